@@ -1,0 +1,28 @@
+#pragma once
+
+#include <nlohmann/json.hpp>
+
+#include <string>
+#include <string_view>
+
+#include "foundation/result.h"
+
+namespace foundation {
+
+/// JSON whose objects keep the order in which their keys were written.
+using Json = nlohmann::ordered_json;
+
+struct JsonError {
+  size_t offset = 0;  ///< in bytes
+  std::string message;
+};
+
+/// Reads one whole JSON text. Never throws; text nested deeper than 512 levels is an error.
+Result<Json, JsonError> parse_json(std::string_view text);
+
+/// Writes JSON. `indent` below 0 gives one line. Bytes that are not UTF-8 become U+FFFD.
+std::string write_json(const Json& value, int indent = -1);
+
+}  // namespace foundation
+
+using foundation::Json;

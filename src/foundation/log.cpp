@@ -1,0 +1,78 @@
+#include "foundation/log.h"
+
+#include <atomic>
+#include <cstdio>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace foundation {
+namespace {
+
+struct Filter {
+  LogLevel level = LogLevel::Warn;
+  std::vector<std::pair<std::string, LogLevel>> targets;
+};
+
+std::atomic<std::shared_ptr<const Filter>> filter = std::make_shared<const Filter>();
+std::mutex sink_mutex;
+std::function<void(const LogRecord&)> sink;
+
+constexpr std::string_view level_names[] = {"error", "warn", "info", "debug", "trace", "off"};
+
+std::optional<LogLevel> read_level(std::string_view name) {
+  for (size_t i = 0; i < std::size(level_names); ++i)
+    if (level_names[i] == name) return static_cast<LogLevel>(i);
+  return std::nullopt;
+}
+
+bool covers(std::string_view target, std::string_view module) {
+  return target.starts_with(module) &&
+         (target.size() == module.size() || target.substr(module.size()).starts_with("::"));
+}
+
+}  // namespace
+
+void set_log_sink(std::function<void(const LogRecord&)> new_sink) {
+  std::lock_guard lock(sink_mutex);
+  sink = std::move(new_sink);
+}
+
+void set_log_filter(std::string_view text) {
+  auto next = std::make_shared<Filter>();
+  while (!text.empty()) {
+    size_t comma = std::min(text.find(','), text.size());
+    std::string_view part = text.substr(0, comma);
+    text.remove_prefix(std::min(comma + 1, text.size()));
+    size_t equals = part.find('=');
+    if (equals == std::string_view::npos) {
+      if (auto level = read_level(part)) next->level = *level;
+    } else if (auto level = read_level(part.substr(equals + 1))) {
+      next->targets.emplace_back(part.substr(0, equals), *level);
+    }
+  }
+  filter.store(std::move(next));
+}
+
+bool log_enabled(LogLevel level, std::string_view target) {
+  auto current = filter.load();
+  LogLevel limit = current->level;
+  size_t longest = 0;
+  for (auto& [module, module_level] : current->targets) {
+    if (module.size() >= longest && covers(target, module)) {
+      longest = module.size();
+      limit = module_level;
+    }
+  }
+  return limit != LogLevel::Off && level <= limit;
+}
+
+void log_write(LogLevel level, std::string_view target, std::string_view message) {
+  std::lock_guard lock(sink_mutex);
+  if (sink) return sink({level, target, message});
+  fmt::print(stderr, "{} {}: {}\n", level_names[static_cast<int>(level)], target, message);
+}
+
+}  // namespace foundation

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+namespace foundation {
+
+/// Fills `bytes` from the operating system's secure random source. It never fails.
+void fill_random(std::span<uint8_t> bytes);
+uint64_t random_u64();
+
+}  // namespace foundation

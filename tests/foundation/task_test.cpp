@@ -1,0 +1,162 @@
+#include "foundation/task.h"
+
+#include <gtest/gtest.h>
+
+#include <deque>
+#include <map>
+#include <thread>
+
+#include "foundation/background_pool.h"
+#include "foundation/channel.h"
+
+namespace {
+
+/// An executor that a test turns by hand, with a clock of its own.
+class HandExecutor : public Executor {
+ public:
+  ~HandExecutor() override { cancel_all_tasks(); }
+  void post(Job job) override {
+    std::lock_guard lock(mutex_);
+    jobs_.push_back(std::move(job));
+  }
+  void post_at(Instant due, Job job) override {
+    std::lock_guard lock(mutex_);
+    timers_.emplace(due, std::move(job));
+  }
+  bool is_current_thread() const override { return std::this_thread::get_id() == thread_; }
+  Instant now() const override { return now_; }
+
+  void run() {
+    while (true) {
+      std::unique_lock lock(mutex_);
+      if (jobs_.empty()) return;
+      Job job = std::move(jobs_.front());
+      jobs_.pop_front();
+      lock.unlock();
+      job();
+    }
+  }
+  void advance(Duration time) {
+    now_ += time;
+    while (!timers_.empty() && timers_.begin()->first <= now_) {
+      Job job = std::move(timers_.begin()->second);
+      timers_.erase(timers_.begin());
+      job();
+    }
+    run();
+  }
+
+ private:
+  std::mutex mutex_;
+  std::deque<Job> jobs_;
+  std::multimap<Instant, Job> timers_;
+  Instant now_{};
+  std::thread::id thread_ = std::this_thread::get_id();
+};
+
+struct Guard {
+  bool* fired;
+  ~Guard() { *fired = true; }
+};
+
+Task<int> add_later(int a, int b) {
+  co_await sleep_for(10ms);
+  co_return a + b;
+}
+
+Task<void> sum(int* out) {
+  *out = co_await add_later(1, 2);
+  *out += co_await add_later(3, 4);
+}
+
+TEST(Task, StartsAfterSpawnAndAwaitsOthers) {
+  auto executor = std::make_shared<HandExecutor>();
+  int total = 0;
+  auto task = spawn(executor, sum(&total));
+  executor->run();
+  EXPECT_EQ(total, 0);
+  executor->advance(10ms);
+  EXPECT_EQ(total, 3);
+  executor->advance(10ms);
+  EXPECT_EQ(total, 10);
+  EXPECT_TRUE(task.is_finished());
+}
+
+Task<void> hold(bool* fired, bool* went_on) {
+  Guard guard{fired};
+  co_await sleep_for(10ms);
+  *went_on = true;
+}
+
+TEST(Task, DroppingCancelsAndFiresGuards) {
+  auto executor = std::make_shared<HandExecutor>();
+  bool fired = false, went_on = false;
+  {
+    auto task = spawn(executor, hold(&fired, &went_on));
+    executor->run();
+    EXPECT_FALSE(fired);
+  }
+  EXPECT_TRUE(fired);
+  executor->advance(1s);
+  EXPECT_FALSE(went_on);
+}
+
+TEST(Task, DetachedWorkGoesOn) {
+  auto executor = std::make_shared<HandExecutor>();
+  bool fired = false, went_on = false;
+  spawn(executor, hold(&fired, &went_on)).detach();
+  executor->run();
+  executor->advance(10ms);
+  EXPECT_TRUE(went_on);
+}
+
+Task<void> replace_self(Task<void>* handle, std::string* log) {
+  *handle = {};
+  *log += "after drop;";
+  co_await sleep_for(1ms);
+  *log += "never";
+}
+
+TEST(Task, MayDropItsOwnHandleAndGoesOnToItsNextWait) {
+  auto executor = std::make_shared<HandExecutor>();
+  std::string log;
+  Task<void> handle;
+  handle = spawn(executor, replace_self(&handle, &log));
+  executor->run();
+  executor->advance(1s);
+  EXPECT_EQ(log, "after drop;");
+}
+
+Task<void> collect(Receiver<int> receiver, std::vector<int>* out) {
+  while (auto value = co_await receiver.receive()) out->push_back(*value);
+  out->push_back(-1);
+}
+
+TEST(Channel, DeliversInOrderAndTellsTheEnd) {
+  auto executor = std::make_shared<HandExecutor>();
+  std::vector<int> seen;
+  auto [sender, receiver] = channel<int>();
+  auto task = spawn(executor, collect(std::move(receiver), &seen));
+  executor->run();
+  std::thread([sender = std::move(sender)] {
+    for (int i = 0; i < 3; ++i) sender.send(i);
+  }).join();
+  executor->run();
+  EXPECT_EQ(seen, (std::vector{0, 1, 2, -1}));
+  task = {};
+  auto [late, nobody] = oneshot<int>();
+  nobody = {};
+  EXPECT_TRUE(late.is_closed());
+}
+
+TEST(BackgroundPool, ABlockedJobDoesNotHoldUpTheNext) {
+  BackgroundPool pool;
+  auto [release, blocked] = oneshot<int>();
+  auto waiting = pool.run([blocked = blocked] { return blocked.wait().value_or(0); });
+  auto [reply, answer] = oneshot<int>();
+  pool.run([reply = std::move(reply)]() mutable { std::move(reply).send(7); }).detach();
+  EXPECT_EQ(answer.wait_for(10s), 7);
+  std::move(release).send(1);
+}
+
+}  // namespace
