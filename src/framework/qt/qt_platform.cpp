@@ -57,6 +57,7 @@ QtPlatform::QtPlatform(const AppOptions& options)
   application_.setDesktopFileName(QString::fromStdString(options.application_id));
   application_.setWindowIcon(QIcon::fromTheme(application_.desktopFileName()));
   application_.setQuitOnLastWindowClosed(false);
+  AccessBridge::install();
 }
 
 QtPlatform::~QtPlatform() {

@@ -77,8 +77,6 @@ void QtWindow::set_cursor(Cursor cursor) {
   if (std::exchange(cursor_, cursor) != cursor) surface_->setCursor(shape_of(cursor));
 }
 
-void QtWindow::text_input_changed() {}
-void QtWindow::access_tree_changed() {}
 bool QtWindow::is_accessibility_active() const {
   return QAccessible::isActive();
 }

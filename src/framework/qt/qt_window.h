@@ -28,8 +28,8 @@ class QtWindow final : public PlatformWindow {
   void request_frame() override { surface_->request_frame(); }
   RenderTarget target() override { return surface_->target(); }
   void present(std::span<const Bounds> damage) override { surface_->present(damage); }
-  void text_input_changed() override;
-  void access_tree_changed() override;
+  void text_input_changed() override { surface_->text_input_changed(); }
+  void access_tree_changed() override { surface_->access_tree_changed(); }
   bool is_accessibility_active() const override;
 
   Task<std::optional<size_t>> prompt(PromptOptions options) override;

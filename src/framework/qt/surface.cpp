@@ -104,7 +104,9 @@ Surface::Surface(const WindowOptions& options, PlatformWindowClient& client) : c
   if (options.maximized) setWindowStates(Qt::WindowMaximized);
 
   connect(this, &QWindow::activeChanged, this, [this] {
-    if (std::exchange(told_active_, isActive()) != isActive()) client_->activated(isActive());
+    if (std::exchange(told_active_, isActive()) == isActive()) return;
+    client_->activated(isActive());
+    access_.tell_focus();
   });
   connect(this, &QWindow::windowStateChanged, this, [this] { client_->state_changed(); });
   connect(this, &QWindow::screenChanged, this, [this] { scale_may_have_changed(); });
@@ -116,6 +118,7 @@ void Surface::dismiss() {
   client_ = &nobody();
   dialogs_.reset();
   frame_timer_.stop();
+  access_timer_.stop();
   hide();
   deleteLater();
 }
@@ -197,6 +200,7 @@ void Surface::draw_frame() {
   next_frame_ = std::max(next_frame_ + interval, now + interval / 2);
   if (next_frame_ > now + interval) next_frame_ = now + interval;
   client_->frame();
+  text_input_changed();
 }
 
 void Surface::exposeEvent(QExposeEvent*) {
@@ -298,6 +302,10 @@ bool Surface::event(QEvent* event) {
           timer->timerId() == frame_timer_.timerId()) {
         draw_frame();
         return true;
+      } else if (timer->timerId() == access_timer_.timerId()) {
+        access_timer_.stop();
+        access_.update();
+        return true;
       } else if (pointer_.timer(timer->timerId())) {
         return true;
       }
@@ -319,6 +327,7 @@ bool Surface::event(QEvent* event) {
         return true;
       }
       dragged_.reset();
+      if (event->type() == QEvent::MouseButtonPress) input_method_.commit();
       pointer_.mouse(*static_cast<QMouseEvent*>(event), logical_size());
       return true;
     }
@@ -370,6 +379,18 @@ void Surface::key(QKeyEvent& event) {
   } else if (!client_->key_down({stroke_of(event), event.isAutoRepeat()})) {
     if (std::string text = text_of(event); !text.empty()) client_->commit_text(text);
   }
+}
+
+void Surface::text_input_changed() {
+  if (isActive()) input_method_.catch_up();
+}
+
+void Surface::access_tree_changed() {
+  if (QAccessible::isActive() && !access_timer_.isActive()) access_timer_.start(0, this);
+}
+
+QAccessibleInterface* Surface::accessibleRoot() const {
+  return QAccessible::queryAccessibleInterface(const_cast<Surface*>(this));
 }
 
 bool Surface::drag(QEvent& event) {

@@ -7,7 +7,9 @@
 #include <optional>
 
 #include "framework/platform.h"
+#include "framework/qt/access_bridge.h"
 #include "framework/qt/dialogs.h"
+#include "framework/qt/input_method.h"
 #include "framework/qt/pointer.h"
 
 namespace framework::qt {
@@ -37,6 +39,12 @@ class Surface final : public QWindow {
 
   PlatformWindowClient& client() { return *client_; }
   Dialogs& dialogs() { return *dialogs_; }
+  AccessBridge& access() { return access_; }
+  void text_input_changed();
+  /// Sends the news of one or several frames to screen readers, once this event is over.
+  void access_tree_changed();
+
+  QAccessibleInterface* accessibleRoot() const override;
 
  protected:
   bool event(QEvent* event) override;
@@ -56,6 +64,9 @@ class Surface final : public QWindow {
 
   PlatformWindowClient* client_;
   Pointer pointer_{client_};
+  InputMethod input_method_{client_};
+  AccessBridge access_{*this};
+  QBasicTimer access_timer_;
   std::optional<Dialogs> dialogs_{std::in_place, *this};
 
   QBackingStore store_{this};
