@@ -357,6 +357,15 @@ bool Surface::event(QEvent* event) {
     case QEvent::KeyPress:
     case QEvent::KeyRelease:
       key(*static_cast<QKeyEvent*>(event));
+      text_input_changed();
+      return true;
+    case QEvent::InputMethodQuery:
+      input_method_.answer(*static_cast<QInputMethodQueryEvent*>(event));
+      return true;
+    case QEvent::InputMethod:
+      input_method_.receive(*static_cast<QInputMethodEvent*>(event));
+      event->accept();
+      text_input_changed();
       return true;
 
     case QEvent::DragEnter:
