@@ -169,6 +169,8 @@ class Element {
 namespace detail {
 /// Elements live in an arena that is emptied after the frame.
 void* allocate_element(size_t size, size_t alignment, void (*destroy)(void*));
+/// Empties the arena: every element made so far is destroyed. Windows call it after each frame.
+void destroy_elements();
 Element component_element(std::function<Element(Window&)> render);
 }  // namespace detail
 
