@@ -16,6 +16,7 @@
 #include "framework/focus.h"
 #include "framework/image.h"
 #include "framework/input.h"
+#include "framework/layout.h"
 #include "framework/path.h"
 #include "framework/platform.h"
 #include "framework/scene.h"
@@ -170,18 +171,26 @@ class Window {
   virtual void with_id(const ElementId& id, const std::function<void()>& f) = 0;
   virtual void with_text_style(const Style& style, const std::function<void()>& f) = 0;
   virtual void with_rem_size(float size, const std::function<void()>& f) = 0;
+  /// Around each phase of what `view` rendered: makes it the current view.
+  virtual void with_view(const Entity<View>& view, const std::function<void()>& f) = 0;
 
   // --- For elements: requesting layout ---------------------------------------------------------
   virtual LayoutId request_layout(const Style& style, std::span<const LayoutId> children) = 0;
   /// `measure(known, available)` may be called several times.
   using Measure = std::function<Size(std::optional<float> width, std::optional<float> height,
                                      AvailableSize available, Window&)>;
-  virtual LayoutId request_measured_layout(const Style& style, Measure measure) = 0;
+  /// `baseline`: of the first row of text, from the top of the measured content.
+  virtual LayoutId request_measured_layout(const Style& style, Measure measure,
+                                           std::optional<float> baseline = {}) = 0;
+  /// Lays out boxes that stand alone, in any phase before paint; see `Element::layout_as_root`.
+  virtual Size compute_layout(LayoutId root, AvailableSize available,
+                              RootSize size = RootSize::Fit) = 0;
   virtual Bounds layout_bounds(LayoutId id) const = 0;  ///< in the window, on whole device pixels
 
   // --- For elements: prepaint ------------------------------------------------------------------
   enum class HitboxKind { Normal, BlocksPointer };
   virtual Hitbox insert_hitbox(const Bounds& bounds, HitboxKind kind = HitboxKind::Normal) = 0;
+  /// Moves what is prepainted inside by `offset`, on top of the offsets in force.
   virtual void with_offset(Point offset, const std::function<void()>& f) = 0;
   virtual void with_content_mask(const ContentMask& mask, const std::function<void()>& f) = 0;
   virtual Bounds content_mask() const = 0;
