@@ -17,6 +17,7 @@
 #include "framework/focus.h"
 #include "framework/image.h"
 #include "framework/input.h"
+#include "framework/layout.h"
 #include "framework/path.h"
 #include "framework/platform.h"
 #include "framework/scene.h"
@@ -177,6 +178,8 @@ class Window {
   virtual void with_id(const ElementId& id, FunctionRef<void()> f) = 0;
   virtual void with_text_style(const Style& style, FunctionRef<void()> f) = 0;
   virtual void with_rem_size(float size, FunctionRef<void()> f) = 0;
+  /// Around each phase of what `view` rendered: makes it the current view.
+  virtual void with_view(const Entity<View>& view, FunctionRef<void()> f) = 0;
 
   // --- For containers: elements that have an id, reactions or a cursor of their own --------------
   // The window does all reacting: hitboxes, hover, clicks, drags, focus, keys, actions, tooltips
@@ -185,7 +188,8 @@ class Window {
   //   prepaint: begin_prepaint(place_, std::move(on_), bounds, style); children; end_element();
   //   paint: begin_paint(place_, style); background, children; end_element();
   // `style` comes in as the element's own and goes out with the looks in force laid over it: hover,
-  // pressed, focus, group and drag. Children see the id in their path.
+  // pressed, focus, group and drag. Children see the id in their path, so the node's own `id()`
+  // stays empty.
   virtual void begin_layout(ElementPlace& place, const ElementId& id,
                             const detail::Interactivity* on, Style& style) = 0;
   /// `on` may be empty. The hitbox is cut by the content mask in force.
@@ -194,20 +198,17 @@ class Window {
   virtual void begin_paint(const ElementPlace& place, Style& style) = 0;
   virtual void end_element() = 0;
 
-  // --- For the elements that show views ----------------------------------------------------------
-  /// Runs its `render` as an update of the view.
-  virtual Element render_view(const Entity<View>& view) = 0;
-  /// In each phase, around what `render_view` gave.
-  virtual void with_view(const Entity<View>& view, FunctionRef<void()> f) = 0;
-
   // --- For elements: requesting layout ---------------------------------------------------------
   virtual LayoutId request_layout(const Style& style, std::span<const LayoutId> children) = 0;
   /// `measure(known, available)` may be called several times.
   using Measure = std::function<Size(std::optional<float> width, std::optional<float> height,
                                      AvailableSize available, Window&)>;
-  virtual LayoutId request_measured_layout(const Style& style, Measure measure) = 0;
-  /// Lays out a tree of its own; the window does it for the root element.
-  virtual void compute_layout(LayoutId root, AvailableSize available) = 0;
+  /// `baseline`: of the first row of text, from the top of the measured content.
+  virtual LayoutId request_measured_layout(const Style& style, Measure measure,
+                                           std::optional<float> baseline = {}) = 0;
+  /// Lays out boxes that stand alone, in any phase before paint; see `Element::layout_as_root`.
+  virtual Size compute_layout(LayoutId root, AvailableSize available,
+                              RootSize size = RootSize::Fit) = 0;
   /// In the window, on whole device pixels, moved by the offset in force.
   virtual Bounds layout_bounds(LayoutId id) const = 0;
   virtual Size content_size(LayoutId id) const = 0;  ///< see LayoutTree
@@ -215,6 +216,7 @@ class Window {
   // --- For elements: prepaint ------------------------------------------------------------------
   enum class HitboxKind { Normal, BlocksPointer };
   virtual Hitbox insert_hitbox(const Bounds& bounds, HitboxKind kind = HitboxKind::Normal) = 0;
+  /// Moves what is prepainted inside by `offset`, on top of the offsets in force.
   virtual void with_offset(Point offset, FunctionRef<void()> f) = 0;
   virtual void with_content_mask(const ContentMask& mask, FunctionRef<void()> f) = 0;
   virtual Bounds content_mask() const = 0;
