@@ -225,6 +225,9 @@ class Window {
   virtual void defer_draw(Element element, Point by, int priority) = 0;
   /// Asks the scrolling elements around to show the rectangle.
   virtual void reveal(const Bounds& bounds) = 0;
+  /// For scrolling elements, after their content's prepaint: what something inside wants to show.
+  /// They scroll, and may `reveal` the place where it then stands to those around them.
+  virtual std::optional<Bounds> take_reveal() = 0;
   /// Opens a node of the accessibility tree around `f`, if somebody listens.
   virtual void with_access_node(AccessNode node,
                                 std::function<void(const AccessRequest&, Window&)> on_request,
