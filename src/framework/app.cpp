@@ -137,7 +137,7 @@ WindowHandle AppImpl::open_window(WindowOptions options,
 
 WindowImpl* AppImpl::find_window(uint64_t id) const {
   auto found = std::ranges::find(windows_, id, [](auto& window) { return window->id(); });
-  return found == windows_.end() ? nullptr : found->get();
+  return found == windows_.end() || (*found)->is_removed() ? nullptr : found->get();
 }
 
 void AppImpl::close_window(WindowImpl& window) {
@@ -154,7 +154,8 @@ void AppImpl::close_window(WindowImpl& window) {
 
 std::vector<WindowHandle> AppImpl::windows() const {
   std::vector<WindowHandle> handles;
-  for (auto& window : windows_) handles.emplace_back(window->id());
+  for (auto& window : windows_)
+    if (!window->is_removed()) handles.emplace_back(window->id());
   return handles;
 }
 

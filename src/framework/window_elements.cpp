@@ -79,6 +79,8 @@ void WindowImpl::begin_prepaint(ElementPlace& place, std::unique_ptr<detail::Int
       entry.redraws = on && looks_different_hovered(*on);
     }
   }
+  if (on && on->focus && on->focus == focused_ && std::exchange(reveals_focus_, false))
+    reveal(bounds);
   if (on && on->tooltip) next_.tooltips.push_back({place.key, node.hitbox.id, {}, place.node});
   if (on && on->access && on->access->role != Role::None && !context_.hidden) {
     next_.access.push_back({.parent = context_.access, .node = place.node});

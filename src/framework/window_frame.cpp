@@ -155,10 +155,15 @@ void WindowImpl::draw_elements() {
                  {AvailableSpace(window.size.width), AvailableSpace(window.size.height)},
                  RootSize::Fill);
   root.prepaint(*this);
+  std::vector<Deferred> above;
+  prepaint_deferred(above);
   if (drag_ && drag_->view)
     add_overlay(drag_->view, [&](Size) { return pointer_ - drag_->grabbed_at; });
   add_tooltip();
-  auto above = prepaint_deferred();
+  prepaint_deferred(above);
+  std::ranges::stable_sort(above, {}, &Deferred::priority);
+  for (size_t i = 0; i < above.size(); ++i)
+    next_.layer_ranks[above[i].context.layer] = static_cast<uint32_t>(i + 1);
 
   hit_test();
   painting_ = true;
@@ -167,8 +172,7 @@ void WindowImpl::draw_elements() {
   painting_ = false;
 }
 
-std::vector<WindowImpl::Deferred> WindowImpl::prepaint_deferred() {
-  std::vector<Deferred> all;
+void WindowImpl::prepaint_deferred(std::vector<Deferred>& done) {
   // What is prepainted here may defer more.
   while (!deferred_.empty()) {
     auto batch = std::exchange(deferred_, {});
@@ -177,13 +181,9 @@ std::vector<WindowImpl::Deferred> WindowImpl::prepaint_deferred() {
       deferred.context.layer = static_cast<uint32_t>(next_.layer_ranks.size());
       next_.layer_ranks.push_back(0);
       in_context_of(deferred, [&] { deferred.element.prepaint(*this); });
-      all.push_back(std::move(deferred));
+      done.push_back(std::move(deferred));
     }
   }
-  std::ranges::stable_sort(all, {}, &Deferred::priority);
-  for (size_t i = 0; i < all.size(); ++i)
-    next_.layer_ranks[all[i].context.layer] = static_cast<uint32_t>(i + 1);
-  return all;
 }
 
 void WindowImpl::in_context_of(const Deferred& deferred, FunctionRef<void()> f) {

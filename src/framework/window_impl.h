@@ -27,6 +27,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   bool shows(const detail::EntityCell& cell) const;
   void schedule_frame();  ///< asks the platform for a frame if one is needed
   /// Nothing has changed but an animation runs: time has to pass before the next frame.
+  bool is_removed() const { return removed_; }
   bool only_animates() const { return !dirty_ && animates_; }
   bool needs_frame() const { return dirty_ || animates_; }
   PlatformWindow& platform_window() { return *platform_window_; }
@@ -47,7 +48,8 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   Appearance appearance() const override { return app_.appearance(); }
   void set_title(const SharedString& title) override;
   void set_edited(bool edited) override;
-  void set_represented_file(const std::string& path) override;
+  /// No desktop here shows it.
+  void set_represented_file(const std::string&) override {}
   void activate() override { platform_window_->activate(); }
   void minimize() override { platform_window_->minimize(); }
   void toggle_maximized() override { platform_window_->toggle_maximized(); }
@@ -192,6 +194,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   void access_request(uint64_t node, const AccessRequest& request) override;
   /// All text painted inside a node of the shown frame, joined by spaces.
   std::string text_inside(uint32_t node) const;
+  AccessNode access_node(const detail::AccessEntry& entry) const;
 
  private:
   WindowImpl(AppImpl& app, uint64_t id, WindowOptions options);
@@ -200,6 +203,8 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   void end_state(uint64_t key) override;
   void add_event_listener(TypeId event,
                           std::function<void(const void*, Phase, Window&)> f) override;
+
+  void tell(const std::shared_ptr<detail::Watchers>& watchers);
 
   /// Where a deferred element stands in the tree.
   struct Context {
@@ -233,7 +238,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   // window_frame.cpp
   void draw();
   void draw_elements();
-  std::vector<Deferred> prepaint_deferred();
+  void prepaint_deferred(std::vector<Deferred>& done);
   void in_context_of(const Deferred& deferred, FunctionRef<void()> f);
   /// Lays out something that lies above everything else and that the pointer does not reach.
   void add_overlay(Element element, FunctionRef<Point(Size)> place);
@@ -263,6 +268,8 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   /// Sends an event to the elements under the pointer, to others that `also` names, and to
   /// window-wide listeners, in both phases. True if somebody stopped it.
   bool send(TypeId type, const void* event, Visit visit, Test also);
+  /// The same to given elements.
+  bool send_to(const std::vector<uint32_t>& nodes, TypeId type, const void* event, Visit visit);
   /// Wheel, pinch and touch: whoever claims one gets the rest of it.
   template <class E>
   bool send_gesture(const E& event,
@@ -301,7 +308,8 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   // window_keys.cpp
   bool run_action(const AnyAction& action, uint32_t from);
   bool run_key(const KeyDownEvent& event);
-  bool send_key_down(const KeyDownEvent& event, const Keymap::Match& match);
+  /// Enter and Space on what has the focus.
+  bool click_by_key(const detail::ReactingNode& node, const KeyDownEvent& event);
   void end_sequence();
   std::vector<KeyContext> contexts_to(uint32_t node) const;
 
@@ -311,7 +319,6 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   std::unique_ptr<PlatformWindow> platform_window_;
   Entity<View> root_;
   SharedString title_;
-  std::string represented_file_;
   bool edited_ = false;
   bool removed_ = false;
   std::function<bool(Window&)> guard_;
@@ -405,6 +412,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   struct Tooltip {
     uint64_t key = 0;
     bool visible = false;
+    bool silenced = false;  ///< by a press, until the pointer leaves the element
     Point position;
     uint64_t turn = 0;  ///< a timer of an older turn does nothing
   } tooltip_;
@@ -413,6 +421,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   FocusHandle focused_;
   bool keyboard_used_ = false;
   uint64_t focus_calls_ = 0;
+  bool reveals_focus_ = false;           ///< the next frame scrolls to what Tab has reached
   std::vector<FocusHandle> told_focus_;  ///< the path that listeners know
   WatchersPtr focus_watchers_ = std::make_shared<detail::Watchers>();
   std::vector<KeyStroke> sequence_;  ///< typed so far of a binding of several strokes

@@ -37,13 +37,19 @@ bool WindowImpl::is_hit(const detail::ReactingNode& node) const {
 }
 
 bool WindowImpl::send(TypeId type, const void* event, Visit visit, Test also) {
-  std::vector<Hearer> hearers;
+  std::vector<uint32_t> nodes;
   for (size_t i = 0; i < shown_.nodes.size(); ++i) {
     auto& node = shown_.nodes[i];
-    auto index = static_cast<uint32_t>(i);
-    if (node.on && (is_hit(node) || also(node)))
-      hearers.push_back({shown_.order(index) << 1, index, detail::kNone});
+    if (node.on && (is_hit(node) || also(node))) nodes.push_back(static_cast<uint32_t>(i));
   }
+  return send_to(nodes, type, event, visit);
+}
+
+bool WindowImpl::send_to(const std::vector<uint32_t>& nodes, TypeId type, const void* event,
+                         Visit visit) {
+  std::vector<Hearer> hearers;
+  for (uint32_t node : nodes)
+    if (shown_.nodes[node].on) hearers.push_back({shown_.order(node) << 1, node, detail::kNone});
   for (size_t i = 0; i < shown_.listeners.size(); ++i)
     if (shown_.listeners[i].event == type)
       hearers.push_back({shown_.order(shown_.listeners[i].node) << 1 | 1, detail::kNone,
