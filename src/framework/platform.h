@@ -160,4 +160,8 @@ class Platform {
   virtual void dismiss_notification(const std::string& tag) = 0;
 };
 
+struct AppOptions;
+/// The desktop that the program runs on; an error text if there is none.
+Result<std::unique_ptr<Platform>, std::string> make_desktop_platform(const AppOptions& options);
+
 }  // namespace framework

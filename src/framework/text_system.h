@@ -173,6 +173,9 @@ class TextSystem {
   virtual void end_frame() = 0;
 };
 
+/// Shapes with the fonts that fontconfig knows.
+std::unique_ptr<TextSystem> make_text_system();
+
 /// A part of a text that looks different; what is not set stays as the text around it.
 struct Highlight {
   size_t start = 0, end = 0;
