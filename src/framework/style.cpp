@@ -11,11 +11,12 @@ void Style::merge(const Style& over) {
   case Property::name:         \
     name = over.name;          \
     break;
-    KELVO_LAYOUT_PROPERTIES(X)
-    KELVO_PAINT_PROPERTIES(X) KELVO_TEXT_PROPERTIES(X)
+      KELVO_LAYOUT_PROPERTIES(X)
+      KELVO_PAINT_PROPERTIES(X)
+      KELVO_TEXT_PROPERTIES(X)
 #undef X
-        case Property::Count:
-      break;
+      case Property::Count:
+        break;
     }
   }
   set_ |= over.set_;
