@@ -170,7 +170,7 @@ void with_own_id(const ElementNode& node, Window& window, const F& f) {
   if (id.empty())
     f();
   else
-    window.with_id(id, std::cref(f));
+    window.with_id(id, f);
 }
 
 Style no_box() {
