@@ -43,6 +43,7 @@ using ImagePtr = std::shared_ptr<const Image>;
 /// Reads picture files; installed once at start-up, called on background threads.
 using ImageDecoder = std::function<Result<ImagePtr, std::string>(std::span<const uint8_t> file)>;
 void set_image_decoder(ImageDecoder decoder);
+/// An error too if no decoder is installed. SVG files are drawn at their natural size.
 Result<ImagePtr, std::string> decode_image(std::span<const uint8_t> file);
 
 /// Rasterises a full-colour SVG at an exact size in pixels.

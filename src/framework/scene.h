@@ -7,6 +7,7 @@
 #include <variant>
 #include <vector>
 
+#include "foundation/function_ref.h"
 #include "framework/color.h"
 #include "framework/geometry.h"
 
@@ -116,6 +117,14 @@ struct Scene {
     items.clear();
   }
 };
+
+class ShapedLine;
+/// What a line of text looks like: glyphs, underlines and strikethrough, or what lies beneath them.
+/// `origin` is the line's top left corner; baselines stand on whole device pixels.
+void add_line(const ShapedLine& line, Point origin, float line_height, float scale,
+              FunctionRef<void(Primitive)> add);
+void add_line_background(const ShapedLine& line, Point origin, float line_height, float scale,
+                         FunctionRef<void(Primitive)> add);
 
 /// The area in which a primitive can leave marks, before masking.
 Bounds painted_area(const Primitive& primitive);
