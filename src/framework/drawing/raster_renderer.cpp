@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 
+#include "framework/drawing/damage_rects.h"
 #include "framework/drawing/scene_painter.h"
 #include "framework/qt/drawn_image.h"
 
@@ -17,14 +18,12 @@ class RasterRenderer : public Renderer {
               std::span<const Bounds> damage) override {
     if (!target.pixels || !(target.scale > 0)) return;
     PixelRect window{0, 0, target.width, target.height};
-    areas_.clear();
+    DamageRects rects;
+    for (const Bounds& bounds : damage) rects.add(PixelRect::around(bounds).intersect(window));
+    areas_ = rects.all();
     int64_t pixels = 0;
-    for (const Bounds& bounds : damage) {
-      PixelRect area = PixelRect::around(bounds).intersect(window);
-      if (area.is_empty()) continue;
-      areas_.push_back(area);
+    for (const PixelRect& area : areas_)
       pixels += static_cast<int64_t>(area.width()) * area.height();
-    }
     if (areas_.empty()) return;
     painter_.prepare(scene, target.scale, areas_);
 

@@ -36,12 +36,15 @@ class ScenePainter::Preparer {
       : p_(painter), scale_(painter.scale_), damage_(damage) {
     for (const Scene::Mask& mask : p_.scene_->masks) {
       Bounds bounds = scaled(mask.mask.bounds, scale_);
-      int rounded = mask.parent >= 0 && static_cast<size_t>(mask.parent) < chains_.size()
-                        ? chains_[static_cast<size_t>(mask.parent)]
-                        : -1;
+      PixelRect clip = PixelRect::nearest(bounds);
+      int rounded = -1;
+      if (auto parent = static_cast<size_t>(mask.parent); parent < chains_.size()) {
+        clip = clip.intersect(clips_[parent]);
+        rounded = chains_[parent];
+      }
       if (!is_zero(mask.mask.radii))
         rounded = add_rounded(bounds, scaled(mask.mask.radii, scale_), rounded);
-      clips_.push_back(PixelRect::nearest(bounds));
+      clips_.push_back(clip);
       chains_.push_back(rounded);
     }
   }

@@ -15,6 +15,9 @@ class PathShape {
  public:
   QPainterPath path;  ///< of the area to fill
   Bounds bounds;
+  bool looks_like(const PathShape& other) const {
+    return bounds == other.bounds && path == other.path;
+  }
 };
 
 /// The coverage of an icon, rasterised for each size once.

@@ -1,9 +1,9 @@
-#include "framework/text_painting.h"
 
 #include <algorithm>
 #include <cmath>
 
 #include "framework/path.h"
+#include "framework/scene.h"
 #include "framework/text/shaped_line_data.h"
 
 namespace framework {
@@ -32,7 +32,7 @@ float round_to(float value, float scale) {
   return std::round(value * scale) / scale;
 }
 
-void paint_wave(Point from, float width, float thickness, Hsla color, const AddPrimitive& add) {
+void paint_wave(Point from, float width, float thickness, Hsla color, FunctionRef<void(Primitive)> add) {
   PathBuilder wave = PathBuilder::stroke({.width = thickness, .round = true});
   float height = thickness * 1.5f, half = thickness * 2;
   wave.move_to({0, 0});
@@ -44,8 +44,8 @@ void paint_wave(Point from, float width, float thickness, Hsla color, const AddP
 
 }  // namespace
 
-void paint_line(const ShapedLine& line, Point origin, float line_height, float scale,
-                const AddPrimitive& add) {
+void add_line(const ShapedLine& line, Point origin, float line_height, float scale,
+                FunctionRef<void(Primitive)> add) {
   const Shape& shape = *line.data().shape;
   float baseline =
       round_to(origin.y + (line_height - shape.ascent - shape.descent) / 2 + shape.ascent, scale);
@@ -75,8 +75,8 @@ void paint_line(const ShapedLine& line, Point origin, float line_height, float s
     });
 }
 
-void paint_line_background(const ShapedLine& line, Point origin, float line_height, float scale,
-                           const AddPrimitive& add) {
+void add_line_background(const ShapedLine& line, Point origin, float line_height, float scale,
+                           FunctionRef<void(Primitive)> add) {
   auto has_background = [](const TextRun& run) { return run.background.has_value(); };
   if (std::none_of(line.runs().begin(), line.runs().end(), has_background)) return;
   for_each_run(line, [&](const TextRun& run, float left, float right) {
@@ -85,18 +85,6 @@ void paint_line_background(const ShapedLine& line, Point origin, float line_heig
     add(Quad{.bounds = {{origin.x + left, top}, {right - left, bottom - top}},
              .fill = *run.background});
   });
-}
-
-void paint_text(const TextLayout& layout, Point origin, float scale, const AddPrimitive& add) {
-  auto for_each_row = [&](auto paint) {
-    float y = origin.y;
-    for (const TextLayout::Row& row : layout.rows()) {
-      paint(row.line, Point{origin.x + row.x, y}, layout.line_height(), scale, add);
-      y += layout.line_height();
-    }
-  };
-  for_each_row(paint_line_background);
-  for_each_row(paint_line);
 }
 
 }  // namespace framework
