@@ -143,21 +143,11 @@ void WindowImpl::with_offset(Point offset, FunctionRef<void()> f) {
   offset_ = before;
 }
 
-/// A corner that was cut off has lost its rounding.
-static Corners<float> kept_corners(const ContentMask& mask, const Bounds& cut) {
-  auto [top_left, top_right, bottom_right, bottom_left] = mask.radii;
-  bool top = cut.top() == mask.bounds.top(), bottom = cut.bottom() == mask.bounds.bottom();
-  bool left = cut.left() == mask.bounds.left(), right = cut.right() == mask.bounds.right();
-  return {top && left ? top_left : 0, top && right ? top_right : 0,
-          bottom && right ? bottom_right : 0, bottom && left ? bottom_left : 0};
-}
-
 void WindowImpl::with_content_mask(const ContentMask& mask, FunctionRef<void()> f) {
   Bounds before = std::exchange(mask_, mask_.intersect(mask.bounds));
   auto scene_mask = scene_mask_;
   if (painting_) {
-    next_.scene.masks.push_back(
-        {{mask_, kept_corners(mask, mask_)}, static_cast<int32_t>(scene_mask)});
+    next_.scene.masks.push_back({mask, static_cast<int32_t>(scene_mask)});
     scene_mask_ = static_cast<uint32_t>(next_.scene.masks.size() - 1);
   }
   f();

@@ -111,6 +111,7 @@ void WindowImpl::draw() {
   }
   std::ranges::sort(next_.reads);
   render();
+  app_.text_system().end_frame();
   std::swap(next_, shown_);
   ++frames_drawn_;
 
