@@ -70,7 +70,7 @@ class Store {
 
   // The frame that is being made: entities that it reads are remembered in `reads`.
   uint64_t frame = 0;  ///< 0 outside frames
-  std::vector<CellPtr>* reads = nullptr;
+  std::vector<EntityCell*>* reads = nullptr;
   uint64_t current_window = 0;  ///< in which entities are being made
 
  private:
