@@ -172,8 +172,8 @@ Size LayoutTree::content_size(LayoutId id) const {
     // The padding and the child's margin can be scrolled into view too.
     float end_x = 0, end_y = 0;
     if (!child.absolute) {
-      end_x = frame.right - box.border[1] + std::max(0.0f, resolve_or(child.margin[1], box.w, 0));
-      end_y = frame.bottom - box.border[2] + std::max(0.0f, resolve_or(child.margin[2], box.w, 0));
+      end_x = frame.right - box.border[1] + resolve_or(child.margin[1], box.w, 0);
+      end_y = frame.bottom - box.border[2] + resolve_or(child.margin[2], box.w, 0);
     }
     right = std::max({right, child.x + child_right, child.x + child.w + end_x});
     bottom = std::max({bottom, child.y + child_bottom, child.y + child.h + end_y});
