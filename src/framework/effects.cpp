@@ -69,4 +69,19 @@ void Watchers::call(TypeId event, const void* value) {
     if (watcher->event == event && watcher->active && !watcher->dropped) watcher->run(value);
 }
 
+bool Watchers::call_until(TypeId event, const void* value, FunctionRef<bool()> done) {
+  auto now = watchers_;
+  for (auto it = now.rbegin(); it != now.rend(); ++it) {
+    auto& watcher = **it;
+    if (watcher.event != event || !watcher.active || watcher.dropped) continue;
+    watcher.run(value);
+    if (done()) return true;
+  }
+  return false;
+}
+
+bool Watchers::has(TypeId event) const {
+  return std::ranges::any_of(watchers_, [&](auto& watcher) { return watcher->event == event; });
+}
+
 }  // namespace framework::detail

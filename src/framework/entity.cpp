@@ -98,7 +98,7 @@ static void remember_read(EntityCell& cell) {
   Store& store = Store::get();
   if (!store.reads || cell.read_in_frame == store.frame) return;
   cell.read_in_frame = store.frame;
-  store.reads->push_back(cell.shared_from_this());
+  store.reads->push_back(&cell);
 }
 
 void* read_cell(EntityCell& cell) {

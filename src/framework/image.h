@@ -57,7 +57,7 @@ class AssetSource {
   virtual std::optional<std::string_view> load(std::string_view path) const = 0;
   virtual std::vector<SharedString> list(std::string_view prefix) const = 0;
 };
-/// Before the first window. Later sources are asked first.
+/// Before the first window. Later sources are asked first, the files of assets/ last.
 void add_asset_source(std::shared_ptr<const AssetSource> source);
 std::optional<std::string_view> load_asset(std::string_view path);
 std::vector<SharedString> list_assets(std::string_view prefix);

@@ -158,10 +158,14 @@ class Platform {
   virtual void notify(const std::string& tag, const std::string& title, const std::string& body,
                       std::function<void()> on_press) = 0;
   virtual void dismiss_notification(const std::string& tag) = 0;
+
+  /// The right to come to the front that another program handed over, as the environment of a
+  /// start names it (XDG_ACTIVATION_TOKEN, else DESKTOP_STARTUP_ID). The next `activate` uses it.
+  virtual void set_activation_token(const std::string&) {}
 };
 
 struct AppOptions;
-/// The desktop that the program runs on; an error text if there is none.
+/// The desktop that the program was started on; the error says why there is none. One at a time.
 Result<std::unique_ptr<Platform>, std::string> make_desktop_platform(const AppOptions& options);
 
 }  // namespace framework

@@ -104,8 +104,8 @@ struct SceneItem {
 struct Scene {
   /// Chains of masks: each item of `masks` may stand inside another.
   struct Mask {
-    ContentMask mask;     ///< its bounds are already cut by its parents'
-    int32_t parent = -1;  ///< only parents with round corners matter to the renderer
+    ContentMask mask;
+    int32_t parent = -1;  ///< cuts too
     bool operator==(const Mask&) const = default;
   };
   std::vector<Mask> masks;

@@ -7,6 +7,7 @@
 #include <thread>
 #include <vector>
 
+#include "foundation/function_ref.h"
 #include "framework/entity.h"
 
 // The inside of entities and effects: one store and one queue for the whole application. It works
@@ -29,7 +30,9 @@ class Watchers {
   static Subscription add(const std::shared_ptr<Watchers>& list, TypeId event,
                           std::function<void(const void*)> run);
   void call(TypeId event, const void* value);
-  bool empty() const { return watchers_.empty(); }
+  /// The last one first, until `done()` after a call says so. False if nobody was done.
+  bool call_until(TypeId event, const void* value, FunctionRef<bool()> done);
+  bool has(TypeId event) const;
 
  private:
   std::vector<std::shared_ptr<Watcher>> watchers_;
@@ -67,7 +70,7 @@ class Store {
 
   // The frame that is being made: entities that it reads are remembered in `reads`.
   uint64_t frame = 0;  ///< 0 outside frames
-  std::vector<CellPtr>* reads = nullptr;
+  std::vector<EntityCell*>* reads = nullptr;
   uint64_t current_window = 0;  ///< in which entities are being made
 
  private:

@@ -95,6 +95,8 @@ struct TextNode : ElementNode {
   const TextLayoutPtr& lay_out(std::optional<float> width) {
     if (look.white_space == WhiteSpace::NoWrap && !look.truncate && look.align == TextAlign::Start)
       width.reset();
+    // Boxes lie on whole pixels, which may take a part of one from the text: it does not wrap then.
+    if (width && widest && *width > widest->width - 1) width = std::max(*width, widest->width);
     if (layout && laid_out_in == width) return layout;
     laid_out_in = width;
     WrapOptions options{width, look.line_height, look.align, look.max_lines, look.truncate};

@@ -49,6 +49,7 @@ struct Hitbox {
 /// What an element that reacts keeps from phase to phase.
 struct ElementPlace {
   uint64_t key = 0;            ///< who it is: by its id, or by its order among those without one
+  uint32_t path = 0;           ///< its path of ids in this frame
   uint32_t node = UINT32_MAX;  ///< its node in the tree of this frame, from prepaint on
 };
 
@@ -190,8 +191,8 @@ class Window {
   // `style` comes in as the element's own and goes out with the looks in force laid over it: hover,
   // pressed, focus, group and drag. Children see the id in their path, so the node's own `id()`
   // stays empty.
-  virtual void begin_layout(ElementPlace& place, const ElementId& id,
-                            const detail::Interactivity* on, Style& style) = 0;
+  virtual void begin_layout(ElementPlace& place, const ElementId& id, detail::Interactivity* on,
+                            Style& style) = 0;
   /// `on` may be empty. The hitbox is cut by the content mask in force.
   virtual void begin_prepaint(ElementPlace& place, std::unique_ptr<detail::Interactivity> on,
                               const Bounds& bounds, const Style& style) = 0;
