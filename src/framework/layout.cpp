@@ -172,8 +172,8 @@ Size LayoutTree::content_size(LayoutId id) const {
     // The padding and the child's margin can be scrolled into view too.
     float end_x = 0, end_y = 0;
     if (!child.absolute) {
-      end_x = frame.right - box.border[1] + std::max(0.0f, resolve_or(child.margin[1], box.w, 0));
-      end_y = frame.bottom - box.border[2] + std::max(0.0f, resolve_or(child.margin[2], box.w, 0));
+      end_x = frame.right - box.border[1] + resolve_or(child.margin[1], box.w, 0);
+      end_y = frame.bottom - box.border[2] + resolve_or(child.margin[2], box.w, 0);
     }
     right = std::max({right, child.x + child_right, child.x + child.w + end_x});
     bottom = std::max({bottom, child.y + child_bottom, child.y + child.h + end_y});
@@ -231,10 +231,23 @@ float Engine::content_width(Box& box, Extent extent) {
   return (extent == Extent::Narrow ? box.narrow : box.wide) = std::max(width, 0.0f) + frame.x();
 }
 
+namespace {
+
+/// None if the box names no height.
+float width_by_ratio(const Box& box, float whole_width, float whole_height) {
+  float low = resolve_or(box.min_height, whole_height, 0);
+  float high = resolve_or(box.max_height, whole_height, infinite);
+  float height = resolve(box.height, whole_height);
+  if (!known(height)) return none;
+  return std::max(clamp(height, low, high), frame_of(box, whole_width).y()) * box.ratio;
+}
+
+}  // namespace
+
 float Engine::outer_width(Box& box, Extent extent) {
   Frame frame = frame_of(box, none);
   float width = resolve(box.width, none);
-  if (!known(width) && box.ratio > 0) width = resolve(box.height, none) * box.ratio;
+  if (!known(width) && box.ratio > 0) width = width_by_ratio(box, none, none);
   float low = resolve_or(box.min_width, none, 0), high = resolve_or(box.max_width, none, infinite);
   if (!known(width)) width = content_width(box, extent);
   return std::max(clamp(width, low, high), frame.x()) + resolve_or(box.margin[1], none, 0) +
@@ -259,7 +272,7 @@ float Engine::item_width(Box& box, Extent extent) {
 
 float Engine::used_width(Box& box, Unset unset, float room, float whole_width, float whole_height) {
   float width = resolve(box.width, whole_width);
-  if (!known(width) && box.ratio > 0) width = resolve(box.height, whole_height) * box.ratio;
+  if (!known(width) && box.ratio > 0) width = width_by_ratio(box, whole_width, whole_height);
   if (!known(width)) {
     if (unset == Unset::Stretch) {
       width = std::max(room, 0.0f);

@@ -208,6 +208,7 @@ Outcome Engine::lay_out_flex(Box& box, const Space& space, bool final) {
       Space by_content;
       by_content.width = item.space.width, by_content.whole = item.space.whole;
       content = measure(child, by_content).height;
+      if (child.ratio > 0) content = std::max(content, item.space.width / child.ratio);
     }
     item.low = std::min(known(named) ? std::min(std::max(named, item.frame), content) : content,
                         item.high);
@@ -243,6 +244,14 @@ Outcome Engine::lay_out_flex(Box& box, const Space& space, bool final) {
                        main_gap * static_cast<float>(line.count - 1), find_low);
 
   // Cross sizes
+  auto stretch_height = [&](Item& item, float room) {
+    const Box& child = *item.box;
+    float low = resolve_or(child.min_height, whole_height, 0);
+    float high = resolve_or(child.max_height, whole_height, infinite);
+    item.space.height =
+        std::max(clamp(room - item.cross_margin, low, high), frame_of(child, inner_width).y());
+    item.space.min_height = 0, item.space.max_height = infinite;
+  };
   float fixed_cross = row ? fixed_height : inner_width;
   bool one_line = !box.wraps;
   float total_cross = 0;
@@ -253,12 +262,7 @@ Outcome Engine::lay_out_flex(Box& box, const Space& space, bool final) {
       item.baseline = none;
       if (row) {
         item.space = space_for(child, item.main, inner_width, whole_height);
-        if (item.stretches && one_line && known(fixed_cross) && !known(item.space.height)) {
-          item.space.height = std::max(
-              clamp(fixed_cross - item.cross_margin, item.space.min_height, item.space.max_height),
-              frame_of(child, inner_width).y());
-          item.space.min_height = 0, item.space.max_height = infinite;
-        }
+        if (item.stretches && one_line && known(fixed_cross)) stretch_height(item, fixed_cross);
         Outcome outcome = measure(child, item.space);
         item.cross = outcome.height;
         item.baseline = outcome.baseline;
@@ -314,12 +318,8 @@ Outcome Engine::lay_out_flex(Box& box, const Space& space, bool final) {
       float room = line.cross - item.cross_margin;
       if (item.stretches) {
         if (row) {
-          if (!known(item.space.height)) {
-            item.cross = std::max(clamp(room, item.space.min_height, item.space.max_height),
-                                  frame_of(child, inner_width).y());
-            item.space.height = item.cross;
-            item.space.min_height = 0, item.space.max_height = infinite;
-          }
+          stretch_height(item, line.cross);
+          item.cross = item.space.height;
         } else {
           item.cross = used_width(child, Unset::Stretch, room, inner_width, whole_height);
         }

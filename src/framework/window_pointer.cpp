@@ -8,8 +8,8 @@
 namespace framework {
 namespace {
 
-constexpr Duration kDoubleClickTime = 400ms;
 constexpr float kDoubleClickDistance = 5;
+constexpr float kDoubleTapDistance = 24;
 constexpr float kDragDistance = 3;
 constexpr Duration kWheelPause = 200ms;
 constexpr float kResizeBorder = 5;
@@ -98,8 +98,10 @@ bool WindowImpl::press(const PressEvent& given) {
     if (auto edge = edge_at(pointer_)) return start_resize(*edge), true;
 
   auto& last = last_press_;
-  bool again = last.button == event.button && app_.now() - last.time <= kDoubleClickTime &&
-               (event.position - last.position).length() <= kDoubleClickDistance;
+  float slack = event.is_touch ? kDoubleTapDistance : kDoubleClickDistance;
+  bool again = last.button == event.button &&
+               app_.now() - last.time <= app_.platform().double_click_time() &&
+               (event.position - last.position).length() <= slack;
   last = {event.button, event.position, app_.now(), again ? last.count + 1 : 1};
   event.click_count = last.count;
 

@@ -26,6 +26,9 @@ class QtPlatform final : public Platform {
   Appearance appearance() const override { return settings_.appearance(); }
   bool reduced_motion() const override { return settings_.reduced_motion(); }
   bool hides_scrollbars() const override { return settings_.hides_scrollbars(); }
+  Duration double_click_time() const override {
+    return std::chrono::milliseconds(application_.doubleClickInterval());
+  }
   void on_settings_changed(std::function<void()> f) override { settings_changed_ = std::move(f); }
 
   std::optional<ClipboardItem> read_clipboard() override;
