@@ -22,7 +22,7 @@ struct Theme {
 
   bool is_dark = false;
   SharedString font_family = ".SystemUIFont";
-  SharedString mono_font_family = ".SystemMonoFont";
+  SharedString mono_font_family = "monospace";
   float font_size = 13;
   float mono_font_size = 13;
   float radius = 6;

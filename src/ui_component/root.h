@@ -20,13 +20,14 @@ enum class LayerMotion : uint8_t {
 /// Where a layer stands in this frame.
 struct LayerPlace {
   uint64_t id = 0;
-  size_t index = 0;    ///< in the stack, 0 at the bottom
-  size_t depth = 0;    ///< open layers below it
-  float progress = 1;  ///< 0 away, 1 there
-  bool is_closing = false;
+  size_t index = 0;              ///< in the stack, 0 at the bottom
+  size_t depth = 0;              ///< open layers below it
+  float progress = 1;            ///< 0 away, 1 there
+  bool animates = true;          ///< coming and going take time
+  bool is_closing = false;       ///< nothing in it reacts any more
   bool is_top = true;            ///< the topmost open layer
   bool owns_backdrop = false;    ///< at most one layer dims the window
-  framework::FocusHandle focus;  ///< to be tracked by the layer's element
+  framework::FocusHandle focus;  ///< the layer's element must track it
 };
 
 /// What a layer shows in this frame.
@@ -45,7 +46,8 @@ struct FocusedInput {
   bool operator==(const FocusedInput&) const = default;
 };
 
-/// What the ready-made views keep for each window: its layers (dialogs), its overlays, its focus.
+/// What the ready-made views keep for each window: its layers (dialogs), the overlays above them,
+/// its focus.
 ///
 ///   WindowState::of(window).update([&](WindowState& state) { state.open_layer(build, window); });
 class WindowState : public ui_base::root::WindowPlugin {
@@ -57,13 +59,30 @@ class WindowState : public ui_base::root::WindowPlugin {
   /// Empty where `of` is fatal.
   static framework::Entity<WindowState> find(const framework::Window& window);
 
-  // Layers. The newest lies on top and takes the focus; closing gives it back.
+  // Layers. The newest lies on top and takes the focus; closing gives it back. `build` runs in
+  // every frame. A layer fades away after it was closed.
   uint64_t open_layer(LayerBuilder build, framework::Window& window);
-  /// The topmost layer that is not closing yet. Nothing happens without one.
+  /// The topmost layer that is not closing yet; nothing happens without one.
   void close_top_layer(framework::Window& window);
   void close_layer(uint64_t id, framework::Window& window);
-  bool has_layers() const;  ///< open ones
-  framework::FocusHandle top_layer_focus() const;
+  bool has_layers() const;                         ///< open ones
+  framework::FocusHandle top_layer_focus() const;  ///< empty without one
+  /// The next layer that opens gives the focus back to this one, whoever has it then: a menu that
+  /// opens a dialog passes on whose focus it took.
+  void return_focus_to(const framework::FocusHandle& handle) { return_focus_to_ = handle; }
+
+  /// The window's one view of type V above the layers, made by `V(Window&)` when it is first asked
+  /// for. Those with a higher V::kOverlayRank lie on top.
+  template <class V>
+  static framework::Entity<V> overlay(framework::Window& window) {
+    return of(window).update([&](WindowState& state) {
+      for (const Overlay& overlay : state.overlays_)
+        if (auto found = overlay.view.template as<V>()) return found;
+      auto view = framework::make_entity<V>(window);
+      state.add_overlay({V::kOverlayRank, view});
+      return view;
+    });
+  }
 
   /// Each text input tells this in every render: it has the focus, or not.
   static void sync_focus(const FocusedInput& input, framework::Window& window);
@@ -78,14 +97,21 @@ class WindowState : public ui_base::root::WindowPlugin {
     uint64_t id = 0;
     LayerBuilder build;
     framework::FocusHandle focus;
-    framework::WeakFocusHandle restore;  ///< had the focus before
+    framework::WeakFocusHandle had_focus;  ///< before it opened
     bool animates = true;
     bool is_closing = false;
   };
-  framework::Element render_layers(framework::Window& window);
-  void close(Layer& layer, framework::Window& window);
+  struct Overlay {
+    int rank = 0;
+    framework::Entity<framework::View> view;
+  };
+  friend struct WindowStateLayers;
+  const Layer* top_layer() const;
+  void add_overlay(Overlay overlay);
 
   std::vector<Layer> layers_;
+  std::vector<Overlay> overlays_;
+  framework::WeakFocusHandle return_focus_to_;
   std::optional<FocusedInput> focused_input_;
 };
 

@@ -4,11 +4,10 @@
 
 namespace ui_component::window_border {
 
-/// The frame around a window's whole content. The program draws its own: a line, round corners and
-/// bands at the edges that resize the window.
+/// The frame around a window's whole content: its background, and a line at the edges that are not
+/// those of the screen. The framework resizes the window where the line is pressed.
 struct WindowBorder {
   framework::Element content;
-  float edge_half_width = 4;  ///< half the thickness of the resize bands
   framework::Element render(framework::Window& window);
 };
 

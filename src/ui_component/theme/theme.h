@@ -46,7 +46,7 @@ struct Theme {
   ThemeColors colors;
   ThemeMode mode = ThemeMode::Light;
   SharedString font_family = ".SystemUIFont";
-  SharedString mono_font_family = ".SystemMonoFont";
+  SharedString mono_font_family = "monospace";
   float font_size = 13;
   float mono_font_size = 13;
   float radius = 6;         ///< of controls and rows
@@ -80,5 +80,9 @@ void set_theme_configs(ThemeConfig light, ThemeConfig dark);
 enum class AppearanceSetting : uint8_t { FollowSystem, Light, Dark };
 AppearanceSetting appearance();
 void set_appearance(AppearanceSetting setting);
+/// Switches the mode if the desktop has switched and the user lets it decide.
+void follow_system_appearance();
+/// Takes over what has become of the current definitions in the registry.
+void reload_from_registry();
 
 }  // namespace ui_component::theme

@@ -4,6 +4,8 @@
 
 namespace ui_component::theme {
 
+struct ThemeConfig;
+
 // Every colour of a theme once: type, name in the code, key in theme definitions. A Fill may be a
 // gradient; its `color` is then that of its first stop.
 #define KELVO_THEME_COLORS(X)                                                       \
@@ -156,5 +158,9 @@ struct ThemeColors {
 #undef X
   bool operator==(const ThemeColors&) const = default;
 };
+
+/// The colours of a definition. What it leaves out follows from the others, or comes from the
+/// built-in theme of its mode.
+ThemeColors derive_colors(const ThemeConfig& config);
 
 }  // namespace ui_component::theme
