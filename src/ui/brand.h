@@ -8,12 +8,11 @@ namespace ui::brand {
 
 using Override = ui_component::theme::ThemeConfig::Override;
 
-/// The application's own colours, laid over the kit's themes.
-std::span<const Override> colors(ui_component::theme::ThemeMode mode);
-/// The brand's red, its shades, focus ring and selection; `colors` holds them too.
+/// The brand's red, its shades, focus ring and selection.
 std::span<const Override> accent_colors(ui_component::theme::ThemeMode mode);
 
-/// Makes the application's themes from the kit's and puts them in place. `name` is theirs.
+/// The application's themes: the kit's, in the application's colours. `name` is theirs. After
+/// ui_component::init.
 void install_themes(SharedString name);
 
 }  // namespace ui::brand
