@@ -5,8 +5,7 @@
 
 namespace framework {
 
-// --- The clock and its jobs
-// ------------------------------------------------------------------------
+// --- The clock and its jobs ----------------------------------------------------------------------
 
 void MemoryExecutor::post(foundation::Job job) {
   std::lock_guard lock(mutex_);
@@ -61,8 +60,7 @@ void MemoryExecutor::drop_all() {
   later.swap(later_);
 }
 
-// --- Windows
-// ---------------------------------------------------------------------------------------
+// --- Windows -------------------------------------------------------------------------------------
 
 MemoryWindow::MemoryWindow(MemoryPlatform& platform, const WindowOptions& options,
                            PlatformWindowClient& client)
@@ -123,8 +121,7 @@ void MemoryWindow::present(std::span<const Bounds> changed) {
   damage.assign(changed.begin(), changed.end());
 }
 
-// --- Dialogs
-// ---------------------------------------------------------------------------------------
+// --- Dialogs -------------------------------------------------------------------------------------
 
 Task<std::optional<size_t>> MemoryWindow::prompt(PromptOptions options) {
   if (!platform_.prompt_answers.has_prepared())
@@ -147,8 +144,7 @@ Task<std::optional<std::filesystem::path>> MemoryWindow::save_dialog(SaveDialogO
   return first_of(platform_.path_answers.next());
 }
 
-// --- The desktop
-// -----------------------------------------------------------------------------------
+// --- The desktop ---------------------------------------------------------------------------------
 
 MemoryPlatform::MemoryPlatform()
     : memory_executor_(std::make_shared<MemoryExecutor>()), executor_(memory_executor_) {}

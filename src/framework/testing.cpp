@@ -83,8 +83,7 @@ void TestApp::wait_until(std::function<bool()> done) {
   }
 }
 
-// --- The desktop
-// -----------------------------------------------------------------------------------
+// --- The desktop ---------------------------------------------------------------------------------
 
 void TestApp::set_clipboard(std::string text) {
   state_->platform->clipboard = ClipboardItem{.text = std::move(text)};

@@ -54,8 +54,7 @@ TestWindow& TestWindow::settled() {
   return *this;
 }
 
-// --- What is shown
-// ---------------------------------------------------------------------------------
+// --- What is shown -------------------------------------------------------------------------------
 
 std::vector<TestElement> TestWindow::elements() const {
   auto& window = impl();
@@ -132,8 +131,7 @@ std::vector<Bounds> TestWindow::damage() const {
   return impl().shell().damage;
 }
 
-// --- Pointer
-// ---------------------------------------------------------------------------------------
+// --- Pointer -------------------------------------------------------------------------------------
 
 Point TestWindow::visible_center(std::string_view id) const {
   auto& frame = impl().shown();
@@ -220,8 +218,7 @@ TestWindow& TestWindow::drop_files(std::string_view id, std::vector<std::filesys
   return settled();
 }
 
-// --- Keyboard
-// --------------------------------------------------------------------------------------
+// --- Keyboard ------------------------------------------------------------------------------------
 
 void TestWindow::press_key(KeyStroke stroke) {
   if (!impl().key_down({stroke}) && is_open() && !stroke.typed.empty())
@@ -287,8 +284,7 @@ TestWindow& TestWindow::hold(Modifiers modifiers) {
   return settled();
 }
 
-// --- The window
-// ------------------------------------------------------------------------------------
+// --- The window ----------------------------------------------------------------------------------
 
 TestWindow& TestWindow::resize(Size size) {
   impl().shell().resize(size);

@@ -198,6 +198,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   }
   AccessTree access_tree() override;
   void access_request(uint64_t node, const AccessRequest& request) override;
+  void accessibility_changed() override { refresh(); }
   /// All text painted inside a node of the shown frame, joined by spaces.
   std::string text_inside(uint32_t node) const;
 
