@@ -35,7 +35,7 @@ Element swatch(SharedString name, Hsla color) {
                             .text(11, 14)
                             .text_color(palette().text_muted)
                             .tabular_figures()
-                            .child(color_text(color))));
+                            .child(color_text(color).substr(0, color.a < 1 ? 9 : 7))));
 }
 
 Element basics(Window&) {

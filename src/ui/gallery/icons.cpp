@@ -11,6 +11,7 @@ namespace {
 Element icons(Window&) {
   auto all = row().wrap().gap_x(12).gap_y(10);
   for (const auto& path : list_assets("icons/")) {
+    if (!path.view().ends_with(".svg")) continue;
     std::string_view name = path.view().substr(6);
     all.child(row()
                   .width(178)
