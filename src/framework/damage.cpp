@@ -13,7 +13,9 @@ constexpr size_t most_rects = 8;
 // Painting a rectangle costs about as much as this many pixels, however small it is.
 constexpr int64_t rect_cost = 16 * 1024;
 
-int64_t area_of(const PixelRect& r) { return static_cast<int64_t>(r.width()) * r.height(); }
+int64_t area_of(const PixelRect& r) {
+  return static_cast<int64_t>(r.width()) * r.height();
+}
 
 PixelRect unite(const PixelRect& a, const PixelRect& b) {
   return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),

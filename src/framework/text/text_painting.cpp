@@ -32,7 +32,8 @@ float round_to(float value, float scale) {
   return std::round(value * scale) / scale;
 }
 
-void paint_wave(Point from, float width, float thickness, Hsla color, FunctionRef<void(Primitive)> add) {
+void paint_wave(Point from, float width, float thickness, Hsla color,
+                FunctionRef<void(Primitive)> add) {
   PathBuilder wave = PathBuilder::stroke({.width = thickness, .round = true});
   float height = thickness * 1.5f, half = thickness * 2;
   wave.move_to({0, 0});
@@ -45,7 +46,7 @@ void paint_wave(Point from, float width, float thickness, Hsla color, FunctionRe
 }  // namespace
 
 void add_line(const ShapedLine& line, Point origin, float line_height, float scale,
-                FunctionRef<void(Primitive)> add) {
+              FunctionRef<void(Primitive)> add) {
   const Shape& shape = *line.data().shape;
   float baseline =
       round_to(origin.y + (line_height - shape.ascent - shape.descent) / 2 + shape.ascent, scale);
@@ -76,7 +77,7 @@ void add_line(const ShapedLine& line, Point origin, float line_height, float sca
 }
 
 void add_line_background(const ShapedLine& line, Point origin, float line_height, float scale,
-                           FunctionRef<void(Primitive)> add) {
+                         FunctionRef<void(Primitive)> add) {
   auto has_background = [](const TextRun& run) { return run.background.has_value(); };
   if (std::none_of(line.runs().begin(), line.runs().end(), has_background)) return;
   for_each_run(line, [&](const TextRun& run, float left, float right) {
