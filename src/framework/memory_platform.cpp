@@ -5,7 +5,8 @@
 
 namespace framework {
 
-// --- The clock and its jobs ------------------------------------------------------------------------
+// --- The clock and its jobs
+// ------------------------------------------------------------------------
 
 void MemoryExecutor::post(foundation::Job job) {
   std::lock_guard lock(mutex_);
@@ -60,7 +61,8 @@ void MemoryExecutor::drop_all() {
   later.swap(later_);
 }
 
-// --- Windows ---------------------------------------------------------------------------------------
+// --- Windows
+// ---------------------------------------------------------------------------------------
 
 MemoryWindow::MemoryWindow(MemoryPlatform& platform, const WindowOptions& options,
                            PlatformWindowClient& client)
@@ -121,7 +123,8 @@ void MemoryWindow::present(std::span<const Bounds> changed) {
   damage.assign(changed.begin(), changed.end());
 }
 
-// --- Dialogs ---------------------------------------------------------------------------------------
+// --- Dialogs
+// ---------------------------------------------------------------------------------------
 
 namespace {
 
@@ -169,7 +172,8 @@ Task<std::optional<std::filesystem::path>> MemoryWindow::save_dialog(SaveDialogO
       paths && !paths->empty() ? std::optional(paths->front()) : std::nullopt);
 }
 
-// --- The desktop -----------------------------------------------------------------------------------
+// --- The desktop
+// -----------------------------------------------------------------------------------
 
 MemoryPlatform::MemoryPlatform()
     : memory_executor_(std::make_shared<MemoryExecutor>()), executor_(memory_executor_) {}
