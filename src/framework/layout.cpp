@@ -172,8 +172,8 @@ Size LayoutTree::content_size(LayoutId id) const {
     // The padding and the child's margin can be scrolled into view too.
     float end_x = 0, end_y = 0;
     if (!child.absolute) {
-      end_x = frame.right - box.border[1] + std::max(0.0f, resolve_or(child.margin[1], box.w, 0));
-      end_y = frame.bottom - box.border[2] + std::max(0.0f, resolve_or(child.margin[2], box.w, 0));
+      end_x = frame.right - box.border[1] + resolve_or(child.margin[1], box.w, 0);
+      end_y = frame.bottom - box.border[2] + resolve_or(child.margin[2], box.w, 0);
     }
     right = std::max({right, child.x + child_right, child.x + child.w + end_x});
     bottom = std::max({bottom, child.y + child_bottom, child.y + child.h + end_y});
@@ -216,11 +216,13 @@ float Engine::content_width(Box& box, Extent extent) {
       Box& child = *box.children[i];
       if (child.absolute) continue;
       ++count;
-      float outer = outer_width(child, extent);
+      float outer = side_by_side ? item_width(child, extent) : outer_width(child, extent);
       width = side_by_side ? width + outer : std::max(width, outer);
     }
     float gap = resolve_or(box.gap_x, none, 0);
     if (side_by_side && count > 1) width += gap * static_cast<float>(count - 1);
+    if (side_by_side && box.wraps)
+      width = std::max(width, content_width(box, Extent::Narrow) - frame.x());
     if (box.display == Display::Grid) {
       float columns = box.grid_columns;
       width = (extent == Extent::Narrow ? 0 : width * columns) + gap * (columns - 1);
@@ -229,25 +231,54 @@ float Engine::content_width(Box& box, Extent extent) {
   return (extent == Extent::Narrow ? box.narrow : box.wide) = std::max(width, 0.0f) + frame.x();
 }
 
+namespace {
+
+/// None if the box names no height.
+float width_by_ratio(const Box& box, float whole_width, float whole_height) {
+  float low = resolve_or(box.min_height, whole_height, 0);
+  float high = resolve_or(box.max_height, whole_height, infinite);
+  float height = resolve(box.height, whole_height);
+  if (!known(height)) return none;
+  return std::max(clamp(height, low, high), frame_of(box, whole_width).y()) * box.ratio;
+}
+
+}  // namespace
+
 float Engine::outer_width(Box& box, Extent extent) {
   Frame frame = frame_of(box, none);
   float width = resolve(box.width, none);
-  if (!known(width) && box.ratio > 0) width = resolve(box.height, none) * box.ratio;
+  if (!known(width) && box.ratio > 0) width = width_by_ratio(box, none, none);
   float low = resolve_or(box.min_width, none, 0), high = resolve_or(box.max_width, none, infinite);
   if (!known(width)) width = content_width(box, extent);
   return std::max(clamp(width, low, high), frame.x()) + resolve_or(box.margin[1], none, 0) +
          resolve_or(box.margin[3], none, 0);
 }
 
+float Engine::item_width(Box& box, Extent extent) {
+  float outer = outer_width(box, extent);
+  if (box.basis.unit != Length::Unit::Pixels) return outer;
+  // An item that cannot grow to its content, or not shrink to it, stays at its basis.
+  float frame = frame_of(box, none).x();
+  float margins = resolve_or(box.margin[1], none, 0) + resolve_or(box.margin[3], none, 0);
+  float basis = std::max(box.basis.value, frame), width = outer - margins;
+  if (width > basis ? box.grow > 0 : box.shrink > 0) return outer;
+  float low = resolve_or(box.min_width, none, 0), high = resolve_or(box.max_width, none, infinite);
+  if (box.min_width.is_auto()) {
+    float named = std::max(resolve_or(box.width, none, infinite), frame);
+    low = box.clips ? 0 : std::min({named, content_width(box, Extent::Narrow), high});
+  }
+  return std::max({std::min(basis, high), low, frame}) + margins;
+}
+
 float Engine::used_width(Box& box, Unset unset, float room, float whole_width, float whole_height) {
   float width = resolve(box.width, whole_width);
-  if (!known(width) && box.ratio > 0) width = resolve(box.height, whole_height) * box.ratio;
+  if (!known(width) && box.ratio > 0) width = width_by_ratio(box, whole_width, whole_height);
   if (!known(width)) {
     if (unset == Unset::Stretch) {
       width = std::max(room, 0.0f);
     } else {
-      width = content_width(box, Extent::Wide);
-      if (width > room) width = std::max(room, content_width(box, Extent::Narrow));
+      width = content_width(box, Extent::Wide, whole_width);
+      if (width > room) width = std::max(room, content_width(box, Extent::Narrow, whole_width));
     }
   }
   float low = resolve_or(box.min_width, whole_width, 0);
@@ -308,13 +339,19 @@ Outcome Engine::measure(Box& box, const Space& space) {
 }
 
 Outcome Engine::lay_out(Box& box, const Space& space, bool final) {
-  if (box.measure || box.child_count == 0) return lay_out_leaf(box, space);
+  if (box.measure || box.child_count == 0) {
+    Outcome outcome = lay_out_leaf(box, space);
+    if (box.clips) outcome.baseline = std::min(outcome.baseline, outcome.height);
+    return outcome;
+  }
   auto mark = scratch.mark();
   Outcome outcome = box.display == Display::Flex   ? lay_out_flex(box, space, final)
                     : box.display == Display::Grid ? lay_out_grid(box, space, final)
                                                    : lay_out_block(box, space, final);
   scratch.release(mark);
-  if (final) place_absolute(box, space.width, outcome.height);
+  if (box.clips && known(outcome.baseline))
+    outcome.baseline = std::min(outcome.baseline, outcome.height);
+  if (final) place_absolute(box, frame_of(box, space.whole), space.width, outcome.height);
   return outcome;
 }
 
@@ -353,7 +390,7 @@ Outcome Engine::lay_out_block(Box& box, const Space& space, bool final) {
   for (uint32_t i = 0; i < box.child_count; ++i) {
     Box& child = *box.children[i];
     if (child.absolute) {
-      if (final) child.x = frame.left, child.y = y;  // where it would have stood
+      if (final) child.y = y;  // where it would have stood
       continue;
     }
     float top = resolve_or(child.margin[0], inner_width, 0);
@@ -395,14 +432,14 @@ Outcome Engine::lay_out_grid(Box& box, const Space& space, bool final) {
   Box** items = scratch.take<Box*>(box.child_count);
   for (uint32_t i = 0; i < box.child_count; ++i) {
     Box& child = *box.children[i];
-    if (child.absolute)
-      child.x = frame.left, child.y = frame.top;
-    else
-      items[count++] = &child;
+    if (!child.absolute) items[count++] = &child;
   }
   uint32_t rows = (count + columns - 1) / columns;
-  float* heights = scratch.take<float>(rows);
-  float total = rows > 1 ? gap_y * static_cast<float>(rows - 1) : 0;
+  struct Row {
+    float low = 0;   ///< without what its items can scroll
+    float high = 0;  ///< with all content
+  };
+  Row* heights = scratch.take<Row>(rows);
 
   struct Cell {
     float left, right, top, bottom, width;
@@ -426,26 +463,51 @@ Outcome Engine::lay_out_grid(Box& box, const Space& space, bool final) {
     Align align = child.has_align_self ? child.align_self : box.align_items;
     cell.stretches = align == Align::Stretch && !known(cell.space.height) &&
                      !child.margin[0].is_auto() && !child.margin[2].is_auto();
-    float& row = heights[i / columns];
+    if (i % columns == 0) heights[i / columns] = Row();
+    Row& row = heights[i / columns];
     float outer = cell.top + cell.outcome.height + cell.bottom;
-    row = i % columns == 0 ? std::max(0.0f, outer) : std::max(row, outer);
+    row.high = std::max(row.high, outer);
+    if ((child.clips || !child.min_height.is_auto()) && !known(cell.space.height))
+      outer = cell.top + cell.bottom + std::max(cell.space.min_height, frame_of(child, column).y());
+    row.low = std::max(row.low, outer);
   }
-  for (uint32_t i = 0; i < rows; ++i) total += heights[i];
-
-  // Rows share what is left of a given height, or of a minimum.
+  float gaps = rows > 1 ? gap_y * static_cast<float>(rows - 1) : 0, high = gaps, low = gaps;
+  for (uint32_t i = 0; i < rows; ++i) {
+    if (!known(space.height) || !space.definite) heights[i].low = heights[i].high;
+    high += heights[i].high, low += heights[i].low;
+  }
   float height =
       known(space.height)
           ? space.height
-          : std::max(clamp(total + frame.y(), space.min_height, space.max_height), frame.y());
-  float extra = rows ? std::max(0.0f, height - frame.y() - total) / static_cast<float>(rows) : 0;
+          : std::max(clamp(high + frame.y(), space.min_height, space.max_height), frame.y());
+
+  // Rows share the room: first up to their content, then beyond it.
+  float free = std::max(0.0f, height - frame.y() - low);
+  for (uint32_t growing = rows; growing > 0 && free > 0.001f && low < high;) {
+    float share = free / static_cast<float>(growing);
+    growing = 0;
+    for (uint32_t i = 0; i < rows; ++i) {
+      float more = std::min(share, heights[i].high - heights[i].low);
+      heights[i].low += more, free -= more;
+      growing += heights[i].low < heights[i].high;
+    }
+  }
+  float extra = rows ? std::max(0.0f, free) / static_cast<float>(rows) : 0;
 
   float y = frame.top, baseline = none;
   for (uint32_t row = 0; row < rows; ++row) {
-    float row_height = heights[row] + extra;
+    float row_height = heights[row].low + extra;
     for (uint32_t i = row * columns; i < std::min(count, (row + 1) * columns); ++i) {
       Box& child = *items[i];
       Cell& cell = cells[i];
       float room = row_height - cell.top - cell.bottom;
+      // Only now do percentages of the height mean something.
+      if (is_percent(child.height) || is_percent(child.min_height) ||
+          is_percent(child.max_height)) {
+        cell.space = space_for(child, cell.width, column, row_height);
+        cell.stretches = cell.stretches && !known(cell.space.height);
+        cell.outcome = measure(child, cell.space);
+      }
       if (cell.stretches) {
         cell.space.height = std::max(clamp(room, cell.space.min_height, cell.space.max_height),
                                      frame_of(child, column).y());

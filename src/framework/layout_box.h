@@ -167,8 +167,16 @@ class Engine {
 
   /// Border box width by content, as if the box named none.
   float content_width(Box& box, Extent extent);
+  /// The same in a parent of known content width, to which percentages of the padding refer.
+  float content_width(Box& box, Extent extent, float whole) {
+    float width = content_width(box, extent);
+    if (box.percent_padding) width += frame_of(box, whole).x() - frame_of(box, none).x();
+    return width;
+  }
   /// What the box adds to the content width of its parent, margins included.
   float outer_width(Box& box, Extent extent);
+  /// The same for an item of a row, whose basis counts too.
+  float item_width(Box& box, Extent extent);
 
   /// Width in a parent whose content box has the given size, before flexing. `room` is what
   /// margins leave.
@@ -183,7 +191,7 @@ class Engine {
   Outcome lay_out_block(Box& box, const Space& space, bool final);
   Outcome lay_out_flex(Box& box, const Space& space, bool final);
   Outcome lay_out_grid(Box& box, const Space& space, bool final);
-  void place_absolute(Box& parent, float width, float height);
+  void place_absolute(Box& parent, const Frame& frame, float width, float height);
 };
 
 /// A child's final place, moved by its insets if it has any.

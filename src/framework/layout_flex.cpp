@@ -11,6 +11,7 @@ namespace {
 
 struct Item {
   Box* box;
+  float frame;        ///< padding and border along the main axis
   float base;         ///< main size before flexing
   float low, high;    ///< limits of the main size; `low` is none until somebody needs it
   float main, cross;  ///< border box
@@ -61,14 +62,14 @@ void resolve_main_sizes(std::span<Item> items, float room, float gaps, const Fin
       free -= (item.frozen ? item.main : item.base) + item.main_margin;
       if (item.frozen) continue;
       factors += factor(item);
-      weights += factor(item) * item.base;
+      weights += factor(item) * (item.base - item.frame);
     }
     if (factors < 1 && std::abs(initial * factors) < std::abs(free)) free = initial * factors;
     float violation = 0;
     for (Item& item : items) {
       if (item.frozen) continue;
       float share = growing       ? free * factor(item) / factors
-                    : weights > 0 ? free * factor(item) * item.base / weights
+                    : weights > 0 ? free * factor(item) * (item.base - item.frame) / weights
                                   : 0;
       float target = item.base + share;
       item.main = std::max(std::min(target, item.high), or_zero(item.low));
@@ -88,8 +89,11 @@ void resolve_main_sizes(std::span<Item> items, float room, float gaps, const Fin
 struct Spread {
   float start, between;
 };
-Spread spread(Justify justify, float free, uint32_t count) {
+Spread spread(Justify justify, float free, uint32_t count, bool reversed) {
   float n = static_cast<float>(count);
+  // What is to be spread but does not fit starts at the top or left.
+  if (free <= 0 && (justify == Justify::SpaceAround || justify == Justify::SpaceEvenly))
+    return {reversed ? free : 0, 0};
   switch (justify) {
     case Justify::Start:
       return {0, 0};
@@ -100,9 +104,9 @@ Spread spread(Justify justify, float free, uint32_t count) {
     case Justify::SpaceBetween:
       return free > 0 && count > 1 ? Spread{0, free / (n - 1)} : Spread{0, 0};
     case Justify::SpaceAround:
-      return free > 0 ? Spread{free / n / 2, free / n} : Spread{0, 0};
+      return {free / n / 2, free / n};
     case Justify::SpaceEvenly:
-      return free > 0 ? Spread{free / (n + 1), free / (n + 1)} : Spread{0, 0};
+      return {free / (n + 1), free / (n + 1)};
   }
   return {0, 0};
 }
@@ -134,14 +138,14 @@ Outcome Engine::lay_out_flex(Box& box, const Space& space, bool final) {
     };
     item.main_start = margin(row ? 3 : 0), item.main_end = margin(row ? 1 : 2);
     item.cross_start = margin(row ? 0 : 3), item.cross_end = margin(row ? 2 : 1);
+    if (box.is_reversed()) std::swap(item.main_start, item.main_end);
     item.main_margin = or_zero(item.main_start) + or_zero(item.main_end);
     item.cross_margin = or_zero(item.cross_start) + or_zero(item.cross_end);
     item.align = child.has_align_self ? child.align_self : box.align_items;
-    const Length& cross_size = row ? child.height : child.width;
     item.stretches = item.align == Align::Stretch && known(item.cross_start) &&
-                     known(item.cross_end) &&
-                     !known(resolve(cross_size, row ? whole_height : inner_width));
+                     known(item.cross_end) && (row ? child.height : child.width).is_auto();
     Frame own = frame_of(child, inner_width);
+    item.frame = row ? own.x() : own.y();
 
     if (row) {
       float named = resolve(child.width, inner_width);
@@ -152,11 +156,14 @@ Outcome Engine::lay_out_flex(Box& box, const Space& space, bool final) {
         named = height * child.ratio;
       }
       float basis = resolve(child.basis, inner_width);
-      item.base = known(basis) ? basis : known(named) ? named : content_width(child, Extent::Wide);
+      item.base = known(basis)   ? basis
+                  : known(named) ? named
+                                 : content_width(child, Extent::Wide, inner_width);
       item.base = std::max(item.base, own.x());
       item.high = std::max(resolve_or(child.max_width, inner_width, infinite), own.x());
-      item.low = resolve(child.min_width, inner_width);
-      if (known(item.low) || child.clips) item.low = std::max(or_zero(item.low), own.x());
+      item.low = child.min_width.is_auto() && !child.clips
+                     ? none
+                     : std::max(resolve_or(child.min_width, inner_width, 0), own.x());
       // Without a basis of its own an item is at least as wide as its content.
       if (!known(item.low) && known(basis)) item.low = none;
     } else {
@@ -165,20 +172,25 @@ Outcome Engine::lay_out_flex(Box& box, const Space& space, bool final) {
           used_width(child, unset, inner_width - item.cross_margin, inner_width, whole_height);
       item.cross = width;
       item.space = space_for(child, width, inner_width, whole_height);
-      float basis = resolve(child.basis, fixed_height);
-      float named = item.space.height;
+      float basis = resolve(child.basis, whole_height);
+      float named = resolve(child.height, whole_height);
+      if (!known(named)) named = item.space.height;
       item.high = std::max(resolve_or(child.max_height, whole_height, infinite), own.y());
-      item.low = resolve(child.min_height, whole_height);
-      if (known(item.low) || child.clips) item.low = std::max(or_zero(item.low), own.y());
+      item.low = child.min_height.is_auto() && !child.clips
+                     ? none
+                     : std::max(resolve_or(child.min_height, whole_height, 0), own.y());
       if (known(basis)) {
         item.base = basis;
-      } else if (known(named)) {
+      } else if (known(named) && child.basis.is_auto()) {
         item.base = named;
       } else {
         Space by_content = item.space;
-        by_content.min_height = 0, by_content.max_height = infinite;
+        by_content.height = none, by_content.min_height = 0, by_content.max_height = infinite;
         item.base = measure(child, by_content).height;
-        if (!known(item.low)) item.low = std::min(item.base, item.high);
+        if (!known(item.low)) {
+          float least = known(named) ? std::min(std::max(named, item.frame), item.base) : item.base;
+          item.low = std::min(least, item.high);
+        }
       }
       item.base = std::max(item.base, own.y());
     }
@@ -190,21 +202,24 @@ Outcome Engine::lay_out_flex(Box& box, const Space& space, bool final) {
     float named, content;
     if (row) {
       named = resolve(child.width, inner_width);
-      content = content_width(child, Extent::Narrow);
+      content = content_width(child, Extent::Narrow, inner_width);
     } else {
       named = resolve(child.height, whole_height);
       Space by_content;
       by_content.width = item.space.width, by_content.whole = item.space.whole;
       content = measure(child, by_content).height;
+      if (child.ratio > 0) content = std::max(content, item.space.width / child.ratio);
     }
-    item.low = std::min(known(named) ? std::min(named, content) : content, item.high);
+    item.low = std::min(known(named) ? std::min(std::max(named, item.frame), content) : content,
+                        item.high);
   };
   for (Item& item : std::span(items, count))
     if (!known(item.low) && !(row ? item.box->basis : item.box->basis).is_auto()) find_low(item);
 
   // Lines
   float main_room = row ? inner_width : fixed_height;
-  float wrap_at = known(main_room) ? main_room : space.max_height - frame.y();
+  float wrap_at =
+      known(main_room) ? main_room : std::max(space.max_height, space.min_height) - frame.y();
   Line* lines = scratch.take<Line>(count + 1);
   uint32_t line_count = 0;
   float longest = 0;
@@ -229,22 +244,25 @@ Outcome Engine::lay_out_flex(Box& box, const Space& space, bool final) {
                        main_gap * static_cast<float>(line.count - 1), find_low);
 
   // Cross sizes
+  auto stretch_height = [&](Item& item, float room) {
+    const Box& child = *item.box;
+    float low = resolve_or(child.min_height, whole_height, 0);
+    float high = resolve_or(child.max_height, whole_height, infinite);
+    item.space.height =
+        std::max(clamp(room - item.cross_margin, low, high), frame_of(child, inner_width).y());
+    item.space.min_height = 0, item.space.max_height = infinite;
+  };
   float fixed_cross = row ? fixed_height : inner_width;
   bool one_line = !box.wraps;
   float total_cross = 0;
   for (Line& line : std::span(lines, line_count)) {
-    float above = 0, below = 0;
+    float above = -infinite, below = -infinite;
     for (Item& item : std::span(items + line.first, line.count)) {
       Box& child = *item.box;
       item.baseline = none;
       if (row) {
         item.space = space_for(child, item.main, inner_width, whole_height);
-        if (item.stretches && one_line && known(fixed_cross) && !known(item.space.height)) {
-          item.space.height = std::max(
-              clamp(fixed_cross - item.cross_margin, item.space.min_height, item.space.max_height),
-              frame_of(child, inner_width).y());
-          item.space.min_height = 0, item.space.max_height = infinite;
-        }
+        if (item.stretches && one_line && known(fixed_cross)) stretch_height(item, fixed_cross);
         Outcome outcome = measure(child, item.space);
         item.cross = outcome.height;
         item.baseline = outcome.baseline;
@@ -278,6 +296,9 @@ Outcome Engine::lay_out_flex(Box& box, const Space& space, bool final) {
 
   // Places
   float baseline = none;
+  bool baseline_aligns = false;
+  const Item* first =
+      box.direction == Direction::ColumnReverse && count ? items + lines[0].count - 1 : items;
   float cross = row ? frame.top : frame.left;
   for (const Line& line : std::span(lines, line_count)) {
     std::span<Item> those(items + line.first, line.count);
@@ -288,7 +309,8 @@ Outcome Engine::lay_out_flex(Box& box, const Space& space, bool final) {
       floating += !known(item.main_start) + !known(item.main_end);
     }
     float margin = floating && free > 0 ? free / static_cast<float>(floating) : 0;
-    auto [start, between] = spread(box.justify, floating && free > 0 ? 0 : free, line.count);
+    auto [start, between] =
+        spread(box.justify, floating && free > 0 ? 0 : free, line.count, box.is_reversed());
     float main = start;
     for (Item& item : those) {
       Box& child = *item.box;
@@ -296,15 +318,13 @@ Outcome Engine::lay_out_flex(Box& box, const Space& space, bool final) {
       float room = line.cross - item.cross_margin;
       if (item.stretches) {
         if (row) {
-          if (!known(item.space.height)) {
-            item.cross = std::max(clamp(room, item.space.min_height, item.space.max_height),
-                                  frame_of(child, inner_width).y());
-            item.space.height = item.cross;
-            item.space.min_height = 0, item.space.max_height = infinite;
-          }
+          stretch_height(item, line.cross);
+          item.cross = item.space.height;
         } else {
           item.cross = used_width(child, Unset::Stretch, room, inner_width, whole_height);
         }
+      } else if (!row && box.wraps) {
+        item.cross = used_width(child, Unset::Fit, room, inner_width, whole_height);
       }
       float move = 0, spare = room - item.cross;
       if (!known(item.cross_start) || !known(item.cross_end)) {
@@ -321,89 +341,32 @@ Outcome Engine::lay_out_flex(Box& box, const Space& space, bool final) {
       main += known(item.main_start) ? item.main_start : margin;
       float along = box.is_reversed() ? main_room - main - item.main : main;
       along += row ? frame.left : frame.top;
-      if (!known(baseline) && (row || &item == items)) {
-        float own = known(item.baseline) ? item.baseline : item.cross;
-        if (row) baseline = across + own;
+      if (!row) {
+        item.space.width = item.cross, item.space.height = item.main;
+        item.space.min_height = 0, item.space.max_height = infinite;
+        item.space.definite = known(whole_height) || child.basis.unit == Length::Unit::Pixels ||
+                              (child.basis.is_auto() && known(resolve(child.height, none)));
       }
+      Outcome outcome{row ? item.cross : item.main, item.baseline};
       if (final) {
-        if (!row) {
-          item.space.width = item.cross;
-          item.space.definite = known(whole_height) || known(resolve(child.height, whole_height));
-          item.space.height = item.main;
-          item.space.min_height = 0, item.space.max_height = infinite;
-        }
-        Outcome outcome = place(child, item.space);
-        if (!row && &item == items)
-          baseline = along + (known(outcome.baseline) ? outcome.baseline : item.main);
+        outcome = place(child, item.space);
         settle(child, row ? along : across, row ? across : along, item.space.width, outcome.height,
                inner_width, whole_height);
+      } else if (has_baselines && !row && &item == first) {
+        outcome = measure(child, item.space);
+      }
+      // The container's own: of the first item, or of the first that aligns by it.
+      bool aligns = row && item.align == Align::Baseline;
+      if (&line == lines && (&item == first || (aligns && !baseline_aligns))) {
+        baseline =
+            (row ? across : along) + (known(outcome.baseline) ? outcome.baseline : outcome.height);
+        baseline_aligns = aligns;
       }
       main += item.main + (known(item.main_end) ? item.main_end : margin) + between + main_gap;
     }
     cross += line.cross + cross_gap;
   }
   return {height, baseline};
-}
-
-// --- Boxes outside the flow ----------------------------------------------------------------------
-
-void Engine::place_absolute(Box& parent, float width, float height) {
-  for (uint32_t i = 0; i < parent.child_count; ++i) {
-    Box& box = *parent.children[i];
-    if (!box.absolute) continue;
-    // They refer to the parent's padding box.
-    float whole_x = width - parent.border[1] - parent.border[3];
-    float whole_y = height - parent.border[0] - parent.border[2];
-    float top = resolve(box.inset[0], whole_y), right = resolve(box.inset[1], whole_x);
-    float bottom = resolve(box.inset[2], whole_y), left = resolve(box.inset[3], whole_x);
-    float margin[4];
-    for (int side = 0; side < 4; ++side) margin[side] = resolve_or(box.margin[side], whole_x, 0);
-
-    float room_x = whole_x - or_zero(left) - or_zero(right) - margin[1] - margin[3];
-    Unset unset = known(left) && known(right) ? Unset::Stretch : Unset::Fit;
-    float w = used_width(box, unset, room_x, whole_x, whole_y);
-    Space space = space_for(box, w, whole_x, whole_y);
-    float room_y = whole_y - or_zero(top) - or_zero(bottom) - margin[0] - margin[2];
-    if (!known(space.height) && known(top) && known(bottom)) {
-      space.height =
-          std::max(clamp(room_y, space.min_height, space.max_height), frame_of(box, whole_x).y());
-      space.min_height = 0, space.max_height = infinite;
-    }
-    float h = place(box, space).height;
-
-    // Without insets a box stands where it would stand as the only child.
-    float x = box.x, y = box.y;
-    if (parent.display == Display::Flex) {
-      Frame frame = frame_of(parent, none);
-      float free_x = width - frame.x() - w - margin[1] - margin[3];
-      float free_y = height - frame.y() - h - margin[0] - margin[2];
-      bool row = parent.is_row();
-      float along = spread(parent.justify, row ? free_x : free_y, 1).start;
-      if (parent.is_reversed()) along = (row ? free_x : free_y) - along;
-      Align align = box.has_align_self ? box.align_self : parent.align_items;
-      float spare = row ? free_y : free_x;
-      float across = align == Align::Center ? spare / 2 : align == Align::End ? spare : 0;
-      x = frame.left + (row ? along : across);
-      y = frame.top + (row ? across : along);
-    }
-    auto put = [](float start, float end, float margin_start, float margin_end,
-                  const Length& auto_start, const Length& auto_end, float room, float size,
-                  float border, float whole, float otherwise) {
-      if (known(start) && known(end) && (auto_start.is_auto() || auto_end.is_auto())) {
-        float free = std::max(0.0f, room - size);
-        return border + start + margin_start +
-               (auto_start.is_auto() ? auto_end.is_auto() ? free / 2 : free : 0);
-      }
-      if (known(start)) return border + start + margin_start;
-      if (known(end)) return border + whole - end - margin_end - size;
-      return otherwise + margin_start;
-    };
-    box.x = put(left, right, margin[3], margin[1], box.margin[3], box.margin[1], room_x, w,
-                parent.border[3], whole_x, x);
-    box.y = put(top, bottom, margin[0], margin[2], box.margin[0], box.margin[2], room_y, h,
-                parent.border[0], whole_y, y);
-    box.w = w, box.h = h;
-  }
 }
 
 }  // namespace framework::layout

@@ -8,8 +8,8 @@
 namespace framework {
 namespace {
 
-constexpr Duration kDoubleClickTime = 400ms;
 constexpr float kDoubleClickDistance = 5;
+constexpr float kDoubleTapDistance = 24;
 constexpr float kDragDistance = 3;
 constexpr Duration kWheelPause = 200ms;
 constexpr float kResizeBorder = 5;
@@ -29,8 +29,7 @@ void run(const std::vector<detail::Interactivity::Entry<E>>& entries, const E& e
 
 }  // namespace
 
-// --- Who hears it
-// ----------------------------------------------------------------------------------
+// --- Who hears it --------------------------------------------------------------------------------
 
 bool WindowImpl::is_hit(const detail::ReactingNode& node) const {
   return node.hitbox.id && has(hits_, node.hitbox.id);
@@ -84,8 +83,7 @@ void WindowImpl::pointer_at(Point position, Modifiers modifiers) {
   if (looks != hovered_looks() || (drag_ && target != drag_->target)) refresh();
 }
 
-// --- Press, release, click
-// -------------------------------------------------------------------------
+// --- Press, release, click -----------------------------------------------------------------------
 
 bool WindowImpl::press(const PressEvent& given) {
   detail::WindowScope scope(id_);
@@ -98,8 +96,10 @@ bool WindowImpl::press(const PressEvent& given) {
     if (auto edge = edge_at(pointer_)) return start_resize(*edge), true;
 
   auto& last = last_press_;
-  bool again = last.button == event.button && app_.now() - last.time <= kDoubleClickTime &&
-               (event.position - last.position).length() <= kDoubleClickDistance;
+  float slack = event.is_touch ? kDoubleTapDistance : kDoubleClickDistance;
+  bool again = last.button == event.button &&
+               app_.now() - last.time <= app_.platform().double_click_time() &&
+               (event.position - last.position).length() <= slack;
   last = {event.button, event.position, app_.now(), again ? last.count + 1 : 1};
   event.click_count = last.count;
 
@@ -182,8 +182,7 @@ bool WindowImpl::shows_press() const {
   });
 }
 
-// --- Moves
-// -----------------------------------------------------------------------------------------
+// --- Moves ---------------------------------------------------------------------------------------
 
 bool WindowImpl::move(const MoveEvent& event) {
   detail::WindowScope scope(id_);
@@ -271,8 +270,7 @@ void WindowImpl::update_cursor() {
   if (std::exchange(cursor_, cursor) != cursor) platform_window_->set_cursor(cursor);
 }
 
-// --- Gestures
-// --------------------------------------------------------------------------------------
+// --- Gestures ------------------------------------------------------------------------------------
 
 bool WindowImpl::claim_gesture(EntityId owner) {
   if (gesture_ && gesture_->owner != owner) return false;
@@ -322,8 +320,7 @@ bool WindowImpl::touch(const TouchEvent& event) {
   return send_gesture(event, &detail::Interactivity::touch);
 }
 
-// --- The window's own frame
-// ------------------------------------------------------------------------
+// --- The window's own frame ----------------------------------------------------------------------
 
 std::optional<ResizeEdge> WindowImpl::edge_at(Point point) const {
   if (!options_.resizable || is_maximized() || !pointer_inside_) return std::nullopt;

@@ -50,12 +50,10 @@ class AccessWindow final : public QAccessibleObject {
   Surface& surface_;
 };
 
-/// Elements describe themselves only while somebody listens, so a new listener needs a new frame.
 class NewListener final : public QAccessible::ActivationObserver {
-  void accessibilityActiveChanged(bool active) override {
-    if (!active) return;
+  void accessibilityActiveChanged(bool) override {
     for (QWindow* window : QGuiApplication::topLevelWindows())
-      if (auto* surface = dynamic_cast<Surface*>(window)) surface->request_frame();
+      if (auto* surface = dynamic_cast<Surface*>(window)) surface->client().accessibility_changed();
   }
 };
 

@@ -4,6 +4,7 @@
 #include <QFileDialog>
 #include <QKeyEvent>
 #include <QMessageBox>
+#include <QPointer>
 #include <QPushButton>
 #include <QWindow>
 
@@ -66,72 +67,52 @@ void set_filters(QFileDialog& dialog, const std::vector<OpenDialogOptions::Filte
   if (!names.isEmpty()) dialog.setNameFilters(names);
 }
 
-}  // namespace
-
-Dialogs::~Dialogs() {
-  waiting_.clear();
-  if (shown_) shown_->deleteLater();
-}
-
-/// The task's side of a dialog: dropping it closes the dialog.
+/// The task's side of an open dialog.
 template <class T>
-struct Dialogs::Request {
+struct OpenDialog {
   QPointer<QDialog> dialog;
   Receiver<T> answer;
-  ~Request() {
+  ~OpenDialog() {
     if (dialog) dialog->deleteLater();
   }
 };
 
+template <class T>
+Task<std::optional<T>> answer_of(std::shared_ptr<OpenDialog<T>> open) {
+  co_return co_await open->answer.receive();
+}
+
+/// `create(answer)` makes the dialog and connects it with `answer(T)`.
 template <class T, class Create>
-Task<std::optional<T>> Dialogs::ask(Create create) {
+Task<std::optional<T>> show(QWindow& owner, Create create) {
   auto [sender, receiver] = channel<T>();
-  auto request = std::make_shared<Request<T>>(Request<T>{{}, std::move(receiver)});
-  std::weak_ptr<Request<T>> weak = request;
-  waiting_.push_back(
-      {weak, [weak, create = std::move(create), sender = std::move(sender)]() mutable {
-         QDialog* dialog = create([sender](T answer) { sender.send(std::move(answer)); });
-         // The dialog's connections keep the last sender: when it goes, the answer is none.
-         sender = {};
-         if (auto request = weak.lock()) request->dialog = dialog;
-         return dialog;
-       }});
-  show_next();
+  QDialog* dialog = create([sender](T answer) { sender.send(std::move(answer)); });
+  // Only the dialog's connections keep a sender from here on: when it goes, the answer is none.
+  sender = {};
+  auto open = std::make_shared<OpenDialog<T>>();
+  open->dialog = dialog;
+  open->answer = std::move(receiver);
 
-  constexpr auto wait = [](std::shared_ptr<Request<T>> request) -> Task<std::optional<T>> {
-    co_return co_await request->answer.receive();
-  };
-  return wait(std::move(request));
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  dialog->winId();  // makes its QWindow
+  dialog->windowHandle()->setTransientParent(&owner);
+  dialog->setWindowModality(Qt::WindowModal);
+  dialog->show();
+  return answer_of(std::move(open));
 }
 
-void Dialogs::show_next() {
-  while (!shown_ && !waiting_.empty()) {
-    Waiting next = std::move(waiting_.front());
-    waiting_.pop_front();
-    if (next.wanted.expired()) continue;
-    QDialog* dialog = next.create();
-    shown_ = dialog;
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
-    dialog->winId();  // makes its QWindow
-    dialog->windowHandle()->setTransientParent(&owner_);
-    dialog->setWindowModality(Qt::WindowModal);
-    QObject::connect(dialog, &QObject::destroyed, &owner_, [this] {
-      shown_.clear();
-      show_next();
-    });
-    dialog->show();
-  }
-}
+}  // namespace
 
-Task<std::optional<size_t>> Dialogs::prompt(PromptOptions options) {
-  return ask<size_t>([options = std::move(options)](std::function<void(size_t)> answer) {
+Task<std::optional<size_t>> show_prompt(QWindow& owner, PromptOptions options) {
+  return show<size_t>(owner, [&](std::function<void(size_t)> answer) {
     return make_prompt(options, std::move(answer));
   });
 }
 
-Task<std::optional<std::vector<std::filesystem::path>>> Dialogs::open(OpenDialogOptions options) {
+Task<std::optional<std::vector<std::filesystem::path>>> show_open_dialog(
+    QWindow& owner, OpenDialogOptions options) {
   using Paths = std::vector<std::filesystem::path>;
-  return ask<Paths>([options = std::move(options)](std::function<void(Paths)> answer) {
+  return show<Paths>(owner, [&](std::function<void(Paths)> answer) {
     auto* dialog = new QFileDialog(nullptr, text(options.title), text(options.folder.string()));
     bool only_folders = options.folders && !options.files;
     dialog->setFileMode(only_folders      ? QFileDialog::Directory
@@ -149,9 +130,10 @@ Task<std::optional<std::vector<std::filesystem::path>>> Dialogs::open(OpenDialog
   });
 }
 
-Task<std::optional<std::filesystem::path>> Dialogs::save(SaveDialogOptions options) {
+Task<std::optional<std::filesystem::path>> show_save_dialog(QWindow& owner,
+                                                            SaveDialogOptions options) {
   using Path = std::filesystem::path;
-  return ask<Path>([options = std::move(options)](std::function<void(Path)> answer) {
+  return show<Path>(owner, [&](std::function<void(Path)> answer) {
     auto* dialog = new QFileDialog(nullptr, text(options.title), text(options.folder.string()));
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     set_filters(*dialog, options.filters);

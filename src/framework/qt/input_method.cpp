@@ -113,6 +113,10 @@ QVariant InputMethod::answer(Qt::InputMethodQuery query, TextInputHandler& handl
 void InputMethod::receive(const QInputMethodEvent& event) {
   TextInputHandler* handler = client_->text_input();
   if (!handler) return;
+  QString committed = std::exchange(committed_, {});
+  if (!committed.isEmpty() && committed == event.commitString() &&
+      foundation::monotonic_now() - committed_at_ < 200ms)
+    return;
 
   if (!event.commitString().isEmpty() || event.replacementLength() > 0) {
     std::optional<Utf16Range> range;
@@ -164,7 +168,13 @@ void InputMethod::catch_up() {
 }
 
 void InputMethod::commit() {
-  if (composing_) QGuiApplication::inputMethod()->commit();
+  if (!composing_) return;
+  TextInputHandler* handler = client_->text_input();
+  auto marked = handler ? handler->marked_range() : std::nullopt;
+  QString text = marked ? QString::fromStdString(handler->text_for(*marked).first) : QString();
+  QGuiApplication::inputMethod()->commit();
+  committed_ = text;
+  committed_at_ = foundation::monotonic_now();
 }
 
 }  // namespace framework::qt

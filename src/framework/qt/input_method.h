@@ -28,6 +28,8 @@ class InputMethod {
   PlatformWindowClient*& client_;
   bool takes_text_ = false;
   bool composing_ = false;
+  QString committed_;  ///< by `commit`; some engines send the same again
+  Instant committed_at_;
   Utf16Range told_selection_;
   QRect told_cursor_;
 };

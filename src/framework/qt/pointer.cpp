@@ -53,37 +53,24 @@ Point point_of(QPointF point) {
   return {static_cast<float>(point.x()), static_cast<float>(point.y())};
 }
 
-int Pointer::count_click(Point position, PointerButton button, uint64_t milliseconds, float slack) {
-  auto interval = static_cast<uint64_t>(QGuiApplication::styleHints()->mouseDoubleClickInterval());
-  bool goes_on = button == last_button_ && milliseconds - last_time_ <= interval &&
-                 std::abs(position.x - last_press_.x) <= slack &&
-                 std::abs(position.y - last_press_.y) <= slack;
-  last_button_ = button;
-  last_press_ = position;
-  last_time_ = milliseconds;
-  return clicks_ = goes_on ? clicks_ + 1 : 1;
-}
-
 void Pointer::mouse(const QMouseEvent& event, Size window) {
   Point position = point_of(event.position());
   Modifiers modifiers = modifiers_of(event.modifiers());
   PointerButton button = button_of(event.button());
-  position_ = position;
 
   switch (event.type()) {
     case QEvent::MouseButtonPress: {
       if (button == PointerButton::None) return;
       pressed_ = event.buttons();
       if (held_ == PointerButton::None) held_ = button;
-      int clicks = count_click(position, button, event.timestamp(), 4);
-      client_->press({position, button, modifiers, clicks});
+      client_->press({position, button, modifiers});
       return;
     }
     case QEvent::MouseButtonRelease: {
       if (button == PointerButton::None || !(pressed_ & event.button())) return;
       pressed_ = event.buttons();
       if (held_ == button) held_ = first_of(pressed_);
-      client_->release({position, button, modifiers, std::max(clicks_, 1)});
+      client_->release({position, button, modifiers});
       if (held_ == PointerButton::None && !Bounds{{}, window}.contains(position)) {
         inside_ = true;
         left();
@@ -102,7 +89,6 @@ void Pointer::mouse(const QMouseEvent& event, Size window) {
 
 void Pointer::entered(Point position, Modifiers modifiers) {
   inside_ = true;
-  position_ = position;
   client_->move({position, held_, modifiers});
 }
 
@@ -113,8 +99,7 @@ void Pointer::left() {
 
 void Pointer::taken_over() {
   pressed_ = {};
-  if (auto button = std::exchange(held_, PointerButton::None); button != PointerButton::None)
-    client_->release({position_, button, {}, std::max(clicks_, 1)});
+  held_ = PointerButton::None;
 }
 
 void Pointer::wheel(const QWheelEvent& event) {
@@ -198,17 +183,15 @@ void Pointer::touch(const QTouchEvent& event, QObject& timer_owner) {
       if (event.type() != QEvent::TouchBegin) return;
       finger_ = Finger::Resting;
       finger_start_ = finger_at_ = position;
-      finger_time_ = event.timestamp();
       hold_timer_.start(static_cast<int>(hold_time / 1ms), &timer_owner);
       return;
     case Finger::Resting:
       if (is_up) {
         hold_timer_.stop();
         finger_ = Finger::None;
-        int clicks = count_click(position, PointerButton::Left, finger_time_, 2 * finger_slack);
         Modifiers modifiers = modifiers_of(event.modifiers());
-        client_->press({position, PointerButton::Left, modifiers, clicks, /*is_touch=*/true});
-        client_->release({position, PointerButton::Left, modifiers, clicks, /*is_touch=*/true});
+        client_->press({position, PointerButton::Left, modifiers, 1, /*is_touch=*/true});
+        client_->release({position, PointerButton::Left, modifiers, 1, /*is_touch=*/true});
       } else if ((position - finger_start_).length() > finger_slack) {
         hold_timer_.stop();
         finger_ = Finger::Panning;

@@ -4,14 +4,19 @@
 
 #include <QClipboard>
 #include <QDesktopServices>
+#include <QFileInfo>
 #include <QMimeData>
 #include <QScreen>
+#include <QStandardPaths>
 #include <QUrl>
 #include <clocale>
 #include <cstdlib>
+#include <mutex>
 
+#include "foundation/log.h"
 #include "framework/qt/placement.h"
 #include "framework/qt/qt_window.h"
+#include "framework/qt/recent_documents.h"
 
 namespace framework {
 
@@ -50,7 +55,10 @@ QtPlatform::Arguments QtPlatform::arguments_for(const AppOptions& options) {
 QtPlatform::QtPlatform(const AppOptions& options)
     : arguments_(arguments_for(options)),
       application_(arguments_.count, arguments_.pointers.data()),
-      executor_(std::make_shared<UiExecutor>()) {
+      executor_(std::make_shared<UiExecutor>()),
+      settings_([this] {
+        if (settings_changed_) settings_changed_();
+      }) {
   // Qt takes over the user's locale, with which the C library reads "1.5" as 1 in many countries.
   std::setlocale(LC_NUMERIC, "C");
   application_.setApplicationName(QString::fromStdString(options.name));
@@ -66,6 +74,7 @@ QtPlatform::~QtPlatform() {
 }
 
 void QtPlatform::run(std::function<void()> launch) {
+  settings_.wait_briefly();
   executor_->post([launch = std::move(launch)] { launch(); });
   application_.exec();
 }
@@ -88,17 +97,6 @@ std::vector<DisplayInfo> QtPlatform::displays() const {
                         screen == application_.primaryScreen()});
   return displays;
 }
-
-Appearance QtPlatform::appearance() const {
-  return Appearance::Light;
-}
-bool QtPlatform::reduced_motion() const {
-  return false;
-}
-bool QtPlatform::hides_scrollbars() const {
-  return false;
-}
-void QtPlatform::on_settings_changed(std::function<void()>) {}
 
 std::optional<ClipboardItem> QtPlatform::read_clipboard() {
   const QMimeData* data = QGuiApplication::clipboard()->mimeData();
@@ -127,10 +125,30 @@ bool QtPlatform::open_address(const std::string& address) {
   return url.isValid() && allowed.contains(url.scheme()) && QDesktopServices::openUrl(url);
 }
 
-void QtPlatform::reveal_file(const std::filesystem::path&) {}
-void QtPlatform::add_recent_document(const std::filesystem::path&) {}
-void QtPlatform::notify(const std::string&, const std::string&, const std::string&,
-                        std::function<void()>) {}
-void QtPlatform::dismiss_notification(const std::string&) {}
+void QtPlatform::reveal_file(const std::filesystem::path& path) {
+  QUrl file = QUrl::fromLocalFile(QString::fromStdString(path.string()));
+  auto open_folder = [folder = QUrl::fromLocalFile(QString::fromStdString(
+                          path.parent_path().string()))] { QDesktopServices::openUrl(folder); };
+  if (!session_bus()) return open_folder();
+  call_later(bus_call("org.freedesktop.FileManager1", "/org/freedesktop/FileManager1",
+                      "org.freedesktop.FileManager1", "ShowItems",
+                      {QStringList{file.toString(QUrl::FullyEncoded)}, QString()}),
+             settings_, [open_folder](const QDBusMessage& reply) {
+               if (reply.type() != QDBusMessage::ReplyMessage) open_folder();
+             });
+}
+
+void QtPlatform::add_recent_document(const std::filesystem::path& path) {
+  QString list =
+      QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/recently-used.xbel";
+  pool_.post([list, file = QString::fromStdString(path.string()),
+              name = application_.applicationName(),
+              command = QFileInfo(QCoreApplication::applicationFilePath()).fileName()] {
+    static std::mutex one_at_a_time;
+    std::lock_guard lock(one_at_a_time);
+    if (!qt::add_recent_document(list, file, name, command))
+      log_warn("framework::qt", "could not add to {}", list.toStdString());
+  });
+}
 
 }  // namespace framework::qt

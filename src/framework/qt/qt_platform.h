@@ -2,7 +2,10 @@
 
 #include <QApplication>
 
+#include "foundation/background_pool.h"
 #include "framework/app.h"
+#include "framework/qt/desktop_settings.h"
+#include "framework/qt/notifications.h"
 #include "framework/qt/ui_executor.h"
 
 namespace framework::qt {
@@ -20,10 +23,13 @@ class QtPlatform final : public Platform {
                                               PlatformWindowClient& client) override;
   std::vector<DisplayInfo> displays() const override;
 
-  Appearance appearance() const override;
-  bool reduced_motion() const override;
-  bool hides_scrollbars() const override;
-  void on_settings_changed(std::function<void()> f) override;
+  Appearance appearance() const override { return settings_.appearance(); }
+  bool reduced_motion() const override { return settings_.reduced_motion(); }
+  bool hides_scrollbars() const override { return settings_.hides_scrollbars(); }
+  Duration double_click_time() const override {
+    return std::chrono::milliseconds(application_.doubleClickInterval());
+  }
+  void on_settings_changed(std::function<void()> f) override { settings_changed_ = std::move(f); }
 
   std::optional<ClipboardItem> read_clipboard() override;
   void write_clipboard(ClipboardItem item) override;
@@ -31,8 +37,10 @@ class QtPlatform final : public Platform {
   void reveal_file(const std::filesystem::path& path) override;
   void add_recent_document(const std::filesystem::path& path) override;
   void notify(const std::string& tag, const std::string& title, const std::string& body,
-              std::function<void()> on_press) override;
-  void dismiss_notification(const std::string& tag) override;
+              std::function<void()> on_press) override {
+    notifications_.show(tag, title, body, std::move(on_press));
+  }
+  void dismiss_notification(const std::string& tag) override { notifications_.dismiss(tag); }
 
  private:
   /// Qt keeps pointers to its arguments.
@@ -46,6 +54,10 @@ class QtPlatform final : public Platform {
   Arguments arguments_;
   QApplication application_;
   std::shared_ptr<foundation::Executor> executor_;
+  std::function<void()> settings_changed_;
+  DesktopSettings settings_;
+  Notifications notifications_;
+  BackgroundPool pool_;  ///< for files of the desktop, which may be slow
 };
 
 }  // namespace framework::qt

@@ -3,7 +3,7 @@
 #include <QAccessible>
 #include <QGuiApplication>
 
-#include "framework/window.h"
+#include "framework/qt/dialogs.h"
 
 namespace framework::qt {
 namespace {
@@ -82,14 +82,14 @@ bool QtWindow::is_accessibility_active() const {
 }
 
 Task<std::optional<size_t>> QtWindow::prompt(PromptOptions options) {
-  return surface_->dialogs().prompt(std::move(options));
+  return show_prompt(*surface_, std::move(options));
 }
 Task<std::optional<std::vector<std::filesystem::path>>> QtWindow::open_dialog(
     OpenDialogOptions options) {
-  return surface_->dialogs().open(std::move(options));
+  return show_open_dialog(*surface_, std::move(options));
 }
 Task<std::optional<std::filesystem::path>> QtWindow::save_dialog(SaveDialogOptions options) {
-  return surface_->dialogs().save(std::move(options));
+  return show_save_dialog(*surface_, std::move(options));
 }
 
 }  // namespace framework::qt

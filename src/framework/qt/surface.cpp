@@ -41,6 +41,7 @@ class Nobody final : public PlatformWindowClient {
   void commit_text(std::string_view) override {}
   AccessTree access_tree() override { return {}; }
   void access_request(uint64_t, const AccessRequest&) override {}
+  void accessibility_changed() override {}
 };
 
 PlatformWindowClient& nobody() {
@@ -116,7 +117,6 @@ Surface::~Surface() = default;
 
 void Surface::dismiss() {
   client_ = &nobody();
-  dialogs_.reset();
   frame_timer_.stop();
   access_timer_.stop();
   hide();
@@ -258,35 +258,32 @@ void Surface::flush(const QRegion& device_pixels) {
 // --- Moving and resizing by the pointer ----------------------------------------------------------
 
 void Surface::start_move() {
-  dragged_ = Dragged{{}, QCursor::pos(), geometry()};
+  if (startSystemMove())
+    pointer_.taken_over();
+  else
+    dragged_ = Dragged{{}, QCursor::pos(), geometry()};
 }
 
 void Surface::start_resize(ResizeEdge edge) {
-  dragged_ = Dragged{edges_of(edge), QCursor::pos(), geometry()};
+  if (startSystemResize(edges_of(edge)))
+    pointer_.taken_over();
+  else
+    dragged_ = Dragged{edges_of(edge), QCursor::pos(), geometry()};
 }
 
 void Surface::follow_pointer() {
-  Dragged& drag = *dragged_;
-  QPoint by = QCursor::pos() - drag.pointer;
-  if (!drag.by_hand) {
-    if (!drag.edges && by.manhattanLength() < 4) return;
-    if (drag.edges ? startSystemResize(drag.edges) : startSystemMove()) {
-      dragged_.reset();
-      pointer_.taken_over();
-      return;
-    }
-    drag.by_hand = true;  // there is no window manager
-  }
-  if (!drag.edges) return setPosition(drag.bounds.topLeft() + by);
-  QRect to = drag.bounds;
-  if (drag.edges & Qt::LeftEdge)
-    to.setLeft(std::min(to.left() + by.x(), to.right() + 1 - minimumWidth()));
-  if (drag.edges & Qt::RightEdge)
-    to.setRight(std::max(to.right() + by.x(), to.left() - 1 + minimumWidth()));
-  if (drag.edges & Qt::TopEdge)
-    to.setTop(std::min(to.top() + by.y(), to.bottom() + 1 - minimumHeight()));
-  if (drag.edges & Qt::BottomEdge)
-    to.setBottom(std::max(to.bottom() + by.y(), to.top() - 1 + minimumHeight()));
+  const auto& [edges, pointer, bounds] = *dragged_;
+  QPoint by = QCursor::pos() - pointer;
+  if (!edges) return setPosition(bounds.topLeft() + by);
+  QSize least = minimumSize();
+  QRect to = bounds;
+  if (edges & Qt::LeftEdge)
+    to.setLeft(std::min(to.left() + by.x(), to.right() + 1 - least.width()));
+  if (edges & Qt::RightEdge)
+    to.setRight(std::max(to.right() + by.x(), to.left() - 1 + least.width()));
+  if (edges & Qt::TopEdge) to.setTop(std::min(to.top() + by.y(), to.bottom() + 1 - least.height()));
+  if (edges & Qt::BottomEdge)
+    to.setBottom(std::max(to.bottom() + by.y(), to.top() - 1 + least.height()));
   setGeometry(to);
 }
 

@@ -8,7 +8,6 @@
 
 #include "framework/platform.h"
 #include "framework/qt/access_bridge.h"
-#include "framework/qt/dialogs.h"
 #include "framework/qt/input_method.h"
 #include "framework/qt/pointer.h"
 
@@ -29,7 +28,6 @@ class Surface final : public QWindow {
   float scale() const { return static_cast<float>(devicePixelRatio()); }
   bool is_maximized() const;
   void toggle_maximized();
-  /// The window follows the pointer from its next movement on, so that a click stays a click.
   void start_move();
   void start_resize(ResizeEdge edge);
 
@@ -38,7 +36,6 @@ class Surface final : public QWindow {
   void present(std::span<const Bounds> damage);
 
   PlatformWindowClient& client() { return *client_; }
-  Dialogs& dialogs() { return *dialogs_; }
   AccessBridge& access() { return access_; }
   void text_input_changed();
   /// Sends the news of one or several frames to screen readers, once this event is over.
@@ -67,7 +64,6 @@ class Surface final : public QWindow {
   InputMethod input_method_{client_};
   AccessBridge access_{*this};
   QBasicTimer access_timer_;
-  std::optional<Dialogs> dialogs_{std::in_place, *this};
 
   QBackingStore store_{this};
   QImage pixels_;  ///< what the last frame left; the backing store need not keep it
@@ -79,12 +75,11 @@ class Surface final : public QWindow {
   QRect normal_;
   bool told_active_ = false;
 
-  /// A move or resize by the user that has not begun, or that we do without a window manager.
+  /// A move or resize that we do ourselves, for want of a window manager.
   struct Dragged {
     Qt::Edges edges;
     QPoint pointer;
     QRect bounds;
-    bool by_hand = false;
   };
   std::optional<Dragged> dragged_;
 };
