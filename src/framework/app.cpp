@@ -66,8 +66,7 @@ void AppImpl::run(std::function<void()> launch) {
   });
 }
 
-// --- Quitting
-// --------------------------------------------------------------------------------------
+// --- Quitting ------------------------------------------------------------------------------------
 
 void AppImpl::quit() {
   if (std::exchange(quitting_, true)) return;
@@ -81,8 +80,7 @@ Subscription AppImpl::on_quit(std::function<void()> hook) {
   return detail::Watchers::add(quit_hooks_, nullptr, [hook = std::move(hook)](auto) { hook(); });
 }
 
-// --- Effects
-// ---------------------------------------------------------------------------------------
+// --- Effects -------------------------------------------------------------------------------------
 
 void AppImpl::defer(std::function<void()> f) {
   detail::Store::get().queue(std::move(f));
@@ -120,8 +118,7 @@ Subscription AppImpl::observe_global(TypeId type, std::function<void()> f) {
   return detail::Watchers::add(global_watchers_, type, [f = std::move(f)](auto) { f(); });
 }
 
-// --- Windows
-// ---------------------------------------------------------------------------------------
+// --- Windows -------------------------------------------------------------------------------------
 
 WindowHandle AppImpl::open_window(WindowOptions options,
                                   std::function<Entity<View>(Window&)> build) {
@@ -167,8 +164,7 @@ Subscription AppImpl::on_window_closed(std::function<void()> f) {
   return detail::Watchers::add(window_closed_, nullptr, [f = std::move(f)](auto) { f(); });
 }
 
-// --- Actions and keys
-// ------------------------------------------------------------------------------
+// --- Actions and keys ----------------------------------------------------------------------------
 
 Subscription AppImpl::on_action(TypeId type, std::function<void(const AnyAction&)> f) {
   return detail::Watchers::add(action_handlers_, type, [f = std::move(f)](const void* action) {
@@ -202,8 +198,7 @@ void AppImpl::tell_key_stroke(const KeyStroke& stroke, Window& window) {
   key_watchers_->call(nullptr, &event);
 }
 
-// --- The desktop
-// -----------------------------------------------------------------------------------
+// --- The desktop ---------------------------------------------------------------------------------
 
 Appearance AppImpl::appearance() const {
   return appearance_.value_or(platform_->appearance());

@@ -304,9 +304,10 @@ Subscription observe(const Entity<T>& entity, F f) {
 /// `f(const Event&)` for each Event that `entity` emits.
 template <class Event, class T, class F>
 Subscription subscribe(const Entity<T>& entity, F f) {
-  return subscribe_cell(entity.cell(), type_id<Event>(), [f = std::move(f)](const void* event) mutable {
-    detail::call_with(f, *static_cast<const Event*>(event));
-  });
+  return subscribe_cell(entity.cell(), type_id<Event>(),
+                        [f = std::move(f)](const void* event) mutable {
+                          detail::call_with(f, *static_cast<const Event*>(event));
+                        });
 }
 /// `f()` when the entity has been released.
 Subscription observe_release_of(const detail::CellPtr& cell, std::function<void()> f);

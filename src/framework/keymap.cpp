@@ -5,8 +5,7 @@
 
 namespace framework {
 
-// --- Contexts
-// --------------------------------------------------------------------------------------
+// --- Contexts ------------------------------------------------------------------------------------
 
 KeyContext::KeyContext(std::string_view text) {
   for (size_t at = 0; at < text.size();) {
@@ -37,8 +36,7 @@ bool KeyContext::has(std::string_view name) const {
          std::ranges::any_of(attributes, [&](auto& it) { return it.first == name; });
 }
 
-// --- Predicates
-// ------------------------------------------------------------------------------------
+// --- Predicates ----------------------------------------------------------------------------------
 
 struct ContextPredicate::Node {
   enum class Kind { Name, Equal, Not, And, Or } kind = Kind::Name;
@@ -177,8 +175,7 @@ bool ContextPredicate::operator==(const ContextPredicate& other) const {
   return root_->equals(*other.root_);
 }
 
-// --- Bindings
-// --------------------------------------------------------------------------------------
+// --- Bindings ------------------------------------------------------------------------------------
 
 KeyBinding::KeyBinding(std::string_view text, AnyAction action, std::string_view context)
     : action(std::move(action)) {

@@ -5,8 +5,7 @@
 
 namespace framework {
 
-// --- The clock and its jobs
-// ------------------------------------------------------------------------
+// --- The clock and its jobs ----------------------------------------------------------------------
 
 void MemoryExecutor::post(foundation::Job job) {
   std::lock_guard lock(mutex_);
@@ -61,8 +60,7 @@ void MemoryExecutor::drop_all() {
   later.swap(later_);
 }
 
-// --- Windows
-// ---------------------------------------------------------------------------------------
+// --- Windows -------------------------------------------------------------------------------------
 
 MemoryWindow::MemoryWindow(MemoryPlatform& platform, const WindowOptions& options,
                            PlatformWindowClient& client)
@@ -123,57 +121,30 @@ void MemoryWindow::present(std::span<const Bounds> changed) {
   damage.assign(changed.begin(), changed.end());
 }
 
-// --- Dialogs
-// ---------------------------------------------------------------------------------------
-
-namespace {
-
-Task<std::optional<size_t>> wait_for_answer(std::shared_ptr<MemoryPlatform::OpenPrompt> prompt,
-                                            MemoryPlatform& platform) {
-  auto [reply, answer] = oneshot<std::optional<size_t>>();
-  prompt->reply.emplace(std::move(reply));
-  struct Close {
-    MemoryPlatform& platform;
-    std::shared_ptr<MemoryPlatform::OpenPrompt> prompt;
-    ~Close() { std::erase(platform.open_prompts, prompt); }
-  } close{platform, prompt};
-  platform.open_prompts.push_back(prompt);
-  auto result = co_await answer.receive();
-  co_return result ? *result : std::nullopt;
-}
-
-template <class T>
-std::optional<T> take(std::deque<std::optional<T>>& answers) {
-  if (answers.empty()) return std::nullopt;
-  auto answer = std::move(answers.front());
-  answers.pop_front();
-  return answer;
-}
-
-}  // namespace
+// --- Dialogs -------------------------------------------------------------------------------------
 
 Task<std::optional<size_t>> MemoryWindow::prompt(PromptOptions options) {
-  if (!platform_.prompt_answers.empty())
-    return Task<std::optional<size_t>>::ready(take(platform_.prompt_answers));
-  auto prompt = std::make_shared<MemoryPlatform::OpenPrompt>();
-  prompt->options = std::move(options);
-  return wait_for_answer(std::move(prompt), platform_);
+  if (!platform_.prompt_answers.has_prepared())
+    platform_.open_prompts.push_back(std::move(options));
+  return platform_.prompt_answers.next();
 }
 
 Task<std::optional<std::vector<std::filesystem::path>>> MemoryWindow::open_dialog(
     OpenDialogOptions) {
-  return Task<std::optional<std::vector<std::filesystem::path>>>::ready(
-      take(platform_.path_answers));
+  return platform_.path_answers.next();
+}
+
+static Task<std::optional<std::filesystem::path>> first_of(
+    Task<std::optional<std::vector<std::filesystem::path>>> answer) {
+  auto paths = co_await std::move(answer);
+  co_return paths && !paths->empty() ? std::optional(paths->front()) : std::nullopt;
 }
 
 Task<std::optional<std::filesystem::path>> MemoryWindow::save_dialog(SaveDialogOptions) {
-  auto paths = take(platform_.path_answers);
-  return Task<std::optional<std::filesystem::path>>::ready(
-      paths && !paths->empty() ? std::optional(paths->front()) : std::nullopt);
+  return first_of(platform_.path_answers.next());
 }
 
-// --- The desktop
-// -----------------------------------------------------------------------------------
+// --- The desktop ---------------------------------------------------------------------------------
 
 MemoryPlatform::MemoryPlatform()
     : memory_executor_(std::make_shared<MemoryExecutor>()), executor_(memory_executor_) {}
@@ -206,6 +177,11 @@ bool MemoryPlatform::open_address(const std::string& address) {
 void MemoryPlatform::notify(const std::string& tag, const std::string&, const std::string&,
                             std::function<void()> on_press) {
   notifications[tag] = std::move(on_press);
+}
+
+void MemoryPlatform::answer_prompt(std::optional<size_t> button) {
+  if (!open_prompts.empty()) open_prompts.pop_front();
+  prompt_answers.give(button);
 }
 
 void MemoryPlatform::set_appearance(Appearance appearance) {

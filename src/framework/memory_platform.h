@@ -7,6 +7,7 @@
 #include <thread>
 #include <vector>
 
+#include "foundation/channel.h"
 #include "framework/platform.h"
 #include "framework/window.h"
 
@@ -37,6 +38,37 @@ class MemoryExecutor final : public foundation::Executor {
   std::deque<foundation::Job> ready_;
   std::multimap<Instant, foundation::Job> later_;
   Instant now_ = Instant(std::chrono::hours(1));
+};
+
+/// Answers of dialogs, prepared before one asks or given while it is open.
+template <class T>
+class DialogAnswers {
+ public:
+  void give(std::optional<T> answer) {
+    if (waiting_.empty()) return prepared_.push_back(std::move(answer));
+    auto reply = std::move(waiting_.front());
+    waiting_.pop_front();
+    std::move(reply).send(std::move(answer));
+  }
+  bool has_prepared() const { return !prepared_.empty(); }
+  Task<std::optional<T>> next() {
+    auto [reply, answer] = oneshot<std::optional<T>>();
+    if (prepared_.empty()) {
+      waiting_.push_back(std::move(reply));
+    } else {
+      std::move(reply).send(std::move(prepared_.front()));
+      prepared_.pop_front();
+    }
+    return wait(std::move(answer));
+  }
+
+ private:
+  static Task<std::optional<T>> wait(Receiver<std::optional<T>> answer) {
+    auto result = co_await answer.receive();
+    co_return result ? std::move(*result) : std::nullopt;
+  }
+  std::deque<std::optional<T>> prepared_;
+  std::deque<OneshotSender<std::optional<T>>> waiting_;
 };
 
 class MemoryPlatform;
@@ -124,20 +156,15 @@ class MemoryPlatform final : public Platform {
               std::function<void()> on_press) override;
   void dismiss_notification(const std::string& tag) override { notifications.erase(tag); }
 
+  void answer_prompt(std::optional<size_t> button);
   void set_appearance(Appearance appearance);
   void set_reduced_motion(bool reduced);
 
   MemoryExecutor& clock() { return *memory_executor_; }
 
-  template <class T>
-  using Answers = std::deque<std::optional<T>>;
-  struct OpenPrompt {
-    PromptOptions options;
-    std::optional<OneshotSender<std::optional<size_t>>> reply;
-  };
-  std::vector<std::shared_ptr<OpenPrompt>> open_prompts;
-  Answers<size_t> prompt_answers;
-  Answers<std::vector<std::filesystem::path>> path_answers;
+  std::deque<PromptOptions> open_prompts;  ///< the first one gets the next answer
+  DialogAnswers<size_t> prompt_answers;
+  DialogAnswers<std::vector<std::filesystem::path>> path_answers;
 
   std::optional<ClipboardItem> clipboard;
   std::vector<std::string> opened_addresses;

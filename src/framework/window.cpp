@@ -9,8 +9,7 @@
 
 namespace framework {
 
-// --- Prompts
-// ---------------------------------------------------------------------------------------
+// --- Prompts -------------------------------------------------------------------------------------
 
 /// Lets one prompt after another through; those that are open when the window closes answer none.
 struct WindowImpl::PromptGate {
@@ -68,8 +67,7 @@ Task<std::optional<std::filesystem::path>> WindowImpl::prompt_for_new_path(
                                                            &PlatformWindow::save_dialog));
 }
 
-// --- Opening and closing
-// ---------------------------------------------------------------------------
+// --- Opening and closing -------------------------------------------------------------------------
 
 WindowImpl::WindowImpl(AppImpl& app, uint64_t id, WindowOptions options)
     : app_(app),
@@ -138,8 +136,7 @@ bool WindowImpl::should_close() {
   return !guard || guard(*this);
 }
 
-// --- What the desktop tells
-// ------------------------------------------------------------------------
+// --- What the desktop tells ----------------------------------------------------------------------
 
 static Subscription watch(const std::shared_ptr<detail::Watchers>& watchers,
                           std::function<void(Window&)> f) {
@@ -193,8 +190,7 @@ void WindowImpl::appearance_changed() {
   tell(appearance_watchers_);
 }
 
-// --- What the desktop is told
-// ----------------------------------------------------------------------
+// --- What the desktop is told --------------------------------------------------------------------
 
 void WindowImpl::set_title(const SharedString& title) {
   if (title == title_) return;

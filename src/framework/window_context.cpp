@@ -15,8 +15,7 @@ constexpr uint64_t mix(uint64_t a, uint64_t b) {
 
 }  // namespace
 
-// --- Ids and views
-// ---------------------------------------------------------------------------------
+// --- Ids and views -------------------------------------------------------------------------------
 
 uint32_t WindowImpl::add_path(const ElementId& id) {
   expect(drawing_, "elements are made while their window draws");
@@ -59,8 +58,7 @@ GlobalElementId WindowImpl::global_id() const {
   return GlobalElementId(std::move(node));
 }
 
-// --- State by element id
-// ---------------------------------------------------------------------------
+// --- State by element id -------------------------------------------------------------------------
 
 std::any* WindowImpl::begin_state(const ElementId& id, TypeId type, uint64_t& key) {
   expect(drawing_, "element state is used while the window draws");
@@ -78,8 +76,7 @@ void WindowImpl::end_state(uint64_t key) {
   states_[key].taken = false;
 }
 
-// --- Text style
-// ------------------------------------------------------------------------------------
+// --- Text style ----------------------------------------------------------------------------------
 
 void WindowImpl::set_base_text_style(const Style& style) {
   TextStyle base;
@@ -106,8 +103,7 @@ void WindowImpl::with_rem_size(float size, FunctionRef<void()> f) {
   rem_ = before;
 }
 
-// --- Layout
-// ----------------------------------------------------------------------------------------
+// --- Layout --------------------------------------------------------------------------------------
 
 LayoutId WindowImpl::request_layout(const Style& style, std::span<const LayoutId> children) {
   return layout_.add(style, children, rem_);

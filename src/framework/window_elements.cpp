@@ -25,8 +25,7 @@ bool hears_pointer(const detail::Interactivity& on) {
 
 }  // namespace
 
-// --- Phase by phase
-// --------------------------------------------------------------------------------
+// --- Phase by phase ------------------------------------------------------------------------------
 
 void WindowImpl::open_element(const ElementPlace& place, const detail::Interactivity* on) {
   scopes_.push_back({context_, groups_.size()});
@@ -120,8 +119,7 @@ void WindowImpl::apply_looks(uint64_t key, const detail::Interactivity& on, Styl
     if (entry.over && entry.type == drag_->payload.type) style.merge(*entry.over);
 }
 
-// --- Hitboxes
-// --------------------------------------------------------------------------------------
+// --- Hitboxes ------------------------------------------------------------------------------------
 
 Hitbox WindowImpl::insert_hitbox(const Bounds& bounds, HitboxKind kind) {
   Hitbox box{0, bounds.intersect(mask_)};

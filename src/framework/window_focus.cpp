@@ -47,8 +47,7 @@ bool WindowImpl::contains_focus(const FocusHandle& ancestor) const {
   return node != detail::kNone && around != detail::kNone && shown_.is_inside(node, around);
 }
 
-// --- Listeners
-// -------------------------------------------------------------------------------------
+// --- Listeners -----------------------------------------------------------------------------------
 
 void WindowImpl::tell_focus_changes() {
   std::vector<FocusHandle> now;
@@ -85,8 +84,7 @@ Subscription WindowImpl::on_focus_within(const FocusHandle& handle,
   });
 }
 
-// --- Tab
-// -------------------------------------------------------------------------------------------
+// --- Tab -----------------------------------------------------------------------------------------
 
 void WindowImpl::move_focus(int direction) {
   auto& nodes = shown_.nodes;

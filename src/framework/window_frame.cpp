@@ -8,8 +8,7 @@
 
 namespace framework {
 
-// --- What is remembered of a frame
-// -----------------------------------------------------------------
+// --- What is remembered of a frame ---------------------------------------------------------------
 
 void detail::Frame::clear() {
   // Listeners hold entities: they go before anything else is made.
@@ -52,8 +51,7 @@ std::vector<uint32_t> detail::Frame::path_to(uint32_t node) const {
   return path;
 }
 
-// --- Asking for frames
-// -----------------------------------------------------------------------------
+// --- Asking for frames ---------------------------------------------------------------------------
 
 void WindowImpl::refresh() {
   dirty_ = true;
@@ -79,8 +77,7 @@ bool WindowImpl::shows(const detail::EntityCell& cell) const {
   return std::ranges::binary_search(shown_.reads, &cell, std::less<const detail::EntityCell*>());
 }
 
-// --- One frame
-// -------------------------------------------------------------------------------------
+// --- One frame -----------------------------------------------------------------------------------
 
 void WindowImpl::frame() {
   frame_requested_ = false;
@@ -233,8 +230,7 @@ void WindowImpl::render() {
   platform_window_->present(damage);
 }
 
-// --- After a frame
-// ---------------------------------------------------------------------------------
+// --- After a frame -------------------------------------------------------------------------------
 
 void WindowImpl::drop_unused_state() {
   if (std::exchange(states_used_, 0) == states_.size()) return;

@@ -11,6 +11,8 @@
 
 namespace framework {
 
+class MemoryWindow;
+
 inline constexpr float kRemSize = 16;
 
 /// A window over any platform. The files window_*.cpp hold one subject each.
@@ -30,10 +32,14 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   bool is_removed() const { return removed_; }
   bool only_animates() const { return !dirty_ && animates_; }
   bool needs_frame() const { return dirty_ || animates_; }
-  PlatformWindow& platform_window() { return *platform_window_; }
   const detail::Frame& shown() const { return shown_; }
   uint64_t frames_drawn() const { return frames_drawn_; }
   const SharedString& title() const { return title_; }
+  AccessNode access_node(const detail::AccessEntry& entry) const;
+
+  // For tests: the window in memory, and an end to counting clicks.
+  MemoryWindow& shell();
+  void forget_clicks() { last_press_ = {}; }
 
   // --- window.cpp: the window on the desktop ---
   WindowId id() const override { return id_; }
@@ -195,7 +201,6 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   void accessibility_changed() override { refresh(); }
   /// All text painted inside a node of the shown frame, joined by spaces.
   std::string text_inside(uint32_t node) const;
-  AccessNode access_node(const detail::AccessEntry& entry) const;
 
  private:
   WindowImpl(AppImpl& app, uint64_t id, WindowOptions options);

@@ -21,8 +21,7 @@ void run(const std::vector<detail::Interactivity::Entry<E>>& entries, const E& e
 
 }  // namespace
 
-// --- Actions
-// ---------------------------------------------------------------------------------------
+// --- Actions -------------------------------------------------------------------------------------
 
 bool WindowImpl::run_action(const AnyAction& action, uint32_t from) {
   auto path = shown_.path_to(from);
@@ -95,8 +94,7 @@ const KeyBinding* WindowImpl::binding_from(const FocusHandle& handle,
       action, node == detail::kNone ? std::vector<KeyContext>() : contexts_to(node));
 }
 
-// --- Keys
-// ------------------------------------------------------------------------------------------
+// --- Keys ----------------------------------------------------------------------------------------
 
 bool WindowImpl::key_down(const KeyDownEvent& event) {
   detail::WindowScope scope(id_);
@@ -211,8 +209,7 @@ bool WindowImpl::modifiers(const ModifiersEvent& event) {
                  });
 }
 
-// --- Text
-// ------------------------------------------------------------------------------------------
+// --- Text ----------------------------------------------------------------------------------------
 
 TextInputHandler* WindowImpl::text_input() {
   if (!focused_) return nullptr;

@@ -29,8 +29,7 @@ void run(const std::vector<detail::Interactivity::Entry<E>>& entries, const E& e
 
 }  // namespace
 
-// --- Who hears it
-// ----------------------------------------------------------------------------------
+// --- Who hears it --------------------------------------------------------------------------------
 
 bool WindowImpl::is_hit(const detail::ReactingNode& node) const {
   return node.hitbox.id && has(hits_, node.hitbox.id);
@@ -84,8 +83,7 @@ void WindowImpl::pointer_at(Point position, Modifiers modifiers) {
   if (looks != hovered_looks() || (drag_ && target != drag_->target)) refresh();
 }
 
-// --- Press, release, click
-// -------------------------------------------------------------------------
+// --- Press, release, click -----------------------------------------------------------------------
 
 bool WindowImpl::press(const PressEvent& given) {
   detail::WindowScope scope(id_);
@@ -184,8 +182,7 @@ bool WindowImpl::shows_press() const {
   });
 }
 
-// --- Moves
-// -----------------------------------------------------------------------------------------
+// --- Moves ---------------------------------------------------------------------------------------
 
 bool WindowImpl::move(const MoveEvent& event) {
   detail::WindowScope scope(id_);
@@ -273,8 +270,7 @@ void WindowImpl::update_cursor() {
   if (std::exchange(cursor_, cursor) != cursor) platform_window_->set_cursor(cursor);
 }
 
-// --- Gestures
-// --------------------------------------------------------------------------------------
+// --- Gestures ------------------------------------------------------------------------------------
 
 bool WindowImpl::claim_gesture(EntityId owner) {
   if (gesture_ && gesture_->owner != owner) return false;
@@ -324,8 +320,7 @@ bool WindowImpl::touch(const TouchEvent& event) {
   return send_gesture(event, &detail::Interactivity::touch);
 }
 
-// --- The window's own frame
-// ------------------------------------------------------------------------
+// --- The window's own frame ----------------------------------------------------------------------
 
 std::optional<ResizeEdge> WindowImpl::edge_at(Point point) const {
   if (!options_.resizable || is_maximized() || !pointer_inside_) return std::nullopt;
