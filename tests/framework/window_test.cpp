@@ -8,12 +8,21 @@ namespace {
 class Counter : public View {
  public:
   Element render(Window&) override {
-    return column().fill().padding(20).gap(10).background(white()).child(
-        div().id("total").child(std::to_string(total_))).child(
-        div().id("add").size(80, 30).background(rgb(0x3366cc)).child("Add").on_click(listener([this] {
-          ++total_;
-          notify();
-        })));
+    return column()
+        .fill()
+        .padding(20)
+        .gap(10)
+        .background(white())
+        .child(div().id("total").child(std::to_string(total_)))
+        .child(div()
+                   .id("add")
+                   .size(80, 30)
+                   .background(rgb(0x3366cc))
+                   .child("Add")
+                   .on_click(listener([this] {
+                     ++total_;
+                     notify();
+                   })));
   }
 
  private:
