@@ -56,9 +56,11 @@ struct ListState::Items final : ScrollState {
   }
   void set_offset(Point offset) override {
     float distance = std::clamp(-offset.y, 0.0f, limit());
-    // Back at its end, the list follows it again.
-    if (anchor == Anchor::End && distance >= limit() - 0.5f)
-      place.reset();
+    bool at_end = distance >= limit() - 0.5f;
+    if (at_end && anchor == Anchor::End)
+      place.reset();  // follows it again
+    else if (at_end && distance > 0)
+      place = {heights.size(), 0};  // the end, wherever the guessed heights put it
     else
       place = place_at(distance);
   }
