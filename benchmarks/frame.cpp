@@ -216,21 +216,25 @@ class PlainPainter {
   std::vector<QGlyphRun> runs_;
 };
 
-/// 500 rows of six elements each: row, icon, text, and boxes around them.
+/// 3000 elements that react, 500 of them texts.
 Element make_rows() {
-  std::vector<Element> rows;
-  for (size_t i = 0; i < 500; ++i)
-    rows.push_back(row()
-                       .id({"row", i})
-                       .height(20)
-                       .padding_x(8)
-                       .gap(6)
-                       .align_items(Align::Center)
-                       .hover(style().background(black(0.07f)))
-                       .child(div().size(16).child(svg("icons/file.svg").size(16)))
-                       .child(div().grow(1).child("Document " + std::to_string(i)))
-                       .child(div().size(6).radius(3).background(rgb(0xd70a0f))));
-  return column().fill().wrap().children(std::move(rows));
+  auto rows = column().fill().clip();
+  auto button = [](SharedString name) {
+    return div().id(name).focusable().size(20).hover(style().opacity(0.8f)).on_click([] {});
+  };
+  for (int i = 0; i < 500; ++i)
+    rows.child(row()
+                   .id({"row", static_cast<uint64_t>(i)})
+                   .height(24)
+                   .padding_x(8)
+                   .gap(6)
+                   .hover(style().background(black(0.05f)))
+                   .on_click([] {})
+                   .child(svg("icons/file.svg").size(16))
+                   .child(div().grow().child("Document " + std::to_string(i)))
+                   .child(button("open"))
+                   .child(button("close")));
+  return rows;
 }
 
 double milliseconds(auto f) {
