@@ -303,8 +303,7 @@ Space Engine::space_for(Box& box, float width, float whole_width, float whole_he
   }
   if (known(height)) {
     height = clamp(height, space.min_height, space.max_height);
-    space.height = std::max(height, frame_of(box, whole_width).y());
-    space.min_height = 0, space.max_height = infinite;
+    space.fix_height(std::max(height, frame_of(box, whole_width).y()));
   }
   return space;
 }

@@ -116,8 +116,8 @@ Outcome Engine::lay_out_grid(Box& box, const Space& space, bool final) {
       cell.outcome = measure(child, cell.space);
     }
     if (cell.stretches) {
-      cell.space.height = std::max(clamp(room, cell.space.min_height, cell.space.max_height),
-                                   frame_of(child, column).y());
+      float high = clamp(room, cell.space.min_height, cell.space.max_height);
+      cell.space.fix_height(std::max(high, frame_of(child, column).y()));
       cell.outcome.height = cell.space.height;
     }
     if (final) cell.outcome = place(child, cell.space);
