@@ -36,8 +36,15 @@ void WindowImpl::focus(const FocusHandle& handle) {
 uint32_t WindowImpl::focus_node() const {
   uint32_t node = shown_.find(focused_);
   if (node != detail::kNone) return node;
-  // Without a focus, or when it is no longer shown, the outermost element hears the keys.
-  return shown_.nodes.size() > 1 ? 1 : 0;
+  // Without a focus, or when it is no longer shown, the keys are for the window as a whole: for
+  // those of its outermost elements that fill it.
+  node = 0;
+  for (uint32_t i = 1; i < shown_.nodes.size(); ++i) {
+    auto& inner = shown_.nodes[i];
+    if (inner.parent == node && inner.layer == 0 && inner.bounds == shown_.nodes[0].bounds)
+      node = i;
+  }
+  return node;
 }
 
 bool WindowImpl::contains_focus(const FocusHandle& ancestor) const {
