@@ -183,6 +183,10 @@ TEST(Focus, MovesByTabInOrderAndStaysInside) {
   window.click("first");
   window.press("shift-tab enter");
   EXPECT_THAT(log, ElementsAre("first", "last"));
+  log.clear();
+  window.click("never");
+  window.press("tab enter");
+  EXPECT_THAT(log, ElementsAre("never", "second"));
 }
 
 TEST(Focus, FollowsThePressUnlessPrevented) {

@@ -117,10 +117,13 @@ void WindowImpl::move_focus(int direction) {
     open.pop_back();
     open.insert(open.end(), children[node].rbegin(), children[node].rend());
     auto& on = nodes[node].on;
-    if (!on || !on->focus || !on->tab_stop || nodes[node].hidden) continue;
-    if (on->access && on->access->disabled) continue;
+    if (!on || !on->focus) continue;
     int index = on->tab_index ? on->tab_index : on->focus.tab_index();
-    if (on->focusable || on->tab_index || on->focus.is_tab_stop()) stops.push_back({index, node});
+    bool stops_here = on->tab_stop && !nodes[node].hidden &&
+                      !(on->access && on->access->disabled) &&
+                      (on->focusable || on->tab_index || on->focus.is_tab_stop());
+    // What has the focus marks the place from which Tab goes on, even if Tab would not stop there.
+    if (stops_here || node == current) stops.push_back({index, node});
   }
   if (stops.empty()) return;
   std::ranges::stable_sort(stops, {}, &Stop::index);
