@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "framework/window_impl.h"
-#include "framework/window_scope.h"
+#include "framework/window/window_impl.h"
+#include "framework/window/window_scope.h"
 
 // Keys and actions. A key goes first to capturing listeners, from the root inwards. Then outwards
 // from the focus: at each element its listeners, then the bindings of its key context. Then come

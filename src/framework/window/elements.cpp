@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "framework/window_impl.h"
+#include "framework/window/window_impl.h"
 
 // Elements that react: their place in the tree, their hitboxes, and how they look right now.
 

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "framework/window_impl.h"
-#include "framework/window_scope.h"
+#include "framework/window/window_impl.h"
+#include "framework/window/window_scope.h"
 
 // What a screen reader is told, and what it asks for.
 
