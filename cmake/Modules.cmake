@@ -1,11 +1,27 @@
+include(GoogleTest)
+
+# `programs` builds what users and developers start; tests and benchmarks are left out.
+add_custom_target(programs)
+add_custom_target(benchmarks)
+
 # kelvo_module(<folder> [USES <module>...] [LIBS <library>...] [PRIVATE_LIBS <library>...])
 #
-# Makes one static library of src/<folder> and one test program of tests/<folder>.
+# Makes one static library of src/<folder>, one test program of tests/<folder>, and one program of
+# each src/<folder>/<name>_main.cpp: pdf_probe_main.cpp becomes bin/pdf-probe.
+#
 # The module's headers are included as "<folder>/name.h" through an include root of its own, which
-# only the modules that name it in USES get to see: a wrong include does not compile.
+# only the modules that name it in USES get to see: a wrong include does not compile. Headers of
+# PRIVATE_LIBS are seen by the module alone.
 function(kelvo_module folder)
   cmake_parse_arguments(ARG "" "" "USES;LIBS;PRIVATE_LIBS" ${ARGN})
   string(REPLACE "/" "_" name ${folder})
+  string(REPLACE "/" "_" uses "${ARG_USES}")
+  foreach(used ${uses})
+    if(NOT TARGET ${used})
+      message(FATAL_ERROR "${folder} uses ${used}, which does not exist or stands above it. "
+                          "The order of the house is in CMakeLists.txt.")
+    endif()
+  endforeach()
 
   set(root ${CMAKE_BINARY_DIR}/include/${name})
   get_filename_component(parent ${root}/${folder} DIRECTORY)
@@ -13,6 +29,8 @@ function(kelvo_module folder)
   file(CREATE_LINK ${CMAKE_SOURCE_DIR}/src/${folder} ${root}/${folder} SYMBOLIC)
 
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${folder}/*.cpp)
+  set(mains ${sources})
+  list(FILTER mains INCLUDE REGEX "_main\\.cpp$")
   list(FILTER sources EXCLUDE REGEX "_main\\.cpp$")
   if(sources)
     add_library(${name} STATIC ${sources})
@@ -23,16 +41,45 @@ function(kelvo_module folder)
     set(scope INTERFACE)
   endif()
   target_include_directories(${name} ${scope} ${root})
-  string(REPLACE "/" "_" uses "${ARG_USES}")
   target_link_libraries(${name} ${scope} ${uses} ${ARG_LIBS})
+
+  foreach(main ${mains})
+    get_filename_component(program ${main} NAME)
+    string(REGEX REPLACE "_main\\.cpp$" "" program ${program})
+    string(REPLACE "_" "-" program ${program})
+    add_executable(${program} ${main})
+    target_link_libraries(${program} PRIVATE ${name} ${ARG_PRIVATE_LIBS})
+    add_dependencies(programs ${program})
+  endforeach()
 
   file(GLOB_RECURSE tests CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)
   if(tests)
     add_executable(test-${name} ${tests})
-    target_link_libraries(test-${name} PRIVATE ${name} GTest::gmock GTest::gtest_main)
+    target_link_libraries(test-${name} PRIVATE ${name} ${ARG_PRIVATE_LIBS}
+                          GTest::gmock GTest::gtest_main)
     target_compile_definitions(test-${name} PRIVATE TEST_FILES="${CMAKE_SOURCE_DIR}/tests/files")
-    include(GoogleTest)
-    gtest_discover_tests(test-${name} DISCOVERY_MODE PRE_TEST TEST_PREFIX "${name}: "
-                         PROPERTIES TIMEOUT 120)
+    gtest_discover_tests(test-${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
+                         TEST_PREFIX "${name}: " PROPERTIES TIMEOUT 120)
   endif()
+endfunction()
+
+# kelvo_folders(<folder>...)
+# Adds those that exist of the current folder's subfolders. Their order is the order of the house.
+function(kelvo_folders)
+  foreach(folder ${ARGN})
+    if(EXISTS ${CMAKE_CURRENT_SOURCE_DIR}/${folder}/CMakeLists.txt)
+      add_subdirectory(${folder})
+    endif()
+  endforeach()
+endfunction()
+
+# kelvo_benchmark(<name> USES <module>... [LIBS <library>...])
+# Makes benchmarks/<name>.cpp the program bench-<name>, which `./bench <name>` runs.
+function(kelvo_benchmark name)
+  cmake_parse_arguments(ARG "" "" "USES;LIBS" ${ARGN})
+  string(REPLACE "/" "_" uses "${ARG_USES}")
+  add_executable(bench-${name} ${CMAKE_SOURCE_DIR}/benchmarks/${name}.cpp)
+  target_link_libraries(bench-${name} PRIVATE figures ${uses} ${ARG_LIBS})
+  target_compile_definitions(bench-${name} PRIVATE TEST_FILES="${CMAKE_SOURCE_DIR}/tests/files")
+  add_dependencies(benchmarks bench-${name})
 endfunction()

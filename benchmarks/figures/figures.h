@@ -1,0 +1,28 @@
+#pragma once
+
+#include <benchmark/benchmark.h>
+
+#include <limits>
+#include <string_view>
+
+// Every benchmark program is one file, benchmarks/<name>.cpp, with benchmarks of Google Benchmark
+// and no main of its own:
+//
+//   void scroll(benchmark::State& state) {
+//     for (auto _ : state) draw_next_frame();
+//     at_most(state, 8);  // milliseconds
+//   }
+//   BENCHMARK(scroll)->Unit(benchmark::kMillisecond);
+//
+// Each prints one row: its name, the real time of one pass, the unit, and the limit if it has one.
+// The program ends with 1 when a figure is above its limit.
+
+/// Sets the limit for the time of one pass, in the unit of the benchmark.
+inline void at_most(benchmark::State& state, double limit) {
+  state.counters["limit"] = limit;
+}
+
+inline constexpr double no_limit = std::numeric_limits<double>::infinity();
+
+/// Adds a row for something else than a time: memory, a file's size. The last value counts.
+void figure(std::string_view name, double value, std::string_view unit, double limit = no_limit);
