@@ -16,7 +16,7 @@ add_compile_options(
   -Wall -Wextra -Wno-missing-field-initializers
   -Werror=return-type -Werror=unused-result -Werror=switch -Werror=uninitialized
   -fdiagnostics-color=always)
-add_link_options(-fuse-ld=lld)
+add_link_options(-fuse-ld=lld -Wl,--as-needed)
 
 # Assertions stay on in what users run.
 string(REPLACE "-DNDEBUG" "" CMAKE_CXX_FLAGS_RELEASE "${CMAKE_CXX_FLAGS_RELEASE}")
@@ -29,8 +29,15 @@ if(KELVO_SANITIZE)
   add_compile_definitions(KELVO_SANITIZED)
 endif()
 
+option(KELVO_FUZZ "Build the fuzz targets with libFuzzer" OFF)
+if(KELVO_FUZZ)
+  add_compile_options(-fsanitize=fuzzer-no-link)
+endif()
+
+# Paths are taken relative to the source folder, so that clones and work trees serve each other.
 find_program(CCACHE ccache)
 if(CCACHE)
-  set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})
-  set(CMAKE_C_COMPILER_LAUNCHER ${CCACHE})
+  set(launcher env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${launcher})
+  set(CMAKE_C_COMPILER_LAUNCHER ${launcher})
 endif()

@@ -20,7 +20,7 @@ using Kind = XrefEntry::Kind;
 constexpr size_t largest_object_stream = size_t{128} << 20;
 constexpr size_t most_cached_bytes = size_t{256} << 20;
 /// What a reader spends on hostile files before it gives up: bytes unpacked, bytes parsed in vain.
-constexpr size_t most_unpacked_bytes = size_t{2} << 30;
+constexpr size_t most_unpacked_bytes = size_t{1} << 30;
 constexpr size_t most_wasted_bytes = size_t{1} << 30;
 
 struct ObjectStream {
@@ -137,8 +137,8 @@ struct Reader::State {
     const auto object = read_in_file({number, entry.generation}, entry.offset);
     if (!object || !object->is_stream) return nullptr;
     auto decoded = decode(*object, largest_object_stream);
+    unpacked_bytes += decoded ? decoded->data.size() : largest_object_stream;
     if (!decoded || !decoded->picture_filter.empty()) return nullptr;
-    unpacked_bytes += decoded->data.size();
 
     const Object count = resolve(*object->dictionary(), "N");
     const Object first = resolve(*object->dictionary(), "First");
@@ -178,6 +178,7 @@ struct Reader::State {
     if (object.is_stream) {
       const Object length = resolve(*object.dictionary(), "Length");
       span = find_stream_data(object.source, object.span.end, length.integer());
+      if (span && span->end == object.source.size()) wasted_bytes += span->size();
     }
     if (!span)
       return Err(error(ReadError::Kind::Missing, "the object is not a stream", object.id.number));
