@@ -42,6 +42,7 @@ struct Reader::State {
   Strings strings = Strings::Decrypt;
   bool security_ready = false;
   bool repaired = false;
+  bool is_open = false;
   std::vector<Reference> found_object_streams;
   std::optional<Reference> found_catalog;
 
@@ -60,7 +61,10 @@ struct Reader::State {
                                             : read_in_object_stream(id, entry.stream);
     if (object || repaired || !loading.empty()) return object;
     log_info("pdf::reader", "{}; searching the file for its objects", object.error().message());
-    repair();
+    if (is_open)
+      repair_one(id.number);
+    else
+      repair();
     return get(id);
   }
 
@@ -259,6 +263,26 @@ struct Reader::State {
     if (security_ready) add_objects_in_streams();
   }
 
+  /// Finds an object that is not where it should be. The others stay what they were, so that the
+  /// document does not change under whoever reads it: the search prefers what stands last in the
+  /// file, which may be an object given up long ago.
+  void repair_one(uint32_t lost) {
+    const xref::XrefTable stated = xref.table;
+    repair();
+    for (uint32_t number = 0; number < stated.end(); ++number) {
+      const XrefEntry entry = stated.get(number);
+      if (number == lost || entry.kind == Kind::None) continue;
+      Cursor cursor{data, entry.offset};
+      if (entry.kind == Kind::InUse &&
+          (entry.offset >= data.size() ||
+           parse::read_object_header(cursor) != Reference{number, entry.generation}))
+        continue;
+      xref.table.replace(number, entry);
+    }
+    object_streams.clear();
+    cached_bytes = 0;
+  }
+
   void add_objects_in_streams() {
     for (const Reference& id : found_object_streams) {
       const XrefEntry holder = xref.table.get(id.number);
@@ -334,6 +358,7 @@ Result<Reader, ReadError> Reader::open(SourceBytes data, OpenOptions options) {
   if (reader.is_encrypted() && state.strings == Strings::LeaveEncrypted) return reader;
   state.find_catalog();
   TRY(reader.catalog());
+  state.is_open = true;
   return reader;
 }
 

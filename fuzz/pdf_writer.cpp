@@ -1,5 +1,3 @@
-#include <cstdint>
-
 #include "foundation/fatal.h"
 #include "foundation/log.h"
 #include "pdf_engine/incremental_update.h"
