@@ -87,7 +87,8 @@ class PageTreeWalk {
 
     const Object* type = dictionary->get("Type");
     const Object* kids = dictionary->get("Kids");
-    if (!kids || (type && type->is_name("Page"))) {
+    const bool says_node = type && type->is_name("Pages");
+    if ((!kids && !says_node) || (type && type->is_name("Page"))) {
       add_page(entry);
       return;
     }
@@ -99,7 +100,7 @@ class PageTreeWalk {
     if (const Object* resources = dictionary->get("Resources"))
       resources->collect_references(tree_.inherited_resources);
     Object holder;
-    const auto* list = array_of(reader_, *kids, holder);
+    const auto* list = kids ? array_of(reader_, *kids, holder) : nullptr;
     if (!list) {
       tree_.damaged = true;
       add_lost_kids(entry);
