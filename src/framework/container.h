@@ -275,7 +275,7 @@ class Interactive {
     return node ? *node : node.emplace();
   }
   template <class E, class F>
-  static detail::Listener<E> wrap(F f) {
+  static detail::Listener<E> as_listener(F f) {
     return [f = std::move(f)](const E& event, Window& window) mutable {
       detail::call_with(f, event, window);
     };
@@ -283,11 +283,11 @@ class Interactive {
   template <class E, class F>
   Self add(std::vector<detail::Interactivity::Entry<E>>& list, F f,
            PointerButton button = PointerButton::None, Phase phase = Phase::Bubble) {
-    return list.push_back({phase, button, wrap<E>(std::move(f))}), self();
+    return list.push_back({phase, button, as_listener<E>(std::move(f))}), self();
   }
   template <class E, class F>
   Self add(std::vector<detail::Listener<E>>& list, F f) {
-    return list.push_back(wrap<E>(std::move(f))), self();
+    return list.push_back(as_listener<E>(std::move(f))), self();
   }
   template <class P>
   detail::Interactivity::DropEntry& drop_entry() {

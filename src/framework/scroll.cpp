@@ -20,8 +20,10 @@ void ScrollHandle::show_bounds(const Bounds& in_content) const {
 
 std::optional<Bounds> ScrollHandle::child_bounds(size_t index) const {
   auto* scroll = dynamic_cast<ContainerScroll*>(state_.get());
-  if (!scroll || index >= scroll->children.size()) return std::nullopt;
-  return scroll->children[index];
+  if (!scroll) return std::nullopt;
+  if (index < scroll->cells.count) return scroll->cells.at(index);
+  if (index < scroll->children.size()) return scroll->children[index];
+  return std::nullopt;
 }
 
 // --- Scrolling -----------------------------------------------------------------------------------
