@@ -237,18 +237,25 @@ Result<std::vector<CountFix>, ReadError> page_count_fixes(const Reader& reader) 
   return fixes;
 }
 
-std::optional<Box> read_box(const Reader& reader, const Object& value) {
+std::optional<std::vector<double>> read_numbers(const Reader& reader, const Object& value) {
   Object holder;
   const auto* list = array_of(reader, value, holder);
-  if (!list || list->size() < 4) return std::nullopt;
-  Box box;
-  for (size_t i = 0; i < box.size(); ++i) {
-    const Object& side = (*list)[i].value;
-    const auto number = side.reference() ? reader.resolve(side).number() : side.number();
+  if (!list) return std::nullopt;
+  std::vector<double> numbers;
+  numbers.reserve(list->size());
+  for (const Spanned& element : *list) {
+    const bool indirect = element.value.reference() != nullptr;
+    const auto number = indirect ? reader.resolve(element.value).number() : element.value.number();
     if (!number) return std::nullopt;
-    box[i] = *number;
+    numbers.push_back(*number);
   }
-  return box;
+  return numbers;
+}
+
+std::optional<Box> read_box(const Reader& reader, const Object& value) {
+  const auto numbers = read_numbers(reader, value);
+  if (!numbers || numbers->size() < 4) return std::nullopt;
+  return Box{(*numbers)[0], (*numbers)[1], (*numbers)[2], (*numbers)[3]};
 }
 
 Rect visible_box(const PageEntry& page) {
