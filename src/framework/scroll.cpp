@@ -62,17 +62,15 @@ void Scroller::attach(Window& window, uint64_t key, detail::Interactivity& on) {
     window.refresh();
   };
   float line_height = window.text_style().line_height;
-  on.wheel.push_back({Phase::Bubble, PointerButton::None,
-                      [move, line_height](const WheelEvent& event, Window& window) {
-                        move(event.pixels(line_height), window);
-                      }});
-  on.touch.push_back({Phase::Bubble, PointerButton::None,
-                      [move, last = Point()](const TouchEvent& event, Window& window) mutable {
-                        if (event.is_hold) return;
-                        Point from = event.phase == GesturePhase::Began ? event.start : last;
-                        last = event.position;
-                        move(event.position - from, window);
-                      }});
+  on.listen<WheelEvent>([move, line_height](const WheelEvent& event, Window& window) {
+    move(event.pixels(line_height), window);
+  });
+  on.listen<TouchEvent>([move, last = Point()](const TouchEvent& event, Window& window) mutable {
+    if (event.is_hold) return;
+    Point from = event.phase == GesturePhase::Began ? event.start : last;
+    last = event.position;
+    move(event.position - from, window);
+  });
 }
 
 Point Scroller::update(const Bounds& view, Size content,

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "framework/store.h"
+#include "framework/application/store.h"
 
 namespace framework::detail {
 

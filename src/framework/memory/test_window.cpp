@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "framework/testing_state.h"
-#include "framework/window_scope.h"
+#include "framework/memory/test_app_state.h"
+#include "framework/window/window_scope.h"
 
 // What tests do with a window, and what they see of it.
 

@@ -5,9 +5,9 @@
 #include <unordered_map>
 #include <vector>
 
-#include "framework/app_impl.h"
+#include "framework/application/app_impl.h"
 #include "framework/layout.h"
-#include "framework/window_frame.h"
+#include "framework/window/frame.h"
 
 namespace framework {
 
@@ -15,7 +15,7 @@ class MemoryWindow;
 
 inline constexpr float kRemSize = 16;
 
-/// A window over any platform. The files window_*.cpp hold one subject each.
+/// A window over any platform. Each file beside this one holds one subject.
 class WindowImpl final : public Window, public PlatformWindowClient {
  public:
   /// Empty if the platform refuses.
@@ -82,14 +82,14 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   bool should_close() override;
   void closed() override { remove(); }
 
-  // --- window_frame.cpp: making a frame ---
+  // --- frame.cpp: making a frame ---
   void refresh() override;
   void request_animation_frame() override;
   Instant frame_time() const override { return frame_time_; }
   void on_next_frame(std::function<void(Window&)> f) override;
   void frame() override;
 
-  // --- window_context.cpp: what is in force while elements are made ---
+  // --- context.cpp: what is in force while elements are made ---
   const TextStyle& text_style() const override { return text_styles_.back(); }
   void set_base_text_style(const Style& style) override;
   GlobalElementId global_id() const override;
@@ -111,7 +111,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   void reveal(const Bounds& bounds) override { revealed_ = bounds; }
   std::optional<Bounds> take_reveal() override { return std::exchange(revealed_, std::nullopt); }
 
-  // --- window_elements.cpp: elements that react ---
+  // --- elements.cpp: elements that react ---
   void begin_layout(ElementPlace& place, const ElementId& id, detail::Interactivity* on,
                     Style& style) override;
   void begin_prepaint(ElementPlace& place, std::unique_ptr<detail::Interactivity> on,
@@ -124,7 +124,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   void set_cursor(const Hitbox& hitbox, Cursor cursor) override;
   void request_tooltip(const Hitbox& hitbox, std::function<Element(Window&)> build) override;
 
-  // --- window_paint.cpp ---
+  // --- paint.cpp ---
   void paint(Quad quad) override { add(std::move(quad)); }
   void paint(Shadow shadow) override { add(std::move(shadow)); }
   void paint(PaintedImage image) override { add(std::move(image)); }
@@ -139,7 +139,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
                          std::shared_ptr<TextInputHandler> handler) override;
   void text_input_changed() override { platform_window_->text_input_changed(); }
 
-  // --- window_focus.cpp ---
+  // --- focus.cpp ---
   FocusHandle focused() const override { return focused_; }
   void focus(const FocusHandle& handle) override;
   void clear_focus() override { focus({}); }
@@ -152,7 +152,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
                                std::function<void(bool inside, Window&)> f) override;
   bool last_input_was_keyboard() const override { return keyboard_used_; }
 
-  // --- window_keys.cpp: keys and actions ---
+  // --- keys.cpp: keys and actions ---
   void dispatch(const AnyAction& action) override;
   void dispatch_from(const FocusHandle& handle, const AnyAction& action) override;
   bool is_action_available(const AnyAction& action) const override;
@@ -166,7 +166,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   TextInputHandler* text_input() override;
   void commit_text(std::string_view text) override;
 
-  // --- window_pointer.cpp ---
+  // --- pointer.cpp ---
   void stop_propagation() override { stopped_ = true; }
   void prevent_default() override { default_prevented_ = true; }
   bool default_prevented() const override { return default_prevented_; }
@@ -181,7 +181,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   bool pinch(const PinchEvent& event) override;
   bool touch(const TouchEvent& event) override;
 
-  // --- window_drag.cpp ---
+  // --- drag.cpp ---
   bool has_drag() const override { return drag_.has_value(); }
   const DragPayload* drag() const override { return drag_ ? &drag_->payload : nullptr; }
   void cancel_drag() override;
@@ -189,7 +189,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   void files_left() override;
   bool files_dropped(const DraggedFiles& files, Point position) override;
 
-  // --- window_access.cpp ---
+  // --- access.cpp ---
   void with_access_node(AccessNode node,
                         std::function<void(const AccessRequest&, Window&)> on_request,
                         FunctionRef<void()> f) override;
@@ -241,7 +241,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
     bool taken = false;
   };
 
-  // window_frame.cpp
+  // frame.cpp
   void draw();
   void draw_elements();
   void prepaint_deferred(std::vector<Deferred>& done);
@@ -254,16 +254,16 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   /// The frame that elements are adding to, or the one that takes events.
   const detail::Frame& current() const { return drawing_ ? next_ : shown_; }
 
-  // window_elements.cpp
+  // elements.cpp
   uint32_t add_path(const ElementId& id);
   void open_element(const ElementPlace& place, const detail::Interactivity* on);
   void apply_looks(uint64_t key, const detail::Interactivity& on, Style& style) const;
 
-  // window_paint.cpp
+  // paint.cpp
   void add(Primitive primitive);
   void remember_text(const SharedString& text);
 
-  // window_pointer.cpp
+  // pointer.cpp
   struct Hearer {
     uint64_t order;
     uint32_t node = detail::kNone;      ///< an element under the pointer
@@ -278,8 +278,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   bool send_to(const std::vector<uint32_t>& nodes, TypeId type, const void* event, Visit visit);
   /// Wheel, pinch and touch: whoever claims one gets the rest of it.
   template <class E>
-  bool send_gesture(const E& event,
-                    std::vector<detail::Interactivity::Entry<E>> detail::Interactivity::*listeners);
+  bool send_gesture(const E& event);
   void pointer_at(Point position, Modifiers modifiers);
   void hit_test();
   /// What is hovered and looks different for it.
@@ -294,24 +293,24 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   void act_on(WindowArea area);
   bool shows_press() const;  ///< an element looks different while it is pressed
 
-  // window_drag.cpp
+  // drag.cpp
   void start_drag(const detail::ReactingNode& node);
   void tell_drag_move(const MoveEvent& event);
   bool drop();
   const detail::ReactingNode* drop_target() const;
   void end_drag();
 
-  // window_tooltip.cpp
+  // tooltip.cpp
   void update_tooltip();
   void hide_tooltip();
   void add_tooltip();
 
-  // window_focus.cpp
+  // focus.cpp
   void move_focus(int direction);
   void tell_focus_changes();
   uint32_t focus_node() const;  ///< of the shown frame; the root's without a focus
 
-  // window_keys.cpp
+  // keys.cpp
   bool run_action(const AnyAction& action, uint32_t from);
   bool run_key(const KeyDownEvent& event);
   /// Enter and Space on what has the focus.

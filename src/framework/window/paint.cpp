@@ -1,4 +1,4 @@
-#include "framework/window_impl.h"
+#include "framework/window/window_impl.h"
 
 // What elements add to the scene.
 

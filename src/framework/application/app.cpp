@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "framework/app_impl.h"
-#include "framework/window_impl.h"
+#include "framework/application/app_impl.h"
+#include "framework/window/window_impl.h"
 
 namespace framework {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-#include "framework/testing_state.h"
+#include "framework/memory/test_app_state.h"
 
 // Pictures of windows, and those that tests expect.
 

@@ -1,4 +1,4 @@
-#include "framework/app_impl.h"
+#include "framework/application/app_impl.h"
 
 namespace framework {
 

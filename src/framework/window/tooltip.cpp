@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "framework/window_impl.h"
+#include "framework/window/window_impl.h"
 
 // Tooltips: shown after the pointer has rested, gone when it leaves or something is pressed.
 

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "framework/store.h"
+#include "framework/application/store.h"
 
 namespace framework::detail {
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "framework/window_impl.h"
-#include "framework/window_scope.h"
+#include "framework/window/window_impl.h"
+#include "framework/window/window_scope.h"
 
 // The window as the desktop sees it.
 

@@ -1,4 +1,4 @@
-#include "framework/executors.h"
+#include "framework/application/executors.h"
 
 #include "framework/app.h"
 

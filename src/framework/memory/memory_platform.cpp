@@ -1,4 +1,4 @@
-#include "framework/memory_platform.h"
+#include "framework/memory/memory_platform.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,10 +1,10 @@
-#include "framework/window_frame.h"
+#include "framework/window/frame.h"
 
 #include <algorithm>
 
 #include "foundation/log.h"
-#include "framework/window_impl.h"
-#include "framework/window_scope.h"
+#include "framework/window/window_impl.h"
+#include "framework/window/window_scope.h"
 
 namespace framework {
 

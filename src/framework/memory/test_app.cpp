@@ -1,9 +1,9 @@
 #include "framework/testing.h"
 
-#include "framework/testing_state.h"
+#include "framework/memory/test_app_state.h"
 
 // The application on a desktop in memory. What a test does with a window stands in
-// testing_window.cpp.
+// test_window.cpp.
 
 namespace framework {
 

@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "framework/window_impl.h"
-#include "framework/window_scope.h"
+#include "framework/window/window_impl.h"
+#include "framework/window/window_scope.h"
 
 // The keyboard focus: who has it, who hears of it, and where Tab takes it.
 

@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "framework/app.h"
-#include "framework/executors.h"
+#include "framework/application/executors.h"
+#include "framework/application/store.h"
 #include "framework/renderer.h"
-#include "framework/store.h"
 #include "framework/text_system.h"
 
 namespace framework {

@@ -2,10 +2,10 @@
 
 #include <memory>
 
-#include "framework/app_impl.h"
-#include "framework/memory_platform.h"
+#include "framework/application/app_impl.h"
+#include "framework/memory/memory_platform.h"
 #include "framework/testing.h"
-#include "framework/window_impl.h"
+#include "framework/window/window_impl.h"
 
 namespace framework {
 

@@ -1,4 +1,4 @@
-#include "framework/window_impl.h"
+#include "framework/window/window_impl.h"
 
 // What is in force while elements are made: ids, views, text style, offsets, masks, state.
 

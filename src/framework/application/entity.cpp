@@ -1,7 +1,7 @@
 #include "framework/entity.h"
 
-#include "framework/executors.h"
-#include "framework/store.h"
+#include "framework/application/executors.h"
+#include "framework/application/store.h"
 #include "framework/window.h"
 
 namespace framework {
