@@ -54,7 +54,8 @@ std::string write_value(const Object& value) {
   }
   const std::string& word = std::get<Object::Other>(value.value()).text;
   parse::Cursor cursor{word};
-  return parse::parse_value(cursor) && cursor.at_end() ? word : "null";
+  // An "R" on its own would make a reference of the two numbers before it.
+  return word != "R" && parse::parse_value(cursor) && cursor.at_end() ? word : "null";
 }
 
 std::string write_reference(Reference id) {

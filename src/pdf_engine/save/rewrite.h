@@ -27,12 +27,13 @@ Result<ByteChain, RewriteError> rewrite(const Reader& reader,
 
 // The pieces of it, for writers that also change objects.
 
-/// Calls `visit` once for each object that can be reached from the catalog or the document
-/// information, nearest first. References to objects that do not exist are not followed. Returns
-/// the lowest number above all visited objects that no reference names.
+/// Calls `visit` once for each object that can be reached from the catalog, the document
+/// information and `more`, nearest first. References to objects that do not exist are not followed.
+/// Returns the lowest number above all visited objects that no reference names.
 Result<uint32_t, RewriteError> visit_reachable_objects(
     const Reader& reader,
-    const std::function<Result<void, RewriteError>(const FetchedObject&)>& visit);
+    const std::function<Result<void, RewriteError>(const FetchedObject&)>& visit,
+    std::vector<Reference> more = {});
 
 /// Takes the parts of a new file in order and remembers where each object begins.
 class ObjectSink {
