@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "pdf_engine/page_tree.h"
 #include "small_pdf.h"
 
 namespace pdf_editor::pdf::save {
@@ -43,6 +44,18 @@ TEST(Rewrite, StreamsTellTheirLength) {
     EXPECT_EQ(stream->dictionary()->get("Length")->integer(), 6);
     EXPECT_EQ(result.stream_data(*stream)->view(), "abc\ndf") << length;
   }
+}
+
+TEST(Rewrite, PagesOfALostNodeGetANewOne) {
+  const std::string file =
+      small_pdf({"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids 50 /Count 2 >>",
+                 "<< /Type /Page /Parent 2 0 R >>", "<< /Type /Page /Parent 9 0 R >>",
+                 "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 9 9] >>"});
+  const auto tree = read_page_tree(open_pdf(rewritten(file)));
+  ASSERT_TRUE(tree);
+  EXPECT_FALSE(tree->guessed);
+  ASSERT_EQ(tree->pages.size(), 2);
+  EXPECT_EQ(tree->pages[1].page, (Reference{5, 0}));
 }
 
 TEST(Rewrite, AHighObjectNumberDoesNotFillTheDisk) {

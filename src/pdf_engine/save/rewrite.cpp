@@ -36,7 +36,6 @@ struct NewPageTree {
   std::vector<Reference> pages;
 
   static std::optional<NewPageTree> for_lost_nodes(const Reader& reader) {
-    if (!reader.was_repaired()) return std::nullopt;
     const auto tree = read_page_tree(reader);
     if (!tree || !tree->guessed) return std::nullopt;
     NewPageTree result{.root = {reader.size(), 0}};
@@ -199,6 +198,7 @@ Result<ByteChain, RewriteError> rewrite(const Reader& reader,
   if (!root || !root->reference())
     return Err(unreadable_because({.problem = "the trailer names no catalog"}));
 
+  const std::optional<NewPageTree> new_tree = NewPageTree::for_lost_nodes(reader);
   const bool was_repaired = reader.was_repaired();
   std::string version = reader.version();
   const auto is_digit = [](char byte) { return byte >= '0' && byte <= '9'; };
@@ -206,7 +206,6 @@ Result<ByteChain, RewriteError> rewrite(const Reader& reader,
     version = "1.0";
   if (encryptor && encryptor->needs_extension()) version = std::max<std::string>(version, "1.7");
   ObjectSink sink(version);
-  const std::optional<NewPageTree> new_tree = NewPageTree::for_lost_nodes(reader);
   Rewriter rewriter(reader, encryptor, *root->reference(), new_tree, sink);
   uint32_t free_number = TRY(visit_reachable_objects(
       reader, [&](const FetchedObject& object) { return rewriter.write(object); },
