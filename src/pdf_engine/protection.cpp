@@ -166,4 +166,12 @@ Result<std::unique_ptr<ObjectEncryptor>, pdf::ReadError> existing_protection(
       reader.security(), text_of_entry("Encrypt").value_or("<< >>"), text_of_entry("ID"));
 }
 
+Result<std::unique_ptr<ObjectEncryptor>, pdf::ReadError> choose_security(
+    const ProtectionChange& change, const pdf::Reader& original) {
+  if (const auto* settings = std::get_if<ProtectionSettings>(&change))
+    return new_protection(*settings);
+  if (std::holds_alternative<RemoveProtection>(change)) return nullptr;
+  return existing_protection(original);
+}
+
 }  // namespace pdf_editor::security
