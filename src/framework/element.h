@@ -63,7 +63,12 @@ class ElementId {
 /// An element's whole path of ids, from the window inwards. Cheap to copy and compare.
 class GlobalElementId {
  public:
-  struct Node;
+  struct Node {
+    Node(std::shared_ptr<const Node> parent, ElementId id);
+    std::shared_ptr<const Node> parent;
+    ElementId id;
+    uint64_t hash;  ///< of the whole path
+  };
   GlobalElementId() = default;
   explicit GlobalElementId(std::shared_ptr<const Node> node) : node_(std::move(node)) {}
   std::string text() const;  ///< "settings/list/row-3"
@@ -166,8 +171,20 @@ class Element {
   friend void check_element_frame(const Element&);
 };
 
+/// A window draws each frame inside one of these. The elements made meanwhile are gone when it
+/// ends; the outermost one takes with it what was made outside of any frame.
+class ElementFrame {
+ public:
+  ElementFrame();
+  ~ElementFrame();
+  ElementFrame(const ElementFrame&) = delete;
+
+ private:
+  uint32_t outer_;
+};
+
 namespace detail {
-/// Elements live in an arena that is emptied after the frame.
+/// Elements live in an arena that is emptied after the frame. `destroy` may be null.
 void* allocate_element(size_t size, size_t alignment, void (*destroy)(void*));
 Element component_element(std::function<Element(Window&)> render);
 }  // namespace detail

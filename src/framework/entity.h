@@ -69,6 +69,8 @@ class Model;
 
 namespace detail {
 
+class Watchers;
+
 /// One entity's place in the store. It outlives the value for as long as handles know it.
 struct EntityCell : std::enable_shared_from_this<EntityCell> {
   EntityId id;
@@ -80,6 +82,11 @@ struct EntityCell : std::enable_shared_from_this<EntityCell> {
   bool leased = false;
   uint64_t window = 0;  ///< the window that last rendered it, or in which it was made
   std::shared_ptr<foundation::Executor> executor;  ///< for its own tasks; made on first use
+  std::shared_ptr<Watchers> watchers;
+  bool notify_queued = false;
+  uint64_t read_in_frame = 0;
+  uint64_t notified_in_frame = 0;
+  uint32_t notifying_renders = 0;  ///< renders in a row that notified it
 };
 using CellPtr = std::shared_ptr<EntityCell>;
 
@@ -112,6 +119,7 @@ class Lease {
  private:
   UpdateScope scope_;
   CellPtr cell_;
+  bool held_ = false;
 };
 
 /// Calls `f` with as many of `args` as it takes, from the first on.
@@ -296,9 +304,10 @@ Subscription observe(const Entity<T>& entity, F f) {
 /// `f(const Event&)` for each Event that `entity` emits.
 template <class Event, class T, class F>
 Subscription subscribe(const Entity<T>& entity, F f) {
-  return subscribe_cell(entity.cell(), type_id<Event>(), [f = std::move(f)](const void* event) {
-    detail::call_with(f, *static_cast<const Event*>(event));
-  });
+  return subscribe_cell(entity.cell(), type_id<Event>(),
+                        [f = std::move(f)](const void* event) mutable {
+                          detail::call_with(f, *static_cast<const Event*>(event));
+                        });
 }
 /// `f()` when the entity has been released.
 Subscription observe_release_of(const detail::CellPtr& cell, std::function<void()> f);

@@ -21,6 +21,7 @@ class FocusHandle {
   explicit operator bool() const { return data_ != nullptr; }
   bool operator==(const FocusHandle&) const = default;
 
+  /// Tab reaches only handles that are stops; a new one is none. Lower indexes come first.
   FocusHandle& tab_index(int index);
   FocusHandle& tab_stop(bool stops);
   int tab_index() const;

@@ -43,6 +43,8 @@ using ImagePtr = std::shared_ptr<const Image>;
 /// Reads picture files; installed once at start-up, called on background threads.
 using ImageDecoder = std::function<Result<ImagePtr, std::string>(std::span<const uint8_t> file)>;
 void set_image_decoder(ImageDecoder decoder);
+/// An error too if no decoder is installed. SVG files are drawn at their natural size.
+Result<ImagePtr, std::string> decode_image(std::span<const uint8_t> file);
 
 /// Rasterises a full-colour SVG at an exact size in pixels.
 Result<ImagePtr, std::string> render_svg(std::string_view svg, int width, int height);
@@ -55,7 +57,7 @@ class AssetSource {
   virtual std::optional<std::string_view> load(std::string_view path) const = 0;
   virtual std::vector<SharedString> list(std::string_view prefix) const = 0;
 };
-/// Before the first window. Later sources are asked first.
+/// Before the first window. Later sources are asked first, the files of assets/ last.
 void add_asset_source(std::shared_ptr<const AssetSource> source);
 std::optional<std::string_view> load_asset(std::string_view path);
 std::vector<SharedString> list_assets(std::string_view prefix);

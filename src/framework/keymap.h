@@ -50,7 +50,8 @@ struct KeyContext {
   bool operator==(const KeyContext&) const = default;
 };
 
-/// "Select && !Input", "Editor || Input", "mode == editor", with parentheses.
+/// "Select && !Input", "Editor || Input", "mode == editor", with parentheses. A name must be that
+/// of the context in question; "!Input" says that the focus is in no input from there inwards.
 class ContextPredicate {
  public:
   static Result<ContextPredicate, std::string> parse(std::string_view text);
@@ -95,6 +96,8 @@ class Keymap {
 
   /// The binding to show beside an action: the one added last that would reach it from `path`.
   const KeyBinding* binding_for(const AnyAction& action, const std::vector<KeyContext>& path) const;
+  /// A later binding of the same keys, in the same context or in all, undoes the one at `index`.
+  bool is_hidden(size_t index) const;
 
  private:
   std::vector<KeyBinding> bindings_;

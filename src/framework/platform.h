@@ -73,7 +73,7 @@ class PlatformWindowClient {
   virtual void closed() = 0;
 
   // Input; true if somebody took it.
-  virtual bool press(const PressEvent& event) = 0;
+  virtual bool press(const PressEvent& event) = 0;  ///< the window counts the clicks
   virtual bool release(const ReleaseEvent& event) = 0;
   virtual bool move(const MoveEvent& event) = 0;
   virtual bool leave() = 0;
@@ -94,6 +94,9 @@ class PlatformWindowClient {
 
   virtual AccessTree access_tree() = 0;
   virtual void access_request(uint64_t node, const AccessRequest& request) = 0;
+  /// Somebody began to listen, or nobody does any longer: elements describe themselves from the
+  /// next frame on.
+  virtual void accessibility_changed() = 0;
 };
 
 class PlatformWindow {
@@ -145,6 +148,8 @@ class Platform {
   virtual Appearance appearance() const = 0;
   virtual bool reduced_motion() const = 0;
   virtual bool hides_scrollbars() const = 0;
+  /// How soon a press must follow to count as one more click.
+  virtual Duration double_click_time() const { return 400ms; }
   /// `f()` when one of the three changes.
   virtual void on_settings_changed(std::function<void()> f) = 0;
 
@@ -158,6 +163,14 @@ class Platform {
   virtual void notify(const std::string& tag, const std::string& title, const std::string& body,
                       std::function<void()> on_press) = 0;
   virtual void dismiss_notification(const std::string& tag) = 0;
+
+  /// The right to come to the front that another program handed over, as the environment of a
+  /// start names it (XDG_ACTIVATION_TOKEN, else DESKTOP_STARTUP_ID). The next `activate` uses it.
+  virtual void set_activation_token(const std::string&) {}
 };
+
+struct AppOptions;
+/// The desktop that the program was started on; the error says why there is none. One at a time.
+Result<std::unique_ptr<Platform>, std::string> make_desktop_platform(const AppOptions& options);
 
 }  // namespace framework

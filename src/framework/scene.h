@@ -7,6 +7,7 @@
 #include <variant>
 #include <vector>
 
+#include "foundation/function_ref.h"
 #include "framework/color.h"
 #include "framework/geometry.h"
 
@@ -103,8 +104,8 @@ struct SceneItem {
 struct Scene {
   /// Chains of masks: each item of `masks` may stand inside another.
   struct Mask {
-    ContentMask mask;     ///< its bounds are already cut by its parents'
-    int32_t parent = -1;  ///< only parents with round corners matter to the renderer
+    ContentMask mask;
+    int32_t parent = -1;  ///< cuts too
     bool operator==(const Mask&) const = default;
   };
   std::vector<Mask> masks;
@@ -116,6 +117,14 @@ struct Scene {
     items.clear();
   }
 };
+
+class ShapedLine;
+/// What a line of text looks like: glyphs, underlines and strikethrough, or what lies beneath them.
+/// `origin` is the line's top left corner; baselines stand on whole device pixels.
+void add_line(const ShapedLine& line, Point origin, float line_height, float scale,
+              FunctionRef<void(Primitive)> add);
+void add_line_background(const ShapedLine& line, Point origin, float line_height, float scale,
+                         FunctionRef<void(Primitive)> add);
 
 /// The area in which a primitive can leave marks, before masking.
 Bounds painted_area(const Primitive& primitive);

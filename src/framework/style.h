@@ -161,6 +161,7 @@ struct TextStyle {
   Font font;
   float size = 13;
   float line_height = 18;
+  bool fixed_line_height = false;  ///< else it follows the size of text further in
   Hsla color = black();
   std::optional<Hsla> background;
   std::optional<Underline> underline;

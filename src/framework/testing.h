@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <optional>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,12 +20,20 @@
 //     EXPECT_EQ(window.text("total"), "1");
 //   }
 //
-// Elements are named by their id, or by the end of their path: "toolbar/save". What is not there
-// fails the test with a list of what is. The clock stands still until the test moves it.
+// Elements are named by their id, or by the end of their path: "toolbar/save". What is not there,
+// or there twice, fails the test with a list of what is. The clock stands still until the test
+// moves it.
 
 namespace framework {
 
 class TestWindow;
+class WindowImpl;
+
+/// Thrown when a test asks for what is not there, which fails the test.
+class TestFailure : public std::runtime_error {
+ public:
+  using std::runtime_error::runtime_error;
+};
 
 /// The whole application on a desktop in memory. One at a time.
 class TestApp {
@@ -96,6 +105,7 @@ class TestWindow {
   TestWindow& resize(Size size);
   TestWindow& set_scale(float scale);
   TestWindow& set_active(bool active);
+  TestWindow& maximize();
   /// As the user does: the guard is asked. True if it closed.
   bool close();
   bool is_open() const;
@@ -113,6 +123,7 @@ class TestWindow {
   TestWindow& request(Role role, std::string_view name, AccessRequest request = {});
   std::string tree() const;  ///< readable, for messages
   std::string title() const;
+  Cursor cursor() const;
   uint64_t frames() const;  ///< drawn so far
 
   /// The window's pixels. `matches` compares with tests/pictures/NAME.png and leaves what it saw
@@ -125,11 +136,20 @@ class TestWindow {
   /// Runs `f(Window&)` and settles.
   TestWindow& update(std::function<void(Window&)> f);
 
+  /// Where the last frame that changed something was painted, in device pixels.
+  std::vector<Bounds> damage() const;
+
  private:
   friend class TestApp;
   TestWindow(TestApp::State* app, WindowId id) : app_(app), id_(id) {}
+  WindowImpl& impl() const;
+  TestWindow& settled();
+  Point visible_center(std::string_view id) const;
+  void press_key(KeyStroke stroke);
+
   TestApp::State* app_;
   WindowId id_;
+  PointerButton held_ = PointerButton::None;
 };
 
 }  // namespace framework

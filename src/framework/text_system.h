@@ -58,6 +58,7 @@ class GlyphRun;
 struct ShapedGlyph {
   size_t index = 0;  ///< the first byte of its cluster
   float x = 0;       ///< from the start of the line
+  float width = 0;   ///< of its box
 };
 
 /// One line of text without wrapping. Cheap to copy; it outlives the frame.
@@ -88,6 +89,14 @@ class ShapedLine {
   /// The same line with glyphs from `index` on moved by `by`, its width too: for tab stops and
   /// gaps that inline elements fill.
   ShapedLine with_gap(size_t index, float by) const;
+
+  /// Glyphs that are painted together; see text_painting.h.
+  struct Part {
+    std::shared_ptr<const GlyphRun> glyphs;
+    float x = 0;
+    Hsla color;
+  };
+  std::span<const Part> parts() const;
 
   const Data& data() const { return *data_; }
 
@@ -124,7 +133,7 @@ class TextLayout {
   size_t closest_index(Point point) const;
 
  private:
-  friend class TextSystem;
+  friend class HarfBuzzTextSystem;
   SharedString text_;
   std::vector<Row> rows_;
   Size size_;
@@ -138,6 +147,7 @@ struct WrapOptions {
   TextAlign align = TextAlign::Start;
   size_t max_rows = 0;    ///< 0: any number; a cut text ends in "…"
   bool truncate = false;  ///< one row that ends in "…" when it is too long
+  bool operator==(const WrapOptions&) const = default;
 };
 
 class TextSystem {
@@ -156,8 +166,10 @@ class TextSystem {
                                 float tab_width = 0) = 0;
 
   /// Wraps at spaces and between ideographs; words longer than a row break between characters.
-  TextLayoutPtr layout(SharedString text, float size, std::span<const TextRun> runs,
-                       const WrapOptions& options);
+  virtual TextLayoutPtr layout(SharedString text, float size, std::span<const TextRun> runs,
+                               const WrapOptions& options) = 0;
+  /// The widest part that `layout` would not wrap: the smallest width without broken words.
+  virtual float longest_word(SharedString text, float size, std::span<const TextRun> runs) = 0;
   /// Where rows of `width` would end, for text that is shaped row by row later.
   std::vector<WrapBoundary> wrap_boundaries(const ShapedLine& line, float width);
 
@@ -172,6 +184,14 @@ class TextSystem {
   /// The same text, with the same fonts, is shaped once while frames go on using it.
   virtual void end_frame() = 0;
 };
+
+/// Which fonts a text system sees.
+enum class FontSource {
+  Desktop,
+  Own,  ///< only those that the project installs: pictures agree on every machine
+};
+/// It belongs to the thread that makes it.
+std::unique_ptr<TextSystem> make_text_system(FontSource source = FontSource::Desktop);
 
 /// A part of a text that looks different; what is not set stays as the text around it.
 struct Highlight {

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "foundation/function_ref.h"
 #include "framework/accessibility.h"
 #include "framework/action.h"
 #include "framework/app.h"
@@ -16,6 +17,7 @@
 #include "framework/focus.h"
 #include "framework/image.h"
 #include "framework/input.h"
+#include "framework/layout.h"
 #include "framework/path.h"
 #include "framework/platform.h"
 #include "framework/scene.h"
@@ -42,6 +44,13 @@ struct PromptOptions {
 struct Hitbox {
   uint64_t id = 0;  ///< of this frame
   Bounds bounds;    ///< already cut by the content mask
+};
+
+/// What an element that reacts keeps from phase to phase.
+struct ElementPlace {
+  uint64_t key = 0;            ///< who it is: by its id, or by its order among those without one
+  uint32_t path = 0;           ///< its path of ids in this frame
+  uint32_t node = UINT32_MAX;  ///< its node in the tree of this frame, from prepaint on
 };
 
 /// One window: what it shows, who has its focus, where its input goes. Views and elements get it
@@ -167,32 +176,63 @@ class Window {
   }
 
   // Stacks; each `with_` is in force while `f()` runs.
-  virtual void with_id(const ElementId& id, const std::function<void()>& f) = 0;
-  virtual void with_text_style(const Style& style, const std::function<void()>& f) = 0;
-  virtual void with_rem_size(float size, const std::function<void()>& f) = 0;
+  virtual void with_id(const ElementId& id, FunctionRef<void()> f) = 0;
+  virtual void with_text_style(const Style& style, FunctionRef<void()> f) = 0;
+  virtual void with_rem_size(float size, FunctionRef<void()> f) = 0;
+  /// Around each phase of what `view` rendered: makes it the current view.
+  virtual void with_view(const Entity<View>& view, FunctionRef<void()> f) = 0;
+
+  // --- For containers: elements that have an id, reactions or a cursor of their own --------------
+  // The window does all reacting: hitboxes, hover, clicks, drags, focus, keys, actions, tooltips
+  // and accessibility. In each phase such an element says who it is, runs its children, and ends:
+  //   request_layout: begin_layout(place_, id_, on_.get(), style); children; end_element();
+  //   prepaint: begin_prepaint(place_, std::move(on_), bounds, style); children; end_element();
+  //   paint: begin_paint(place_, style); background, children; end_element();
+  // `style` comes in as the element's own and goes out with the looks in force laid over it: hover,
+  // pressed, focus, group and drag. Children see the id in their path, so the node's own `id()`
+  // stays empty.
+  virtual void begin_layout(ElementPlace& place, const ElementId& id, detail::Interactivity* on,
+                            Style& style) = 0;
+  /// `on` may be empty. The hitbox is cut by the content mask in force.
+  virtual void begin_prepaint(ElementPlace& place, std::unique_ptr<detail::Interactivity> on,
+                              const Bounds& bounds, const Style& style) = 0;
+  virtual void begin_paint(const ElementPlace& place, Style& style) = 0;
+  virtual void end_element() = 0;
 
   // --- For elements: requesting layout ---------------------------------------------------------
   virtual LayoutId request_layout(const Style& style, std::span<const LayoutId> children) = 0;
   /// `measure(known, available)` may be called several times.
   using Measure = std::function<Size(std::optional<float> width, std::optional<float> height,
                                      AvailableSize available, Window&)>;
-  virtual LayoutId request_measured_layout(const Style& style, Measure measure) = 0;
-  virtual Bounds layout_bounds(LayoutId id) const = 0;  ///< in the window, on whole device pixels
+  /// `baseline`: of the first row of text, from the top of the measured content.
+  virtual LayoutId request_measured_layout(const Style& style, Measure measure,
+                                           std::optional<float> baseline = {}) = 0;
+  /// Lays out boxes that stand alone, in any phase before paint; see `Element::layout_as_root`.
+  virtual Size compute_layout(LayoutId root, AvailableSize available,
+                              RootSize size = RootSize::Fit) = 0;
+  /// In the window, on whole device pixels, moved by the offset in force.
+  virtual Bounds layout_bounds(LayoutId id) const = 0;
+  virtual Size content_size(LayoutId id) const = 0;  ///< see LayoutTree
 
   // --- For elements: prepaint ------------------------------------------------------------------
   enum class HitboxKind { Normal, BlocksPointer };
   virtual Hitbox insert_hitbox(const Bounds& bounds, HitboxKind kind = HitboxKind::Normal) = 0;
-  virtual void with_offset(Point offset, const std::function<void()>& f) = 0;
-  virtual void with_content_mask(const ContentMask& mask, const std::function<void()>& f) = 0;
+  /// Moves what is prepainted inside by `offset`, on top of the offsets in force.
+  virtual void with_offset(Point offset, FunctionRef<void()> f) = 0;
+  virtual void with_content_mask(const ContentMask& mask, FunctionRef<void()> f) = 0;
   virtual Bounds content_mask() const = 0;
-  /// Paints `element` after and above the normal tree; see `deferred`.
-  virtual void defer_draw(Element element, Point origin, int priority) = 0;
+  /// Prepaints and paints `element`, which is laid out already, after and above the normal tree;
+  /// see `deferred`. Ids, view, text style and offset are then as they are now, moved by `by`.
+  virtual void defer_draw(Element element, Point by, int priority) = 0;
   /// Asks the scrolling elements around to show the rectangle.
   virtual void reveal(const Bounds& bounds) = 0;
+  /// For scrolling elements, after their content's prepaint: what something inside wants to show.
+  /// They scroll, and may `reveal` the place where it then stands to those around them.
+  virtual std::optional<Bounds> take_reveal() = 0;
   /// Opens a node of the accessibility tree around `f`, if somebody listens.
   virtual void with_access_node(AccessNode node,
                                 std::function<void(const AccessRequest&, Window&)> on_request,
-                                const std::function<void()>& f) = 0;
+                                FunctionRef<void()> f) = 0;
   virtual bool is_accessibility_active() const = 0;
 
   // --- For elements: paint ---------------------------------------------------------------------
@@ -211,7 +251,7 @@ class Window {
   virtual void paint_line(const ShapedLine& line, Point origin, float line_height) = 0;
   virtual void paint_line_background(const ShapedLine& line, Point origin, float line_height) = 0;
   virtual void paint_text(const TextLayout& layout, Point origin) = 0;
-  virtual void with_opacity(float opacity, const std::function<void()>& f) = 0;
+  virtual void with_opacity(float opacity, FunctionRef<void()> f) = 0;
 
   /// Window-wide listeners, until the next frame: for drags that leave the element, and the like.
   /// `f(const E&, Phase, Window&)`; E is one of the events of input.h.
