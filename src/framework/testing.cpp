@@ -48,6 +48,15 @@ TestWindow TestApp::open(WindowOptions options, std::function<Entity<View>(Windo
   return TestWindow(state_.get(), handle.id());
 }
 
+TestWindow TestApp::show(std::function<Element(Window&)> render, Size size) {
+  struct Showing : View {
+    explicit Showing(std::function<Element(Window&)> render) : make(std::move(render)) {}
+    Element render(Window& window) override { return make(window); }
+    std::function<Element(Window&)> make;
+  };
+  return open([&](Window&) { return make_entity<Showing>(std::move(render)); }, size);
+}
+
 TestWindow TestApp::window(size_t index) {
   auto windows = state_->app->windows();
   if (index >= windows.size())

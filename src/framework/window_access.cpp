@@ -68,9 +68,9 @@ AccessNode WindowImpl::access_node(const detail::AccessEntry& entry) const {
     if (std::ranges::find(access.actions, action) == access.actions.end())
       access.actions.push_back(action);
   };
-  if (!node.on->click.empty() && !access.disabled) offer(AccessAction::Press);
+  if (node.hears<ClickEvent>() && !access.disabled) offer(AccessAction::Press);
   if (node.on->focus) offer(AccessAction::Focus);
-  if (node.on->access_request && access.number) {
+  if (node.hears<AccessRequest>() && access.number) {
     offer(AccessAction::Increment);
     offer(AccessAction::Decrement);
     offer(AccessAction::SetValue);
@@ -110,13 +110,13 @@ void WindowImpl::access_request(uint64_t id, const AccessRequest& request) {
     if (request.action == AccessAction::Focus && node.on->focus) {
       keyboard_used_ = true;
       focus(node.on->focus);
-    } else if (request.action == AccessAction::Press && !node.on->click.empty()) {
+    } else if (request.action == AccessAction::Press && node.hears<ClickEvent>()) {
       if (!disabled)
         click(node, {.source = ClickEvent::Source::Accessibility,
                      .position = node.bounds.center(),
                      .bounds = node.bounds});
-    } else if (node.on->access_request && !disabled) {
-      node.on->access_request(request, *this);
+    } else if (!disabled) {
+      node.tell(request, *this);
     }
     return;
   }

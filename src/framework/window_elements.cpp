@@ -16,11 +16,13 @@ bool looks_different_hovered(const detail::Interactivity& on) {
 }
 
 bool hears_pointer(const detail::Interactivity& on) {
-  return on.blocks_pointer || on.focus || on.area != WindowArea::None || on.tooltip ||
-         on.hover_changed || on.drag.type || on.pressed_style || looks_different_hovered(on) ||
-         !on.press.empty() || !on.release.empty() || !on.move.empty() || !on.wheel.empty() ||
-         !on.pinch.empty() || !on.touch.empty() || !on.click.empty() || !on.other_click.empty() ||
-         !on.press_outside.empty() || !on.release_outside.empty() || !on.drops.empty();
+  if (on.blocks_pointer || on.focus || on.area != WindowArea::None || on.tooltip || on.drag.type ||
+      on.pressed_style || looks_different_hovered(on) || !on.drops.empty())
+    return true;
+  return std::ranges::any_of(on.listeners, [](auto& it) {
+    return it.event != type_id<KeyDownEvent>() && it.event != type_id<KeyUpEvent>() &&
+           it.event != type_id<ModifiersEvent>() && it.event != type_id<AccessRequest>();
+  });
 }
 
 }  // namespace

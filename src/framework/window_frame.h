@@ -37,6 +37,23 @@ struct ReactingNode {
   Hitbox hitbox;
   std::unique_ptr<Interactivity> on;
   bool hidden = false;
+
+  template <class E>
+  bool hears(bool outside = false) const {
+    if (!on) return false;
+    for (auto& listener : on->listeners)
+      if (listener.event == type_id<E>() && listener.outside == outside) return true;
+    return false;
+  }
+  template <class E>
+  void tell(const E& event, Window& window, Phase phase = Phase::Bubble,
+            PointerButton button = PointerButton::None, bool outside = false) const {
+    for (auto& listener : on->listeners)
+      if (listener.event == type_id<E>() && listener.phase == phase &&
+          listener.outside == outside &&
+          (listener.button == PointerButton::None || listener.button == button))
+        listener.run(&event, window);
+  }
 };
 
 struct HitboxEntry {

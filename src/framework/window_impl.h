@@ -278,8 +278,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   bool send_to(const std::vector<uint32_t>& nodes, TypeId type, const void* event, Visit visit);
   /// Wheel, pinch and touch: whoever claims one gets the rest of it.
   template <class E>
-  bool send_gesture(const E& event,
-                    std::vector<detail::Interactivity::Entry<E>> detail::Interactivity::*listeners);
+  bool send_gesture(const E& event);
   void pointer_at(Point position, Modifiers modifiers);
   void hit_test();
   /// What is hovered and looks different for it.

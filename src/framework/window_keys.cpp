@@ -12,13 +12,6 @@ namespace {
 
 constexpr Duration kSequenceTime = 1s;
 
-template <class E>
-void run(const std::vector<detail::Interactivity::Entry<E>>& entries, const E& event, Phase phase,
-         Window& window) {
-  for (auto& entry : entries)
-    if (entry.phase == phase) entry.run(event, window);
-}
-
 }  // namespace
 
 // --- Actions -------------------------------------------------------------------------------------
@@ -139,7 +132,7 @@ bool WindowImpl::run_key(const KeyDownEvent& event) {
   size_t depth = contexts.size();
   bool consumed = send_to(shown_.path_to(from), type_id<KeyDownEvent>(), &event,
                           [&](const detail::ReactingNode& node, Phase phase) {
-                            run(node.on->key_down, event, phase, *this);
+                            node.tell(event, *this, phase);
                             if (phase == Phase::Capture || stopped_ || match.pending) return;
                             if (node.on->key_context) stopped_ = run_bindings(depth--);
                             if (!stopped_ && &node == &shown_.nodes[from])
@@ -169,7 +162,7 @@ bool WindowImpl::run_key(const KeyDownEvent& event) {
 
 bool WindowImpl::click_by_key(const detail::ReactingNode& node, const KeyDownEvent& event) {
   bool presses = event.stroke.key == "enter" || event.stroke.key == "space";
-  if (!presses || event.is_repeat || event.stroke.modifiers.any() || node.on->click.empty() ||
+  if (!presses || event.is_repeat || event.stroke.modifiers.any() || !node.hears<ClickEvent>() ||
       !node.on->focus || node.on->focus != focused_)
     return false;
   click(node, {.source = ClickEvent::Source::Keyboard,
@@ -194,19 +187,17 @@ void WindowImpl::end_sequence() {
 bool WindowImpl::key_up(const KeyUpEvent& event) {
   detail::WindowScope scope(id_);
   modifiers_ = event.stroke.modifiers;
-  return send_to(shown_.path_to(focus_node()), type_id<KeyUpEvent>(), &event,
-                 [&](const detail::ReactingNode& node, Phase phase) {
-                   run(node.on->key_up, event, phase, *this);
-                 });
+  return send_to(
+      shown_.path_to(focus_node()), type_id<KeyUpEvent>(), &event,
+      [&](const detail::ReactingNode& node, Phase phase) { node.tell(event, *this, phase); });
 }
 
 bool WindowImpl::modifiers(const ModifiersEvent& event) {
   detail::WindowScope scope(id_);
   modifiers_ = event.modifiers;
-  return send_to(shown_.path_to(focus_node()), type_id<ModifiersEvent>(), &event,
-                 [&](const detail::ReactingNode& node, Phase phase) {
-                   run(node.on->modifiers, event, phase, *this);
-                 });
+  return send_to(
+      shown_.path_to(focus_node()), type_id<ModifiersEvent>(), &event,
+      [&](const detail::ReactingNode& node, Phase phase) { node.tell(event, *this, phase); });
 }
 
 // --- Text ----------------------------------------------------------------------------------------

@@ -19,14 +19,6 @@ bool has(const std::vector<uint64_t>& keys, uint64_t key) {
   return std::ranges::find(keys, key) != keys.end();
 }
 
-template <class E>
-void run(const std::vector<detail::Interactivity::Entry<E>>& entries, const E& event, Phase phase,
-         PointerButton button, Window& window) {
-  for (auto& entry : entries)
-    if (entry.phase == phase && (entry.button == PointerButton::None || entry.button == button))
-      entry.run(event, window);
-}
-
 }  // namespace
 
 // --- Who hears it --------------------------------------------------------------------------------
@@ -110,13 +102,11 @@ bool WindowImpl::press(const PressEvent& given) {
       type_id<PressEvent>(), &event,
       [&](const detail::ReactingNode& node, Phase phase) {
         bool hit = is_hit(node);
-        if (hit) run(node.on->press, event, phase, event.button, *this);
-        if (!hit && phase == Phase::Capture)
-          for (auto& listener : node.on->press_outside) listener(event, *this);
+        node.tell(event, *this, phase, event.button, !hit);
         // An element that stops the press keeps its own click and drag.
         if (hit && phase == Phase::Bubble && press_) press_->armed.push_back(node.key);
       },
-      [](auto& node) { return !node.on->press_outside.empty(); });
+      [](auto& node) { return node.template hears<PressEvent>(true); });
   if (!press_) return true;
 
   if (event.button == PointerButton::Left) {
@@ -148,17 +138,13 @@ bool WindowImpl::release(const ReleaseEvent& given) {
   bool stopped = send(
       type_id<ReleaseEvent>(), &event,
       [&](const detail::ReactingNode& node, Phase phase) {
-        if (!is_hit(node)) {
-          if (phase == Phase::Capture)
-            for (auto& listener : node.on->release_outside) listener(event, *this);
-          return;
-        }
-        run(node.on->release, event, phase, event.button, *this);
-        if (phase == Phase::Bubble && clicks && press_ && has(press_->armed, node.key))
+        bool hit = is_hit(node);
+        node.tell(event, *this, phase, event.button, !hit);
+        if (hit && phase == Phase::Bubble && clicks && press_ && has(press_->armed, node.key))
           click(node, {ClickEvent::Source::Pointer, event.position, event.button, event.modifiers,
                        event.click_count, node.bounds});
       },
-      [](auto& node) { return !node.on->release_outside.empty(); });
+      [](auto& node) { return node.template hears<ReleaseEvent>(true); });
 
   if (!ends_press) return stopped;
   if (drag_ && !drag_->from_outside) stopped |= drop();
@@ -170,8 +156,10 @@ bool WindowImpl::release(const ReleaseEvent& given) {
 }
 
 void WindowImpl::click(const detail::ReactingNode& node, ClickEvent event) {
-  auto& listeners = event.button == PointerButton::Left ? node.on->click : node.on->other_click;
-  for (auto& listener : listeners) listener(event, *this);
+  if (event.button == PointerButton::Left)
+    node.tell(event, *this);
+  else
+    node.tell(detail::OtherClick{event}, *this);
 }
 
 bool WindowImpl::shows_press() const {
@@ -210,9 +198,7 @@ bool WindowImpl::move(const MoveEvent& event) {
   if (drag_) tell_drag_move(event);
   bool stopped = send(
       type_id<MoveEvent>(), &event,
-      [&](const detail::ReactingNode& node, Phase phase) {
-        run(node.on->move, event, phase, PointerButton::None, *this);
-      },
+      [&](const detail::ReactingNode& node, Phase phase) { node.tell(event, *this, phase); },
       [](auto&) { return false; });
   update_hover();
   update_cursor();
@@ -237,18 +223,18 @@ bool WindowImpl::leave() {
 void WindowImpl::update_hover(const detail::Frame* before) {
   std::vector<uint64_t> now;
   for (auto& node : shown_.nodes)
-    if (node.on && node.on->hover_changed && is_hit(node)) now.push_back(node.key);
+    if (is_hit(node) && node.hears<detail::HoverChange>()) now.push_back(node.key);
   auto told = std::exchange(told_hovered_, now);
   for (uint64_t key : told) {
     if (has(now, key)) continue;
     auto* node = shown_.find(key);
     // What is no longer there hears through its last listener that the pointer has left.
     if (!node && before) node = before->find(key);
-    if (node && node->on && node->on->hover_changed) node->on->hover_changed(false, *this);
+    if (node && node->on) node->tell(detail::HoverChange{false}, *this);
   }
   for (uint64_t key : now)
     if (auto* node = shown_.find(key); node && !has(told, key))
-      node->on->hover_changed(true, *this);
+      node->tell(detail::HoverChange{true}, *this);
 }
 
 void WindowImpl::update_cursor() {
@@ -279,9 +265,7 @@ bool WindowImpl::claim_gesture(EntityId owner) {
 }
 
 template <class E>
-bool WindowImpl::send_gesture(
-    const E& event,
-    std::vector<detail::Interactivity::Entry<E>> detail::Interactivity::*listeners) {
+bool WindowImpl::send_gesture(const E& event) {
   // A mouse wheel tells no beginning: a pause or a moved pointer begins anew.
   bool pause = app_.now() - gesture_time_ > kWheelPause || event.position != pointer_;
   if (event.phase == GesturePhase::Began || (!gesture_runs_ && pause)) gesture_.reset();
@@ -293,7 +277,7 @@ bool WindowImpl::send_gesture(
       type_id<E>(), &event,
       [&](const detail::ReactingNode& node, Phase phase) {
         if (!gesture_ || !gesture_->key || gesture_->key == node.key)
-          run(node.on.get()->*listeners, event, phase, PointerButton::None, *this);
+          node.tell(event, *this, phase);
       },
       [&](auto& node) { return gesture_ && gesture_->key == node.key; });
   if (event.phase == GesturePhase::Ended || event.phase == GesturePhase::Cancelled) {
@@ -307,17 +291,17 @@ bool WindowImpl::wheel(const WheelEvent& event) {
   detail::WindowScope scope(id_);
   modifiers_ = event.modifiers;
   hide_tooltip();
-  return send_gesture(event, &detail::Interactivity::wheel);
+  return send_gesture(event);
 }
 
 bool WindowImpl::pinch(const PinchEvent& event) {
   detail::WindowScope scope(id_);
-  return send_gesture(event, &detail::Interactivity::pinch);
+  return send_gesture(event);
 }
 
 bool WindowImpl::touch(const TouchEvent& event) {
   detail::WindowScope scope(id_);
-  return send_gesture(event, &detail::Interactivity::touch);
+  return send_gesture(event);
 }
 
 // --- The window's own frame ----------------------------------------------------------------------
@@ -345,7 +329,8 @@ WindowArea WindowImpl::area_at_pointer() const {
     auto& on = shown_.nodes[entry.node].on;
     if (!entry.is_node || !on) return WindowArea::None;
     // A button that does something of its own does only that.
-    bool takes = !on->press.empty() || !on->click.empty() || on->drag.type || on->focus;
+    auto& node = shown_.nodes[entry.node];
+    bool takes = node.hears<PressEvent>() || node.hears<ClickEvent>() || on->drag.type || on->focus;
     if (takes) return WindowArea::None;
     if (on->area != WindowArea::None) return on->area;
     if (on->blocks_pointer) return WindowArea::None;
