@@ -15,15 +15,9 @@ namespace pdf_editor::pdf::save {
 
 namespace {
 
-constexpr std::string_view unreadable = "the file could not be read to rewrite it";
-
 /// Longer runs of unused numbers are left out of the table: a damaged or hostile file may name an
 /// object number in the billions.
 constexpr uint32_t longest_listed_gap = 10'000;
-
-RewriteError unreadable_because(ReadError cause) {
-  return {unreadable, std::move(cause)};
-}
 
 bool is_type(const Dictionary& dictionary, std::string_view type) {
   const Object* value = dictionary.get("Type");
@@ -143,6 +137,18 @@ std::optional<std::string> new_file_id(const Reader& reader, bool required) {
 
 }  // namespace
 
+RewriteError unreadable_because(ReadError cause) {
+  return {"the file could not be read to rewrite it", std::move(cause)};
+}
+
+std::string header_version(const Reader& reader, std::string_view minimum) {
+  const std::string version = reader.version();
+  const auto is_digit = [](char byte) { return byte >= '0' && byte <= '9'; };
+  const bool is_version =
+      version.size() == 3 && is_digit(version[0]) && version[1] == '.' && is_digit(version[2]);
+  return is_version && version > minimum ? version : std::string(minimum);
+}
+
 std::string RewriteError::message() const {
   return cause.problem.empty() ? std::string(reason)
                                : fmt::format("{}: {}", reason, cause.message());
@@ -200,12 +206,8 @@ Result<ByteChain, RewriteError> rewrite(const Reader& reader,
 
   const std::optional<NewPageTree> new_tree = NewPageTree::for_lost_nodes(reader);
   const bool was_repaired = reader.was_repaired();
-  std::string version = reader.version();
-  const auto is_digit = [](char byte) { return byte >= '0' && byte <= '9'; };
-  if (version.size() != 3 || !is_digit(version[0]) || version[1] != '.' || !is_digit(version[2]))
-    version = "1.0";
-  if (encryptor && encryptor->needs_extension()) version = std::max<std::string>(version, "1.7");
-  ObjectSink sink(version);
+  ObjectSink sink(
+      header_version(reader, encryptor && encryptor->needs_extension() ? "1.7" : "1.0"));
   Rewriter rewriter(reader, encryptor, *root->reference(), new_tree, sink);
   uint32_t free_number = TRY(visit_reachable_objects(
       reader, [&](const FetchedObject& object) { return rewriter.write(object); },
