@@ -136,6 +136,7 @@ class PageTreeWalk {
     }
     const auto found = kids_of_.find(node.page);
     if (found == kids_of_.end()) return false;
+    tree_.guessed = true;
     // Each list is used once: parents may go in a circle.
     const std::vector<Reference> kids = std::move(found->second);
     kids_of_.erase(found);
@@ -206,7 +207,7 @@ Result<PageTree, ReadError> read_page_tree(const Reader& reader) {
     return Err(ReadError{ReadError::Kind::Damaged, "the document catalog names no pages",
                          catalog.id.number});
   PageTree tree = TRY(PageTreeWalk(reader).run(*root));
-  tree.damaged = true;
+  tree.damaged = tree.guessed = true;
   return tree;
 }
 

@@ -38,6 +38,9 @@ struct PageTree {
   std::vector<Reference> nodes;                   ///< the nodes that hold pages, the root first
   /// References inside the /Resources of nodes, which pages inherit.
   std::vector<Reference> inherited_resources;
+  /// Nodes were lost and their pages found by what they call their /Parent. A file that is written
+  /// anew needs a new tree, or nothing leads to those pages.
+  bool guessed = false;
   bool damaged = false;  ///< kids were left out: missing, not a dictionary, or met before
 };
 

@@ -59,7 +59,8 @@ struct Reader::State {
   Result<FetchedObject, ReadError> get(Reference id) {
     const XrefEntry entry = xref.table.get(id.number);
     const bool exists = entry.kind == Kind::InUse || entry.kind == Kind::Compressed;
-    if (!exists || entry.generation != id.generation)
+    // Number 0 heads the list of free objects.
+    if (!exists || entry.generation != id.generation || id.number == 0)
       return Err(error(ReadError::Kind::Missing, "there is no such object", id.number));
     auto object = entry.kind == Kind::InUse ? read_in_file(id, entry.offset)
                                             : read_in_object_stream(id, entry.stream);
