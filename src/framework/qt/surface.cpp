@@ -87,7 +87,8 @@ Qt::Edges edges_of(ResizeEdge edge) {
 
 }  // namespace
 
-Surface::Surface(const WindowOptions& options, PlatformWindowClient& client) : client_(&client) {
+Surface::Surface(const WindowOptions& options, PlatformWindowClient& client)
+    : client_(&nobody()) {  // it hears nothing before it has the window
   setSurfaceType(QSurface::RasterSurface);
   auto flags =
       Qt::Window | Qt::FramelessWindowHint | Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
@@ -95,6 +96,7 @@ Surface::Surface(const WindowOptions& options, PlatformWindowClient& client) : c
   if (options.resizable) flags |= Qt::WindowMaximizeButtonHint;
   setFlags(flags);
   setTitle(QString::fromStdString(options.title.str()));
+  if (!options.focused) setProperty("_q_showWithoutActivating", true);  // as Qt's own widgets do
 
   normal_ = place_window(options);
   setMinimumSize({qRound(options.minimum_size.width), qRound(options.minimum_size.height)});
@@ -107,7 +109,9 @@ Surface::Surface(const WindowOptions& options, PlatformWindowClient& client) : c
 
   connect(this, &QWindow::activeChanged, this, [this] { activation_changed(); });
   connect(this, &QWindow::windowStateChanged, this, [this] { client_->state_changed(); });
-  connect(this, &QWindow::screenChanged, this, [this] { scale_may_have_changed(); });
+  connect(this, &QWindow::screenChanged, this, [this] { watch_scale(); });
+  watch_scale();
+  client_ = &client;
 }
 
 Surface::~Surface() = default;
@@ -163,9 +167,17 @@ void Surface::moveEvent(QMoveEvent*) {
   client_->moved();
 }
 
+void Surface::watch_scale() {
+  disconnect(scale_watch_);
+  if (screen())
+    scale_watch_ = connect(screen(), &QScreen::logicalDotsPerInchChanged, this,
+                           [this] { scale_may_have_changed(); });
+  scale_may_have_changed();
+}
+
 void Surface::scale_may_have_changed() {
-  if (told_scale_ == scale()) return;
-  told_scale_ = scale();
+  float before = std::exchange(told_scale_, scale());
+  if (before == 0 || before == told_scale_) return;
   client_->resized(logical_size(), told_scale_);
   request_frame();
 }
