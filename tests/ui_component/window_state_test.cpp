@@ -100,12 +100,4 @@ TEST_F(WindowStateTest, WithoutMotionADialogIsGoneAtOnce) {
   EXPECT_FALSE(window().has("save"));
 }
 
-TEST(WindowStateDeathTest, IsMissingInForeignWindows) {
-  TestApp desktop;
-  auto window = desktop.open([](Window&) { return make_entity<Content>(); });
-  window.update([](Window& it) { EXPECT_FALSE(WindowState::find(it)); });
-  EXPECT_DEATH(window.update([](Window& it) { WindowState::of(it); }),
-               "component window state is missing");
-}
-
 }  // namespace

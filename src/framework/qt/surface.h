@@ -27,6 +27,7 @@ class Surface final : public QWindow {
   Bounds normal_bounds() const;
   float scale() const { return static_cast<float>(devicePixelRatio()); }
   bool is_maximized() const;
+  bool is_active() const { return told_active_; }
   void set_maximized(bool maximized);
   void start_move();
   void start_resize(ResizeEdge edge);
@@ -54,10 +55,13 @@ class Surface final : public QWindow {
   void draw_frame();
   void flush(const QRegion& device_pixels);
   void remember_bounds();
+  void watch_scale();
   void scale_may_have_changed();
   void key(QKeyEvent& event);
   bool drag(QEvent& event);
   void follow_pointer();
+  void hand_over();
+  void activation_changed();
 
   PlatformWindowClient* client_;
   Pointer pointer_{client_};
@@ -68,6 +72,7 @@ class Surface final : public QWindow {
   QBackingStore store_{this};
   QImage pixels_;  ///< what the last frame left; the backing store need not keep it
   float told_scale_ = 0;
+  QMetaObject::Connection scale_watch_;
   bool frame_requested_ = false;
   QBasicTimer frame_timer_;
   Instant next_frame_;
@@ -75,6 +80,7 @@ class Surface final : public QWindow {
   QRect normal_;
   bool fills_display_ = false;  ///< maximised by ourselves, for want of a window manager
   bool told_active_ = false;
+  bool handed_over_ = false;  ///< the window manager moves or resizes it
 
   /// A move or resize that we do ourselves, for want of a window manager.
   struct Dragged {

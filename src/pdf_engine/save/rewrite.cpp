@@ -1,0 +1,294 @@
+#include "pdf_engine/save/rewrite.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <iterator>
+#include <unordered_set>
+
+#include "foundation/random.h"
+#include "pdf_engine/edit.h"
+#include "pdf_engine/page_tree.h"
+#include "pdf_engine/write.h"
+
+namespace pdf_editor::pdf::save {
+
+namespace {
+
+/// Longer runs of unused numbers are left out of the table: a damaged or hostile file may name an
+/// object number in the billions.
+constexpr uint32_t longest_listed_gap = 10'000;
+
+bool is_type(const Dictionary& dictionary, std::string_view type) {
+  const Object* value = dictionary.get("Type");
+  return value && value->is_name(type);
+}
+
+/// Takes the place of a page tree of which the file lost nodes.
+struct NewPageTree {
+  Reference root;
+  std::vector<Reference> pages;
+
+  static std::optional<NewPageTree> for_lost_nodes(const Reader& reader) {
+    const auto tree = read_page_tree(reader);
+    if (!tree || !tree->guessed) return std::nullopt;
+    NewPageTree result{.root = {reader.size(), 0}};
+    for (const PageEntry& entry : tree->pages) result.pages.push_back(entry.page);
+    // A page that does not exist has a number all the same.
+    while (std::ranges::find(result.pages, result.root) != result.pages.end()) ++result.root.number;
+    return result;
+  }
+
+  std::string text() const {
+    std::string kids;
+    for (Reference page : pages) kids += " " + write::write_reference(page);
+    return fmt::format("<< /Type /Pages /Count {} /Kids [{} ] >>", pages.size(), kids);
+  }
+};
+
+/// Writes the objects of one document, each as its protection demands.
+class Rewriter {
+ public:
+  Rewriter(const Reader& reader, security::ObjectEncryptor* encryptor, Reference root,
+           const std::optional<NewPageTree>& new_tree, ObjectSink& sink)
+      : reader_(reader), encryptor_(encryptor), root_(root), new_tree_(new_tree), sink_(sink) {
+    if (new_tree) new_kids_.insert(new_tree->pages.begin(), new_tree->pages.end());
+  }
+
+  Result<void, RewriteError> write(const FetchedObject& original) {
+    const std::optional<FetchedObject> mended = edit::mend(original);
+    const FetchedObject& object = mended ? *mended : original;
+    std::vector<edit::ByteEdit> edits;
+    edit_strings(object, edits);
+    const Dictionary* dictionary = object.dictionary();
+    if (object.id == root_ && encryptor_ && encryptor_->needs_extension() && dictionary &&
+        !dictionary->find("Extensions"))
+      edits.push_back({dictionary->end - 2, dictionary->end - 2,
+                       " /Extensions << /ADBE << /BaseVersion /1.7 /ExtensionLevel 8 >> >> "});
+    if (new_tree_ && dictionary) edit_page_tree(object, edits);
+    if (!object.is_stream) {
+      sink_.write_object(object.id, changed_text(object, std::move(edits)));
+      return {};
+    }
+    auto data = reader_.raw_stream(original);
+    if (!data) return Err(unreadable_because(data.error()));
+    if (encryptor_ && !stays_plain(object))
+      data = SourceBytes::own(encryptor_->encrypt_stream(object.id, *data));
+    edit::set_stream_length(*dictionary, data->size(), edits);
+    sink_.write_stream(object.id, changed_text(object, std::move(edits)), *data);
+    return {};
+  }
+
+ private:
+  void edit_page_tree(const FetchedObject& object, std::vector<edit::ByteEdit>& edits) {
+    const Dictionary& dictionary = *object.dictionary();
+    const std::string root = write::write_reference(new_tree_->root);
+    if (object.id == root_)
+      edit::set_entry(dictionary, "Pages", root, edits);
+    else if (new_kids_.contains(object.id) && !reader_.resolve(dictionary, "Parent").dictionary())
+      edit::set_entry(dictionary, "Parent", root, edits);
+  }
+
+  void edit_strings(const FetchedObject& object, std::vector<edit::ByteEdit>& edits) {
+    if (encryptor_)
+      edit::replace_strings(
+          object.value, object.span,
+          [&](std::string_view bytes) { return encryptor_->encrypt_string(object.id, bytes); },
+          edits);
+    else if (reader_.is_encrypted() && !object.in_object_stream)
+      edit::replace_strings(object.value, object.span, security::hex_string, edits);
+  }
+
+  bool stays_plain(const FetchedObject& stream) const {
+    return (!encryptor_->encrypts_metadata() && is_type(*stream.dictionary(), "Metadata")) ||
+           reader_.is_exempt_from_encryption(stream);
+  }
+
+  /// The text with the edits; without any, the source itself, not a copy.
+  std::string_view changed_text(const FetchedObject& object, std::vector<edit::ByteEdit> edits) {
+    if (edits.empty()) return object.text();
+    text_ = edit::apply_edits(std::move(edits), object.source, object.span).value();
+    return text_;
+  }
+
+  const Reader& reader_;
+  security::ObjectEncryptor* encryptor_;
+  Reference root_;
+  const std::optional<NewPageTree>& new_tree_;
+  std::unordered_set<Reference> new_kids_;
+  ObjectSink& sink_;
+  std::string text_;
+};
+
+std::string random_id() {
+  std::string bytes(16, '\0');
+  foundation::fill_random({reinterpret_cast<uint8_t*>(bytes.data()), bytes.size()});
+  return security::hex_string(bytes);
+}
+
+/// The first identifier stays for the document's whole life, the second names this version of it.
+std::optional<std::string> new_file_id(const Reader& reader, bool required) {
+  const Object id = reader.resolve(reader.trailer(), "ID");
+  const std::vector<Spanned>* parts = id.array();
+  const std::string* first = parts && !parts->empty() ? parts->front().value.string() : nullptr;
+  if (!first && !required) return std::nullopt;
+  return fmt::format("[{} {}]", first ? security::hex_string(*first) : random_id(), random_id());
+}
+
+}  // namespace
+
+RewriteError unreadable_because(ReadError cause) {
+  return {"the file could not be read to rewrite it", std::move(cause)};
+}
+
+std::string header_version(const Reader& reader, std::string_view minimum) {
+  const std::string version = reader.version();
+  const auto is_digit = [](char byte) { return byte >= '0' && byte <= '9'; };
+  const bool is_version =
+      version.size() == 3 && is_digit(version[0]) && version[1] == '.' && is_digit(version[2]);
+  return is_version && version > minimum ? version : std::string(minimum);
+}
+
+std::string RewriteError::message() const {
+  return cause.problem.empty() ? std::string(reason)
+                               : fmt::format("{}: {}", reason, cause.message());
+}
+
+Result<uint32_t, RewriteError> visit_reachable_objects(
+    const Reader& reader,
+    const std::function<Result<void, RewriteError>(const FetchedObject&)>& visit,
+    std::vector<Reference> more) {
+  std::vector<Reference> queue;
+  std::unordered_set<Reference> seen;
+  std::vector<Reference> found = std::move(more);
+  const auto enqueue_found = [&] {
+    for (Reference id : found)
+      if (seen.insert(id).second) queue.push_back(id);
+    found.clear();
+  };
+  for (std::string_view key : {"Root", "Info"})
+    if (const Object* value = reader.trailer().get(key)) value->collect_references(found);
+  enqueue_found();
+
+  uint32_t free_number = 1;
+  for (size_t next = 0; next < queue.size(); ++next) {
+    const auto object = reader.get_object(queue[next]);
+    if (!object) {
+      if (object.error().kind == ReadError::Kind::Missing) continue;
+      return Err(unreadable_because(object.error()));
+    }
+    const Dictionary* dictionary = object->dictionary();
+    if (object->is_stream && (is_type(*dictionary, "ObjStm") || is_type(*dictionary, "XRef")))
+      return Err(unreadable_because({.problem = "the document contains a part of its own structure",
+                                     .object = object->id.number}));
+    TRY(visit(*object));
+    free_number = std::max(free_number, object->id.number + 1);
+    if (object->is_stream) {
+      // The writer puts the length itself there.
+      for (const DictEntry& entry : dictionary->entries)
+        if (entry.key != "Length") entry.value.collect_references(found);
+    } else {
+      object->value.collect_references(found);
+    }
+    enqueue_found();
+  }
+  while (seen.contains({free_number, 0})) ++free_number;
+  return free_number;
+}
+
+Result<ByteChain, RewriteError> rewrite(const Reader& reader,
+                                        security::ObjectEncryptor* encryptor) {
+  if (reader.is_encrypted() && !reader.security().is_encrypted())
+    return Err(RewriteError{"the file is still encrypted", {}});
+  const Object* root = reader.trailer().get("Root");
+  if (!root || !root->reference())
+    return Err(unreadable_because({.problem = "the trailer names no catalog"}));
+
+  const std::optional<NewPageTree> new_tree = NewPageTree::for_lost_nodes(reader);
+  const bool was_repaired = reader.was_repaired();
+  ObjectSink sink(
+      header_version(reader, encryptor && encryptor->needs_extension() ? "1.7" : "1.0"));
+  Rewriter rewriter(reader, encryptor, *root->reference(), new_tree, sink);
+  uint32_t free_number = TRY(visit_reachable_objects(
+      reader, [&](const FetchedObject& object) { return rewriter.write(object); },
+      new_tree ? new_tree->pages : std::vector<Reference>()));
+  if (new_tree) {
+    sink.write_object(new_tree->root, new_tree->text());
+    free_number = std::max(free_number, new_tree->root.number + 1);
+  }
+
+  // Objects written before the repair may have been the wrong ones.
+  if (reader.was_repaired() && !was_repaired) return rewrite(reader, encryptor);
+
+  std::string extra;
+  if (encryptor) {
+    const Reference id{free_number, 0};
+    sink.write_object(id, encryptor->encrypt_dictionary());
+    extra = fmt::format(" /Encrypt {}", write::write_reference(id));
+  }
+  std::optional<std::string> file_id = encryptor ? encryptor->file_id() : std::nullopt;
+  if (!file_id) file_id = new_file_id(reader, encryptor != nullptr);
+  if (file_id) extra += " /ID " + *file_id;
+
+  const Object* info = reader.trailer().get("Info");
+  return std::move(sink).finish(
+      *root->reference(),
+      info && info->reference() ? std::optional(*info->reference()) : std::nullopt, extra);
+}
+
+ObjectSink::ObjectSink(std::string_view version) {
+  bytes_.append(fmt::format("%PDF-{}\n%\xE2\xE3\xCF\xD3\n", version));
+}
+
+void ObjectSink::begin(Reference id) {
+  records_.push_back({id, bytes_.size()});
+  bytes_.append(fmt::format("{} {} obj\n", id.number, id.generation));
+}
+
+void ObjectSink::write_object(Reference id, std::string_view text) {
+  begin(id);
+  bytes_.append(text);
+  bytes_.append("\nendobj\n");
+}
+
+void ObjectSink::write_stream(Reference id, std::string_view dictionary, const SourceBytes& data) {
+  begin(id);
+  bytes_.append(dictionary);
+  bytes_.append("\nstream\n");
+  bytes_.append(data);
+  bytes_.append("\nendstream\nendobj\n");
+}
+
+ByteChain ObjectSink::finish(Reference root, std::optional<Reference> info,
+                             std::string_view extra) && {
+  std::ranges::sort(records_, {}, &Record::id);
+  const uint64_t start = bytes_.size();
+  std::string text = "xref\n";
+  const auto out = std::back_inserter(text);
+
+  std::string lines = "0000000000 65535 f\r\n";  // object 0, the head of the free ones
+  uint64_t first = 0, next = 1;
+  const auto finish_section = [&] {
+    fmt::format_to(out, "{} {}\n{}", first, next - first, lines);
+    lines.clear();
+  };
+  for (const Record& record : records_) {
+    const uint64_t number = record.id.number;
+    if (number > next + longest_listed_gap) {
+      finish_section();
+      first = next = number;
+    }
+    for (; next < number; ++next) lines += "0000000000 00001 f\r\n";
+    fmt::format_to(std::back_inserter(lines), "{:010} {:05} n\r\n", record.offset,
+                   record.id.generation);
+    ++next;
+  }
+  finish_section();
+  fmt::format_to(out, "trailer\n<< /Size {} /Root {}", next, write::write_reference(root));
+  if (info) text += " /Info " + write::write_reference(*info);
+  fmt::format_to(out, "{} >>\nstartxref\n{}\n%%EOF\n", extra, start);
+  bytes_.append(text);
+  return std::move(bytes_);
+}
+
+}  // namespace pdf_editor::pdf::save
