@@ -1,0 +1,143 @@
+#include "pdf_engine/engine/engine_document.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cmath>
+#include <cstring>
+
+namespace pdf_editor::engine {
+
+std::optional<FileStamp> FileStamp::of(const std::filesystem::path& path) {
+  struct stat facts;
+  if (stat(path.c_str(), &facts) != 0) return std::nullopt;
+  return FileStamp{facts.st_dev, facts.st_ino, facts.st_size, facts.st_mtim};
+}
+
+Result<std::unique_ptr<DocumentSource>, EngineError> DocumentSource::of_file(
+    const std::filesystem::path& path) {
+  int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  struct stat facts;
+  if (file < 0 || fstat(file, &facts) != 0) {
+    std::string reason = std::strerror(errno);
+    if (file >= 0) close(file);
+    return Err(EngineError(EngineError::Kind::ReadFailed, std::move(reason)));
+  }
+  return std::unique_ptr<DocumentSource>(new DocumentSource(file, facts.st_size));
+}
+
+DocumentSource::~DocumentSource() {
+  if (file_ >= 0) close(file_);
+}
+
+PdfiumDocument DocumentSource::load(const std::optional<std::string>& password) {
+  const char* key = password ? password->c_str() : nullptr;
+  if (file_ < 0)
+    return PdfiumDocument(pdfium.FPDF_LoadMemDocument64(bytes_.data(), bytes_.size(), key));
+  access_ = {static_cast<unsigned long>(size_), &DocumentSource::read_block, this};
+  return PdfiumDocument(pdfium.FPDF_LoadCustomDocument(&access_, key));
+}
+
+int DocumentSource::read_block(void* self, unsigned long position, unsigned char* buffer,
+                               unsigned long size) {
+  int file = static_cast<DocumentSource*>(self)->file_;
+  while (size > 0) {
+    ssize_t got = pread(file, buffer, size, static_cast<off_t>(position));
+    if (got < 0 && errno == EINTR) continue;
+    if (got <= 0) return 0;
+    position += got;
+    buffer += got;
+    size -= got;
+  }
+  return 1;
+}
+
+EngineError last_load_error(bool password_given) {
+  using enum EngineError::Kind;
+  switch (pdfium.FPDF_GetLastError()) {
+    case FPDF_ERR_SECURITY:
+      return UnsupportedSecurity;
+    case FPDF_ERR_PASSWORD:
+      return password_given ? WrongPassword : PasswordProtected;
+    case FPDF_ERR_FILE:
+      return {ReadFailed, "the file could not be opened"};
+    default:
+      return NotPdf;
+  }
+}
+
+Result<LoadedPdf, EngineError> LoadedPdf::load(std::unique_ptr<DocumentSource> source,
+                                               const std::optional<std::string>& password) {
+  auto document = source->load(password);
+  if (!document) return Err(last_load_error(password.has_value()));
+  return LoadedPdf{std::move(source), std::move(document)};
+}
+
+Result<LoadedPdf, EngineError> LoadedPdf::load(std::string bytes,
+                                               const std::optional<std::string>& password) {
+  return load(std::make_unique<DocumentSource>(std::move(bytes)), password);
+}
+
+uint32_t LoadedPdf::page_count() const {
+  return static_cast<uint32_t>(std::max(0, pdfium.FPDF_GetPageCount(document.get())));
+}
+
+Result<std::string, EngineError> LoadedPdf::save(FPDF_DWORD flags) const {
+  struct Writer : FPDF_FILEWRITE {
+    std::string bytes;
+  } writer;
+  writer.version = 1;
+  writer.WriteBlock = [](FPDF_FILEWRITE* self, const void* data, unsigned long size) {
+    static_cast<Writer*>(self)->bytes.append(static_cast<const char*>(data), size);
+    return 1;
+  };
+  if (!pdfium.FPDF_SaveAsCopy(document.get(), &writer, flags))
+    return Err(EngineError::failed("the document could not be written"));
+  return std::move(writer.bytes);
+}
+
+Result<FPDF_PAGE, EngineError> EngineDocument::page(uint32_t engine_page) {
+  if (engine_page >= pdf.page_count()) return Err(EngineError::no_such_page(engine_page));
+  auto cached = std::ranges::find(cached_pages_, engine_page, &CachedPage::engine_page);
+  if (cached != cached_pages_.end()) {
+    std::rotate(cached, cached + 1, cached_pages_.end());
+    return cached_pages_.back().page.get();
+  }
+  PdfiumPage page(pdfium.FPDF_LoadPage(pdf.document.get(), static_cast<int>(engine_page)));
+  if (!page) return Err(EngineError::failed("the page could not be read"));
+  constexpr size_t most_pages = 8;
+  if (cached_pages_.size() == most_pages) cached_pages_.erase(cached_pages_.begin());
+  cached_pages_.push_back({engine_page, std::move(page)});
+  return cached_pages_.back().page.get();
+}
+
+void EngineDocument::forget_page(uint32_t engine_page) {
+  std::erase_if(cached_pages_, [&](auto& cached) { return cached.engine_page == engine_page; });
+}
+
+void EngineDocument::replace_pdf(LoadedPdf replacement) {
+  cached_pages_.clear();
+  pdf.document.reset();
+  pdf = std::move(replacement);
+}
+
+uint32_t EngineDocument::origin(uint32_t engine_page) const {
+  for (auto found = origin_of.find(engine_page); found != origin_of.end();
+       found = origin_of.find(engine_page))
+    engine_page = found->second;
+  return engine_page;
+}
+
+PageSize page_size(FPDF_DOCUMENT document, uint32_t engine_page) {
+  FS_SIZEF size{};
+  bool known = pdfium.FPDF_GetPageSizeByIndexF(document, static_cast<int>(engine_page), &size);
+  auto usable = [](float side) { return std::isfinite(side) && side >= 1; };
+  if (!known || !usable(size.width) || !usable(size.height)) return {};
+  constexpr float longest = 200000;
+  return {std::min(size.width, longest), std::min(size.height, longest)};
+}
+
+}  // namespace pdf_editor::engine

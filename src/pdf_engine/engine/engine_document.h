@@ -1,0 +1,147 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include <deque>
+#include <filesystem>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "pdf_engine/engine/handles.h"
+#include "pdf_engine/engine/page_edits.h"
+#include "pdf_engine/engine/requests.h"
+#include "pdf_engine/engine/snapshot.h"
+
+// An open document as the engine thread holds it. Everything here is for that thread alone.
+
+namespace pdf_editor::engine {
+
+/// By which a file is known again: same file, unchanged since.
+struct FileStamp {
+  dev_t device = 0;
+  ino_t inode = 0;
+  off_t size = 0;
+  timespec modified{};
+
+  static std::optional<FileStamp> of(const std::filesystem::path& path);
+  bool same_file(const FileStamp& other) const {
+    return device == other.device && inode == other.inode;
+  }
+  bool unchanged_since(const FileStamp& older) const {
+    return same_file(older) && size == older.size && modified.tv_sec == older.modified.tv_sec &&
+           modified.tv_nsec == older.modified.tv_nsec;
+  }
+};
+
+/// The bytes or the open file that PDFium reads a document from, as long as it is open.
+class DocumentSource {
+ public:
+  explicit DocumentSource(std::string bytes) : bytes_(std::move(bytes)) {}
+  static Result<std::unique_ptr<DocumentSource>, EngineError> of_file(
+      const std::filesystem::path& path);
+  ~DocumentSource();
+  DocumentSource(const DocumentSource&) = delete;
+
+  /// Null when PDFium refuses; last_load_error says why.
+  PdfiumDocument load(const std::optional<std::string>& password);
+
+ private:
+  DocumentSource(int file, off_t size) : file_(file), size_(size) {}
+  static int read_block(void* self, unsigned long position, unsigned char* buffer,
+                        unsigned long size);
+
+  std::string bytes_;
+  int file_ = -1;
+  off_t size_ = 0;
+  FPDF_FILEACCESS access_{};
+};
+
+/// Why PDFium did not load a document.
+EngineError last_load_error(bool password_given);
+
+/// A document that PDFium has open, together with what it reads from.
+struct LoadedPdf {
+  std::unique_ptr<DocumentSource> source;
+  PdfiumDocument document;  // closed before its source goes
+
+  static Result<LoadedPdf, EngineError> load(std::unique_ptr<DocumentSource> source,
+                                             const std::optional<std::string>& password);
+  static Result<LoadedPdf, EngineError> load(std::string bytes,
+                                             const std::optional<std::string>& password);
+  uint32_t page_count() const;
+  /// The whole document as PDFium writes it.
+  Result<std::string, EngineError> save(FPDF_DWORD flags = 0) const;
+};
+
+/// How far a change reaches into the file: up to `Marks` an appended update can carry it.
+enum class SaveLevel : uint8_t { None = 0, Field = 2, Marks = 3, Pages = 4 };
+
+/// One step of undo or redo.
+struct HistoryStep {
+  std::vector<PageEdit> changes;
+  PageTable before, after;
+  uint64_t revision = 0;  ///< of the document after the step
+  EditKind kind{};
+  SaveLevel level{};
+};
+
+class EngineDocument {
+ public:
+  explicit EngineDocument(LoadedPdf pdf) : pdf(std::move(pdf)) {}
+
+  /// A loaded page by its engine number. The last eight used stay loaded.
+  Result<FPDF_PAGE, EngineError> page(uint32_t engine_page);
+  /// The page is loaded anew at its next use.
+  void forget_page(uint32_t engine_page);
+  void forget_all_pages() { cached_pages_.clear(); }
+
+  /// Puts another rendition of the same document in place of the present one; pages keep their
+  /// numbers.
+  void replace_pdf(LoadedPdf replacement);
+
+  /// The revision that the pages shown have now: that of the newest step not undone.
+  uint64_t revision() const { return undo.empty() ? oldest_undo_revision : undo.back().revision; }
+  bool is_modified() const { return saved_revision != revision(); }
+
+  LoadedPdf pdf;
+  PageTable pages;
+  uint64_t page_table_generation = 0;  ///< counts the page tables
+
+  std::deque<HistoryStep> undo, redo;  ///< newest last
+  uint64_t edit_revision = 0;          ///< counts the changes ever made
+  uint64_t oldest_undo_revision = 0;   ///< of the newest step that the full undo list has dropped
+  std::optional<uint64_t> saved_revision;
+  SaveLevel save_level{};  ///< the highest since the file was last written
+
+  /// For each engine page that stands in for another: the one it came from. Whatever refers to a
+  /// page of the file finds it through here, however often it was copied.
+  std::map<uint32_t, uint32_t> origin_of;
+  uint32_t pages_at_opening = 0;
+  uint32_t origin(uint32_t engine_page) const;
+
+  std::optional<std::filesystem::path> path;
+  std::optional<FileStamp> stamp;  ///< of the file when it was opened or last saved
+  std::optional<std::string> password;
+  int security_revision = -1;  ///< negative: not encrypted
+  uint32_t permissions = 0xffffffff;
+  bool signed_file = false;
+  EditedOutline outline;
+
+ private:
+  struct CachedPage {
+    uint32_t engine_page;
+    PdfiumPage page;
+  };
+  std::vector<CachedPage> cached_pages_;  // least recently used first
+};
+
+/// A page's size as the page table holds it.
+struct PageSize {
+  float width = 612, height = 792;
+};
+PageSize page_size(FPDF_DOCUMENT document, uint32_t engine_page);
+
+}  // namespace pdf_editor::engine

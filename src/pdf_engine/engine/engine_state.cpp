@@ -1,0 +1,78 @@
+#include "pdf_engine/engine/engine_state.h"
+
+namespace pdf_editor::engine {
+
+Result<EngineDocument*, EngineError> EngineState::document(DocumentId id) {
+  auto found = documents_.find(id);
+  if (found == documents_.end()) return Err(EngineError(EngineError::Kind::DocumentNotOpen));
+  return found->second.get();
+}
+
+PageEntry EngineState::new_page(const EngineDocument& document, uint32_t engine_page) {
+  PageEntry entry{.key = {.id = new_page_id()}, .engine_page = engine_page};
+  refresh(document, entry);
+  return entry;
+}
+
+void EngineState::refresh(const EngineDocument& document, PageEntry& entry) {
+  auto size = page_size(document.pdf.document.get(), entry.engine_page);
+  entry.key.revision = new_revision();
+  entry.width = size.width;
+  entry.height = size.height;
+}
+
+Result<DocumentId, EngineError> EngineState::add(std::unique_ptr<EngineDocument> document) {
+  uint32_t count = document->pdf.page_count();
+  if (count == 0) return Err(EngineError(EngineError::Kind::NoPages));
+  std::vector<PageEntry> pages;
+  pages.reserve(count);
+  for (uint32_t i = 0; i < count; ++i) pages.push_back(new_page(*document, i));
+  document->pages = std::make_shared<const std::vector<PageEntry>>(std::move(pages));
+  document->pages_at_opening = count;
+  DocumentId id = next_document_id_++;
+  documents_.emplace(id, std::move(document));
+  return id;
+}
+
+DocumentSnapshot EngineState::snapshot(DocumentId id) {
+  const EngineDocument& document = *documents_.at(id);
+  DocumentSnapshot snapshot{
+      .document = id,
+      .number = ++last_snapshot_,
+      .pages = document.pages,
+      .path = document.path,
+      .modified = document.is_modified(),
+      .encrypted = document.security_revision >= 0,
+      .signed_file = document.signed_file,
+  };
+  if (!document.undo.empty()) snapshot.undo = document.undo.back().kind;
+  if (!document.redo.empty()) snapshot.redo = document.redo.back().kind;
+  if (document.security_revision < 0) return snapshot;
+
+  // Bits as the PDF standard numbers them; from revision 3 on there are finer ones.
+  enum : uint32_t {
+    Print = 4,
+    Modify = 8,
+    Copy = 16,
+    Annotate = 32,
+    Fill = 256,
+    Extract = 512,
+    Assemble = 1024,
+    PrintWell = 2048,
+  };
+  uint32_t rights = document.permissions;
+  bool fine = document.security_revision >= 3;
+  auto& access = snapshot.access;
+  if (!(rights & Print))
+    access.print = PrintRight::Forbidden;
+  else if (fine && !(rights & PrintWell))
+    access.print = PrintRight::LowQuality;
+  uint32_t all = Print | Modify | Copy | Annotate;
+  if (fine) all |= Fill | Extract | Assemble | PrintWell;
+  access.unrestricted = (rights & all) == all;
+  access.pages_locked = !(rights & Modify) && !(fine && (rights & Assemble));
+  access.copy_locked = !(rights & Copy);
+  return snapshot;
+}
+
+}  // namespace pdf_editor::engine

@@ -1,0 +1,50 @@
+#include <algorithm>
+
+#include "pdf_engine/engine/jobs.h"
+#include "pdf_engine/engine/page_lookup.h"
+
+namespace pdf_editor::engine::jobs {
+namespace {
+
+constexpr uint32_t longest_target = 65536, longest_side = 16384;
+constexpr uint64_t most_pixels = 1 << 26;
+
+Result<PixelRect, EngineError> window_of(const RenderRequest& request) {
+  uint32_t width = request.target_width, height = request.target_height;
+  PixelRect window = request.crop.value_or(PixelRect{0, 0, width, height});
+  auto within = [](uint32_t value, uint32_t most) { return value >= 1 && value <= most; };
+  bool allowed = within(width, longest_target) && within(height, longest_target) &&
+                 within(window.width, longest_side) && within(window.height, longest_side) &&
+                 uint64_t{window.x} + window.width <= width &&
+                 uint64_t{window.y} + window.height <= height &&
+                 uint64_t{window.width} * window.height <= most_pixels;
+  if (!allowed) return Err(EngineError(EngineError::Kind::BitmapSizeNotAllowed));
+  return window;
+}
+
+}  // namespace
+
+Reply<PageBitmap> render_page(EngineState& state, DocumentId id, const RenderRequest& request) {
+  PixelRect window = TRY(window_of(request));
+  EngineDocument* document = TRY(state.document(id));
+  auto found = TRY(resolve_page(document->pages, request.page));
+  FPDF_PAGE page = TRY(document->page(found.entry.engine_page));
+
+  PageBitmap picture{.width = window.width, .height = window.height};
+  picture.pixels.resize(size_t{4} * window.width * window.height);
+  PdfiumBitmap bitmap(pdfium.FPDFBitmap_CreateEx(
+      static_cast<int>(window.width), static_cast<int>(window.height), FPDFBitmap_BGRA,
+      picture.pixels.data(), static_cast<int>(4 * window.width)));
+  if (!bitmap) return Err(EngineError::failed("no picture could be made"));
+  pdfium.FPDFBitmap_FillRect(bitmap.get(), 0, 0, static_cast<int>(window.width),
+                             static_cast<int>(window.height), 0xffffffff);
+  pdfium.FPDF_RenderPageBitmap(bitmap.get(), page, -static_cast<int>(window.x),
+                               -static_cast<int>(window.y), static_cast<int>(request.target_width),
+                               static_cast<int>(request.target_height), 0,
+                               FPDF_ANNOT | (request.print_mode ? FPDF_PRINTING : 0));
+  bitmap.reset();
+  for (size_t i = 3; i < picture.pixels.size(); i += 4) picture.pixels[i] = 255;
+  return picture;
+}
+
+}  // namespace pdf_editor::engine::jobs
