@@ -11,9 +11,17 @@
 
 namespace pdf_editor::pdf::parse {
 
+enum class Syntax {
+  Strict,
+  /// For objects that are not well-formed: what makes no sense is skipped, a missing value is null,
+  /// and a container that never closes ends before "endobj".
+  Forgiving,
+};
+
 struct Cursor {
   std::string_view buffer;
   size_t position = 0;
+  Syntax syntax = Syntax::Strict;
 
   bool at_end() const { return position >= buffer.size(); }
   std::string_view rest() const { return buffer.substr(std::min(position, buffer.size())); }

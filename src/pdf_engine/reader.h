@@ -16,8 +16,8 @@ namespace pdf_editor::pdf::reader {
 
 /// Where an object lies.
 struct XrefEntry {
-  enum class Kind : uint8_t { Free, InUse, Compressed };
-  Kind kind = Kind::Free;
+  enum class Kind : uint8_t { None, Free, InUse, Compressed };
+  Kind kind = Kind::None;
   uint16_t generation = 0;
   uint32_t stream = 0;  ///< Compressed: the object stream that holds it
   uint64_t offset = 0;  ///< InUse: of "12 0 obj"

@@ -30,8 +30,7 @@ enum class CryptMethod : uint8_t {
 /// What is needed to read and write strings and streams of one document. For a document without
 /// protection the key is empty and both methods are Identity.
 struct SecurityHandler {
-  std::string key;       ///< 5 to 16 bytes, or 32 for AesV3
-  uint64_t counter = 0;  ///< feeds the initialisation vectors; not shared between threads
+  std::string key;  ///< 5 to 16 bytes, or 32 for AesV3
   CryptMethod string_method = CryptMethod::Identity;
   CryptMethod stream_method = CryptMethod::Identity;
 
@@ -51,12 +50,12 @@ Result<SecurityHandler, pdf::ReadError> read_encrypt_dictionary(const pdf::reade
 // Writing: the bytes go into the object `id`.
 
 /// The encrypted bytes; AES puts a fresh initialisation vector in front.
-std::string encrypt_bytes(SecurityHandler& handler, CryptMethod method, Reference id,
+std::string encrypt_bytes(const SecurityHandler& handler, CryptMethod method, Reference id,
                           std::string_view plain);
 /// Encrypts with the method for strings and writes the result as "<...>".
-std::string encrypt_string(SecurityHandler& handler, Reference id, std::string_view plain);
+std::string encrypt_string(const SecurityHandler& handler, Reference id, std::string_view plain);
 /// Encrypts with the method for streams; the result is the stream's data.
-std::string encrypt_stream(SecurityHandler& handler, Reference id, std::string_view plain);
+std::string encrypt_stream(const SecurityHandler& handler, Reference id, std::string_view plain);
 
 /// "<" + two upper-case hexadecimal digits for each byte + ">".
 std::string hex_string(std::string_view bytes);
