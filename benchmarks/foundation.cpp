@@ -1,5 +1,6 @@
 #include "figures/figures.h"
 #include "foundation/json.h"
+#include "foundation/texts.h"
 
 namespace {
 
@@ -11,5 +12,17 @@ void json_read(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(foundation::parse_json(text));
 }
 BENCHMARK(json_read)->Unit(benchmark::kMillisecond);
+
+void text_plain(benchmark::State& state) {
+  for (auto _ : state) benchmark::DoNotOptimize(tr("app.name"));
+  at_most(state, 50);
+}
+BENCHMARK(text_plain);
+
+void text_filled(benchmark::State& state) {
+  for (auto _ : state) benchmark::DoNotOptimize(tr("document.unsaved", {{"name", "Contract.pdf"}}));
+  at_most(state, 500);
+}
+BENCHMARK(text_filled);
 
 }  // namespace

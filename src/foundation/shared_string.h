@@ -27,6 +27,13 @@ class SharedString {
   }
   SharedString(std::string_view text) : SharedString(std::string(text)) {}
 
+  /// `text` is kept as it is: it must live as long as the program.
+  static SharedString from_static(std::string_view text) {
+    SharedString result;
+    result.view_ = text;
+    return result;
+  }
+
   std::string_view view() const { return view_; }
   operator std::string_view() const { return view_; }
   std::string str() const { return std::string(view_); }

@@ -1,0 +1,247 @@
+#include "pdf_engine/save/rewrite.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <iterator>
+#include <unordered_set>
+
+#include "foundation/random.h"
+#include "pdf_engine/edit.h"
+#include "pdf_engine/write.h"
+
+namespace pdf_editor::pdf::save {
+
+namespace {
+
+constexpr std::string_view unreadable = "the file could not be read to rewrite it";
+
+/// Longer runs of unused numbers are left out of the table: a damaged or hostile file may name an
+/// object number in the billions.
+constexpr uint32_t longest_listed_gap = 10'000;
+
+RewriteError unreadable_because(ReadError cause) {
+  return {unreadable, std::move(cause)};
+}
+
+bool is_type(const Dictionary& dictionary, std::string_view type) {
+  const Object* value = dictionary.get("Type");
+  return value && value->is_name(type);
+}
+
+/// A stream with the filter /Crypt names its own cipher, and "Identity" unless it says otherwise.
+bool is_never_encrypted(const Reader& reader, const Dictionary& dictionary) {
+  const Object filter = reader.resolve(dictionary, "Filter");
+  if (filter.is_name("Crypt")) return true;
+  const std::vector<Spanned>* filters = filter.array();
+  return filters && !filters->empty() && reader.resolve(filters->front().value).is_name("Crypt");
+}
+
+/// Writes the objects of one document, each as its protection demands.
+class Rewriter {
+ public:
+  Rewriter(const Reader& reader, security::ObjectEncryptor* encryptor, Reference root,
+           ObjectSink& sink)
+      : reader_(reader), encryptor_(encryptor), root_(root), sink_(sink) {}
+
+  Result<void, RewriteError> write(const FetchedObject& object) {
+    std::vector<edit::ByteEdit> edits;
+    edit_strings(object, edits);
+    const Dictionary* dictionary = object.dictionary();
+    if (object.id == root_ && encryptor_ && encryptor_->needs_extension() && dictionary &&
+        !dictionary->find("Extensions"))
+      edits.push_back({dictionary->end - 2, dictionary->end - 2,
+                       " /Extensions << /ADBE << /BaseVersion /1.7 /ExtensionLevel 8 >> >> "});
+    if (!object.is_stream) {
+      sink_.write_object(object.id, changed_text(object, std::move(edits)));
+      return {};
+    }
+    auto data = reader_.raw_stream(object);
+    if (!data) return Err(unreadable_because(data.error()));
+    if (encryptor_ && !stays_plain(*dictionary))
+      data = SourceBytes::own(encryptor_->encrypt_stream(object.id, *data));
+    edit::set_stream_length(*dictionary, data->size(), edits);
+    sink_.write_stream(object.id, changed_text(object, std::move(edits)), *data);
+    return {};
+  }
+
+ private:
+  void edit_strings(const FetchedObject& object, std::vector<edit::ByteEdit>& edits) {
+    if (encryptor_)
+      edit::replace_strings(
+          object.value, object.span,
+          [&](std::string_view bytes) { return encryptor_->encrypt_string(object.id, bytes); },
+          edits);
+    else if (reader_.is_encrypted() && !object.in_object_stream)
+      edit::replace_strings(object.value, object.span, security::hex_string, edits);
+  }
+
+  bool stays_plain(const Dictionary& dictionary) const {
+    return (!encryptor_->encrypts_metadata() && is_type(dictionary, "Metadata")) ||
+           is_never_encrypted(reader_, dictionary);
+  }
+
+  /// The text with the edits; without any, the source itself, not a copy.
+  std::string_view changed_text(const FetchedObject& object, std::vector<edit::ByteEdit> edits) {
+    if (edits.empty()) return object.text();
+    text_ = edit::apply_edits(std::move(edits), object.source, object.span).value();
+    return text_;
+  }
+
+  const Reader& reader_;
+  security::ObjectEncryptor* encryptor_;
+  Reference root_;
+  ObjectSink& sink_;
+  std::string text_;
+};
+
+std::string random_id() {
+  std::string bytes(16, '\0');
+  foundation::fill_random({reinterpret_cast<uint8_t*>(bytes.data()), bytes.size()});
+  return security::hex_string(bytes);
+}
+
+/// The first identifier stays for the document's whole life, the second names this version of it.
+std::optional<std::string> new_file_id(const Reader& reader, bool required) {
+  const Object id = reader.resolve(reader.trailer(), "ID");
+  const std::vector<Spanned>* parts = id.array();
+  const std::string* first = parts && !parts->empty() ? parts->front().value.string() : nullptr;
+  if (!first && !required) return std::nullopt;
+  return fmt::format("[{} {}]", first ? security::hex_string(*first) : random_id(), random_id());
+}
+
+}  // namespace
+
+std::string RewriteError::message() const {
+  return cause.problem.empty() ? std::string(reason)
+                               : fmt::format("{}: {}", reason, cause.message());
+}
+
+Result<uint32_t, RewriteError> visit_reachable_objects(
+    const Reader& reader,
+    const std::function<Result<void, RewriteError>(const FetchedObject&)>& visit) {
+  std::vector<Reference> queue;
+  std::unordered_set<Reference> seen;
+  std::vector<Reference> found;
+  const auto enqueue_found = [&] {
+    for (Reference id : found)
+      if (seen.insert(id).second) queue.push_back(id);
+    found.clear();
+  };
+  for (std::string_view key : {"Root", "Info"})
+    if (const Object* value = reader.trailer().get(key)) value->collect_references(found);
+  enqueue_found();
+
+  uint32_t free_number = 1;
+  for (size_t next = 0; next < queue.size(); ++next) {
+    const auto object = reader.get_object(queue[next]);
+    if (!object) {
+      if (object.error().kind == ReadError::Kind::Missing) continue;
+      return Err(unreadable_because(object.error()));
+    }
+    const Dictionary* dictionary = object->dictionary();
+    if (object->is_stream && (is_type(*dictionary, "ObjStm") || is_type(*dictionary, "XRef")))
+      return Err(unreadable_because({.problem = "the document contains a part of its own structure",
+                                     .object = object->id.number}));
+    TRY(visit(*object));
+    free_number = std::max(free_number, object->id.number + 1);
+    if (object->is_stream) {
+      // The writer puts the length itself there.
+      for (const DictEntry& entry : dictionary->entries)
+        if (entry.key != "Length") entry.value.collect_references(found);
+    } else {
+      object->value.collect_references(found);
+    }
+    enqueue_found();
+  }
+  while (seen.contains({free_number, 0})) ++free_number;
+  return free_number;
+}
+
+Result<ByteChain, RewriteError> rewrite(const Reader& reader,
+                                        security::ObjectEncryptor* encryptor) {
+  if (reader.is_encrypted() && !reader.security().is_encrypted())
+    return Err(RewriteError{"the file is still encrypted", {}});
+  const Object* root = reader.trailer().get("Root");
+  if (!root || !root->reference())
+    return Err(unreadable_because({.problem = "the trailer names no catalog"}));
+
+  std::string version = reader.version();
+  if (encryptor && encryptor->needs_extension()) version = std::max<std::string>(version, "1.7");
+  ObjectSink sink(version);
+  Rewriter rewriter(reader, encryptor, *root->reference(), sink);
+  const uint32_t free_number = TRY(visit_reachable_objects(
+      reader, [&](const FetchedObject& object) { return rewriter.write(object); }));
+
+  std::string extra;
+  if (encryptor) {
+    const Reference id{free_number, 0};
+    sink.write_object(id, encryptor->encrypt_dictionary());
+    extra = fmt::format(" /Encrypt {}", write::write_reference(id));
+  }
+  std::optional<std::string> file_id = encryptor ? encryptor->file_id() : std::nullopt;
+  if (!file_id) file_id = new_file_id(reader, encryptor != nullptr);
+  if (file_id) extra += " /ID " + *file_id;
+
+  const Object* info = reader.trailer().get("Info");
+  return std::move(sink).finish(
+      *root->reference(),
+      info && info->reference() ? std::optional(*info->reference()) : std::nullopt, extra);
+}
+
+ObjectSink::ObjectSink(std::string_view version) {
+  bytes_.append(fmt::format("%PDF-{}\n%\xE2\xE3\xCF\xD3\n", version));
+}
+
+void ObjectSink::begin(Reference id) {
+  records_.push_back({id, bytes_.size()});
+  bytes_.append(fmt::format("{} {} obj\n", id.number, id.generation));
+}
+
+void ObjectSink::write_object(Reference id, std::string_view text) {
+  begin(id);
+  bytes_.append(text);
+  bytes_.append("\nendobj\n");
+}
+
+void ObjectSink::write_stream(Reference id, std::string_view dictionary, const SourceBytes& data) {
+  begin(id);
+  bytes_.append(dictionary);
+  bytes_.append("\nstream\n");
+  bytes_.append(data);
+  bytes_.append("\nendstream\nendobj\n");
+}
+
+ByteChain ObjectSink::finish(Reference root, std::optional<Reference> info,
+                             std::string_view extra) && {
+  std::ranges::sort(records_, {}, &Record::id);
+  const uint64_t start = bytes_.size();
+  std::string text = "xref\n";
+  const auto out = std::back_inserter(text);
+
+  std::string lines = "0000000000 65535 f\r\n";  // object 0, the head of the free ones
+  uint64_t first = 0, next = 1;
+  const auto finish_section = [&] {
+    fmt::format_to(out, "{} {}\n{}", first, next - first, lines);
+    lines.clear();
+  };
+  for (const Record& record : records_) {
+    const uint64_t number = record.id.number;
+    if (number > next + longest_listed_gap) {
+      finish_section();
+      first = next = number;
+    }
+    for (; next < number; ++next) lines += "0000000000 00001 f\r\n";
+    fmt::format_to(std::back_inserter(lines), "{:010} {:05} n\r\n", record.offset,
+                   record.id.generation);
+    ++next;
+  }
+  finish_section();
+  fmt::format_to(out, "trailer\n<< /Size {} /Root {}", next, write::write_reference(root));
+  if (info) text += " /Info " + write::write_reference(*info);
+  fmt::format_to(out, "{} >>\nstartxref\n{}\n%%EOF\n", extra, start);
+  bytes_.append(text);
+  return std::move(bytes_);
+}
+
+}  // namespace pdf_editor::pdf::save
