@@ -36,7 +36,7 @@ DocumentSource::~DocumentSource() {
 PdfiumDocument DocumentSource::load(const std::optional<std::string>& password) {
   const char* key = password ? password->c_str() : nullptr;
   if (file_ < 0)
-    return PdfiumDocument(pdfium.FPDF_LoadMemDocument64(bytes_.data(), bytes_.size(), key));
+    return PdfiumDocument(pdfium.FPDF_LoadMemDocument64(bytes_.view().data(), bytes_.size(), key));
   access_ = {static_cast<unsigned long>(size_), &DocumentSource::read_block, this};
   return PdfiumDocument(pdfium.FPDF_LoadCustomDocument(&access_, key));
 }
@@ -76,7 +76,7 @@ Result<LoadedPdf, EngineError> LoadedPdf::load(std::unique_ptr<DocumentSource> s
   return LoadedPdf{std::move(source), std::move(document)};
 }
 
-Result<LoadedPdf, EngineError> LoadedPdf::load(std::string bytes,
+Result<LoadedPdf, EngineError> LoadedPdf::load(pdf::SourceBytes bytes,
                                                const std::optional<std::string>& password) {
   return load(std::make_unique<DocumentSource>(std::move(bytes)), password);
 }

@@ -14,6 +14,7 @@
 #include "pdf_engine/engine/page_edits.h"
 #include "pdf_engine/engine/requests.h"
 #include "pdf_engine/engine/snapshot.h"
+#include "pdf_engine/source_bytes.h"
 
 // An open document as the engine thread holds it. Everything here is for that thread alone.
 
@@ -39,12 +40,14 @@ struct FileStamp {
 /// The bytes or the open file that PDFium reads a document from, as long as it is open.
 class DocumentSource {
  public:
-  explicit DocumentSource(std::string bytes) : bytes_(std::move(bytes)) {}
+  explicit DocumentSource(pdf::SourceBytes bytes) : bytes_(std::move(bytes)) {}
   static Result<std::unique_ptr<DocumentSource>, EngineError> of_file(
       const std::filesystem::path& path);
   ~DocumentSource();
   DocumentSource(const DocumentSource&) = delete;
 
+  /// Empty when PDFium reads from the file itself.
+  const pdf::SourceBytes& bytes() const { return bytes_; }
   /// Null when PDFium refuses; last_load_error says why.
   PdfiumDocument load(const std::optional<std::string>& password);
 
@@ -53,7 +56,7 @@ class DocumentSource {
   static int read_block(void* self, unsigned long position, unsigned char* buffer,
                         unsigned long size);
 
-  std::string bytes_;
+  pdf::SourceBytes bytes_;
   int file_ = -1;
   off_t size_ = 0;
   FPDF_FILEACCESS access_{};
@@ -69,7 +72,7 @@ struct LoadedPdf {
 
   static Result<LoadedPdf, EngineError> load(std::unique_ptr<DocumentSource> source,
                                              const std::optional<std::string>& password);
-  static Result<LoadedPdf, EngineError> load(std::string bytes,
+  static Result<LoadedPdf, EngineError> load(pdf::SourceBytes bytes,
                                              const std::optional<std::string>& password);
   uint32_t page_count() const;
   /// The whole document as PDFium writes it.

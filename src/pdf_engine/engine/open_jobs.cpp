@@ -2,7 +2,6 @@
 
 #include <cerrno>
 #include <cstring>
-#include <fstream>
 
 #include "pdf_engine/engine/jobs.h"
 
@@ -14,53 +13,38 @@ using Kind = EngineError::Kind;
 /// Larger files are read as PDFium asks for them.
 constexpr off_t largest_in_memory = 512 << 20;
 
-Result<std::string, EngineError> read_file(const std::filesystem::path& path, size_t size) {
-  std::string bytes;
-  bytes.resize(size);
-  std::ifstream file(path, std::ios::binary);
-  if (!file.read(bytes.data(), static_cast<std::streamsize>(size)))
-    return Err(EngineError(Kind::ReadFailed, std::strerror(errno ? errno : EIO)));
-  return bytes;
+Result<LoadedPdf, EngineError> load_file(const std::filesystem::path& path,
+                                         const std::optional<std::string>& password) {
+  struct stat facts;
+  if (stat(path.c_str(), &facts) != 0)
+    return Err(EngineError(Kind::ReadFailed, std::strerror(errno)));
+  if (!S_ISREG(facts.st_mode)) return Err(EngineError(Kind::ReadFailed, "not a file"));
+  if (facts.st_size == 0) return Err(EngineError(Kind::NotPdf));
+  if (facts.st_size > largest_in_memory)
+    return LoadedPdf::load(TRY(DocumentSource::of_file(path)), password);
+  // Kept for the document's whole life: another program may write into the file meanwhile.
+  auto bytes = pdf::SourceBytes::read_file(path);
+  if (!bytes) return Err(EngineError(Kind::ReadFailed, bytes.error()));
+  return LoadedPdf::load(std::move(*bytes), password);
 }
 
-Result<std::unique_ptr<EngineDocument>, EngineError> document_from(
-    std::string bytes, std::optional<std::string> password) {
-  bool is_signed = bytes.find("/ByteRange") != std::string::npos;
-  auto pdf = TRY(LoadedPdf::load(std::move(bytes), password));
-  auto document = std::make_unique<EngineDocument>(std::move(pdf));
-  document->signed_file = is_signed;
-  document->password = std::move(password);
-  return document;
-}
-
-void read_security(EngineDocument& document) {
+/// Takes over what a freshly loaded rendition says about the document.
+void read_facts(EngineDocument& document, std::optional<std::string> password) {
   FPDF_DOCUMENT pdf = document.pdf.document.get();
+  document.password = std::move(password);
   document.security_revision = pdfium.FPDF_GetSecurityHandlerRevision(pdf);
   document.permissions = static_cast<uint32_t>(pdfium.FPDF_GetDocPermissions(pdf));
+  document.signed_file =
+      document.pdf.source->bytes().view().find("/ByteRange") != std::string_view::npos;
 }
 
 }  // namespace
 
 Reply<DocumentSnapshot> open_document(EngineState& state, const std::filesystem::path& path,
                                       std::optional<std::string> password) {
-  struct stat facts;
-  if (stat(path.c_str(), &facts) != 0)
-    return Err(EngineError(Kind::ReadFailed, std::strerror(errno)));
-  if (!S_ISREG(facts.st_mode)) return Err(EngineError(Kind::ReadFailed, "not a file"));
-  if (facts.st_size == 0) return Err(EngineError(Kind::NotPdf));
   auto stamp = FileStamp::of(path);
-
-  std::unique_ptr<EngineDocument> document;
-  if (facts.st_size <= largest_in_memory) {
-    // Kept for the document's whole life: another program may write into the file meanwhile.
-    auto bytes = TRY(read_file(path, facts.st_size));
-    document = TRY(document_from(std::move(bytes), std::move(password)));
-  } else {
-    auto pdf = TRY(LoadedPdf::load(TRY(DocumentSource::of_file(path)), password));
-    document = std::make_unique<EngineDocument>(std::move(pdf));
-    document->password = std::move(password);
-  }
-  read_security(*document);
+  auto document = std::make_unique<EngineDocument>(TRY(load_file(path, password)));
+  read_facts(*document, std::move(password));
   document->path = path;
   document->stamp = stamp;
   document->saved_revision = document->revision();
@@ -70,9 +54,40 @@ Reply<DocumentSnapshot> open_document(EngineState& state, const std::filesystem:
 Reply<DocumentSnapshot> open_bytes(EngineState& state, std::string pdf,
                                    std::optional<std::string> password) {
   if (pdf.empty()) return Err(EngineError(Kind::NotPdf));
-  auto document = TRY(document_from(std::move(pdf), std::move(password)));
-  read_security(*document);
+  auto bytes = pdf::SourceBytes::own(std::move(pdf));
+  auto document =
+      std::make_unique<EngineDocument>(TRY(LoadedPdf::load(std::move(bytes), password)));
+  read_facts(*document, std::move(password));
   return state.snapshot(TRY(state.add(std::move(document))));
+}
+
+Reply<DocumentSnapshot> unlock(EngineState& state, DocumentId id, std::string password) {
+  EngineDocument* document = TRY(state.document(id));
+  if (!document->path) return Err(EngineError(Kind::NoFile));
+  uint32_t count = document->pdf.page_count();
+  bool as_in_file = !document->is_modified() && document->pages->size() == count;
+  for (uint32_t i = 0; as_in_file && i < count; ++i)
+    as_in_file = (*document->pages)[i].engine_page == i;
+  if (!as_in_file) return Err(EngineError(Kind::PageChanged));
+
+  EngineDocument unlocked(TRY(load_file(*document->path, password)));
+  read_facts(unlocked, std::move(password));
+  constexpr uint32_t modify = 8, assemble = 1024;
+  bool may_change = (unlocked.permissions & modify) ||
+                    (unlocked.security_revision > 2 && (unlocked.permissions & assemble));
+  if (!may_change) return Err(EngineError(Kind::WrongPassword));
+  if (unlocked.pdf.page_count() != count) return Err(EngineError(Kind::PageChanged));
+
+  document->replace_pdf(std::move(unlocked.pdf));
+  document->password = std::move(unlocked.password);
+  document->security_revision = unlocked.security_revision;
+  document->permissions = unlocked.permissions;
+  document->stamp = FileStamp::of(*document->path);
+  auto pages = *document->pages;
+  for (auto& entry : pages) state.refresh(*document, entry);
+  document->pages = std::make_shared<const std::vector<PageEntry>>(std::move(pages));
+  ++document->page_table_generation;
+  return state.snapshot(id);
 }
 
 }  // namespace pdf_editor::engine::jobs

@@ -1,0 +1,98 @@
+#include <algorithm>
+#include <cmath>
+
+#include "pdf_engine/engine/jobs.h"
+#include "pdf_engine/engine/page_lookup.h"
+#include "pdf_engine/picture/encode.h"
+#include "pdf_engine/save/pipeline.h"
+#include "pdf_engine/save/write_checked.h"
+
+namespace pdf_editor::engine::jobs {
+
+Reply<DocumentSnapshot> save(EngineState& state, DocumentId id,
+                             std::optional<std::filesystem::path> target, KeepBackup backup) {
+  EngineDocument* document = TRY(state.document(id));
+  if (!target) target = document->path;
+  if (!target) return Err(EngineError(EngineError::Kind::NoFile));
+
+  // A backup is for the file that is being worked on, not for whatever a new name replaces.
+  auto old = FileStamp::of(*target);
+  bool own_file = old && document->stamp && old->same_file(*document->stamp);
+  TRY(save::write_document(*document, *target, own_file ? backup : KeepBackup::No));
+
+  document->path = std::move(target);
+  document->stamp = FileStamp::of(*document->path);
+  document->saved_revision = document->revision();
+  document->save_level = SaveLevel::None;
+  return state.snapshot(id);
+}
+
+Reply<void> write_copy(EngineState& state, DocumentId id, const std::filesystem::path& target) {
+  EngineDocument* document = TRY(state.document(id));
+  return save::write_document(*document, target, KeepBackup::No);
+}
+
+Reply<std::string> chosen_pages(EngineState& state, DocumentId id, const PageIds& ids) {
+  EngineDocument* document = TRY(state.document(id));
+  if (ids.empty()) return Err(EngineError(EngineError::Kind::NotApplicable));
+  std::vector<uint32_t> order;
+  for (uint64_t page : ids) {
+    auto found =
+        std::ranges::find(*document->pages, page, [](auto& entry) { return entry.key.id; });
+    if (found == document->pages->end()) return Err(EngineError(EngineError::Kind::PageChanged));
+    order.push_back(found->engine_page);
+  }
+  return save::chosen_pages(*document, order);
+}
+
+namespace {
+
+struct PixelSize {
+  uint32_t width, height;
+};
+
+/// The page at this resolution, smaller where no picture can be that large.
+PixelSize picture_size(const PageEntry& page, uint32_t dpi) {
+  constexpr float longest_side = 16384, most_pixels = 1 << 26;
+  float scale = static_cast<float>(std::clamp(dpi, 36u, 1200u)) / 72;
+  float width = std::max(1.f, page.width * scale), height = std::max(1.f, page.height * scale);
+  float fit = std::min({longest_side / width, longest_side / height,
+                        std::sqrt(most_pixels / (width * height)), 1.f});
+  auto pixels = [&](float side) {
+    return static_cast<uint32_t>(std::max(1.f, std::round(side * fit)));
+  };
+  return {pixels(width), pixels(height)};
+}
+
+Reply<void> export_picture(EngineState& state, DocumentId id, uint32_t position, PixelSize size,
+                           const std::filesystem::path& target) {
+  auto bitmap = TRY(render_page(
+      state, id, {.page = position, .target_width = size.width, .target_height = size.height}));
+  picture::Pixels pixels{bitmap.pixels, bitmap.width, bitmap.height};
+  auto ending = target.extension();
+  auto bytes = ending == ".jpg" || ending == ".jpeg" ? picture::encode_jpeg(pixels)
+                                                     : picture::encode_png(pixels);
+  if (!bytes) return Err(EngineError::write_failed(bytes.error()));
+  return save::write_file_atomically(target, *bytes);
+}
+
+}  // namespace
+
+Reply<uint32_t> export_pictures(EngineState& state, const EngineRequest& request, DocumentId id,
+                                const std::vector<uint32_t>& positions,
+                                const std::vector<std::filesystem::path>& targets, uint32_t dpi) {
+  PageTable pages = TRY(state.document(id))->pages;
+  for (uint32_t position : positions)
+    if (position >= pages->size()) return Err(EngineError::no_such_page(position));
+  uint32_t written = 0;
+  for (; written < std::min(positions.size(), targets.size()); ++written) {
+    if (request.is_cancelled()) return Err(EngineError(EngineError::Kind::Cancelled));
+    uint32_t position = positions[written];
+    auto done = export_picture(state, id, position, picture_size((*pages)[position], dpi),
+                               targets[written]);
+    if (!done) return Err(EngineError::partly_written(written, targets[written], done.error()));
+  }
+  return written;
+}
+
+}  // namespace pdf_editor::engine::jobs

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <filesystem>
+
+#include "pdf_engine/engine/engine.h"
+#include "pdf_engine/engine/engine_document.h"
+
+namespace pdf_editor::save {
+
+/// Writes the pages shown to `target`, which may be the document's own file, a new one or any
+/// other. The document stays as it is. Changes that fit are appended to the bytes of the document's
+/// file, which keeps its signatures valid; otherwise the file is written anew, under the same
+/// password.
+Result<void, engine::EngineError> write_document(const engine::EngineDocument& document,
+                                                 const std::filesystem::path& target,
+                                                 engine::KeepBackup backup);
+
+/// The bytes of a file that holds these engine pages in this order.
+Result<std::string, engine::EngineError> chosen_pages(const engine::EngineDocument& document,
+                                                      const std::vector<uint32_t>& order);
+
+}  // namespace pdf_editor::save
