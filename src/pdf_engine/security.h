@@ -80,7 +80,7 @@ class ObjectEncryptor {
 
 // Reading.
 
-/// Damaged AES data gives what can be decrypted of it.
+/// The plain bytes. Damaged AES data gives what can be decrypted of it.
 std::string decrypt_bytes(const SecurityHandler& handler, CryptMethod method, Reference id,
                           std::string_view encrypted);
 
@@ -100,6 +100,10 @@ std::string rc4(std::string_view key, std::string_view data);
 /// result begins with the initialisation vector.
 std::string aes_cbc_encrypt(std::string_view key, std::string_view initialisation_vector,
                             std::string_view plain);
+
+/// The reverse; damaged data gives what can be decrypted of it.
+std::string aes_cbc_decrypt(std::string_view key, std::string_view encrypted);
+std::string md5(std::string_view bytes);
 
 /// The hash of revision 6 (`revision` 6 and above) or 5. `extra` is the first 48 bytes of /U when
 /// the owner password is meant, otherwise empty.

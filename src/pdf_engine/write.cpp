@@ -93,8 +93,8 @@ std::optional<int64_t> parse_pdf_date(std::string_view text) {
   const int hour = take(2, 0);
   const int minute = take(2, 0);
   const int second = take(2, 0);
-  const year_month_day date(std::chrono::year(year), std::chrono::month(month),
-                            std::chrono::day(day));
+  const year_month_day date{std::chrono::year(year), std::chrono::month(month),
+                            std::chrono::day(day)};
   if (!date.ok() || hour > 23 || minute > 59 || second > 60) return std::nullopt;
 
   int64_t offset = 0;
