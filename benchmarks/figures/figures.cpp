@@ -4,6 +4,7 @@
 
 #include <map>
 #include <string>
+#include <vector>
 
 namespace {
 
@@ -15,6 +16,11 @@ struct Figure {
   double limit;
 };
 std::map<std::string, Figure, std::less<>> figures;
+
+std::vector<void (*)()>& measurements() {
+  static std::vector<void (*)()> list;
+  return list;
+}
 
 void print_row(std::string_view name, const Figure& row) {
   bool over = row.value > row.limit;
@@ -49,11 +55,17 @@ void figure(std::string_view name, double value, std::string_view unit, double l
   figures.insert_or_assign(std::string(name), Figure{value, std::string(unit), limit});
 }
 
+bool add_measurement(void (*function)()) {
+  measurements().push_back(function);
+  return true;
+}
+
 int main(int argc, char** argv) {
   benchmark::Initialize(&argc, argv);
   if (benchmark::ReportUnrecognizedArguments(argc, argv)) return 2;
   Rows rows;
   benchmark::RunSpecifiedBenchmarks(&rows);
+  for (auto function : measurements()) function();
   for (const auto& [name, row] : figures) print_row(name, row);
   return over_limit ? 1 : 0;
 }

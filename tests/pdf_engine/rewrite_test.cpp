@@ -1,0 +1,58 @@
+#include "pdf_engine/save/rewrite.h"
+
+#include <gmock/gmock.h>
+
+#include "small_pdf.h"
+
+namespace pdf_editor::pdf::save {
+namespace {
+
+std::string rewritten(const std::string& file) {
+  const auto result = rewrite(open_pdf(file));
+  return result ? result->to_string() : result.error().message();
+}
+
+TEST(Rewrite, KeepsWhatCanBeReached) {
+  const std::vector<std::string> document = {
+      "<< /Type /Catalog /Pages 4 0 R /Gone 9 0 R >>",
+      "(nobody refers to this)",
+      "<< /Title (T) >>",
+      "<< /Type /Pages /Kids [] /Count 0 /Parent 1 0 R >>",
+  };
+  for (const std::string& file :
+       {small_pdf(document, "/Info 3 0 R /ID [(first) (second)]"),
+        small_compressed_pdf(document, "/Info 3 0 R /ID [(first) (2)]")}) {
+    const Reader result = open_pdf(rewritten(file));
+    EXPECT_FALSE(result.was_repaired());
+    EXPECT_THAT(result.live_object_ids(),
+                testing::ElementsAre(Reference{1, 0}, Reference{3, 0}, Reference{4, 0}));
+    for (uint32_t number : {1, 3, 4}) EXPECT_EQ(text_of(result, {number, 0}), document[number - 1]);
+    const auto& id = *result.trailer().get("ID")->array();
+    EXPECT_EQ(*id[0].value.string(), "first");
+    EXPECT_EQ(id[1].value.string()->size(), 16);
+  }
+}
+
+TEST(Rewrite, StreamsTellTheirLength) {
+  for (std::string length : {"/Length 6", "/Length 3 0 R", "/Length 99", ""}) {
+    const Reader result = open_pdf(
+        rewritten(small_pdf({"<< /Type /Catalog /S 2 0 R >>",
+                             "<< /A (x) " + length + " >>\nstream\nabc\ndf\nendstream", "6"})));
+    const auto stream = result.get_object({2, 0});
+    ASSERT_TRUE(stream) << length;
+    EXPECT_EQ(stream->dictionary()->get("Length")->integer(), 6);
+    EXPECT_EQ(result.stream_data(*stream)->view(), "abc\ndf") << length;
+  }
+}
+
+TEST(Rewrite, AHighObjectNumberDoesNotFillTheDisk) {
+  ObjectSink sink("1.4");
+  sink.write_object({1, 0}, "<< /Type /Catalog /Far 4000000000 0 R >>");
+  sink.write_object({4'000'000'000, 0}, "(far)");
+  const std::string file = std::move(sink).finish({1, 0}, std::nullopt, "").to_string();
+  EXPECT_LT(file.size(), 1000);
+  EXPECT_EQ(text_of(open_pdf(rewritten(file)), {4'000'000'000, 0}), "(far)");
+}
+
+}  // namespace
+}  // namespace pdf_editor::pdf::save
