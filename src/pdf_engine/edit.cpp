@@ -6,7 +6,9 @@
 #include <span>
 
 #include "foundation/fatal.h"
+#include "pdf_engine/parse.h"
 #include "pdf_engine/security.h"
+#include "pdf_engine/write.h"
 
 namespace pdf_editor::pdf::edit {
 
@@ -153,6 +155,20 @@ void replace_strings(const Object& value, Span span,
       if (!is_signature || entry.key != "Contents")
         replace_strings(entry.value, entry.value_span(), write_string, edits);
   }
+}
+
+std::optional<FetchedObject> mend(const FetchedObject& object) {
+  if (!object.malformed) return std::nullopt;
+  FetchedObject mended{.id = object.id,
+                       .source = SourceBytes::own(write::write_value(object.value)),
+                       .in_object_stream = object.in_object_stream,
+                       .is_stream = object.is_stream};
+  parse::Cursor cursor{mended.source};
+  auto value = parse::parse_value(cursor);
+  expect(value.has_value(), "what write_value writes can be read");
+  mended.value = std::move(value->value);
+  mended.span = value->span;
+  return mended;
 }
 
 void set_stream_length(const Dictionary& dictionary, uint64_t length,

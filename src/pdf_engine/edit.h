@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "pdf_engine/object.h"
+#include "pdf_engine/reader.h"
 
 // Changes to existing objects. An object is never written anew from its parsed value: its source
 // text is copied with some bytes replaced, so that whatever a change does not mean survives.
@@ -65,6 +66,10 @@ std::optional<std::string> rewrite_value(std::string_view source, const Spanned&
 void replace_strings(const Object& value, Span span,
                      const std::function<std::string(std::string_view bytes)>& write_string,
                      std::vector<ByteEdit>& edits);
+
+/// A malformed object with a well-formed text of its own to copy and change; nothing for any other.
+/// The data of a stream stays with the original.
+std::optional<FetchedObject> mend(const FetchedObject& object);
 
 /// Makes the dictionary of a stream tell the right /Length, itself and not by reference.
 void set_stream_length(const Dictionary& dictionary, uint64_t length, std::vector<ByteEdit>& edits);

@@ -84,7 +84,7 @@ void append_xref_stream(ByteChain& bytes, std::vector<Entry> entries, uint32_t s
 }  // namespace
 
 IncrementalUpdate::IncrementalUpdate(const Reader& reader)
-    : reader_(&reader), security_(reader.security()), next_object_number_(reader.size()) {}
+    : reader_(&reader), next_object_number_(reader.size()) {}
 
 Result<IncrementalUpdate, ReadError> IncrementalUpdate::open(const Reader& reader) {
   using enum ReadError::Kind;
@@ -110,7 +110,7 @@ void IncrementalUpdate::write_object(Reference id, ByteChain text) {
 
 void IncrementalUpdate::add_object(Reference id, const ObjectText& text,
                                    std::span<const Reference> new_objects) {
-  write_object(id, text.render(security_, id, new_objects));
+  write_object(id, text.render(reader_->security(), id, new_objects));
 }
 
 Reference IncrementalUpdate::add_object(const ObjectText& text,
@@ -122,7 +122,7 @@ Reference IncrementalUpdate::add_object(const ObjectText& text,
 
 void IncrementalUpdate::add_stream(Reference id, const ObjectText& entries, const SourceBytes& data,
                                    std::span<const Reference> new_objects) {
-  write_object(id, write_stream_object(security_, id, entries, data, new_objects));
+  write_object(id, write_stream_object(reader_->security(), id, entries, data, new_objects));
 }
 
 Reference IncrementalUpdate::add_stream(const ObjectText& entries, const SourceBytes& data) {
@@ -132,7 +132,7 @@ Reference IncrementalUpdate::add_stream(const ObjectText& entries, const SourceB
 }
 
 void IncrementalUpdate::set_value(Reference id, edit::KeyPath path, const ObjectText& value) {
-  edits_[id].push_back({std::move(path), value.render(security_, id)});
+  edits_[id].push_back({std::move(path), value.render(reader_->security(), id)});
 }
 
 void IncrementalUpdate::remove_value(Reference id, edit::KeyPath path) {
@@ -145,17 +145,23 @@ void IncrementalUpdate::set_array(Reference id, edit::KeyPath path,
 }
 
 /// Strings inside an object stream are not encrypted themselves. On its own, the object needs that.
-std::string IncrementalUpdate::stored_text(const FetchedObject& object) {
-  if (!object.in_object_stream || !security_.is_encrypted()) return std::string(object.text());
+std::string IncrementalUpdate::stored_text(const FetchedObject& original) const {
+  const std::optional<FetchedObject> mended = edit::mend(original);
+  const FetchedObject& object = mended ? *mended : original;
+  const bool has_plain_strings = object.in_object_stream || mended;
+  if (!has_plain_strings || !reader_->security().is_encrypted()) return std::string(object.text());
   std::vector<edit::ByteEdit> edits;
   edit::replace_strings(
       object.value, object.span,
-      [&](std::string_view bytes) { return security::encrypt_string(security_, object.id, bytes); },
+      [&](std::string_view bytes) {
+        return security::encrypt_string(reader_->security(), object.id, bytes);
+      },
       edits);
   return edit::apply_edits(std::move(edits), object.source, object.span).value();
 }
 
-std::optional<std::string> IncrementalUpdate::raw_entry_text(Reference id, std::string_view key) {
+std::optional<std::string> IncrementalUpdate::raw_entry_text(Reference id,
+                                                             std::string_view key) const {
   auto object = reader_->get_object(id);
   if (!object || !object->dictionary()) return std::nullopt;
   const std::string text = stored_text(*object);
@@ -167,7 +173,7 @@ std::optional<std::string> IncrementalUpdate::raw_entry_text(Reference id, std::
   return text.substr(entry->value_start, entry->value_end - entry->value_start);
 }
 
-std::optional<ByteChain> IncrementalUpdate::copy_object_verbatim(Reference id) {
+std::optional<ByteChain> IncrementalUpdate::copy_object_verbatim(Reference id) const {
   const auto object = reader_->get_object(id);
   if (!object) return std::nullopt;
   ByteChain text(stored_text(*object));
@@ -180,7 +186,7 @@ std::optional<ByteChain> IncrementalUpdate::copy_object_verbatim(Reference id) {
   return text;
 }
 
-Result<std::string, ReadError> IncrementalUpdate::text_to_edit(Reference id) {
+Result<std::string, ReadError> IncrementalUpdate::text_to_edit(Reference id) const {
   if (auto written = objects_.find(id); written != objects_.end())
     return written->second.to_string();
   const FetchedObject object = TRY(reader_->get_object(id));
@@ -234,7 +240,7 @@ Result<AppendedUpdate, ReadError> IncrementalUpdate::finish() && {
   return update;
 }
 
-ByteChain write_stream_object(security::SecurityHandler& security, Reference id,
+ByteChain write_stream_object(const security::SecurityHandler& security, Reference id,
                               const ObjectText& entries, const SourceBytes& data,
                               std::span<const Reference> new_objects) {
   const SourceBytes stored = security.stream_method == security::CryptMethod::Identity

@@ -56,24 +56,22 @@ class IncrementalUpdate {
   void set_info(Reference id) { info_ = id; }
 
   /// The source text of an entry's value, as it may be written back into the same object.
-  std::optional<std::string> raw_entry_text(Reference id, std::string_view key);
+  std::optional<std::string> raw_entry_text(Reference id, std::string_view key) const;
   /// An existing object's whole text, its stream included, as it may be written back under the same
   /// number; nothing when there is no such object.
-  std::optional<ByteChain> copy_object_verbatim(Reference id);
+  std::optional<ByteChain> copy_object_verbatim(Reference id) const;
 
   const Reader& reader() const { return *reader_; }
-  security::SecurityHandler& security() { return security_; }
   bool empty() const { return objects_.empty() && edits_.empty() && !info_; }
 
   Result<AppendedUpdate, ReadError> finish() &&;
 
  private:
   explicit IncrementalUpdate(const Reader& reader);
-  std::string stored_text(const FetchedObject& object);
-  Result<std::string, ReadError> text_to_edit(Reference id);
+  std::string stored_text(const FetchedObject& object) const;
+  Result<std::string, ReadError> text_to_edit(Reference id) const;
 
   const Reader* reader_;
-  security::SecurityHandler security_;
   uint32_t next_object_number_;
   std::map<Reference, ByteChain> objects_;
   std::map<Reference, std::vector<edit::PathEdit>> edits_;
@@ -81,7 +79,7 @@ class IncrementalUpdate {
 };
 
 /// "<< entries /Length n >> stream ... endstream", encrypted for `id`.
-ByteChain write_stream_object(security::SecurityHandler& security, Reference id,
+ByteChain write_stream_object(const security::SecurityHandler& security, Reference id,
                               const ObjectText& entries, const SourceBytes& data,
                               std::span<const Reference> new_objects = {});
 

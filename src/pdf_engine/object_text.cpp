@@ -24,7 +24,7 @@ ObjectText& ObjectText::text(std::string_view utf8) {
   return string(text_string(utf8));
 }
 
-std::string ObjectText::render(security::SecurityHandler& security, Reference id,
+std::string ObjectText::render(const security::SecurityHandler& security, Reference id,
                                std::span<const Reference> new_objects) const {
   std::string text;
   for (const auto& piece : pieces_) {

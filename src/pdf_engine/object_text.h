@@ -1,5 +1,6 @@
 #pragma once
 
+#include <concepts>
 #include <span>
 #include <string>
 #include <string_view>
@@ -18,8 +19,10 @@ namespace pdf_editor::pdf {
 class ObjectText {
  public:
   ObjectText() = default;
-  ObjectText(std::string_view literal_text) { literal(literal_text); }
-  ObjectText(const char* literal_text) { literal(literal_text); }
+  template <std::convertible_to<std::string_view> Text>
+  ObjectText(const Text& literal_text) {
+    literal(literal_text);
+  }
 
   /// Written as it is.
   ObjectText& literal(std::string_view text);
@@ -33,7 +36,7 @@ class ObjectText {
   bool empty() const { return pieces_.empty(); }
 
   /// The text as it stands in the object `id`. A new object that the table lacks is "0 0 R".
-  std::string render(security::SecurityHandler& security, Reference id,
+  std::string render(const security::SecurityHandler& security, Reference id,
                      std::span<const Reference> new_objects = {}) const;
 
  private:

@@ -95,6 +95,7 @@ struct Reader::State {
     auto value = parse::parse_value(strict);
     if (!value) {
       cursor.syntax = parse::Syntax::Forgiving;
+      object.malformed = true;
       value = parse::parse_value(cursor);
       // A string that never ends is read up to the end of the file before it counts as wrong.
       wasted_bytes += 2 * std::min(cursor.buffer.size() - std::min(start, cursor.buffer.size()),
@@ -189,18 +190,21 @@ struct Reader::State {
     const Dictionary& dictionary = *object.dictionary();
     const Object type = resolve(dictionary, "Type");
     if (!security.encrypt_metadata && type.is_name("Metadata")) return CryptMethod::Identity;
-    // A /Crypt filter overrides the document's method; in practice it says /Identity.
+    return has_identity_filter(dictionary) ? CryptMethod::Identity : security.stream_method;
+  }
+
+  /// A /Crypt filter overrides the document's method; in practice it says /Identity.
+  bool has_identity_filter(const Dictionary& dictionary) {
     const Object filter = resolve(dictionary, "Filter");
     const bool is_list = filter.array() && !filter.array()->empty();
     const Object first = is_list ? resolve(filter.array()->front().value) : filter;
-    if (!first.is_name("Crypt")) return security.stream_method;
+    if (!first.is_name("Crypt")) return false;
     Object parameters = resolve(dictionary, "DecodeParms");
     if (parameters.array() && !parameters.array()->empty())
       parameters = resolve(parameters.array()->front().value);
     const Object name =
         parameters.dictionary() ? resolve(*parameters.dictionary(), "Name") : Object();
-    return !name.name() || name.is_name("Identity") ? CryptMethod::Identity
-                                                    : security.stream_method;
+    return !name.name() || name.is_name("Identity");
   }
 
   Result<SourceBytes, ReadError> raw_stream(const FetchedObject& object) {
@@ -425,6 +429,10 @@ std::optional<Dictionary> Reader::resolve_dictionary(const Object& value) const 
 
 Result<Span, ReadError> Reader::stream_span(const FetchedObject& object) const {
   return state_->stream_span(object);
+}
+
+bool Reader::is_exempt_from_encryption(const FetchedObject& object) const {
+  return object.is_stream && state_->has_identity_filter(*object.dictionary());
 }
 
 Result<SourceBytes, ReadError> Reader::raw_stream(const FetchedObject& object) const {

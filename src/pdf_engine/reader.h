@@ -31,6 +31,7 @@ struct FetchedObject {
   SourceBytes source;
   bool in_object_stream = false;
   bool is_stream = false;  ///< `value` is the dictionary of a stream
+  bool malformed = false;  ///< the value could only be guessed: its text must not be copied
 
   const Dictionary* dictionary() const { return value.dictionary(); }
   /// The source text, which is still encrypted in an encrypted file.
@@ -91,6 +92,9 @@ class Reader {
   /// The raw data of a stream inside `object.source`: /Length when it is right, otherwise up to
   /// "endstream".
   Result<Span, ReadError> stream_span(const FetchedObject& object) const;
+  /// True when the stream names a cipher of its own, which is none: also a protected file stores it
+  /// as it is.
+  bool is_exempt_from_encryption(const FetchedObject& object) const;
   /// That data, decrypted. It shares the file's buffer when nothing had to be decrypted.
   Result<SourceBytes, ReadError> raw_stream(const FetchedObject& object) const;
   /// The data after its filters. Fails when a picture filter remains; see decode_stream.

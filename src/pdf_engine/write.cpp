@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "pdf_engine/parse.h"
+#include "pdf_engine/security.h"
 
 namespace pdf_editor::pdf::write {
 
@@ -33,6 +34,27 @@ std::string fmt_number(double value, int decimals) {
 
 std::string fmt_number(float value) {
   return fmt_number(double{value}, 3);
+}
+
+std::string write_value(const Object& value) {
+  if (const std::string* name = value.name()) return "/" + *name;
+  if (const std::string* string = value.string()) return security::hex_string(*string);
+  if (const Reference* reference = value.reference()) return write_reference(*reference);
+  if (const auto integer = value.integer()) return std::to_string(*integer);
+  if (const std::vector<Spanned>* elements = value.array()) {
+    std::string text = "[";
+    for (const Spanned& element : *elements) text += " " + write_value(element.value);
+    return text + " ]";
+  }
+  if (const Dictionary* dictionary = value.dictionary()) {
+    std::string text = "<<";
+    for (const DictEntry& entry : dictionary->entries)
+      text += " /" + entry.key + " " + write_value(entry.value);
+    return text + " >>";
+  }
+  const std::string& word = std::get<Object::Other>(value.value()).text;
+  parse::Cursor cursor{word};
+  return parse::parse_value(cursor) && cursor.at_end() ? word : "null";
 }
 
 std::string write_reference(Reference id) {

@@ -20,6 +20,9 @@ std::string fmt_number(float value);
 /// The same with a chosen number of decimals, for positions that need more.
 std::string fmt_number(double value, int decimals);
 
+/// The whole value, for one whose source text cannot be copied. Strings become "<...>".
+std::string write_value(const Object& value);
+
 /// "12 0 R"
 std::string write_reference(Reference id);
 

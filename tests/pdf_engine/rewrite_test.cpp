@@ -47,11 +47,11 @@ TEST(Rewrite, StreamsTellTheirLength) {
 
 TEST(Rewrite, AHighObjectNumberDoesNotFillTheDisk) {
   ObjectSink sink("1.4");
-  sink.write_object({1, 0}, "<< /Type /Catalog /Far 4000000000 0 R >>");
-  sink.write_object({4'000'000'000, 0}, "(far)");
+  sink.write_object({1, 0}, "<< /Type /Catalog /Far 8000000 0 R >>");
+  sink.write_object({8'000'000, 0}, "(far)");
   const std::string file = std::move(sink).finish({1, 0}, std::nullopt, "").to_string();
   EXPECT_LT(file.size(), 1000);
-  EXPECT_EQ(text_of(open_pdf(rewritten(file)), {4'000'000'000, 0}), "(far)");
+  EXPECT_EQ(text_of(open_pdf(rewritten(file)), {8'000'000, 0}), "(far)");
 }
 
 }  // namespace

@@ -29,14 +29,6 @@ bool is_type(const Dictionary& dictionary, std::string_view type) {
   return value && value->is_name(type);
 }
 
-/// A stream with the filter /Crypt names its own cipher, and "Identity" unless it says otherwise.
-bool is_never_encrypted(const Reader& reader, const Dictionary& dictionary) {
-  const Object filter = reader.resolve(dictionary, "Filter");
-  if (filter.is_name("Crypt")) return true;
-  const std::vector<Spanned>* filters = filter.array();
-  return filters && !filters->empty() && reader.resolve(filters->front().value).is_name("Crypt");
-}
-
 /// Writes the objects of one document, each as its protection demands.
 class Rewriter {
  public:
@@ -44,7 +36,9 @@ class Rewriter {
            ObjectSink& sink)
       : reader_(reader), encryptor_(encryptor), root_(root), sink_(sink) {}
 
-  Result<void, RewriteError> write(const FetchedObject& object) {
+  Result<void, RewriteError> write(const FetchedObject& original) {
+    const std::optional<FetchedObject> mended = edit::mend(original);
+    const FetchedObject& object = mended ? *mended : original;
     std::vector<edit::ByteEdit> edits;
     edit_strings(object, edits);
     const Dictionary* dictionary = object.dictionary();
@@ -56,9 +50,9 @@ class Rewriter {
       sink_.write_object(object.id, changed_text(object, std::move(edits)));
       return {};
     }
-    auto data = reader_.raw_stream(object);
+    auto data = reader_.raw_stream(original);
     if (!data) return Err(unreadable_because(data.error()));
-    if (encryptor_ && !stays_plain(*dictionary))
+    if (encryptor_ && !stays_plain(object))
       data = SourceBytes::own(encryptor_->encrypt_stream(object.id, *data));
     edit::set_stream_length(*dictionary, data->size(), edits);
     sink_.write_stream(object.id, changed_text(object, std::move(edits)), *data);
@@ -76,9 +70,9 @@ class Rewriter {
       edit::replace_strings(object.value, object.span, security::hex_string, edits);
   }
 
-  bool stays_plain(const Dictionary& dictionary) const {
-    return (!encryptor_->encrypts_metadata() && is_type(dictionary, "Metadata")) ||
-           is_never_encrypted(reader_, dictionary);
+  bool stays_plain(const FetchedObject& stream) const {
+    return (!encryptor_->encrypts_metadata() && is_type(*stream.dictionary(), "Metadata")) ||
+           reader_.is_exempt_from_encryption(stream);
   }
 
   /// The text with the edits; without any, the source itself, not a copy.
@@ -167,6 +161,9 @@ Result<ByteChain, RewriteError> rewrite(const Reader& reader,
     return Err(unreadable_because({.problem = "the trailer names no catalog"}));
 
   std::string version = reader.version();
+  const auto is_digit = [](char byte) { return byte >= '0' && byte <= '9'; };
+  if (version.size() != 3 || !is_digit(version[0]) || version[1] != '.' || !is_digit(version[2]))
+    version = "1.0";
   if (encryptor && encryptor->needs_extension()) version = std::max<std::string>(version, "1.7");
   ObjectSink sink(version);
   Rewriter rewriter(reader, encryptor, *root->reference(), sink);
