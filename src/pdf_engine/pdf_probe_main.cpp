@@ -1,8 +1,6 @@
 #include <fmt/core.h>
 
-#include <array>
 #include <cstdio>
-#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -10,6 +8,7 @@
 #include "foundation/json.h"
 #include "foundation/log.h"
 #include "pdf_engine/page_tree.h"
+#include "pdf_engine/probe/command.h"
 #include "pdf_engine/reader.h"
 
 // A tool for developers: what the program's own PDF layer makes of a file.
@@ -20,16 +19,8 @@ using foundation::Json;
 using pdf_editor::pdf::SourceBytes;
 using pdf_editor::pdf::reader::OpenOptions;
 using pdf_editor::pdf::reader::Reader;
-
-struct Arguments {
-  std::vector<std::string> files;
-  std::map<std::string, std::string, std::less<>> options;  // "--password P"
-
-  std::string option(std::string_view name) const {
-    const auto found = options.find(name);
-    return found == options.end() ? std::string() : found->second;
-  }
-};
+using pdf_editor::probe::Arguments;
+using pdf_editor::probe::Command;
 
 int fail(std::string_view message) {
   fmt::print(stderr, "pdf-probe: {}\n", message);
@@ -60,19 +51,14 @@ int info(const Arguments& arguments) {
   return problem.empty() ? 0 : fail(problem);
 }
 
-struct Command {
-  std::string_view name;
-  std::string_view usage;
-  size_t files;
-  int (*run)(const Arguments& arguments);
-};
-
-constexpr std::array commands = {
-    Command{"info", "FILE [--password P]", 1, info},
-};
+std::vector<Command> all_commands() {
+  std::vector<Command> commands = {{"info", "FILE [--password P]", 1, 1, info}};
+  for (const Command& command : pdf_editor::probe::engine_commands()) commands.push_back(command);
+  return commands;
+}
 
 int print_usage() {
-  for (const Command& command : commands)
+  for (const Command& command : all_commands())
     fmt::print(stderr, "pdf-probe {} {}\n", command.name, command.usage);
   return 2;
 }
@@ -91,8 +77,9 @@ int main(int count, char** values) {
     else
       return print_usage();
   }
-  for (const Command& command : commands)
-    if (count > 1 && command.name == values[1] && arguments.files.size() == command.files)
+  for (const Command& command : all_commands())
+    if (count > 1 && command.name == values[1] && arguments.files.size() >= command.least_files &&
+        arguments.files.size() <= command.most_files)
       return command.run(arguments);
   return print_usage();
 }

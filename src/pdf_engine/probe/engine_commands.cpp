@@ -1,5 +1,3 @@
-#include "pdf_engine/probe/engine_commands.h"
-
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -7,14 +5,13 @@
 #include <cstdlib>
 
 #include "pdf_engine/engine/engine.h"
+#include "pdf_engine/probe/command.h"
 
 namespace pdf_editor::probe {
 
 using namespace engine;
 
 namespace {
-
-using Arguments = std::span<const std::string>;
 
 [[noreturn]] void stop(std::string_view why) {
   fmt::print(stderr, "{}\n", why);
@@ -39,11 +36,10 @@ struct Opened {
   Engine engine;
   DocumentSnapshot document;
 
-  explicit Opened(const std::string& path) : engine(need(Engine::global())) {
-    const char* password = std::getenv("PDF_PASSWORD");
-    document = need(
-        engine.open_document(path, password ? std::optional<std::string>(password) : std::nullopt)
-            .wait());
+  explicit Opened(const Arguments& arguments) : engine(need(Engine::global())) {
+    std::optional<std::string> password;
+    if (arguments.options.contains("--password")) password = arguments.option("--password");
+    document = need(engine.open_document(arguments.files[0], password).wait());
   }
   DocumentId id() const { return document.document; }
   const PageEntry& page(std::string_view one_based) const {
@@ -55,35 +51,36 @@ struct Opened {
   void save(const std::string& target) { need(engine.save(id(), target).wait()); }
 };
 
-int pages(Arguments arguments) {
-  Opened file(arguments[0]);
+int pages(const Arguments& arguments) {
+  Opened file(arguments);
   for (const auto& page : *file.document.pages)
     fmt::print("{:g} x {:g}\n", page.width, page.height);
   return 0;
 }
 
-int render(Arguments arguments) {
-  uint32_t dpi = 72;
-  if (arguments.size() == 5 && arguments[3] == "--dpi") dpi = number(arguments[4]);
-  Opened file(arguments[0]);
-  file.page(arguments[1]);
-  need(file.engine.export_pictures(file.id(), {number(arguments[1]) - 1}, {arguments[2]}, dpi)
+int render(const Arguments& arguments) {
+  uint32_t dpi = number(arguments.option("--dpi", "72"));
+  Opened file(arguments);
+  file.page(arguments.files[1]);
+  need(file.engine
+           .export_pictures(file.id(), {number(arguments.files[1]) - 1}, {arguments.files[2]}, dpi)
            .wait());
   return 0;
 }
 
-int text(Arguments arguments) {
-  Opened file(arguments[0]);
+int text(const Arguments& arguments) {
+  Opened file(arguments);
   uint32_t first = 0, end = static_cast<uint32_t>(file.document.pages->size());
-  if (arguments.size() > 1) file.page(arguments[1]), end = number(arguments[1]), first = end - 1;
+  if (arguments.files.size() > 1)
+    file.page(arguments.files[1]), end = number(arguments.files[1]), first = end - 1;
   for (uint32_t i = first; i < end; ++i)
     fmt::print("{}\n", need(file.engine.page_text(file.id(), i).wait()).text());
   return 0;
 }
 
-int find(Arguments arguments) {
-  Opened file(arguments[0]);
-  auto hits = need(file.engine.find_text(file.id(), {.text = arguments[1]}).wait());
+int find(const Arguments& arguments) {
+  Opened file(arguments);
+  auto hits = need(file.engine.find_text(file.id(), {.text = arguments.files[1]}).wait());
   for (const auto& hit : hits)
     for (const auto& box : hit.rects)
       fmt::print("page {}: {:.1f} {:.1f} {:.1f} x {:.1f}\n", hit.position + 1, box.x, box.y,
@@ -100,24 +97,24 @@ void print_outline(const std::vector<OutlineItem>& items, const PageTable& pages
   }
 }
 
-int outline(Arguments arguments) {
-  Opened file(arguments[0]);
+int outline(const Arguments& arguments) {
+  Opened file(arguments);
   print_outline(need(file.engine.outline(file.id()).wait()), file.document.pages, 0);
   return 0;
 }
 
-int rotate(Arguments arguments) {
-  Opened file(arguments[0]);
-  file.edit(RotatePages{{file.page(arguments[1]).key.id}});
-  file.save(arguments[2]);
+int rotate(const Arguments& arguments) {
+  Opened file(arguments);
+  file.edit(RotatePages{{file.page(arguments.files[1]).key.id}});
+  file.save(arguments.files[2]);
   return 0;
 }
 
 /// Pages that are not named go.
-int reorder(Arguments arguments) {
-  Opened file(arguments[0]);
+int reorder(const Arguments& arguments) {
+  Opened file(arguments);
   PageIds order, rest;
-  for (std::string_view list = arguments[1]; !list.empty();) {
+  for (std::string_view list = arguments.files[1]; !list.empty();) {
     size_t comma = std::min(list.find(','), list.size());
     order.push_back(file.page(list.substr(0, comma)).key.id);
     list.remove_prefix(std::min(comma + 1, list.size()));
@@ -130,31 +127,31 @@ int reorder(Arguments arguments) {
       file.edit(MovePages{i == 0 ? InsertPosition{InsertPosition::Place::Start}
                                  : InsertPosition{InsertPosition::Place::After, order[i - 1]},
                           {order[i]}});
-  file.save(arguments[2]);
+  file.save(arguments.files[2]);
   return 0;
 }
 
-int duplicate(Arguments arguments) {
-  Opened file(arguments[0]);
-  file.edit(DuplicatePages{{file.page(arguments[1]).key.id}});
-  file.save(arguments[2]);
+int duplicate(const Arguments& arguments) {
+  Opened file(arguments);
+  file.edit(DuplicatePages{{file.page(arguments.files[1]).key.id}});
+  file.save(arguments.files[2]);
   return 0;
 }
 
-constexpr EngineCommand commands[] = {
-    {"pages", "FILE", 1, pages},
-    {"render", "FILE PAGE OUT.png [--dpi N]", 3, render},
-    {"text", "FILE [PAGE]", 1, text},
-    {"find", "FILE WORD", 2, find},
-    {"outline", "FILE", 1, outline},
-    {"rotate", "FILE PAGE OUT", 3, rotate},
-    {"reorder", "FILE 3,1,2 OUT", 3, reorder},
-    {"duplicate", "FILE PAGE OUT", 3, duplicate},
+constexpr Command commands[] = {
+    {"pages", "FILE", 1, 1, pages},
+    {"render", "FILE PAGE OUT.png [--dpi N]", 3, 3, render},
+    {"text", "FILE [PAGE]", 1, 2, text},
+    {"find", "FILE WORD", 2, 2, find},
+    {"outline", "FILE", 1, 1, outline},
+    {"rotate", "FILE PAGE OUT", 3, 3, rotate},
+    {"reorder", "FILE 3,1,2 OUT", 3, 3, reorder},
+    {"duplicate", "FILE PAGE OUT", 3, 3, duplicate},
 };
 
 }  // namespace
 
-std::span<const EngineCommand> engine_commands() {
+std::span<const Command> engine_commands() {
   return commands;
 }
 
