@@ -77,11 +77,10 @@ Result<uint64_t, EngineError> fingerprint(const LoadedPdf& pdf, uint32_t number)
   if (!loaded) return Err(EngineError::failed("a page could not be read"));
   FPDF_PAGE page = loaded.get();
   Digest digest;
-  PageBox box;
-  bool has_media = pdfium.FPDFPage_GetMediaBox(page, &box.left, &box.bottom, &box.right, &box.top);
-  digest.add_box(has_media, box.left, box.bottom, box.right, box.top);
-  bool has_crop = pdfium.FPDFPage_GetCropBox(page, &box.left, &box.bottom, &box.right, &box.top);
-  digest.add_box(has_crop, box.left, box.bottom, box.right, box.top);
+  // What the page shows, not whether it says so itself or has it from the page tree.
+  FS_RECTF box{};
+  bool has_box = pdfium.FPDF_GetPageBoundingBox(page, &box);
+  digest.add_box(has_box, box.left, box.bottom, box.right, box.top);
   digest.add_points(pdfium.FPDF_GetPageWidthF(page));
   digest.add_points(pdfium.FPDF_GetPageHeightF(page));
   digest.add(pdfium.FPDFPage_GetRotation(page));

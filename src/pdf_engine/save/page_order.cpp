@@ -1,11 +1,95 @@
 #include "pdf_engine/save/page_order.h"
 
 #include <algorithm>
-#include <numeric>
+#include <array>
+#include <unordered_set>
+
+#include "pdf_engine/edit.h"
+#include "pdf_engine/incremental_update.h"
+#include "pdf_engine/object_copy.h"
+#include "pdf_engine/page_tree.h"
+#include "pdf_engine/protection.h"
+#include "pdf_engine/save/field_pruning.h"
+#include "pdf_engine/save/rewrite.h"
+#include "pdf_engine/write.h"
 
 namespace pdf_editor::save {
 
-using namespace engine;
+using engine::EngineError;
+using namespace pdf;
+using pdf::update::IncrementalUpdate;
+
+namespace {
+
+EngineError failure(std::string reason) {
+  return EngineError::failed("the pages could not be put in order: " + std::move(reason));
+}
+
+/// An explicit destination that names its page by its place in the file: [3 /Fit]. That page may
+/// stand elsewhere now.
+bool names_page_by_place(const Object& value) {
+  const auto* parts = value.array();
+  if (!parts || parts->size() < 2 || !(*parts)[0].value.integer()) return false;
+  const std::string* view = (*parts)[1].value.name();
+  constexpr std::array<std::string_view, 8> views = {"XYZ",  "Fit",  "FitH",  "FitV",
+                                                     "FitR", "FitB", "FitBH", "FitBV"};
+  return view && std::ranges::find(views, *view) != views.end();
+}
+
+class PlacesToObjects {
+ public:
+  PlacesToObjects(const std::vector<PageEntry>& pages) : pages_(pages) {}
+
+  /// One edit for each such destination inside `value`.
+  void visit(const Object& value) {
+    if (names_page_by_place(value)) {
+      const Spanned& place = value.array()->front();
+      int64_t number = *place.value.integer();
+      if (number >= 0 && static_cast<size_t>(number) < pages_.size())
+        edit::push_edit(edits_, place.span, write::write_reference(pages_[number].page));
+    } else if (const auto* elements = value.array()) {
+      for (const Spanned& element : *elements) visit(element.value);
+    } else if (const Dictionary* dictionary = value.dictionary()) {
+      // Other files' pages keep their numbers.
+      const Object* action = dictionary->get("S");
+      if (action && (action->is_name("GoToR") || action->is_name("GoToE"))) return;
+      for (const DictEntry& entry : dictionary->entries) visit(entry.value);
+    }
+  }
+  std::vector<edit::ByteEdit> take() { return std::exchange(edits_, {}); }
+
+ private:
+  const std::vector<PageEntry>& pages_;
+  std::vector<edit::ByteEdit> edits_;
+};
+
+void name_pages_by_object(const Reader& reader, const std::vector<PageEntry>& pages,
+                          IncrementalUpdate& update) {
+  PlacesToObjects places(pages);
+  for (Reference id : reader.live_object_ids()) {
+    auto object = reader.get_object(id);
+    if (!object || object->is_stream) continue;
+    places.visit(object->value);
+    auto edits = places.take();
+    if (edits.empty()) continue;
+    if (auto text = edit::apply_edits(std::move(edits), object->source, object->span))
+      update.write_object(id, std::move(*text));
+  }
+}
+
+/// The bytes without anything that nobody refers to any more.
+Result<SourceBytes, EngineError> without_leftovers(const SourceBytes& file,
+                                                   const std::string& password) {
+  auto reader = Reader::open(file, {.password = password});
+  if (!reader) return Err(failure(reader.error().message()));
+  auto protection = security::existing_protection(*reader);
+  if (!protection) return Err(failure(protection.error().message()));
+  auto written = pdf::save::rewrite(*reader, protection->get());
+  if (!written) return Err(failure(written.error().message()));
+  return SourceBytes::own(written->to_string());
+}
+
+}  // namespace
 
 bool is_file_order(const std::vector<uint32_t>& order, uint32_t pages) {
   if (order.size() != pages) return false;
@@ -14,26 +98,40 @@ bool is_file_order(const std::vector<uint32_t>& order, uint32_t pages) {
   return true;
 }
 
-Result<std::string, EngineError> apply_page_order(const LoadedPdf& pdf,
+Result<SourceBytes, EngineError> apply_page_order(const SourceBytes& file,
+                                                  const std::optional<std::string>& password,
                                                   const std::vector<uint32_t>& order) {
-  FPDF_DOCUMENT document = pdf.document.get();
-  std::vector<bool> kept(pdf.page_count());
-  for (uint32_t page : order) {
-    if (page >= kept.size() || kept[page])
-      return Err(EngineError::failed("the page order does not match the document"));
-    kept[page] = true;
-  }
-  std::vector<uint32_t> new_number(kept.size());
-  std::exclusive_scan(kept.begin(), kept.end(), new_number.begin(), 0u);
-  for (uint32_t page = kept.size(); page-- > 0;)
-    if (!kept[page]) pdfium.FPDFPage_Delete(document, static_cast<int>(page));
+  auto reader = Reader::open(file, {.password = password.value_or("")});
+  if (!reader) return Err(failure(reader.error().message()));
+  auto tree = read_page_tree(*reader);
+  if (!tree) return Err(failure(tree.error().message()));
+  auto update = IncrementalUpdate::open(*reader);
+  if (!update) return Err(failure(update.error().message()));
 
-  std::vector<int> moves;
-  for (uint32_t page : order) moves.push_back(static_cast<int>(new_number[page]));
-  bool in_place = std::ranges::is_sorted(moves);
-  if (!in_place && !pdfium.FPDF_MovePages(document, moves.data(), moves.size(), 0))
-    return Err(EngineError::failed("the pages could not be put in order"));
-  return pdf.save();
+  std::vector<bool> kept(tree->pages.size());
+  std::vector<std::string> kids;
+  std::unordered_set<Reference> kept_objects;
+  for (uint32_t number : order) {
+    if (number >= kept.size() || kept[number]) return Err(failure("a page is missing"));
+    kept[number] = true;
+    Reference page = tree->pages[number].page;
+    kids.push_back(write::write_reference(page));
+    kept_objects.insert(page);
+  }
+
+  name_pages_by_object(*reader, tree->pages, *update);
+  prune_removed_page_fields(*reader, *tree, kept, *update);
+  for (Reference page : kept_objects) place_below_root(*reader, page, page, tree->root, *update);
+  update->set_array(tree->root, {"Kids"}, kids);
+  update->set_value(tree->root, {"Count"}, ObjectText(std::to_string(kids.size())));
+  for (const PageEntry& page : tree->pages)
+    if (!kept_objects.contains(page.page)) update->write_object(page.page, std::string("null"));
+
+  auto result = std::move(*update).finish();
+  if (!result) return Err(failure(result.error().message()));
+  auto ordered = SourceBytes::own(result->bytes.to_string());
+  if (order.size() == kept.size()) return ordered;
+  return without_leftovers(ordered, password.value_or(""));
 }
 
 }  // namespace pdf_editor::save

@@ -30,9 +30,8 @@ FileCheck holds_pages(Fingerprints expected) {
 
 Result<std::string, EngineError> chosen_pages(const EngineDocument& document,
                                               const std::vector<uint32_t>& order) {
-  auto bytes = TRY(document.pdf.save());
-  auto pages = TRY(LoadedPdf::load(SourceBytes::own(std::move(bytes)), document.password));
-  return apply_page_order(pages, order);
+  auto bytes = SourceBytes::own(TRY(document.pdf.save()));
+  return std::string(TRY(apply_page_order(bytes, document.password, order)).view());
 }
 
 Result<void, EngineError> write_document(const EngineDocument& document,
@@ -42,7 +41,7 @@ Result<void, EngineError> write_document(const EngineDocument& document,
   auto written = TRY(LoadedPdf::load(bytes, document.password));
   auto expected = TRY(page_fingerprints(written, &order));
   if (!is_file_order(order, written.page_count()))
-    bytes = SourceBytes::own(TRY(apply_page_order(written, order)));
+    bytes = TRY(apply_page_order(bytes, document.password, order));
 
   pdf::ByteChain chain;
   chain.append(bytes);
