@@ -9,6 +9,8 @@
 #include <cmath>
 #include <cstring>
 
+#include "pdf_engine/fonts/distinct_names.h"
+
 namespace pdf_editor::engine {
 
 std::optional<FileStamp> FileStamp::of(const std::filesystem::path& path) {
@@ -122,6 +124,15 @@ void EngineDocument::replace_pdf(LoadedPdf replacement) {
   cached_pages_.clear();
   pdf.document.reset();
   pdf = std::move(replacement);
+}
+
+Result<void, EngineError> EngineDocument::prepare_content_edits() {
+  if (content_is_prepared_) return {};
+  auto bytes = pdf::SourceBytes::own(TRY(pdf.save()));
+  if (auto prepared = pdf::fonts::make_font_names_distinct(bytes, password.value_or("")))
+    replace_pdf(TRY(LoadedPdf::load(std::move(*prepared), password)));
+  content_is_prepared_ = true;
+  return {};
 }
 
 uint32_t EngineDocument::origin(uint32_t engine_page) const {

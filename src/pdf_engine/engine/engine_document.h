@@ -105,6 +105,9 @@ class EngineDocument {
   /// numbers.
   void replace_pdf(LoadedPdf replacement);
 
+  /// To be called before any change of what is drawn on a page: see make_font_names_distinct.
+  Result<void, EngineError> prepare_content_edits();
+
   /// The revision that the pages shown have now: that of the newest step not undone.
   uint64_t revision() const { return undo.empty() ? oldest_undo_revision : undo.back().revision; }
   bool is_modified() const { return saved_revision != revision(); }
@@ -139,6 +142,7 @@ class EngineDocument {
     PdfiumPage page;
   };
   std::vector<CachedPage> cached_pages_;  // least recently used first
+  bool content_is_prepared_ = false;
 };
 
 /// A page's size as the page table holds it.

@@ -1,5 +1,6 @@
 #include "pdf_engine/save/pipeline.h"
 
+#include "pdf_engine/save/file_comparison.h"
 #include "pdf_engine/save/page_fingerprint.h"
 #include "pdf_engine/save/page_order.h"
 #include "pdf_engine/save/write_checked.h"
@@ -7,6 +8,7 @@
 namespace pdf_editor::save {
 
 using namespace engine;
+using pdf::Reader;
 using pdf::SourceBytes;
 
 namespace {
@@ -34,13 +36,50 @@ Result<std::string, EngineError> chosen_pages(const EngineDocument& document,
   return std::string(TRY(apply_page_order(bytes, document.password, order)).view());
 }
 
+namespace {
+
+/// Adds the changes to the bytes of the document's file when they fit there. False when they do
+/// not, and nothing has been written.
+Result<bool, EngineError> write_appended(const EngineDocument& document,
+                                         const std::vector<uint32_t>& order,
+                                         const std::filesystem::path& target, KeepBackup backup) {
+  if (!document.path || !document.stamp || document.save_level > SaveLevel::Marks ||
+      !is_file_order(order, document.pdf.page_count()))
+    return false;
+  auto now = FileStamp::of(*document.path);
+  if (!now || !now->unchanged_since(*document.stamp)) return false;
+
+  auto old_bytes = SourceBytes::read_file(*document.path);
+  if (!old_bytes) return false;
+  auto old_file = Reader::open(*old_bytes, {.password = document.password.value_or("")});
+  auto new_bytes = SourceBytes::own(TRY(document.pdf.save(FPDF_REMOVE_SECURITY)));
+  auto new_file = Reader::open(new_bytes);
+  if (!old_file || !new_file) return false;
+  auto bytes = resave_by_comparison(*old_file, *new_file, FieldLocks::read(*old_file));
+  if (!bytes) return false;
+
+  auto expected = TRY(page_fingerprints(TRY(LoadedPdf::load(new_bytes, std::nullopt))));
+  auto written = write_checked(target, *bytes, holds_pages(std::move(expected)),
+                               {.password = document.password, .backup = backup});
+  if (!written && written.error() == EngineError::Kind::WrittenFileDiffers) return false;
+  TRY(std::move(written));
+  return true;
+}
+
+}  // namespace
+
 Result<void, EngineError> write_document(const EngineDocument& document,
                                          const std::filesystem::path& target, KeepBackup backup) {
   auto order = pages_shown(document);
+  if (TRY(write_appended(document, order, target, backup))) return {};
+
   auto bytes = SourceBytes::own(TRY(document.pdf.save()));
-  auto written = TRY(LoadedPdf::load(bytes, document.password));
-  auto expected = TRY(page_fingerprints(written, &order));
-  if (!is_file_order(order, written.page_count()))
+  Fingerprints expected;
+  {
+    auto shown = TRY(LoadedPdf::load(bytes, document.password));
+    expected = TRY(page_fingerprints(shown, &order));
+  }
+  if (!is_file_order(order, document.pdf.page_count()))
     bytes = TRY(apply_page_order(bytes, document.password, order));
 
   pdf::ByteChain chain;
