@@ -44,6 +44,7 @@ DocumentSnapshot EngineState::snapshot(DocumentId id) {
       .modified = document.is_modified(),
       .encrypted = document.security_revision >= 0,
       .signed_file = document.signed_file,
+      .signatures_stay_valid = document.save_level <= SaveLevel::Marks,
   };
   if (!document.undo.empty()) snapshot.undo = document.undo.back().kind;
   if (!document.redo.empty()) snapshot.redo = document.redo.back().kind;

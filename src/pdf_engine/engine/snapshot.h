@@ -88,6 +88,8 @@ struct DocumentSnapshot {
   Access access;
   bool encrypted = false;
   bool signed_file = false;  ///< the file holds at least one signature
+  /// Saving adds the changes after the signed bytes; otherwise it makes the signatures invalid.
+  bool signatures_stay_valid = true;
 };
 
 }  // namespace pdf_editor::engine
