@@ -1,12 +1,45 @@
 #include "pdf_engine/page_tree.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
 
 namespace pdf_editor::pdf {
 namespace {
 
 constexpr size_t most_pages = 2'000'000;
+
+/// The array behind a reference or the value itself, without copying the latter.
+const std::vector<Spanned>* array_of(const Reader& reader, const Object& value, Object& holder) {
+  if (!value.reference()) return value.array();
+  holder = reader.resolve(value);
+  return holder.array();
+}
+
+/// The /Parent of a page or of a node of the page tree.
+std::optional<Reference> parent_of(const Reader& reader, Reference id) {
+  const auto object = reader.get_object(id);
+  const Dictionary* dictionary = object ? object->dictionary() : nullptr;
+  const Object* type = dictionary ? dictionary->get("Type") : nullptr;
+  const Object* parent = dictionary ? dictionary->get("Parent") : nullptr;
+  if (!type || !parent || !parent->reference()) return std::nullopt;
+  if (!type->is_name("Page") && !type->is_name("Pages")) return std::nullopt;
+  return *parent->reference();
+}
+
+/// The root of the page tree when the catalog does not name it: the top of the first page found.
+std::optional<Reference> find_root(const Reader& reader) {
+  for (const Reference& id : reader.live_object_ids()) {
+    auto top = parent_of(reader, id);
+    if (!top) continue;
+    for (int level = 0; level < 64; ++level) {
+      const auto parent = parent_of(reader, *top);
+      if (!parent) return top;
+      top = parent;
+    }
+  }
+  return std::nullopt;
+}
 
 class PageTreeWalk {
  public:
@@ -22,7 +55,7 @@ class PageTreeWalk {
       visit(next);
     }
     tree_.damaged |= !waiting_.empty();
-    if (tree_.pages.empty())
+    if (tree_.pages.empty() && tree_.damaged)
       return Err(ReadError{ReadError::Kind::Damaged, "the page tree has no pages", root.number});
     return std::move(tree_);
   }
@@ -32,7 +65,9 @@ class PageTreeWalk {
     const auto object = reader_.get_object(entry.page);
     const Dictionary* dictionary = object ? object->dictionary() : nullptr;
     if (!dictionary) {
+      // Other readers count such a kid as a page, too: the pages behind it keep their numbers.
       tree_.damaged = true;
+      if (!add_lost_kids(entry) && entry.page != tree_.root) tree_.pages.push_back(entry);
       return;
     }
     if (const Object* box = dictionary->get("MediaBox"))
@@ -56,13 +91,15 @@ class PageTreeWalk {
     tree_.nodes.push_back(entry.page);
     if (const Object* resources = dictionary->get("Resources"))
       resources->collect_references(tree_.inherited_resources);
-    const Object list = reader_.resolve(*kids);
-    if (!list.array()) {
+    Object holder;
+    const auto* list = array_of(reader_, *kids, holder);
+    if (!list) {
       tree_.damaged = true;
+      add_lost_kids(entry);
       return;
     }
-    for (size_t i = list.array()->size(); i > 0; --i) {
-      const Reference* kid = (*list.array())[i - 1].value.reference();
+    for (size_t i = list->size(); i > 0; --i) {
+      const Reference* kid = (*list)[i - 1].value.reference();
       tree_.damaged |= kid == nullptr;
       if (!kid) continue;
       entry.page = *kid;
@@ -70,7 +107,28 @@ class PageTreeWalk {
     }
   }
 
+  /// For a node that cannot be read: the pages and nodes that call it their /Parent.
+  bool add_lost_kids(PageEntry node) {
+    if (!parents_known_) {
+      parents_known_ = true;
+      for (const Reference& id : reader_.live_object_ids())
+        if (const auto parent = parent_of(reader_, id)) kids_of_[*parent].push_back(id);
+    }
+    const auto found = kids_of_.find(node.page);
+    if (found == kids_of_.end()) return false;
+    // Each list is used once: parents may go in a circle.
+    const std::vector<Reference> kids = std::move(found->second);
+    kids_of_.erase(found);
+    for (size_t i = kids.size(); i > 0; --i) {
+      node.page = kids[i - 1];
+      waiting_.push_back(node);
+    }
+    return true;
+  }
+
   const Reader& reader_;
+  bool parents_known_ = false;
+  std::unordered_map<Reference, std::vector<Reference>> kids_of_;
   PageTree tree_;
   std::vector<PageEntry> waiting_;
   std::unordered_set<Reference> nodes_;
@@ -81,10 +139,15 @@ class PageTreeWalk {
 Result<PageTree, ReadError> read_page_tree(const Reader& reader) {
   const FetchedObject catalog = TRY(reader.catalog());
   const Object* pages = catalog.dictionary()->get("Pages");
-  if (!pages || !pages->reference())
+  if (pages && pages->reference() && reader.resolve_dictionary(*pages))
+    return PageTreeWalk(reader).run(*pages->reference());
+  const auto root = find_root(reader);
+  if (!root)
     return Err(ReadError{ReadError::Kind::Damaged, "the document catalog names no pages",
                          catalog.id.number});
-  return PageTreeWalk(reader).run(*pages->reference());
+  PageTree tree = TRY(PageTreeWalk(reader).run(*root));
+  tree.damaged = true;
+  return tree;
 }
 
 Result<std::vector<PageEntry>, ReadError> page_entries(const Reader& reader) {
@@ -101,11 +164,13 @@ Result<std::vector<Reference>, ReadError> page_ids(const Reader& reader) {
 }
 
 std::optional<Box> read_box(const Reader& reader, const Object& value) {
-  const Object list = reader.resolve(value);
-  if (!list.array() || list.array()->size() < 4) return std::nullopt;
+  Object holder;
+  const auto* list = array_of(reader, value, holder);
+  if (!list || list->size() < 4) return std::nullopt;
   Box box;
   for (size_t i = 0; i < box.size(); ++i) {
-    const auto number = reader.resolve((*list.array())[i].value).number();
+    const Object& side = (*list)[i].value;
+    const auto number = side.reference() ? reader.resolve(side).number() : side.number();
     if (!number) return std::nullopt;
     box[i] = *number;
   }

@@ -76,10 +76,9 @@ bool is_end_keyword(const Cursor& cursor) {
   return rest.starts_with("endobj") || rest.starts_with("stream") || rest.starts_with("endstream");
 }
 
-std::optional<Object> parse_literal_string(Cursor& cursor) {
+bool parse_literal_string(Cursor& cursor, std::string& bytes) {
   const std::string_view buffer = cursor.buffer;
   size_t position = cursor.position + 1;
-  std::string bytes;
   for (int open = 1; position < buffer.size();) {
     const char byte = buffer[position++];
     if (byte == '(') {
@@ -87,7 +86,7 @@ std::optional<Object> parse_literal_string(Cursor& cursor) {
     } else if (byte == ')') {
       if (--open == 0) {
         cursor.position = position;
-        return Object(Object::String{std::move(bytes)});
+        return true;
       }
     } else if (byte == '\\') {
       if (position >= buffer.size()) break;
@@ -100,27 +99,30 @@ std::optional<Object> parse_literal_string(Cursor& cursor) {
     }
     bytes += byte;
   }
-  if (cursor.syntax == Syntax::Strict) return std::nullopt;
+  if (cursor.syntax == Syntax::Strict) {
+    cursor.position = buffer.size();
+    return false;
+  }
   const size_t start = cursor.position + 1;
   cursor.position = std::max(end_of_object(cursor), start);
-  return Object(Object::String{std::string(buffer.substr(start, cursor.position - start))});
+  bytes = buffer.substr(start, cursor.position - start);
+  return true;
 }
 
-std::optional<Object> parse_hex_string(Cursor& cursor) {
+bool parse_hex_string(Cursor& cursor, std::string& bytes) {
   const size_t end = cursor.syntax == Syntax::Strict ? cursor.buffer.size() : end_of_object(cursor);
-  std::string bytes;
   int high = -1;
   for (size_t position = cursor.position + 1; position < end; ++position) {
     const char byte = cursor.buffer[position];
     if (byte == '>') {
       if (high >= 0) bytes += static_cast<char>(high * 16);
       cursor.position = position + 1;
-      return Object(Object::String{std::move(bytes)});
+      return true;
     }
     if (is_space(byte)) continue;
     const int digit = hex_digit(byte);
     if (digit < 0 && cursor.syntax == Syntax::Forgiving) continue;
-    if (digit < 0) return std::nullopt;
+    if (digit < 0) return false;
     if (high < 0) {
       high = digit;
     } else {
@@ -128,9 +130,9 @@ std::optional<Object> parse_hex_string(Cursor& cursor) {
       high = -1;
     }
   }
-  if (cursor.syntax == Syntax::Strict) return std::nullopt;
+  if (cursor.syntax == Syntax::Strict) return false;
   cursor.position = std::max(end, cursor.position + 1);
-  return Object(Object::String{std::move(bytes)});
+  return true;
 }
 
 /// "0 R" behind an object number.
@@ -142,105 +144,117 @@ std::optional<uint16_t> parse_rest_of_reference(Cursor& cursor) {
   return static_cast<uint16_t>(*generation);
 }
 
-std::optional<Object> parse_number(Cursor& cursor) {
+Object::Value parse_number(Cursor& cursor) {
   const std::string_view token = read_token(cursor);
   std::string_view digits = token;
   if (digits.front() == '+') digits.remove_prefix(1);
   int64_t integer = 0;
   const char* end = digits.data() + digits.size();
   const auto [stop, error] = std::from_chars(digits.data(), end, integer);
-  if (error != std::errc() || stop != end || digits.empty()) {
+  if (error != std::errc() || stop != end) {
     // Real files hold numbers like "0.-5" and "--3": the text is kept, whoever needs the number
     // finds none.
-    return Object(Object::Other{std::string(token)});
+    return Object::Other{std::string(token)};
   }
   if (token.front() != '+' && integer >= 0 && integer <= UINT32_MAX) {
     Cursor ahead = cursor;
     if (auto generation = parse_rest_of_reference(ahead)) {
       cursor = ahead;
-      return Object(Reference{static_cast<uint32_t>(integer), *generation});
+      return Reference{static_cast<uint32_t>(integer), *generation};
     }
   }
-  return Object(integer);
+  return integer;
 }
 
-std::optional<Object> parse_array(Cursor& cursor, int depth) {
+bool parse_into(Cursor& cursor, int depth, Object& value, Span& span);
+
+bool parse_array(Cursor& cursor, int depth, std::vector<Spanned>& elements) {
   const bool forgiving = cursor.syntax == Syntax::Forgiving;
-  Object::Array array;
   ++cursor.position;
   while (true) {
     skip_space(cursor);
     if (cursor.rest().starts_with(']')) {
       ++cursor.position;
-      return Object(std::move(array));
+      return true;
     }
-    if (forgiving && (cursor.at_end() || is_end_keyword(cursor))) return Object(std::move(array));
-    if (cursor.at_end()) return std::nullopt;
-    if (auto element = parse_value(cursor, depth + 1)) {
-      array.elements.push_back(std::move(*element));
-    } else if (forgiving) {
-      ++cursor.position;
-    } else {
-      return std::nullopt;
-    }
+    if (cursor.at_end()) return forgiving;
+    if (forgiving && is_end_keyword(cursor)) return true;
+    Spanned& element = elements.emplace_back();
+    if (parse_into(cursor, depth + 1, element.value, element.span)) continue;
+    if (!forgiving) return false;
+    elements.pop_back();
+    ++cursor.position;
   }
 }
 
-std::optional<Object> parse_dictionary(Cursor& cursor, int depth) {
+bool parse_dictionary(Cursor& cursor, int depth, Dictionary& dictionary) {
   const bool forgiving = cursor.syntax == Syntax::Forgiving;
-  Dictionary dictionary;
   dictionary.start = cursor.position;
+  dictionary.entries.reserve(8);
   cursor.position += 2;
   while (true) {
     skip_space(cursor);
-    if (cursor.rest().starts_with(">>")) {
-      cursor.position += 2;
+    const bool closed = cursor.rest().starts_with(">>");
+    if (closed || (forgiving && (cursor.at_end() || is_end_keyword(cursor)))) {
+      if (closed) cursor.position += 2;
       dictionary.end = cursor.position;
-      return Object(std::move(dictionary));
-    }
-    if (forgiving && (cursor.at_end() || is_end_keyword(cursor))) {
-      dictionary.end = cursor.position;
-      return Object(std::move(dictionary));
+      return true;
     }
     if (!cursor.rest().starts_with('/')) {
-      if (!forgiving) return std::nullopt;
-      if (!parse_value(cursor, depth + 1)) ++cursor.position;
+      if (!forgiving) return false;
+      Spanned skipped;
+      if (!parse_into(cursor, depth + 1, skipped.value, skipped.span)) ++cursor.position;
       continue;
     }
-    DictEntry entry;
+    DictEntry& entry = dictionary.entries.emplace_back();
     entry.entry_start = cursor.position++;
     entry.key = read_token(cursor);
-    auto value = parse_value(cursor, depth + 1);
-    if (!value && !forgiving) return std::nullopt;
-    if (!value) value = Spanned{Object(), {cursor.position, cursor.position}};
-    entry.value = std::move(value->value);
-    entry.value_start = value->span.start;
-    entry.value_end = entry.entry_end = value->span.end;
-    dictionary.entries.push_back(std::move(entry));
+    Span span;
+    if (!parse_into(cursor, depth + 1, entry.value, span)) {
+      if (!forgiving) return false;
+      entry.value = Object();
+      span = {cursor.position, cursor.position};
+    }
+    entry.value_start = span.start;
+    entry.value_end = entry.entry_end = span.end;
   }
 }
 
-std::optional<Object> parse_here(Cursor& cursor, int depth) {
+bool parse_here(Cursor& cursor, int depth, Object::Value& value) {
   const char byte = cursor.buffer[cursor.position];
   switch (byte) {
     case '(':
-      return parse_literal_string(cursor);
+      return parse_literal_string(cursor, value.emplace<Object::String>().bytes);
     case '[':
-      return parse_array(cursor, depth);
+      return parse_array(cursor, depth, value.emplace<Object::Array>().elements);
     case '<':
-      return cursor.rest().starts_with("<<") ? parse_dictionary(cursor, depth)
-                                             : parse_hex_string(cursor);
+      if (!cursor.rest().starts_with("<<"))
+        return parse_hex_string(cursor, value.emplace<Object::String>().bytes);
+      return parse_dictionary(cursor, depth, value.emplace<Dictionary>());
     case '/':
       ++cursor.position;
-      return Object(Object::Name{std::string(read_token(cursor))});
+      value.emplace<Object::Name>().bytes = read_token(cursor);
+      return true;
     default:
       break;
   }
-  if (byte == '+' || byte == '-' || byte == '.' || (byte >= '0' && byte <= '9'))
-    return parse_number(cursor);
+  if (byte == '+' || byte == '-' || byte == '.' || (byte >= '0' && byte <= '9')) {
+    value = parse_number(cursor);
+    return true;
+  }
   const std::string_view word = read_token(cursor);
-  if (word.empty()) return std::nullopt;
-  return Object(Object::Other{std::string(word)});
+  value.emplace<Object::Other>().text = word;
+  return !word.empty();
+}
+
+bool parse_into(Cursor& cursor, int depth, Object& value, Span& span) {
+  if (depth > max_depth) return false;
+  skip_space(cursor);
+  if (cursor.at_end()) return false;
+  span.start = cursor.position;
+  if (!parse_here(cursor, depth, value.value())) return false;
+  span.end = cursor.position;
+  return true;
 }
 
 }  // namespace
@@ -299,13 +313,19 @@ std::optional<Reference> read_object_header(Cursor& cursor) {
 }
 
 std::optional<Spanned> parse_value(Cursor& cursor, int depth) {
-  if (depth > max_depth) return std::nullopt;
-  skip_space(cursor);
-  if (cursor.at_end()) return std::nullopt;
-  const uint64_t start = cursor.position;
-  auto value = parse_here(cursor, depth);
-  if (!value) return std::nullopt;
-  return Spanned{std::move(*value), {start, cursor.position}};
+  std::optional<Spanned> result(std::in_place);
+  if (!parse_into(cursor, depth, result->value, result->span)) result.reset();
+  return result;
+}
+
+std::optional<Spanned> parse_damaged_value(Cursor& cursor) {
+  Cursor strict = cursor;
+  if (auto value = parse_value(strict)) {
+    cursor = strict;
+    return value;
+  }
+  cursor.syntax = Syntax::Forgiving;
+  return parse_value(cursor);
 }
 
 }  // namespace pdf_editor::pdf::parse

@@ -52,4 +52,7 @@ inline constexpr int max_depth = 64;
 /// stands just past it.
 std::optional<Spanned> parse_value(Cursor& cursor, int depth = 0);
 
+/// The same; what is not well-formed is read again with Syntax::Forgiving.
+std::optional<Spanned> parse_damaged_value(Cursor& cursor);
+
 }  // namespace pdf_editor::pdf::parse

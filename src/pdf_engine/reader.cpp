@@ -65,6 +65,8 @@ struct Reader::State {
   }
 
   Result<FetchedObject, ReadError> read_in_file(Reference id, uint64_t offset) {
+    if (wasted_bytes >= most_wasted_bytes)
+      return Err(error(ReadError::Kind::Damaged, "the file is too damaged to go on", id.number));
     Cursor cursor{data, offset};
     if (offset >= data.size() || parse::read_object_header(cursor) != id)
       return Err(error(ReadError::Kind::Damaged, "there is no such object", id.number, offset));
@@ -89,17 +91,14 @@ struct Reader::State {
   }
 
   bool parse_into(FetchedObject& object, Cursor cursor) {
-    if (wasted_bytes > most_wasted_bytes) return false;
-    const size_t start = cursor.position;
     Cursor strict = cursor;
     auto value = parse::parse_value(strict);
-    if (!value) {
+    if (!value && wasted_bytes < most_wasted_bytes) {
+      // A string that never ends was read up to the end of the file.
+      wasted_bytes += strict.position - cursor.position;
       cursor.syntax = parse::Syntax::Forgiving;
       object.malformed = true;
       value = parse::parse_value(cursor);
-      // A string that never ends is read up to the end of the file before it counts as wrong.
-      wasted_bytes += 2 * std::min(cursor.buffer.size() - std::min(start, cursor.buffer.size()),
-                                   size_t{1} << 20);
     }
     if (!value) return false;
     object.value = std::move(value->value);

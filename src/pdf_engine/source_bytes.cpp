@@ -1,10 +1,12 @@
 #include "pdf_engine/source_bytes.h"
 
 #include <fcntl.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdlib>
 #include <cstring>
 
 #include "foundation/fatal.h"
@@ -38,8 +40,13 @@ Result<SourceBytes, std::string> SourceBytes::read_file(const std::filesystem::p
   if (!S_ISREG(status.st_mode)) return Err(std::string("not a file"));
 
   const size_t size = static_cast<size_t>(status.st_size);
-  std::shared_ptr<char[]> buffer(new (std::nothrow) char[size + 1]);
+  // Large pages: touching a buffer for the first time costs more than reading into it.
+  constexpr size_t large_page = 2 << 20;
+  const size_t room = (size / large_page + 1) * large_page;
+  void* memory = size < large_page ? std::malloc(size + 1) : std::aligned_alloc(large_page, room);
+  std::shared_ptr<char> buffer(static_cast<char*>(memory), std::free);
   if (!buffer) return Err(std::string("the file is too large for the memory"));
+  if (size >= large_page) madvise(buffer.get(), room, MADV_HUGEPAGE);
   size_t filled = 0;
   while (filled < size) {
     const ssize_t count = read(file.descriptor, buffer.get() + filled, size - filled);

@@ -82,7 +82,7 @@ class SectionReader {
     if (offset >= data_.size()) return Err(damaged("a section lies outside the file", offset));
     Cursor cursor{data_, offset};
     const auto id = parse::read_object_header(cursor);
-    auto value = id ? parse::parse_value(cursor) : std::nullopt;
+    auto value = id ? parse::parse_damaged_value(cursor) : std::nullopt;
     const Dictionary* dictionary = value ? value->value.dictionary() : nullptr;
     const Object* type = dictionary ? dictionary->get("Type") : nullptr;
     if (!type || !type->is_name("XRef"))

@@ -71,7 +71,7 @@ class Search {
     // Looking no further than the next object keeps a damaged file from being read over and over.
     const size_t end = std::min(data_.find("obj", next), data_.size());
     Cursor cursor{data_.substr(0, end), next};
-    const auto value = parse::parse_value(cursor);
+    const auto value = parse::parse_damaged_value(cursor);
     const Dictionary* dictionary = value ? value->value.dictionary() : nullptr;
     if (!dictionary) return next;
     const Object* type = dictionary->get("Type");
