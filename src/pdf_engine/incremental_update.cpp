@@ -21,6 +21,12 @@ ReadError error(ReadError::Kind kind, std::string_view problem, Reference id = {
   return {.kind = kind, .problem = problem, .object = id.number};
 }
 
+Result<void, ReadError> check_sections(const Reader& reader) {
+  if (!reader.was_repaired()) return {};
+  return Err(error(ReadError::Kind::Damaged,
+                   "the cross-reference data is damaged, nothing can be appended"));
+}
+
 struct Entry {
   Reference id;
   uint64_t offset;
@@ -88,8 +94,7 @@ IncrementalUpdate::IncrementalUpdate(const Reader& reader)
 
 Result<IncrementalUpdate, ReadError> IncrementalUpdate::open(const Reader& reader) {
   using enum ReadError::Kind;
-  if (reader.was_repaired())
-    return Err(error(Damaged, "the cross-reference data is damaged, nothing can be appended"));
+  TRY(check_sections(reader));
   if (reader.is_encrypted() && !reader.security().is_encrypted())
     return Err(error(Password, "the document is password protected"));
   if (reader.size() > highest_object_number)
@@ -207,6 +212,8 @@ Result<AppendedUpdate, ReadError> IncrementalUpdate::finish() && {
     changed->append(cursor.rest());
     write_object(id, std::move(*changed));
   }
+
+  TRY(check_sections(*reader_));  // loading an object may have shown the damage
 
   AppendedUpdate update;
   ByteChain& bytes = update.bytes;

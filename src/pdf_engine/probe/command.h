@@ -21,8 +21,11 @@ struct Arguments {
 struct Command {
   std::string_view name;
   std::string_view usage;
-  size_t least_files, most_files;
+  size_t files;
   int (*run)(const Arguments& arguments);  ///< the result is the program's exit code
+  size_t optional_files = 0;
+
+  bool takes(size_t count) const { return count >= files && count <= files + optional_files; }
 };
 
 /// Commands that work through the engine, as the program itself does.

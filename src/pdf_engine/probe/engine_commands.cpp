@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <cstdlib>
 
 #include "pdf_engine/engine/engine.h"
@@ -65,6 +66,22 @@ int render(const Arguments& arguments) {
   need(file.engine
            .export_pictures(file.id(), {number(arguments.files[1]) - 1}, {arguments.files[2]}, dpi)
            .wait());
+  return 0;
+}
+
+/// Draws the first pages and shows nobody: for measuring.
+int draw(const Arguments& arguments) {
+  const float scale = static_cast<float>(number(arguments.option("--dpi", "72"))) / 72;
+  Opened file(arguments);
+  const auto& pages = *file.document.pages;
+  size_t count = arguments.files.size() > 1 ? number(arguments.files[1]) : 1;
+  std::vector<Ticket<PageBitmap>> tickets;
+  for (uint32_t i = 0; i < std::min(count, pages.size()); ++i)
+    tickets.push_back(file.engine.render_page(
+        file.id(), {.page = i,
+                    .target_width = static_cast<uint32_t>(std::lround(pages[i].width * scale)),
+                    .target_height = static_cast<uint32_t>(std::lround(pages[i].height * scale))}));
+  for (auto& ticket : tickets) need(ticket.wait());
   return 0;
 }
 
@@ -139,14 +156,15 @@ int duplicate(const Arguments& arguments) {
 }
 
 constexpr Command commands[] = {
-    {"pages", "FILE", 1, 1, pages},
-    {"render", "FILE PAGE OUT.png [--dpi N]", 3, 3, render},
-    {"text", "FILE [PAGE]", 1, 2, text},
-    {"find", "FILE WORD", 2, 2, find},
-    {"outline", "FILE", 1, 1, outline},
-    {"rotate", "FILE PAGE OUT", 3, 3, rotate},
-    {"reorder", "FILE 3,1,2 OUT", 3, 3, reorder},
-    {"duplicate", "FILE PAGE OUT", 3, 3, duplicate},
+    {"pages", "FILE", 1, pages},
+    {"render", "FILE PAGE OUT.png [--dpi N]", 3, render},
+    {"draw", "FILE [PAGES] [--dpi N]", 1, draw, 1},
+    {"text", "FILE [PAGE]", 1, text, 1},
+    {"find", "FILE WORD", 2, find},
+    {"outline", "FILE", 1, outline},
+    {"rotate", "FILE PAGE OUT", 3, rotate},
+    {"reorder", "FILE 3,1,2 OUT", 3, reorder},
+    {"duplicate", "FILE PAGE OUT", 3, duplicate},
 };
 
 }  // namespace

@@ -160,6 +160,7 @@ Result<ByteChain, RewriteError> rewrite(const Reader& reader,
   if (!root || !root->reference())
     return Err(unreadable_because({.problem = "the trailer names no catalog"}));
 
+  const bool was_repaired = reader.was_repaired();
   std::string version = reader.version();
   const auto is_digit = [](char byte) { return byte >= '0' && byte <= '9'; };
   if (version.size() != 3 || !is_digit(version[0]) || version[1] != '.' || !is_digit(version[2]))
@@ -169,6 +170,9 @@ Result<ByteChain, RewriteError> rewrite(const Reader& reader,
   Rewriter rewriter(reader, encryptor, *root->reference(), sink);
   const uint32_t free_number = TRY(visit_reachable_objects(
       reader, [&](const FetchedObject& object) { return rewriter.write(object); }));
+
+  // Objects written before the repair may have been the wrong ones.
+  if (reader.was_repaired() && !was_repaired) return rewrite(reader, encryptor);
 
   std::string extra;
   if (encryptor) {
