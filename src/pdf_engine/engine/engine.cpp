@@ -7,6 +7,7 @@
 #include <cstring>
 #include <mutex>
 
+#include "foundation/background_pool.h"
 #include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/pdfium.h"
@@ -18,6 +19,7 @@ struct Engine::Queue {
   std::condition_variable arrived;
   std::vector<std::unique_ptr<EngineRequest>> heap;  // the next one in front
   uint64_t next_id = 0;
+  foundation::BackgroundPool readers;
 
   static bool later(const std::unique_ptr<EngineRequest>& a,
                     const std::unique_ptr<EngineRequest>& b) {
@@ -42,55 +44,33 @@ struct Engine::Queue {
   }
 };
 
-namespace {
-
-struct StartUp {
-  std::shared_ptr<void> queue;
-  OneshotSender<Result<void, EngineError>> result;
-};
-
-}  // namespace
-
 void* Engine::thread_main(void* argument) {
   pthread_setname_np(pthread_self(), "pdf-engine");
-  std::unique_ptr<StartUp> start(static_cast<StartUp*>(argument));
-  auto queue = std::static_pointer_cast<Queue>(start->queue);
+  auto* queue = static_cast<Queue*>(argument);
   auto loaded = load_library();
-  bool up = loaded.has_value();
-  std::move(start->result).send(std::move(loaded));
-  start.reset();
-  if (!up) return nullptr;
-
   // Left alone at exit, like PDFium itself: the process may end in the middle of a job.
   auto* state = new EngineState;
   while (true) {
     auto request = queue->pop();
-    if (!request->is_cancelled()) request->run(*state);
+    if (request->is_cancelled()) continue;
+    if (loaded)
+      request->run(*state);
+    else
+      request->refuse(loaded.error());
   }
 }
 
 Result<Engine, EngineError> Engine::start() {
-  auto unavailable = [](std::string text) {
-    return Err(EngineError(EngineError::Kind::Unavailable, std::move(text)));
-  };
-  auto queue = std::make_shared<Queue>();
-  auto [result, started] = oneshot<Result<void, EngineError>>();
-  auto start = std::make_unique<StartUp>(StartUp{queue, std::move(result)});
-
+  auto* queue = new Queue;  // the thread uses it until the process ends
   pthread_attr_t attributes;
   pthread_attr_init(&attributes);
   pthread_attr_setstacksize(&attributes, 16 << 20);  // PDFium recurses deeply on some pages
   pthread_attr_setdetachstate(&attributes, PTHREAD_CREATE_DETACHED);
   pthread_t thread;
-  int failure = pthread_create(&thread, &attributes, &Engine::thread_main, start.get());
+  int failure = pthread_create(&thread, &attributes, &Engine::thread_main, queue);
   pthread_attr_destroy(&attributes);
-  if (failure != 0) return unavailable(std::strerror(failure));
-  start.release();  // the thread's now
-
-  auto outcome = started.wait();
-  if (!outcome) return unavailable("engine thread exited");
-  TRY(std::move(*outcome));
-  return Engine(std::move(queue));
+  if (failure != 0) return Err(EngineError(EngineError::Kind::Unavailable, std::strerror(failure)));
+  return Engine(queue);
 }
 
 Result<Engine, EngineError> Engine::global() {
@@ -104,10 +84,20 @@ void Engine::post(std::unique_ptr<EngineRequest> request) const {
 
 Ticket<DocumentSnapshot> Engine::open_document(std::filesystem::path path,
                                                std::optional<std::string> password) const {
-  return submit<DocumentSnapshot>(Priority::Now,
-                                  [=](EngineState& state, const EngineRequest&) mutable {
-                                    return jobs::open_document(state, path, std::move(password));
-                                  });
+  using Reply = Result<DocumentSnapshot, EngineError>;
+  auto contents = std::make_shared<Result<FileContents, EngineError>>();
+  auto [sender, receiver] = oneshot<Reply>();
+  auto request = std::make_unique<detail::JobRequest<DocumentSnapshot>>(
+      Priority::Now, WhenDropped::Cancel,
+      [=](EngineState& state, const EngineRequest&) -> Reply {
+        return jobs::open_document(state, TRY(std::move(*contents)), path, password);
+      },
+      std::move(sender));
+  queue_->readers.post([=, *this, request = std::move(request)]() mutable {
+    if (!request->is_cancelled()) *contents = FileContents::read(path, password.value_or(""));
+    post(std::move(request));
+  });
+  return Ticket<DocumentSnapshot>(std::move(receiver));
 }
 
 Ticket<DocumentSnapshot> Engine::open_bytes(std::string pdf,
@@ -162,6 +152,12 @@ Ticket<PageBitmap> Engine::render_page(DocumentId document, RenderRequest reques
 Ticket<PageText> Engine::page_text(DocumentId document, PageSelector page) const {
   return submit<PageText>(Priority::Now, [=](EngineState& state, const EngineRequest&) {
     return jobs::page_text(state, document, page);
+  });
+}
+
+Ticket<std::string> Engine::plain_text(DocumentId document, PageSelector page) const {
+  return submit<std::string>(Priority::Now, [=](EngineState& state, const EngineRequest&) {
+    return jobs::plain_text(state, document, page);
   });
 }
 

@@ -33,6 +33,7 @@ class EngineRequest {
   /// True once nobody waits for the answer. Long jobs ask now and then and stop.
   virtual bool is_cancelled() const = 0;
   virtual void run(EngineState& state) = 0;
+  virtual void refuse(const EngineError& reason) = 0;
 
   const Priority priority;
   uint64_t id = 0;  ///< in the order of posting
@@ -43,8 +44,8 @@ enum class KeepBackup : bool { No, Yes };
 
 class Engine {
  public:
-  /// The one engine of this process. The first caller starts it and waits until it is up; a failed
-  /// start is remembered.
+  /// The one engine of this process; the first caller starts it. This never waits: when PDFium
+  /// cannot be loaded, every request is answered by the same `Unavailable`.
   static Result<Engine, EngineError> global();
 
   // Documents. A password is UTF-8.
@@ -63,6 +64,8 @@ class Engine {
   // Looking at pages.
   Ticket<PageBitmap> render_page(DocumentId document, RenderRequest request) const;
   Ticket<PageText> page_text(DocumentId document, PageSelector page) const;
+  /// The same text without the places of its characters, which take longer.
+  Ticket<std::string> plain_text(DocumentId document, PageSelector page) const;
   Ticket<std::vector<PageLink>> page_links(DocumentId document, PageSelector page) const;
   Ticket<std::vector<OutlineItem>> outline(DocumentId document) const;
   /// Hits in the order of the pages. An empty or blank text finds nothing.
@@ -100,12 +103,12 @@ class Engine {
 
  private:
   struct Queue;
-  explicit Engine(std::shared_ptr<Queue> queue) : queue_(std::move(queue)) {}
+  explicit Engine(Queue* queue) : queue_(queue) {}
   static Result<Engine, EngineError> start();
-  static void* thread_main(void* start);
+  static void* thread_main(void* queue);
   void post(std::unique_ptr<EngineRequest> request) const;
 
-  std::shared_ptr<Queue> queue_;
+  Queue* queue_;
 };
 
 namespace detail {
@@ -131,6 +134,7 @@ class JobRequest final : public EngineRequest {
   } catch (const std::exception& failure) {
     std::move(reply_).send(Err(EngineError::failed(failure.what())));
   }
+  void refuse(const EngineError& reason) override { std::move(reply_).send(Err(reason)); }
 
  private:
   WhenDropped when_dropped_;

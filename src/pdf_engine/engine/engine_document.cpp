@@ -13,12 +13,6 @@
 
 namespace pdf_editor::engine {
 
-std::optional<FileStamp> FileStamp::of(const std::filesystem::path& path) {
-  struct stat facts;
-  if (stat(path.c_str(), &facts) != 0) return std::nullopt;
-  return FileStamp{facts.st_dev, facts.st_ino, facts.st_size, facts.st_mtim};
-}
-
 Result<std::unique_ptr<DocumentSource>, EngineError> DocumentSource::of_file(
     const std::filesystem::path& path) {
   int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
@@ -144,11 +138,8 @@ uint32_t EngineDocument::origin(uint32_t engine_page) const {
 
 PageSize page_size(FPDF_DOCUMENT document, uint32_t engine_page) {
   FS_SIZEF size{};
-  bool known = pdfium.FPDF_GetPageSizeByIndexF(document, static_cast<int>(engine_page), &size);
-  auto usable = [](float side) { return std::isfinite(side) && side >= 1; };
-  if (!known || !usable(size.width) || !usable(size.height)) return {};
-  constexpr float longest = 200000;
-  return {std::min(size.width, longest), std::min(size.height, longest)};
+  pdfium.FPDF_GetPageSizeByIndexF(document, static_cast<int>(engine_page), &size);
+  return PageSize::of(size.width, size.height);
 }
 
 }  // namespace pdf_editor::engine

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <sys/types.h>
-
 #include <deque>
 #include <filesystem>
 #include <map>
@@ -10,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "pdf_engine/engine/file_contents.h"
 #include "pdf_engine/engine/handles.h"
 #include "pdf_engine/engine/page_edits.h"
 #include "pdf_engine/engine/requests.h"
@@ -19,23 +18,6 @@
 // An open document as the engine thread holds it. Everything here is for that thread alone.
 
 namespace pdf_editor::engine {
-
-/// By which a file is known again: same file, unchanged since.
-struct FileStamp {
-  dev_t device = 0;
-  ino_t inode = 0;
-  off_t size = 0;
-  timespec modified{};
-
-  static std::optional<FileStamp> of(const std::filesystem::path& path);
-  bool same_file(const FileStamp& other) const {
-    return device == other.device && inode == other.inode;
-  }
-  bool unchanged_since(const FileStamp& older) const {
-    return same_file(older) && size == older.size && modified.tv_sec == older.modified.tv_sec &&
-           modified.tv_nsec == older.modified.tv_nsec;
-  }
-};
 
 /// The bytes or the open file that PDFium reads a document from, as long as it is open.
 class DocumentSource {
@@ -145,10 +127,7 @@ class EngineDocument {
   bool content_is_prepared_ = false;
 };
 
-/// A page's size as the page table holds it.
-struct PageSize {
-  float width = 612, height = 792;
-};
+/// As PDFium tells it.
 PageSize page_size(FPDF_DOCUMENT document, uint32_t engine_page);
 
 }  // namespace pdf_editor::engine

@@ -21,12 +21,16 @@ void EngineState::refresh(const EngineDocument& document, PageEntry& entry) {
   entry.height = size.height;
 }
 
-Result<DocumentId, EngineError> EngineState::add(std::unique_ptr<EngineDocument> document) {
+Result<DocumentId, EngineError> EngineState::add(std::unique_ptr<EngineDocument> document,
+                                                 const std::vector<PageSize>& sizes) {
   uint32_t count = document->pdf.page_count();
   if (count == 0) return Err(EngineError(EngineError::Kind::NoPages));
   std::vector<PageEntry> pages;
   pages.reserve(count);
-  for (uint32_t i = 0; i < count; ++i) pages.push_back(new_page(*document, i));
+  for (uint32_t i = 0; i < count; ++i) {
+    auto size = sizes.size() == count ? sizes[i] : page_size(document->pdf.document.get(), i);
+    pages.push_back({{new_page_id(), new_revision()}, size.width, size.height, i});
+  }
   document->pages = std::make_shared<const std::vector<PageEntry>>(std::move(pages));
   document->pages_at_opening = count;
   DocumentId id = next_document_id_++;

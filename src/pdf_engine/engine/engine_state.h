@@ -17,8 +17,10 @@ class EngineState {
   /// The entry after a change that may show: new revision, size read again.
   void refresh(const EngineDocument& document, PageEntry& entry);
 
-  /// Takes a loaded document in. It must have a page.
-  Result<DocumentId, EngineError> add(std::unique_ptr<EngineDocument> document);
+  /// Takes a loaded document in. It must have a page. `sizes` of another number of pages than
+  /// PDFium sees are not believed.
+  Result<DocumentId, EngineError> add(std::unique_ptr<EngineDocument> document,
+                                      const std::vector<PageSize>& sizes = {});
   void remove(DocumentId id) { documents_.erase(id); }
   DocumentSnapshot snapshot(DocumentId id);
 

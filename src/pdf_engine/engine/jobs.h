@@ -10,7 +10,8 @@ namespace pdf_editor::engine::jobs {
 template <class T>
 using Reply = Result<T, EngineError>;
 
-Reply<DocumentSnapshot> open_document(EngineState& state, const std::filesystem::path& path,
+Reply<DocumentSnapshot> open_document(EngineState& state, FileContents contents,
+                                      const std::filesystem::path& path,
                                       std::optional<std::string> password);
 Reply<DocumentSnapshot> open_bytes(EngineState& state, std::string pdf,
                                    std::optional<std::string> password);
@@ -22,6 +23,7 @@ Reply<uint32_t> export_pictures(EngineState& state, const EngineRequest& request
                                 const std::vector<std::filesystem::path>& targets, uint32_t dpi);
 
 Reply<PageText> page_text(EngineState& state, DocumentId id, const PageSelector& page);
+Reply<std::string> plain_text(EngineState& state, DocumentId id, const PageSelector& page);
 Reply<std::vector<SearchHit>> find_text(EngineState& state, const EngineRequest& request,
                                         DocumentId id, const SearchQuery& query);
 Reply<std::vector<PageKey>> pages_without_text(EngineState& state, const EngineRequest& request,

@@ -1,8 +1,3 @@
-#include <sys/stat.h>
-
-#include <cerrno>
-#include <cstring>
-
 #include "pdf_engine/engine/jobs.h"
 
 namespace pdf_editor::engine::jobs {
@@ -10,55 +5,40 @@ namespace {
 
 using Kind = EngineError::Kind;
 
-/// Larger files are read as PDFium asks for them.
-constexpr off_t largest_in_memory = 512 << 20;
-
-Result<LoadedPdf, EngineError> load_file(const std::filesystem::path& path,
-                                         const std::optional<std::string>& password) {
-  struct stat facts;
-  if (stat(path.c_str(), &facts) != 0)
-    return Err(EngineError(Kind::ReadFailed, std::strerror(errno)));
-  if (!S_ISREG(facts.st_mode)) return Err(EngineError(Kind::ReadFailed, "not a file"));
-  if (facts.st_size == 0) return Err(EngineError(Kind::NotPdf));
-  if (facts.st_size > largest_in_memory)
-    return LoadedPdf::load(TRY(DocumentSource::of_file(path)), password);
-  // Kept for the document's whole life: another program may write into the file meanwhile.
-  auto bytes = pdf::SourceBytes::read_file(path);
-  if (!bytes) return Err(EngineError(Kind::ReadFailed, bytes.error()));
-  return LoadedPdf::load(std::move(*bytes), password);
-}
-
-/// Takes over what a freshly loaded rendition says about the document.
-void read_facts(EngineDocument& document, std::optional<std::string> password) {
-  FPDF_DOCUMENT pdf = document.pdf.document.get();
-  document.password = std::move(password);
-  document.security_revision = pdfium.FPDF_GetSecurityHandlerRevision(pdf);
-  document.permissions = static_cast<uint32_t>(pdfium.FPDF_GetDocPermissions(pdf));
-  document.signed_file =
-      document.pdf.source->bytes().view().find("/ByteRange") != std::string_view::npos;
+/// Loads what was read, or the file itself when it is too large to be kept in memory.
+Result<std::unique_ptr<EngineDocument>, EngineError> load(FileContents& contents,
+                                                          const std::filesystem::path& path,
+                                                          std::optional<std::string> password) {
+  auto source = contents.bytes.empty() ? TRY(DocumentSource::of_file(path))
+                                       : std::make_unique<DocumentSource>(contents.bytes);
+  auto document =
+      std::make_unique<EngineDocument>(TRY(LoadedPdf::load(std::move(source), password)));
+  FPDF_DOCUMENT pdf = document->pdf.document.get();
+  document->password = std::move(password);
+  document->security_revision = pdfium.FPDF_GetSecurityHandlerRevision(pdf);
+  document->permissions = static_cast<uint32_t>(pdfium.FPDF_GetDocPermissions(pdf));
+  document->signed_file = contents.has_signatures;
+  return document;
 }
 
 }  // namespace
 
-Reply<DocumentSnapshot> open_document(EngineState& state, const std::filesystem::path& path,
+Reply<DocumentSnapshot> open_document(EngineState& state, FileContents contents,
+                                      const std::filesystem::path& path,
                                       std::optional<std::string> password) {
-  auto stamp = FileStamp::of(path);
-  auto document = std::make_unique<EngineDocument>(TRY(load_file(path, password)));
-  read_facts(*document, std::move(password));
+  auto document = TRY(load(contents, path, std::move(password)));
   document->path = path;
-  document->stamp = stamp;
+  document->stamp = contents.stamp;
   document->saved_revision = document->revision();
-  return state.snapshot(TRY(state.add(std::move(document))));
+  return state.snapshot(TRY(state.add(std::move(document), contents.sizes)));
 }
 
 Reply<DocumentSnapshot> open_bytes(EngineState& state, std::string pdf,
                                    std::optional<std::string> password) {
   if (pdf.empty()) return Err(EngineError(Kind::NotPdf));
-  auto bytes = pdf::SourceBytes::own(std::move(pdf));
-  auto document =
-      std::make_unique<EngineDocument>(TRY(LoadedPdf::load(std::move(bytes), password)));
-  read_facts(*document, std::move(password));
-  return state.snapshot(TRY(state.add(std::move(document))));
+  auto contents = FileContents::of(pdf::SourceBytes::own(std::move(pdf)), password.value_or(""));
+  auto document = TRY(load(contents, {}, std::move(password)));
+  return state.snapshot(TRY(state.add(std::move(document), contents.sizes)));
 }
 
 Reply<DocumentSnapshot> unlock(EngineState& state, DocumentId id, std::string password) {
@@ -70,19 +50,19 @@ Reply<DocumentSnapshot> unlock(EngineState& state, DocumentId id, std::string pa
     as_in_file = (*document->pages)[i].engine_page == i;
   if (!as_in_file) return Err(EngineError(Kind::PageChanged));
 
-  EngineDocument unlocked(TRY(load_file(*document->path, password)));
-  read_facts(unlocked, std::move(password));
+  auto contents = TRY(FileContents::read(*document->path, password));
+  auto unlocked = TRY(load(contents, *document->path, std::move(password)));
   constexpr uint32_t modify = 8, assemble = 1024;
-  bool may_change = (unlocked.permissions & modify) ||
-                    (unlocked.security_revision > 2 && (unlocked.permissions & assemble));
+  bool may_change = (unlocked->permissions & modify) ||
+                    (unlocked->security_revision > 2 && (unlocked->permissions & assemble));
   if (!may_change) return Err(EngineError(Kind::WrongPassword));
-  if (unlocked.pdf.page_count() != count) return Err(EngineError(Kind::PageChanged));
+  if (unlocked->pdf.page_count() != count) return Err(EngineError(Kind::PageChanged));
 
-  document->replace_pdf(std::move(unlocked.pdf));
-  document->password = std::move(unlocked.password);
-  document->security_revision = unlocked.security_revision;
-  document->permissions = unlocked.permissions;
-  document->stamp = FileStamp::of(*document->path);
+  document->replace_pdf(std::move(unlocked->pdf));
+  document->password = std::move(unlocked->password);
+  document->security_revision = unlocked->security_revision;
+  document->permissions = unlocked->permissions;
+  document->stamp = contents.stamp;
   auto pages = *document->pages;
   for (auto& entry : pages) state.refresh(*document, entry);
   document->pages = std::make_shared<const std::vector<PageEntry>>(std::move(pages));

@@ -33,6 +33,13 @@ Reply<PageText> page_text(EngineState& state, DocumentId id, const PageSelector&
   return text;
 }
 
+Reply<std::string> plain_text(EngineState& state, DocumentId id, const PageSelector& selector) {
+  EngineDocument* document = TRY(state.document(id));
+  auto found = TRY(resolve_page(document->pages, selector));
+  FPDF_PAGE page = TRY(document->page(found.entry.engine_page));
+  return all_text(TRY(load_text(page)).get());
+}
+
 Reply<std::vector<SearchHit>> find_text(EngineState& state, const EngineRequest& request,
                                         DocumentId id, const SearchQuery& query) {
   EngineDocument* document = TRY(state.document(id));

@@ -91,7 +91,7 @@ int text(const Arguments& arguments) {
   if (arguments.files.size() > 1)
     file.page(arguments.files[1]), end = number(arguments.files[1]), first = end - 1;
   for (uint32_t i = first; i < end; ++i)
-    fmt::print("{}\n", need(file.engine.page_text(file.id(), i).wait()).text());
+    fmt::print("{}\n", need(file.engine.plain_text(file.id(), i).wait()));
   return 0;
 }
 
