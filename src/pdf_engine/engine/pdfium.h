@@ -84,6 +84,7 @@ enum : int {
   FPDF_ANNOT = 0x01,
   FPDF_PRINTING = 0x800,
 
+  FPDFBitmap_BGRx = 3,
   FPDFBitmap_BGRA = 4,
 
   FPDF_MATCHCASE = 1,

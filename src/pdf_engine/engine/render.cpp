@@ -30,20 +30,18 @@ Reply<PageBitmap> render_page(EngineState& state, DocumentId id, const RenderReq
   auto found = TRY(resolve_page(document->pages, request.page));
   FPDF_PAGE page = TRY(document->page(found.entry.engine_page));
 
-  PageBitmap picture{.width = window.width, .height = window.height};
-  picture.pixels.resize(size_t{4} * window.width * window.height);
+  // White and opaque from the start. PDFium leaves the fourth byte of this format alone, and draws
+  // into it faster than into one with transparency.
+  PageBitmap picture{std::vector<uint8_t>(size_t{4} * window.width * window.height, 0xff),
+                     window.width, window.height};
   PdfiumBitmap bitmap(pdfium.FPDFBitmap_CreateEx(
-      static_cast<int>(window.width), static_cast<int>(window.height), FPDFBitmap_BGRA,
+      static_cast<int>(window.width), static_cast<int>(window.height), FPDFBitmap_BGRx,
       picture.pixels.data(), static_cast<int>(4 * window.width)));
   if (!bitmap) return Err(EngineError::failed("no picture could be made"));
-  pdfium.FPDFBitmap_FillRect(bitmap.get(), 0, 0, static_cast<int>(window.width),
-                             static_cast<int>(window.height), 0xffffffff);
   pdfium.FPDF_RenderPageBitmap(bitmap.get(), page, -static_cast<int>(window.x),
                                -static_cast<int>(window.y), static_cast<int>(request.target_width),
                                static_cast<int>(request.target_height), 0,
                                FPDF_ANNOT | (request.print_mode ? FPDF_PRINTING : 0));
-  bitmap.reset();
-  for (size_t i = 3; i < picture.pixels.size(); i += 4) picture.pixels[i] = 255;
   return picture;
 }
 
