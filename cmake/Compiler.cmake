@@ -16,7 +16,7 @@ add_compile_options(
   -Wall -Wextra -Wno-missing-field-initializers
   -Werror=return-type -Werror=unused-result -Werror=switch -Werror=uninitialized
   -fdiagnostics-color=always)
-add_link_options(-fuse-ld=lld)
+add_link_options(-fuse-ld=lld -Wl,--as-needed)
 
 # Assertions stay on in what users run.
 string(REPLACE "-DNDEBUG" "" CMAKE_CXX_FLAGS_RELEASE "${CMAKE_CXX_FLAGS_RELEASE}")

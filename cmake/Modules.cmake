@@ -19,9 +19,14 @@ function(kelvo_module folder)
   foreach(used ${uses})
     if(NOT TARGET ${used})
       message(FATAL_ERROR "${folder} uses ${used}, which does not exist or stands above it. "
-                          "The order of the house is in CMakeLists.txt.")
+                          "The order of the house is in src/CMakeLists.txt.")
     endif()
   endforeach()
+
+  file(GLOB_RECURSE inside ${CMAKE_SOURCE_DIR}/src/${folder}/*/CMakeLists.txt)
+  if(inside)
+    message(FATAL_ERROR "${folder} is a module, so it cannot hold another: ${inside}")
+  endif()
 
   set(root ${CMAKE_BINARY_DIR}/include/${name})
   get_filename_component(parent ${root}/${folder} DIRECTORY)

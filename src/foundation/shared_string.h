@@ -47,6 +47,7 @@ class SharedString {
     return a.view_ <=> b.view_;
   }
   friend bool operator==(const SharedString& a, std::string_view b) { return a.view_ == b; }
+  friend bool operator==(const SharedString& a, const std::string& b) { return a.view_ == b; }
   template <size_t N>
   friend bool operator==(const SharedString& a, const char (&b)[N]) {
     return a.view_ == std::string_view(b, N - 1);

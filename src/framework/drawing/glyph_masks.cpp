@@ -1,0 +1,115 @@
+#include "framework/drawing/glyph_masks.h"
+
+#include <QImage>
+#include <cmath>
+#include <cstring>
+
+#include FT_OUTLINE_H
+#include FT_BITMAP_H
+
+namespace framework {
+namespace {
+
+constexpr size_t most_bytes = 32 << 20;
+constexpr float largest_size = 2000;
+
+void take_mask(const FT_Bitmap& bitmap, GlyphPicture& picture) {
+  picture.mask = Mask(static_cast<int>(bitmap.width), static_cast<int>(bitmap.rows));
+  for (int y = 0; y < picture.mask.height; ++y) {
+    const uint8_t* row = bitmap.buffer + static_cast<ptrdiff_t>(y) * bitmap.pitch;
+    if (bitmap.pixel_mode == FT_PIXEL_MODE_GRAY)
+      std::memcpy(picture.mask.row(y), row, bitmap.width);
+    else if (bitmap.pixel_mode == FT_PIXEL_MODE_MONO)
+      for (int x = 0; x < picture.mask.width; ++x)
+        picture.mask.row(y)[x] = row[x / 8] >> (7 - x % 8) & 1 ? 255 : 0;
+  }
+  picture.width = picture.mask.width;
+  picture.height = picture.mask.height;
+}
+
+// Coloured glyphs come in one size and are scaled to the wanted one.
+void take_colors(FT_GlyphSlot slot, float scale, float phase, GlyphPicture& picture) {
+  const FT_Bitmap& bitmap = slot->bitmap;
+  QImage strike(bitmap.buffer, static_cast<int>(bitmap.width), static_cast<int>(bitmap.rows),
+                bitmap.pitch, QImage::Format_ARGB32_Premultiplied);
+  int width = std::max(1, static_cast<int>(std::lround(static_cast<float>(bitmap.width) * scale)));
+  int height = std::max(1, static_cast<int>(std::lround(static_cast<float>(bitmap.rows) * scale)));
+  QImage scaled = strike.scaled(width, height, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+                      .convertToFormat(QImage::Format_ARGB32_Premultiplied);
+  if (scaled.isNull()) return;
+  picture.left =
+      static_cast<int>(std::lround(static_cast<float>(slot->bitmap_left) * scale + phase));
+  picture.top = -static_cast<int>(std::lround(static_cast<float>(slot->bitmap_top) * scale));
+  picture.width = scaled.width();
+  picture.height = scaled.height();
+  for (int y = 0; y < scaled.height(); ++y) {
+    auto row = reinterpret_cast<const Pixel*>(scaled.constScanLine(y));
+    picture.colors.insert(picture.colors.end(), row, row + scaled.width());
+  }
+}
+
+void rasterise(const FontFace& font, float size, uint32_t id, float phase, GlyphPicture& picture) {
+  FT_Face face = font.drawing();
+  if (!FT_IS_SCALABLE(face)) {
+    if (face->num_fixed_sizes == 0) return;
+    int best = 0;
+    for (int i = 1; i < face->num_fixed_sizes; ++i)
+      if (std::abs(static_cast<float>(face->available_sizes[i].y_ppem) / 64 - size) <
+          std::abs(static_cast<float>(face->available_sizes[best].y_ppem) / 64 - size))
+        best = i;
+    if (FT_Select_Size(face, best) ||
+        FT_Load_Glyph(face, id, FT_LOAD_COLOR | FT_LOAD_RENDER | FT_LOAD_NO_HINTING))
+      return;
+    if (face->glyph->bitmap.pixel_mode == FT_PIXEL_MODE_BGRA)
+      take_colors(face->glyph, size * 64 / static_cast<float>(face->available_sizes[best].y_ppem),
+                  phase, picture);
+    return;
+  }
+  if (FT_Set_Char_Size(face, 0, std::lround(size * 64), 72, 72)) return;
+  if (FT_Load_Glyph(face, id, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP)) return;
+  FT_GlyphSlot slot = face->glyph;
+  if (slot->format != FT_GLYPH_FORMAT_OUTLINE) return;
+  if (font.synthetic().bold) {
+    auto strength = std::lround(size * 64 / 24);
+    FT_Outline_EmboldenXY(&slot->outline, strength, 0);
+  }
+  if (font.synthetic().slanted) {
+    FT_Matrix slant{0x10000, 0x3333, 0, 0x10000};
+    FT_Outline_Transform(&slot->outline, &slant);
+  }
+  FT_Outline_Translate(&slot->outline, std::lround(phase * 64), 0);
+  if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL)) return;
+  take_mask(slot->bitmap, picture);
+  picture.left = slot->bitmap_left;
+  picture.top = -slot->bitmap_top;
+}
+
+}  // namespace
+
+GlyphMasks::Sheet& GlyphMasks::sheet(const FontFacePtr& face, float size) {
+  size = std::clamp(size, 0.f, largest_size);
+  auto steps = static_cast<uint64_t>(std::lround(size * 64));
+  Sheet& sheet = sheets_[static_cast<uint64_t>(face->id()) << 32 | steps];
+  sheet.face = face;
+  sheet.size = static_cast<float>(steps) / 64;
+  return sheet;
+}
+
+const GlyphPicture& GlyphMasks::glyph(Sheet& sheet, uint32_t id, int phase) {
+  std::unique_ptr<GlyphPicture>& slot = sheet.glyphs[id * phases + static_cast<uint32_t>(phase)];
+  if (!slot) {
+    slot = std::make_unique<GlyphPicture>();
+    if (sheet.size > 0)
+      rasterise(*sheet.face, sheet.size, id, static_cast<float>(phase) / phases, *slot);
+    bytes_ += slot->mask.coverage.size() + slot->colors.size() * 4 + 120;
+  }
+  return *slot;
+}
+
+void GlyphMasks::trim() {
+  if (bytes_ < most_bytes) return;
+  sheets_.clear();
+  bytes_ = 0;
+}
+
+}  // namespace framework

@@ -1,0 +1,45 @@
+#include "framework/image.h"
+
+#include <algorithm>
+#include <atomic>
+
+#include "framework/qt/drawn_image.h"
+
+namespace framework {
+
+std::shared_ptr<const Image> Image::create(int width, int height, std::vector<uint8_t> bgra,
+                                           bool opaque) {
+  static std::atomic<uint64_t> last_id = 0;
+  if (width <= 0 || height <= 0) return nullptr;
+  size_t length = static_cast<size_t>(width) * static_cast<size_t>(height) * 4;
+  if (bgra.size() < length) return nullptr;
+  std::shared_ptr<Image> image(new Image());
+  image->id_ = ++last_id;
+  image->width_ = width;
+  image->height_ = height;
+  image->opaque_ = opaque;
+  image->pixels_ = std::move(bgra);
+  return image;
+}
+
+Image::~Image() {
+  forget_drawn_image(id_);
+}
+
+namespace {
+ImageDecoder& decoder() {
+  static ImageDecoder instance;
+  return instance;
+}
+}  // namespace
+
+void set_image_decoder(ImageDecoder value) {
+  decoder() = std::move(value);
+}
+
+Result<ImagePtr, std::string> decode_image(std::span<const uint8_t> file) {
+  if (!decoder()) return Err(std::string("no picture decoder is installed"));
+  return decoder()(file);
+}
+
+}  // namespace framework

@@ -1,0 +1,110 @@
+#include <algorithm>
+#include <array>
+#include <cctype>
+
+#include "framework/keymap.h"
+
+namespace framework {
+namespace {
+
+struct ModifierName {
+  std::string_view name;
+  bool Modifiers::*field;
+};
+// The first name of each is the one that is written.
+constexpr ModifierName kModifiers[] = {
+    {"ctrl", &Modifiers::control},    {"alt", &Modifiers::alt},
+    {"shift", &Modifiers::shift},     {"super", &Modifiers::platform},
+    {"fn", &Modifiers::function},     {"secondary", &Modifiers::control},
+    {"control", &Modifiers::control}, {"win", &Modifiers::platform},
+    {"cmd", &Modifiers::platform},
+};
+
+struct KeyName {
+  std::string_view key, shown;
+};
+constexpr KeyName kKeys[] = {
+    {"up", "↑"},          {"down", "↓"},
+    {"left", "←"},        {"right", "→"},
+    {"home", "Home"},     {"end", "End"},
+    {"pageup", "PgUp"},   {"pagedown", "PgDn"},
+    {"enter", "Enter"},   {"space", "Space"},
+    {"tab", "Tab"},       {"escape", "Esc"},
+    {"delete", "Del"},    {"backspace", "Backspace"},
+    {"insert", "Insert"}, {"menu", "Menu"},
+    {"back", "Back"},     {"forward", "Forward"},
+};
+
+bool is_one_character(std::string_view text) {
+  if (text.empty()) return false;
+  auto continues = [](char c) { return (c & 0xc0) == 0x80; };
+  return !continues(text[0]) && std::all_of(text.begin() + 1, text.end(), continues);
+}
+
+bool is_function_key(std::string_view key) {
+  return key.size() > 1 && key.size() < 4 && key[0] == 'f' &&
+         std::all_of(key.begin() + 1, key.end(), [](char c) { return c >= '0' && c <= '9'; });
+}
+
+}  // namespace
+
+Result<KeyStroke, std::string> KeyStroke::parse(std::string_view text) {
+  KeyStroke stroke;
+  std::string_view rest = text;
+  for (bool found = true; found;) {
+    found = false;
+    for (auto& [name, field] : kModifiers) {
+      // What follows may itself be the minus key: "ctrl--".
+      if (!rest.starts_with(name) || rest.size() < name.size() + 2 || rest[name.size()] != '-')
+        continue;
+      stroke.modifiers.*field = true;
+      rest.remove_prefix(name.size() + 1);
+      found = true;
+      break;
+    }
+  }
+  std::string key(rest);
+  for (char& c : key) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+  if (is_one_character(key) && key != rest) stroke.modifiers.shift = true;
+  if (key == " ") key = "space";
+  if (!is_one_character(key) && !is_function_key(key) &&
+      std::ranges::find(kKeys, key, &KeyName::key) == std::end(kKeys))
+    return Err(fmt::format("\"{}\" is no key stroke", text));
+  stroke.key = std::move(key);
+  return stroke;
+}
+
+std::string KeyStroke::text() const {
+  std::string text;
+  for (auto& [name, field] : std::span(kModifiers).first(5))
+    if (modifiers.*field) text += std::string(name) + "-";
+  return text + key.str();
+}
+
+std::string KeyStroke::display() const {
+  static constexpr std::pair<std::string_view, bool Modifiers::*> kShown[] = {
+      {"Ctrl+", &Modifiers::control},
+      {"Alt+", &Modifiers::alt},
+      {"Shift+", &Modifiers::shift},
+      {"Super+", &Modifiers::platform},
+  };
+  std::string text;
+  for (auto& [name, field] : kShown)
+    if (modifiers.*field) text += name;
+  auto named = std::ranges::find(kKeys, key.view(), &KeyName::key);
+  if (named != std::end(kKeys)) return text + std::string(named->shown);
+  std::string shown = key.str();
+  for (char& c : shown) c = static_cast<char>(std::toupper(static_cast<unsigned char>(c)));
+  return text + shown;
+}
+
+bool KeyStroke::matches(const KeyStroke& pressed) const {
+  if (*this == pressed) return true;
+  // "ctrl-+" and "?" are typed with shift, or at other places, on many keyboards.
+  if (pressed.typed.empty() || pressed.typed == pressed.key || pressed.typed != key) return false;
+  Modifiers without_shift = pressed.modifiers;
+  without_shift.shift = modifiers.shift;
+  return without_shift == modifiers;
+}
+
+}  // namespace framework

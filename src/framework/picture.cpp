@@ -1,0 +1,194 @@
+#include <fstream>
+
+#include "foundation/log.h"
+#include "framework/container_node.h"
+#include "framework/elements.h"
+#include "framework/global.h"
+
+// Pictures and icons.
+
+namespace framework {
+
+namespace {
+
+/// A picture file or asset that is being read, or was. Everybody who shows it shares it.
+class LoadedPicture : public Model {
+ public:
+  LoadedPicture(std::filesystem::path file, SharedString asset)
+      : loading_(spawn(load(std::move(file), std::move(asset)))) {}
+  const ImagePtr& image() const { return image_; }
+
+ private:
+  Task<void> load(std::filesystem::path file, SharedString asset) {
+    std::string name = asset.empty() ? file.string() : asset.str();
+    Result<ImagePtr, std::string> image = co_await app().background([file, asset] {
+      if (asset.empty()) {
+        std::ifstream stream(file, std::ios::binary);
+        std::vector<uint8_t> bytes{std::istreambuf_iterator<char>(stream), {}};
+        return decode_image(bytes);
+      }
+      std::string_view bytes = load_asset(asset).value_or("");
+      return decode_image({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+    });
+    if (image) {
+      image_ = *image;
+      notify();
+    } else {
+      log_warn("framework::picture", "{} cannot be shown: {}", name, image.error());
+    }
+  }
+
+  ImagePtr image_;
+  Task<void> loading_;
+};
+
+/// Pictures in use, by where they come from.
+struct PicturesInUse {
+  std::unordered_map<std::string, WeakEntity<LoadedPicture>> by_source;
+
+  Entity<LoadedPicture> get(const std::filesystem::path& file, const SharedString& asset) {
+    auto& known = by_source[asset.empty() ? "file:" + file.string() : "asset:" + asset.str()];
+    if (auto picture = known.upgrade()) return picture;
+    auto picture = make_entity<LoadedPicture>(file, asset);
+    known = picture.weak();
+    return picture;
+  }
+};
+
+/// Where a picture of `natural` size stands in its box.
+Bounds fitted(Fit fit, Size natural, const Bounds& box) {
+  if (fit == Fit::Stretch || natural.width <= 0 || natural.height <= 0) return box;
+  float x = box.size.width / natural.width, y = box.size.height / natural.height;
+  float scale = fit == Fit::Contain ? std::min(x, y) : fit == Fit::Cover ? std::max(x, y) : 1;
+  Size size = natural * scale;
+  return {{box.center().x - size.width / 2, box.center().y - size.height / 2}, size};
+}
+
+}  // namespace
+
+struct Picture::Node : ElementNode {
+  LayoutId request_layout(Window& window) override {
+    if (!image && (!file.empty() || !asset.empty())) {
+      // Kept by the element, so that it lasts from frame to frame.
+      std::string source = asset.empty() ? file.string() : asset.str();
+      auto loaded = window.with_state<Entity<LoadedPicture>>(
+          ElementId("picture:" + source), [&](Entity<LoadedPicture>& kept) {
+            if (!kept)
+              kept = update_global<PicturesInUse>(
+                  [&](PicturesInUse& pictures) { return pictures.get(file, asset); });
+            return kept;
+          });
+      image = loaded->image();
+    }
+    Size natural = image ? image->size() : Size();
+    return window.request_measured_layout(
+        style,
+        [natural](std::optional<float> width, std::optional<float> height, AvailableSize,
+                  Window&) -> Size {
+          if (natural.width <= 0 || natural.height <= 0) return {};
+          if (width && height) return {*width, *height};
+          if (width) return {*width, *width * natural.height / natural.width};
+          if (height) return {*height * natural.width / natural.height, *height};
+          return natural;
+        });
+  }
+  void prepaint(const Bounds&, Window&) override {}
+  void paint(const Bounds& bounds, Window& window) override {
+    if (style.hidden || style.display == Display::None) return;
+    paint_box(style, bounds, window, [&] {
+      if (!image) return;
+      ContentMask mask = inner_mask(style, bounds);
+      Bounds place = fitted(fit, image->size(), mask.bounds);
+      bool overflows = place.intersect(mask.bounds) != place;
+      bool inside = place != mask.bounds;
+      auto paint = [&] {
+        window.paint(PaintedImage{image, place, inside ? Corners<float>() : mask.radii, grayscale});
+      };
+      if (overflows)
+        window.with_content_mask(mask, paint);
+      else
+        paint();
+    });
+  }
+
+  Style style;
+  ImagePtr image;
+  std::filesystem::path file;
+  SharedString asset;
+  Fit fit = Fit::Contain;
+  bool grayscale = false;
+};
+
+Picture::Picture(ImagePtr image) : node_(make_node<Node>()) {
+  node_->image = std::move(image);
+}
+Picture::Picture(std::filesystem::path file) : node_(make_node<Node>()) {
+  node_->file = std::move(file);
+}
+Picture Picture::asset(SharedString path) {
+  auto* node = make_node<Node>();
+  node->asset = std::move(path);
+  return Picture(node);
+}
+Picture Picture::fit(Fit fit) {
+  node_->fit = fit;
+  return *this;
+}
+Picture Picture::grayscale(bool value) {
+  node_->grayscale = value;
+  return *this;
+}
+Picture::operator Element() const {
+  return Element(node_);
+}
+Style& Picture::style_ref() {
+  return node_->style;
+}
+
+// --- Icons ---------------------------------------------------------------------------------------
+
+struct Svg::Node : ElementNode {
+  LayoutId request_layout(Window& window) override {
+    if (!shape && !path.empty()) shape = load_icon(path);
+    // As tall as the text, unless told otherwise.
+    if (style.width.is_auto() && style.height.is_auto()) {
+      with_text_style_of(style, window,
+                         [&] { style.width = style.height = window.text_style().size; });
+    }
+    return window.request_layout(style, {});
+  }
+  void prepaint(const Bounds&, Window&) override {}
+  void paint(const Bounds& bounds, Window& window) override {
+    if (style.hidden || style.display == Display::None) return;
+    paint_box(style, bounds, window, [&] {
+      if (!shape) return;
+      Hsla color =
+          style.has(Style::Property::text_color) ? style.text_color : window.text_style().color;
+      window.paint(PaintedIcon{shape, inner_mask(style, bounds).bounds, color, rotation});
+    });
+  }
+
+  Style style;
+  SharedString path;
+  std::shared_ptr<const IconShape> shape;
+  float rotation = 0;
+};
+
+Svg::Svg(SharedString asset_path) : node_(make_node<Node>()) {
+  node_->path = std::move(asset_path);
+}
+Svg::Svg(std::shared_ptr<const IconShape> shape) : node_(make_node<Node>()) {
+  node_->shape = std::move(shape);
+}
+Svg Svg::rotation(float degrees) {
+  node_->rotation = degrees;
+  return *this;
+}
+Svg::operator Element() const {
+  return Element(node_);
+}
+Style& Svg::style_ref() {
+  return node_->style;
+}
+
+}  // namespace framework

@@ -1,0 +1,149 @@
+#include "framework/qt/dialogs.h"
+
+#include <QAbstractButton>
+#include <QFileDialog>
+#include <QKeyEvent>
+#include <QMessageBox>
+#include <QPointer>
+#include <QPushButton>
+#include <QWindow>
+
+#include "foundation/channel.h"
+
+namespace framework::qt {
+namespace {
+
+QString text(const std::string& text) {
+  return QString::fromStdString(text);
+}
+
+std::filesystem::path path_of(const QString& file) {
+  return file.toStdString();
+}
+
+/// A message box that Escape closes even if it has no button for that.
+class MessageBox final : public QMessageBox {
+  void keyPressEvent(QKeyEvent* event) override {
+    if (event->key() == Qt::Key_Escape && !escapeButton()) return done(-1);
+    QMessageBox::keyPressEvent(event);
+  }
+};
+
+QDialog* make_prompt(const PromptOptions& options, std::function<void(size_t)> answer) {
+  auto* box = new MessageBox;
+  box->setTextFormat(Qt::PlainText);
+  box->setText(text(options.message));
+  box->setInformativeText(text(options.detail));
+  switch (options.level) {
+    case PromptOptions::Level::Info:
+      box->setIcon(QMessageBox::Information);
+      break;
+    case PromptOptions::Level::Warning:
+      box->setIcon(QMessageBox::Warning);
+      break;
+    case PromptOptions::Level::Critical:
+      box->setIcon(QMessageBox::Critical);
+      break;
+  }
+  using Kind = PromptOptions::Button::Kind;
+  for (size_t i = 0; i < options.buttons.size(); ++i) {
+    const auto& wanted = options.buttons[i];
+    auto role = wanted.kind == Kind::Cancel ? QMessageBox::RejectRole : QMessageBox::AcceptRole;
+    QPushButton* button = box->addButton(text(wanted.label), role);
+    if (wanted.kind == Kind::Default) box->setDefaultButton(button);
+    if (wanted.kind == Kind::Cancel) box->setEscapeButton(button);
+    QObject::connect(button, &QAbstractButton::clicked, box, [answer, i] { answer(i); });
+  }
+  return box;
+}
+
+void set_filters(QFileDialog& dialog, const std::vector<OpenDialogOptions::Filter>& filters) {
+  QStringList names;
+  for (const auto& filter : filters) {
+    QStringList patterns;
+    for (const auto& pattern : filter.patterns) patterns += text(pattern);
+    names += text(filter.name) + " (" + patterns.join(' ') + ")";
+  }
+  if (!names.isEmpty()) dialog.setNameFilters(names);
+}
+
+/// The task's side of an open dialog.
+template <class T>
+struct OpenDialog {
+  QPointer<QDialog> dialog;
+  Receiver<T> answer;
+  ~OpenDialog() {
+    if (dialog) dialog->deleteLater();
+  }
+};
+
+template <class T>
+Task<std::optional<T>> answer_of(std::shared_ptr<OpenDialog<T>> open) {
+  co_return co_await open->answer.receive();
+}
+
+/// `create(answer)` makes the dialog and connects it with `answer(T)`.
+template <class T, class Create>
+Task<std::optional<T>> show(QWindow& owner, Create create) {
+  auto [sender, receiver] = channel<T>();
+  QDialog* dialog = create([sender](T answer) { sender.send(std::move(answer)); });
+  // Only the dialog's connections keep a sender from here on: when it goes, the answer is none.
+  sender = {};
+  auto open = std::make_shared<OpenDialog<T>>();
+  open->dialog = dialog;
+  open->answer = std::move(receiver);
+
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  dialog->winId();  // makes its QWindow
+  dialog->windowHandle()->setTransientParent(&owner);
+  dialog->setWindowModality(Qt::WindowModal);
+  dialog->show();
+  return answer_of(std::move(open));
+}
+
+}  // namespace
+
+Task<std::optional<size_t>> show_prompt(QWindow& owner, PromptOptions options) {
+  return show<size_t>(owner, [&](std::function<void(size_t)> answer) {
+    return make_prompt(options, std::move(answer));
+  });
+}
+
+Task<std::optional<std::vector<std::filesystem::path>>> show_open_dialog(
+    QWindow& owner, OpenDialogOptions options) {
+  using Paths = std::vector<std::filesystem::path>;
+  return show<Paths>(owner, [&](std::function<void(Paths)> answer) {
+    auto* dialog = new QFileDialog(nullptr, text(options.title), text(options.folder.string()));
+    bool only_folders = options.folders && !options.files;
+    dialog->setFileMode(only_folders      ? QFileDialog::Directory
+                        : options.several ? QFileDialog::ExistingFiles
+                                          : QFileDialog::ExistingFile);
+    dialog->setOption(QFileDialog::ShowDirsOnly, only_folders);
+    set_filters(*dialog, options.filters);
+    QObject::connect(dialog, &QFileDialog::filesSelected, dialog,
+                     [answer = std::move(answer)](const QStringList& files) {
+                       Paths paths;
+                       for (const auto& file : files) paths.push_back(path_of(file));
+                       answer(std::move(paths));
+                     });
+    return dialog;
+  });
+}
+
+Task<std::optional<std::filesystem::path>> show_save_dialog(QWindow& owner,
+                                                            SaveDialogOptions options) {
+  using Path = std::filesystem::path;
+  return show<Path>(owner, [&](std::function<void(Path)> answer) {
+    auto* dialog = new QFileDialog(nullptr, text(options.title), text(options.folder.string()));
+    dialog->setAcceptMode(QFileDialog::AcceptSave);
+    set_filters(*dialog, options.filters);
+    if (!options.filters.empty() && !options.filters[0].patterns.empty())
+      dialog->setDefaultSuffix(text(Path(options.filters[0].patterns[0]).extension().string()));
+    dialog->selectFile(text(options.name));
+    QObject::connect(dialog, &QFileDialog::fileSelected, dialog,
+                     [answer = std::move(answer)](const QString& file) { answer(path_of(file)); });
+    return dialog;
+  });
+}
+
+}  // namespace framework::qt

@@ -1,0 +1,154 @@
+#include "framework/qt/qt_platform.h"
+
+#include <xcb/xcb.h>
+
+#include <QClipboard>
+#include <QDesktopServices>
+#include <QFileInfo>
+#include <QMimeData>
+#include <QScreen>
+#include <QStandardPaths>
+#include <QUrl>
+#include <clocale>
+#include <cstdlib>
+#include <mutex>
+
+#include "foundation/log.h"
+#include "framework/qt/placement.h"
+#include "framework/qt/qt_window.h"
+#include "framework/qt/recent_documents.h"
+
+namespace framework {
+
+Result<std::unique_ptr<Platform>, std::string> make_desktop_platform(const AppOptions& options) {
+  auto is_set = [](const char* name) {
+    const char* value = std::getenv(name);
+    return value && *value;
+  };
+  // Qt ends the program when it finds no display, so look first.
+  if (!is_set("QT_QPA_PLATFORM") && !is_set("WAYLAND_DISPLAY")) {
+    if (!is_set("DISPLAY")) return Err(std::string("there is no display: DISPLAY is not set"));
+    auto* connection = xcb_connect(nullptr, nullptr);
+    bool fails = xcb_connection_has_error(connection);
+    xcb_disconnect(connection);
+    if (fails)
+      return Err("the display " + std::string(std::getenv("DISPLAY")) + " does not answer");
+  }
+  return std::make_unique<qt::QtPlatform>(options);
+}
+
+}  // namespace framework
+
+namespace framework::qt {
+
+QtPlatform::Arguments QtPlatform::arguments_for(const AppOptions& options) {
+  // The program's own arguments are not Qt's business. The name lets a desktop find our icon.
+  Arguments arguments;
+  arguments.texts = {options.argc > 0 ? options.argv[0] : "kelvo-pdf", "-name",
+                     options.application_id};
+  for (auto& text : arguments.texts) arguments.pointers.push_back(text.data());
+  arguments.pointers.push_back(nullptr);
+  arguments.count = static_cast<int>(arguments.texts.size());
+  return arguments;
+}
+
+QtPlatform::QtPlatform(const AppOptions& options)
+    : arguments_(arguments_for(options)),
+      application_(arguments_.count, arguments_.pointers.data()),
+      executor_(std::make_shared<UiExecutor>()),
+      settings_([this] {
+        if (settings_changed_) settings_changed_();
+      }) {
+  // Qt takes over the user's locale, with which the C library reads "1.5" as 1 in many countries.
+  std::setlocale(LC_NUMERIC, "C");
+  application_.setApplicationName(QString::fromStdString(options.name));
+  application_.setDesktopFileName(QString::fromStdString(options.application_id));
+  application_.setWindowIcon(QIcon::fromTheme(application_.desktopFileName()));
+  application_.setQuitOnLastWindowClosed(false);
+  AccessBridge::install();
+}
+
+QtPlatform::~QtPlatform() {
+  static_cast<UiExecutor&>(*executor_).close();
+  QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
+
+void QtPlatform::run(std::function<void()> launch) {
+  settings_.wait_briefly();
+  executor_->post([launch = std::move(launch)] { launch(); });
+  application_.exec();
+}
+
+void QtPlatform::stop() {
+  application_.exit();
+}
+
+std::unique_ptr<PlatformWindow> QtPlatform::open_window(const WindowOptions& options,
+                                                        PlatformWindowClient& client) {
+  return std::make_unique<QtWindow>(options, client);
+}
+
+std::vector<DisplayInfo> QtPlatform::displays() const {
+  std::vector<DisplayInfo> displays;
+  for (const QScreen* screen : application_.screens())
+    displays.push_back({SharedString(screen->name().toStdString()), to_bounds(screen->geometry()),
+                        to_bounds(screen->availableGeometry()),
+                        static_cast<float>(screen->devicePixelRatio()),
+                        screen == application_.primaryScreen()});
+  return displays;
+}
+
+std::optional<ClipboardItem> QtPlatform::read_clipboard() {
+  const QMimeData* data = QGuiApplication::clipboard()->mimeData();
+  if (!data) return std::nullopt;
+  ClipboardItem item{data->text().toStdString(), data->html().toStdString(), {}};
+  for (const QUrl& url : data->urls())
+    if (url.isLocalFile()) item.files.emplace_back(url.toLocalFile().toStdString());
+  if (item.text.empty() && item.html.empty() && item.files.empty()) return std::nullopt;
+  return item;
+}
+
+void QtPlatform::write_clipboard(ClipboardItem item) {
+  auto* data = new QMimeData;
+  data->setText(QString::fromStdString(item.as_text()));
+  if (!item.html.empty()) data->setHtml(QString::fromStdString(item.html));
+  QList<QUrl> urls;
+  for (const auto& file : item.files)
+    urls += QUrl::fromLocalFile(QString::fromStdString(file.string()));
+  if (!urls.isEmpty()) data->setUrls(urls);
+  QGuiApplication::clipboard()->setMimeData(data);
+}
+
+bool QtPlatform::open_address(const std::string& address) {
+  QUrl url(QString::fromStdString(address), QUrl::StrictMode);
+  static const QStringList allowed = {"http", "https", "mailto", "file"};
+  return url.isValid() && allowed.contains(url.scheme()) && QDesktopServices::openUrl(url);
+}
+
+void QtPlatform::reveal_file(const std::filesystem::path& path) {
+  QUrl file = QUrl::fromLocalFile(QString::fromStdString(path.string()));
+  auto open_folder = [folder = QUrl::fromLocalFile(QString::fromStdString(
+                          path.parent_path().string()))] { QDesktopServices::openUrl(folder); };
+  if (!session_bus()) return open_folder();
+  call_later(bus_call("org.freedesktop.FileManager1", "/org/freedesktop/FileManager1",
+                      "org.freedesktop.FileManager1", "ShowItems",
+                      {QStringList{file.toString(QUrl::FullyEncoded)}, QString()}),
+             settings_, [open_folder](const QDBusMessage& reply) {
+               if (reply.type() != QDBusMessage::ReplyMessage) open_folder();
+             });
+}
+
+void QtPlatform::add_recent_document(const std::filesystem::path& path) {
+  QString list =
+      QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/recently-used.xbel";
+  pool_.post([list, file = QString::fromStdString(path.string()),
+              name = application_.applicationName(),
+              command = QFileInfo(QCoreApplication::applicationFilePath()).fileName()] {
+    static std::mutex one_at_a_time;
+    std::lock_guard lock(one_at_a_time);
+    if (!qt::add_recent_document(list, file, name, command))
+      log_warn("framework::qt", "could not add to {}", list.toStdString());
+  });
+}
+
+}  // namespace framework::qt

@@ -1,0 +1,418 @@
+#include "framework/qt/surface.h"
+
+#include <QCoreApplication>
+#include <QDropEvent>
+#include <QGuiApplication>
+#include <QMimeData>
+#include <QPainter>
+#include <QScreen>
+#include <QUrl>
+
+#include "framework/qt/keyboard.h"
+#include "framework/qt/placement.h"
+
+namespace framework::qt {
+namespace {
+
+/// Stands in for the framework once it has let go of a window.
+class Nobody final : public PlatformWindowClient {
+  void frame() override {}
+  void resized(Size, float) override {}
+  void moved() override {}
+  void activated(bool) override {}
+  void state_changed() override {}
+  void appearance_changed() override {}
+  bool should_close() override { return true; }
+  void closed() override {}
+  bool press(const PressEvent&) override { return false; }
+  bool release(const ReleaseEvent&) override { return false; }
+  bool move(const MoveEvent&) override { return false; }
+  bool leave() override { return false; }
+  bool wheel(const WheelEvent&) override { return false; }
+  bool pinch(const PinchEvent&) override { return false; }
+  bool touch(const TouchEvent&) override { return false; }
+  bool key_down(const KeyDownEvent&) override { return false; }
+  bool key_up(const KeyUpEvent&) override { return false; }
+  bool modifiers(const ModifiersEvent&) override { return false; }
+  bool files_dragged(const DraggedFiles&, Point) override { return false; }
+  void files_left() override {}
+  bool files_dropped(const DraggedFiles&, Point) override { return false; }
+  TextInputHandler* text_input() override { return nullptr; }
+  void commit_text(std::string_view) override {}
+  AccessTree access_tree() override { return {}; }
+  void access_request(uint64_t, const AccessRequest&) override {}
+  void accessibility_changed() override {}
+};
+
+PlatformWindowClient& nobody() {
+  static Nobody client;
+  return client;
+}
+
+bool paces_frames() {
+  // Wayland's compositor says when it wants the next frame; elsewhere a clock does.
+  static const bool paces = QGuiApplication::platformName().startsWith("wayland");
+  return paces;
+}
+
+DraggedFiles files_in(const QMimeData& data) {
+  DraggedFiles files;
+  for (const QUrl& url : data.urls())
+    if (url.isLocalFile()) files.paths.emplace_back(url.toLocalFile().toStdString());
+  return files;
+}
+
+Qt::Edges edges_of(ResizeEdge edge) {
+  switch (edge) {
+    case ResizeEdge::Top:
+      return Qt::TopEdge;
+    case ResizeEdge::TopRight:
+      return Qt::TopEdge | Qt::RightEdge;
+    case ResizeEdge::Right:
+      return Qt::RightEdge;
+    case ResizeEdge::BottomRight:
+      return Qt::BottomEdge | Qt::RightEdge;
+    case ResizeEdge::Bottom:
+      return Qt::BottomEdge;
+    case ResizeEdge::BottomLeft:
+      return Qt::BottomEdge | Qt::LeftEdge;
+    case ResizeEdge::Left:
+      return Qt::LeftEdge;
+    case ResizeEdge::TopLeft:
+      return Qt::TopEdge | Qt::LeftEdge;
+  }
+  return {};
+}
+
+}  // namespace
+
+Surface::Surface(const WindowOptions& options, PlatformWindowClient& client) : client_(&client) {
+  setSurfaceType(QSurface::RasterSurface);
+  auto flags =
+      Qt::Window | Qt::FramelessWindowHint | Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
+  if (options.minimizable) flags |= Qt::WindowMinimizeButtonHint;
+  if (options.resizable) flags |= Qt::WindowMaximizeButtonHint;
+  setFlags(flags);
+  setTitle(QString::fromStdString(options.title.str()));
+
+  normal_ = place_window(options);
+  setMinimumSize({qRound(options.minimum_size.width), qRound(options.minimum_size.height)});
+  if (!options.resizable) {
+    setMinimumSize(normal_.size());
+    setMaximumSize(normal_.size());
+  }
+  setGeometry(normal_);
+  if (options.maximized) setWindowStates(Qt::WindowMaximized);
+
+  connect(this, &QWindow::activeChanged, this, [this] {
+    if (std::exchange(told_active_, isActive()) == isActive()) return;
+    client_->activated(isActive());
+    access_.tell_focus();
+  });
+  connect(this, &QWindow::windowStateChanged, this, [this] { client_->state_changed(); });
+  connect(this, &QWindow::screenChanged, this, [this] { scale_may_have_changed(); });
+}
+
+Surface::~Surface() = default;
+
+void Surface::dismiss() {
+  client_ = &nobody();
+  frame_timer_.stop();
+  access_timer_.stop();
+  hide();
+  deleteLater();
+}
+
+// --- Size and place ------------------------------------------------------------------------------
+
+Size Surface::logical_size() const {
+  return {static_cast<float>(width()), static_cast<float>(height())};
+}
+
+bool Surface::is_maximized() const {
+  return windowStates() & (Qt::WindowMaximized | Qt::WindowFullScreen);
+}
+
+Bounds Surface::normal_bounds() const {
+  return to_bounds(is_maximized() ? normal_ : geometry());
+}
+
+void Surface::toggle_maximized() {
+  if (is_maximized()) {
+    setWindowStates(Qt::WindowNoState);
+    // Without a window manager nobody else restores the size.
+    if (QGuiApplication::platformName() == "offscreen") setGeometry(normal_);
+  } else {
+    remember_bounds();
+    setWindowStates(Qt::WindowMaximized);
+  }
+}
+
+void Surface::remember_bounds() {
+  // The new size of a window that is being maximised arrives before its new state.
+  if (!is_maximized() && screen() && geometry() != screen()->availableGeometry())
+    normal_ = geometry();
+}
+
+void Surface::resizeEvent(QResizeEvent*) {
+  remember_bounds();
+  told_scale_ = scale();
+  client_->resized(logical_size(), told_scale_);
+  request_frame();
+}
+
+void Surface::moveEvent(QMoveEvent*) {
+  remember_bounds();
+  client_->moved();
+}
+
+void Surface::scale_may_have_changed() {
+  if (told_scale_ == scale()) return;
+  told_scale_ = scale();
+  client_->resized(logical_size(), told_scale_);
+  request_frame();
+}
+
+// --- Frames --------------------------------------------------------------------------------------
+
+void Surface::request_frame() {
+  if (std::exchange(frame_requested_, true)) return;
+  if (isExposed()) schedule_frame();
+}
+
+void Surface::schedule_frame() {
+  if (paces_frames()) {
+    requestUpdate();
+  } else {
+    auto wait =
+        std::chrono::round<std::chrono::milliseconds>(next_frame_ - foundation::monotonic_now());
+    frame_timer_.start(std::max<int>(0, static_cast<int>(wait.count())), Qt::PreciseTimer, this);
+  }
+}
+
+void Surface::draw_frame() {
+  frame_timer_.stop();
+  frame_requested_ = false;
+  // Frames keep the display's beat: one that came late does not delay those after it.
+  double rate = screen() ? std::clamp(screen()->refreshRate(), 24.0, 360.0) : 60.0;
+  Duration interval(static_cast<int64_t>(1e9 / rate));
+  Instant now = foundation::monotonic_now();
+  next_frame_ = std::max(next_frame_ + interval, now + interval / 2);
+  if (next_frame_ > now + interval) next_frame_ = now + interval;
+  client_->frame();
+  text_input_changed();
+}
+
+void Surface::exposeEvent(QExposeEvent*) {
+  if (!isExposed()) return frame_timer_.stop();
+  scale_may_have_changed();
+  QSize size = this->size() * devicePixelRatio();
+  // Drawing here, and not a frame later, is what keeps a growing window free of flicker.
+  if (frame_requested_ || pixels_.size() != size) draw_frame();
+  if (!pixels_.isNull()) flush(pixels_.rect());
+}
+
+RenderTarget Surface::target() {
+  QSize size = this->size() * devicePixelRatio();
+  if (pixels_.size() != size) {
+    pixels_ = QImage(size, QImage::Format_ARGB32_Premultiplied);
+    pixels_.fill(Qt::transparent);
+  }
+  return {pixels_.bits(), pixels_.width(), pixels_.height(),
+          static_cast<int>(pixels_.bytesPerLine()), scale()};
+}
+
+void Surface::present(std::span<const Bounds> damage) {
+  QRegion region;
+  for (const Bounds& b : damage)
+    region +=
+        QRect(QPoint(static_cast<int>(std::floor(b.left())), static_cast<int>(std::floor(b.top()))),
+              QPoint(static_cast<int>(std::ceil(b.right())) - 1,
+                     static_cast<int>(std::ceil(b.bottom())) - 1));
+  flush(region & pixels_.rect());
+}
+
+void Surface::flush(const QRegion& device_pixels) {
+  if (!isExposed() || device_pixels.isEmpty()) return;
+  // The backing store counts logical pixels: with a fractional scale, take the ones around.
+  QRegion region;
+  double scale = devicePixelRatio();
+  for (const QRect& r : device_pixels)
+    region += QRect(QPoint(static_cast<int>(std::floor(r.left() / scale)),
+                           static_cast<int>(std::floor(r.top() / scale))),
+                    QPoint(static_cast<int>(std::ceil((r.right() + 1) / scale)) - 1,
+                           static_cast<int>(std::ceil((r.bottom() + 1) / scale)) - 1));
+  if (store_.size() != size()) store_.resize(size());
+  store_.beginPaint(region);
+  {
+    QPainter painter(store_.paintDevice());
+    painter.setCompositionMode(QPainter::CompositionMode_Source);
+    painter.scale(1 / painter.device()->devicePixelRatio(),
+                  1 / painter.device()->devicePixelRatio());
+    for (const QRect& r : device_pixels) painter.drawImage(r.topLeft(), pixels_, r);
+  }
+  store_.endPaint();
+  store_.flush(region);
+}
+
+// --- Moving and resizing by the pointer ----------------------------------------------------------
+
+void Surface::start_move() {
+  if (startSystemMove())
+    pointer_.taken_over();
+  else
+    dragged_ = Dragged{{}, QCursor::pos(), geometry()};
+}
+
+void Surface::start_resize(ResizeEdge edge) {
+  if (startSystemResize(edges_of(edge)))
+    pointer_.taken_over();
+  else
+    dragged_ = Dragged{edges_of(edge), QCursor::pos(), geometry()};
+}
+
+void Surface::follow_pointer() {
+  const auto& [edges, pointer, bounds] = *dragged_;
+  QPoint by = QCursor::pos() - pointer;
+  if (!edges) return setPosition(bounds.topLeft() + by);
+  QSize least = minimumSize();
+  QRect to = bounds;
+  if (edges & Qt::LeftEdge)
+    to.setLeft(std::min(to.left() + by.x(), to.right() + 1 - least.width()));
+  if (edges & Qt::RightEdge)
+    to.setRight(std::max(to.right() + by.x(), to.left() - 1 + least.width()));
+  if (edges & Qt::TopEdge) to.setTop(std::min(to.top() + by.y(), to.bottom() + 1 - least.height()));
+  if (edges & Qt::BottomEdge)
+    to.setBottom(std::max(to.bottom() + by.y(), to.top() - 1 + least.height()));
+  setGeometry(to);
+}
+
+// --- Events --------------------------------------------------------------------------------------
+
+bool Surface::event(QEvent* event) {
+  switch (event->type()) {
+    case QEvent::UpdateRequest:
+      if (frame_requested_) draw_frame();
+      return true;
+    case QEvent::Timer:
+      if (auto* timer = static_cast<QTimerEvent*>(event);
+          timer->timerId() == frame_timer_.timerId()) {
+        draw_frame();
+        return true;
+      } else if (timer->timerId() == access_timer_.timerId()) {
+        access_timer_.stop();
+        access_.update();
+        return true;
+      } else if (pointer_.timer(timer->timerId())) {
+        return true;
+      }
+      break;
+    case QEvent::Close:
+      // The framework removes the window itself, after this event.
+      event->ignore();
+      if (client_->should_close()) {
+        hide();
+        client_->closed();
+      }
+      return true;
+
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseMove:
+    case QEvent::MouseButtonRelease: {
+      if (dragged_ && event->type() == QEvent::MouseMove) {
+        follow_pointer();
+        return true;
+      }
+      dragged_.reset();
+      if (event->type() == QEvent::MouseButtonPress) input_method_.commit();
+      pointer_.mouse(*static_cast<QMouseEvent*>(event), logical_size());
+      return true;
+    }
+    case QEvent::MouseButtonDblClick:
+      return true;  // counted by us, from the presses
+    case QEvent::Enter:
+      pointer_.entered(point_of(static_cast<QEnterEvent*>(event)->position()),
+                       modifiers_of(QGuiApplication::keyboardModifiers()));
+      return true;
+    case QEvent::Leave:
+      pointer_.left();
+      return true;
+    case QEvent::Wheel:
+      pointer_.wheel(*static_cast<QWheelEvent*>(event));
+      return true;
+    case QEvent::NativeGesture:
+      pointer_.pinch(*static_cast<QNativeGestureEvent*>(event));
+      return true;
+    case QEvent::TouchBegin:
+    case QEvent::TouchUpdate:
+    case QEvent::TouchEnd:
+    case QEvent::TouchCancel:
+      pointer_.touch(*static_cast<QTouchEvent*>(event), *this);
+      event->accept();
+      return true;
+
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+      key(*static_cast<QKeyEvent*>(event));
+      text_input_changed();
+      return true;
+    case QEvent::InputMethodQuery:
+      input_method_.answer(*static_cast<QInputMethodQueryEvent*>(event));
+      return true;
+    case QEvent::InputMethod:
+      input_method_.receive(*static_cast<QInputMethodEvent*>(event));
+      event->accept();
+      text_input_changed();
+      return true;
+
+    case QEvent::DragEnter:
+    case QEvent::DragMove:
+    case QEvent::DragLeave:
+    case QEvent::Drop:
+      return drag(*event);
+    default:
+      break;
+  }
+  return QWindow::event(event);
+}
+
+void Surface::key(QKeyEvent& event) {
+  event.accept();
+  if (is_modifier_key(event.key())) {
+    client_->modifiers({modifiers_after(event)});
+  } else if (event.type() == QEvent::KeyRelease) {
+    if (!event.isAutoRepeat()) client_->key_up({stroke_of(event)});
+  } else if (!client_->key_down({stroke_of(event), event.isAutoRepeat()})) {
+    if (std::string text = text_of(event); !text.empty()) client_->commit_text(text);
+  }
+}
+
+void Surface::text_input_changed() {
+  if (isActive()) input_method_.catch_up();
+}
+
+void Surface::access_tree_changed() {
+  if (QAccessible::isActive() && !access_timer_.isActive()) access_timer_.start(0, this);
+}
+
+QAccessibleInterface* Surface::accessibleRoot() const {
+  return QAccessible::queryAccessibleInterface(const_cast<Surface*>(this));
+}
+
+bool Surface::drag(QEvent& event) {
+  if (event.type() == QEvent::DragLeave) {
+    client_->files_left();
+    return true;
+  }
+  auto& drop = static_cast<QDropEvent&>(event);
+  DraggedFiles files = files_in(*drop.mimeData());
+  Point position = point_of(drop.position());
+  bool taken = !files.paths.empty() &&
+               (event.type() == QEvent::Drop ? client_->files_dropped(files, position)
+                                             : client_->files_dragged(files, position));
+  drop.setDropAction(taken ? Qt::CopyAction : Qt::IgnoreAction);
+  drop.setAccepted(taken);
+  return true;
+}
+
+}  // namespace framework::qt

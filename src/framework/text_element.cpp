@@ -1,0 +1,177 @@
+#include <algorithm>
+
+#include "framework/container_node.h"
+#include "framework/elements.h"
+
+namespace framework {
+
+namespace {
+
+/// The part of a box that its padding and border leave.
+Bounds content_bounds(const Style& style, const Bounds& bounds, float rem) {
+  auto side = [&](const Length& padding, float border) {
+    return border + padding.resolve(bounds.size.width, rem).value_or(0);
+  };
+  return bounds.inset({side(style.padding_top, style.border_top),
+                       side(style.padding_right, style.border_right),
+                       side(style.padding_bottom, style.border_bottom),
+                       side(style.padding_left, style.border_left)});
+}
+
+/// The first character of `text` at `index`; damaged UTF-8 counts as single bytes.
+char32_t character_at(std::string_view text, size_t index) {
+  auto byte = [&](size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
+  char32_t first = byte(index);
+  if (first < 0xe0) return first;
+  if (first < 0xf0)
+    return (first & 0xf) << 12 | (byte(index + 1) & 0x3f) << 6 | (byte(index + 2) & 0x3f);
+  return (first & 7) << 18 | (byte(index + 1) & 0x3f) << 12 | (byte(index + 2) & 0x3f) << 6 |
+         (byte(index + 3) & 0x3f);
+}
+
+bool is_ideograph(char32_t c) {
+  return (c >= 0x2e80 && c < 0xa4d0) || (c >= 0xac00 && c < 0xd7b0) ||
+         (c >= 0xf900 && c < 0xfb00) || (c >= 0x20000 && c < 0x40000);
+}
+
+/// The widest piece that cannot wrap: a word, or an ideograph.
+float widest_word(const TextLayout& layout) {
+  float widest = 0;
+  for (const TextLayout::Row& row : layout.rows()) {
+    std::string_view text = row.line.text();
+    float start = 0;
+    bool in_word = false;
+    for (const ShapedGlyph& glyph : row.line.glyphs()) {
+      char32_t c = character_at(text, glyph.index);
+      bool space = c == ' ' || c == '\t' || c == 0x3000;
+      if (in_word && (space || is_ideograph(c))) {
+        widest = std::max(widest, std::abs(glyph.x - start));
+        in_word = false;
+      }
+      if (!space && !in_word) start = glyph.x, in_word = true;
+    }
+    if (in_word) widest = std::max(widest, std::abs(row.line.width() - start));
+  }
+  return std::min(widest, layout.size().width);
+}
+
+/// All text. A plain string as a child is one without a style.
+struct TextNode : ElementNode {
+  explicit TextNode(SharedString text) : text(std::move(text)) {}
+
+  LayoutId request_layout(Window& window) override {
+    TextSystem& system = app().text_system();
+    look = window.text_style();
+    float baseline = system.baseline_offset(system.resolve(look.font), look.size, look.line_height);
+    return window.request_measured_layout(
+        style(),
+        [this](std::optional<float> width, std::optional<float>, AvailableSize room, Window&) {
+          return measure(width ? AvailableSpace(*width) : room.width);
+        },
+        baseline);
+  }
+  virtual const Style& style() const {
+    static const Style none;
+    return none;
+  }
+  virtual std::span<const TextRun> runs() {
+    if (!whole) whole = look.run(text.size());
+    return {&*whole, 1};
+  }
+
+  Size measure(AvailableSpace room) {
+    if (!widest) widest = lay_out(std::nullopt)->size();
+    auto width = room.definite();
+    if (room.kind == AvailableSpace::Kind::MinContent) {
+      if (look.truncate) return {0, widest->height};
+      if (look.white_space == WhiteSpace::Wrap)
+        return {widest_word(*lay_out(std::nullopt)), widest->height};
+    }
+    // What fits without wrapping needs no second look.
+    if (!width || *width >= widest->width) return *widest;
+    return lay_out(width)->size();
+  }
+
+  const TextLayoutPtr& lay_out(std::optional<float> width) {
+    if (look.white_space == WhiteSpace::NoWrap && !look.truncate && look.align == TextAlign::Start)
+      width.reset();
+    // Boxes lie on whole pixels, which may take a part of one from the text: it does not wrap then.
+    if (width && widest && *width > widest->width - 1) width = std::max(*width, widest->width);
+    if (layout && laid_out_in == width) return layout;
+    laid_out_in = width;
+    WrapOptions options{width, look.line_height, look.align, look.max_lines, look.truncate};
+    layout = app().text_system().layout(text, look.size, runs(), options);
+    return layout;
+  }
+
+  void prepaint(const Bounds& bounds, Window&) override { lay_out(bounds.size.width); }
+  void paint(const Bounds& bounds, Window& window) override {
+    window.paint_text(*layout, bounds.origin);
+  }
+
+  SharedString text;
+  TextStyle look;
+  std::optional<TextRun> whole;
+  std::optional<Size> widest;
+  std::optional<float> laid_out_in;
+  TextLayoutPtr layout;
+};
+
+}  // namespace
+
+Element::Element(SharedString text)
+    : Element(static_cast<ElementNode*>(make_node<TextNode>(std::move(text)))) {}
+
+// --- Rich text -----------------------------------------------------------------------------------
+
+struct RichText::Node : TextNode {
+  using TextNode::TextNode;
+
+  const Style& style() const override { return own_style; }
+  std::span<const TextRun> runs() override {
+    if (all_runs.empty())
+      all_runs = merge_highlights(text.size(), look.run(text.size()), highlights);
+    return all_runs;
+  }
+
+  LayoutId request_layout(Window& window) override {
+    LayoutId box;
+    with_text_style_of(own_style, window, [&] { box = TextNode::request_layout(window); });
+    return box;
+  }
+  void prepaint(const Bounds& bounds, Window& window) override {
+    if (own_style.display == Display::None) return;
+    Bounds inside = content_bounds(own_style, bounds, window.rem_size());
+    origin = inside.origin;
+    lay_out(inside.size.width);
+    if (place) *place = {layout, origin};
+  }
+  void paint(const Bounds& bounds, Window& window) override {
+    if (own_style.hidden || own_style.display == Display::None) return;
+    paint_box(own_style, bounds, window, [&] { window.paint_text(*layout, origin); });
+  }
+
+  Style own_style;
+  std::vector<Highlight> highlights;
+  std::vector<TextRun> all_runs;
+  std::shared_ptr<Placed> place;
+  Point origin;
+};
+
+RichText::RichText(SharedString text) : node_(make_node<Node>(std::move(text))) {}
+RichText RichText::highlights(std::vector<Highlight> highlights) {
+  node_->highlights = std::move(highlights);
+  return *this;
+}
+RichText RichText::keep_layout(std::shared_ptr<Placed> place) {
+  node_->place = std::move(place);
+  return *this;
+}
+RichText::operator Element() const {
+  return Element(node_);
+}
+Style& RichText::style_ref() {
+  return node_->own_style;
+}
+
+}  // namespace framework
