@@ -29,6 +29,11 @@ if(KELVO_SANITIZE)
   add_compile_definitions(KELVO_SANITIZED)
 endif()
 
+option(KELVO_FUZZ "Build the fuzz targets with libFuzzer" OFF)
+if(KELVO_FUZZ)
+  add_compile_options(-fsanitize=fuzzer-no-link)
+endif()
+
 # Paths are taken relative to the source folder, so that clones and work trees serve each other.
 find_program(CCACHE ccache)
 if(CCACHE)

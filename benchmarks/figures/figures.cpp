@@ -64,7 +64,7 @@ int main(int argc, char** argv) {
   benchmark::Initialize(&argc, argv);
   if (benchmark::ReportUnrecognizedArguments(argc, argv)) return 2;
   Rows rows;
-  benchmark::RunSpecifiedBenchmarks(&rows);
+  if (measurements().empty()) benchmark::RunSpecifiedBenchmarks(&rows);
   for (auto function : measurements()) function();
   for (const auto& [name, row] : figures) print_row(name, row);
   return over_limit ? 1 : 0;

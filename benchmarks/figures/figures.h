@@ -27,7 +27,8 @@ inline constexpr double no_limit = std::numeric_limits<double>::infinity();
 /// Adds a row for something else than a time: memory, a file's size. The last value counts.
 void figure(std::string_view name, double value, std::string_view unit, double limit = no_limit);
 
-/// Runs `function` once, after the benchmarks. It measures in its own way and calls `figure`.
+/// For a program without benchmarks: runs `function`, which measures in its own way and calls
+/// `figure`.
 #define MEASURE(function) \
   [[maybe_unused]] const bool function##_is_known = add_measurement(function)
 bool add_measurement(void (*function)());

@@ -61,13 +61,21 @@ class PageTreeWalk {
   }
 
  private:
+  void add_page(const PageEntry& entry) {
+    tree_.index_of.try_emplace(entry.page.number, tree_.pages.size());
+    tree_.pages.push_back(entry);
+  }
+
   void visit(PageEntry entry) {
+    // A page may stand in the tree more than once; it is read once.
+    if (const auto known = tree_.index_of.find(entry.page.number); known != tree_.index_of.end())
+      return tree_.pages.push_back(tree_.pages[known->second]);
     const auto object = reader_.get_object(entry.page);
     const Dictionary* dictionary = object ? object->dictionary() : nullptr;
     if (!dictionary) {
       // Other readers count such a kid as a page, too: the pages behind it keep their numbers.
       tree_.damaged = true;
-      if (!add_lost_kids(entry) && entry.page != tree_.root) tree_.pages.push_back(entry);
+      if (!add_lost_kids(entry) && entry.page != tree_.root) add_page(entry);
       return;
     }
     if (const Object* box = dictionary->get("MediaBox"))
@@ -81,7 +89,7 @@ class PageTreeWalk {
     const Object* type = dictionary->get("Type");
     const Object* kids = dictionary->get("Kids");
     if (!kids || (type && type->is_name("Page"))) {
-      tree_.pages.push_back(entry);
+      add_page(entry);
       return;
     }
     if (!nodes_.insert(entry.page).second) {

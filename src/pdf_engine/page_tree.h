@@ -2,6 +2,7 @@
 
 #include <array>
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include "pdf_engine/reader.h"
@@ -32,8 +33,9 @@ struct PageEntry {
 
 struct PageTree {
   Reference root;
-  std::vector<PageEntry> pages;  ///< in document order
-  std::vector<Reference> nodes;  ///< the nodes that hold pages, the root first
+  std::vector<PageEntry> pages;                   ///< in document order
+  std::unordered_map<uint32_t, size_t> index_of;  ///< by the page's object number; its first place
+  std::vector<Reference> nodes;                   ///< the nodes that hold pages, the root first
   /// References inside the /Resources of nodes, which pages inherit.
   std::vector<Reference> inherited_resources;
   bool damaged = false;  ///< kids were left out: missing, not a dictionary, or met before

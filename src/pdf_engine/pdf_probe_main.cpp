@@ -35,7 +35,7 @@ int fail(std::string_view message) {
 }
 
 int info(const Arguments& arguments) {
-  const auto bytes = SourceBytes::read_file(arguments.files[0]);
+  const auto bytes = SourceBytes::map_file(arguments.files[0]);
   if (!bytes) return fail(bytes.error());
 
   Json report;

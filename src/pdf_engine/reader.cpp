@@ -20,7 +20,7 @@ using Kind = XrefEntry::Kind;
 constexpr size_t largest_object_stream = size_t{128} << 20;
 constexpr size_t most_cached_bytes = size_t{256} << 20;
 /// What a reader spends on hostile files before it gives up: bytes unpacked, bytes parsed in vain.
-constexpr size_t most_unpacked_bytes = size_t{2} << 30;
+constexpr size_t most_unpacked_bytes = size_t{1} << 30;
 constexpr size_t most_wasted_bytes = size_t{1} << 30;
 
 struct ObjectStream {
@@ -42,6 +42,7 @@ struct Reader::State {
   Strings strings = Strings::Decrypt;
   bool security_ready = false;
   bool repaired = false;
+  bool is_open = false;
   std::vector<Reference> found_object_streams;
   std::optional<Reference> found_catalog;
 
@@ -60,7 +61,10 @@ struct Reader::State {
                                             : read_in_object_stream(id, entry.stream);
     if (object || repaired || !loading.empty()) return object;
     log_info("pdf::reader", "{}; searching the file for its objects", object.error().message());
-    repair();
+    if (is_open)
+      repair_one(id.number);
+    else
+      repair();
     return get(id);
   }
 
@@ -137,8 +141,8 @@ struct Reader::State {
     const auto object = read_in_file({number, entry.generation}, entry.offset);
     if (!object || !object->is_stream) return nullptr;
     auto decoded = decode(*object, largest_object_stream);
+    unpacked_bytes += decoded ? decoded->data.size() : largest_object_stream;
     if (!decoded || !decoded->picture_filter.empty()) return nullptr;
-    unpacked_bytes += decoded->data.size();
 
     const Object count = resolve(*object->dictionary(), "N");
     const Object first = resolve(*object->dictionary(), "First");
@@ -178,6 +182,7 @@ struct Reader::State {
     if (object.is_stream) {
       const Object length = resolve(*object.dictionary(), "Length");
       span = find_stream_data(object.source, object.span.end, length.integer());
+      if (span && span->end == object.source.size()) wasted_bytes += span->size();
     }
     if (!span)
       return Err(error(ReadError::Kind::Missing, "the object is not a stream", object.id.number));
@@ -258,6 +263,26 @@ struct Reader::State {
     if (security_ready) add_objects_in_streams();
   }
 
+  /// Finds an object that is not where it should be. The others stay what they were, so that the
+  /// document does not change under whoever reads it: the search prefers what stands last in the
+  /// file, which may be an object given up long ago.
+  void repair_one(uint32_t lost) {
+    const xref::XrefTable stated = xref.table;
+    repair();
+    for (uint32_t number = 0; number < stated.end(); ++number) {
+      const XrefEntry entry = stated.get(number);
+      if (number == lost || entry.kind == Kind::None) continue;
+      Cursor cursor{data, entry.offset};
+      if (entry.kind == Kind::InUse &&
+          (entry.offset >= data.size() ||
+           parse::read_object_header(cursor) != Reference{number, entry.generation}))
+        continue;
+      xref.table.replace(number, entry);
+    }
+    object_streams.clear();
+    cached_bytes = 0;
+  }
+
   void add_objects_in_streams() {
     for (const Reference& id : found_object_streams) {
       const XrefEntry holder = xref.table.get(id.number);
@@ -333,6 +358,7 @@ Result<Reader, ReadError> Reader::open(SourceBytes data, OpenOptions options) {
   if (reader.is_encrypted() && state.strings == Strings::LeaveEncrypted) return reader;
   state.find_catalog();
   TRY(reader.catalog());
+  state.is_open = true;
   return reader;
 }
 

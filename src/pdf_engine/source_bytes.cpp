@@ -6,8 +6,8 @@
 #include <unistd.h>
 
 #include <cerrno>
-#include <cstdlib>
 #include <cstring>
+#include <utility>
 
 #include "foundation/fatal.h"
 
@@ -27,29 +27,39 @@ SourceBytes SourceBytes::own(std::string bytes) {
   return result;
 }
 
-Result<SourceBytes, std::string> SourceBytes::read_file(const std::filesystem::path& path) {
-  struct File {
-    int descriptor;
-    ~File() {
-      if (descriptor >= 0) close(descriptor);
-    }
-  } file{open(path.c_str(), O_RDONLY | O_CLOEXEC)};
+namespace {
+
+struct File {
+  int descriptor = -1;
+  size_t size = 0;
+
+  File() = default;
+  File(File&& other) noexcept : descriptor(std::exchange(other.descriptor, -1)), size(other.size) {}
+  ~File() {
+    if (descriptor >= 0) close(descriptor);
+  }
+};
+
+Result<File, std::string> open_file(const std::filesystem::path& path) {
+  File file;
+  file.descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC);
   struct stat status;
   if (file.descriptor < 0 || fstat(file.descriptor, &status) != 0)
     return Err(std::string(std::strerror(errno)));
   if (!S_ISREG(status.st_mode)) return Err(std::string("not a file"));
+  file.size = static_cast<size_t>(status.st_size);
+  return file;
+}
 
-  const size_t size = static_cast<size_t>(status.st_size);
-  // Large pages: touching a buffer for the first time costs more than reading into it.
-  constexpr size_t large_page = 2 << 20;
-  const size_t room = (size / large_page + 1) * large_page;
-  void* memory = size < large_page ? std::malloc(size + 1) : std::aligned_alloc(large_page, room);
-  std::shared_ptr<char> buffer(static_cast<char*>(memory), std::free);
+}  // namespace
+
+Result<SourceBytes, std::string> SourceBytes::read_file(const std::filesystem::path& path) {
+  const File file = TRY(open_file(path));
+  std::shared_ptr<char[]> buffer(new (std::nothrow) char[file.size + 1]);
   if (!buffer) return Err(std::string("the file is too large for the memory"));
-  if (size >= large_page) madvise(buffer.get(), room, MADV_HUGEPAGE);
   size_t filled = 0;
-  while (filled < size) {
-    const ssize_t count = read(file.descriptor, buffer.get() + filled, size - filled);
+  while (filled < file.size) {
+    const ssize_t count = read(file.descriptor, buffer.get() + filled, file.size - filled);
     if (count < 0 && errno == EINTR) continue;
     if (count < 0) return Err(std::string(std::strerror(errno)));
     if (count == 0) break;
@@ -58,6 +68,18 @@ Result<SourceBytes, std::string> SourceBytes::read_file(const std::filesystem::p
   SourceBytes result;
   result.view_ = {buffer.get(), filled};
   result.owner_ = std::move(buffer);
+  return result;
+}
+
+Result<SourceBytes, std::string> SourceBytes::map_file(const std::filesystem::path& path) {
+  const File file = TRY(open_file(path));
+  SourceBytes result;
+  if (file.size == 0) return result;
+  void* start = mmap(nullptr, file.size, PROT_READ, MAP_PRIVATE, file.descriptor, 0);
+  if (start == MAP_FAILED) return Err(std::string(std::strerror(errno)));
+  result.view_ = {static_cast<const char*>(start), file.size};
+  result.owner_ = std::shared_ptr<const void>(
+      start, [size = file.size](const void* mapped) { munmap(const_cast<void*>(mapped), size); });
   return result;
 }
 

@@ -28,6 +28,9 @@ class SourceBytes {
   static SourceBytes own(std::string bytes);
   /// Reads the whole file into memory, so that nobody can change the bytes underneath.
   static Result<SourceBytes, std::string> read_file(const std::filesystem::path& path);
+  /// Only what is touched is read. For a quick look alone: the program dies when somebody shortens
+  /// the file meanwhile.
+  static Result<SourceBytes, std::string> map_file(const std::filesystem::path& path);
 
   std::string_view view() const { return view_; }
   operator std::string_view() const { return view_; }

@@ -56,9 +56,11 @@ std::optional<Span> find_stream_data(std::string_view source, uint64_t position,
   if (!start) return std::nullopt;
   if (auto exact = exact_data(source, *start, length)) return exact;
 
-  size_t end = source.find("endstream", *start);
-  if (end == std::string_view::npos) end = source.find("endobj", *start);
-  if (end == std::string_view::npos) return Span{*start, source.size()};
+  // Beyond "endobj" it would be the end of another stream.
+  const size_t end_of_object = std::min(source.find("endobj", *start), source.size());
+  size_t end = source.substr(0, end_of_object).find("endstream", *start);
+  if (end == std::string_view::npos) end = end_of_object;
+  if (end == source.size()) return Span{*start, end};
   // One line end belongs to the keyword; what stands before it is data.
   if (end > *start && source[end - 1] == '\n') --end;
   if (end > *start && source[end - 1] == '\r') --end;
