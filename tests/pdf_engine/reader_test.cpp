@@ -6,6 +6,7 @@
 #include <regex>
 
 #include "pdf_engine/named_dests.h"
+#include "pdf_engine/outline_items.h"
 #include "pdf_engine/page_tree.h"
 #include "small_pdf.h"
 
@@ -174,6 +175,36 @@ TEST(PageTree, SurvivesDamage) {
   EXPECT_EQ(pages_of("[3 0 R 3 0 R]"), "2");
   EXPECT_EQ(pages_of("7"), "2 damaged") << "found by their /Parent";
   EXPECT_EQ(pages_of("[]"), "0");
+}
+
+TEST(PageTree, KnowsItsWrongCounts) {
+  auto objects = two_pages;
+  EXPECT_TRUE(page_count_fixes(open_pdf(small_pdf(objects)))->empty());
+  objects[1] = "<< /Type /Pages /Kids [3 0 R 5 0 R 4 0 R] /Count 2 >>";
+  objects.push_back("<< /Type /Pages /Kids [3 0 R 4 0 R] /Count 2.0 >>");
+  const auto fixes = page_count_fixes(open_pdf(small_pdf(objects)));
+  ASSERT_TRUE(fixes);
+  ASSERT_EQ(fixes->size(), 2u);
+  EXPECT_EQ((*fixes)[0].pages, 4);
+  EXPECT_EQ((*fixes)[1].pages, 2);
+  objects[4] = "<< /Type /Pages /Kids [2 0 R] >>";
+  EXPECT_FALSE(page_count_fixes(open_pdf(small_pdf(objects)))) << "a circle";
+}
+
+TEST(Outline, IsReadFromTopToBottom) {
+  const auto items = outline::read_outline_items(open_pdf(small_pdf({
+      "<< /Type /Catalog /Outlines 5 0 R /Pages 2 0 R >>",
+      two_pages[1],
+      two_pages[2],
+      two_pages[3],
+      "<< /First 6 0 R >>",
+      "<< /Title (One) /First 7 0 R /Next 8 0 R >>",
+      "<< /Title (Below) /Next 6 0 R >>",
+      "<< /Title <97> /Next 6 0 R >>",
+  })));
+  ASSERT_EQ(items.size(), 3u);
+  EXPECT_EQ(items[1].title, "Below");
+  EXPECT_EQ(items[2].title, "Š");
 }
 
 TEST(NamedDestinations, LeadToPages) {
