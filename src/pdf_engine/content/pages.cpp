@@ -164,7 +164,25 @@ EditResult apply(EngineState& state, EngineDocument& document, const RemoveCrop&
   return changed_pages(state, document, std::move(changes));
 }
 
+namespace {
+
+/// What other programs still open and a tree view can show.
+bool within_limits(const std::vector<OutlineItem>& items, size_t& count, int depth = 1) {
+  constexpr size_t most_items = 20000, longest_title = 2000;
+  constexpr int deepest = 63;
+  return std::ranges::all_of(items, [&](const OutlineItem& item) {
+    auto characters = std::ranges::count_if(item.title, [](char c) { return (c & 0xc0) != 0x80; });
+    return ++count <= most_items && static_cast<size_t>(characters) <= longest_title &&
+           depth <= deepest && within_limits(item.children, count, depth + 1);
+  });
+}
+
+}  // namespace
+
 EditResult apply(EngineState&, EngineDocument& document, const EditOutline& edit) {
+  size_t count = 0;
+  if (!within_limits(edit.items, count) || (document.outline && *document.outline == edit.items))
+    return Err(EngineError(Kind::NotApplicable));
   std::vector<PageEdit> changes{
       SetOutline{document.outline, std::make_shared<const std::vector<OutlineItem>>(edit.items)}};
   TRY(apply_page_edits(document, changes));

@@ -91,6 +91,8 @@ struct OutlineItem {
   std::string title_as_read;  ///< by which the engine knows whether it was renamed
   std::vector<OutlineItem> children;
   bool stored = true;  ///< false: made here, not in the file
+
+  bool operator==(const OutlineItem&) const = default;
 };
 
 }  // namespace pdf_editor::engine

@@ -4,6 +4,7 @@
 #include "pdf_engine/save/page_fingerprint.h"
 #include "pdf_engine/save/page_order.h"
 #include "pdf_engine/save/write_checked.h"
+#include "pdf_engine/save/write_outline.h"
 
 namespace pdf_editor::save {
 
@@ -79,6 +80,8 @@ Result<void, EngineError> write_document(const EngineDocument& document,
     auto shown = TRY(LoadedPdf::load(bytes, document.password));
     expected = TRY(page_fingerprints(shown, &order));
   }
+  if (document.outline)
+    bytes = TRY(write_outline(bytes, document.password, *document.outline, *document.pages));
   if (!is_file_order(order, document.pdf.page_count()))
     bytes = TRY(apply_page_order(bytes, document.password, order));
 

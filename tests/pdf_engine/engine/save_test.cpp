@@ -86,6 +86,33 @@ TEST_F(Saving, KeepsWhatRefersToThePages) {
   EXPECT_THAT(pdf::text_of(reader, {1, 0}), HasSubstr("/Fields [18 0 R]"));
 }
 
+TEST_F(Saving, WritesEditedBookmarks) {
+  auto document = open();
+  auto items = need(engine.outline(document.document).wait());
+  OutlineItem last = std::move(items.back());
+  items.resize(2);
+  items[0].title = "Première";
+  items[1].children = {std::move(last),
+                       {.page_id = page(document, 2), .title = "New", .stored = false}};
+  need(engine.apply_edit(document.document, EditOutline{items}).wait());
+  EXPECT_EQ(engine.apply_edit(document.document, EditOutline{items}).wait().error(),
+            EngineError::Kind::NotApplicable);
+  need(engine.apply_edit(document.document, MovePages{{Place::Start}, {page(document, 3)}}).wait());
+  need(engine.save(document.document).wait());
+  expect_sound(file);
+
+  auto reopened = open();
+  EXPECT_THAT(bookmarks(reopened), ElementsAre("Première: 2", "To 2: 3"));
+  auto children = need(engine.outline(reopened.document).wait())[1].children;
+  ASSERT_EQ(children.size(), 2u);
+  EXPECT_EQ(children[0].page_id, page(reopened, 0));
+  EXPECT_EQ(children[1].page_id, page(reopened, 3));
+
+  need(engine.apply_edit(reopened.document, EditOutline{}).wait());
+  need(engine.save(reopened.document).wait());
+  EXPECT_THAT(bookmarks(open()), ElementsAre());
+}
+
 TEST_F(Saving, AddsMarksAfterTheOldBytes) {
   const std::string before = read_file(file);
   auto document = open();
