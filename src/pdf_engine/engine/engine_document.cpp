@@ -102,12 +102,24 @@ Result<FPDF_PAGE, EngineError> EngineDocument::page(uint32_t engine_page) {
     std::rotate(cached, cached + 1, cached_pages_.end());
     return cached_pages_.back().page.get();
   }
-  PdfiumPage page(pdfium.FPDF_LoadPage(pdf.document.get(), static_cast<int>(engine_page)));
+  FPDF_FORMHANDLE fields = form();
+  FPDF_PAGE page = pdfium.FPDF_LoadPage(pdf.document.get(), static_cast<int>(engine_page));
   if (!page) return Err(EngineError::failed("the page could not be read"));
   constexpr size_t most_pages = 8;
   if (cached_pages_.size() == most_pages) cached_pages_.erase(cached_pages_.begin());
-  cached_pages_.push_back({engine_page, std::move(page)});
-  return cached_pages_.back().page.get();
+  cached_pages_.push_back({engine_page, {page, ClosePage{fields}}});
+  return page;
+}
+
+FPDF_FORMHANDLE EngineDocument::form() {
+  if (!form_) {
+    form_callbacks_.version = 1;
+    form_.emplace(
+        pdfium.FPDF_GetFormType(pdf.document.get()) == 0
+            ? nullptr
+            : pdfium.FPDFDOC_InitFormFillEnvironment(pdf.document.get(), &form_callbacks_));
+  }
+  return form_->get();
 }
 
 void EngineDocument::forget_page(uint32_t engine_page) {
@@ -116,6 +128,7 @@ void EngineDocument::forget_page(uint32_t engine_page) {
 
 void EngineDocument::replace_pdf(LoadedPdf replacement) {
   cached_pages_.clear();
+  form_.reset();
   pdf.document.reset();
   pdf = std::move(replacement);
 }

@@ -79,6 +79,8 @@ class EngineDocument {
 
   /// A loaded page by its engine number. The last eight used stay loaded.
   Result<FPDF_PAGE, EngineError> page(uint32_t engine_page);
+  /// What draws the form fields over the pages; null for a document without a form.
+  FPDF_FORMHANDLE form();
   /// The page is loaded anew at its next use.
   void forget_page(uint32_t engine_page);
   void forget_all_pages() { cached_pages_.clear(); }
@@ -119,10 +121,20 @@ class EngineDocument {
   EditedOutline outline;
 
  private:
+  /// The form looks at a page once more before it goes.
+  struct ClosePage {
+    FPDF_FORMHANDLE form = nullptr;
+    void operator()(FPDF_PAGE page) const {
+      if (form) pdfium.FORM_OnBeforeClosePage(page, form);
+      pdfium.FPDF_ClosePage(page);
+    }
+  };
   struct CachedPage {
     uint32_t engine_page;
-    PdfiumPage page;
+    std::unique_ptr<std::remove_pointer_t<FPDF_PAGE>, ClosePage> page;
   };
+  FPDF_FORMFILLINFO form_callbacks_{};  // PDFium keeps its address
+  std::optional<PdfiumForm> form_;
   std::vector<CachedPage> cached_pages_;  // least recently used first
   bool content_is_prepared_ = false;
 };

@@ -19,6 +19,7 @@ template <class Handle, auto close>
 using PdfiumHandle = std::unique_ptr<std::remove_pointer_t<Handle>, PdfiumClose<close>>;
 
 using PdfiumDocument = PdfiumHandle<FPDF_DOCUMENT, &Pdfium::FPDF_CloseDocument>;
+using PdfiumForm = PdfiumHandle<FPDF_FORMHANDLE, &Pdfium::FPDFDOC_ExitFormFillEnvironment>;
 using PdfiumPage = PdfiumHandle<FPDF_PAGE, &Pdfium::FPDF_ClosePage>;
 using PdfiumTextPage = PdfiumHandle<FPDF_TEXTPAGE, &Pdfium::FPDFText_ClosePage>;
 using PdfiumBitmap = PdfiumHandle<FPDF_BITMAP, &Pdfium::FPDFBitmap_Destroy>;

@@ -38,10 +38,13 @@ Reply<PageBitmap> render_page(EngineState& state, DocumentId id, const RenderReq
       static_cast<int>(window.width), static_cast<int>(window.height), FPDFBitmap_BGRx,
       picture.pixels.data(), static_cast<int>(4 * window.width)));
   if (!bitmap) return Err(EngineError::failed("no picture could be made"));
-  pdfium.FPDF_RenderPageBitmap(bitmap.get(), page, -static_cast<int>(window.x),
-                               -static_cast<int>(window.y), static_cast<int>(request.target_width),
-                               static_cast<int>(request.target_height), 0,
-                               FPDF_ANNOT | (request.print_mode ? FPDF_PRINTING : 0));
+  const int x = -static_cast<int>(window.x), y = -static_cast<int>(window.y);
+  const int width = static_cast<int>(request.target_width);
+  const int height = static_cast<int>(request.target_height);
+  const int flags = FPDF_ANNOT | (request.print_mode ? FPDF_PRINTING : 0);
+  pdfium.FPDF_RenderPageBitmap(bitmap.get(), page, x, y, width, height, 0, flags);
+  if (FPDF_FORMHANDLE form = document->form())
+    pdfium.FPDF_FFLDraw(form, bitmap.get(), page, x, y, width, height, 0, flags);
   return picture;
 }
 

@@ -3,6 +3,7 @@
 #include "pdf_engine/save/file_comparison.h"
 #include "pdf_engine/save/page_fingerprint.h"
 #include "pdf_engine/save/page_order.h"
+#include "pdf_engine/save/usage_rights.h"
 #include "pdf_engine/save/write_checked.h"
 #include "pdf_engine/save/write_outline.h"
 
@@ -82,6 +83,7 @@ Result<void, EngineError> write_document(const EngineDocument& document,
   }
   if (document.outline)
     bytes = TRY(write_outline(bytes, document.password, *document.outline, *document.pages));
+  if (auto without = remove_usage_rights(bytes, document.password)) bytes = std::move(*without);
   if (!is_file_order(order, document.pdf.page_count()))
     bytes = TRY(apply_page_order(bytes, document.password, order));
 
