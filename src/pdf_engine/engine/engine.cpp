@@ -161,6 +161,12 @@ Ticket<std::string> Engine::plain_text(DocumentId document, PageSelector page) c
   });
 }
 
+Ticket<StyledText> Engine::styled_text(DocumentId document, PageSelector page) const {
+  return submit<StyledText>(Priority::Now, [=](EngineState& state, const EngineRequest&) {
+    return jobs::styled_text(state, document, page);
+  });
+}
+
 Ticket<std::vector<PageLink>> Engine::page_links(DocumentId document, PageSelector page) const {
   return submit<std::vector<PageLink>>(Priority::Now,
                                        [=](EngineState& state, const EngineRequest&) {

@@ -10,6 +10,7 @@
 #include "pdf_engine/engine/edits.h"
 #include "pdf_engine/engine/requests.h"
 #include "pdf_engine/engine/snapshot.h"
+#include "pdf_engine/engine/styled_text.h"
 #include "pdf_engine/engine/text_compare.h"
 #include "pdf_engine/engine/ticket.h"
 
@@ -66,6 +67,8 @@ class Engine {
   Ticket<PageText> page_text(DocumentId document, PageSelector page) const;
   /// The same text without the places of its characters, which take longer.
   Ticket<std::string> plain_text(DocumentId document, PageSelector page) const;
+  /// Lines with fonts, sizes and styles, and the boxes of everything on the page.
+  Ticket<StyledText> styled_text(DocumentId document, PageSelector page) const;
   Ticket<std::vector<PageLink>> page_links(DocumentId document, PageSelector page) const;
   Ticket<std::vector<OutlineItem>> outline(DocumentId document) const;
   /// Hits in the order of the pages. An empty or blank text finds nothing.

@@ -24,6 +24,7 @@ Reply<uint32_t> export_pictures(EngineState& state, const EngineRequest& request
 
 Reply<PageText> page_text(EngineState& state, DocumentId id, const PageSelector& page);
 Reply<std::string> plain_text(EngineState& state, DocumentId id, const PageSelector& page);
+Reply<StyledText> styled_text(EngineState& state, DocumentId id, const PageSelector& page);
 Reply<std::vector<SearchHit>> find_text(EngineState& state, const EngineRequest& request,
                                         DocumentId id, const SearchQuery& query);
 Reply<std::vector<PageKey>> pages_without_text(EngineState& state, const EngineRequest& request,

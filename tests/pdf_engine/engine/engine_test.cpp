@@ -77,6 +77,36 @@ TEST(Engine, FindsTextWhereItIsShown) {
   EXPECT_EQ(need(engine.pages_without_text(document.document).wait()).size(), 4u);
 }
 
+TEST(Engine, TellsWhatTextLooksLike) {
+  auto text = [](std::string_view content) {
+    return fmt::format("<< /Length {} >>\nstream\n{}\nendstream", content.size(), content);
+  };
+  Engine engine = test_engine();
+  auto document =
+      need(engine
+               .open_bytes(pdf::small_pdf({
+                   "<< /Type /Catalog /Pages 2 0 R >>",
+                   "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+                   "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 400 600] /Contents 4 0 R "
+                   "/Resources << /Font << /R 5 0 R /B 6 0 R >> >> >>",
+                   text("BT /R 20 Tf 50 500 Td (plain ) Tj /B 20 Tf (bold) Tj "
+                        "/R 10 Tf 0 2 -2 0 200 100 Tm (up) Tj ET 10 20 30 40 re f"),
+                   "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
+                   "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold >>",
+               }))
+               .wait());
+  auto styled = need(engine.styled_text(document.document, 0u).wait());
+  EXPECT_THAT(styled.fonts, ElementsAre("Helvetica", "Helvetica-Bold"));
+  EXPECT_EQ(styled.object_boxes.size(), 4u);
+  EXPECT_EQ(styled.object_boxes.back(), (Rect{10, 540, 30, 40}));
+  auto runs = styled.runs();
+  ASSERT_GE(runs.size(), 3u);
+  EXPECT_EQ(runs[0].text, "plain ");
+  EXPECT_EQ(runs[1].text, "bold");
+  EXPECT_TRUE(runs[1].bold && !runs[0].bold);
+  EXPECT_NEAR(runs[2].size, 20, 0.1) << "text that runs upwards";
+}
+
 /// Keeps the engine thread busy until it is released.
 Ticket<void> block(const Engine& engine, std::latch& started, std::latch& release) {
   auto ticket = engine.submit<void>(
