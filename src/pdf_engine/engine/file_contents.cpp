@@ -14,16 +14,13 @@ namespace {
 
 using Kind = EngineError::Kind;
 
-/// PDFium needs a hundred times as long for the pages of a long document. Where the two could see
+/// PDFium needs several times as long for the pages of a long document. Where the two could see
 /// different pages, it is asked all the same.
-std::vector<PageSize> page_sizes(const pdf::SourceBytes& bytes, const std::string& password) {
-  auto reader = pdf::Reader::open(bytes, {.password = password});
-  if (!reader || reader->was_repaired()) return {};
-  auto tree = pdf::read_page_tree(*reader);
-  if (!tree || tree->damaged) return {};
+std::vector<PageSize> page_sizes(const pdf::Reader& reader, const pdf::PageTree& tree) {
+  if (reader.was_repaired() || tree.damaged) return {};
   std::vector<PageSize> sizes;
-  sizes.reserve(tree->pages.size());
-  for (const auto& page : tree->pages) {
+  sizes.reserve(tree.pages.size());
+  for (const auto& page : tree.pages) {
     pdf::Rect box = visible_box(page);
     auto width = static_cast<float>(box.width()), height = static_cast<float>(box.height());
     if (page.rotate.value_or(0) / 90 % 2 != 0) std::swap(width, height);
@@ -59,14 +56,24 @@ Result<FileContents, EngineError> FileContents::read(const std::filesystem::path
   if (stamp->size > largest_in_memory) return FileContents{.stamp = stamp};
   auto bytes = pdf::SourceBytes::read_file(path);
   if (!bytes) return Err(EngineError(Kind::ReadFailed, bytes.error()));
-  auto contents = of(std::move(*bytes), password);
+  auto contents = TRY(of(std::move(*bytes), password));
   contents.stamp = stamp;
   return contents;
 }
 
-FileContents FileContents::of(pdf::SourceBytes bytes, const std::string& password) {
+Result<FileContents, EngineError> FileContents::of(pdf::SourceBytes bytes,
+                                                   const std::string& password) {
+  using enum pdf::ReadError::Kind;
   FileContents contents{.bytes = std::move(bytes)};
-  contents.sizes = page_sizes(contents.bytes, password);
+  auto reader = pdf::Reader::open(contents.bytes, {.password = password});
+  // Some files in which there is nothing to find would keep PDFium busy for hours.
+  if (!reader && (reader.error().kind == NotAPdf || reader.error().kind == Damaged))
+    return Err(EngineError(Kind::NotPdf));
+  if (reader) {
+    auto tree = pdf::read_page_tree(*reader);
+    if (!tree) return Err(EngineError(Kind::NoPages));
+    contents.sizes = page_sizes(*reader, *tree);
+  }
   contents.has_signatures = contents.bytes.view().find("/ByteRange") != std::string_view::npos;
   return contents;
 }

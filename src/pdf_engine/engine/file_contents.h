@@ -40,6 +40,7 @@ struct FileStamp {
 
 /// What can be learned of a file without PDFium, and so on any thread: the engine goes on with its
 /// work while a large file is read from a slow disk.
+/// A file that is no PDF document is refused here.
 struct FileContents {
   pdf::SourceBytes bytes;       ///< empty for a file that is too large to be kept in memory
   std::vector<PageSize> sizes;  ///< of all pages; empty when PDFium must tell them
@@ -48,7 +49,7 @@ struct FileContents {
 
   static Result<FileContents, EngineError> read(const std::filesystem::path& path,
                                                 const std::string& password);
-  static FileContents of(pdf::SourceBytes bytes, const std::string& password);
+  static Result<FileContents, EngineError> of(pdf::SourceBytes bytes, const std::string& password);
 };
 
 }  // namespace pdf_editor::engine

@@ -36,7 +36,8 @@ Reply<DocumentSnapshot> open_document(EngineState& state, FileContents contents,
 Reply<DocumentSnapshot> open_bytes(EngineState& state, std::string pdf,
                                    std::optional<std::string> password) {
   if (pdf.empty()) return Err(EngineError(Kind::NotPdf));
-  auto contents = FileContents::of(pdf::SourceBytes::own(std::move(pdf)), password.value_or(""));
+  auto contents =
+      TRY(FileContents::of(pdf::SourceBytes::own(std::move(pdf)), password.value_or("")));
   auto document = TRY(load(contents, {}, std::move(password)));
   return state.snapshot(TRY(state.add(std::move(document), contents.sizes)));
 }
