@@ -22,7 +22,7 @@ void beside_other_tools() {
           {{"cp", file, folder + "/copy.pdf"}, {"sync", folder + "/copy.pdf"}}, 4);
   compare("rewrite", {{probe, "rewrite", file, out}},
           {{"qpdf", "--stream-data=preserve", file, folder + "/qpdf.pdf"}}, 1);
-  if (!getenv("KEEP")) std::filesystem::remove_all(folder);
+  std::filesystem::remove_all(folder);
 }
 MEASURE(beside_other_tools);
 

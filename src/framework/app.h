@@ -62,7 +62,7 @@ class App {
   virtual Subscription on_action(TypeId type, std::function<void(const AnyAction&)> f) = 0;
   template <class A, class F>
   Subscription on_action(F f) {
-    return on_action(type_id<A>(), [f = std::move(f)](const AnyAction& action) {
+    return on_action(type_id<A>(), [f = std::move(f)](const AnyAction& action) mutable {
       detail::call_with(f, action.as<A>());
     });
   }

@@ -7,15 +7,21 @@
 
 namespace framework {
 
+namespace {
+float unit(float value) {  // NaN becomes 0
+  return value > 0 ? std::min(value, 1.f) : 0;
+}
+}  // namespace
+
 Rgba to_rgba(Hsla color) {
-  float h = color.h - std::floor(color.h);
-  float s = std::clamp(color.s, 0.f, 1.f), l = std::clamp(color.l, 0.f, 1.f);
+  float h = std::isfinite(color.h) ? color.h - std::floor(color.h) : 0;
+  float s = unit(color.s), l = unit(color.l);
   float chroma = s * std::min(l, 1 - l);
   auto channel = [&](float n) {
     float k = std::fmod(n + h * 12, 12.f);
     return l - chroma * std::max(-1.f, std::min({k - 3, 9 - k, 1.f}));
   };
-  return {channel(0), channel(8), channel(4), std::clamp(color.a, 0.f, 1.f)};
+  return {channel(0), channel(8), channel(4), unit(color.a)};
 }
 
 Hsla to_hsla(Rgba color) {

@@ -63,78 +63,78 @@ Container column() {
 
 // --- Phases --------------------------------------------------------------------------------------
 
-LayoutId ContainerNode::request_layout(Window& window) {
+LayoutId BoxNode::request_layout(Window& window) {
   scroller.x |= style.overflow_x == Overflow::Scroll;
   scroller.y |= style.overflow_y == Overflow::Scroll;
   if (scroller) on();
   is_known_ = reactions || !own_id.empty() || style.has(Style::Property::cursor);
   if (is_known_) window.begin_layout(place_, own_id, reactions.get(), style);
   if (scroller) scroller.attach(window, place_.key, *reactions);
-
-  if (style.display == Display::None) {
+  if (style.display == Display::None)
     box_ = window.request_layout(style, {});
-  } else {
-    with_text_style_of(style, window, [&] {
-      LayoutId few[32];
-      LayoutId* boxes = few;
-      if (scroller || children.size() > std::size(few)) {
-        child_boxes_.resize(children.size());
-        boxes = child_boxes_.data();
-      }
-      for (size_t i = 0; i < children.size(); ++i) boxes[i] = children[i].request_layout(window);
-      box_ = window.request_layout(style, {boxes, children.size()});
-    });
-  }
+  else
+    with_text_style_of(style, window, [&] { box_ = request_content(window); });
   if (is_known_) window.end_element();
   return box_;
 }
 
-void ContainerNode::prepaint(const Bounds& bounds, Window& window) {
+void BoxNode::prepaint(const Bounds& bounds, Window& window) {
   if (style.display == Display::None) return;
   if (is_known_) window.begin_prepaint(place_, std::move(reactions), bounds, style);
-  if (on_layout) on_layout(bounds, window);
-  with_text_style_of(style, window, [&] { prepaint_content(bounds, window); });
+  with_text_style_of(style, window, [&] {
+    if (clips())
+      window.with_content_mask(inner_mask(style, bounds),
+                               [&] { prepaint_content(bounds, window); });
+    else
+      prepaint_content(bounds, window);
+  });
   if (is_known_) window.end_element();
 }
 
-void ContainerNode::prepaint_content(const Bounds& bounds, Window& window) {
-  auto prepaint_children = [&] {
-    for (Element& child : children) child.prepaint(window);
-  };
-  if (style.overflow_x == Overflow::Visible && style.overflow_y == Overflow::Visible) {
-    prepaint_children();
-    return;
-  }
-  ContentMask mask = inner_mask(style, bounds);
-  window.with_content_mask(mask, [&] {
-    if (!scroller) return prepaint_children();
-    const Bounds& view = mask.bounds;
-    Point offset = scroller.update(view, window.content_size(box_), [&](size_t child) {
-      if (child >= child_boxes_.size()) return Bounds();
-      return window.layout_bounds(child_boxes_[child]).moved(-view.origin);
-    });
-    window.with_offset(offset, [&] {
-      if (auto* kept = dynamic_cast<ContainerScroll*>(scroller.handle->state().get())) {
-        kept->children.clear();
-        for (LayoutId child : child_boxes_) kept->children.push_back(window.layout_bounds(child));
-      }
-      prepaint_children();
-    });
-    scroller.follow_reveal(window, view);
-  });
-}
-
-void ContainerNode::paint(const Bounds& bounds, Window& window) {
+void BoxNode::paint(const Bounds& bounds, Window& window) {
   if (style.display == Display::None) return;
   if (is_known_) window.begin_paint(place_, style);
   if (!style.hidden) {
-    paint_box(style, bounds, window, [&] {
-      with_text_style_of(style, window, [&] {
-        for (Element& child : children) child.paint(window);
-      });
-    });
+    paint_box(style, bounds, window,
+              [&] { with_text_style_of(style, window, [&] { paint_content(window); }); });
   }
   if (is_known_) window.end_element();
+}
+
+LayoutId ContainerNode::request_content(Window& window) {
+  LayoutId few[32];
+  LayoutId* boxes = few;
+  if (scroller || children.size() > std::size(few)) {
+    child_boxes_.resize(children.size());
+    boxes = child_boxes_.data();
+  }
+  for (size_t i = 0; i < children.size(); ++i) boxes[i] = children[i].request_layout(window);
+  return window.request_layout(style, {boxes, children.size()});
+}
+
+void ContainerNode::prepaint_content(const Bounds& bounds, Window& window) {
+  if (on_layout) on_layout(bounds, window);
+  if (!scroller) {
+    for (Element& child : children) child.prepaint(window);
+    return;
+  }
+  Bounds view = inner_mask(style, bounds).bounds;
+  Point offset = scroller.update(view, window.content_size(box_), [&](size_t child) {
+    if (child >= child_boxes_.size()) return Bounds();
+    return window.layout_bounds(child_boxes_[child]).moved(-view.origin);
+  });
+  window.with_offset(offset, [&] {
+    if (ContainerScroll* kept = scroller.own_state()) {
+      kept->children.clear();
+      for (LayoutId child : child_boxes_) kept->children.push_back(window.layout_bounds(child));
+    }
+    for (Element& child : children) child.prepaint(window);
+  });
+  scroller.follow_reveal(window, view);
+}
+
+void ContainerNode::paint_content(Window& window) {
+  for (Element& child : children) child.paint(window);
 }
 
 // --- The look of a box ---------------------------------------------------------------------------
@@ -149,6 +149,16 @@ ContentMask inner_mask(const Style& style, const Bounds& bounds) {
            inside(style.radii.top_right, border.top, border.right),
            inside(style.radii.bottom_right, border.bottom, border.right),
            inside(style.radii.bottom_left, border.bottom, border.left)}};
+}
+
+Bounds content_area(const Style& style, const Bounds& bounds, float rem) {
+  auto side = [&](const Length& padding, float border) {
+    return border + padding.resolve(bounds.size.width, rem).value_or(0);
+  };
+  return bounds.inset({side(style.padding_top, style.border_top),
+                       side(style.padding_right, style.border_right),
+                       side(style.padding_bottom, style.border_bottom),
+                       side(style.padding_left, style.border_left)});
 }
 
 void paint_box(const Style& style, const Bounds& bounds, Window& window,

@@ -40,31 +40,32 @@ struct DragPayload {
 
 namespace detail {
 
-template <class E>
-using Listener = std::function<void(const E&, Window&)>;
+/// The pointer has come over an element, or left it.
+struct HoverChange {
+  bool inside = false;
+};
+/// A ClickEvent of the middle or right button.
+struct OtherClick : ClickEvent {};
 
 /// Everything a container can react to; made only when something is set.
 struct Interactivity {
-  template <class E>
-  struct Entry {
-    Phase phase;
-    PointerButton button;  ///< None: any
-    Listener<E> run;
+  struct Listener {
+    TypeId event = nullptr;  ///< of input.h, or one of those above
+    Phase phase = Phase::Bubble;
+    PointerButton button = PointerButton::None;  ///< None: any
+    bool outside = false;                        ///< hears it when the pointer is elsewhere
+    std::function<void(const void*, Window&)> run;
   };
-  std::vector<Entry<PressEvent>> press;
-  std::vector<Entry<ReleaseEvent>> release;
-  std::vector<Entry<MoveEvent>> move;
-  std::vector<Entry<WheelEvent>> wheel;
-  std::vector<Entry<PinchEvent>> pinch;
-  std::vector<Entry<TouchEvent>> touch;
-  std::vector<Entry<KeyDownEvent>> key_down;
-  std::vector<Entry<KeyUpEvent>> key_up;
-  std::vector<Entry<ModifiersEvent>> modifiers;
-  std::vector<Listener<PressEvent>> press_outside;
-  std::vector<Listener<ReleaseEvent>> release_outside;
-  std::vector<Listener<ClickEvent>> click;
-  std::vector<Listener<ClickEvent>> other_click;  ///< middle and right button
-  std::function<void(bool hovered, Window&)> hover_changed;
+  std::vector<Listener> listeners;
+
+  /// `f` takes (const E&, Window&), only the event, or nothing.
+  template <class E, class F>
+  Listener& listen(F f) {
+    auto run = [f = std::move(f)](const void* event, Window& window) mutable {
+      call_with(f, *static_cast<const E*>(event), window);
+    };
+    return listeners.emplace_back(Listener{.event = type_id<E>(), .run = std::move(run)});
+  }
 
   struct ActionEntry {
     Phase phase;
@@ -103,8 +104,7 @@ struct Interactivity {
   bool ignores_pointer = false;
   WindowArea area = WindowArea::None;
 
-  std::optional<AccessNode> access;
-  std::function<void(const AccessRequest&, Window&)> access_request;
+  std::unique_ptr<AccessNode> access;
 };
 
 }  // namespace detail
@@ -119,39 +119,33 @@ class Interactive {
   /// elements in lists and conditions an id.
   Self id(ElementId id) { return self().set_id(std::move(id)), self(); }
 
-  Self on_click(auto f) { return add(on().click, std::move(f)); }
+  Self on_click(auto f) { return add<ClickEvent>(std::move(f)); }
   /// A click with the middle or right button.
-  Self on_other_click(auto f) { return add(on().other_click, std::move(f)); }
-  Self on_press(auto f) { return add(on().press, std::move(f), PointerButton::Left); }
-  Self on_press(PointerButton button, auto f) { return add(on().press, std::move(f), button); }
-  Self on_any_press(auto f) { return add(on().press, std::move(f)); }
-  Self on_release(auto f) { return add(on().release, std::move(f), PointerButton::Left); }
-  Self on_release(PointerButton button, auto f) { return add(on().release, std::move(f), button); }
-  Self on_move(auto f) { return add(on().move, std::move(f)); }
-  Self on_wheel(auto f) { return add(on().wheel, std::move(f)); }
-  Self on_pinch(auto f) { return add(on().pinch, std::move(f)); }
-  Self on_touch(auto f) { return add(on().touch, std::move(f)); }
-  Self on_key_down(auto f) { return add(on().key_down, std::move(f)); }
-  Self on_key_up(auto f) { return add(on().key_up, std::move(f)); }
-  Self on_modifiers(auto f) { return add(on().modifiers, std::move(f)); }
-  Self capture_press(auto f) {
-    return add(on().press, std::move(f), PointerButton::None, Phase::Capture);
-  }
-  Self capture_release(auto f) {
-    return add(on().release, std::move(f), PointerButton::None, Phase::Capture);
-  }
-  Self capture_key_down(auto f) {
-    return add(on().key_down, std::move(f), PointerButton::None, Phase::Capture);
-  }
+  Self on_other_click(auto f) { return add<detail::OtherClick>(std::move(f)); }
+  Self on_press(auto f) { return add<PressEvent>(std::move(f), PointerButton::Left); }
+  Self on_press(PointerButton button, auto f) { return add<PressEvent>(std::move(f), button); }
+  Self on_any_press(auto f) { return add<PressEvent>(std::move(f)); }
+  Self on_release(auto f) { return add<ReleaseEvent>(std::move(f), PointerButton::Left); }
+  Self on_release(PointerButton button, auto f) { return add<ReleaseEvent>(std::move(f), button); }
+  Self on_move(auto f) { return add<MoveEvent>(std::move(f)); }
+  Self on_wheel(auto f) { return add<WheelEvent>(std::move(f)); }
+  Self on_pinch(auto f) { return add<PinchEvent>(std::move(f)); }
+  Self on_touch(auto f) { return add<TouchEvent>(std::move(f)); }
+  Self on_key_down(auto f) { return add<KeyDownEvent>(std::move(f)); }
+  Self on_key_up(auto f) { return add<KeyUpEvent>(std::move(f)); }
+  Self on_modifiers(auto f) { return add<ModifiersEvent>(std::move(f)); }
+  Self capture_press(auto f) { return capture<PressEvent>(std::move(f)); }
+  Self capture_release(auto f) { return capture<ReleaseEvent>(std::move(f)); }
+  Self capture_key_down(auto f) { return capture<KeyDownEvent>(std::move(f)); }
   /// In the capture phase, when the pointer is not over this element.
-  Self on_press_outside(auto f) { return add(on().press_outside, std::move(f)); }
-  Self on_release_outside(auto f) { return add(on().release_outside, std::move(f)); }
+  Self on_press_outside(auto f) { return outside<PressEvent>(std::move(f)); }
+  Self on_release_outside(auto f) { return outside<ReleaseEvent>(std::move(f)); }
   /// `f(bool hovered, Window&)`
   Self on_hover(auto f) {
-    on().hover_changed = [f = std::move(f)](bool hovered, Window& window) mutable {
-      detail::call_with(f, hovered, window);
-    };
-    return self();
+    return add<detail::HoverChange>(
+        [f = std::move(f)](const detail::HoverChange& change, Window& window) mutable {
+          detail::call_with(f, change.inside, window);
+        });
   }
 
   /// A handler consumes the action; `window.propagate()` lets it go on outwards.
@@ -260,34 +254,32 @@ class Interactive {
     return f(access()), self();
   }
   /// Increment, decrement and set value; a press is a click already.
-  Self on_access_request(auto f) {
-    on().access_request = [f = std::move(f)](const AccessRequest& request, Window& window) mutable {
-      detail::call_with(f, request, window);
-    };
-    return self();
-  }
+  Self on_access_request(auto f) { return add<AccessRequest>(std::move(f)); }
 
  private:
   Self& self() { return static_cast<Self&>(*this); }
   detail::Interactivity& on() { return self().interactivity(); }
   AccessNode& access() {
     auto& node = on().access;
-    return node ? *node : node.emplace();
+    if (!node) node = std::make_unique<AccessNode>();
+    return *node;
   }
   template <class E, class F>
-  static detail::Listener<E> wrap(F f) {
-    return [f = std::move(f)](const E& event, Window& window) mutable {
-      detail::call_with(f, event, window);
-    };
+  Self add(F f, PointerButton button = PointerButton::None) {
+    on().template listen<E>(std::move(f)).button = button;
+    return self();
   }
   template <class E, class F>
-  Self add(std::vector<detail::Interactivity::Entry<E>>& list, F f,
-           PointerButton button = PointerButton::None, Phase phase = Phase::Bubble) {
-    return list.push_back({phase, button, wrap<E>(std::move(f))}), self();
+  Self capture(F f) {
+    on().template listen<E>(std::move(f)).phase = Phase::Capture;
+    return self();
   }
   template <class E, class F>
-  Self add(std::vector<detail::Listener<E>>& list, F f) {
-    return list.push_back(wrap<E>(std::move(f))), self();
+  Self outside(F f) {
+    auto& listener = on().template listen<E>(std::move(f));
+    listener.phase = Phase::Capture;
+    listener.outside = true;
+    return self();
   }
   template <class P>
   detail::Interactivity::DropEntry& drop_entry() {

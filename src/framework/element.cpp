@@ -217,11 +217,11 @@ const Bounds& Element::bounds() const {
   return node_ ? node_->bounds_ : none;
 }
 
-Size Element::layout_as_root(AvailableSize available, Window& window) {
+Size Element::layout_as_root(AvailableSize available, Window& window, RootSize size) {
   if (!node_) return {};
   if (node_->stage_ == ElementNode::Stage::New) request_layout(window);
   check_element_frame(*this);
-  return window.compute_layout(node_->layout_, available);
+  return window.compute_layout(node_->layout_, available, size);
 }
 
 void Element::prepaint_at(Point origin, Window& window) {

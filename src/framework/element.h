@@ -106,6 +106,12 @@ struct AvailableSize {
   AvailableSpace width, height;
 };
 
+/// What becomes of a root whose style names no size.
+enum class RootSize {
+  Fit,   ///< as large as its content, at most the definite room offered
+  Fill,  ///< takes all of the definite room
+};
+
 /// The base of all elements. Each phase happens once, in this order:
 ///   request_layout: says what it wants (`window.request_layout(...)`), its children's boxes too
 ///   prepaint: its bounds are known; it inserts hitboxes, measures, prepares its children
@@ -162,7 +168,7 @@ class Element {
 
   /// Lays the element out by itself, also while others are being laid out; then place it with
   /// `prepaint_at` and `paint` it.
-  Size layout_as_root(AvailableSize available, Window& window);
+  Size layout_as_root(AvailableSize available, Window& window, RootSize size = RootSize::Fit);
   void prepaint_at(Point origin, Window& window);
 
  private:

@@ -48,6 +48,8 @@ Result<ImagePtr, std::string> decode_image(std::span<const uint8_t> file);
 
 /// Rasterises a full-colour SVG at an exact size in pixels.
 Result<ImagePtr, std::string> render_svg(std::string_view svg, int width, int height);
+/// The same at its natural size.
+Result<ImagePtr, std::string> render_svg(std::string_view svg);
 
 /// Where icons, pictures and fonts of the program come from, by path: "icons/save.svg".
 class AssetSource {

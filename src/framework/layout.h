@@ -11,12 +11,6 @@
 
 namespace framework {
 
-/// What becomes of a root whose style names no size.
-enum class RootSize {
-  Fit,   ///< as large as its content, at most the definite room offered
-  Fill,  ///< takes all of the definite room
-};
-
 /// The boxes of one frame: block stacking, flexbox and equal-column grids, by the rules of CSS
 /// (an item does not shrink below its content unless its minimum size or overflow allows it). Sizes
 /// include padding and border; margins never collapse.

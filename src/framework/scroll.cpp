@@ -20,8 +20,10 @@ void ScrollHandle::show_bounds(const Bounds& in_content) const {
 
 std::optional<Bounds> ScrollHandle::child_bounds(size_t index) const {
   auto* scroll = dynamic_cast<ContainerScroll*>(state_.get());
-  if (!scroll || index >= scroll->children.size()) return std::nullopt;
-  return scroll->children[index];
+  if (!scroll) return std::nullopt;
+  if (index < scroll->cells.count) return scroll->cells.at(index);
+  if (index < scroll->children.size()) return scroll->children[index];
+  return std::nullopt;
 }
 
 // --- Scrolling -----------------------------------------------------------------------------------
@@ -60,17 +62,15 @@ void Scroller::attach(Window& window, uint64_t key, detail::Interactivity& on) {
     window.refresh();
   };
   float line_height = window.text_style().line_height;
-  on.wheel.push_back({Phase::Bubble, PointerButton::None,
-                      [move, line_height](const WheelEvent& event, Window& window) {
-                        move(event.pixels(line_height), window);
-                      }});
-  on.touch.push_back({Phase::Bubble, PointerButton::None,
-                      [move, last = Point()](const TouchEvent& event, Window& window) mutable {
-                        if (event.is_hold) return;
-                        Point from = event.phase == GesturePhase::Began ? event.start : last;
-                        last = event.position;
-                        move(event.position - from, window);
-                      }});
+  on.listen<WheelEvent>([move, line_height](const WheelEvent& event, Window& window) {
+    move(event.pixels(line_height), window);
+  });
+  on.listen<TouchEvent>([move, last = Point()](const TouchEvent& event, Window& window) mutable {
+    if (event.is_hold) return;
+    Point from = event.phase == GesturePhase::Began ? event.start : last;
+    last = event.position;
+    move(event.position - from, window);
+  });
 }
 
 Point Scroller::update(const Bounds& view, Size content,

@@ -52,6 +52,16 @@ struct ContainerScroll : ScrollState {
   Point limit;
   Bounds view;
   std::vector<Bounds> children;
+  /// Equal cells instead of `children`, for lists that make only what is in view.
+  struct Cells {
+    Bounds first;  ///< in the window
+    Size step;
+    size_t columns = 1, count = 0;
+    Bounds at(size_t index) const {
+      return first.moved({static_cast<float>(index % columns) * step.width,
+                          static_cast<float>(index / columns) * step.height});
+    }
+  } cells;
   std::optional<size_t> wanted_child;
   std::optional<Bounds> wanted_bounds;
 

@@ -24,11 +24,14 @@ struct Scroller {
   /// After the content's prepaint: scrolls to what something inside wants to show.
   void follow_reveal(Window& window, const Bounds& view);
 
+  /// None if somebody handed in a state of his own.
+  ContainerScroll* own_state() const {
+    return dynamic_cast<ContainerScroll*>(handle->state().get());
+  }
+
  private:
   void show(const Bounds& bounds, const Bounds& view);
   ScrollState& state() const { return *handle->state(); }
-  /// None if somebody handed in a state of his own.
-  ContainerScroll* own_state() const { return dynamic_cast<ContainerScroll*>(&state()); }
 };
 
 }  // namespace framework

@@ -1,4 +1,5 @@
 #include <QImage>
+#include <QLoggingCategory>
 #include <QPainter>
 #include <QSvgRenderer>
 #include <cmath>
@@ -16,6 +17,12 @@ namespace {
 constexpr int64_t most_pixels = 64 << 20;
 
 Result<std::unique_ptr<QSvgRenderer>, std::string> read_svg(std::string_view svg) {
+  // Damaged files are for the caller to speak about.
+  static const bool quiet = [] {
+    QLoggingCategory::setFilterRules("qt.svg*=false");
+    return true;
+  }();
+  static_cast<void>(quiet);
   std::string clean = TRY(clean_svg(svg));
   auto renderer = std::make_unique<QSvgRenderer>();
   if (!renderer->load(QByteArray::fromStdString(clean))) return Err(std::string("damaged SVG"));
@@ -35,15 +42,14 @@ void paint_svg(QSvgRenderer& svg, QPainter& painter, double width, double height
 
 }  // namespace
 
-Result<ImagePtr, std::string> render_svg(std::string_view svg, int width, int height) {
+static Result<ImagePtr, std::string> rasterise(QSvgRenderer& svg, int width, int height) {
   if (width <= 0 || height <= 0 || static_cast<int64_t>(width) * height > most_pixels)
     return Err(std::string("a picture cannot have this size"));
-  std::unique_ptr<QSvgRenderer> renderer = TRY(read_svg(svg));
   QImage image(width, height, QImage::Format_ARGB32_Premultiplied);
   image.fill(Qt::transparent);
   QPainter painter(&image);
   painter.setRenderHint(QPainter::Antialiasing);
-  paint_svg(*renderer, painter, width, height);
+  paint_svg(svg, painter, width, height);
   painter.end();
   image.convertTo(QImage::Format_ARGB32);
   std::vector<uint8_t> pixels(static_cast<size_t>(width) * static_cast<size_t>(height) * 4);
@@ -51,6 +57,17 @@ Result<ImagePtr, std::string> render_svg(std::string_view svg, int width, int he
     std::memcpy(pixels.data() + static_cast<ptrdiff_t>(y) * width * 4, image.constScanLine(y),
                 static_cast<size_t>(width) * 4);
   return Image::create(width, height, std::move(pixels));
+}
+
+Result<ImagePtr, std::string> render_svg(std::string_view svg, int width, int height) {
+  std::unique_ptr<QSvgRenderer> renderer = TRY(read_svg(svg));
+  return rasterise(*renderer, width, height);
+}
+
+Result<ImagePtr, std::string> render_svg(std::string_view svg) {
+  std::unique_ptr<QSvgRenderer> renderer = TRY(read_svg(svg));
+  QSize size = renderer->defaultSize();
+  return rasterise(*renderer, size.width(), size.height());
 }
 
 std::shared_ptr<const IconShape> icon_from_svg(std::string_view svg) {
@@ -79,10 +96,13 @@ std::shared_ptr<const Mask> IconShape::mask(int width, int height, float rotatio
   for (const Sized& sized : masks_)
     if (sized.width == width && sized.height == height && sized.rotation == rotation)
       return sized.mask;
-  QImage image(width, height, QImage::Format_ARGB32_Premultiplied);
+  // Room for the corners of a turned icon, the same on both sides.
+  int margin = rotation == 0 ? 0 : static_cast<int>(std::hypot(width, height) / 2 + 1);
+  QImage image(width + 2 * margin, height + 2 * margin, QImage::Format_ARGB32_Premultiplied);
   image.fill(Qt::transparent);
   QPainter painter(&image);
   painter.setRenderHint(QPainter::Antialiasing);
+  painter.translate(margin, margin);
   if (rotation != 0) {
     painter.translate(width / 2., height / 2.);
     painter.rotate(rotation);
@@ -90,10 +110,10 @@ std::shared_ptr<const Mask> IconShape::mask(int width, int height, float rotatio
   }
   paint_svg(*svg_, painter, width, height);
   painter.end();
-  auto mask = std::make_shared<Mask>(width, height);
-  for (int y = 0; y < height; ++y) {
+  auto mask = std::make_shared<Mask>(image.width(), image.height());
+  for (int y = 0; y < mask->height; ++y) {
     auto row = reinterpret_cast<const QRgb*>(image.constScanLine(y));
-    for (int x = 0; x < width; ++x) mask->row(y)[x] = static_cast<uint8_t>(qAlpha(row[x]));
+    for (int x = 0; x < mask->width; ++x) mask->row(y)[x] = static_cast<uint8_t>(qAlpha(row[x]));
   }
   // A turning icon needs a new mask for each frame.
   constexpr size_t most_masks = 32;

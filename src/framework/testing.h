@@ -44,6 +44,8 @@ class TestApp {
 
   TestWindow open(std::function<Entity<View>(Window&)> build, Size size = {800, 600});
   TestWindow open(WindowOptions options, std::function<Entity<View>(Window&)> build);
+  /// A window that shows what `render` makes in each frame, for elements without a view of theirs.
+  TestWindow show(std::function<Element(Window&)> render, Size size = {800, 600});
   TestWindow window(size_t index = 0);  ///< of those open, for windows that the program opened
   size_t window_count() const;
 

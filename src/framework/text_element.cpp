@@ -7,17 +7,6 @@ namespace framework {
 
 namespace {
 
-/// The part of a box that its padding and border leave.
-Bounds content_bounds(const Style& style, const Bounds& bounds, float rem) {
-  auto side = [&](const Length& padding, float border) {
-    return border + padding.resolve(bounds.size.width, rem).value_or(0);
-  };
-  return bounds.inset({side(style.padding_top, style.border_top),
-                       side(style.padding_right, style.border_right),
-                       side(style.padding_bottom, style.border_bottom),
-                       side(style.padding_left, style.border_left)});
-}
-
 /// The first character of `text` at `index`; damaged UTF-8 counts as single bytes.
 char32_t character_at(std::string_view text, size_t index) {
   auto byte = [&](size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
@@ -141,7 +130,7 @@ struct RichText::Node : TextNode {
   }
   void prepaint(const Bounds& bounds, Window& window) override {
     if (own_style.display == Display::None) return;
-    Bounds inside = content_bounds(own_style, bounds, window.rem_size());
+    Bounds inside = content_area(own_style, bounds, window.rem_size());
     origin = inside.origin;
     lay_out(inside.size.width);
     if (place) *place = {layout, origin};

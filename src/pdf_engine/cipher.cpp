@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 #include <numeric>
+#include <span>
 
 #include "foundation/fatal.h"
 #include "pdf_engine/security.h"
@@ -29,11 +30,12 @@ std::string digest(const EVP_MD* algorithm, std::string_view bytes) {
 enum class Direction { Decrypt, Encrypt };
 enum class Chaining { Cbc, None };
 
-/// Whole blocks only, no padding. The key's length chooses the cipher.
-std::string aes(Direction direction, Chaining chaining, std::string_view key, std::string_view iv,
-                std::string_view input) {
+/// Works in place, since streams may fill much of the memory. Whole blocks only, no padding. The
+/// key's length chooses the cipher.
+void aes_in_place(Direction direction, Chaining chaining, std::string_view key, std::string_view iv,
+                  std::span<char> data) {
   expect(key.size() == 16 || key.size() == 32, "an AES key has 16 or 32 bytes");
-  expect(input.size() % 16 == 0, "AES takes whole blocks");
+  expect(data.size() % 16 == 0, "AES takes whole blocks");
   const EVP_CIPHER* cipher = chaining == Chaining::None ? EVP_aes_256_ecb()
                              : key.size() == 16         ? EVP_aes_128_cbc()
                                                         : EVP_aes_256_cbc();
@@ -43,14 +45,19 @@ std::string aes(Direction direction, Chaining chaining, std::string_view key, st
                                       direction == Direction::Encrypt);
   expect(ready == 1, "the cryptography library refuses AES");
   EVP_CIPHER_CTX_set_padding(context.get(), 0);
-  std::string output(input.size(), '\0');
   constexpr size_t step = 1 << 30;  // the library counts in int
-  for (size_t start = 0; start < input.size(); start += step) {
+  for (size_t start = 0; start < data.size(); start += step) {
     int written = 0;
-    const auto length = static_cast<int>(std::min(step, input.size() - start));
-    EVP_CipherUpdate(context.get(), reinterpret_cast<uint8_t*>(output.data() + start), &written,
-                     bytes_of(input.substr(start)), length);
+    const auto length = static_cast<int>(std::min(step, data.size() - start));
+    auto* place = reinterpret_cast<uint8_t*>(data.data() + start);
+    EVP_CipherUpdate(context.get(), place, &written, place, length);
   }
+}
+
+std::string aes(Direction direction, Chaining chaining, std::string_view key, std::string_view iv,
+                std::string_view input) {
+  std::string output(input);
+  aes_in_place(direction, chaining, key, iv, output);
   return output;
 }
 
@@ -109,12 +116,12 @@ std::string aes_cbc_encrypt(std::string_view key, std::string_view initialisatio
                             std::string_view plain) {
   expect(initialisation_vector.size() == 16, "an initialisation vector has 16 bytes");
   const size_t padding = 16 - plain.size() % 16;
-  std::string padded;
-  padded.reserve(plain.size() + padding);
-  padded = plain;
-  padded.append(padding, static_cast<char>(padding));
-  return std::string(initialisation_vector) +
-         aes(Direction::Encrypt, Chaining::Cbc, key, initialisation_vector, padded);
+  std::string result;
+  result.reserve(16 + plain.size() + padding);
+  result.append(initialisation_vector).append(plain).append(padding, static_cast<char>(padding));
+  aes_in_place(Direction::Encrypt, Chaining::Cbc, key, initialisation_vector,
+               std::span(result).subspan(16));
+  return result;
 }
 
 std::string aes_cbc_decrypt(std::string_view key, std::string_view encrypted) {

@@ -171,17 +171,24 @@ std::optional<FetchedObject> mend(const FetchedObject& object) {
   return mended;
 }
 
+void set_entry(const Dictionary& dictionary, std::string_view key, std::string_view value,
+               std::vector<ByteEdit>& edits) {
+  for (const DictEntry& entry : dictionary.entries) {
+    if (entry.key != key) continue;
+    std::erase_if(edits, [&](const ByteEdit& edit) {
+      return edit.start >= entry.value_start && edit.end <= entry.value_end;
+    });
+    push_edit(edits, entry.value_span(), value);
+  }
+  const uint64_t end = dictionary.end - 2;
+  if (!dictionary.find(key)) edits.push_back({end, end, fmt::format(" /{} {} ", key, value)});
+}
+
 void set_stream_length(const Dictionary& dictionary, uint64_t length,
                        std::vector<ByteEdit>& edits) {
-  bool found = false;
-  for (const DictEntry& entry : dictionary.entries) {
-    if (entry.key != "Length") continue;
-    found = true;
-    if (entry.value.integer() != static_cast<int64_t>(length))
-      push_edit(edits, entry.value_span(), std::to_string(length));
-  }
-  if (!found)
-    edits.push_back({dictionary.end - 2, dictionary.end - 2, fmt::format(" /Length {} ", length)});
+  const Object* stated = dictionary.get("Length");
+  if (!stated || stated->integer() != static_cast<int64_t>(length))
+    set_entry(dictionary, "Length", std::to_string(length), edits);
 }
 
 }  // namespace pdf_editor::pdf::edit

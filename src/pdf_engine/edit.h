@@ -71,6 +71,10 @@ void replace_strings(const Object& value, Span span,
 /// The data of a stream stays with the original.
 std::optional<FetchedObject> mend(const FetchedObject& object);
 
+/// Gives the entry `key` this value, where it stands or at the end. Earlier edits of it go.
+void set_entry(const Dictionary& dictionary, std::string_view key, std::string_view value,
+               std::vector<ByteEdit>& edits);
+
 /// Makes the dictionary of a stream tell the right /Length, itself and not by reference.
 void set_stream_length(const Dictionary& dictionary, uint64_t length, std::vector<ByteEdit>& edits);
 

@@ -113,6 +113,14 @@ void IncrementalUpdate::write_object(Reference id, ByteChain text) {
   objects_.insert_or_assign(id, std::move(text));
 }
 
+bool IncrementalUpdate::write_edited(const FetchedObject& object,
+                                     std::vector<edit::ByteEdit> edits) {
+  if (object.is_stream) return false;
+  auto text = stored_text(object, std::move(edits));
+  if (text) write_object(object.id, std::move(*text));
+  return text.has_value();
+}
+
 void IncrementalUpdate::add_object(Reference id, const ObjectText& text,
                                    std::span<const Reference> new_objects) {
   write_object(id, text.render(reader_->security(), id, new_objects));
@@ -150,26 +158,36 @@ void IncrementalUpdate::set_array(Reference id, edit::KeyPath path,
 }
 
 /// Strings inside an object stream are not encrypted themselves. On its own, the object needs that.
-std::string IncrementalUpdate::stored_text(const FetchedObject& original) const {
-  const std::optional<FetchedObject> mended = edit::mend(original);
-  const FetchedObject& object = mended ? *mended : original;
-  const bool has_plain_strings = object.in_object_stream || mended;
-  if (!has_plain_strings || !reader_->security().is_encrypted()) return std::string(object.text());
-  std::vector<edit::ByteEdit> edits;
-  edit::replace_strings(
-      object.value, object.span,
-      [&](std::string_view bytes) {
-        return security::encrypt_string(reader_->security(), object.id, bytes);
-      },
-      edits);
-  return edit::apply_edits(std::move(edits), object.source, object.span).value();
+std::optional<std::string> IncrementalUpdate::stored_text(const FetchedObject& object,
+                                                          std::vector<edit::ByteEdit> edits) const {
+  if (object.malformed && edits.empty()) {
+    FetchedObject mended = edit::mend(object).value();
+    mended.in_object_stream = true;  // its strings are in the clear as well
+    return stored_text(mended, {});
+  }
+  if (object.in_object_stream && reader_->security().is_encrypted()) {
+    std::vector<edit::ByteEdit> strings;
+    edit::replace_strings(
+        object.value, object.span,
+        [&](std::string_view bytes) {
+          return security::encrypt_string(reader_->security(), object.id, bytes);
+        },
+        strings);
+    std::erase_if(strings, [&](const edit::ByteEdit& string) {
+      return std::ranges::any_of(edits, [&](const edit::ByteEdit& edit) {
+        return edit.start <= string.start && string.end <= edit.end;
+      });
+    });
+    std::ranges::move(strings, std::back_inserter(edits));
+  }
+  return edit::apply_edits(std::move(edits), object.source, object.span);
 }
 
 std::optional<std::string> IncrementalUpdate::raw_entry_text(Reference id,
                                                              std::string_view key) const {
   auto object = reader_->get_object(id);
   if (!object || !object->dictionary()) return std::nullopt;
-  const std::string text = stored_text(*object);
+  const std::string text = stored_text(*object, {}).value();
   parse::Cursor cursor{text};
   const auto value = parse::parse_value(cursor);
   const DictEntry* entry =
@@ -181,7 +199,7 @@ std::optional<std::string> IncrementalUpdate::raw_entry_text(Reference id,
 std::optional<ByteChain> IncrementalUpdate::copy_object_verbatim(Reference id) const {
   const auto object = reader_->get_object(id);
   if (!object) return std::nullopt;
-  ByteChain text(stored_text(*object));
+  ByteChain text(stored_text(*object, {}).value());
   if (!object->is_stream) return text;
   const auto data = reader_->stream_span(*object);
   if (!data) return std::nullopt;
@@ -197,7 +215,7 @@ Result<std::string, ReadError> IncrementalUpdate::text_to_edit(Reference id) con
   const FetchedObject object = TRY(reader_->get_object(id));
   if (object.is_stream)
     return Err(error(ReadError::Kind::Unsupported, "a stream is written as a whole", id));
-  return stored_text(object);
+  return stored_text(object, {}).value();
 }
 
 Result<AppendedUpdate, ReadError> IncrementalUpdate::finish() && {

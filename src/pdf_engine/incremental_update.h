@@ -37,6 +37,11 @@ class IncrementalUpdate {
     write_object(id, ByteChain(std::move(text)));
   }
 
+  /// An existing object with some of its source bytes replaced; strings in the new text are
+  /// encrypted. Unlike `write_object` with the edited source text, this also encrypts the strings
+  /// that an object stream held in the clear. False when the edits overlap, and for a stream.
+  [[nodiscard]] bool write_edited(const FetchedObject& object, std::vector<edit::ByteEdit> edits);
+
   void add_object(Reference id, const ObjectText& text,
                   std::span<const Reference> new_objects = {});
   Reference add_object(const ObjectText& text, std::span<const Reference> new_objects = {});
@@ -68,7 +73,8 @@ class IncrementalUpdate {
 
  private:
   explicit IncrementalUpdate(const Reader& reader);
-  std::string stored_text(const FetchedObject& object) const;
+  std::optional<std::string> stored_text(const FetchedObject& object,
+                                         std::vector<edit::ByteEdit> edits) const;
   Result<std::string, ReadError> text_to_edit(Reference id) const;
 
   const Reader* reader_;

@@ -6,12 +6,14 @@ namespace pdf_editor::pdf::dests {
 namespace {
 
 constexpr int most_nodes = 100'000;
+constexpr size_t most_elements = 4'000'000;  // of all arrays together, which nodes may share
 
 void read_name_tree(const Reader& reader, const Object& root,
                     std::unordered_map<std::string, Object>& names) {
   std::vector<Object> waiting = {root};
   std::unordered_set<Reference> visited;
-  for (int nodes = 0; !waiting.empty() && nodes < most_nodes; ++nodes) {
+  size_t elements = 0;
+  for (int nodes = 0; !waiting.empty() && nodes < most_nodes && elements < most_elements; ++nodes) {
     const Object next = std::move(waiting.back());
     waiting.pop_back();
     if (next.reference() && !visited.insert(*next.reference()).second) continue;
@@ -23,6 +25,8 @@ void read_name_tree(const Reader& reader, const Object& root,
         if (const Object key = reader.resolve((*list)[i].value); key.string())
           names.try_emplace(*key.string(), (*list)[i + 1].value);
     const Object kids = reader.resolve(*node.dictionary(), "Kids");
+    elements += pairs.array() ? pairs.array()->size() : 0;
+    elements += kids.array() ? kids.array()->size() : 0;
     if (const auto* list = kids.array())
       for (const Spanned& kid : *list) waiting.push_back(kid.value);
   }

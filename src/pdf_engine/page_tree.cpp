@@ -7,6 +7,7 @@ namespace pdf_editor::pdf {
 namespace {
 
 constexpr size_t most_pages = 2'000'000;
+constexpr size_t most_visits = 2 * most_pages;
 
 /// The array behind a reference or the value itself, without copying the latter.
 const std::vector<Spanned>* array_of(const Reader& reader, const Object& value, Object& holder) {
@@ -42,13 +43,17 @@ std::optional<Reference> find_root(const Reader& reader) {
 
 class PageTreeWalk {
  public:
-  explicit PageTreeWalk(const Reader& reader) : reader_(reader) {}
+  /// A small file can show one large object under many numbers: what is read has a limit.
+  explicit PageTreeWalk(const Reader& reader)
+      : reader_(reader), bytes_left_((size_t{128} << 20) + 4 * reader.data().size()) {}
 
   Result<PageTree, ReadError> run(Reference root) {
     tree_.root = root;
     waiting_.push_back({.page = root});
     // The inherited values travel in a page entry, down to the page itself.
-    while (!waiting_.empty() && tree_.pages.size() + tree_.nodes.size() < most_pages) {
+    for (size_t visits = 0; !waiting_.empty() && bytes_left_ > 0 && visits < most_visits &&
+                            tree_.pages.size() < most_pages;
+         ++visits) {
       const PageEntry next = waiting_.back();
       waiting_.pop_back();
       visit(next);
@@ -69,8 +74,13 @@ class PageTreeWalk {
     // A page may stand in the tree more than once; it is read once.
     if (const auto known = tree_.index_of.find(entry.page.number); known != tree_.index_of.end())
       return tree_.pages.push_back(tree_.pages[known->second]);
+    if (nodes_.contains(entry.page)) {
+      tree_.damaged = true;
+      return;
+    }
     const auto object = reader_.get_object(entry.page);
     const Dictionary* dictionary = object ? object->dictionary() : nullptr;
+    if (object) bytes_left_ -= std::min<size_t>(bytes_left_, object->span.size());
     if (!dictionary) {
       // Other readers count such a kid as a page, too: the pages behind it keep their numbers.
       tree_.damaged = true;
@@ -87,22 +97,25 @@ class PageTreeWalk {
 
     const Object* type = dictionary->get("Type");
     const Object* kids = dictionary->get("Kids");
-    if (!kids || (type && type->is_name("Page"))) {
+    const bool says_node = type && type->is_name("Pages");
+    if ((!kids && !says_node) || (type && type->is_name("Page"))) {
       add_page(entry);
       return;
     }
-    if (!nodes_.insert(entry.page).second) {
-      tree_.damaged = true;
-      return;
-    }
+    nodes_.insert(entry.page);
     tree_.nodes.push_back(entry.page);
     if (const Object* resources = dictionary->get("Resources"))
       resources->collect_references(tree_.inherited_resources);
     Object holder;
-    const auto* list = array_of(reader_, *kids, holder);
+    const auto* list = kids ? array_of(reader_, *kids, holder) : nullptr;
     if (!list) {
       tree_.damaged = true;
       add_lost_kids(entry);
+      return;
+    }
+    bytes_left_ -= std::min(bytes_left_, 8 * list->size());
+    if (waiting_.size() + list->size() > most_pages) {
+      tree_.damaged = true;
       return;
     }
     for (size_t i = list->size(); i > 0; --i) {
@@ -123,6 +136,7 @@ class PageTreeWalk {
     }
     const auto found = kids_of_.find(node.page);
     if (found == kids_of_.end()) return false;
+    tree_.guessed = true;
     // Each list is used once: parents may go in a circle.
     const std::vector<Reference> kids = std::move(found->second);
     kids_of_.erase(found);
@@ -134,6 +148,7 @@ class PageTreeWalk {
   }
 
   const Reader& reader_;
+  size_t bytes_left_;
   bool parents_known_ = false;
   std::unordered_map<Reference, std::vector<Reference>> kids_of_;
   PageTree tree_;
@@ -150,10 +165,14 @@ class PageCounter {
       return Err(ReadError{ReadError::Kind::Damaged, problem, id.number});
     };
     if (depth > 64) return fail("the page tree is too deep");
+    if (pages_.contains(id)) return 1;
     const FetchedObject node = TRY(reader_.get_object(id));
     if (!node.dictionary()) return fail("a page is not a dictionary");
     const Object* kids = node.dictionary()->get("Kids");
-    if (!kids) return 1;
+    if (!kids) {
+      pages_.insert(id);
+      return 1;
+    }
     if (!nodes_.insert(id).second) return fail("the page tree holds a node twice");
     Object holder;
     const auto* list = array_of(reader_, *kids, holder);
@@ -173,6 +192,7 @@ class PageCounter {
  private:
   const Reader& reader_;
   std::unordered_set<Reference> nodes_;
+  std::unordered_set<Reference> pages_;
 };
 
 }  // namespace
@@ -187,7 +207,7 @@ Result<PageTree, ReadError> read_page_tree(const Reader& reader) {
     return Err(ReadError{ReadError::Kind::Damaged, "the document catalog names no pages",
                          catalog.id.number});
   PageTree tree = TRY(PageTreeWalk(reader).run(*root));
-  tree.damaged = true;
+  tree.damaged = tree.guessed = true;
   return tree;
 }
 
@@ -218,18 +238,25 @@ Result<std::vector<CountFix>, ReadError> page_count_fixes(const Reader& reader) 
   return fixes;
 }
 
-std::optional<Box> read_box(const Reader& reader, const Object& value) {
+std::optional<std::vector<double>> read_numbers(const Reader& reader, const Object& value) {
   Object holder;
   const auto* list = array_of(reader, value, holder);
-  if (!list || list->size() < 4) return std::nullopt;
-  Box box;
-  for (size_t i = 0; i < box.size(); ++i) {
-    const Object& side = (*list)[i].value;
-    const auto number = side.reference() ? reader.resolve(side).number() : side.number();
+  if (!list) return std::nullopt;
+  std::vector<double> numbers;
+  numbers.reserve(list->size());
+  for (const Spanned& element : *list) {
+    const bool indirect = element.value.reference() != nullptr;
+    const auto number = indirect ? reader.resolve(element.value).number() : element.value.number();
     if (!number) return std::nullopt;
-    box[i] = *number;
+    numbers.push_back(*number);
   }
-  return box;
+  return numbers;
+}
+
+std::optional<Box> read_box(const Reader& reader, const Object& value) {
+  const auto numbers = read_numbers(reader, value);
+  if (!numbers || numbers->size() < 4) return std::nullopt;
+  return Box{(*numbers)[0], (*numbers)[1], (*numbers)[2], (*numbers)[3]};
 }
 
 Rect visible_box(const PageEntry& page) {

@@ -38,6 +38,9 @@ struct PageTree {
   std::vector<Reference> nodes;                   ///< the nodes that hold pages, the root first
   /// References inside the /Resources of nodes, which pages inherit.
   std::vector<Reference> inherited_resources;
+  /// Nodes were lost and their pages found by what they call their /Parent. A file that is written
+  /// anew needs a new tree, or nothing leads to those pages.
+  bool guessed = false;
   bool damaged = false;  ///< kids were left out: missing, not a dictionary, or met before
 };
 
@@ -59,7 +62,9 @@ Result<std::vector<CountFix>, ReadError> page_count_fixes(const Reader& reader);
 /// The crop box as far as it lies on the media box, or the media box.
 Rect visible_box(const PageEntry& page);
 
-/// Four numbers, each possibly behind a reference.
+/// The numbers of an array, all of them possibly behind references; nothing when it holds others.
+std::optional<std::vector<double>> read_numbers(const Reader& reader, const Object& value);
+/// The first four of them.
 std::optional<Box> read_box(const Reader& reader, const Object& value);
 
 /// The references of an array, itself possibly behind a reference; nothing when it is none.

@@ -66,9 +66,10 @@ void read_escape(std::string_view buffer, size_t& position, std::string& bytes) 
   bytes += static_cast<char>(value);
 }
 
-/// Where a string or container that never closes ends at the latest.
-size_t end_of_object(const Cursor& cursor) {
-  return std::min(cursor.buffer.find("endobj", cursor.position), cursor.buffer.size());
+/// Where a string that never closes ends at the latest, when reading forgivingly.
+bool ends_here(const Cursor& cursor, size_t position) {
+  return cursor.syntax == Syntax::Forgiving && cursor.buffer[position] == 'e' &&
+         cursor.buffer.substr(position).starts_with("endobj");
 }
 
 bool is_end_keyword(const Cursor& cursor) {
@@ -77,9 +78,11 @@ bool is_end_keyword(const Cursor& cursor) {
 }
 
 bool parse_literal_string(Cursor& cursor, std::string& bytes) {
-  const std::string_view buffer = cursor.buffer;
+  // Nobody writes a text this long: the end is missing.
+  constexpr size_t longest = 16 << 20;
+  const std::string_view buffer = cursor.buffer.substr(0, cursor.position + longest);
   size_t position = cursor.position + 1;
-  for (int open = 1; position < buffer.size();) {
+  for (int open = 1; position < buffer.size() && !ends_here(cursor, position);) {
     const char byte = buffer[position++];
     if (byte == '(') {
       ++open;
@@ -99,29 +102,23 @@ bool parse_literal_string(Cursor& cursor, std::string& bytes) {
     }
     bytes += byte;
   }
-  if (cursor.syntax == Syntax::Strict) {
-    cursor.position = buffer.size();
-    return false;
-  }
-  const size_t start = cursor.position + 1;
-  cursor.position = std::max(end_of_object(cursor), start);
-  bytes = buffer.substr(start, cursor.position - start);
-  return true;
+  cursor.position = position;
+  return cursor.syntax == Syntax::Forgiving;
 }
 
 bool parse_hex_string(Cursor& cursor, std::string& bytes) {
-  const size_t end = cursor.syntax == Syntax::Strict ? cursor.buffer.size() : end_of_object(cursor);
+  const bool forgiving = cursor.syntax == Syntax::Forgiving;
   int high = -1;
-  for (size_t position = cursor.position + 1; position < end; ++position) {
+  size_t position = cursor.position + 1;
+  for (; position < cursor.buffer.size() && !ends_here(cursor, position); ++position) {
     const char byte = cursor.buffer[position];
     if (byte == '>') {
       if (high >= 0) bytes += static_cast<char>(high * 16);
       cursor.position = position + 1;
       return true;
     }
-    if (is_space(byte)) continue;
     const int digit = hex_digit(byte);
-    if (digit < 0 && cursor.syntax == Syntax::Forgiving) continue;
+    if (digit < 0 && (forgiving || is_space(byte))) continue;
     if (digit < 0) return false;
     if (high < 0) {
       high = digit;
@@ -130,9 +127,8 @@ bool parse_hex_string(Cursor& cursor, std::string& bytes) {
       high = -1;
     }
   }
-  if (cursor.syntax == Syntax::Strict) return false;
-  cursor.position = std::max(end, cursor.position + 1);
-  return true;
+  cursor.position = position;
+  return forgiving;
 }
 
 /// "0 R" behind an object number.

@@ -4,6 +4,8 @@
 
 #include "foundation/random.h"
 #include "pdf_engine/edit.h"
+#include "pdf_engine/parse.h"
+#include "pdf_engine/write.h"
 
 namespace pdf_editor::security {
 
@@ -159,11 +161,21 @@ Result<std::unique_ptr<ObjectEncryptor>, pdf::ReadError> existing_protection(
   const auto text_of_entry = [&](std::string_view key) -> std::optional<std::string> {
     const pdf::DictEntry* entry = reader.trailer().find(key);
     if (!entry) return std::nullopt;
-    return self_contained_text(reader, reader.trailer_source(), entry->value, entry->value_span(),
-                               0);
+    const std::string text = self_contained_text(reader, reader.trailer_source(), entry->value,
+                                                 entry->value_span(), 0);
+    pdf::parse::Cursor cursor{text};
+    return pdf::parse::parse_value(cursor) ? text : pdf::write::write_value(entry->value);
   };
   return std::make_unique<ExistingProtection>(
       reader.security(), text_of_entry("Encrypt").value_or("<< >>"), text_of_entry("ID"));
+}
+
+Result<std::unique_ptr<ObjectEncryptor>, pdf::ReadError> choose_security(
+    const ProtectionChange& change, const pdf::Reader& original) {
+  if (const auto* settings = std::get_if<ProtectionSettings>(&change))
+    return new_protection(*settings);
+  if (std::holds_alternative<RemoveProtection>(change)) return nullptr;
+  return existing_protection(original);
 }
 
 }  // namespace pdf_editor::security

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <variant>
 
 #include "pdf_engine/reader.h"
 #include "pdf_engine/security.h"
@@ -40,5 +41,15 @@ std::unique_ptr<ObjectEncryptor> new_protection(ProtectionSettings settings);
 /// Fails when the reader was not opened with the password.
 Result<std::unique_ptr<ObjectEncryptor>, pdf::ReadError> existing_protection(
     const pdf::Reader& reader);
+
+/// What a save does about protection.
+struct KeepProtection {};
+struct RemoveProtection {};
+using ProtectionChange = std::variant<KeepProtection, RemoveProtection, ProtectionSettings>;
+
+/// The encryptor for a rewrite; null when the new file is not protected. `original` is the file as
+/// the user opened it. Fails when its protection would be lost.
+Result<std::unique_ptr<ObjectEncryptor>, pdf::ReadError> choose_security(
+    const ProtectionChange& change, const pdf::Reader& original);
 
 }  // namespace pdf_editor::security

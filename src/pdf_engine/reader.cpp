@@ -19,9 +19,10 @@ using Kind = XrefEntry::Kind;
 
 constexpr size_t largest_object_stream = size_t{128} << 20;
 constexpr size_t most_cached_bytes = size_t{256} << 20;
-/// What a reader spends on hostile files before it gives up: bytes unpacked, bytes parsed in vain.
+// What a reader spends on hostile files: a damaged one needs a small part of it.
 constexpr size_t most_unpacked_bytes = size_t{1} << 30;
-constexpr size_t most_wasted_bytes = size_t{1} << 30;
+constexpr size_t most_bytes_parsed_in_vain = size_t{512} << 20;
+constexpr size_t most_searched_bytes = size_t{8} << 30;
 
 struct ObjectStream {
   SourceBytes data;
@@ -49,13 +50,17 @@ struct Reader::State {
   std::unordered_map<uint32_t, std::shared_ptr<const ObjectStream>> object_streams;
   size_t cached_bytes = 0;
   size_t unpacked_bytes = 0;
-  size_t wasted_bytes = 0;
+  size_t bytes_parsed_in_vain = 0;
+  size_t searched_bytes = 0;
+  std::unordered_set<uint32_t> malformed;               // objects that need forgiving syntax
+  std::unordered_map<uint64_t, Span> searched_streams;  // those with a wrong length, by offset
   std::unordered_set<uint32_t> loading;  // object streams that are being read right now
 
   Result<FetchedObject, ReadError> get(Reference id) {
     const XrefEntry entry = xref.table.get(id.number);
     const bool exists = entry.kind == Kind::InUse || entry.kind == Kind::Compressed;
-    if (!exists || entry.generation != id.generation)
+    // Number 0 heads the list of free objects.
+    if (!exists || entry.generation != id.generation || id.number == 0)
       return Err(error(ReadError::Kind::Missing, "there is no such object", id.number));
     auto object = entry.kind == Kind::InUse ? read_in_file(id, entry.offset)
                                             : read_in_object_stream(id, entry.stream);
@@ -69,8 +74,6 @@ struct Reader::State {
   }
 
   Result<FetchedObject, ReadError> read_in_file(Reference id, uint64_t offset) {
-    if (wasted_bytes >= most_wasted_bytes)
-      return Err(error(ReadError::Kind::Damaged, "the file is too damaged to go on", id.number));
     Cursor cursor{data, offset};
     if (offset >= data.size() || parse::read_object_header(cursor) != id)
       return Err(error(ReadError::Kind::Damaged, "there is no such object", id.number, offset));
@@ -95,13 +98,16 @@ struct Reader::State {
   }
 
   bool parse_into(FetchedObject& object, Cursor cursor) {
-    Cursor strict = cursor;
-    auto value = parse::parse_value(strict);
-    if (!value && wasted_bytes < most_wasted_bytes) {
-      // A string that never ends was read up to the end of the file.
-      wasted_bytes += strict.position - cursor.position;
-      cursor.syntax = parse::Syntax::Forgiving;
+    std::optional<Spanned> value;
+    if (!malformed.contains(object.id.number) && bytes_parsed_in_vain < most_bytes_parsed_in_vain) {
+      Cursor strict = cursor;
+      value = parse::parse_value(strict);
+      if (!value) bytes_parsed_in_vain += strict.position - cursor.position;
+    }
+    if (!value) {
+      malformed.insert(object.id.number);
       object.malformed = true;
+      cursor.syntax = parse::Syntax::Forgiving;
       value = parse::parse_value(cursor);
     }
     if (!value) return false;
@@ -178,15 +184,21 @@ struct Reader::State {
   }
 
   Result<Span, ReadError> stream_span(const FetchedObject& object) {
-    std::optional<Span> span;
-    if (object.is_stream) {
-      const Object length = resolve(*object.dictionary(), "Length");
-      span = find_stream_data(object.source, object.span.end, length.integer());
-      if (span && span->end == object.source.size()) wasted_bytes += span->size();
-    }
-    if (!span)
+    if (!object.is_stream)
       return Err(error(ReadError::Kind::Missing, "the object is not a stream", object.id.number));
-    return *span;
+    const auto length = resolve(*object.dictionary(), "Length").integer();
+    const uint64_t position = object.span.end;
+    if (auto span = find_exact_stream_data(object.source, position, length)) return *span;
+
+    const auto known = searched_streams.find(position);
+    if (known != searched_streams.end()) return known->second;
+    if (searched_bytes > most_searched_bytes)
+      return Err(error(ReadError::Kind::Damaged, "the file is too damaged to go on",
+                       object.id.number, position));
+    const Span span = *find_stream_data(object.source, position, length);
+    searched_bytes += span.size();
+    searched_streams.emplace(position, span);
+    return span;
   }
 
   CryptMethod method_of(const FetchedObject& object) {
@@ -251,6 +263,7 @@ struct Reader::State {
     xref::FoundObjects found = xref::search_objects(data);
     found_object_streams = std::move(found.object_streams);
     found_catalog = found.catalog;
+    malformed.clear();
     object_streams.clear();
     cached_bytes = 0;
     const bool keep_trailer = xref.trailer.get("Root") != nullptr;

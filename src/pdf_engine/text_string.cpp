@@ -1,12 +1,13 @@
 #include "pdf_engine/text_string.h"
 
+#include <unicode/utf16.h>
+#include <unicode/utf8.h>
+
 #include <array>
 #include <cstdint>
 
 namespace pdf_editor::pdf {
 namespace {
-
-constexpr char32_t replacement = 0xFFFD;
 
 /// The bytes whose character is not the one of Latin-1.
 struct SpecialByte {
@@ -24,53 +25,33 @@ constexpr std::array<SpecialByte, 40> special_bytes = {{
 }};
 
 void append_utf8(std::string& text, char32_t character) {
-  if (character < 0x80) {
-    text += static_cast<char>(character);
-    return;
-  }
-  const int following = character < 0x800 ? 1 : character < 0x10000 ? 2 : 3;
-  constexpr std::array<uint8_t, 4> lead = {0, 0xC0, 0xE0, 0xF0};
-  text += static_cast<char>(lead[following] | character >> (6 * following));
-  for (int i = following - 1; i >= 0; --i)
-    text += static_cast<char>(0x80 | (character >> (6 * i) & 0x3F));
+  std::array<char, U8_MAX_LENGTH> bytes;
+  size_t length = 0;
+  U8_APPEND_UNSAFE(bytes.data(), length, character);
+  text.append(bytes.data(), length);
 }
 
-/// Takes one character off the front of `text`; U+FFFD for each invalid byte.
+/// Takes one character off the front of `text`; U+FFFD for an invalid sequence.
 char32_t take_character(std::string_view& text) {
-  const auto byte = [&](size_t i) { return static_cast<uint8_t>(text[i]); };
-  const uint8_t first = byte(0);
-  size_t length = first < 0x80 ? 1 : first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : first >= 0xC0 ? 2 : 0;
-  char32_t character = length == 1 ? first : first & (0x7F >> length);
-  for (size_t i = 1; i < length; ++i) {
-    if (i >= text.size() || (byte(i) & 0xC0) != 0x80) {
-      length = 0;
-      break;
-    }
-    character = character << 6 | (byte(i) & 0x3F);
-  }
-  constexpr std::array<char32_t, 5> lowest = {0, 0, 0x80, 0x800, 0x10000};
-  const bool valid = length > 0 && first < 0xF8 && character >= lowest[length] &&
-                     character <= 0x10FFFF && (character < 0xD800 || character > 0xDFFF);
-  text.remove_prefix(valid ? length : 1);
-  return valid ? character : replacement;
+  const auto* bytes = reinterpret_cast<const uint8_t*>(text.data());
+  size_t length = 0;
+  char32_t character = 0;
+  U8_NEXT_OR_FFFD(bytes, length, text.size(), character);
+  text.remove_prefix(length);
+  return character;
 }
 
 std::string decode_utf16(std::string_view bytes, bool big_endian) {
-  std::string text;
-  const auto unit = [&](size_t i) -> char32_t {
+  std::u16string units;
+  for (size_t i = 0; i + 1 < bytes.size(); i += 2) {
     const auto first = static_cast<uint8_t>(bytes[i]);
     const auto second = static_cast<uint8_t>(bytes[i + 1]);
-    return big_endian ? first << 8 | second : second << 8 | first;
-  };
-  for (size_t i = 0; i + 1 < bytes.size(); i += 2) {
-    char32_t character = unit(i);
-    if (character >= 0xD800 && character < 0xDC00 && i + 3 < bytes.size() &&
-        unit(i + 2) >= 0xDC00 && unit(i + 2) < 0xE000) {
-      character = 0x10000 + ((character - 0xD800) << 10) + (unit(i + 2) - 0xDC00);
-      i += 2;
-    } else if (character >= 0xD800 && character < 0xE000) {
-      character = replacement;
-    }
+    units += static_cast<char16_t>(big_endian ? first << 8 | second : second << 8 | first);
+  }
+  std::string text;
+  for (size_t i = 0; i < units.size();) {
+    char32_t character = 0;
+    U16_NEXT_OR_FFFD(units, i, units.size(), character);
     append_utf8(text, character);
   }
   return text;
@@ -105,22 +86,18 @@ std::string text_string(std::string_view utf8) {
   std::string utf16 = "\xFE\xFF";
   bool fits = true;
   while (!utf8.empty()) {
-    char32_t character = take_character(utf8);
+    const char32_t character = take_character(utf8);
     // Left out are the codes that some readers take for Latin-1 and others do not.
     fits = fits &&
            (character == '\n' || character == '\r' || (character >= 0x20 && character <= 0x7E) ||
             (character >= 0xA1 && character <= 0xFF && character != 0xAD));
     if (fits) single_bytes += static_cast<char>(character);
-    const auto append_unit = [&](char32_t unit) {
-      utf16 += static_cast<char>(unit >> 8);
-      utf16 += static_cast<char>(unit);
-    };
-    if (character >= 0x10000) {
-      character -= 0x10000;
-      append_unit(0xD800 + (character >> 10));
-      append_unit(0xDC00 + (character & 0x3FF));
-    } else {
-      append_unit(character);
+    std::array<char16_t, 2> units;
+    size_t count = 0;
+    U16_APPEND_UNSAFE(units, count, character);
+    for (size_t i = 0; i < count; ++i) {
+      utf16 += static_cast<char>(units[i] >> 8);
+      utf16 += static_cast<char>(units[i]);
     }
   }
   return fits ? single_bytes : utf16;

@@ -36,25 +36,28 @@ std::string fmt_number(float value) {
   return fmt_number(double{value}, 3);
 }
 
-std::string write_value(const Object& value) {
+std::string write_value(const Object& value, int depth) {
+  const bool is_container = value.array() || value.dictionary();
+  if (is_container && depth >= parse::max_depth) return "null";
   if (const std::string* name = value.name()) return "/" + *name;
   if (const std::string* string = value.string()) return security::hex_string(*string);
   if (const Reference* reference = value.reference()) return write_reference(*reference);
   if (const auto integer = value.integer()) return std::to_string(*integer);
   if (const std::vector<Spanned>* elements = value.array()) {
     std::string text = "[";
-    for (const Spanned& element : *elements) text += " " + write_value(element.value);
+    for (const Spanned& element : *elements) text += " " + write_value(element.value, depth + 1);
     return text + " ]";
   }
   if (const Dictionary* dictionary = value.dictionary()) {
     std::string text = "<<";
     for (const DictEntry& entry : dictionary->entries)
-      text += " /" + entry.key + " " + write_value(entry.value);
+      text += " /" + entry.key + " " + write_value(entry.value, depth + 1);
     return text + " >>";
   }
   const std::string& word = std::get<Object::Other>(value.value()).text;
   parse::Cursor cursor{word};
-  return parse::parse_value(cursor) && cursor.at_end() ? word : "null";
+  // An "R" on its own would make a reference of the two numbers before it.
+  return word != "R" && parse::parse_value(cursor) && cursor.at_end() ? word : "null";
 }
 
 std::string write_reference(Reference id) {

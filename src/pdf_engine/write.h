@@ -21,7 +21,8 @@ std::string fmt_number(float value);
 std::string fmt_number(double value, int decimals);
 
 /// The whole value, for one whose source text cannot be copied. Strings become "<...>".
-std::string write_value(const Object& value);
+/// What is nested too deep to be read again becomes null.
+std::string write_value(const Object& value, int depth = 0);
 
 /// "12 0 R"
 std::string write_reference(Reference id);

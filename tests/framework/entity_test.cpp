@@ -140,8 +140,8 @@ TEST(App, RunsEffectsInOneQueue) {
     app().defer([&] { order.push_back("deferred"); });
     EXPECT_TRUE(order.empty());
   }
-  EXPECT_EQ(order, (std::vector<std::string>{"event", "global", "deferred",
-                                             "deferred by the event"}));
+  EXPECT_EQ(order,
+            (std::vector<std::string>{"event", "global", "deferred", "deferred by the event"}));
   EXPECT_EQ(global<int>(), 5);
 }
 

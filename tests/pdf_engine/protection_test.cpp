@@ -19,11 +19,12 @@ using pdf::open_pdf;
 using pdf::Reader;
 
 const std::string document =
-    pdf::small_pdf({"<< /Type /Catalog /Pages 2 0 R /Metadata 6 0 R >>",
+    pdf::small_pdf({"<< /Type /Catalog /Pages 2 0 R /Metadata 6 0 R /Open 7 0 R >>",
                     "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
                     "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] /Contents 5 0 R >>",
                     "<< /Title (Old) >>", "<< /Length 7 >>\nstream\n0 0 m S\nendstream",
-                    "<< /Type /Metadata /Subtype /XML /Length 4 >>\nstream\n<x/>\nendstream"},
+                    "<< /Type /Metadata /Subtype /XML /Length 4 >>\nstream\n<x/>\nendstream",
+                    "<< /Text (Kept) /Number 1 >>"},
                    "/Info 4 0 R /ID [<01> <02>]");
 
 class Files : public testing::Test {
@@ -65,6 +66,11 @@ TEST_F(Files, OfEveryRevisionStayProtected) {
       ASSERT_TRUE(update) << update.error().message();
       const auto info = *reader.trailer().get("Info")->reference();
       update->set_value(info, {"Subject"}, pdf::ObjectText().text("New"));
+      const auto action =
+          reader.get_object(*reader.catalog()->dictionary()->get("Open")->reference());
+      std::vector<pdf::edit::ByteEdit> edits;
+      pdf::edit::set_entry(*action->dictionary(), "Number", "2", edits);
+      ASSERT_TRUE(update->write_edited(*action, edits));
       auto appended = std::move(*update).finish();
       ASSERT_TRUE(appended) << appended.error().message();
       write("appended.pdf", appended->bytes.to_string());
@@ -84,6 +90,9 @@ TEST_F(Files, OfEveryRevisionStayProtected) {
           ASSERT_TRUE(changed);
           EXPECT_EQ(*changed->dictionary()->get("Title")->string(), "Old");
           EXPECT_EQ(*changed->dictionary()->get("Subject")->string(), "New");
+          const pdf::Object open = result.resolve(*result.catalog()->dictionary(), "Open");
+          EXPECT_EQ(*open.dictionary()->get("Text")->string(), "Kept");
+          EXPECT_EQ(open.dictionary()->get("Number")->integer(), 2);
         }
       }
       if (revision.ends_with("metadata"))

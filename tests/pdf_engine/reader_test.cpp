@@ -8,6 +8,7 @@
 #include "pdf_engine/named_dests.h"
 #include "pdf_engine/outline_items.h"
 #include "pdf_engine/page_tree.h"
+#include "pdf_engine/write.h"
 #include "small_pdf.h"
 
 namespace pdf_editor::pdf {
@@ -175,6 +176,26 @@ TEST(PageTree, SurvivesDamage) {
   EXPECT_EQ(pages_of("[3 0 R 3 0 R]"), "2");
   EXPECT_EQ(pages_of("7"), "2 damaged") << "found by their /Parent";
   EXPECT_EQ(pages_of("[]"), "0");
+}
+
+// Each of these once took minutes.
+TEST(PageTree, OfAHostileFileIsReadSoon) {
+  auto objects = two_pages;
+  std::string many_kids;
+  for (int kid = 0; kid < 300'000; ++kid) many_kids += "3 0 R ";
+  std::string large;
+  for (int i = 0; i < 100'000; ++i) large += "(a) ";
+  objects[1] = "<< /Type /Pages /Kids [" + many_kids + "] >>";
+  objects[2] = "<< /Type /Page /Large [" + large + "] >>";
+  EXPECT_EQ(page_count(open_pdf(small_pdf(objects))), 300'000u) << "one large page many times";
+
+  objects = {two_pages[0], "<< /Type /Pages /Kids 3 0 R >>", ""};
+  for (int node = 4; node < 30'000; ++node) {
+    objects[2] += write::write_reference({static_cast<uint32_t>(node), 0}) + " ";
+    objects.push_back("<< /Type /Pages /Kids 3 0 R >>");
+  }
+  objects[2] = "[" + objects[2] + "]";
+  EXPECT_EQ(page_count(open_pdf(small_pdf(objects))), 0u) << "nodes that share their kids";
 }
 
 TEST(PageTree, KnowsItsWrongCounts) {

@@ -59,7 +59,7 @@ Mask bake_path(const QPainterPath& path, int width, int height) {
 void blur_line(const float* from, float* to, int count, int step, int before, int after) {
   float sum = 0, share = 1.f / static_cast<float>(before + after + 1);
   auto value = [&](int i) { return i >= 0 && i < count ? from[i * step] : 0.f; };
-  for (int i = -before; i < after; ++i) sum += value(i + 0);
+  for (int i = -before; i < after; ++i) sum += value(i);
   for (int i = 0; i < count; ++i) {
     sum += value(i + after);
     to[i * step] = sum * share;
@@ -67,7 +67,36 @@ void blur_line(const float* from, float* to, int count, int step, int before, in
   }
 }
 
+// A true Gaussian blur, for small ones: three boxes are too coarse there.
+void blur_exactly(Mask& mask, float sigma) {
+  int reach = std::max(1, static_cast<int>(std::ceil(sigma * 3)));
+  std::vector<float> weights;
+  float sum = 0;
+  for (int i = -reach; i <= reach; ++i) {
+    auto at = static_cast<float>(i);
+    sum += weights.emplace_back(std::exp(-at * at / (2 * sigma * sigma)));
+  }
+  std::vector<float> a(mask.coverage.begin(), mask.coverage.end()), b(a.size());
+  auto pass = [&](const std::vector<float>& from, std::vector<float>& to, int dx, int dy) {
+    for (int y = 0; y < mask.height; ++y)
+      for (int x = 0; x < mask.width; ++x) {
+        float total = 0;
+        for (int i = -reach; i <= reach; ++i) {
+          int at_x = x + i * dx, at_y = y + i * dy;
+          if (at_x >= 0 && at_x < mask.width && at_y >= 0 && at_y < mask.height)
+            total += weights[static_cast<size_t>(i + reach)] *
+                     from[static_cast<size_t>(at_y * mask.width + at_x)];
+        }
+        to[static_cast<size_t>(y * mask.width + x)] = total / sum;
+      }
+  };
+  pass(a, b, 1, 0);
+  pass(b, a, 0, 1);
+  for (size_t i = 0; i < a.size(); ++i) mask.coverage[i] = static_cast<uint8_t>(a[i] + 0.5f);
+}
+
 void blur_mask(Mask& mask, float sigma) {
+  if (sigma < 3) return blur_exactly(mask, sigma);
   // Box sizes from the SVG standard's approximation.
   int size = std::max(1, static_cast<int>(std::floor(sigma * 1.8799712f + 0.5f)));
   int half = size / 2;

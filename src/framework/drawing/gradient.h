@@ -15,7 +15,7 @@ struct Gradient {
   std::array<Pixel, 256> colors;
 
   Pixel at(float position) const {
-    return colors[static_cast<size_t>(std::clamp(position, 0.f, 1.f) * 255 + 0.5f)];
+    return colors[static_cast<size_t>((position > 0 ? std::min(position, 1.f) : 0) * 255 + 0.5f)];
   }
   void blend(const Surface& surface, const PlacedBox& box) const;
 };

@@ -26,8 +26,10 @@ struct PixelRect {
   }
   bool operator==(const PixelRect&) const = default;
 
-  static int clamp(float value) {
-    return static_cast<int>(std::clamp(value, -1e8f, 1e8f));  // NaN ends at one of the two
+  static constexpr float farthest = 1e6f;  ///< what lies beyond is no picture
+  static int clamp(float value) { return static_cast<int>(clamp_length(value)); }
+  static float clamp_length(float value) {  // NaN too
+    return value > -farthest ? std::min(value, farthest) : -farthest;
   }
   /// The pixels that the rectangle touches.
   static PixelRect around(const Bounds& b) {

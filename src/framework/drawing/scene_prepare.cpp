@@ -9,7 +9,9 @@ namespace framework {
 namespace {
 
 Bounds scaled(const Bounds& b, float scale) {
-  return {b.origin * scale, b.size * scale};
+  auto sane = PixelRect::clamp_length;
+  return Bounds::from_edges(sane(b.left() * scale), sane(b.top() * scale), sane(b.right() * scale),
+                            sane(b.bottom() * scale));
 }
 
 Corners<float> scaled(const Corners<float>& r, float scale) {
@@ -23,7 +25,7 @@ bool is_zero(const Corners<float>& r) {
 // Lines of whole pixels stay even and sharp at every scale.
 float line_width(float width, float scale) {
   if (!(width > 0)) return 0;
-  float pixels = width * scale;
+  float pixels = std::min(width * scale, 1e4f);
   if (width == std::round(width) || pixels < 1) pixels = std::max(1.f, std::round(pixels));
   return pixels;
 }
@@ -144,9 +146,12 @@ class ScenePainter::Preparer {
   }
 
   void prepare(const Shadow& shadow) {
-    PlacedBox box =
-        p_.boxes_.shadow(scaled(shadow.bounds, scale_), scaled(shadow.radii, scale_),
-                         shadow.offset * scale_, shadow.blur * scale_, shadow.spread * scale_);
+    auto sane = [&](float length) {
+      return length > -1e4f ? std::min(length * scale_, 1e4f) : -1e4f;
+    };
+    PlacedBox box = p_.boxes_.shadow(scaled(shadow.bounds, scale_), scaled(shadow.radii, scale_),
+                                     {sane(shadow.offset.x), sane(shadow.offset.y)},
+                                     sane(shadow.blur), sane(shadow.spread));
     add_box(box, shadow.color, {});
   }
 
@@ -176,14 +181,19 @@ class ScenePainter::Preparer {
   void prepare(const PaintedIcon& icon) {
     PixelRect place = PixelRect::nearest(scaled(icon.bounds, scale_));
     if (!icon.shape || place.is_empty() || place.width() > 4096 || place.height() > 4096) return;
+    auto mask = icon.shape->mask(place.width(), place.height(),
+                                 std::isfinite(icon.rotation) ? icon.rotation : 0);
+    // A turned icon may reach out of its box.
+    int x = (mask->width - place.width()) / 2, y = (mask->height - place.height()) / 2;
     Step& step = add_step(Step::Kind::Icon);
-    step.icon = icon.shape->mask(place.width(), place.height(), icon.rotation);
-    step.box.area = place;
+    step.icon = std::move(mask);
+    step.box.area = {place.left - x, place.top - y, place.right + x, place.bottom + y};
     step.color = to_pixel(icon.color, opacity_);
   }
 
   void prepare(const PaintedPath& path) {
-    if (!path.shape || path.fill.is_transparent()) return;
+    bool is_placed = std::isfinite(path.origin.x) && std::isfinite(path.origin.y);
+    if (!path.shape || !is_placed || path.fill.is_transparent()) return;
     Step& step = add_step(Step::Kind::Path);
     if (path.fill.is_gradient) {
       step.gradient = p_.gradients_.size();

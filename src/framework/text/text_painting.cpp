@@ -38,7 +38,7 @@ void paint_wave(Point from, float width, float thickness, Hsla color,
   float height = thickness * 1.5f, half = thickness * 2;
   wave.move_to({0, 0});
   bool up = true;
-  for (float x = 0; x < width; x += half, up = !up)
+  for (float x = 0; x + half / 2 < width; x += half, up = !up)
     wave.quad_to({x + half / 2, up ? -height : height}, {x + half, 0});
   if (auto shape = std::move(wave).build()) add(PaintedPath{std::move(shape), from, color});
 }

@@ -71,7 +71,7 @@ bool HarfBuzzTextSystem::add_font(std::vector<uint8_t> file) {
 
 ShapedLine HarfBuzzTextSystem::shape_line(SharedString text, float size,
                                           std::span<const TextRun> runs, float tab_width) {
-  if (!std::isfinite(size) || size < 0) size = 0;
+  size = size > 0 ? std::min(size, 10'000.f) : 0;
   // Equal neighbours are shaped together; runs that do not cover the text are stretched.
   std::vector<std::pair<size_t, FontId>> fonts;
   size_t covered = 0;

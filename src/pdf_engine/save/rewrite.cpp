@@ -8,33 +8,52 @@
 
 #include "foundation/random.h"
 #include "pdf_engine/edit.h"
+#include "pdf_engine/page_tree.h"
 #include "pdf_engine/write.h"
 
 namespace pdf_editor::pdf::save {
 
 namespace {
 
-constexpr std::string_view unreadable = "the file could not be read to rewrite it";
-
 /// Longer runs of unused numbers are left out of the table: a damaged or hostile file may name an
 /// object number in the billions.
 constexpr uint32_t longest_listed_gap = 10'000;
-
-RewriteError unreadable_because(ReadError cause) {
-  return {unreadable, std::move(cause)};
-}
 
 bool is_type(const Dictionary& dictionary, std::string_view type) {
   const Object* value = dictionary.get("Type");
   return value && value->is_name(type);
 }
 
+/// Takes the place of a page tree of which the file lost nodes.
+struct NewPageTree {
+  Reference root;
+  std::vector<Reference> pages;
+
+  static std::optional<NewPageTree> for_lost_nodes(const Reader& reader) {
+    const auto tree = read_page_tree(reader);
+    if (!tree || !tree->guessed) return std::nullopt;
+    NewPageTree result{.root = {reader.size(), 0}};
+    for (const PageEntry& entry : tree->pages) result.pages.push_back(entry.page);
+    // A page that does not exist has a number all the same.
+    while (std::ranges::find(result.pages, result.root) != result.pages.end()) ++result.root.number;
+    return result;
+  }
+
+  std::string text() const {
+    std::string kids;
+    for (Reference page : pages) kids += " " + write::write_reference(page);
+    return fmt::format("<< /Type /Pages /Count {} /Kids [{} ] >>", pages.size(), kids);
+  }
+};
+
 /// Writes the objects of one document, each as its protection demands.
 class Rewriter {
  public:
   Rewriter(const Reader& reader, security::ObjectEncryptor* encryptor, Reference root,
-           ObjectSink& sink)
-      : reader_(reader), encryptor_(encryptor), root_(root), sink_(sink) {}
+           const std::optional<NewPageTree>& new_tree, ObjectSink& sink)
+      : reader_(reader), encryptor_(encryptor), root_(root), new_tree_(new_tree), sink_(sink) {
+    if (new_tree) new_kids_.insert(new_tree->pages.begin(), new_tree->pages.end());
+  }
 
   Result<void, RewriteError> write(const FetchedObject& original) {
     const std::optional<FetchedObject> mended = edit::mend(original);
@@ -46,6 +65,7 @@ class Rewriter {
         !dictionary->find("Extensions"))
       edits.push_back({dictionary->end - 2, dictionary->end - 2,
                        " /Extensions << /ADBE << /BaseVersion /1.7 /ExtensionLevel 8 >> >> "});
+    if (new_tree_ && dictionary) edit_page_tree(object, edits);
     if (!object.is_stream) {
       sink_.write_object(object.id, changed_text(object, std::move(edits)));
       return {};
@@ -60,6 +80,15 @@ class Rewriter {
   }
 
  private:
+  void edit_page_tree(const FetchedObject& object, std::vector<edit::ByteEdit>& edits) {
+    const Dictionary& dictionary = *object.dictionary();
+    const std::string root = write::write_reference(new_tree_->root);
+    if (object.id == root_)
+      edit::set_entry(dictionary, "Pages", root, edits);
+    else if (new_kids_.contains(object.id) && !reader_.resolve(dictionary, "Parent").dictionary())
+      edit::set_entry(dictionary, "Parent", root, edits);
+  }
+
   void edit_strings(const FetchedObject& object, std::vector<edit::ByteEdit>& edits) {
     if (encryptor_)
       edit::replace_strings(
@@ -85,6 +114,8 @@ class Rewriter {
   const Reader& reader_;
   security::ObjectEncryptor* encryptor_;
   Reference root_;
+  const std::optional<NewPageTree>& new_tree_;
+  std::unordered_set<Reference> new_kids_;
   ObjectSink& sink_;
   std::string text_;
 };
@@ -106,6 +137,18 @@ std::optional<std::string> new_file_id(const Reader& reader, bool required) {
 
 }  // namespace
 
+RewriteError unreadable_because(ReadError cause) {
+  return {"the file could not be read to rewrite it", std::move(cause)};
+}
+
+std::string header_version(const Reader& reader, std::string_view minimum) {
+  const std::string version = reader.version();
+  const auto is_digit = [](char byte) { return byte >= '0' && byte <= '9'; };
+  const bool is_version =
+      version.size() == 3 && is_digit(version[0]) && version[1] == '.' && is_digit(version[2]);
+  return is_version && version > minimum ? version : std::string(minimum);
+}
+
 std::string RewriteError::message() const {
   return cause.problem.empty() ? std::string(reason)
                                : fmt::format("{}: {}", reason, cause.message());
@@ -113,10 +156,11 @@ std::string RewriteError::message() const {
 
 Result<uint32_t, RewriteError> visit_reachable_objects(
     const Reader& reader,
-    const std::function<Result<void, RewriteError>(const FetchedObject&)>& visit) {
+    const std::function<Result<void, RewriteError>(const FetchedObject&)>& visit,
+    std::vector<Reference> more) {
   std::vector<Reference> queue;
   std::unordered_set<Reference> seen;
-  std::vector<Reference> found;
+  std::vector<Reference> found = std::move(more);
   const auto enqueue_found = [&] {
     for (Reference id : found)
       if (seen.insert(id).second) queue.push_back(id);
@@ -160,16 +204,18 @@ Result<ByteChain, RewriteError> rewrite(const Reader& reader,
   if (!root || !root->reference())
     return Err(unreadable_because({.problem = "the trailer names no catalog"}));
 
+  const std::optional<NewPageTree> new_tree = NewPageTree::for_lost_nodes(reader);
   const bool was_repaired = reader.was_repaired();
-  std::string version = reader.version();
-  const auto is_digit = [](char byte) { return byte >= '0' && byte <= '9'; };
-  if (version.size() != 3 || !is_digit(version[0]) || version[1] != '.' || !is_digit(version[2]))
-    version = "1.0";
-  if (encryptor && encryptor->needs_extension()) version = std::max<std::string>(version, "1.7");
-  ObjectSink sink(version);
-  Rewriter rewriter(reader, encryptor, *root->reference(), sink);
-  const uint32_t free_number = TRY(visit_reachable_objects(
-      reader, [&](const FetchedObject& object) { return rewriter.write(object); }));
+  ObjectSink sink(
+      header_version(reader, encryptor && encryptor->needs_extension() ? "1.7" : "1.0"));
+  Rewriter rewriter(reader, encryptor, *root->reference(), new_tree, sink);
+  uint32_t free_number = TRY(visit_reachable_objects(
+      reader, [&](const FetchedObject& object) { return rewriter.write(object); },
+      new_tree ? new_tree->pages : std::vector<Reference>()));
+  if (new_tree) {
+    sink.write_object(new_tree->root, new_tree->text());
+    free_number = std::max(free_number, new_tree->root.number + 1);
+  }
 
   // Objects written before the repair may have been the wrong ones.
   if (reader.was_repaired() && !was_repaired) return rewrite(reader, encryptor);

@@ -27,12 +27,19 @@ Result<ByteChain, RewriteError> rewrite(const Reader& reader,
 
 // The pieces of it, for writers that also change objects.
 
-/// Calls `visit` once for each object that can be reached from the catalog or the document
-/// information, nearest first. References to objects that do not exist are not followed. Returns
-/// the lowest number above all visited objects that no reference names.
+/// "the file could not be read to rewrite it", with the cause.
+RewriteError unreadable_because(ReadError cause);
+
+/// The version for the new header: the document's, but at least `minimum`.
+std::string header_version(const Reader& reader, std::string_view minimum);
+
+/// Calls `visit` once for each object that can be reached from the catalog, the document
+/// information and `more`, nearest first. References to objects that do not exist are not followed.
+/// Returns the lowest number above all visited objects that no reference names.
 Result<uint32_t, RewriteError> visit_reachable_objects(
     const Reader& reader,
-    const std::function<Result<void, RewriteError>(const FetchedObject&)>& visit);
+    const std::function<Result<void, RewriteError>(const FetchedObject&)>& visit,
+    std::vector<Reference> more = {});
 
 /// Takes the parts of a new file in order and remembers where each object begins.
 class ObjectSink {

@@ -1,0 +1,125 @@
+#include <algorithm>
+#include <unordered_set>
+
+#include "framework/window/window_impl.h"
+#include "framework/window/window_scope.h"
+
+// What a screen reader is told, and what it asks for.
+
+namespace framework {
+namespace {
+
+/// These are called by the text that they show, unless they have a name of their own.
+bool is_named_by_text(Role role) {
+  switch (role) {
+    case Role::Label:
+    case Role::Heading:
+    case Role::Button:
+    case Role::Link:
+    case Role::CheckBox:
+    case Role::RadioButton:
+    case Role::Switch:
+    case Role::ListItem:
+    case Role::MenuItem:
+    case Role::Tab:
+    case Role::Alert:
+    case Role::Tooltip:
+      return true;
+    default:
+      return false;
+  }
+}
+
+}  // namespace
+
+void WindowImpl::with_access_node(AccessNode node,
+                                  std::function<void(const AccessRequest&, Window&)> on_request,
+                                  FunctionRef<void()> f) {
+  if (!keeps_texts_ || context_.hidden) return f();
+  if (!node.id) node.id = next_.paths[add_path({})].key;
+  next_.access.push_back({context_.access, detail::kNone,
+                          std::make_unique<AccessNode>(std::move(node)), std::move(on_request)});
+  auto before = std::exchange(context_.access, static_cast<uint32_t>(next_.access.size() - 1));
+  f();
+  context_.access = before;
+}
+
+std::string WindowImpl::text_inside(uint32_t node) const {
+  std::string all;
+  for (auto& [owner, text] : shown_.texts) {
+    if (!shown_.is_inside(owner, node)) continue;
+    if (!all.empty()) all += ' ';
+    all += text.view();
+  }
+  return all;
+}
+
+AccessNode WindowImpl::access_node(const detail::AccessEntry& entry) const {
+  if (entry.own) return *entry.own;
+  auto& node = shown_.nodes[entry.node];
+  AccessNode access = *node.on->access;
+  access.id = node.key;
+  access.bounds = node.bounds;
+  if (access.name.empty() && is_named_by_text(access.role))
+    access.name = SharedString(text_inside(entry.node));
+  access.focusable |= static_cast<bool>(node.on->focus);
+  access.focused = node.on->focus && node.on->focus == focused_;
+  auto offer = [&](AccessAction action) {
+    if (std::ranges::find(access.actions, action) == access.actions.end())
+      access.actions.push_back(action);
+  };
+  if (node.hears<ClickEvent>() && !access.disabled) offer(AccessAction::Press);
+  if (node.on->focus) offer(AccessAction::Focus);
+  if (node.hears<AccessRequest>() && access.number) {
+    offer(AccessAction::Increment);
+    offer(AccessAction::Decrement);
+    offer(AccessAction::SetValue);
+  }
+  return access;
+}
+
+AccessTree WindowImpl::access_tree() {
+  AccessTree tree;
+  AccessNode window{.id = 1, .role = Role::Window, .name = title_};
+  window.bounds = {{}, shown_.size};
+  tree.nodes.push_back(std::move(window));
+  std::vector<uint64_t> ids;
+  std::unordered_set<uint64_t> known;
+  for (auto& entry : shown_.access) {
+    AccessNode node = access_node(entry);
+    node.parent = entry.parent == detail::kNone ? 1 : ids[entry.parent];
+    if (node.focused) tree.focused = node.id;
+    ids.push_back(node.id);
+    // Equal ids would make one node of two.
+    if (known.insert(node.id).second) tree.nodes.push_back(std::move(node));
+  }
+  return tree;
+}
+
+void WindowImpl::access_request(uint64_t id, const AccessRequest& request) {
+  detail::WindowScope scope(id_);
+  for (auto& entry : shown_.access) {
+    if (entry.own) {
+      if (entry.own->id != id) continue;
+      if (entry.on_request) entry.on_request(request, *this);
+      return;
+    }
+    auto& node = shown_.nodes[entry.node];
+    if (node.key != id) continue;
+    bool disabled = node.on->access->disabled;
+    if (request.action == AccessAction::Focus && node.on->focus) {
+      keyboard_used_ = true;
+      focus(node.on->focus);
+    } else if (request.action == AccessAction::Press && node.hears<ClickEvent>()) {
+      if (!disabled)
+        click(node, {.source = ClickEvent::Source::Accessibility,
+                     .position = node.bounds.center(),
+                     .bounds = node.bounds});
+    } else if (!disabled) {
+      node.tell(request, *this);
+    }
+    return;
+  }
+}
+
+}  // namespace framework

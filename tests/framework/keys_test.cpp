@@ -1,0 +1,270 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "framework/testing.h"
+
+namespace framework {
+namespace test {
+KELVO_ACTION(test, Save);
+KELVO_ACTION(test, Find);
+KELVO_ACTION(test, Close);
+}  // namespace test
+
+namespace {
+
+using testing::ElementsAre;
+using Log = std::vector<std::string>;
+
+TEST(KeyStroke, ReadsAndWritesText) {
+  struct {
+    std::string_view text, written, shown;
+  } const cases[] = {
+      {"ctrl-shift-s", "ctrl-shift-s", "Ctrl+Shift+S"},
+      {"secondary-s", "ctrl-s", "Ctrl+S"},
+      {"ctrl--", "ctrl--", "Ctrl+-"},
+      {"ctrl-shift-=", "ctrl-shift-=", "Ctrl+Shift+="},
+      {"alt-left", "alt-left", "Alt+←"},
+      {"F10", "f10", "F10"},
+      {"A", "shift-a", "Shift+A"},
+      {"-", "-", "-"},
+  };
+  for (auto& [text, written, shown] : cases) {
+    auto stroke = KeyStroke::parse(text);
+    ASSERT_TRUE(stroke) << text;
+    EXPECT_EQ(stroke->text(), written);
+    EXPECT_EQ(stroke->display(), shown);
+  }
+  for (auto text : {"", "ctrl-", "strg-s", "ctrl-entr"})
+    EXPECT_FALSE(KeyStroke::parse(text)) << text;
+}
+
+TEST(ContextPredicate, HoldsAtADepth) {
+  std::vector<KeyContext> select_with_input{"Dialog", "Select open=yes", "Input mode=editor"};
+  struct {
+    std::string_view text;
+    std::optional<size_t> depth;
+  } const cases[] = {
+      {"Dialog", 1},          {"Input", 3},
+      {"Menu", std::nullopt}, {"Select && !Input", std::nullopt},
+      {"Select && !Menu", 2}, {"mode == editor", 3},
+      {"mode != editor", {}}, {"(Menu || Select) && open == yes", 2},
+  };
+  for (auto& [text, depth] : cases) {
+    auto predicate = ContextPredicate::parse(text);
+    ASSERT_TRUE(predicate) << text;
+    EXPECT_EQ(predicate->depth(select_with_input), depth) << text;
+  }
+  for (auto text : {"", "A &&", "(A", "A B", "!"}) EXPECT_FALSE(ContextPredicate::parse(text));
+}
+
+/// An editor inside a page, both with a context, that write which actions reach them.
+struct KeysTest : testing::Test {
+  TestApp desktop;
+  Log log;
+  FocusHandle editor = FocusHandle::create();
+  bool editor_passes_on = false;
+  bool editor_takes_keys = false;
+
+  TestWindow open() {
+    return desktop.show([this](Window& window) {
+      if (!window.focused()) window.focus(editor);
+      auto hears = [this](std::string text) { return [this, text] { log.push_back(text); }; };
+      return div()
+          .fill()
+          .key_context("Page")
+          .on_action<test::Save>(hears("page saves"))
+          .on_action<test::Find>(hears("page finds"))
+          .on_key_down(hears("page key"))
+          .capture_key_down(hears("capture"))
+          .child(div()
+                     .id("editor")
+                     .size(50)
+                     .track_focus(editor)
+                     .key_context("Editor")
+                     .on_key_down([this](const KeyDownEvent&, Window& window) {
+                       log.push_back("editor key");
+                       if (editor_takes_keys) window.stop_propagation();
+                     })
+                     .on_action<test::Find>([this](const test::Find&, Window& window) {
+                       log.push_back("editor finds");
+                       if (editor_passes_on) window.propagate();
+                     }));
+    });
+  }
+};
+
+TEST_F(KeysTest, GoOutwardsFromTheFocus) {
+  app().keymap().add({{"ctrl-f", test::Save{}, "Page"}, {"ctrl-f", test::Find{}, "Editor"}});
+  auto window = open();
+  window.press("ctrl-f");
+  EXPECT_THAT(log, ElementsAre("capture", "editor key", "editor finds"));
+
+  // Who passes the action on lets outer handlers, then outer bindings have it.
+  log.clear();
+  editor_passes_on = true;
+  window.press("ctrl-f");
+  EXPECT_THAT(log, ElementsAre("capture", "editor key", "editor finds", "page finds"));
+
+  log.clear();
+  editor_takes_keys = true;
+  window.press("ctrl-f");
+  EXPECT_THAT(log, ElementsAre("capture", "editor key"));
+}
+
+TEST_F(KeysTest, BindingsWithoutAContextComeLast) {
+  app().keymap().add({{"ctrl-s", test::Save{}, "Page"}, {"ctrl-s", test::Close{}}});
+  auto global = app().on_action<test::Close>([&] { log.push_back("closes"); });
+  auto window = open();
+  window.press("ctrl-s");
+  EXPECT_THAT(log, ElementsAre("capture", "editor key", "page key", "page saves"));
+  log.clear();
+  app().keymap().add({KeyBinding::unbind("ctrl-s", test::Save{}, "Page")});
+  window.press("ctrl-s");
+  EXPECT_THAT(log, ElementsAre("capture", "editor key", "page key", "closes"));
+}
+
+TEST_F(KeysTest, NoActionHidesOuterBindings) {
+  app().keymap().add({{"space", test::Save{}, "Page"}, {"space", NoAction{}, "Editor"}});
+  open().press("space");
+  EXPECT_THAT(log, ElementsAre("capture", "editor key", "page key"));
+}
+
+TEST_F(KeysTest, SequencesWaitForTheirEnd) {
+  app().keymap().add({{"ctrl-k ctrl-s", test::Save{}}, {"ctrl-k", test::Find{}}});
+  auto window = open();
+  window.press("ctrl-k ctrl-s");
+  EXPECT_EQ(log.back(), "page saves");
+  window.press("ctrl-k");
+  EXPECT_NE(log.back(), "editor finds");
+  desktop.advance(2s);
+  EXPECT_EQ(log.back(), "editor finds");
+}
+
+TEST_F(KeysTest, MenusShowTheBindingThatWorks) {
+  app().keymap().add(
+      {{"ctrl-s", test::Save{}}, {"ctrl-d", test::Save{}}, {"ctrl-d", test::Find{}, "Editor"}});
+  open().update([](Window& window) {
+    EXPECT_EQ(window.binding_for(test::Save{})->strokes[0].text(), "ctrl-s");
+    EXPECT_EQ(window.binding_for(test::Find{})->strokes[0].text(), "ctrl-d");
+    EXPECT_EQ(window.binding_for(test::Close{}), nullptr);
+    EXPECT_TRUE(window.is_action_available(test::Save{}));
+    EXPECT_FALSE(window.is_action_available(test::Close{}));
+  });
+}
+
+TEST_F(KeysTest, ActionsReachAFocusThatIsNotShownYet) {
+  auto window = open();
+  FocusHandle search = FocusHandle::create();
+  window.update([&](Window& it) {
+    it.focus(search);
+    it.dispatch(test::Save{});
+  });
+  EXPECT_THAT(log, ElementsAre("page saves"));
+}
+
+TEST(Focus, MovesByTabInOrderAndStaysInside) {
+  TestApp desktop;
+  Log log;
+  auto window = desktop.show([&](Window&) {
+    auto stop = [&](std::string id) {
+      return div().id(id).size(20).focusable().on_click([&log, id] { log.push_back(id); });
+    };
+    return column()
+        .fill()
+        .child(stop("last").tab_index(2))
+        .child(stop("first"))
+        .child(stop("never").tab_stop(false))
+        .child(stop("second"))
+        .child(row().contain_tab().child(stop("x")).child(stop("y")));
+  });
+  window.press("tab enter tab enter tab enter tab enter tab space");
+  EXPECT_THAT(log, ElementsAre("first", "second", "x", "y", "x"));
+  log.clear();
+  window.click("first");
+  window.press("shift-tab enter");
+  EXPECT_THAT(log, ElementsAre("first", "last"));
+}
+
+TEST(Focus, FollowsThePressUnlessPrevented) {
+  TestApp desktop;
+  Log log;
+  std::vector<Subscription> watching;
+  FocusHandle a = FocusHandle::create(), b = FocusHandle::create(), group = FocusHandle::create();
+  auto window = desktop.show([&](Window&) {
+    return row()
+        .fill()
+        .child(row()
+                   .track_focus(group)
+                   .child(div().id("a").size(50).track_focus(a))
+                   .child(div().id("b").size(50).track_focus(b)))
+        .child(div()
+                   .id("toolbar")
+                   .size(50)
+                   .track_focus(FocusHandle::create())
+                   .on_press([](const PressEvent&, Window& window) { window.prevent_default(); }))
+        .child(div().id("empty").size(50));
+  });
+  window.update([&](Window& it) {
+    watching.push_back(it.on_focus(a, [&](Window&) { log.push_back("a gains"); }));
+    watching.push_back(it.on_blur(a, [&](Window&) { log.push_back("a loses"); }));
+    watching.push_back(it.on_focus_within(
+        group, [&](bool inside, Window&) { log.push_back(inside ? "inside" : "outside"); }));
+  });
+  window.click("a").click("toolbar").click("empty").click("b");
+  EXPECT_THAT(log, ElementsAre("a gains", "inside", "a loses"));
+  window.update([&](Window& it) {
+    EXPECT_TRUE(b.is_focused(it));
+    EXPECT_TRUE(group.contains_focused(it));
+    EXPECT_FALSE(a.contains_focused(it));
+    it.clear_focus();
+  });
+  EXPECT_EQ(log.back(), "outside");
+}
+
+/// A line of text without a look, to see what the window tells a text input.
+struct Line : TextInputHandler {
+  std::string text;
+  std::optional<Utf16Range> marked;
+  Selection selected_range() override { return {{text.size(), text.size()}}; }
+  std::optional<Utf16Range> marked_range() override { return marked; }
+  std::pair<std::string, Utf16Range> text_for(Utf16Range range) override {
+    return {text.substr(range.start, range.end - range.start), range};
+  }
+  void replace(std::optional<Utf16Range>, std::string_view with) override {
+    if (marked) text.erase(marked->start);
+    marked.reset();
+    text += with;
+  }
+  void replace_and_mark(std::optional<Utf16Range>, std::string_view with,
+                        std::optional<Utf16Range>) override {
+    if (marked) text.erase(marked->start);
+    marked = {text.size(), text.size() + with.size()};
+    text += with;
+  }
+  void unmark() override { marked.reset(); }
+  std::optional<Bounds> bounds_for(Utf16Range) override { return std::nullopt; }
+  std::optional<size_t> index_for(Point) override { return std::nullopt; }
+  void select(Utf16Range) override {}
+  size_t text_length() override { return text.size(); }
+  Bounds element_bounds() override { return {}; }
+};
+
+TEST(TextInput, GetsWhatNobodyElseTook) {
+  TestApp desktop;
+  app().keymap().add({{"x", test::Save{}}});
+  auto saves = app().on_action<test::Save>([] {});
+  auto line = std::make_shared<Line>();
+  FocusHandle focus = FocusHandle::create();
+  auto window = desktop.show([&](Window&) {
+    return div().id("line").size(100).track_focus(focus).child(
+        canvas([](const Bounds&, Window&) {},
+               [&](const Bounds&, Window& it) { it.handle_text_input(focus, line); }));
+  });
+  window.type("lost").click("line").type("Hi x!");
+  EXPECT_EQ(line->text, "Hi !");
+  window.compose("ni").compose("nih").type("你");
+  EXPECT_EQ(line->text, "Hi !你");
+}
+
+}  // namespace
+}  // namespace framework
