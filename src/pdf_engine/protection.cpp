@@ -81,7 +81,8 @@ std::string self_contained_text(const pdf::Reader& reader, std::string_view sour
 void inline_references(const pdf::Reader& reader, std::string_view source, const pdf::Object& value,
                        pdf::Span span, int depth, std::vector<ByteEdit>& edits) {
   if (const Reference* reference = value.reference()) {
-    const auto object = reader.get_object(*reference);
+    auto object = reader.get_object(*reference);
+    if (object && object->malformed) object = *pdf::edit::mend(*object);
     std::string text = "null";
     if (object && depth < 8)
       text = self_contained_text(reader, object->source, object->value, object->span, depth + 1);
