@@ -10,9 +10,11 @@
 #include <random>
 
 #include "figures/figures.h"
+#include "framework/elements.h"
 #include "framework/image.h"
 #include "framework/renderer.h"
 #include "framework/scene.h"
+#include "framework/testing.h"
 #include "framework/text_system.h"
 
 // One busy window, drawn by the framework and by one plain QPainter in the same run. Their ratio
@@ -214,6 +216,27 @@ class PlainPainter {
   std::vector<QGlyphRun> runs_;
 };
 
+/// 3000 elements that react, 500 of them texts.
+Element make_rows() {
+  auto rows = column().fill().clip();
+  auto button = [](SharedString name) {
+    return div().id(name).focusable().size(20).hover(style().opacity(0.8f)).on_click([] {});
+  };
+  for (int i = 0; i < 500; ++i)
+    rows.child(row()
+                   .id({"row", static_cast<uint64_t>(i)})
+                   .height(24)
+                   .padding_x(8)
+                   .gap(6)
+                   .hover(style().background(black(0.05f)))
+                   .on_click([] {})
+                   .child(svg("icons/file.svg").size(16))
+                   .child(div().grow().child("Document " + std::to_string(i)))
+                   .child(button("open"))
+                   .child(button("close")));
+  return rows;
+}
+
 double milliseconds(auto f) {
   auto start = std::chrono::steady_clock::now();
   f();
@@ -242,7 +265,11 @@ void plain_repaint(benchmark::State& state) {
                       1};
   Bounds all{{}, {width, height}}, some{{700, 400}, {400, 30}};
 
-  std::vector<double> full, damage, compare;
+  TestApp desktop;
+  TestWindow window =
+      desktop.show([](Window&) { return make_rows(); }, {static_cast<float>(width), height});
+
+  std::vector<double> full, damage, compare, build;
   for (auto _ : state) {
     double reference = milliseconds([&] { plain.paint(plain_target); });
     full.push_back(milliseconds([&] { renderer->render(scene, target, {&all, 1}); }) / reference);
@@ -253,6 +280,8 @@ void plain_repaint(benchmark::State& state) {
     Scene next = scene;
     compare.push_back(milliseconds([&] { DamageFinder().compare(scene, next, all.size, 1); }) /
                       reference);
+    build.push_back(milliseconds([&] { window.update([](Window& shown) { shown.refresh(); }); }) /
+                    reference);
     state.SetIterationTime(reference / 1000);
   }
   if (const char* folder = std::getenv("KELVO_BENCH_PICTURES")) {
@@ -261,6 +290,7 @@ void plain_repaint(benchmark::State& state) {
   }
   figure("full repaint / plain_repaint", median(full), "", 0.35);
   figure("repaint of 400 x 30 / plain_repaint", median(damage), "", 0.015);
+  figure("frame of 3000 elements / plain_repaint", median(build), "", 0.35);
   figure("finding no damage / plain_repaint", median(compare), "", 0.02);
 }
 BENCHMARK(plain_repaint)->Unit(benchmark::kMillisecond)->UseManualTime()->MinWarmUpTime(0.2);

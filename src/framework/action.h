@@ -78,18 +78,17 @@ Result<AnyAction, std::string> build_action(std::string_view name, const Json& d
 
 template <class A>
 void register_action() {
-  register_action(
-      {A::action_name, type_id<A>(), [](const Json& data) -> Result<AnyAction, std::string> {
-         if constexpr (requires { A::from_json(data); }) {
-           return AnyAction(TRY(A::from_json(data)));
-         } else {
-           if (!data.is_null()) return Err(std::string(A::action_name) + " takes no data");
-           return AnyAction(A{});
-         }
-       }});
+  register_action({A::action_name, type_id<A>(),
+                   []([[maybe_unused]] const Json& data) -> Result<AnyAction, std::string> {
+                     if constexpr (requires { A::from_json(data); })
+                       return AnyAction(TRY(A::from_json(data)));
+                     else
+                       return AnyAction(A{});
+                   }});
 }
 
-/// An action without data, registered at start-up. Use it inside `namespace space`.
+/// An action without data, registered at start-up; data in a key file counts for nothing. Use it
+/// inside `namespace space`.
 #define KELVO_ACTION(space, Name)                                      \
   struct Name {                                                        \
     static constexpr std::string_view action_name = #space "::" #Name; \

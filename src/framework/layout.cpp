@@ -303,8 +303,7 @@ Space Engine::space_for(Box& box, float width, float whole_width, float whole_he
   }
   if (known(height)) {
     height = clamp(height, space.min_height, space.max_height);
-    space.height = std::max(height, frame_of(box, whole_width).y());
-    space.min_height = 0, space.max_height = infinite;
+    space.fix_height(std::max(height, frame_of(box, whole_width).y()));
   }
   return space;
 }
@@ -413,124 +412,6 @@ Outcome Engine::lay_out_block(Box& box, const Space& space, bool final) {
   if (known(space.height)) return {space.height, baseline};
   float height = clamp(y + frame.bottom, space.min_height, space.max_height);
   return {std::max(height, frame.y()), baseline};
-}
-
-// --- Grids of equal columns ----------------------------------------------------------------------
-
-Outcome Engine::lay_out_grid(Box& box, const Space& space, bool final) {
-  Frame frame = frame_of(box, space.whole);
-  float inner_width = std::max(0.0f, space.width - frame.x());
-  float room_y = std::max(0.0f, space.height - frame.y());
-  if (!known(space.height)) room_y = none;
-  float gap_x = resolve_or(box.gap_x, inner_width, 0);
-  float gap_y = resolve_or(box.gap_y, room_y, 0);
-  uint32_t columns = box.grid_columns;
-  float column = std::max(
-      0.0f, (inner_width - gap_x * static_cast<float>(columns - 1)) / static_cast<float>(columns));
-
-  uint32_t count = 0;
-  Box** items = scratch.take<Box*>(box.child_count);
-  for (uint32_t i = 0; i < box.child_count; ++i) {
-    Box& child = *box.children[i];
-    if (!child.absolute) items[count++] = &child;
-  }
-  uint32_t rows = (count + columns - 1) / columns;
-  struct Row {
-    float low = 0;   ///< without what its items can scroll
-    float high = 0;  ///< with all content
-  };
-  Row* heights = scratch.take<Row>(rows);
-
-  struct Cell {
-    float left, right, top, bottom, width;
-    Space space;
-    Outcome outcome;
-    bool stretches;
-  };
-  Cell* cells = scratch.take<Cell>(count);
-  for (uint32_t i = 0; i < count; ++i) {
-    Box& child = *items[i];
-    Cell& cell = cells[i];
-    cell.left = resolve_or(child.margin[3], column, 0);
-    cell.right = resolve_or(child.margin[1], column, 0);
-    cell.top = resolve_or(child.margin[0], column, 0);
-    cell.bottom = resolve_or(child.margin[2], column, 0);
-    bool floats_x = child.margin[3].is_auto() || child.margin[1].is_auto();
-    cell.width = used_width(child, floats_x ? Unset::Fit : Unset::Stretch,
-                            column - cell.left - cell.right, column, none);
-    cell.space = space_for(child, cell.width, column, none);
-    cell.outcome = measure(child, cell.space);
-    Align align = child.has_align_self ? child.align_self : box.align_items;
-    cell.stretches = align == Align::Stretch && !known(cell.space.height) &&
-                     !child.margin[0].is_auto() && !child.margin[2].is_auto();
-    if (i % columns == 0) heights[i / columns] = Row();
-    Row& row = heights[i / columns];
-    float outer = cell.top + cell.outcome.height + cell.bottom;
-    row.high = std::max(row.high, outer);
-    if ((child.clips || !child.min_height.is_auto()) && !known(cell.space.height))
-      outer = cell.top + cell.bottom + std::max(cell.space.min_height, frame_of(child, column).y());
-    row.low = std::max(row.low, outer);
-  }
-  float gaps = rows > 1 ? gap_y * static_cast<float>(rows - 1) : 0, high = gaps, low = gaps;
-  for (uint32_t i = 0; i < rows; ++i) {
-    if (!known(space.height) || !space.definite) heights[i].low = heights[i].high;
-    high += heights[i].high, low += heights[i].low;
-  }
-  float height =
-      known(space.height)
-          ? space.height
-          : std::max(clamp(high + frame.y(), space.min_height, space.max_height), frame.y());
-
-  // Rows share the room: first up to their content, then beyond it.
-  float free = std::max(0.0f, height - frame.y() - low);
-  for (uint32_t growing = rows; growing > 0 && free > 0.001f && low < high;) {
-    float share = free / static_cast<float>(growing);
-    growing = 0;
-    for (uint32_t i = 0; i < rows; ++i) {
-      float more = std::min(share, heights[i].high - heights[i].low);
-      heights[i].low += more, free -= more;
-      growing += heights[i].low < heights[i].high;
-    }
-  }
-  float extra = rows ? std::max(0.0f, free) / static_cast<float>(rows) : 0;
-
-  float y = frame.top, baseline = none;
-  for (uint32_t row = 0; row < rows; ++row) {
-    float row_height = heights[row].low + extra;
-    for (uint32_t i = row * columns; i < std::min(count, (row + 1) * columns); ++i) {
-      Box& child = *items[i];
-      Cell& cell = cells[i];
-      float room = row_height - cell.top - cell.bottom;
-      // Only now do percentages of the height mean something.
-      if (is_percent(child.height) || is_percent(child.min_height) ||
-          is_percent(child.max_height)) {
-        cell.space = space_for(child, cell.width, column, row_height);
-        cell.stretches = cell.stretches && !known(cell.space.height);
-        cell.outcome = measure(child, cell.space);
-      }
-      if (cell.stretches) {
-        cell.space.height = std::max(clamp(room, cell.space.min_height, cell.space.max_height),
-                                     frame_of(child, column).y());
-        cell.outcome.height = cell.space.height;
-      }
-      if (!known(baseline)) baseline = y + cell.top + cell.outcome.baseline;
-      if (!final) continue;
-      cell.outcome = place(child, cell.space);
-      float free_x = std::max(0.0f, column - cell.left - cell.right - cell.width);
-      if (child.margin[3].is_auto()) cell.left = child.margin[1].is_auto() ? free_x / 2 : free_x;
-      float free_y = room - cell.outcome.height;
-      Align align = child.has_align_self ? child.align_self : box.align_items;
-      float move = align == Align::Center ? free_y / 2 : align == Align::End ? free_y : 0;
-      if (child.margin[0].is_auto() || child.margin[2].is_auto())
-        move = !child.margin[0].is_auto()  ? 0
-               : child.margin[2].is_auto() ? std::max(0.0f, free_y) / 2
-                                           : std::max(0.0f, free_y);
-      float x = frame.left + static_cast<float>(i % columns) * (column + gap_x) + cell.left;
-      settle(child, x, y + cell.top + move, cell.width, cell.outcome.height, column, row_height);
-    }
-    y += row_height + gap_y;
-  }
-  return {height, baseline};
 }
 
 }  // namespace layout

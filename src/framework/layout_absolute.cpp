@@ -96,9 +96,8 @@ void Engine::place_absolute(Box& parent, const Frame& frame, float width, float 
     box.w = used_width(box, unset, room_x, whole_x, whole_y);
     Space space = space_for(box, box.w, whole_x, whole_y);
     if (!known(space.height) && known(y.start) && known(y.end)) {
-      space.height = std::max(clamp(y.room(whole_y), space.min_height, space.max_height),
-                              frame_of(box, whole_x).y());
-      space.min_height = 0, space.max_height = infinite;
+      float height = clamp(y.room(whole_y), space.min_height, space.max_height);
+      space.fix_height(std::max(height, frame_of(box, whole_x).y()));
     }
     box.h = place(box, space).height;
     box.x = border[3] + x.place(box.w, whole_x, stand_x);

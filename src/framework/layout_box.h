@@ -36,6 +36,7 @@ struct Space {
   float max_height = infinite;
   float whole = 0;       ///< the width that percentages of the padding refer to, if it has any
   bool definite = true;  ///< percentages inside may refer to `height`
+  void fix_height(float value) { height = value, min_height = 0, max_height = infinite; }
   bool operator==(const Space& other) const {
     return width == other.width && same(height, other.height) && min_height == other.min_height &&
            max_height == other.max_height && whole == other.whole && definite == other.definite;

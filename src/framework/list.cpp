@@ -24,6 +24,7 @@ struct ListState::Items final : ScrollState {
   std::optional<size_t> wanted;  ///< to be shown in the next frame
   Bounds view;                   ///< without padding
   float width = -1;              ///< of the items measured so far
+  int changes = 0;               ///< of the whole height, in frames that followed one another
 
   float guess() const {
     float sum = 0, known = 0;
@@ -202,7 +203,9 @@ struct List::Node final : BoxNode {
     }
     scroller.follow_reveal(window, view);
     // A list that is as high as its content has to be laid out anew.
-    if (style.height.is_auto() && before != items->height_before(count)) window.refresh();
+    bool changed = style.height.is_auto() && before != items->height_before(count);
+    items->changes = changed ? items->changes + 1 : 0;
+    if (changed && items->changes <= 3) window.refresh();
   }
 
   ListState::Place find_top(Window& window) {

@@ -104,4 +104,25 @@ std::shared_ptr<const PathShape> PathBuilder::build() && {
   return shape;
 }
 
+QPainterPath rounded_path(const Bounds& b, const Corners<float>& r) {
+  constexpr qreal k = 0.5522847498;  // a quarter circle as a Bézier curve
+  qreal left = b.left(), top = b.top(), right = b.right(), bottom = b.bottom();
+  QPainterPath path;
+  path.moveTo(left + r.top_left, top);
+  path.lineTo(right - r.top_right, top);
+  qreal d = r.top_right * (1 - k);
+  path.cubicTo(right - d, top, right, top + d, right, top + r.top_right);
+  path.lineTo(right, bottom - r.bottom_right);
+  d = r.bottom_right * (1 - k);
+  path.cubicTo(right, bottom - d, right - d, bottom, right - r.bottom_right, bottom);
+  path.lineTo(left + r.bottom_left, bottom);
+  d = r.bottom_left * (1 - k);
+  path.cubicTo(left + d, bottom, left, bottom - d, left, bottom - r.bottom_left);
+  path.lineTo(left, top + r.top_left);
+  d = r.top_left * (1 - k);
+  path.cubicTo(left, top + d, left + d, top, left + r.top_left, top);
+  path.closeSubpath();
+  return path;
+}
+
 }  // namespace framework

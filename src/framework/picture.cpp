@@ -47,6 +47,7 @@ struct PicturesInUse {
   std::unordered_map<std::string, WeakEntity<LoadedPicture>> by_source;
 
   Entity<LoadedPicture> get(const std::filesystem::path& file, const SharedString& asset) {
+    std::erase_if(by_source, [](const auto& entry) { return !entry.second; });
     auto& known = by_source[asset.empty() ? "file:" + file.string() : "asset:" + asset.str()];
     if (auto picture = known.upgrade()) return picture;
     auto picture = make_entity<LoadedPicture>(file, asset);

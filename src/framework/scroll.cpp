@@ -63,7 +63,9 @@ void Scroller::attach(Window& window, uint64_t key, detail::Interactivity& on) {
   };
   float line_height = window.text_style().line_height;
   on.listen<WheelEvent>([move, line_height](const WheelEvent& event, Window& window) {
-    move(event.pixels(line_height), window);
+    Point by = event.pixels(line_height);
+    if (event.modifiers.shift && by.x == 0) std::swap(by.x, by.y);
+    move(by, window);
   });
   on.listen<TouchEvent>([move, last = Point()](const TouchEvent& event, Window& window) mutable {
     if (event.is_hold) return;

@@ -78,14 +78,22 @@ struct TextNode : ElementNode {
     }
     // What fits without wrapping needs no second look.
     if (!width || *width >= widest->width) return *widest;
+    measured_widths.push_back(*width);
     return lay_out(width)->size();
+  }
+
+  /// Boxes lie on whole pixels, which may take a part of one from the text. It must not wrap
+  /// otherwise than it was measured for that.
+  void lay_out_in_box(float width) {
+    for (float measured : measured_widths)
+      if (std::abs(measured - width) < 1) return void(lay_out(measured));
+    if (widest && width > widest->width - 1) width = std::max(width, widest->width);
+    lay_out(width);
   }
 
   const TextLayoutPtr& lay_out(std::optional<float> width) {
     if (look.white_space == WhiteSpace::NoWrap && !look.truncate && look.align == TextAlign::Start)
       width.reset();
-    // Boxes lie on whole pixels, which may take a part of one from the text: it does not wrap then.
-    if (width && widest && *width > widest->width - 1) width = std::max(*width, widest->width);
     if (layout && laid_out_in == width) return layout;
     laid_out_in = width;
     WrapOptions options{width, look.line_height, look.align, look.max_lines, look.truncate};
@@ -93,7 +101,7 @@ struct TextNode : ElementNode {
     return layout;
   }
 
-  void prepaint(const Bounds& bounds, Window&) override { lay_out(bounds.size.width); }
+  void prepaint(const Bounds& bounds, Window&) override { lay_out_in_box(bounds.size.width); }
   void paint(const Bounds& bounds, Window& window) override {
     window.paint_text(*layout, bounds.origin);
   }
@@ -102,6 +110,7 @@ struct TextNode : ElementNode {
   TextStyle look;
   std::optional<TextRun> whole;
   std::optional<Size> widest;
+  std::vector<float> measured_widths;  ///< at which it wraps
   std::optional<float> laid_out_in;
   TextLayoutPtr layout;
 };
@@ -132,7 +141,7 @@ struct RichText::Node : TextNode {
     if (own_style.display == Display::None) return;
     Bounds inside = content_area(own_style, bounds, window.rem_size());
     origin = inside.origin;
-    lay_out(inside.size.width);
+    lay_out_in_box(inside.size.width);
     if (place) *place = {layout, origin};
   }
   void paint(const Bounds& bounds, Window& window) override {

@@ -17,6 +17,7 @@ struct UniformList::Node final : BoxNode {
   struct Measured {
     Size cell;
     float width = -1;  ///< of the row it was measured for
+    int changes = 0;   ///< in frames that followed one another
   };
 
   size_t row_count() const { return (count + columns - 1) / columns; }
@@ -53,7 +54,15 @@ struct UniformList::Node final : BoxNode {
     if (!first) return;
     Size size =
         first.layout_as_root({width, AvailableSpace::max_content()}, window, RootSize::Fill);
-    *measured = {size, width.definite().value_or(0)};
+    measured->cell = size, measured->width = width.definite().value_or(0);
+  }
+
+  void measured_anew(Size size, float width, Window& window) {
+    bool changed = size.height != measured->cell.height;
+    measured->cell = size, measured->width = width;
+    measured->changes = changed ? measured->changes + 1 : 0;
+    // Rows that are not of one height after all must not draw for ever.
+    if (changed && measured->changes <= 3) window.refresh();
   }
 
   void prepaint_content(const Bounds& bounds, Window& window) override {
@@ -83,10 +92,7 @@ struct UniformList::Node final : BoxNode {
     for (size_t i = 0; i < visible.size(); ++i) {
       Size size =
           visible[i].layout_as_root({width, AvailableSpace::max_content()}, window, RootSize::Fill);
-      if (i == 0 && size.height != measured->cell.height) {
-        *measured = {size, width};
-        window.refresh();
-      }
+      if (i == 0) measured_anew(size, width, window);
       visible[i].prepaint_at(cells.at(start + i).origin, window);
     }
     scroller.follow_reveal(window, view);

@@ -175,6 +175,14 @@ class Window {
     });
   }
 
+  /// One value of each type for the whole window, made on first use and gone with it.
+  template <class T>
+  T& value() {
+    auto& slot = value_slot(type_id<T>());
+    if (!slot) slot = std::make_shared<T>();
+    return *static_cast<T*>(slot.get());
+  }
+
   // Stacks; each `with_` is in force while `f()` runs.
   virtual void with_id(const ElementId& id, FunctionRef<void()> f) = 0;
   virtual void with_text_style(const Style& style, FunctionRef<void()> f) = 0;
@@ -283,6 +291,7 @@ class Window {
     uint64_t key_ = 0;
     std::any* slot_;
   };
+  virtual std::shared_ptr<void>& value_slot(TypeId type) = 0;
   virtual std::any* begin_state(const ElementId& id, TypeId type, uint64_t& key) = 0;
   virtual void end_state(uint64_t key) = 0;
   virtual void add_event_listener(TypeId event,

@@ -217,6 +217,30 @@ TEST(Anchored, StaysInsideTheWindowAndAboveTheRest) {
   }
 }
 
+TEST(FreeStanding, IsMeasuredWhileOthersAreMadeAndPlacedLater) {
+  TestApp desktop;
+  int clicks = 0;
+  TestWindow window = desktop.show([&](Window& window) {
+    Element badge =
+        div().id("badge").padding(3).child(div().size(20, 10)).on_click([&] { ++clicks; });
+    Size size = badge.layout_as_root({AvailableSpace::max_content(), AvailableSpace::max_content()},
+                                     window);
+    return row()
+        .id("row")
+        .size(200, 50)
+        .child(div().width(size.width * 2))
+        .child(canvas(
+                   [badge](const Bounds& bounds, Window& window) mutable {
+                     badge.prepaint_at(bounds.origin + Point{5, 5}, window);
+                   },
+                   [badge](const Bounds&, Window& window) mutable { badge.paint(window); })
+                   .size(40));
+  });
+  EXPECT_EQ(window.bounds("badge"), (Bounds{{57, 10}, {26, 16}}));
+  window.click("badge");
+  EXPECT_EQ(clicks, 1);
+}
+
 TEST(Animated, RunsToItsEndAndRests) {
   TestApp desktop;
   std::vector<float> seen;
@@ -274,6 +298,25 @@ TEST(Text, WrapsBetweenItsWordsAndIsCutOnlyWhenAsked) {
   EXPECT_EQ(window.bounds("cut").size.height, 20);
   EXPECT_EQ(window.bounds("word").size.height, 20) << "a word is never broken to save room";
   EXPECT_LE(window.bounds("word").right(), 101);
+}
+
+TEST(Text, WrapsInItsBoxAsItWasMeasured) {
+  TestApp desktop;
+  auto place = std::make_shared<RichText::Placed>();
+  TestWindow window = desktop.show([&](Window&) {
+    return row()
+        .fill()
+        .align_items(Align::Start)
+        .child(div().flex())
+        .child(div().id("text").flex().child(
+            text("Columns are a third of the window wide, which is seldom a whole pixel")
+                .keep_layout(place)))
+        .child(div().flex());
+  });
+  for (int width = 150; width < 450; ++width) {
+    window.resize({static_cast<float>(width), 300});
+    EXPECT_NEAR(window.bounds("text").size.height, place->layout->size().height, 1) << width;
+  }
 }
 
 // --- Mistakes in the program ---------------------------------------------------------------------

@@ -145,5 +145,15 @@ TEST(App, RunsEffectsInOneQueue) {
   EXPECT_EQ(global<int>(), 5);
 }
 
+TEST(App, RunsQuitHooksOnceAndInOrder) {
+  TestApp desktop;
+  std::vector<int> order;
+  auto first = app().on_quit([&] { order.push_back(1); });
+  auto second = app().on_quit([&] { order.push_back(2); });
+  app().quit();
+  app().quit();
+  EXPECT_EQ(order, (std::vector{1, 2}));
+}
+
 }  // namespace
 }  // namespace framework

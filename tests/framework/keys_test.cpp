@@ -183,6 +183,10 @@ TEST(Focus, MovesByTabInOrderAndStaysInside) {
   window.click("first");
   window.press("shift-tab enter");
   EXPECT_THAT(log, ElementsAre("first", "last"));
+  log.clear();
+  window.click("never");
+  window.press("tab enter");
+  EXPECT_THAT(log, ElementsAre("never", "second"));
 }
 
 TEST(Focus, FollowsThePressUnlessPrevented) {
@@ -219,6 +223,20 @@ TEST(Focus, FollowsThePressUnlessPrevented) {
     it.clear_focus();
   });
   EXPECT_EQ(log.back(), "outside");
+}
+
+TEST(Focus, ScrollsToWhatTabReaches) {
+  TestApp desktop;
+  auto window = desktop.show([](Window&) {
+    auto list = div().id("list").size(100).scroll_y();
+    for (int i = 0; i < 10; ++i)
+      list.child(div().id({"row", static_cast<uint64_t>(i)}).height(40).focusable());
+    return list;
+  });
+  window.press("tab tab tab tab");
+  EXPECT_EQ(window.bounds("row-3").bottom(), 100);
+  window.press("shift-tab shift-tab shift-tab");
+  EXPECT_EQ(window.bounds("row-0").top(), 0);
 }
 
 /// A line of text without a look, to see what the window tells a text input.

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "foundation/log.h"
 #include "framework/testing.h"
 
 namespace framework {
@@ -118,6 +119,25 @@ TEST(WindowDeathTest, NestedUseOfOneStateStopsTheProgram) {
   };
   EXPECT_DEATH(nest(),
                "reentrant call to with_element_state for the same state type and element id");
+}
+
+TEST(Window, LogsAViewThatKeepsNotifyingItself) {
+  struct Restless : View {
+    Element render(Window&) override {
+      if (++renders < 30) notify();
+      return div();
+    }
+    int renders = 0;
+  };
+  std::vector<std::string> lines;
+  foundation::set_log_sink(
+      [&](const foundation::LogRecord& record) { lines.emplace_back(record.message); });
+  {
+    TestApp desktop;
+    desktop.open([](Window&) { return make_entity<Restless>(); });
+  }
+  foundation::set_log_sink(nullptr);
+  EXPECT_THAT(lines, ElementsAre(testing::EndsWith("notified itself in ten renders in a row")));
 }
 
 TEST(Window, StacksWhatIsDeferredByPriority) {

@@ -151,7 +151,7 @@ class Field final : public View {
   std::string text_;
   size_t anchor_ = 0, head_ = 0;
   std::optional<std::pair<size_t, size_t>> marked_;
-  FocusHandle focus_ = FocusHandle::create();
+  FocusHandle focus_ = FocusHandle::create().tab_stop(true);
   ShapedLine line_;
   Bounds bounds_;
 };

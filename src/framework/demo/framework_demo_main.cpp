@@ -62,6 +62,8 @@ class CardView final : public View {
   int number_;
 };
 
+void open_demo();
+
 class Demo final : public View {
  public:
   Demo() {
@@ -102,6 +104,7 @@ class Demo final : public View {
         .background(window.is_active() ? rgb(0xe4e9f5) : rgb(0xececec))
         .window_area(WindowArea::Drag)
         .child(row().flex().font_weight(600).child("Framework demo"))
+        .child(button("new-window", "New window", open_demo))
         .child(row()
                    .id("close")
                    .size(28)
@@ -203,6 +206,7 @@ class Demo final : public View {
                         .radius(6)
                         .background(rgb(0xffe9a8))
                         .cursor(Cursor::OpenHand)
+                        .role(Role::Label)
                         .drag(Card{number}, [number] { return make_entity<CardView>(number); })
                         .child(fmt::format("Card {}", number)));
       bins.push_back(place);
@@ -322,6 +326,11 @@ class Demo final : public View {
   Task<void> question_;
 };
 
+void open_demo() {
+  app().open_window({.title = "Framework demo", .size = {900, 640}},
+                    [](Window&) { return make_entity<Demo>(); });
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -332,8 +341,7 @@ int main(int argc, char** argv) {
           if (app().windows().empty()) app().quit();
         })
         .detach();
-    app().open_window({.title = "Framework demo", .size = {900, 640}},
-                      [](Window&) { return make_entity<Demo>(); });
+    open_demo();
   });
   if (!ended) fmt::print(stderr, "{}\n", ended.error());
   return ended.value_or(1);

@@ -84,13 +84,23 @@ void rasterise(const FontFace& font, float size, uint32_t id, float phase, Glyph
   picture.top = -slot->bitmap_top;
 }
 
+void thicken(Mask& mask) {
+  constexpr float strength = 0.2f;
+  for (uint8_t& coverage : mask.coverage) {
+    float c = static_cast<float>(coverage) / 255;
+    coverage = static_cast<uint8_t>(std::lround((c + strength * c * (1 - c)) * 255));
+  }
+}
+
 }  // namespace
 
-GlyphMasks::Sheet& GlyphMasks::sheet(const FontFacePtr& face, float size) {
+GlyphMasks::Sheet& GlyphMasks::sheet(const FontFacePtr& face, float size, Ink ink) {
   size = std::clamp(size, 0.f, largest_size);
   auto steps = static_cast<uint64_t>(std::lround(size * 64));
-  Sheet& sheet = sheets_[static_cast<uint64_t>(face->id()) << 32 | steps];
+  Sheet& sheet =
+      sheets_[static_cast<uint64_t>(face->id()) << 32 | steps << 1 | static_cast<uint64_t>(ink)];
   sheet.face = face;
+  sheet.ink = ink;
   sheet.size = static_cast<float>(steps) / 64;
   return sheet;
 }
@@ -101,6 +111,7 @@ const GlyphPicture& GlyphMasks::glyph(Sheet& sheet, uint32_t id, int phase) {
     slot = std::make_unique<GlyphPicture>();
     if (sheet.size > 0)
       rasterise(*sheet.face, sheet.size, id, static_cast<float>(phase) / phases, *slot);
+    if (sheet.ink == Ink::Light) thicken(slot->mask);
     bytes_ += slot->mask.coverage.size() + slot->colors.size() * 4 + 120;
   }
   return *slot;

@@ -21,13 +21,16 @@ class GlyphMasks {
  public:
   static constexpr int phases = 4;
 
+  /// Light text looks thinner on dark ground than dark text on light ground does.
+  enum class Ink { Dark, Light };
   struct Sheet {
     FontFacePtr face;
     float size = 0;
+    Ink ink = Ink::Dark;
     std::unordered_map<uint32_t, std::unique_ptr<GlyphPicture>> glyphs;
   };
   /// `size` in device pixels.
-  Sheet& sheet(const FontFacePtr& face, float size);
+  Sheet& sheet(const FontFacePtr& face, float size, Ink ink);
   const GlyphPicture& glyph(Sheet& sheet, uint32_t id, int phase);
   /// Between frames: forgets all when much has come together.
   void trim();

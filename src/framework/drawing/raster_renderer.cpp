@@ -26,12 +26,20 @@ class RasterRenderer : public Renderer {
       pixels += static_cast<int64_t>(area.width()) * area.height();
     if (areas_.empty()) return;
     painter_.prepare(scene, target.scale, areas_);
-
     Surface surface{target.pixels, target.width, target.height, target.stride, {}};
-    if (pixels < 2 * band_pixels) {
+    if (pixels < 2 * band_pixels)
       for (const PixelRect& area : areas_) paint(surface, area);
-      return;
-    }
+    else
+      paint_in_bands(surface);
+    painter_.finish();
+  }
+
+  void release(std::span<const uint64_t> image_ids) override {
+    for (uint64_t id : image_ids) forget_drawn_image(id);
+  }
+
+ private:
+  void paint_in_bands(const Surface& surface) {
     bands_.clear();
     for (const PixelRect& area : areas_) {
       int rows = std::max<int>(16, static_cast<int>(band_pixels / area.width()));
@@ -54,11 +62,6 @@ class RasterRenderer : public Renderer {
     done.acquire(workers);
   }
 
-  void release(std::span<const uint64_t> image_ids) override {
-    for (uint64_t id : image_ids) forget_drawn_image(id);
-  }
-
- private:
   void paint(Surface surface, const PixelRect& area) const {
     surface.clip = area;
     painter_.paint(surface);

@@ -193,10 +193,17 @@ class ScenePainter::Band {
     if (w == Edges<float>::all(w.top)) {
       QPen line = pen(w.top);
       double half = line.widthF() / 2;
-      Corners<float> r = fit_radii(quad.radii, quad.bounds.size);
-      QPainterPath path;
-      double radius = std::max(0., r.top_left * scale - half);
-      path.addRoundedRect(box.adjusted(half, half, -half, -half), radius, radius);
+      QRectF middle = box.adjusted(half, half, -half, -half);
+      auto less = [&](float radius) {
+        return std::max(0.f, radius * scale - static_cast<float>(half));
+      };
+      const Corners<float>& r = quad.radii;
+      Bounds bounds{{static_cast<float>(middle.x()), static_cast<float>(middle.y())},
+                    {static_cast<float>(middle.width()), static_cast<float>(middle.height())}};
+      QPainterPath path =
+          rounded_path(bounds, fit_radii({less(r.top_left), less(r.top_right), less(r.bottom_right),
+                                          less(r.bottom_left)},
+                                         bounds.size));
       painter.strokePath(path, line);
       return;
     }

@@ -22,6 +22,8 @@ class ScenePainter {
   void prepare(const Scene& scene, float scale, std::span<const PixelRect> damage);
   /// On any thread; `surface.clip` is the part to paint.
   void paint(const Surface& surface) const;
+  /// Lets go of the pictures that were painted.
+  void finish() { steps_.clear(); }
 
  private:
   struct GlyphPlace {

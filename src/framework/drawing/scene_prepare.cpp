@@ -208,7 +208,8 @@ class ScenePainter::Preparer {
     step.opacity = opacity_ * painted.color.a;
     step.first_glyph = p_.glyphs_.size();
     const GlyphRun& run = *painted.run;
-    GlyphMasks::Sheet& sheet = p_.glyph_masks_.sheet(run.face, run.size * scale_);
+    auto ink = painted.color.l > 0.5f ? GlyphMasks::Ink::Light : GlyphMasks::Ink::Dark;
+    GlyphMasks::Sheet& sheet = p_.glyph_masks_.sheet(run.face, run.size * scale_, ink);
     for (const GlyphRun::Glyph& glyph : run.glyphs) {
       float x = (painted.baseline.x + glyph.x) * scale_,
             y = (painted.baseline.y + glyph.y) * scale_;

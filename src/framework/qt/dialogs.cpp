@@ -6,6 +6,7 @@
 #include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
+#include <QStandardPaths>
 #include <QWindow>
 
 #include "foundation/channel.h"
@@ -19,6 +20,11 @@ QString text(const std::string& text) {
 
 std::filesystem::path path_of(const QString& file) {
   return file.toStdString();
+}
+
+QString folder_or_documents(const std::filesystem::path& folder) {
+  return folder.empty() ? QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)
+                        : text(folder.string());
 }
 
 /// A message box that Escape closes even if it has no button for that.
@@ -113,7 +119,8 @@ Task<std::optional<std::vector<std::filesystem::path>>> show_open_dialog(
     QWindow& owner, OpenDialogOptions options) {
   using Paths = std::vector<std::filesystem::path>;
   return show<Paths>(owner, [&](std::function<void(Paths)> answer) {
-    auto* dialog = new QFileDialog(nullptr, text(options.title), text(options.folder.string()));
+    auto* dialog =
+        new QFileDialog(nullptr, text(options.title), folder_or_documents(options.folder));
     bool only_folders = options.folders && !options.files;
     dialog->setFileMode(only_folders      ? QFileDialog::Directory
                         : options.several ? QFileDialog::ExistingFiles
@@ -134,7 +141,8 @@ Task<std::optional<std::filesystem::path>> show_save_dialog(QWindow& owner,
                                                             SaveDialogOptions options) {
   using Path = std::filesystem::path;
   return show<Path>(owner, [&](std::function<void(Path)> answer) {
-    auto* dialog = new QFileDialog(nullptr, text(options.title), text(options.folder.string()));
+    auto* dialog =
+        new QFileDialog(nullptr, text(options.title), folder_or_documents(options.folder));
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     set_filters(*dialog, options.filters);
     if (!options.filters.empty() && !options.filters[0].patterns.empty())

@@ -25,13 +25,13 @@ Result<std::unique_ptr<Platform>, std::string> make_desktop_platform(const AppOp
     const char* value = std::getenv(name);
     return value && *value;
   };
-  // Qt ends the program when it finds no display, so look first.
+  // Qt ends the program when it finds no display, so look first. The look stays open until Qt has
+  // connected: an X server may start anew when its last client goes.
+  std::unique_ptr<xcb_connection_t, decltype(&xcb_disconnect)> look(nullptr, &xcb_disconnect);
   if (!is_set("QT_QPA_PLATFORM") && !is_set("WAYLAND_DISPLAY")) {
     if (!is_set("DISPLAY")) return Err(std::string("there is no display: DISPLAY is not set"));
-    auto* connection = xcb_connect(nullptr, nullptr);
-    bool fails = xcb_connection_has_error(connection);
-    xcb_disconnect(connection);
-    if (fails)
+    look.reset(xcb_connect(nullptr, nullptr));
+    if (xcb_connection_has_error(look.get()))
       return Err("the display " + std::string(std::getenv("DISPLAY")) + " does not answer");
   }
   return std::make_unique<qt::QtPlatform>(options);
@@ -85,7 +85,7 @@ void QtPlatform::stop() {
 
 std::unique_ptr<PlatformWindow> QtPlatform::open_window(const WindowOptions& options,
                                                         PlatformWindowClient& client) {
-  return std::make_unique<QtWindow>(options, client);
+  return std::make_unique<QtWindow>(options, client, activation_token_);
 }
 
 std::vector<DisplayInfo> QtPlatform::displays() const {

@@ -41,6 +41,7 @@ class QtPlatform final : public Platform {
     notifications_.show(tag, title, body, std::move(on_press));
   }
   void dismiss_notification(const std::string& tag) override { notifications_.dismiss(tag); }
+  void set_activation_token(const std::string& token) override { *activation_token_ = token; }
 
  private:
   /// Qt keeps pointers to its arguments.
@@ -54,6 +55,7 @@ class QtPlatform final : public Platform {
   Arguments arguments_;
   QApplication application_;
   std::shared_ptr<foundation::Executor> executor_;
+  std::shared_ptr<std::string> activation_token_ = std::make_shared<std::string>();
   std::function<void()> settings_changed_;
   DesktopSettings settings_;
   Notifications notifications_;

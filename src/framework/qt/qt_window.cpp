@@ -4,6 +4,7 @@
 #include <QGuiApplication>
 
 #include "framework/qt/dialogs.h"
+#include "framework/qt/x11.h"
 
 namespace framework::qt {
 namespace {
@@ -40,8 +41,11 @@ Qt::CursorShape shape_of(Cursor cursor) {
 
 }  // namespace
 
-QtWindow::QtWindow(const WindowOptions& options, PlatformWindowClient& client)
-    : surface_(new Surface(options, client)), title_(options.title.str()) {}
+QtWindow::QtWindow(const WindowOptions& options, PlatformWindowClient& client,
+                   std::shared_ptr<std::string> activation_token)
+    : surface_(new Surface(options, client)),
+      activation_token_(std::move(activation_token)),
+      title_(options.title.str()) {}
 
 QtWindow::~QtWindow() {
   surface_->dismiss();
@@ -66,6 +70,10 @@ void QtWindow::activate() {
     surface_->setWindowStates(surface_->windowStates() & ~Qt::WindowMinimized);
   surface_->show();
   surface_->raise();
+  std::string token = std::exchange(*activation_token_, {});
+  if (!token.empty() && activate_with(*surface_, token)) return;
+  // On Wayland, Qt takes the token from the environment and removes it there.
+  if (!token.empty()) qputenv("XDG_ACTIVATION_TOKEN", token.c_str());
   surface_->requestActivate();
 }
 

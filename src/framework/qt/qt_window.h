@@ -8,7 +8,9 @@ namespace framework::qt {
 /// What the framework holds of a window.
 class QtWindow final : public PlatformWindow {
  public:
-  QtWindow(const WindowOptions& options, PlatformWindowClient& client);
+  /// `activation_token`: the right to come to the front, for the next `activate` of any window.
+  QtWindow(const WindowOptions& options, PlatformWindowClient& client,
+           std::shared_ptr<std::string> activation_token);
   ~QtWindow() override;
 
   Size size() const override { return surface_->logical_size(); }
@@ -21,7 +23,7 @@ class QtWindow final : public PlatformWindow {
   void set_edited(bool edited) override;
   void activate() override;
   void minimize() override;
-  void toggle_maximized() override { surface_->toggle_maximized(); }
+  void toggle_maximized() override { surface_->set_maximized(!is_maximized()); }
   void start_move() override { surface_->start_move(); }
   void start_resize(ResizeEdge edge) override { surface_->start_resize(edge); }
   void set_cursor(Cursor cursor) override;
@@ -41,6 +43,7 @@ class QtWindow final : public PlatformWindow {
   void show_title();
 
   Surface* surface_;
+  std::shared_ptr<std::string> activation_token_;
   std::string title_;
   bool edited_ = false;
   Cursor cursor_ = Cursor::Arrow;

@@ -20,6 +20,8 @@ class PathShape {
   }
 };
 
+QPainterPath rounded_path(const Bounds& bounds, const Corners<float>& radii);
+
 /// The coverage of an icon, rasterised for each size once.
 class IconShape {
  public:

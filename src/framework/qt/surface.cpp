@@ -10,6 +10,7 @@
 
 #include "framework/qt/keyboard.h"
 #include "framework/qt/placement.h"
+#include "framework/qt/x11.h"
 
 namespace framework::qt {
 namespace {
@@ -102,7 +103,7 @@ Surface::Surface(const WindowOptions& options, PlatformWindowClient& client) : c
     setMaximumSize(normal_.size());
   }
   setGeometry(normal_);
-  if (options.maximized) setWindowStates(Qt::WindowMaximized);
+  if (options.maximized) set_maximized(true);
 
   connect(this, &QWindow::activeChanged, this, [this] {
     if (std::exchange(told_active_, isActive()) == isActive()) return;
@@ -130,21 +131,21 @@ Size Surface::logical_size() const {
 }
 
 bool Surface::is_maximized() const {
-  return windowStates() & (Qt::WindowMaximized | Qt::WindowFullScreen);
+  return fills_display_ || windowStates() & (Qt::WindowMaximized | Qt::WindowFullScreen);
 }
 
 Bounds Surface::normal_bounds() const {
   return to_bounds(is_maximized() ? normal_ : geometry());
 }
 
-void Surface::toggle_maximized() {
-  if (is_maximized()) {
-    setWindowStates(Qt::WindowNoState);
-    // Without a window manager nobody else restores the size.
-    if (QGuiApplication::platformName() == "offscreen") setGeometry(normal_);
+void Surface::set_maximized(bool maximized) {
+  if (maximized) remember_bounds();
+  if (has_window_manager()) {
+    setWindowStates(maximized ? Qt::WindowMaximized : Qt::WindowNoState);
   } else {
-    remember_bounds();
-    setWindowStates(Qt::WindowMaximized);
+    fills_display_ = maximized;
+    setGeometry(maximized && screen() ? screen()->availableGeometry() : normal_);
+    client_->state_changed();
   }
 }
 

@@ -27,7 +27,7 @@ class Surface final : public QWindow {
   Bounds normal_bounds() const;
   float scale() const { return static_cast<float>(devicePixelRatio()); }
   bool is_maximized() const;
-  void toggle_maximized();
+  void set_maximized(bool maximized);
   void start_move();
   void start_resize(ResizeEdge edge);
 
@@ -73,6 +73,7 @@ class Surface final : public QWindow {
   Instant next_frame_;
 
   QRect normal_;
+  bool fills_display_ = false;  ///< maximised by ourselves, for want of a window manager
   bool told_active_ = false;
 
   /// A move or resize that we do ourselves, for want of a window manager.

@@ -214,10 +214,8 @@ namespace {
 
 // A place where a row wrapped belongs to the row that follows.
 const TextLayout::Row* row_of(std::span<const TextLayout::Row> rows, size_t index) {
-  const TextLayout::Row* found = nullptr;
-  for (const TextLayout::Row& row : rows)
-    if (row.start <= index) found = &row;
-  return found ? found : rows.data();
+  auto after = std::ranges::upper_bound(rows, index, {}, &TextLayout::Row::start);
+  return after == rows.begin() ? rows.data() : &*std::prev(after);
 }
 
 }  // namespace

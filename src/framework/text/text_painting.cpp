@@ -17,10 +17,11 @@ void for_each_run(const ShapedLine& line, F f) {
     size_t end = std::min(start + run.length, line.length());
     if (start < end) {
       float left = INFINITY, right = -INFINITY;
-      for (const ShapedGlyph& glyph : line.glyphs()) {
-        if (glyph.index < start || glyph.index >= end) continue;
-        left = std::min(left, glyph.x);
-        right = std::max(right, glyph.x + glyph.width);
+      std::span<const ShapedGlyph> glyphs = line.glyphs();
+      auto glyph = std::ranges::lower_bound(glyphs, start, {}, &ShapedGlyph::index);
+      for (; glyph != glyphs.end() && glyph->index < end; ++glyph) {
+        left = std::min(left, glyph->x);
+        right = std::max(right, glyph->x + glyph->width);
       }
       if (left < right) f(run, left, right);
     }

@@ -36,8 +36,15 @@ void WindowImpl::focus(const FocusHandle& handle) {
 uint32_t WindowImpl::focus_node() const {
   uint32_t node = shown_.find(focused_);
   if (node != detail::kNone) return node;
-  // Without a focus, or when it is no longer shown, the outermost element hears the keys.
-  return shown_.nodes.size() > 1 ? 1 : 0;
+  // Without a focus, or when it is no longer shown, the keys are for the window as a whole: for
+  // those of its outermost elements that fill it.
+  node = 0;
+  for (uint32_t i = 1; i < shown_.nodes.size(); ++i) {
+    auto& inner = shown_.nodes[i];
+    if (inner.parent == node && inner.layer == 0 && inner.bounds == shown_.nodes[0].bounds)
+      node = i;
+  }
+  return node;
 }
 
 bool WindowImpl::contains_focus(const FocusHandle& ancestor) const {
@@ -110,10 +117,13 @@ void WindowImpl::move_focus(int direction) {
     open.pop_back();
     open.insert(open.end(), children[node].rbegin(), children[node].rend());
     auto& on = nodes[node].on;
-    if (!on || !on->focus || !on->tab_stop || nodes[node].hidden) continue;
-    if (on->access && on->access->disabled) continue;
+    if (!on || !on->focus) continue;
     int index = on->tab_index ? on->tab_index : on->focus.tab_index();
-    if (on->focusable || on->tab_index || on->focus.is_tab_stop()) stops.push_back({index, node});
+    bool stops_here = on->tab_stop && !nodes[node].hidden &&
+                      !(on->access && on->access->disabled) &&
+                      (on->focusable || on->tab_index || on->focus.is_tab_stop());
+    // What has the focus marks the place from which Tab goes on, even if Tab would not stop there.
+    if (stops_here || node == current) stops.push_back({index, node});
   }
   if (stops.empty()) return;
   std::ranges::stable_sort(stops, {}, &Stop::index);

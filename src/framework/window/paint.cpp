@@ -5,7 +5,8 @@
 namespace framework {
 
 void WindowImpl::add(Primitive primitive) {
-  if (!mask_.is_empty() && opacity_ > 0)
+  // A long line of text or a tall list has most of its marks outside.
+  if (opacity_ > 0 && painted_area(primitive).intersects(mask_))
     next_.scene.items.push_back({std::move(primitive), scene_mask_, opacity_});
 }
 

@@ -76,7 +76,11 @@ WindowImpl::WindowImpl(AppImpl& app, uint64_t id, WindowOptions options)
       prompt_gate_(std::make_shared<PromptGate>()),
       text_styles_(1) {}
 
-WindowImpl::~WindowImpl() = default;
+WindowImpl::~WindowImpl() {
+  // While it goes, the platform's window may still tell us things.
+  removed_ = true;
+  platform_window_.reset();
+}
 
 static Bounds centred(Size size, const std::vector<DisplayInfo>& displays) {
   auto display = std::ranges::find(displays, true, &DisplayInfo::primary);
@@ -122,6 +126,7 @@ void WindowImpl::retire() {
   next_.clear();
   hits_.clear();
   std::exchange(states_, {}).clear();
+  std::exchange(values_, {}).clear();
 }
 
 void WindowImpl::remove() {

@@ -205,6 +205,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
  private:
   WindowImpl(AppImpl& app, uint64_t id, WindowOptions options);
 
+  std::shared_ptr<void>& value_slot(TypeId type) override { return values_[type]; }
   std::any* begin_state(const ElementId& id, TypeId type, uint64_t& key) override;
   void end_state(uint64_t key) override;
   void add_event_listener(TypeId event,
@@ -348,6 +349,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   std::vector<std::function<void(Window&)>> after_frame_;
   std::unordered_map<uint64_t, KeptState> states_;
   size_t states_used_ = 0;
+  std::unordered_map<TypeId, std::shared_ptr<void>> values_;
 
   // In force while elements are made
   TextStyle base_text_style_;

@@ -7,9 +7,9 @@
 #include <unordered_map>
 
 #include "foundation/log.h"
+#include "framework/drawing/svg_cleaner.h"
 #include "framework/image.h"
 #include "framework/qt/shapes.h"
-#include "framework/svg_cleaner.h"
 
 namespace framework {
 namespace {

@@ -1,4 +1,4 @@
-#include "framework/svg_cleaner.h"
+#include "framework/drawing/svg_cleaner.h"
 
 #include <QCoreApplication>
 #include <QXmlStreamReader>

@@ -1,0 +1,46 @@
+#include "ui_base/root.h"
+
+#include <algorithm>
+
+#include "ui_base/actions.h"
+
+namespace ui_base::root {
+
+using framework::Element;
+using framework::Window;
+
+void PluginRegistry::add(framework::TypeId type, Factory make) {
+  auto entry = std::ranges::find(entries_, type, &Entry::type);
+  if (entry == entries_.end())
+    entries_.push_back({type, std::move(make)});
+  else
+    entry->make = std::move(make);
+}
+
+Root::Root(framework::Entity<framework::View> content, Window& window)
+    : content_(std::move(content)) {
+  // A copy: a factory may register others, for later windows.
+  auto entries = framework::global_or_make<PluginRegistry>().entries();
+  for (const auto& entry : entries) plugins_.push_back(entry.make(window));
+}
+
+Element Root::render(Window& window) {
+  for (auto& plugin : plugins_) plugin.update([&](WindowPlugin& it) { it.prepare(window); });
+
+  auto layers = framework::div()
+                    .fill()
+                    .relative()
+                    .key_context("Root")
+                    .on_action<::root::Tab>([](const ::root::Tab&, Window& it) { it.focus_next(); })
+                    .on_action<::root::TabPrev>(
+                        [](const ::root::TabPrev&, Window& it) { it.focus_previous(); })
+                    .child(framework::div().fill().child(content_));
+  for (auto& plugin : plugins_) layers.child(Element(framework::Entity<framework::View>(plugin)));
+
+  Element framed = layers;
+  for (auto& plugin : plugins_)
+    framed = plugin.update([&](WindowPlugin& it) { return it.frame(framed, window); });
+  return framed;
+}
+
+}  // namespace ui_base::root
