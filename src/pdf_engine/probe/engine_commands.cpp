@@ -90,8 +90,10 @@ int text(const Arguments& arguments) {
   uint32_t first = 0, end = static_cast<uint32_t>(file.document.pages->size());
   if (arguments.files.size() > 1)
     file.page(arguments.files[1]), end = number(arguments.files[1]), first = end - 1;
-  for (uint32_t i = first; i < end; ++i)
-    fmt::print("{}\n", need(file.engine.plain_text(file.id(), i).wait()));
+  // All are asked for at once: the engine need not wait for the printing.
+  std::vector<Ticket<std::string>> pages;
+  for (uint32_t i = first; i < end; ++i) pages.push_back(file.engine.plain_text(file.id(), i));
+  for (auto& page : pages) fmt::print("{}\n", need(page.wait()));
   return 0;
 }
 
