@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "pdf_engine/edit.h"
@@ -36,46 +37,66 @@ bool names_page_by_place(const Object& value) {
   return view && std::ranges::find(views, *view) != views.end();
 }
 
-class PlacesToObjects {
- public:
-  PlacesToObjects(const std::vector<PageEntry>& pages) : pages_(pages) {}
+using TakenOver = std::unordered_map<Reference, Reference>;
 
-  /// One edit for each such destination inside `value`.
-  void visit(const Object& value) {
-    if (names_page_by_place(value)) {
+/// Makes everything in the file refer to the pages as they will be.
+class PageReferences {
+ public:
+  PageReferences(const Reader& reader, const std::vector<PageEntry>& pages,
+                 const TakenOver& taken_over)
+      : reader_(reader), pages_(pages), taken_over_(taken_over) {
+    for (const auto& [copy, original] : taken_over) replaced_.insert(original);
+  }
+
+  void update_all(IncrementalUpdate& update) {
+    for (Reference id : reader_.live_object_ids()) {
+      auto object = reader_.get_object(id);
+      if (!object || object->is_stream || replaced_.contains(id)) continue;
+      edits_.clear();
+      visit(object->value, object->span);
+      auto original = taken_over_.find(id);
+      Reference target = original == taken_over_.end() ? id : original->second;
+      if (edits_.empty() && target == id) continue;
+      // A page that moves to another object number needs strings encrypted for that one.
+      if (target != id && reader_.is_encrypted())
+        edit::replace_strings(
+            object->value, object->span,
+            [&](std::string_view text) {
+              return security::encrypt_string(reader_.security(), target, text);
+            },
+            edits_);
+      if (auto text = edit::apply_edits(std::move(edits_), object->source, object->span))
+        update.write_object(target, std::move(*text));
+    }
+  }
+
+ private:
+  void visit(const Object& value, Span span) {
+    if (const Reference* reference = value.reference()) {
+      auto original = taken_over_.find(*reference);
+      if (original != taken_over_.end())
+        edit::push_edit(edits_, span, write::write_reference(original->second));
+    } else if (names_page_by_place(value)) {
       const Spanned& place = value.array()->front();
       int64_t number = *place.value.integer();
       if (number >= 0 && static_cast<size_t>(number) < pages_.size())
         edit::push_edit(edits_, place.span, write::write_reference(pages_[number].page));
     } else if (const auto* elements = value.array()) {
-      for (const Spanned& element : *elements) visit(element.value);
+      for (const Spanned& element : *elements) visit(element.value, element.span);
     } else if (const Dictionary* dictionary = value.dictionary()) {
       // Other files' pages keep their numbers.
       const Object* action = dictionary->get("S");
       if (action && (action->is_name("GoToR") || action->is_name("GoToE"))) return;
-      for (const DictEntry& entry : dictionary->entries) visit(entry.value);
+      for (const DictEntry& entry : dictionary->entries) visit(entry.value, entry.value_span());
     }
   }
-  std::vector<edit::ByteEdit> take() { return std::exchange(edits_, {}); }
 
- private:
+  const Reader& reader_;
   const std::vector<PageEntry>& pages_;
+  const TakenOver& taken_over_;
+  std::unordered_set<Reference> replaced_;
   std::vector<edit::ByteEdit> edits_;
 };
-
-void name_pages_by_object(const Reader& reader, const std::vector<PageEntry>& pages,
-                          IncrementalUpdate& update) {
-  PlacesToObjects places(pages);
-  for (Reference id : reader.live_object_ids()) {
-    auto object = reader.get_object(id);
-    if (!object || object->is_stream) continue;
-    places.visit(object->value);
-    auto edits = places.take();
-    if (edits.empty()) continue;
-    if (auto text = edit::apply_edits(std::move(edits), object->source, object->span))
-      update.write_object(id, std::move(*text));
-  }
-}
 
 /// The bytes without anything that nobody refers to any more.
 Result<SourceBytes, EngineError> without_leftovers(const SourceBytes& file,
@@ -100,7 +121,8 @@ bool is_file_order(const std::vector<uint32_t>& order, uint32_t pages) {
 
 Result<SourceBytes, EngineError> apply_page_order(const SourceBytes& file,
                                                   const std::optional<std::string>& password,
-                                                  const std::vector<uint32_t>& order) {
+                                                  const std::vector<uint32_t>& order,
+                                                  const std::map<uint32_t, uint32_t>& stand_ins) {
   auto reader = Reader::open(file, {.password = password.value_or("")});
   if (!reader) return Err(failure(reader.error().message()));
   auto tree = read_page_tree(*reader);
@@ -108,23 +130,30 @@ Result<SourceBytes, EngineError> apply_page_order(const SourceBytes& file,
   auto update = IncrementalUpdate::open(*reader);
   if (!update) return Err(failure(update.error().message()));
 
-  std::vector<bool> kept(tree->pages.size());
+  const auto& pages = tree->pages;
+  TakenOver taken_over;
+  for (auto [copy, original] : stand_ins)
+    if (copy < pages.size() && original < pages.size())
+      taken_over[pages[copy].page] = pages[original].page;
+  PageReferences(*reader, pages, taken_over).update_all(*update);
+
+  std::vector<bool> kept(pages.size());
   std::vector<std::string> kids;
   std::unordered_set<Reference> kept_objects;
   for (uint32_t number : order) {
     if (number >= kept.size() || kept[number]) return Err(failure("a page is missing"));
     kept[number] = true;
-    Reference page = tree->pages[number].page;
-    kids.push_back(write::write_reference(page));
-    kept_objects.insert(page);
+    Reference page = pages[number].page;
+    auto original = taken_over.find(page);
+    Reference target = original == taken_over.end() ? page : original->second;
+    place_below_root(*reader, page, target, tree->root, *update);
+    kids.push_back(write::write_reference(target));
+    kept_objects.insert(target);
   }
-
-  name_pages_by_object(*reader, tree->pages, *update);
   prune_removed_page_fields(*reader, *tree, kept, *update);
-  for (Reference page : kept_objects) place_below_root(*reader, page, page, tree->root, *update);
   update->set_array(tree->root, {"Kids"}, kids);
   update->set_value(tree->root, {"Count"}, ObjectText(std::to_string(kids.size())));
-  for (const PageEntry& page : tree->pages)
+  for (const PageEntry& page : pages)
     if (!kept_objects.contains(page.page)) update->write_object(page.page, std::string("null"));
 
   auto result = std::move(*update).finish();

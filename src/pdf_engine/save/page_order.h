@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -19,6 +20,6 @@ bool is_file_order(const std::vector<uint32_t>& order, uint32_t pages);
 /// left. (PDFium's own way of moving pages loses what they inherit from the page tree.)
 Result<pdf::SourceBytes, engine::EngineError> apply_page_order(
     const pdf::SourceBytes& file, const std::optional<std::string>& password,
-    const std::vector<uint32_t>& order);
+    const std::vector<uint32_t>& order, const std::map<uint32_t, uint32_t>& stand_ins = {});
 
 }  // namespace pdf_editor::save

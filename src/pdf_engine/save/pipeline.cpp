@@ -1,5 +1,8 @@
 #include "pdf_engine/save/pipeline.h"
 
+#include <map>
+#include <set>
+
 #include "pdf_engine/save/file_comparison.h"
 #include "pdf_engine/save/page_fingerprint.h"
 #include "pdf_engine/save/page_order.h"
@@ -20,6 +23,16 @@ std::vector<uint32_t> pages_shown(const EngineDocument& document) {
   order.reserve(document.pages->size());
   for (const auto& entry : *document.pages) order.push_back(entry.engine_page);
   return order;
+}
+
+/// Copies whose original is not shown, first copies first.
+std::map<uint32_t, uint32_t> stand_ins(const EngineDocument& document,
+                                       const std::vector<uint32_t>& order) {
+  std::set<uint32_t> present(order.begin(), order.end());
+  std::map<uint32_t, uint32_t> originals;
+  for (uint32_t page : order)
+    if (present.insert(document.origin(page)).second) originals[page] = document.origin(page);
+  return originals;
 }
 
 FileCheck holds_pages(Fingerprints expected) {
@@ -85,7 +98,7 @@ Result<void, EngineError> write_document(const EngineDocument& document,
     bytes = TRY(write_outline(bytes, document.password, *document.outline, *document.pages));
   if (auto without = remove_usage_rights(bytes, document.password)) bytes = std::move(*without);
   if (!is_file_order(order, document.pdf.page_count()))
-    bytes = TRY(apply_page_order(bytes, document.password, order));
+    bytes = TRY(apply_page_order(bytes, document.password, order, stand_ins(document, order)));
 
   pdf::ByteChain chain;
   chain.append(bytes);

@@ -86,6 +86,21 @@ TEST_F(Saving, KeepsWhatRefersToThePages) {
   EXPECT_THAT(pdf::text_of(reader, {1, 0}), HasSubstr("/Fields [18 0 R]"));
 }
 
+TEST_F(Saving, LetsACopyTakeThePlaceOfItsOriginal) {
+  auto document = open();
+  uint64_t original = page(document, 2);
+  document = need(engine.apply_edit(document.document, DuplicatePages{{original}}).wait());
+  document = need(engine.apply_edit(document.document, DeletePages{{original}}).wait());
+  const std::vector<std::string> expected = {"To 1: 1", "To 2: 2", "To 3: 3", "To 4: 4"};
+  EXPECT_EQ(bookmarks(document), expected);
+  need(engine.save(document.document).wait());
+  expect_sound(file);
+  document = open();
+  EXPECT_EQ(words(document), "one two three four");
+  EXPECT_EQ(bookmarks(document), expected);
+  EXPECT_EQ(need(engine.page_links(document.document, 0u).wait())[0].page_id, page(document, 2));
+}
+
 TEST_F(Saving, WritesEditedBookmarks) {
   auto document = open();
   auto items = need(engine.outline(document.document).wait());
