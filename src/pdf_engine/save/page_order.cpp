@@ -43,8 +43,11 @@ using TakenOver = std::unordered_map<Reference, Reference>;
 class PageReferences {
  public:
   PageReferences(const Reader& reader, const std::vector<PageEntry>& pages,
-                 const TakenOver& taken_over)
+                 const std::vector<uint32_t>& order, const TakenOver& taken_over)
       : reader_(reader), pages_(pages), taken_over_(taken_over) {
+    for (const PageEntry& page : pages) removed_.insert(page.page);
+    for (uint32_t number : order)
+      if (number < pages.size()) removed_.erase(pages[number].page);
     for (const auto& [copy, original] : taken_over) replaced_.insert(original);
   }
 
@@ -54,6 +57,7 @@ class PageReferences {
       if (!object || object->is_stream || replaced_.contains(id)) continue;
       edits_.clear();
       visit(object->value, object->span);
+      forget_words(object->value);
       auto original = taken_over_.find(id);
       Reference target = original == taken_over_.end() ? id : original->second;
       if (edits_.empty() && target == id) continue;
@@ -91,10 +95,19 @@ class PageReferences {
     }
   }
 
+  /// The structure tree repeats words of the pages, for screen readers.
+  void forget_words(const Object& element) {
+    const Object* page = element.dictionary() ? element.dictionary()->get("Pg") : nullptr;
+    if (!page || !page->reference() || !removed_.contains(*page->reference())) return;
+    for (const DictEntry& entry : element.dictionary()->entries)
+      if (entry.key == "ActualText" || entry.key == "Alt" || entry.key == "E")
+        edit::push_edit(edits_, entry.entry_span(), "");
+  }
+
   const Reader& reader_;
   const std::vector<PageEntry>& pages_;
   const TakenOver& taken_over_;
-  std::unordered_set<Reference> replaced_;
+  std::unordered_set<Reference> replaced_, removed_;
   std::vector<edit::ByteEdit> edits_;
 };
 
@@ -135,7 +148,7 @@ Result<SourceBytes, EngineError> apply_page_order(const SourceBytes& file,
   for (auto [copy, original] : stand_ins)
     if (copy < pages.size() && original < pages.size())
       taken_over[pages[copy].page] = pages[original].page;
-  PageReferences(*reader, pages, taken_over).update_all(*update);
+  PageReferences(*reader, pages, order, taken_over).update_all(*update);
 
   std::vector<bool> kept(pages.size());
   std::vector<std::string> kids;

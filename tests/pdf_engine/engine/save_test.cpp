@@ -101,6 +101,23 @@ TEST_F(Saving, LetsACopyTakeThePlaceOfItsOriginal) {
   EXPECT_EQ(need(engine.page_links(document.document, 0u).wait())[0].page_id, page(document, 2));
 }
 
+TEST_F(Saving, ForgetsTheWordsOfADeletedPage) {
+  write_file(file, pdf::small_pdf({
+                       "<< /Type /Catalog /Pages 2 0 R /StructTreeRoot 5 0 R >>",
+                       "<< /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 99 99] >>",
+                       "<< /Type /Page /Parent 2 0 R >>",
+                       "<< /Type /Page /Parent 2 0 R >>",
+                       "<< /Type /StructTreeRoot /K [6 0 R 7 0 R] >>",
+                       "<< /S /Figure /P 5 0 R /Pg 3 0 R /Alt (Secret) /K 0 >>",
+                       "<< /S /Figure /P 5 0 R /Pg 4 0 R /Alt (A tree) /K 0 >>",
+                   }));
+  auto document = open();
+  need(engine.apply_edit(document.document, DeletePages{{page(document, 0)}}).wait());
+  need(engine.save(document.document).wait());
+  expect_sound(file);
+  EXPECT_THAT(read_file(file), AllOf(HasSubstr("A tree"), Not(HasSubstr("Secret"))));
+}
+
 TEST_F(Saving, WritesEditedBookmarks) {
   auto document = open();
   auto items = need(engine.outline(document.document).wait());
