@@ -7,43 +7,6 @@ namespace framework {
 
 namespace {
 
-/// The first character of `text` at `index`; damaged UTF-8 counts as single bytes.
-char32_t character_at(std::string_view text, size_t index) {
-  auto byte = [&](size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
-  char32_t first = byte(index);
-  if (first < 0xe0) return first;
-  if (first < 0xf0)
-    return (first & 0xf) << 12 | (byte(index + 1) & 0x3f) << 6 | (byte(index + 2) & 0x3f);
-  return (first & 7) << 18 | (byte(index + 1) & 0x3f) << 12 | (byte(index + 2) & 0x3f) << 6 |
-         (byte(index + 3) & 0x3f);
-}
-
-bool is_ideograph(char32_t c) {
-  return (c >= 0x2e80 && c < 0xa4d0) || (c >= 0xac00 && c < 0xd7b0) ||
-         (c >= 0xf900 && c < 0xfb00) || (c >= 0x20000 && c < 0x40000);
-}
-
-/// The widest piece that cannot wrap: a word, or an ideograph.
-float widest_word(const TextLayout& layout) {
-  float widest = 0;
-  for (const TextLayout::Row& row : layout.rows()) {
-    std::string_view text = row.line.text();
-    float start = 0;
-    bool in_word = false;
-    for (const ShapedGlyph& glyph : row.line.glyphs()) {
-      char32_t c = character_at(text, glyph.index);
-      bool space = c == ' ' || c == '\t' || c == 0x3000;
-      if (in_word && (space || is_ideograph(c))) {
-        widest = std::max(widest, std::abs(glyph.x - start));
-        in_word = false;
-      }
-      if (!space && !in_word) start = glyph.x, in_word = true;
-    }
-    if (in_word) widest = std::max(widest, std::abs(row.line.width() - start));
-  }
-  return std::min(widest, layout.size().width);
-}
-
 /// All text. A plain string as a child is one without a style.
 struct TextNode : ElementNode {
   explicit TextNode(SharedString text) : text(std::move(text)) {}
@@ -74,7 +37,7 @@ struct TextNode : ElementNode {
     if (room.kind == AvailableSpace::Kind::MinContent) {
       if (look.truncate) return {0, widest->height};
       if (look.white_space == WhiteSpace::Wrap)
-        return {widest_word(*lay_out(std::nullopt)), widest->height};
+        return {app().text_system().longest_word(*lay_out(std::nullopt)), widest->height};
     }
     // What fits without wrapping needs no second look.
     if (!width || *width >= widest->width) return *widest;

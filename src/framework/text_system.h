@@ -168,10 +168,10 @@ class TextSystem {
   /// Wraps at spaces and between ideographs; words longer than a row break between characters.
   virtual TextLayoutPtr layout(SharedString text, float size, std::span<const TextRun> runs,
                                const WrapOptions& options) = 0;
-  /// The widest part that `layout` would not wrap: the smallest width without broken words.
-  virtual float longest_word(SharedString text, float size, std::span<const TextRun> runs) = 0;
   /// Where rows of `width` would end, for text that is shaped row by row later.
   std::vector<WrapBoundary> wrap_boundaries(const ShapedLine& line, float width);
+  /// The smallest width that breaks no word of a text, which is laid out without wrapping.
+  float longest_word(const TextLayout& layout);
 
   virtual float advance(FontId font, float size, char32_t character) = 0;
   virtual float ascent(FontId font, float size) = 0;

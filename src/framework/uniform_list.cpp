@@ -57,45 +57,58 @@ struct UniformList::Node final : BoxNode {
     measured->cell = size, measured->width = width.definite().value_or(0);
   }
 
-  void measured_anew(Size size, float width, Window& window) {
-    bool changed = size.height != measured->cell.height;
-    measured->cell = size, measured->width = width;
-    measured->changes = changed ? measured->changes + 1 : 0;
-    // Rows that are not of one height after all must not draw for ever.
-    if (changed && measured->changes <= 3) window.refresh();
-  }
-
   void prepaint_content(const Bounds& bounds, Window& window) override {
     Bounds view = inner_mask(style, bounds).bounds;
     Bounds area = content_area(style, bounds, window.rem_size());
     float width = cell_width(area.size.width);
     if (measured->width != width) measure_first(width, window);
-    Size step{width + gap_x, std::max(1.0f, measured->cell.height + gap_y)};
-    float rows = static_cast<float>(row_count());
-    Size content{view.size.width,
-                 view.size.height - area.size.height + std::max(0.0f, rows * step.height - gap_y)};
+    ContainerScroll* kept = scroller.own_state();
+    auto wanted = kept ? kept->wanted_child : std::nullopt;
+    size_t start = build_visible(view, area, window);
 
-    ContainerScroll::Cells cells{
-        {area.origin, {width, measured->cell.height}}, step, columns, count};
-    Point offset = scroller.update(view, content,
-                                   [&](size_t cell) { return cells.at(cell).moved(-view.origin); });
-    cells.first.origin += offset;
+    // Another theme or text size makes other rows.
+    AvailableSize room{width, AvailableSpace::max_content()};
+    float height = measured->cell.height;
+    if (!visible.empty()) height = visible[0].layout_as_root(room, window, RootSize::Fill).height;
+    bool changed = height != measured->cell.height;
+    if (changed) {
+      measured->cell.height = height;
+      if (kept) kept->wanted_child = wanted;
+      start = build_visible(view, area, window);
+    }
+    // The list itself may get another size. Rows that are not of one height after all must not draw
+    // for ever.
+    measured->changes = changed ? measured->changes + 1 : 0;
+    if (changed && style.height.is_auto() && measured->changes <= 3) window.refresh();
+
+    for (size_t i = 0; i < visible.size(); ++i) {
+      visible[i].layout_as_root(room, window, RootSize::Fill);
+      visible[i].prepaint_at(cells.at(start + i).origin, window);
+    }
+    scroller.follow_reveal(window, view);
+  }
+
+  /// Builds the cells in view and returns the index of the first.
+  size_t build_visible(const Bounds& view, const Bounds& area, Window& window) {
+    float width = cell_width(area.size.width), rows = static_cast<float>(row_count());
+    cells = {{area.origin, {width, measured->cell.height}},
+             {width + gap_x, std::max(1.0f, measured->cell.height + gap_y)},
+             columns,
+             count};
+    float padding = view.size.height - area.size.height;
+    Size content{view.size.width, padding + std::max(0.0f, rows * cells.step.height - gap_y)};
+    cells.first.origin += scroller.update(
+        view, content, [&](size_t cell) { return cells.at(cell).moved(-view.origin); });
     if (ContainerScroll* kept = scroller.own_state()) kept->cells = cells;
 
     auto row_at = [&](float y) {
-      float row = std::floor((y - cells.first.top()) / step.height);
+      float row = std::floor((y - cells.first.top()) / cells.step.height);
       return static_cast<size_t>(std::clamp(row, 0.0f, rows));
     };
     size_t start = std::min(count, row_at(view.top()) * columns);
     size_t end = view.is_empty() ? start : std::min(count, (row_at(view.bottom()) + 1) * columns);
     visible = build(start, end, window);
-    for (size_t i = 0; i < visible.size(); ++i) {
-      Size size =
-          visible[i].layout_as_root({width, AvailableSpace::max_content()}, window, RootSize::Fill);
-      if (i == 0) measured_anew(size, width, window);
-      visible[i].prepaint_at(cells.at(start + i).origin, window);
-    }
-    scroller.follow_reveal(window, view);
+    return start;
   }
 
   void paint_content(Window& window) override {
@@ -107,6 +120,7 @@ struct UniformList::Node final : BoxNode {
   size_t columns = 1;
   float gap_x = 0, gap_y = 0;
   std::shared_ptr<Measured> measured;
+  ContainerScroll::Cells cells;
   Element first;  ///< only to be measured, when nothing is known yet
   std::vector<Element> visible;
 };

@@ -162,8 +162,8 @@ Result<std::unique_ptr<ObjectEncryptor>, pdf::ReadError> existing_protection(
   const auto text_of_entry = [&](std::string_view key) -> std::optional<std::string> {
     const pdf::DictEntry* entry = reader.trailer().find(key);
     if (!entry) return std::nullopt;
-    const std::string text = self_contained_text(reader, reader.trailer_source(), entry->value,
-                                                 entry->value_span(), 0);
+    const std::string text =
+        self_contained_text(reader, reader.trailer_source(), entry->value, entry->value_span(), 0);
     pdf::parse::Cursor cursor{text};
     return pdf::parse::parse_value(cursor) ? text : pdf::write::write_value(entry->value);
   };

@@ -15,6 +15,7 @@ struct MenuItem {
   SharedString label;
   framework::AnyAction action;
   std::vector<MenuItem> items;
+  bool checked = false;
 };
 struct Menu {
   SharedString name;

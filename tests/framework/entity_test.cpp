@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "framework/testing.h"
 
 namespace framework {
@@ -122,6 +124,18 @@ TEST(Entity, EndsItsTasksWithItself) {
   EXPECT_EQ(counter->count(), 3);
   counter = {};
   desktop.advance(3s);
+}
+
+TEST(Entity, IsReleasedOnTheUiThreadWhereverItsHandleGoes) {
+  struct Fragile {
+    std::thread::id* destroyed_on;
+    ~Fragile() { *destroyed_on = std::this_thread::get_id(); }
+  };
+  TestApp desktop;
+  std::thread::id destroyed_on;
+  app().background([handle = make_entity<Fragile>(&destroyed_on)] {}).detach();
+  desktop.wait_until([&] { return destroyed_on != std::thread::id(); });
+  EXPECT_EQ(destroyed_on, std::this_thread::get_id());
 }
 
 TEST(App, RunsEffectsInOneQueue) {

@@ -38,6 +38,7 @@ AppImpl::AppImpl(std::unique_ptr<Platform> platform, std::unique_ptr<TextSystem>
   auto& store = detail::Store::get();
   store.adopt_thread();
   store.set_listener(this);
+  store.set_executor(executor_);
   platform_->on_settings_changed([this] { appearance_changed(); });
 }
 
@@ -56,6 +57,7 @@ AppImpl::~AppImpl() {
   }
   ui_executor_->close();
   detail::Store::get().set_listener(nullptr);
+  detail::Store::get().set_executor(nullptr);
   instance = nullptr;
 }
 
@@ -103,11 +105,6 @@ void AppImpl::settled() {
     for (auto& window : windows_) window->refresh();
   }
   for (auto& window : windows_) window->schedule_frame();
-}
-
-void AppImpl::wake() {
-  // Only an update, so that what was released is destroyed.
-  executor_->post([] {});
 }
 
 void AppImpl::notify_global(TypeId type) {

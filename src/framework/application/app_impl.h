@@ -74,7 +74,6 @@ class AppImpl final : public App, private detail::StoreListener {
  private:
   void notified(detail::EntityCell& cell) override;
   void settled() override;
-  void wake() override;
   void appearance_changed();
 
   std::unique_ptr<Platform> platform_;

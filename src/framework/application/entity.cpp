@@ -31,14 +31,20 @@ EntityId Store::take_slot() {
   return {slot, ++versions_[slot]};
 }
 
+void Store::set_executor(std::shared_ptr<foundation::Executor> executor) {
+  std::lock_guard lock(released_mutex_);
+  executor_ = std::move(executor);
+}
+
 void Store::add_released(CellPtr cell) {
+  std::shared_ptr<foundation::Executor> executor;
   {
     std::lock_guard lock(released_mutex_);
     released_.push_back(std::move(cell));
+    executor = executor_;
   }
-  // Inside an update the end of it releases; elsewhere somebody must make one.
-  if (is_ui_thread() && is_updating()) return;
-  if (listener_) listener_->wake();
+  // An update releases when it ends; elsewhere an empty one does.
+  if (executor && !(is_ui_thread() && is_updating())) executor->post([] {});
 }
 
 bool Store::destroy_released() {

@@ -45,8 +45,6 @@ class StoreListener {
   virtual void notified(EntityCell& cell) = 0;
   /// All effects have run; nothing is being updated.
   virtual void settled() = 0;
-  /// Entities wait for their release and no update may come: run one soon. On any thread.
-  virtual void wake() = 0;
 };
 
 class Store {
@@ -61,6 +59,8 @@ class Store {
 
   void set_listener(StoreListener* listener) { listener_ = listener; }
   StoreListener* listener() const { return listener_; }
+  /// Where entities are released whose last handle was dropped outside of updates.
+  void set_executor(std::shared_ptr<foundation::Executor> executor);
   /// From now on this thread is the UI thread.
   void adopt_thread() { thread_ = std::this_thread::get_id(); }
   bool is_ui_thread() const { return thread_ == std::this_thread::get_id(); }
@@ -84,8 +84,10 @@ class Store {
 
   std::vector<uint32_t> versions_;
   std::vector<uint32_t> free_slots_;
-  std::mutex released_mutex_;
+
+  std::mutex released_mutex_;  // handles are dropped on any thread
   std::vector<CellPtr> released_;
+  std::shared_ptr<foundation::Executor> executor_;
 };
 
 }  // namespace framework::detail

@@ -12,6 +12,7 @@ namespace {
 
 constexpr size_t most_bytes = 32 << 20;
 constexpr float largest_size = 2000;
+constexpr double most_pixels = 16e6;  ///< of one glyph
 
 void take_mask(const FT_Bitmap& bitmap, GlyphPicture& picture) {
   picture.mask = Mask(static_cast<int>(bitmap.width), static_cast<int>(bitmap.rows));
@@ -78,6 +79,12 @@ void rasterise(const FontFace& font, float size, uint32_t id, float phase, Glyph
     FT_Outline_Transform(&slot->outline, &slant);
   }
   FT_Outline_Translate(&slot->outline, std::lround(phase * 64), 0);
+  // Damaged fonts have glyphs of any size.
+  FT_BBox box;
+  FT_Outline_Get_CBox(&slot->outline, &box);
+  if (static_cast<double>(box.xMax - box.xMin) * static_cast<double>(box.yMax - box.yMin) >
+      most_pixels * 64 * 64)
+    return;
   if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL)) return;
   take_mask(slot->bitmap, picture);
   picture.left = slot->bitmap_left;

@@ -59,14 +59,15 @@ TestWindow& TestWindow::settled() {
 std::vector<TestElement> TestWindow::elements() const {
   auto& window = impl();
   auto& frame = window.shown();
+  auto texts = window.texts_by_node();
   std::vector<TestElement> all;
   for (size_t i = 0; i < frame.nodes.size(); ++i) {
     auto& node = frame.nodes[i];
     if (!has_id(frame, node)) continue;
     auto index = static_cast<uint32_t>(i);
     auto entry = std::ranges::find(frame.access, index, &detail::AccessEntry::node);
-    all.push_back({path_of(frame, node), node.bounds, window.text_inside(index),
-                   entry == frame.access.end() ? AccessNode() : window.access_node(*entry)});
+    all.push_back({path_of(frame, node), node.bounds, texts[index],
+                   entry == frame.access.end() ? AccessNode() : window.access_node(*entry, texts)});
   }
   return all;
 }
@@ -88,7 +89,7 @@ TestElement TestWindow::element(std::string_view id) const {
 }
 
 std::string TestWindow::text() const {
-  return impl().text_inside(0);
+  return impl().texts_by_node().at(0);
 }
 
 std::optional<TestElement> TestWindow::find(Role role, std::string_view name) const {

@@ -113,10 +113,11 @@ QVariant InputMethod::answer(Qt::InputMethodQuery query, TextInputHandler& handl
 void InputMethod::receive(const QInputMethodEvent& event) {
   TextInputHandler* handler = client_->text_input();
   if (!handler) return;
-  QString committed = std::exchange(committed_, {});
-  if (!committed.isEmpty() && committed == event.commitString() &&
-      foundation::monotonic_now() - committed_at_ < 200ms)
-    return;
+  if (!event.preeditString().isEmpty()) ended_.clear();
+  if (!ended_.isEmpty() && ended_ == event.commitString()) {
+    ended_.clear();
+    if (foundation::monotonic_now() - ended_at_ < 500ms) return;
+  }
 
   if (!event.commitString().isEmpty() || event.replacementLength() > 0) {
     std::optional<Utf16Range> range;
@@ -132,28 +133,27 @@ void InputMethod::receive(const QInputMethodEvent& event) {
       handler->replace(range, text);
     else
       client_->commit_text(text);
-    composing_ = false;
+    composed_.clear();
     handler = client_->text_input();
     if (!handler) return;
   }
 
   const QString& composed = event.preeditString();
-  if (!composed.isEmpty() || composing_) {
+  if (!composed.isEmpty() || !composed_.isEmpty()) {
     std::optional<Utf16Range> selection;
     for (const auto& attribute : event.attributes())
       if (attribute.type == QInputMethodEvent::Cursor && attribute.start >= 0)
         selection = {static_cast<size_t>(attribute.start), static_cast<size_t>(attribute.start)};
     handler->replace_and_mark({}, composed.toStdString(), selection);
-    composing_ = !composed.isEmpty();
+    composed_ = composed;
   }
 }
 
 void InputMethod::catch_up() {
   TextInputHandler* handler = client_->text_input();
-  if (composing_ && (!handler || !handler->marked_range())) {
-    composing_ = false;  // Escape, undo or a new text took it away
-    QGuiApplication::inputMethod()->reset();
-  }
+  // Escape, undo, a new text or another focus took it away.
+  if (!composed_.isEmpty() && (!handler || !handler->marked_range()))
+    end_composition(&QInputMethod::reset);
   Qt::InputMethodQueries changed;
   if (std::exchange(takes_text_, handler != nullptr) != takes_text_) changed |= Qt::ImQueryAll;
   if (handler) {
@@ -168,13 +168,15 @@ void InputMethod::catch_up() {
 }
 
 void InputMethod::commit() {
-  if (!composing_) return;
-  TextInputHandler* handler = client_->text_input();
-  auto marked = handler ? handler->marked_range() : std::nullopt;
-  QString text = marked ? QString::fromStdString(handler->text_for(*marked).first) : QString();
-  QGuiApplication::inputMethod()->commit();
-  committed_ = text;
-  committed_at_ = foundation::monotonic_now();
+  if (!composed_.isEmpty()) end_composition(&QInputMethod::commit);
+}
+
+void InputMethod::end_composition(void (QInputMethod::*end)()) {
+  QString text = composed_;
+  (QGuiApplication::inputMethod()->*end)();
+  composed_.clear();
+  ended_ = text;
+  ended_at_ = foundation::monotonic_now();
 }
 
 }  // namespace framework::qt

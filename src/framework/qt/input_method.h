@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QInputMethod>
 #include <QInputMethodEvent>
 #include <QInputMethodQueryEvent>
 #include <QRect>
@@ -23,13 +24,16 @@ class InputMethod {
   void commit();
 
  private:
+  /// `end` tells the input method to commit or to forget what is being composed.
+  void end_composition(void (QInputMethod::*end)());
   QVariant answer(Qt::InputMethodQuery query, TextInputHandler& handler);
 
   PlatformWindowClient*& client_;
   bool takes_text_ = false;
-  bool composing_ = false;
-  QString committed_;  ///< by `commit`; some engines send the same again
-  Instant committed_at_;
+  QString composed_;  ///< what is being composed
+  /// Ended by us. Some engines then commit it on their own, perhaps into another element.
+  QString ended_;
+  Instant ended_at_;
   Utf16Range told_selection_;
   QRect told_cursor_;
 };

@@ -16,7 +16,7 @@ class QtWindow final : public PlatformWindow {
   Size size() const override { return surface_->logical_size(); }
   Bounds bounds() const override { return surface_->normal_bounds(); }
   float scale() const override { return surface_->scale(); }
-  bool is_active() const override { return surface_->isActive(); }
+  bool is_active() const override { return surface_->is_active(); }
   bool is_maximized() const override { return surface_->is_maximized(); }
   void show() override { surface_->setVisible(true); }
   void set_title(const std::string& title) override;

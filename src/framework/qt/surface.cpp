@@ -105,11 +105,7 @@ Surface::Surface(const WindowOptions& options, PlatformWindowClient& client) : c
   setGeometry(normal_);
   if (options.maximized) set_maximized(true);
 
-  connect(this, &QWindow::activeChanged, this, [this] {
-    if (std::exchange(told_active_, isActive()) == isActive()) return;
-    client_->activated(isActive());
-    access_.tell_focus();
-  });
+  connect(this, &QWindow::activeChanged, this, [this] { activation_changed(); });
   connect(this, &QWindow::windowStateChanged, this, [this] { client_->state_changed(); });
   connect(this, &QWindow::screenChanged, this, [this] { scale_may_have_changed(); });
 }
@@ -172,6 +168,15 @@ void Surface::scale_may_have_changed() {
   told_scale_ = scale();
   client_->resized(logical_size(), told_scale_);
   request_frame();
+}
+
+void Surface::activation_changed() {
+  // While it moves the window, the window manager has the keyboard; that is no loss of focus.
+  if (handed_over_ && !isActive()) return;
+  handed_over_ = false;
+  if (std::exchange(told_active_, isActive()) == isActive()) return;
+  client_->activated(told_active_);
+  access_.tell_focus();
 }
 
 // --- Frames --------------------------------------------------------------------------------------
@@ -260,16 +265,21 @@ void Surface::flush(const QRegion& device_pixels) {
 
 void Surface::start_move() {
   if (startSystemMove())
-    pointer_.taken_over();
+    hand_over();
   else
     dragged_ = Dragged{{}, QCursor::pos(), geometry()};
 }
 
 void Surface::start_resize(ResizeEdge edge) {
   if (startSystemResize(edges_of(edge)))
-    pointer_.taken_over();
+    hand_over();
   else
     dragged_ = Dragged{edges_of(edge), QCursor::pos(), geometry()};
+}
+
+void Surface::hand_over() {
+  handed_over_ = true;
+  pointer_.taken_over();
 }
 
 void Surface::follow_pointer() {
@@ -325,6 +335,7 @@ bool Surface::event(QEvent* event) {
         return true;
       }
       dragged_.reset();
+      if (std::exchange(handed_over_, false)) activation_changed();
       if (event->type() == QEvent::MouseButtonPress) input_method_.commit();
       pointer_.mouse(*static_cast<QMouseEvent*>(event), logical_size());
       return true;

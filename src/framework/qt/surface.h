@@ -27,6 +27,7 @@ class Surface final : public QWindow {
   Bounds normal_bounds() const;
   float scale() const { return static_cast<float>(devicePixelRatio()); }
   bool is_maximized() const;
+  bool is_active() const { return told_active_; }
   void set_maximized(bool maximized);
   void start_move();
   void start_resize(ResizeEdge edge);
@@ -58,6 +59,8 @@ class Surface final : public QWindow {
   void key(QKeyEvent& event);
   bool drag(QEvent& event);
   void follow_pointer();
+  void hand_over();
+  void activation_changed();
 
   PlatformWindowClient* client_;
   Pointer pointer_{client_};
@@ -75,6 +78,7 @@ class Surface final : public QWindow {
   QRect normal_;
   bool fills_display_ = false;  ///< maximised by ourselves, for want of a window manager
   bool told_active_ = false;
+  bool handed_over_ = false;  ///< the window manager moves or resizes it
 
   /// A move or resize that we do ourselves, for want of a window manager.
   struct Dragged {

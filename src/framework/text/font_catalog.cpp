@@ -205,7 +205,8 @@ FontFacePtr FontCatalog::best(const std::vector<size_t>& entries, const Font& fo
       continue;
     float distance = weight_distance(font.weight, entry.weight) +
                      (entry.slanted != (font.slant != FontSlant::Normal) ? 10000.f : 0.f) +
-                     static_cast<float>(std::abs(entry.width - 100)) * 1000;
+                     static_cast<float>(std::abs(entry.width - 100)) * 1000 -
+                     (entry.memory ? 0.5f : 0);  // the program's own choice
     if (chosen && distance >= least) continue;
     chosen = &entry;
     least = distance;

@@ -105,10 +105,9 @@ std::vector<WrapBoundary> TextSystem::wrap_boundaries(const ShapedLine& line, fl
   return boundaries;
 }
 
-float HarfBuzzTextSystem::longest_word(SharedString text, float size,
-                                       std::span<const TextRun> runs) {
+float TextSystem::longest_word(const TextLayout& layout) {
   float widest = 0;
-  for (const TextLayout::Row& row : layout(text, size, runs, {})->rows()) {
+  for (const TextLayout::Row& row : layout.rows()) {
     Widths widths(row.line);
     std::string_view row_text = row.line.text();
     size_t start = 0;

@@ -43,7 +43,6 @@ class HarfBuzzTextSystem : public TextSystem {
                         float tab_width = 0) override;
   TextLayoutPtr layout(SharedString text, float size, std::span<const TextRun> runs,
                        const WrapOptions& options) override;
-  float longest_word(SharedString text, float size, std::span<const TextRun> runs) override;
   float advance(FontId font, float size, char32_t character) override;
   float ascent(FontId font, float size) override;
   float descent(FontId font, float size) override;

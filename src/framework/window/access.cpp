@@ -44,24 +44,25 @@ void WindowImpl::with_access_node(AccessNode node,
   context_.access = before;
 }
 
-std::string WindowImpl::text_inside(uint32_t node) const {
-  std::string all;
-  for (auto& [owner, text] : shown_.texts) {
-    if (!shown_.is_inside(owner, node)) continue;
-    if (!all.empty()) all += ' ';
-    all += text.view();
-  }
-  return all;
+std::vector<std::string> WindowImpl::texts_by_node() const {
+  std::vector<std::string> texts(shown_.nodes.size());
+  for (auto& [owner, text] : shown_.texts)
+    for (uint32_t node = owner; node != detail::kNone; node = shown_.nodes[node].parent) {
+      if (!texts[node].empty()) texts[node] += ' ';
+      texts[node] += text.view();
+    }
+  return texts;
 }
 
-AccessNode WindowImpl::access_node(const detail::AccessEntry& entry) const {
+AccessNode WindowImpl::access_node(const detail::AccessEntry& entry,
+                                   const std::vector<std::string>& texts) const {
   if (entry.own) return *entry.own;
   auto& node = shown_.nodes[entry.node];
   AccessNode access = *node.on->access;
   access.id = node.key;
   access.bounds = node.bounds;
   if (access.name.empty() && is_named_by_text(access.role))
-    access.name = SharedString(text_inside(entry.node));
+    access.name = SharedString(texts[entry.node]);
   access.focusable |= static_cast<bool>(node.on->focus);
   access.focused = node.on->focus && node.on->focus == focused_;
   auto offer = [&](AccessAction action) {
@@ -85,8 +86,9 @@ AccessTree WindowImpl::access_tree() {
   tree.nodes.push_back(std::move(window));
   std::vector<uint64_t> ids;
   std::unordered_set<uint64_t> known;
+  auto texts = texts_by_node();
   for (auto& entry : shown_.access) {
-    AccessNode node = access_node(entry);
+    AccessNode node = access_node(entry, texts);
     node.parent = entry.parent == detail::kNone ? 1 : ids[entry.parent];
     if (node.focused) tree.focused = node.id;
     ids.push_back(node.id);

@@ -230,10 +230,12 @@ void WindowImpl::update_hover(const detail::Frame* before) {
     auto* node = shown_.find(key);
     // What is no longer there hears through its last listener that the pointer has left.
     if (!node && before) node = before->find(key);
-    if (node && node->on) node->tell(detail::HoverChange{false}, *this);
+    if (node && node->hears<detail::HoverChange>()) node->tell(detail::HoverChange{false}, *this);
   }
+  // Elements with equal ids may differ in what they hear.
   for (uint64_t key : now)
-    if (auto* node = shown_.find(key); node && !has(told, key))
+    if (auto* node = shown_.find(key);
+        node && !has(told, key) && node->hears<detail::HoverChange>())
       node->tell(detail::HoverChange{true}, *this);
 }
 

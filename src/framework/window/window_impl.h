@@ -35,7 +35,8 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   const detail::Frame& shown() const { return shown_; }
   uint64_t frames_drawn() const { return frames_drawn_; }
   const SharedString& title() const { return title_; }
-  AccessNode access_node(const detail::AccessEntry& entry) const;
+  AccessNode access_node(const detail::AccessEntry& entry,
+                         const std::vector<std::string>& texts) const;
 
   // For tests: the window in memory, and an end to counting clicks.
   MemoryWindow& shell();
@@ -199,8 +200,8 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   AccessTree access_tree() override;
   void access_request(uint64_t node, const AccessRequest& request) override;
   void accessibility_changed() override { refresh(); }
-  /// All text painted inside a node of the shown frame, joined by spaces.
-  std::string text_inside(uint32_t node) const;
+  /// For each node of the shown frame the text painted inside it, joined by spaces.
+  std::vector<std::string> texts_by_node() const;
 
  private:
   WindowImpl(AppImpl& app, uint64_t id, WindowOptions options);

@@ -3,11 +3,16 @@
 
 #include <fmt/format.h>
 
+#include <cstring>
 #include <filesystem>
-#include <string_view>
 #include <vector>
 
 #include "framework/framework.h"
+#include "pdf_editor/preferences/preferences.h"
+#include "shell/identity.h"
+#include "shell/run.h"
+#include "shell/window_placement.h"
+#include "ui_kit/open_window.h"
 
 namespace {
 
@@ -29,7 +34,13 @@ Element caption_button(ElementId id, SharedString icon, SharedString name, Windo
 /// The window until there is more to show: a title bar, and the files that were given.
 class StartView final : public View {
  public:
-  explicit StartView(std::vector<std::string> files) : files_(std::move(files)) {}
+  StartView(std::vector<std::filesystem::path> files, Window& window) : files_(std::move(files)) {
+    keep(shell::remember_placement(window));
+  }
+  void add(const std::vector<std::filesystem::path>& files) {
+    files_.insert(files_.end(), files.begin(), files.end());
+    notify();
+  }
 
   Element render(Window& window) override {
     SharedString maximize = "icons/window-maximize.svg";
@@ -40,44 +51,58 @@ class StartView final : public View {
             .no_shrink()
             .padding_x(12)
             .gap(2)
-            .background(rgb(0xf3f3f2))
             .window_area(WindowArea::Drag)
-            .child(row().flex().font_weight(600).child("Kelvo PDF"))
+            .child(row().flex().font_weight(600).child(SharedString(shell::app().display_name)))
             .child(caption_button("minimize", "icons/window-minimize.svg", "Minimize",
                                   WindowArea::Minimize))
             .child(caption_button("maximize", maximize, "Maximize", WindowArea::Maximize))
             .child(caption_button("close", "icons/window-close.svg", "Close", WindowArea::Close));
     auto files = column().id("files").flex().padding(24).gap(8).scroll_y();
-    for (const auto& file : files_) files.child(file);
-    return column().fill().background(white()).child(title_bar).child(files);
+    for (const auto& file : files_) files.child(file.string());
+    return column().fill().child(title_bar).child(files);
   }
 
  private:
-  std::vector<std::string> files_;
+  std::vector<std::filesystem::path> files_;
+};
+
+class Hooks final : public shell::AppHooks {
+ public:
+  explicit Hooks(bool quits_after_open) : quits_after_open_(quits_after_open) {}
+
+  shell::preferences::PreferencesPtr read_preferences(std::string_view text) const override {
+    using namespace pdf_editor::preferences;
+    return record(Preferences::read(text));
+  }
+  void open_main_window(shell::startup::StartState state,
+                        std::vector<std::filesystem::path> files) override {
+    view_ = ui_kit::open_window<StartView>(
+        shell::main_window_options(state.window), [&](Window& window) {
+          window_ = WindowHandle(window.id());
+          if (quits_after_open_) window.on_next_frame([](Window&) { app().quit(); });
+          return make_entity<StartView>(std::move(files), window);
+        });
+  }
+  WindowHandle main_window() const override { return window_; }
+  void open_files(std::vector<std::filesystem::path> files) override {
+    view_.update([&](StartView& view) { view.add(files); });
+  }
+
+ private:
+  bool quits_after_open_;
+  WindowHandle window_;
+  Entity<StartView> view_;
 };
 
 }  // namespace
 
 int main(int argc, char** argv) {
-  std::vector<std::string> files(argv + 1, argv + argc);
-  bool quits = !files.empty() && files[0] == "--quit-after-open";
-  if (quits) files.erase(files.begin());
-  if (quits && (files.size() != 1 || !std::filesystem::is_regular_file(files[0]))) {
+  static constexpr shell::AppIdentity identity{.version = KELVO_VERSION};
+  shell::set_app(identity);
+  bool quits = argc > 1 && std::strcmp(argv[1], "--quit-after-open") == 0;
+  if (quits && (argc != 3 || !std::filesystem::is_regular_file(argv[2]))) {
     fmt::print(stderr, "usage: kelvo-pdf --quit-after-open FILE\n");
     return 2;
   }
-
-  auto ended = framework::run({.argc = argc, .argv = argv}, [&] {
-    // The shell will say when the program ends; until then the only window does.
-    app().on_window_closed([] { app().quit(); }).detach();
-    app().open_window({.title = "Kelvo PDF", .minimum_size = {600, 440}}, [&](Window& window) {
-      if (quits) window.on_next_frame([](Window&) { app().quit(); });
-      return make_entity<StartView>(files);
-    });
-  });
-  if (!ended) {
-    fmt::print(stderr, "Kelvo PDF cannot start: {}\n", ended.error());
-    return 1;
-  }
-  return *ended;
+  return shell::run(argc, argv, std::make_shared<Hooks>(quits));
 }

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "framework/action.h"
+#include "shell/preferences.h"
+
+// The commands of the program as a whole. Documents have theirs in `pdf`.
+
+namespace shell {
+
+KELVO_ACTION(shell, Quit);
+KELVO_ACTION(shell, CloseDocument);  ///< what Ctrl+W closes: a document, or the window it is in
+KELVO_ACTION(shell, Hide);
+KELVO_ACTION(shell, Minimize);
+KELVO_ACTION(shell, ZoomWindow);
+KELVO_ACTION(shell, ContactSupport);
+KELVO_ACTION(shell, About);
+
+struct SetAppearance {
+  static constexpr std::string_view action_name = "shell::SetAppearance";
+  preferences::Appearance appearance = preferences::Appearance::FollowSystem;
+  bool operator==(const SetAppearance&) const = default;
+  static Result<SetAppearance, std::string> from_json(const Json&) {
+    return Err(std::string("shell::SetAppearance cannot be built from JSON"));
+  }
+};
+inline const bool SetAppearance_registered = (framework::register_action<SetAppearance>(), true);
+
+/// Key bindings and handlers that hold in all windows. Once, after the kit has started.
+void install_actions();
+
+}  // namespace shell

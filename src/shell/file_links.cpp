@@ -1,0 +1,49 @@
+#include "shell/file_links.h"
+
+#include <charconv>
+#include <cstdint>
+
+#include "foundation/hash.h"
+#include "foundation/json.h"
+
+namespace shell {
+
+std::optional<std::filesystem::path> path_of_link(std::string_view link) {
+  constexpr std::string_view scheme = "file://";
+  if (!link.starts_with(scheme)) return std::nullopt;
+  link.remove_prefix(scheme.size());
+  std::string path;
+  for (size_t i = 0; i < link.size(); ++i) {
+    uint8_t byte = 0;
+    const char* digits = link.data() + i + 1;
+    if (link[i] == '%' && i + 2 < link.size() &&
+        std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2) {
+      path += static_cast<char>(byte);
+      i += 2;
+    } else {
+      path += link[i];
+    }
+  }
+  return path;
+}
+
+std::string path_text(const std::filesystem::path& path) {
+  try {
+    (void)Json(path.string()).dump();
+    return path.string();
+  } catch (const Json::exception&) {
+    std::string link = "file://";
+    for (unsigned char byte : path.string())
+      if (byte == '%' || byte >= 0x80)
+        link += "%" + foundation::to_hex(std::span(&byte, 1));
+      else
+        link += static_cast<char>(byte);
+    return link;
+  }
+}
+
+std::filesystem::path path_of_text(std::string_view text) {
+  return path_of_link(text).value_or(std::filesystem::path(text));
+}
+
+}  // namespace shell

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "framework/window.h"
+#include "shell/instance.h"
+#include "shell/startup.h"
+
+namespace shell {
+
+/// What the shell asks of the application whose windows it starts. Without one the shell has no
+/// documents: it quits at once and has nothing to ask about.
+class AppHooks {
+ public:
+  virtual ~AppHooks() = default;
+
+  /// Reads the application's own settings; an empty text gives the defaults.
+  virtual preferences::PreferencesPtr read_preferences(std::string_view text) const = 0;
+
+  /// Opens the first window with what is remembered, and the files that the start named.
+  virtual void open_main_window(startup::StartState state,
+                                std::vector<std::filesystem::path> files) = 0;
+  /// A window that no longer exists, or none, if there is no main window.
+  virtual framework::WindowHandle main_window() const = 0;
+  /// Opens files in the main window.
+  virtual void open_files(std::vector<std::filesystem::path> files) = 0;
+
+  /// Asks about unsaved documents, then runs `f`. If the user cancels, `f` is dropped.
+  virtual void close_documents_then(std::function<void()> f) { f(); }
+};
+using HooksPtr = std::shared_ptr<AppHooks>;
+
+/// Null outside the window mode.
+AppHooks* app_hooks();
+
+}  // namespace shell

@@ -1,0 +1,94 @@
+#include "shell/run.h"
+
+#include <fmt/format.h>
+
+#include <future>
+
+#include "foundation/log.h"
+#include "foundation/texts.h"
+#include "framework/framework.h"
+#include "shell/actions.h"
+#include "shell/fatal_file.h"
+#include "shell/identity.h"
+#include "shell/log_file.h"
+#include "shell/state_files.h"
+#include "ui/brand.h"
+#include "ui/notice.h"
+#include "ui_component/init.h"
+
+namespace shell {
+namespace {
+
+HooksPtr installed_hooks;
+
+Task<void> open_what_others_hand_over(Receiver<HandedOver> inbox) {
+  while (auto message = co_await inbox.receive()) {
+    framework::app().platform().set_activation_token(message->activation_token);
+    installed_hooks->main_window().update([](framework::Window& window) { window.activate(); });
+    installed_hooks->open_files(std::move(message->files));
+  }
+}
+
+/// The program ends with its main window, whatever else is open; without one, with the last.
+void quit_with_main_window() {
+  framework::app()
+      .on_window_closed([main = installed_hooks->main_window()] {
+        bool ends = main.id() ? !main.is_open() : framework::app().windows().empty();
+        if (ends) framework::app().quit();
+      })
+      .detach();
+}
+
+void tell_about_unsaved_settings() {
+  on_state_file_failure([executor = framework::app().executor()](auto&, const std::string& reason) {
+    executor->post([reason] {
+      ui::Notice::show({.text = tr("settings.not_saved", {{"reason", reason}})});
+    });
+  });
+}
+
+}  // namespace
+
+AppHooks* app_hooks() {
+  return installed_hooks.get();
+}
+
+int run(int argc, char** argv, HooksPtr hooks) {
+  start_log_file();
+  install_fatal_file();
+  auto files = file_arguments(argc, argv);
+  auto instance = Instance::claim(files);
+  if (!instance) return 0;
+
+  installed_hooks = std::move(hooks);
+  // Reading goes on while the desktop gets ready.
+  auto state = std::async(std::launch::async, [] {
+    return startup::load_start_state(
+        [](std::string_view text) { return installed_hooks->read_preferences(text); });
+  });
+
+  framework::AppOptions options{.application_id = std::string(app().app_id),
+                                .name = std::string(app().display_name),
+                                .argc = argc,
+                                .argv = argv};
+  auto ended = framework::run(std::move(options), [&] {
+    ui_component::init();
+    ui::brand::install_themes(app().display_name);
+    startup::StartState start = state.get();
+    preferences::install(start.preferences);
+    install_actions();
+    tell_about_unsaved_settings();
+    framework::app().spawn(open_what_others_hand_over(instance->listen())).detach();
+    installed_hooks->open_main_window(std::move(start), std::move(files));
+    quit_with_main_window();
+  });
+  flush_state_files();
+  installed_hooks.reset();
+  if (!ended) {
+    log_error("shell::run", "the desktop did not start: {}", ended.error());
+    return 1;
+  }
+  return *ended;
+}
+
+}  // namespace shell
