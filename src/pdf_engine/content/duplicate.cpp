@@ -170,20 +170,26 @@ Result<LoadedPdf, EngineError> with_copies(const EngineDocument& document,
 
 }  // namespace
 
+Result<uint32_t, EngineError> copy_pages(EngineDocument& document,
+                                         const std::vector<uint32_t>& originals) {
+  uint32_t first = document.pdf.page_count(), copy = first;
+  document.replace_pdf(TRY(with_copies(document, originals)));
+  for (uint32_t original : originals) document.origin_of[copy++] = original;
+  return first;
+}
+
 EditResult apply(EngineState& state, EngineDocument& document, const DuplicatePages& edit) {
   auto positions = TRY(page_positions(document.pages, edit.pages));
   const auto& pages = *document.pages;
-  uint32_t copy = document.pdf.page_count();
   std::vector<uint32_t> originals;
   for (uint32_t position : positions) originals.push_back(pages[position].engine_page);
-  document.replace_pdf(TRY(with_copies(document, originals)));
+  uint32_t copy = TRY(copy_pages(document, originals));
 
   Edited edited;
   auto next = positions.begin();
   for (uint32_t i = 0; i < pages.size(); ++i) {
     edited.pages.push_back(pages[i]);
     if (next == positions.end() || *next != i) continue;
-    document.origin_of[copy] = pages[i].engine_page;
     edited.pages.push_back(state.new_page(document, copy++));
     ++next;
   }

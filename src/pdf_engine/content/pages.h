@@ -25,4 +25,10 @@ EditResult apply(engine::EngineState&, engine::EngineDocument&, const engine::Cr
 EditResult apply(engine::EngineState&, engine::EngineDocument&, const engine::RemoveCrop&);
 EditResult apply(engine::EngineState&, engine::EngineDocument&, const engine::EditOutline&);
 
+/// Puts copies of these engine pages after the last one and answers the number of the first copy.
+/// Copies share content, pictures and fonts with their originals; links, marks and form widgets are
+/// their own. PDFium separates shared content by itself when one of the pages is changed.
+Result<uint32_t, engine::EngineError> copy_pages(engine::EngineDocument& document,
+                                                 const std::vector<uint32_t>& originals);
+
 }  // namespace pdf_editor::content

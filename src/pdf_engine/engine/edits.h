@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <filesystem>
 #include <variant>
 #include <vector>
 
@@ -19,6 +20,12 @@ struct InsertPosition {
 };
 
 using PageIds = std::vector<uint64_t>;
+
+/// A new file for some pages of a document, in this order.
+struct PagesFile {
+  PageIds pages;
+  std::filesystem::path target;
+};
 
 struct RotatePages {
   PageIds pages;

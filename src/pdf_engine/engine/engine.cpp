@@ -245,6 +245,12 @@ Ticket<std::string> Engine::chosen_pages(DocumentId document, PageIds pages) con
   });
 }
 
+Ticket<uint32_t> Engine::save_pages(DocumentId document, std::vector<PagesFile> files) const {
+  return submit<uint32_t>(Priority::Now, [=](EngineState& state, const EngineRequest&) {
+    return jobs::save_pages(state, document, files);
+  });
+}
+
 Ticket<uint32_t> Engine::export_pictures(DocumentId document, std::vector<uint32_t> positions,
                                          std::vector<std::filesystem::path> targets,
                                          uint32_t dpi) const {

@@ -93,6 +93,9 @@ class Engine {
   Ticket<void> write_copy(DocumentId document, std::filesystem::path target) const;
   /// A PDF that holds only these pages, in this order.
   Ticket<std::string> chosen_pages(DocumentId document, PageIds pages) const;
+  /// New files with some of the pages each, under the document's password. Answers how many were
+  /// written; one that fails ends the rest.
+  Ticket<uint32_t> save_pages(DocumentId document, std::vector<PagesFile> files) const;
   /// One picture file a page, PNG or JPEG by the ending of its name. Answers how many were written.
   Ticket<uint32_t> export_pictures(DocumentId document, std::vector<uint32_t> positions,
                                    std::vector<std::filesystem::path> targets, uint32_t dpi) const;

@@ -32,17 +32,46 @@ Reply<void> write_copy(EngineState& state, DocumentId id, const std::filesystem:
   return save::write_document(*document, target, KeepBackup::No);
 }
 
-Reply<std::string> chosen_pages(EngineState& state, DocumentId id, const PageIds& ids) {
-  EngineDocument* document = TRY(state.document(id));
+namespace {
+
+Result<std::vector<uint32_t>, EngineError> engine_pages(const EngineDocument& document,
+                                                        const PageIds& ids) {
   if (ids.empty()) return Err(EngineError(EngineError::Kind::NotApplicable));
   std::vector<uint32_t> order;
-  for (uint64_t page : ids) {
-    auto found =
-        std::ranges::find(*document->pages, page, [](auto& entry) { return entry.key.id; });
-    if (found == document->pages->end()) return Err(EngineError(EngineError::Kind::PageChanged));
+  for (uint64_t id : ids) {
+    auto found = std::ranges::find(*document.pages, id, [](auto& entry) { return entry.key.id; });
+    if (found == document.pages->end()) return Err(EngineError(EngineError::Kind::PageChanged));
     order.push_back(found->engine_page);
   }
-  return save::chosen_pages(*document, order);
+  return order;
+}
+
+}  // namespace
+
+Reply<std::string> chosen_pages(EngineState& state, DocumentId id, const PageIds& ids) {
+  EngineDocument* document = TRY(state.document(id));
+  return save::chosen_pages(*document, TRY(engine_pages(*document, ids)));
+}
+
+Reply<uint32_t> save_pages(EngineState& state, DocumentId id, const std::vector<PagesFile>& files) {
+  EngineDocument* document = TRY(state.document(id));
+  for (const PagesFile& file : files) {
+    auto target = FileStamp::of(file.target);
+    if (target && document->stamp && target->same_file(*document->stamp))
+      return Err(EngineError(EngineError::Kind::SameFile));
+  }
+  uint32_t written = 0;
+  for (const PagesFile& file : files) {
+    auto write = [&]() -> Reply<void> {
+      return save::write_pages(*document, TRY(engine_pages(*document, file.pages)), file.target);
+    };
+    if (auto done = write(); !done) {
+      if (written == 0) return Err(done.error());
+      return Err(EngineError::partly_written(written, file.target, done.error()));
+    }
+    ++written;
+  }
+  return written;
 }
 
 namespace {

@@ -51,6 +51,17 @@ Result<std::string, EngineError> chosen_pages(const EngineDocument& document,
   return std::string(TRY(apply_page_order(bytes, document.password, order)).view());
 }
 
+Result<void, EngineError> write_pages(const EngineDocument& document,
+                                      const std::vector<uint32_t>& order,
+                                      const std::filesystem::path& target) {
+  auto bytes = SourceBytes::own(TRY(document.pdf.save()));
+  auto expected = TRY(page_fingerprints(TRY(LoadedPdf::load(bytes, document.password)), &order));
+  pdf::ByteChain chain;
+  chain.append(TRY(apply_page_order(bytes, document.password, order)));
+  return write_checked(target, chain, holds_pages(std::move(expected)),
+                       {.password = document.password});
+}
+
 namespace {
 
 /// Adds the changes to the bytes of the document's file when they fit there. False when they do

@@ -19,4 +19,9 @@ Result<void, engine::EngineError> write_document(const engine::EngineDocument& d
 Result<std::string, engine::EngineError> chosen_pages(const engine::EngineDocument& document,
                                                       const std::vector<uint32_t>& order);
 
+/// The same as a file, checked as every written file is.
+Result<void, engine::EngineError> write_pages(const engine::EngineDocument& document,
+                                              const std::vector<uint32_t>& order,
+                                              const std::filesystem::path& target);
+
 }  // namespace pdf_editor::save

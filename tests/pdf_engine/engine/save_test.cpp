@@ -203,6 +203,23 @@ TEST_F(Saving, LeavesTheDocumentAloneWhenItWritesACopy) {
   EXPECT_EQ(words(need(engine.open_bytes(chosen).wait())), "three one");
 }
 
+TEST_F(Saving, WritesSomePagesIntoNewFiles) {
+  auto document = open();
+  auto save = [&](std::vector<PagesFile> files) {
+    auto written = engine.save_pages(document.document, std::move(files)).wait();
+    return written ? std::to_string(*written) : written.error().message();
+  };
+  const PageIds first = {page(document, 0)}, others = {page(document, 3), page(document, 1)};
+  EXPECT_EQ(save({{first, folder / "a.pdf"}, {others, folder / "b.pdf"}}), "2");
+  EXPECT_EQ(words(need(engine.open_document(folder / "a.pdf").wait())), "one");
+  EXPECT_EQ(words(need(engine.open_document(folder / "b.pdf").wait())), "four two");
+  EXPECT_EQ(save({{first, file}}), "the file is the open document itself");
+  EXPECT_EQ(save({{first, folder / "a.pdf"}, {others, folder.path()}}),
+            fmt::format("1 files were written, then {} failed: the file could not be written: the "
+                        "target is a folder",
+                        folder.path().string()));
+}
+
 TEST_F(Saving, FailsWithoutTouchingTheTarget) {
   const std::string before = read_file(file);
   std::filesystem::permissions(file, std::filesystem::perms::owner_read);
