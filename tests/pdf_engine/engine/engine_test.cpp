@@ -1,6 +1,7 @@
 #include "pdf_engine/engine/engine.h"
 
 #include <latch>
+#include <thread>
 
 #include "pdf_engine/engine/engine_state.h"
 #include "sample.h"
@@ -137,6 +138,37 @@ TEST(Engine, ServesTheMostUrgentRequestNextAndSkipsDroppedOnes) {
   release.count_down();
   need(second.wait());
   EXPECT_THAT(order, ElementsAre("urgent", "first", "second"));
+}
+
+/// Runs the tasks of a test on its own thread.
+class TestExecutor : public Executor {
+ public:
+  ~TestExecutor() override { cancel_all_tasks(); }
+  void post(Job job) override { jobs_.first.send(std::move(job)); }
+  void post_at(Instant, Job job) override { post(std::move(job)); }
+  bool is_current_thread() const override { return std::this_thread::get_id() == thread_; }
+  void run_next() { (*jobs_.second.wait())(); }
+
+ private:
+  std::pair<Sender<Job>, Receiver<Job>> jobs_ = channel<Job>();
+  std::thread::id thread_ = std::this_thread::get_id();
+};
+
+Task<std::string> first_word(Engine engine) {
+  auto document = co_await engine.open_bytes(sample_pdf());
+  auto text = co_await engine.plain_text(document->document, 0u);
+  co_return *text;
+}
+
+TEST(Engine, AnswersTasks) {
+  auto executor = std::make_shared<TestExecutor>();
+  std::string word;
+  auto keep = [](Engine engine, std::string& word) -> Task<> {
+    word = co_await first_word(engine);
+  };
+  auto task = foundation::spawn<void>(executor, keep(test_engine(), word));
+  while (!task.is_finished()) executor->run_next();
+  EXPECT_EQ(word, "one");
 }
 
 TEST(Engine, OutlivesAJobThatThrows) {
