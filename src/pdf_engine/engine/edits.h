@@ -7,6 +7,7 @@
 
 #include "pdf_engine/engine/requests.h"
 #include "pdf_engine/engine/snapshot.h"
+#include "pdf_engine/protection.h"
 
 // Changes of a document. Pages are named by their ids; an id listed twice counts once.
 
@@ -20,6 +21,13 @@ struct InsertPosition {
 };
 
 using PageIds = std::vector<uint64_t>;
+
+struct ProtectionChange {
+  std::optional<security::ProtectionRequest> protection;  ///< none: takes it away
+  std::optional<std::filesystem::path> target = {};       ///< none: the document's own file
+  /// Needed when the document was opened with restricted rights.
+  std::optional<std::string> current_password = {};
+};
 
 /// A new file for some pages of a document, in this order.
 struct PagesFile {

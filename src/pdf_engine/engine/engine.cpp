@@ -233,6 +233,15 @@ Ticket<DocumentSnapshot> Engine::save(DocumentId document,
       WhenDropped::RunAnyway);
 }
 
+Ticket<DocumentSnapshot> Engine::protect(DocumentId document, ProtectionChange change) const {
+  return submit<DocumentSnapshot>(
+      Priority::Now,
+      [=](EngineState& state, const EngineRequest&) {
+        return jobs::protect(state, document, change);
+      },
+      WhenDropped::RunAnyway);
+}
+
 Ticket<void> Engine::write_copy(DocumentId document, std::filesystem::path target) const {
   return submit<void>(Priority::Idle, [=](EngineState& state, const EngineRequest&) {
     return jobs::write_copy(state, document, target);

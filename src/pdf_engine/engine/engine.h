@@ -89,6 +89,8 @@ class Engine {
   Ticket<DocumentSnapshot> save(DocumentId document,
                                 std::optional<std::filesystem::path> target = {},
                                 KeepBackup backup = KeepBackup::No) const;
+  /// Saves the document under new passwords, or without any, and keeps them for later saves.
+  Ticket<DocumentSnapshot> protect(DocumentId document, ProtectionChange change) const;
   /// Writes the present state elsewhere and leaves the document as it is: for crash recovery.
   Ticket<void> write_copy(DocumentId document, std::filesystem::path target) const;
   /// A PDF that holds only these pages, in this order.

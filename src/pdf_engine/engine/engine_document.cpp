@@ -142,6 +142,45 @@ Result<void, EngineError> EngineDocument::prepare_content_edits() {
   return {};
 }
 
+void EngineDocument::read_security() {
+  security_revision = pdfium.FPDF_GetSecurityHandlerRevision(pdf.document.get());
+  permissions = static_cast<uint32_t>(pdfium.FPDF_GetDocPermissions(pdf.document.get()));
+}
+
+std::optional<std::string> EngineDocument::file_password() const {
+  if (!protection) return password;
+  return protection->settings ? std::optional(protection->settings->password) : std::nullopt;
+}
+
+Access EngineDocument::access() const {
+  Access access;
+  if (protection || security_revision < 0) return access;
+
+  // Bits as the PDF standard numbers them; from revision 3 on there are finer ones.
+  enum : uint32_t {
+    Print = 4,
+    Modify = 8,
+    Copy = 16,
+    Annotate = 32,
+    Fill = 256,
+    Extract = 512,
+    Assemble = 1024,
+    PrintWell = 2048,
+  };
+  uint32_t rights = permissions;
+  bool fine = security_revision >= 3;
+  if (!(rights & Print))
+    access.print = PrintRight::Forbidden;
+  else if (fine && !(rights & PrintWell))
+    access.print = PrintRight::LowQuality;
+  uint32_t all = Print | Modify | Copy | Annotate;
+  if (fine) all |= Fill | Extract | Assemble | PrintWell;
+  access.unrestricted = (rights & all) == all;
+  access.pages_locked = !(rights & Modify) && !(fine && (rights & Assemble));
+  access.copy_locked = !(rights & Copy);
+  return access;
+}
+
 uint32_t EngineDocument::origin(uint32_t engine_page) const {
   for (auto found = origin_of.find(engine_page); found != origin_of.end();
        found = origin_of.find(engine_page))

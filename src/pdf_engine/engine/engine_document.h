@@ -13,6 +13,7 @@
 #include "pdf_engine/engine/page_edits.h"
 #include "pdf_engine/engine/requests.h"
 #include "pdf_engine/engine/snapshot.h"
+#include "pdf_engine/protection.h"
 #include "pdf_engine/source_bytes.h"
 
 // An open document as the engine thread holds it. Everything here is for that thread alone.
@@ -59,6 +60,11 @@ struct LoadedPdf {
   uint32_t page_count() const;
   /// The whole document as PDFium writes it.
   Result<std::string, EngineError> save(FPDF_DWORD flags = 0) const;
+};
+
+/// A protection that the program has given the document, or taken from it.
+struct ChangedProtection {
+  std::optional<security::ProtectionSettings> settings;  ///< none: files are written unprotected
 };
 
 /// How far a change reaches into the file: up to `Marks` an appended update can carry it.
@@ -115,8 +121,18 @@ class EngineDocument {
   std::optional<std::filesystem::path> path;
   std::optional<FileStamp> stamp;  ///< of the file when it was opened or last saved
   std::optional<std::string> password;
-  int security_revision = -1;  ///< negative: not encrypted
+  /// Asks PDFium how the document that it has loaded is protected.
+  void read_security();
+  int security_revision = -1;  ///< of the file as opened; negative: not encrypted
   uint32_t permissions = 0xffffffff;
+  /// For every file written from now on; without it they are protected as the one that was opened.
+  std::optional<ChangedProtection> protection;
+  bool is_protected() const {
+    return protection ? protection->settings.has_value() : security_revision >= 0;
+  }
+  /// Opens the files that are written.
+  std::optional<std::string> file_password() const;
+  Access access() const;
   bool signed_file = false;
   EditedOutline outline;
 

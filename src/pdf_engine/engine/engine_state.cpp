@@ -46,37 +46,13 @@ DocumentSnapshot EngineState::snapshot(DocumentId id) {
       .pages = document.pages,
       .path = document.path,
       .modified = document.is_modified(),
-      .encrypted = document.security_revision >= 0,
+      .access = document.access(),
+      .encrypted = document.is_protected(),
       .signed_file = document.signed_file,
       .signatures_stay_valid = document.save_level <= SaveLevel::Marks,
   };
   if (!document.undo.empty()) snapshot.undo = document.undo.back().kind;
   if (!document.redo.empty()) snapshot.redo = document.redo.back().kind;
-  if (document.security_revision < 0) return snapshot;
-
-  // Bits as the PDF standard numbers them; from revision 3 on there are finer ones.
-  enum : uint32_t {
-    Print = 4,
-    Modify = 8,
-    Copy = 16,
-    Annotate = 32,
-    Fill = 256,
-    Extract = 512,
-    Assemble = 1024,
-    PrintWell = 2048,
-  };
-  uint32_t rights = document.permissions;
-  bool fine = document.security_revision >= 3;
-  auto& access = snapshot.access;
-  if (!(rights & Print))
-    access.print = PrintRight::Forbidden;
-  else if (fine && !(rights & PrintWell))
-    access.print = PrintRight::LowQuality;
-  uint32_t all = Print | Modify | Copy | Annotate;
-  if (fine) all |= Fill | Extract | Assemble | PrintWell;
-  access.unrestricted = (rights & all) == all;
-  access.pages_locked = !(rights & Modify) && !(fine && (rights & Assemble));
-  access.copy_locked = !(rights & Copy);
   return snapshot;
 }
 

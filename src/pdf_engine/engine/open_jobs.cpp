@@ -13,10 +13,8 @@ Result<std::unique_ptr<EngineDocument>, EngineError> load(FileContents& contents
                                        : std::make_unique<DocumentSource>(contents.bytes);
   auto document =
       std::make_unique<EngineDocument>(TRY(LoadedPdf::load(std::move(source), password)));
-  FPDF_DOCUMENT pdf = document->pdf.document.get();
   document->password = std::move(password);
-  document->security_revision = pdfium.FPDF_GetSecurityHandlerRevision(pdf);
-  document->permissions = static_cast<uint32_t>(pdfium.FPDF_GetDocPermissions(pdf));
+  document->read_security();
   document->signed_file = contents.has_signatures;
   return document;
 }

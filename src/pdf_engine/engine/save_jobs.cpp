@@ -27,6 +27,38 @@ Reply<DocumentSnapshot> save(EngineState& state, DocumentId id,
   return state.snapshot(id);
 }
 
+namespace {
+
+/// Whoever may not do everything must know the password that lets them.
+Reply<void> check_rights(const EngineDocument& document,
+                         const std::optional<std::string>& current_password) {
+  if (document.access().unrestricted) return {};
+  if (!current_password) return Err(EngineError(EngineError::Kind::WrongPassword));
+  auto bytes = pdf::SourceBytes::own(TRY(document.pdf.save()));
+  auto reloaded = LoadedPdf::load(std::move(bytes), current_password);
+  if (!reloaded) return Err(reloaded.error());
+  EngineDocument owned(std::move(*reloaded));
+  owned.read_security();
+  if (!owned.access().unrestricted) return Err(EngineError(EngineError::Kind::WrongPassword));
+  return {};
+}
+
+}  // namespace
+
+Reply<DocumentSnapshot> protect(EngineState& state, DocumentId id, const ProtectionChange& change) {
+  EngineDocument* document = TRY(state.document(id));
+  TRY(check_rights(*document, change.current_password));
+  if (!change.protection && !document->is_protected())
+    return Err(EngineError(EngineError::Kind::NotApplicable));
+  ChangedProtection protection;
+  if (change.protection)
+    protection.settings = security::build_password_protection(*change.protection);
+  auto before = std::exchange(document->protection, std::move(protection));
+  auto saved = save(state, id, change.target, KeepBackup::No);
+  if (!saved) document->protection = std::move(before);
+  return saved;
+}
+
 Reply<void> write_copy(EngineState& state, DocumentId id, const std::filesystem::path& target) {
   EngineDocument* document = TRY(state.document(id));
   return save::write_document(*document, target, KeepBackup::No);

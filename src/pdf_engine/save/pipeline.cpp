@@ -6,6 +6,7 @@
 #include "pdf_engine/save/file_comparison.h"
 #include "pdf_engine/save/page_fingerprint.h"
 #include "pdf_engine/save/page_order.h"
+#include "pdf_engine/save/rewrite.h"
 #include "pdf_engine/save/usage_rights.h"
 #include "pdf_engine/save/write_checked.h"
 #include "pdf_engine/save/write_outline.h"
@@ -35,6 +36,21 @@ std::map<uint32_t, uint32_t> stand_ins(const EngineDocument& document,
   return originals;
 }
 
+/// What goes into the file: the bytes as they are, or written anew under another protection.
+Result<pdf::ByteChain, EngineError> as_protected(const EngineDocument& document,
+                                                 const SourceBytes& bytes) {
+  pdf::ByteChain chain;
+  chain.append(bytes);
+  if (!document.protection) return chain;
+  auto reader = Reader::open(bytes, {.password = document.password.value_or("")});
+  if (!reader) return Err(EngineError::write_failed(reader.error().message()));
+  const auto& settings = document.protection->settings;
+  auto encryptor = settings ? security::new_protection(*settings) : nullptr;
+  auto written = pdf::save::rewrite(*reader, encryptor.get());
+  if (!written) return Err(EngineError::write_failed(written.error().message()));
+  return std::move(*written);
+}
+
 FileCheck holds_pages(Fingerprints expected) {
   return [expected = std::move(expected)](const LoadedPdf& written) -> Result<void, EngineError> {
     if (TRY(page_fingerprints(written)) != expected)
@@ -48,7 +64,8 @@ FileCheck holds_pages(Fingerprints expected) {
 Result<std::string, EngineError> chosen_pages(const EngineDocument& document,
                                               const std::vector<uint32_t>& order) {
   auto bytes = SourceBytes::own(TRY(document.pdf.save()));
-  return std::string(TRY(apply_page_order(bytes, document.password, order)).view());
+  bytes = TRY(apply_page_order(bytes, document.password, order));
+  return TRY(as_protected(document, bytes)).to_string();
 }
 
 Result<void, EngineError> write_pages(const EngineDocument& document,
@@ -56,10 +73,9 @@ Result<void, EngineError> write_pages(const EngineDocument& document,
                                       const std::filesystem::path& target) {
   auto bytes = SourceBytes::own(TRY(document.pdf.save()));
   auto expected = TRY(page_fingerprints(TRY(LoadedPdf::load(bytes, document.password)), &order));
-  pdf::ByteChain chain;
-  chain.append(TRY(apply_page_order(bytes, document.password, order)));
-  return write_checked(target, chain, holds_pages(std::move(expected)),
-                       {.password = document.password});
+  bytes = TRY(apply_page_order(bytes, document.password, order));
+  return write_checked(target, TRY(as_protected(document, bytes)), holds_pages(std::move(expected)),
+                       {.password = document.file_password()});
 }
 
 namespace {
@@ -69,8 +85,8 @@ namespace {
 Result<bool, EngineError> write_appended(const EngineDocument& document,
                                          const std::vector<uint32_t>& order,
                                          const std::filesystem::path& target, KeepBackup backup) {
-  if (!document.path || !document.stamp || document.save_level > SaveLevel::Marks ||
-      !is_file_order(order, document.pdf.page_count()))
+  if (!document.path || !document.stamp || document.protection ||
+      document.save_level > SaveLevel::Marks || !is_file_order(order, document.pdf.page_count()))
     return false;
   auto now = FileStamp::of(*document.path);
   if (!now || !now->unchanged_since(*document.stamp)) return false;
@@ -111,10 +127,8 @@ Result<void, EngineError> write_document(const EngineDocument& document,
   if (!is_file_order(order, document.pdf.page_count()))
     bytes = TRY(apply_page_order(bytes, document.password, order, stand_ins(document, order)));
 
-  pdf::ByteChain chain;
-  chain.append(bytes);
-  return write_checked(target, chain, holds_pages(std::move(expected)),
-                       {.password = document.password, .backup = backup});
+  return write_checked(target, TRY(as_protected(document, bytes)), holds_pages(std::move(expected)),
+                       {.password = document.file_password(), .backup = backup});
 }
 
 }  // namespace pdf_editor::save

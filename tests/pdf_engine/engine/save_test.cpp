@@ -188,6 +188,25 @@ TEST_F(Saving, KeepsThePassword) {
   }
 }
 
+TEST_F(Saving, ChangesThePassword) {
+  auto document = open();
+  security::ProtectionRequest request{.user_password = "user", .owner_password = "owner"};
+  request.allow_change = false;
+  need(engine.protect(document.document, {request}).wait());
+  need(engine.apply_edit(document.document, DeletePages{{page(document, 0)}}).wait());
+  need(engine.save(document.document).wait());
+
+  document = open("user");
+  EXPECT_EQ(words(document), "two three four");
+  EXPECT_TRUE(document.access.pages_locked);
+  EXPECT_EQ(engine.protect(document.document, {}).wait().error(), EngineError::Kind::WrongPassword);
+  document = need(engine.unlock(document.document, "owner").wait());
+  EXPECT_FALSE(document.access.pages_locked);
+  need(engine.protect(document.document, {}).wait());
+  EXPECT_FALSE(open().encrypted);
+  EXPECT_EQ(engine.protect(open().document, {}).wait().error(), EngineError::Kind::NotApplicable);
+}
+
 TEST_F(Saving, LeavesTheDocumentAloneWhenItWritesACopy) {
   auto document = open();
   need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
