@@ -82,6 +82,7 @@ struct HistoryStep {
 class EngineDocument {
  public:
   explicit EngineDocument(LoadedPdf pdf) : pdf(std::move(pdf)) {}
+  EngineDocument(const EngineDocument&) = delete;
 
   /// A loaded page by its engine number. The last eight used stay loaded.
   Result<FPDF_PAGE, EngineError> page(uint32_t engine_page);

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/log.h"
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/page_lookup.h"
 #include "pdf_engine/picture/encode.h"
@@ -18,6 +19,9 @@ Reply<DocumentSnapshot> save(EngineState& state, DocumentId id,
   // A backup is for the file that is being worked on, not for whatever a new name replaces.
   auto old = FileStamp::of(*target);
   bool own_file = old && document->stamp && old->same_file(*document->stamp);
+  if (own_file && !old->unchanged_since(*document->stamp))
+    log_warn("pdf_editor::engine", "{} was changed by another program and is replaced",
+             target->string());
   TRY(save::write_document(*document, *target, own_file ? backup : KeepBackup::No));
 
   document->path = std::move(target);
