@@ -16,6 +16,7 @@ struct MenuItem {
   framework::AnyAction action;
   std::vector<MenuItem> items;
   bool checked = false;
+  SharedString icon = {};  ///< an asset: "icons/save.svg"
 };
 struct Menu {
   SharedString name;

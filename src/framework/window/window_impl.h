@@ -157,6 +157,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   void dispatch(const AnyAction& action) override;
   void dispatch_from(const FocusHandle& handle, const AnyAction& action) override;
   bool is_action_available(const AnyAction& action) const override;
+  bool is_action_available_from(const FocusHandle& handle, const AnyAction& action) const override;
   void propagate() override { app_.propagate(); }
   const KeyBinding* binding_for(const AnyAction& action) const override;
   const KeyBinding* binding_from(const FocusHandle& handle, const AnyAction& action) const override;
@@ -236,6 +237,8 @@ class WindowImpl final : public Window, public PlatformWindowClient {
     Point offset;
     std::vector<Group> groups;
     int priority;
+    /// Priorities with layers, from the outermost deferred element around it to its own.
+    std::vector<std::pair<int, uint32_t>> order = {};
   };
   struct KeptState {
     std::any value;
@@ -315,6 +318,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
 
   // keys.cpp
   bool run_action(const AnyAction& action, uint32_t from);
+  bool is_heard_from(uint32_t node, const AnyAction& action) const;
   bool run_key(const KeyDownEvent& event);
   /// Enter and Space on what has the focus.
   bool click_by_key(const detail::ReactingNode& node, const KeyDownEvent& event);
