@@ -171,6 +171,13 @@ std::optional<FetchedObject> mend(const FetchedObject& object) {
   return mended;
 }
 
+std::string value_text(std::string_view source, const DictEntry& entry) {
+  const std::string_view text = text_of(source, entry.value_start, entry.value_end);
+  parse::Cursor cursor{text};
+  return parse::parse_value(cursor) && cursor.at_end() ? std::string(text)
+                                                       : write::write_value(entry.value);
+}
+
 void set_entry(const Dictionary& dictionary, std::string_view key, std::string_view value,
                std::vector<ByteEdit>& edits) {
   for (const DictEntry& entry : dictionary.entries) {

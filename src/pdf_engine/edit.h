@@ -71,6 +71,9 @@ void replace_strings(const Object& value, Span span,
 /// The data of a stream stays with the original.
 std::optional<FetchedObject> mend(const FetchedObject& object);
 
+/// The value of an entry as it stands in `source`, or written anew when that is malformed.
+std::string value_text(std::string_view source, const DictEntry& entry);
+
 /// Gives the entry `key` this value, where it stands or at the end. Earlier edits of it go.
 void set_entry(const Dictionary& dictionary, std::string_view key, std::string_view value,
                std::vector<ByteEdit>& edits);

@@ -256,7 +256,7 @@ Result<AppendedUpdate, ReadError> IncrementalUpdate::finish() && {
   if (info_) trailer += " /Info " + write::write_reference(*info_);
   for (std::string_view key : {"Info", "ID", "Encrypt"})
     if (const DictEntry* entry = old_trailer.find(key); entry && !(info_ && key == "Info"))
-      trailer += fmt::format(" /{} {}", key, reader_->trailer_source().text(entry->value_span()));
+      trailer += fmt::format(" /{} {}", key, edit::value_text(reader_->trailer_source(), *entry));
 
   if (reader_->newest_is_stream() || bytes.size() > highest_table_offset)
     append_xref_stream(bytes, std::move(entries), next_object_number_, trailer);

@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cstdio>
-#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -12,6 +11,7 @@
 #include "foundation/time.h"
 #include "pdf_engine/incremental_update.h"
 #include "pdf_engine/page_tree.h"
+#include "pdf_engine/probe/command.h"
 #include "pdf_engine/protection.h"
 #include "pdf_engine/reader.h"
 #include "pdf_engine/save/rewrite.h"
@@ -26,16 +26,8 @@ using foundation::Json;
 using pdf_editor::pdf::SourceBytes;
 using pdf_editor::pdf::reader::OpenOptions;
 using pdf_editor::pdf::reader::Reader;
-
-struct Arguments {
-  std::vector<std::string> files;
-  std::map<std::string, std::string, std::less<>> options;  // "--password P"
-
-  std::string option(std::string_view name) const {
-    const auto found = options.find(name);
-    return found == options.end() ? std::string() : found->second;
-  }
-};
+using pdf_editor::probe::Arguments;
+using pdf_editor::probe::Command;
 
 int fail(std::string_view message) {
   fmt::print(stderr, "pdf-probe: {}\n", message);
@@ -135,13 +127,6 @@ int unprotect(const Arguments& arguments) {
   return reader ? write_anew(*reader, nullptr, arguments) : fail(reader.error());
 }
 
-struct Command {
-  std::string_view name;
-  std::string_view usage;
-  size_t files;
-  int (*run)(const Arguments& arguments);
-};
-
 constexpr std::array commands = {
     Command{"info", "FILE [--password P]", 1, info},
     Command{"append", "FILE OUT [--password P]", 2, append},
@@ -150,8 +135,15 @@ constexpr std::array commands = {
     Command{"unprotect", "FILE OUT --password P", 2, unprotect},
 };
 
+std::vector<Command> all_commands() {
+  std::vector<Command> all(commands.begin(), commands.end());
+  const auto engine = pdf_editor::probe::engine_commands();
+  all.insert(all.end(), engine.begin(), engine.end());
+  return all;
+}
+
 int print_usage() {
-  for (const Command& command : commands)
+  for (const Command& command : all_commands())
     fmt::print(stderr, "pdf-probe {} {}\n", command.name, command.usage);
   return 2;
 }
@@ -170,8 +162,8 @@ int main(int count, char** values) {
     else
       return print_usage();
   }
-  for (const Command& command : commands)
-    if (count > 1 && command.name == values[1] && arguments.files.size() == command.files)
+  for (const Command& command : all_commands())
+    if (count > 1 && command.name == values[1] && command.takes(arguments.files.size()))
       return command.run(arguments);
   return print_usage();
 }

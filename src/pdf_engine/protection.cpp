@@ -73,34 +73,42 @@ class ExistingProtection : public ObjectEncryptor {
 
 using pdf::edit::ByteEdit;
 
-/// The text of a value with everything that it refers to written in place: in the new file nothing
-/// else would keep those objects.
-std::string self_contained_text(const pdf::Reader& reader, std::string_view source,
-                                const pdf::Object& value, pdf::Span span, int depth);
+/// Writes a value with everything that it refers to in place: in the new file nothing else would
+/// keep those objects.
+class Inliner {
+ public:
+  explicit Inliner(const pdf::Reader& reader) : reader_(reader) {}
 
-void inline_references(const pdf::Reader& reader, std::string_view source, const pdf::Object& value,
-                       pdf::Span span, int depth, std::vector<ByteEdit>& edits) {
-  if (const Reference* reference = value.reference()) {
-    const auto object = reader.get_object(*reference);
-    std::string text = "null";
-    if (object && depth < 8)
-      text = self_contained_text(reader, object->source, object->value, object->span, depth + 1);
-    pdf::edit::push_edit(edits, span, text);
-  } else if (const auto* elements = value.array()) {
-    for (const pdf::Spanned& element : *elements)
-      inline_references(reader, source, element.value, element.span, depth, edits);
-  } else if (const pdf::Dictionary* dictionary = value.dictionary()) {
-    for (const pdf::DictEntry& entry : dictionary->entries)
-      inline_references(reader, source, entry.value, entry.value_span(), depth, edits);
+  std::string text(std::string_view source, const pdf::Object& value, pdf::Span span) {
+    std::vector<ByteEdit> edits;
+    visit(value, span, edits);
+    return pdf::edit::apply_edits(std::move(edits), source, span).value();
   }
-}
 
-std::string self_contained_text(const pdf::Reader& reader, std::string_view source,
-                                const pdf::Object& value, pdf::Span span, int depth) {
-  std::vector<ByteEdit> edits;
-  inline_references(reader, source, value, span, depth, edits);
-  return pdf::edit::apply_edits(std::move(edits), source, span).value();
-}
+ private:
+  void visit(const pdf::Object& value, pdf::Span span, std::vector<ByteEdit>& edits) {
+    if (const Reference* reference = value.reference()) {
+      pdf::edit::push_edit(edits, span, text_of(*reference));
+    } else if (const auto* elements = value.array()) {
+      for (const pdf::Spanned& element : *elements) visit(element.value, element.span, edits);
+    } else if (const pdf::Dictionary* dictionary = value.dictionary()) {
+      for (const pdf::DictEntry& entry : dictionary->entries)
+        visit(entry.value, entry.value_span(), edits);
+    }
+  }
+
+  std::string text_of(Reference id) {
+    if (references_left_ == 0) return "null";
+    --references_left_;
+    auto object = reader_.get_object(id);
+    if (!object) return "null";
+    if (object->malformed) object = *pdf::edit::mend(*object);
+    return text(object->source, object->value, object->span);
+  }
+
+  const pdf::Reader& reader_;
+  int references_left_ = 100;  // more than any honest dictionary has; they may go in a circle
+};
 
 }  // namespace
 
@@ -158,11 +166,14 @@ Result<std::unique_ptr<ObjectEncryptor>, pdf::ReadError> existing_protection(
   if (!reader.security().is_encrypted())
     return Err(pdf::ReadError{.kind = pdf::ReadError::Kind::Password,
                               .problem = "the document is password protected"});
+  // A damaged file may have lost it since it was opened. Without it nobody could read the new one.
+  if (!reader.resolve(reader.trailer(), "Encrypt").dictionary())
+    return Err(pdf::ReadError{.problem = "the protection cannot be read"});
   const auto text_of_entry = [&](std::string_view key) -> std::optional<std::string> {
     const pdf::DictEntry* entry = reader.trailer().find(key);
     if (!entry) return std::nullopt;
     const std::string text =
-        self_contained_text(reader, reader.trailer_source(), entry->value, entry->value_span(), 0);
+        Inliner(reader).text(reader.trailer_source(), entry->value, entry->value_span());
     pdf::parse::Cursor cursor{text};
     return pdf::parse::parse_value(cursor) ? text : pdf::write::write_value(entry->value);
   };

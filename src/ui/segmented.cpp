@@ -92,11 +92,12 @@ Element SegmentedControl::render(Window& window) const {
     if (!option.icon.empty()) segment.child(svg(option.icon).size(16));
     if (!option.label.empty()) segment.child(div().min_width(0).child(option.label));
     if (option.tooltip) segment.tooltip(*option.tooltip);
-    segment.on_press([i, is_selected, focus, change = on_change](const PressEvent&, Window& window) {
-      focus.focus(window);
-      window.prevent_default();
-      if (!is_selected) change(i, window);
-    });
+    segment.on_press(
+        [i, is_selected, focus, change = on_change](const PressEvent&, Window& window) {
+          focus.focus(window);
+          window.prevent_default();
+          if (!is_selected) change(i, window);
+        });
     track.child(segment);
   }
   return track;

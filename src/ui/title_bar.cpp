@@ -55,7 +55,7 @@ Element CaptionButtons::render(Window& window) const {
                  .pressed(style().background(rgb(0xc83c31)).text_color(white())));
 }
 
-Element TitleBar::render(Window& window) {
+Element TitleBar::render(Window&) {
   const auto& colors = Theme::global().colors;
   auto leading_group = row()
                            .id("title-bar-leading")
@@ -96,7 +96,6 @@ Element TitleBar::render(Window& window) {
       .border_color(colors.title_bar_border)
       .child(drag)
       .child(CaptionButtons());
-  (void)window;
 }
 
 }  // namespace ui::chrome

@@ -100,4 +100,17 @@ TEST_F(WindowStateTest, WithoutMotionADialogIsGoneAtOnce) {
   EXPECT_FALSE(window().has("save"));
 }
 
+struct Note : View {
+  static constexpr int kOverlayRank = 1;
+  explicit Note(Window&) {}
+  Element render(Window&) override { return div().id("note").child("Saved"); }
+};
+
+TEST_F(WindowStateTest, AWindowHasEachOverlayOnce) {
+  window().update([](Window& it) {
+    EXPECT_EQ(WindowState::overlay<Note>(it), WindowState::overlay<Note>(it));
+  });
+  EXPECT_EQ(window().text("note"), "Saved");
+}
+
 }  // namespace

@@ -159,6 +159,9 @@ void Surface::activation_changed() {
   handed_over_ = false;
   if (std::exchange(told_active_, isActive()) == isActive()) return;
   client_->activated(told_active_);
+  // Keys that went down or up elsewhere were not heard here.
+  client_->modifiers(
+      {told_active_ ? modifiers_of(QGuiApplication::queryKeyboardModifiers()) : Modifiers()});
   access_.tell_focus();
 }
 

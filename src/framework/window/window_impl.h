@@ -299,6 +299,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   bool shows_press() const;  ///< an element looks different while it is pressed
 
   // drag.cpp
+  const detail::ReactingNode* pressed_drag() const;  ///< what a movement now would drag
   void start_drag(const detail::ReactingNode& node);
   void tell_drag_move(const MoveEvent& event);
   bool drop();

@@ -136,7 +136,7 @@ Result<ByteChain, RewriteError> write_full(const Reader& reader, const ShrinkStr
   const Object* info = reader.trailer().get("Info");
   return std::move(sink).finish(
       catalog->id, info && info->reference() ? std::optional(*info->reference()) : std::nullopt,
-      id ? fmt::format(" /ID {}", reader.trailer_source().text(id->value_span())) : "");
+      id ? " /ID " + edit::value_text(reader.trailer_source(), *id) : "");
 }
 
 }  // namespace pdf_editor::pdf::save

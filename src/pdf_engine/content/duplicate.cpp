@@ -1,0 +1,199 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <map>
+
+#include "pdf_engine/content/pages.h"
+#include "pdf_engine/engine/page_lookup.h"
+#include "pdf_engine/object_copy.h"
+#include "pdf_engine/page_tree.h"
+#include "pdf_engine/write.h"
+
+namespace pdf_editor::content {
+
+using namespace engine;
+using pdf::FetchedObject;
+using pdf::Object;
+using pdf::Reader;
+using pdf::Reference;
+using pdf::update::IncrementalUpdate;
+
+namespace {
+
+EngineError failure(std::string_view reason) {
+  return EngineError::failed(
+      fmt::format("the copies could not be joined to the document: {}", reason));
+}
+
+/// Copies pages inside one file. A copy shares content, pictures and fonts with its original;
+/// links, comments and field widgets are its own.
+class PageCopies {
+ public:
+  PageCopies(const Reader& reader, Reference root, IncrementalUpdate& update)
+      : reader_(reader), root_(root), update_(update) {}
+
+  bool add(Reference page) {
+    auto original = reader_.get_object(page);
+    if (!original || !original->dictionary()) return false;
+    Reference copy = update_.new_object();
+    write_copy(*original, copy);
+    place_below_root(reader_, page, copy, root_, update_);
+    // The structure tree and article threads know the original alone.
+    update_.remove_value(copy, {"StructParents"});
+    update_.remove_value(copy, {"B"});
+    if (const Object* annotations = original->dictionary()->get("Annots"))
+      copy_annotations(*original, *annotations, copy);
+    pages_.push_back(pdf::write::write_reference(copy));
+    return true;
+  }
+
+  /// Adds the copies to the page tree and their widgets to the form.
+  void finish(size_t pages_before) {
+    append(root_, {"Kids"}, pages_);
+    update_.set_value(root_, {"Count"}, std::to_string(pages_before + pages_.size()));
+    for (const auto& [field, widgets] : new_kids_) append(field, {"Kids"}, widgets);
+    if (new_fields_.empty()) return;
+    auto catalog = reader_.catalog();
+    const Object* form = catalog ? catalog->dictionary()->get("AcroForm") : nullptr;
+    if (!form) return;
+    if (form->reference())
+      append(*form->reference(), {"Fields"}, new_fields_);
+    else
+      append(catalog->id, {"AcroForm", "Fields"}, new_fields_);
+  }
+
+ private:
+  void write_copy(const FetchedObject& original, Reference copy) {
+    update_.write_object(copy, text_for(reader_, original, original.value, original.span, copy));
+  }
+
+  void copy_annotations(const FetchedObject& page, const Object& value, Reference page_copy) {
+    // The array is a part of the page or an object of its own.
+    std::optional<FetchedObject> list;
+    if (value.reference()) {
+      auto object = reader_.get_object(*value.reference());
+      if (!object) return;
+      list = std::move(*object);
+    }
+    const auto* elements = (list ? list->value : value).array();
+    if (!elements) return;
+
+    std::map<Reference, Reference> copies;
+    std::vector<std::string> items;
+    for (const auto& element : *elements) {
+      if (!element.value.reference()) {
+        items.push_back(
+            text_for(reader_, list ? *list : page, element.value, element.span, page_copy));
+        continue;
+      }
+      auto original = reader_.get_object(*element.value.reference());
+      if (!original || !original->dictionary()) continue;
+      Reference copy = update_.new_object();
+      copies[original->id] = copy;
+      write_copy(*original, copy);
+      update_.set_value(copy, {"P"}, pdf::write::write_reference(page_copy));
+      update_.remove_value(copy, {"StructParent"});
+      const Object* subtype = original->dictionary()->get("Subtype");
+      if (subtype && subtype->is_name("Widget")) join_form(*original, copy);
+      items.push_back(pdf::write::write_reference(copy));
+    }
+    // Notes, their windows and the answers to them refer to each other.
+    for (auto [original, copy] : copies) {
+      auto object = reader_.get_object(original);
+      for (const char* key : {"Popup", "IRT", "Parent"}) {
+        const Object* other = object->dictionary()->get(key);
+        auto found = other && other->reference() ? copies.find(*other->reference()) : copies.end();
+        if (found != copies.end())
+          update_.set_value(copy, {key}, pdf::write::write_reference(found->second));
+      }
+    }
+    update_.set_array(page_copy, {"Annots"}, items);
+  }
+
+  void join_form(const FetchedObject& widget, Reference copy) {
+    const Object* parent = widget.dictionary()->get("Parent");
+    if (parent && parent->reference())
+      new_kids_[*parent->reference()].push_back(pdf::write::write_reference(copy));
+    else if (widget.dictionary()->get("T") || widget.dictionary()->get("FT"))
+      new_fields_.push_back(pdf::write::write_reference(copy));
+  }
+
+  /// Adds references at the end of an array, which may be an object of its own.
+  void append(Reference owner, const pdf::edit::KeyPath& path,
+              const std::vector<std::string>& references) {
+    auto object = reader_.get_object(owner);
+    if (!object) return;
+    Object value = object->value;
+    for (const auto& key : path) {
+      auto dictionary = reader_.resolve_dictionary(value);
+      const Object* next = dictionary ? dictionary->get(key) : nullptr;
+      value = next ? *next : Object();
+    }
+    std::vector<std::string> items;
+    for (Reference id : references_of(reader_, value).value_or(std::vector<Reference>{}))
+      items.push_back(pdf::write::write_reference(id));
+    items.insert(items.end(), references.begin(), references.end());
+    update_.set_array(owner, path, items);
+  }
+
+  const Reader& reader_;
+  Reference root_;
+  IncrementalUpdate& update_;
+  std::vector<std::string> pages_, new_fields_;
+  std::map<Reference, std::vector<std::string>> new_kids_;
+};
+
+/// The document with copies of these engine pages after its last page.
+Result<LoadedPdf, EngineError> with_copies(const EngineDocument& document,
+                                           const std::vector<uint32_t>& originals) {
+  auto bytes = pdf::SourceBytes::own(TRY(document.pdf.save()));
+  auto reader = Reader::open(bytes, {.password = document.password.value_or("")});
+  if (!reader) return Err(failure(reader.error().message()));
+  auto tree = pdf::read_page_tree(*reader);
+  if (!tree) return Err(failure(tree.error().message()));
+  auto update = IncrementalUpdate::open(*reader);
+  if (!update) return Err(failure(update.error().message()));
+  PageCopies copies(*reader, tree->root, *update);
+  for (uint32_t number : originals)
+    if (number >= tree->pages.size() || !copies.add(tree->pages[number].page))
+      return Err(EngineError::failed("the page could not be copied"));
+  copies.finish(tree->pages.size());
+  auto written = std::move(*update).finish();
+  if (!written) return Err(failure(written.error().message()));
+
+  auto pdf =
+      TRY(LoadedPdf::load(pdf::SourceBytes::own(written->bytes.to_string()), document.password));
+  if (pdf.page_count() != document.pdf.page_count() + originals.size())
+    return Err(EngineError::failed("the page could not be copied"));
+  return pdf;
+}
+
+}  // namespace
+
+Result<uint32_t, EngineError> copy_pages(EngineDocument& document,
+                                         const std::vector<uint32_t>& originals) {
+  uint32_t first = document.pdf.page_count(), copy = first;
+  document.replace_pdf(TRY(with_copies(document, originals)));
+  for (uint32_t original : originals) document.origin_of[copy++] = original;
+  return first;
+}
+
+EditResult apply(EngineState& state, EngineDocument& document, const DuplicatePages& edit) {
+  auto positions = TRY(page_positions(document.pages, edit.pages));
+  const auto& pages = *document.pages;
+  std::vector<uint32_t> originals;
+  for (uint32_t position : positions) originals.push_back(pages[position].engine_page);
+  uint32_t copy = TRY(copy_pages(document, originals));
+
+  Edited edited;
+  auto next = positions.begin();
+  for (uint32_t i = 0; i < pages.size(); ++i) {
+    edited.pages.push_back(pages[i]);
+    if (next == positions.end() || *next != i) continue;
+    edited.pages.push_back(state.new_page(document, copy++));
+    ++next;
+  }
+  return edited;
+}
+
+}  // namespace pdf_editor::content

@@ -1,0 +1,162 @@
+#pragma once
+
+#include <deque>
+#include <filesystem>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "pdf_engine/engine/file_contents.h"
+#include "pdf_engine/engine/handles.h"
+#include "pdf_engine/engine/page_edits.h"
+#include "pdf_engine/engine/requests.h"
+#include "pdf_engine/engine/snapshot.h"
+#include "pdf_engine/protection.h"
+#include "pdf_engine/source_bytes.h"
+
+// An open document as the engine thread holds it. Everything here is for that thread alone.
+
+namespace pdf_editor::engine {
+
+/// The bytes or the open file that PDFium reads a document from, as long as it is open.
+class DocumentSource {
+ public:
+  explicit DocumentSource(pdf::SourceBytes bytes) : bytes_(std::move(bytes)) {}
+  static Result<std::unique_ptr<DocumentSource>, EngineError> of_file(
+      const std::filesystem::path& path);
+  ~DocumentSource();
+  DocumentSource(const DocumentSource&) = delete;
+
+  /// Empty when PDFium reads from the file itself.
+  const pdf::SourceBytes& bytes() const { return bytes_; }
+  /// Null when PDFium refuses; last_load_error says why.
+  PdfiumDocument load(const std::optional<std::string>& password);
+
+ private:
+  DocumentSource(int file, off_t size) : file_(file), size_(size) {}
+  static int read_block(void* self, unsigned long position, unsigned char* buffer,
+                        unsigned long size);
+
+  pdf::SourceBytes bytes_;
+  int file_ = -1;
+  off_t size_ = 0;
+  FPDF_FILEACCESS access_{};
+};
+
+/// Why PDFium did not load a document.
+EngineError last_load_error(bool password_given);
+
+/// A document that PDFium has open, together with what it reads from.
+struct LoadedPdf {
+  std::unique_ptr<DocumentSource> source;
+  PdfiumDocument document;  // closed before its source goes
+
+  static Result<LoadedPdf, EngineError> load(std::unique_ptr<DocumentSource> source,
+                                             const std::optional<std::string>& password);
+  static Result<LoadedPdf, EngineError> load(pdf::SourceBytes bytes,
+                                             const std::optional<std::string>& password);
+  uint32_t page_count() const;
+  /// The whole document as PDFium writes it.
+  Result<std::string, EngineError> save(FPDF_DWORD flags = 0) const;
+};
+
+/// A protection that the program has given the document, or taken from it.
+struct ChangedProtection {
+  std::optional<security::ProtectionSettings> settings;  ///< none: files are written unprotected
+};
+
+/// How far a change reaches into the file: up to `Marks` an appended update can carry it.
+enum class SaveLevel : uint8_t { None = 0, Field = 2, Marks = 3, Pages = 4 };
+
+/// One step of undo or redo.
+struct HistoryStep {
+  std::vector<PageEdit> changes;
+  PageTable before, after;
+  uint64_t revision = 0;  ///< of the document after the step
+  EditKind kind{};
+  SaveLevel level{};
+};
+
+class EngineDocument {
+ public:
+  explicit EngineDocument(LoadedPdf pdf) : pdf(std::move(pdf)) {}
+  EngineDocument(const EngineDocument&) = delete;
+
+  /// A loaded page by its engine number. The last eight used stay loaded.
+  Result<FPDF_PAGE, EngineError> page(uint32_t engine_page);
+  /// What draws the form fields over the pages; null for a document without a form.
+  FPDF_FORMHANDLE form();
+  /// The page is loaded anew at its next use.
+  void forget_page(uint32_t engine_page);
+  void forget_all_pages() { cached_pages_.clear(); }
+
+  /// Puts another rendition of the same document in place of the present one; pages keep their
+  /// numbers.
+  void replace_pdf(LoadedPdf replacement);
+
+  /// To be called before any change of what is drawn on a page: see make_font_names_distinct.
+  Result<void, EngineError> prepare_content_edits();
+
+  /// The revision that the pages shown have now: that of the newest step not undone.
+  uint64_t revision() const { return undo.empty() ? oldest_undo_revision : undo.back().revision; }
+  bool is_modified() const { return saved_revision != revision(); }
+
+  LoadedPdf pdf;
+  PageTable pages;
+  uint64_t page_table_generation = 0;  ///< counts the page tables
+
+  std::deque<HistoryStep> undo, redo;  ///< newest last
+  uint64_t edit_revision = 0;          ///< counts the changes ever made
+  uint64_t oldest_undo_revision = 0;   ///< of the newest step that the full undo list has dropped
+  std::optional<uint64_t> saved_revision;
+  SaveLevel save_level{};  ///< the highest since the file was last written
+
+  /// For each engine page that stands in for another: the one it came from. Whatever refers to a
+  /// page of the file finds it through here, however often it was copied.
+  std::map<uint32_t, uint32_t> origin_of;
+  uint32_t pages_at_opening = 0;
+  uint32_t origin(uint32_t engine_page) const;
+
+  std::optional<std::filesystem::path> path;
+  std::optional<FileStamp> stamp;  ///< of the file when it was opened or last saved
+  std::optional<std::string> password;
+  /// Asks PDFium how the document that it has loaded is protected.
+  void read_security();
+  int security_revision = -1;  ///< of the file as opened; negative: not encrypted
+  uint32_t permissions = 0xffffffff;
+  /// For every file written from now on; without it they are protected as the one that was opened.
+  std::optional<ChangedProtection> protection;
+  bool is_protected() const {
+    return protection ? protection->settings.has_value() : security_revision >= 0;
+  }
+  /// Opens the files that are written.
+  std::optional<std::string> file_password() const;
+  Access access() const;
+  bool signed_file = false;
+  EditedOutline outline;
+
+ private:
+  /// The form looks at a page once more before it goes.
+  struct ClosePage {
+    FPDF_FORMHANDLE form = nullptr;
+    void operator()(FPDF_PAGE page) const {
+      if (form) pdfium.FORM_OnBeforeClosePage(page, form);
+      pdfium.FPDF_ClosePage(page);
+    }
+  };
+  struct CachedPage {
+    uint32_t engine_page;
+    std::unique_ptr<std::remove_pointer_t<FPDF_PAGE>, ClosePage> page;
+  };
+  FPDF_FORMFILLINFO form_callbacks_{};  // PDFium keeps its address
+  std::optional<PdfiumForm> form_;
+  std::vector<CachedPage> cached_pages_;  // least recently used first
+  bool content_is_prepared_ = false;
+};
+
+/// As PDFium tells it.
+PageSize page_size(FPDF_DOCUMENT document, uint32_t engine_page);
+
+}  // namespace pdf_editor::engine

@@ -1,0 +1,59 @@
+#include "pdf_engine/engine/engine_state.h"
+
+namespace pdf_editor::engine {
+
+Result<EngineDocument*, EngineError> EngineState::document(DocumentId id) {
+  auto found = documents_.find(id);
+  if (found == documents_.end()) return Err(EngineError(EngineError::Kind::DocumentNotOpen));
+  return found->second.get();
+}
+
+PageEntry EngineState::new_page(const EngineDocument& document, uint32_t engine_page) {
+  PageEntry entry{.key = {.id = new_page_id()}, .engine_page = engine_page};
+  refresh(document, entry);
+  return entry;
+}
+
+void EngineState::refresh(const EngineDocument& document, PageEntry& entry) {
+  auto size = page_size(document.pdf.document.get(), entry.engine_page);
+  entry.key.revision = new_revision();
+  entry.width = size.width;
+  entry.height = size.height;
+}
+
+Result<DocumentId, EngineError> EngineState::add(std::unique_ptr<EngineDocument> document,
+                                                 const std::vector<PageSize>& sizes) {
+  uint32_t count = document->pdf.page_count();
+  if (count == 0) return Err(EngineError(EngineError::Kind::NoPages));
+  std::vector<PageEntry> pages;
+  pages.reserve(count);
+  for (uint32_t i = 0; i < count; ++i) {
+    auto size = sizes.size() == count ? sizes[i] : page_size(document->pdf.document.get(), i);
+    pages.push_back({{new_page_id(), new_revision()}, size.width, size.height, i});
+  }
+  document->pages = std::make_shared<const std::vector<PageEntry>>(std::move(pages));
+  document->pages_at_opening = count;
+  DocumentId id = next_document_id_++;
+  documents_.emplace(id, std::move(document));
+  return id;
+}
+
+DocumentSnapshot EngineState::snapshot(DocumentId id) {
+  const EngineDocument& document = *documents_.at(id);
+  DocumentSnapshot snapshot{
+      .document = id,
+      .number = ++last_snapshot_,
+      .pages = document.pages,
+      .path = document.path,
+      .modified = document.is_modified(),
+      .access = document.access(),
+      .encrypted = document.is_protected(),
+      .signed_file = document.signed_file,
+      .signatures_stay_valid = document.save_level <= SaveLevel::Marks,
+  };
+  if (!document.undo.empty()) snapshot.undo = document.undo.back().kind;
+  if (!document.redo.empty()) snapshot.redo = document.redo.back().kind;
+  return snapshot;
+}
+
+}  // namespace pdf_editor::engine

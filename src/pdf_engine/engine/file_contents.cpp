@@ -1,0 +1,81 @@
+#include "pdf_engine/engine/file_contents.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cmath>
+#include <cstring>
+
+#include "pdf_engine/page_tree.h"
+
+namespace pdf_editor::engine {
+namespace {
+
+using Kind = EngineError::Kind;
+
+/// PDFium needs several times as long for the pages of a long document. Where the two could see
+/// different pages, it is asked all the same.
+std::vector<PageSize> page_sizes(const pdf::Reader& reader, const pdf::PageTree& tree) {
+  if (reader.was_repaired() || tree.damaged) return {};
+  std::vector<PageSize> sizes;
+  sizes.reserve(tree.pages.size());
+  for (const auto& page : tree.pages) {
+    pdf::Rect box = visible_box(page);
+    auto width = static_cast<float>(box.width()), height = static_cast<float>(box.height());
+    if (page.rotate.value_or(0) / 90 % 2 != 0) std::swap(width, height);
+    sizes.push_back(PageSize::of(width, height));
+  }
+  return sizes;
+}
+
+}  // namespace
+
+std::optional<FileStamp> FileStamp::of(const std::filesystem::path& path) {
+  struct stat facts;
+  if (stat(path.c_str(), &facts) != 0) return std::nullopt;
+  return FileStamp{facts.st_dev, facts.st_ino, facts.st_size, facts.st_mtim};
+}
+
+PageSize PageSize::of(float width, float height) {
+  auto usable = [](float side) { return std::isfinite(side) && side >= 1; };
+  if (!usable(width) || !usable(height)) return {};
+  constexpr float longest = 200000;
+  return {std::min(width, longest), std::min(height, longest)};
+}
+
+Result<FileContents, EngineError> FileContents::read(const std::filesystem::path& path,
+                                                     const std::string& password) {
+  constexpr off_t largest_in_memory = 512 << 20;
+  auto stamp = FileStamp::of(path);
+  if (!stamp) return Err(EngineError(Kind::ReadFailed, std::strerror(errno)));
+  std::error_code ignored;
+  if (!std::filesystem::is_regular_file(path, ignored))
+    return Err(EngineError(Kind::ReadFailed, "not a file"));
+  if (stamp->size == 0) return Err(EngineError(Kind::NotPdf));
+  if (stamp->size > largest_in_memory) return FileContents{.stamp = stamp};
+  auto bytes = pdf::SourceBytes::read_file(path);
+  if (!bytes) return Err(EngineError(Kind::ReadFailed, bytes.error()));
+  auto contents = TRY(of(std::move(*bytes), password));
+  contents.stamp = stamp;
+  return contents;
+}
+
+Result<FileContents, EngineError> FileContents::of(pdf::SourceBytes bytes,
+                                                   const std::string& password) {
+  using enum pdf::ReadError::Kind;
+  FileContents contents{.bytes = std::move(bytes)};
+  auto reader = pdf::Reader::open(contents.bytes, {.password = password});
+  // Some files in which there is nothing to find would keep PDFium busy for hours.
+  if (!reader && (reader.error().kind == NotAPdf || reader.error().kind == Damaged))
+    return Err(EngineError(Kind::NotPdf));
+  if (reader) {
+    auto tree = pdf::read_page_tree(*reader);
+    if (!tree) return Err(EngineError(Kind::NoPages));
+    contents.sizes = page_sizes(*reader, *tree);
+  }
+  contents.has_signatures = contents.bytes.view().find("/ByteRange") != std::string_view::npos;
+  return contents;
+}
+
+}  // namespace pdf_editor::engine

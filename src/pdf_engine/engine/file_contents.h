@@ -1,0 +1,55 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "foundation/result.h"
+#include "pdf_engine/engine/error.h"
+#include "pdf_engine/source_bytes.h"
+
+namespace pdf_editor::engine {
+
+/// A page's size in points, as it is shown.
+struct PageSize {
+  float width = 612, height = 792;
+
+  /// As the page table holds it: US Letter when the page has no usable size.
+  static PageSize of(float width, float height);
+};
+
+/// By which a file is known again: same file, unchanged since.
+struct FileStamp {
+  dev_t device = 0;
+  ino_t inode = 0;
+  off_t size = 0;
+  timespec modified{};
+
+  static std::optional<FileStamp> of(const std::filesystem::path& path);
+  bool same_file(const FileStamp& other) const {
+    return device == other.device && inode == other.inode;
+  }
+  bool unchanged_since(const FileStamp& older) const {
+    return same_file(older) && size == older.size && modified.tv_sec == older.modified.tv_sec &&
+           modified.tv_nsec == older.modified.tv_nsec;
+  }
+};
+
+/// What can be learned of a file without PDFium, and so on any thread: the engine goes on with its
+/// work while a large file is read from a slow disk.
+/// A file that is no PDF document is refused here.
+struct FileContents {
+  pdf::SourceBytes bytes;       ///< empty for a file that is too large to be kept in memory
+  std::vector<PageSize> sizes;  ///< of all pages; empty when PDFium must tell them
+  bool has_signatures = false;
+  std::optional<FileStamp> stamp;
+
+  static Result<FileContents, EngineError> read(const std::filesystem::path& path,
+                                                const std::string& password);
+  static Result<FileContents, EngineError> of(pdf::SourceBytes bytes, const std::string& password);
+};
+
+}  // namespace pdf_editor::engine

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "pdf_engine/engine/engine.h"
+#include "pdf_engine/engine/engine_state.h"
+
+// What the engine thread does for each request of engine.h.
+
+namespace pdf_editor::engine::jobs {
+
+template <class T>
+using Reply = Result<T, EngineError>;
+
+Reply<DocumentSnapshot> open_document(EngineState& state, FileContents contents,
+                                      const std::filesystem::path& path,
+                                      std::optional<std::string> password);
+Reply<DocumentSnapshot> open_bytes(EngineState& state, std::string pdf,
+                                   std::optional<std::string> password);
+Reply<DocumentSnapshot> unlock(EngineState& state, DocumentId id, std::string password);
+
+Reply<PageBitmap> render_page(EngineState& state, DocumentId id, const RenderRequest& request);
+Reply<uint32_t> export_pictures(EngineState& state, const EngineRequest& request, DocumentId id,
+                                const std::vector<uint32_t>& positions,
+                                const std::vector<std::filesystem::path>& targets, uint32_t dpi);
+
+Reply<PageText> page_text(EngineState& state, DocumentId id, const PageSelector& page);
+Reply<std::string> plain_text(EngineState& state, DocumentId id, const PageSelector& page);
+Reply<StyledText> styled_text(EngineState& state, DocumentId id, const PageSelector& page);
+Reply<std::vector<SearchHit>> find_text(EngineState& state, const EngineRequest& request,
+                                        DocumentId id, const SearchQuery& query);
+Reply<std::vector<PageKey>> pages_without_text(EngineState& state, const EngineRequest& request,
+                                               DocumentId id);
+Reply<std::vector<PagePair>> compare_text(EngineState& state, const EngineRequest& request,
+                                          DocumentId id, const std::filesystem::path& other,
+                                          std::optional<std::string> password);
+
+Reply<std::vector<OutlineItem>> outline(EngineState& state, DocumentId id);
+Reply<std::vector<PageLink>> page_links(EngineState& state, DocumentId id,
+                                        const PageSelector& page);
+
+Reply<DocumentSnapshot> apply_edit(EngineState& state, DocumentId id, const DocumentEdit& edit);
+Reply<DocumentSnapshot> undo(EngineState& state, DocumentId id);
+Reply<DocumentSnapshot> redo(EngineState& state, DocumentId id);
+
+Reply<DocumentSnapshot> save(EngineState& state, DocumentId id,
+                             std::optional<std::filesystem::path> target, KeepBackup backup);
+Reply<DocumentSnapshot> protect(EngineState& state, DocumentId id, const ProtectionChange& change);
+Reply<void> write_copy(EngineState& state, DocumentId id, const std::filesystem::path& target);
+Reply<uint32_t> save_pages(EngineState& state, DocumentId id, const std::vector<PagesFile>& files);
+Reply<std::string> chosen_pages(EngineState& state, DocumentId id, const PageIds& pages);
+
+}  // namespace pdf_editor::engine::jobs

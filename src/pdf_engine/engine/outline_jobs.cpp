@@ -1,0 +1,137 @@
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "pdf_engine/engine/jobs.h"
+#include "pdf_engine/engine/page_lookup.h"
+#include "pdf_engine/engine/text_page.h"
+
+namespace pdf_editor::engine::jobs {
+namespace {
+
+using PagesByNumber = std::unordered_map<uint32_t, uint64_t>;
+
+/// From the pages as the file's destinations name them to the ids of the pages shown.
+PagesByNumber pages_by_number(const EngineDocument& document) {
+  PagesByNumber ids;
+  for (const auto& entry : *document.pages) ids.emplace(entry.engine_page, entry.key.id);
+  for (const auto& entry : *document.pages)
+    ids.emplace(document.origin(entry.engine_page), entry.key.id);
+  return ids;
+}
+
+std::string trimmed(std::string text) {
+  auto blank = [](char c) { return c == ' ' || (c >= '\t' && c <= '\r'); };
+  while (!text.empty() && blank(text.back())) text.pop_back();
+  text.erase(text.begin(), std::ranges::find_if_not(text, blank));
+  return text;
+}
+
+/// The page that a bookmark or a link leads to, directly or through its action.
+std::optional<uint64_t> target_of(const EngineDocument& document, const PagesByNumber& pages,
+                                  FPDF_DEST destination, FPDF_ACTION action) {
+  FPDF_DOCUMENT pdf = document.pdf.document.get();
+  auto number_of = [&](FPDF_DEST place) {
+    return place ? pdfium.FPDFDest_GetDestPageIndex(pdf, place) : -1;
+  };
+  int number = number_of(destination);
+  if (number < 0 && action && pdfium.FPDFAction_GetType(action) == PDFACTION_GOTO)
+    number = number_of(pdfium.FPDFAction_GetDest(pdf, action));
+  auto page = pages.find(static_cast<uint32_t>(number));
+  if (number < 0 || page == pages.end()) return std::nullopt;
+  return page->second;
+}
+
+/// Reads bookmarks of damaged and hostile files within firm bounds.
+class OutlineWalk {
+ public:
+  explicit OutlineWalk(const EngineDocument& document)
+      : document_(document), pages_(pages_by_number(document)) {}
+
+  std::vector<OutlineItem> level(FPDF_BOOKMARK first, int depth = 0) {
+    constexpr int deepest = 63;
+    std::vector<OutlineItem> items;
+    if (depth > deepest) return items;
+    FPDF_DOCUMENT pdf = document_.pdf.document.get();
+    for (FPDF_BOOKMARK bookmark = first; bookmark && budget_ > 0;
+         bookmark = pdfium.FPDFBookmark_GetNextSibling(pdf, bookmark)) {
+      if (!visited_.insert(bookmark).second) break;
+      --budget_;
+      OutlineItem item{.serial = next_serial_++};
+      item.page_id = target_of(document_, pages_, pdfium.FPDFBookmark_GetDest(pdf, bookmark),
+                               pdfium.FPDFBookmark_GetAction(bookmark));
+      item.children = level(pdfium.FPDFBookmark_GetFirstChild(pdf, bookmark), depth + 1);
+      item.title = item.title_as_read = title_of(bookmark);
+      items.push_back(std::move(item));
+    }
+    return items;
+  }
+
+ private:
+  static std::string title_of(FPDF_BOOKMARK bookmark) {
+    unsigned long bytes = pdfium.FPDFBookmark_GetTitle(bookmark, nullptr, 0);
+    std::u16string title(bytes / 2, u'\0');
+    pdfium.FPDFBookmark_GetTitle(bookmark, title.data(), bytes);
+    if (!title.empty()) title.pop_back();  // the final zero
+    return trimmed(to_utf8(title));
+  }
+
+  const EngineDocument& document_;
+  PagesByNumber pages_;
+  std::unordered_set<FPDF_BOOKMARK> visited_;
+  int budget_ = 20000;
+  uint32_t next_serial_ = 0;
+};
+
+void drop_missing_pages(std::vector<OutlineItem>& items, const std::unordered_set<uint64_t>& ids) {
+  for (auto& item : items) {
+    if (item.page_id && !ids.contains(*item.page_id)) item.page_id.reset();
+    drop_missing_pages(item.children, ids);
+  }
+}
+
+}  // namespace
+
+Reply<std::vector<OutlineItem>> outline(EngineState& state, DocumentId id) {
+  EngineDocument* document = TRY(state.document(id));
+  if (document->outline) {
+    std::unordered_set<uint64_t> ids;
+    for (const auto& entry : *document->pages) ids.insert(entry.key.id);
+    auto items = *document->outline;
+    drop_missing_pages(items, ids);
+    return items;
+  }
+  FPDF_DOCUMENT pdf = document->pdf.document.get();
+  return OutlineWalk(*document).level(pdfium.FPDFBookmark_GetFirstChild(pdf, nullptr));
+}
+
+Reply<std::vector<PageLink>> page_links(EngineState& state, DocumentId id,
+                                        const PageSelector& selector) {
+  EngineDocument* document = TRY(state.document(id));
+  auto found = TRY(resolve_page(document->pages, selector));
+  FPDF_PAGE page = TRY(document->page(found.entry.engine_page));
+  PageTransform transform = TRY(page_transform(page));
+  FPDF_DOCUMENT pdf = document->pdf.document.get();
+  PagesByNumber pages = pages_by_number(*document);
+
+  std::vector<PageLink> links;
+  int next = 0;
+  FPDF_LINK link = nullptr;
+  while (pdfium.FPDFLink_Enumerate(page, &next, &link)) {
+    FS_RECTF box;
+    if (!pdfium.FPDFLink_GetAnnotRect(link, &box)) continue;
+    PageLink result{.box = to_display(transform, box.left, box.bottom, box.right, box.top)};
+    FPDF_ACTION action = pdfium.FPDFLink_GetAction(link);
+    result.page_id = target_of(*document, pages, pdfium.FPDFLink_GetDest(pdf, link), action);
+    if (action && pdfium.FPDFAction_GetType(action) == PDFACTION_URI) {
+      unsigned long length = pdfium.FPDFAction_GetURIPath(pdf, action, nullptr, 0);
+      result.uri.resize(length);
+      pdfium.FPDFAction_GetURIPath(pdf, action, result.uri.data(), length);
+      if (!result.uri.empty()) result.uri.pop_back();  // the final zero
+    }
+    links.push_back(std::move(result));
+  }
+  return links;
+}
+
+}  // namespace pdf_editor::engine::jobs

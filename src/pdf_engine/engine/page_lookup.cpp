@@ -1,0 +1,81 @@
+#include "pdf_engine/engine/page_lookup.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_set>
+
+namespace pdf_editor::engine {
+
+Result<FoundPage, EngineError> resolve_page(const PageTable& pages, const PageSelector& selector) {
+  if (auto* position = std::get_if<uint32_t>(&selector)) {
+    if (*position >= pages->size()) return Err(EngineError::no_such_page(*position));
+    return FoundPage{*position, (*pages)[*position]};
+  }
+  const auto& key = std::get<PageKey>(selector);
+  auto found = std::ranges::find(*pages, key, &PageEntry::key);
+  if (found == pages->end()) return Err(EngineError(EngineError::Kind::PageChanged));
+  return FoundPage{static_cast<uint32_t>(found - pages->begin()), *found};
+}
+
+Result<std::vector<uint32_t>, EngineError> page_positions(const PageTable& pages,
+                                                          const std::vector<uint64_t>& ids) {
+  if (ids.empty()) return Err(EngineError(EngineError::Kind::NotApplicable));
+  std::unordered_set<uint64_t> wanted(ids.begin(), ids.end());
+  std::vector<uint32_t> positions;
+  for (uint32_t i = 0; i < pages->size(); ++i)
+    if (wanted.contains((*pages)[i].key.id)) positions.push_back(i);
+  if (positions.size() != wanted.size()) return Err(EngineError(EngineError::Kind::PageChanged));
+  return positions;
+}
+
+Result<PageTransform, EngineError> page_transform(FPDF_PAGE page) {
+  // PDFium answers in whole device units: 32 of them a point, over a long distance.
+  constexpr float units = 32, distance = 1000, longest = 200000;
+  float width = pdfium.FPDF_GetPageWidthF(page), height = pdfium.FPDF_GetPageHeightF(page);
+  auto usable = [](float side) { return std::isfinite(side) && side >= 1; };
+  if (!usable(width) || !usable(height)) width = 612, height = 792;
+  int device_width = static_cast<int>(std::lround(std::min(width, longest) * units));
+  int device_height = static_cast<int>(std::lround(std::min(height, longest) * units));
+
+  struct Point {
+    float x = 0, y = 0;
+  };
+  bool mapped = true;
+  auto map = [&](double x, double y) {
+    int device_x = 0, device_y = 0;
+    mapped &= pdfium.FPDF_PageToDevice(page, 0, 0, device_width, device_height, 0, x, y, &device_x,
+                                       &device_y) != 0;
+    return Point{static_cast<float>(device_x) / units, static_cast<float>(device_y) / units};
+  };
+  Point zero = map(0, 0), right = map(distance, 0), up = map(0, distance);
+  if (!mapped) return Err(EngineError::failed("the page has no usable size"));
+  return PageTransform{(right.x - zero.x) / distance,
+                       (right.y - zero.y) / distance,
+                       (up.x - zero.x) / distance,
+                       (up.y - zero.y) / distance,
+                       zero.x,
+                       zero.y};
+}
+
+Rect to_display(const PageTransform& t, float left, float bottom, float right, float top) {
+  float x1 = t.a * left + t.c * bottom + t.e, y1 = t.b * left + t.d * bottom + t.f;
+  float x2 = t.a * right + t.c * top + t.e, y2 = t.b * right + t.d * top + t.f;
+  Rect box{std::min(x1, x2), std::min(y1, y2), std::abs(x2 - x1), std::abs(y2 - y1)};
+  bool finite = std::isfinite(box.x) && std::isfinite(box.y) && std::isfinite(box.width) &&
+                std::isfinite(box.height);
+  return finite ? box : Rect{};
+}
+
+std::optional<PageBox> to_page(const PageTransform& t, const Rect& shown) {
+  float determinant = t.a * t.d - t.b * t.c;
+  if (!std::isfinite(determinant) || std::abs(determinant) < 0.000001f) return std::nullopt;
+  auto map = [&](float x, float y) {
+    float dx = x - t.e, dy = y - t.f;
+    return std::pair((t.d * dx - t.c * dy) / determinant, (t.a * dy - t.b * dx) / determinant);
+  };
+  auto [x1, y1] = map(shown.x, shown.y);
+  auto [x2, y2] = map(shown.x + shown.width, shown.y + shown.height);
+  return PageBox{x1, y1, x2, y2}.normalised();
+}
+
+}  // namespace pdf_editor::engine

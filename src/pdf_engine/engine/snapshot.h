@@ -1,0 +1,102 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <vector>
+
+// What the program knows about an open document without asking the engine.
+
+namespace pdf_editor::engine {
+
+/// Names an open document; never used again in this process.
+using DocumentId = uint64_t;
+
+/// Names a page at one moment: the id stays with the page, the revision grows whenever it may look
+/// different. A request with an old revision is answered by `PageChanged`.
+struct PageKey {
+  uint64_t id = 0;
+  uint64_t revision = 0;
+  bool operator==(const PageKey&) const = default;
+};
+
+struct PageEntry {
+  PageKey key;
+  float width = 612, height = 792;  ///< points, as shown: a turned page is already turned
+  uint32_t engine_page = 0;         ///< the engine's own number for it
+};
+
+/// The pages in the order shown. Never changed in place, so it can be kept and compared.
+using PageTable = std::shared_ptr<const std::vector<PageEntry>>;
+
+/// What the last step did, for the names of Undo and Redo. Adding a mark counts from 0 by the
+/// mark's kind.
+enum class EditKind : uint8_t {
+  AddMark = 0,
+  Rotate = 15,
+  Delete,
+  Move,
+  Duplicate,
+  InsertBlank,
+  Insert,
+  Crop,
+  RemoveCrop,
+  DeleteMark = 24,
+  MoveMark,
+  EditMark,
+  RecolorMark,
+  RestyleMark,
+  ResizeMark,
+  ArrangeMark,
+  FillField,
+  AddField,
+  RemoveField,
+  MoveField,
+  ChangeField,
+  EditText,
+  MoveImage,
+  ReplaceImage,
+  RemoveImage,
+  Redact,
+  Watermark,
+  MarginText,
+  RemoveStamps,
+  Bookmarks,
+  RecogniseText,
+};
+
+enum class PrintRight : uint8_t { Allowed, LowQuality, Forbidden };
+
+/// What the document's owner lets the opener do.
+struct Access {
+  PrintRight print = PrintRight::Allowed;
+  bool unrestricted = true;
+  bool pages_locked = false;  ///< pages may be neither changed nor reordered
+  bool copy_locked = false;
+};
+
+struct DocumentSnapshot {
+  DocumentId document = 0;
+  /// Grows with every snapshot the engine makes: drop one that is older than what you hold.
+  uint64_t number = 0;
+  PageTable pages;
+  std::optional<std::filesystem::path> path;  ///< none: made here and not saved yet
+  bool modified = false;                      ///< differs from the file
+  std::optional<EditKind> undo, redo;         ///< what the next undo and redo would be
+  Access access;
+  bool encrypted = false;
+  bool signed_file = false;  ///< the file holds at least one signature
+  /// Saving adds the changes after the signed bytes; otherwise it makes the signatures invalid.
+  bool signatures_stay_valid = true;
+};
+
+}  // namespace pdf_editor::engine
+
+template <>
+struct std::hash<pdf_editor::engine::PageKey> {
+  size_t operator()(const pdf_editor::engine::PageKey& key) const {
+    return std::hash<uint64_t>()(key.id * 0x9e3779b97f4a7c15ULL ^ key.revision);
+  }
+};

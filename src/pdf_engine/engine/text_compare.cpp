@@ -1,0 +1,176 @@
+#include "pdf_engine/engine/text_compare.h"
+
+#include <algorithm>
+#include <functional>
+#include <string_view>
+
+#include "pdf_engine/engine/text_page.h"
+
+namespace pdf_editor::engine {
+namespace {
+
+/// Larger tables are not filled: the answer gets coarser instead of slow.
+constexpr uint64_t most_cells = 4'000'000;
+
+using Pair = std::pair<uint32_t, uint32_t>;
+using Equal = std::function<bool(uint32_t, uint32_t)>;
+
+/// The longest common subsequence as pairs of places, ends first. Without a table for the middle
+/// when that would be too large.
+std::vector<Pair> match(uint32_t left, uint32_t right, const Equal& equal) {
+  std::vector<Pair> pairs;
+  uint32_t start = 0, left_end = left, right_end = right;
+  while (start < left && start < right && equal(start, start))
+    pairs.emplace_back(start, start), ++start;
+  std::vector<Pair> tail;
+  while (left_end > start && right_end > start && equal(left_end - 1, right_end - 1))
+    tail.emplace_back(--left_end, --right_end);
+
+  uint64_t rows = left_end - start, columns = right_end - start;
+  if (rows && columns && rows * columns <= most_cells) {
+    std::vector<uint32_t> length((rows + 1) * (columns + 1));
+    std::vector<bool> same(rows * columns);
+    auto cell = [&](uint64_t i, uint64_t j) -> uint32_t& { return length[i * (columns + 1) + j]; };
+    for (uint64_t i = rows; i-- > 0;)
+      for (uint64_t j = columns; j-- > 0;) {
+        same[i * columns + j] = equal(start + i, start + j);
+        cell(i, j) = same[i * columns + j] ? cell(i + 1, j + 1) + 1
+                                           : std::max(cell(i + 1, j), cell(i, j + 1));
+      }
+    for (uint64_t i = 0, j = 0; i < rows && j < columns;) {
+      if (same[i * columns + j] && cell(i, j) == cell(i + 1, j + 1) + 1)
+        pairs.emplace_back(start + i++, start + j++);
+      else if (cell(i + 1, j) >= cell(i, j + 1))
+        ++i;
+      else
+        ++j;
+    }
+  }
+  pairs.insert(pairs.end(), tail.rbegin(), tail.rend());
+  return pairs;
+}
+
+using Lines = std::vector<std::string>;
+
+std::vector<std::string_view> words_of(std::string_view line) {
+  std::vector<std::string_view> words;
+  while (!line.empty()) {
+    size_t end = std::min(line.find(' '), line.size());
+    words.push_back(line.substr(0, end));
+    line.remove_prefix(std::min(end + 1, line.size()));
+  }
+  return words;
+}
+
+LineChange change_of(Side side, const std::vector<std::string_view>& words,
+                     const std::vector<bool>& kept) {
+  LineChange change{side, {}};
+  for (size_t i = 0; i < words.size(); ++i) {
+    bool changed = !kept[i];
+    if (change.segments.empty() || change.segments.back().changed != changed)
+      change.segments.push_back({std::string(words[i]), changed});
+    else
+      change.segments.back().text.append(" ").append(words[i]);
+  }
+  return change;
+}
+
+void compare_line_pair(const std::string& left, const std::string& right,
+                       std::vector<LineChange>& changes) {
+  auto old_words = words_of(left), new_words = words_of(right);
+  std::vector<bool> old_kept(old_words.size()), new_kept(new_words.size());
+  for (auto [i, j] : match(old_words.size(), new_words.size(),
+                           [&](uint32_t i, uint32_t j) { return old_words[i] == new_words[j]; }))
+    old_kept[i] = new_kept[j] = true;
+  changes.push_back(change_of(Side::Left, old_words, old_kept));
+  changes.push_back(change_of(Side::Right, new_words, new_kept));
+}
+
+std::vector<LineChange> compare_lines(const Lines& left, const Lines& right) {
+  std::vector<LineChange> changes;
+  auto pairs =
+      match(left.size(), right.size(), [&](uint32_t i, uint32_t j) { return left[i] == right[j]; });
+  pairs.emplace_back(left.size(), right.size());
+  size_t i = 0, j = 0;
+  for (auto [next_i, next_j] : pairs) {
+    for (; i < next_i && j < next_j; ++i, ++j) compare_line_pair(left[i], right[j], changes);
+    for (; i < next_i; ++i) changes.push_back({Side::Left, {{left[i], true}}});
+    for (; j < next_j; ++j) changes.push_back({Side::Right, {{right[j], true}}});
+    i = next_i + 1, j = next_j + 1;
+  }
+  return changes;
+}
+
+std::vector<std::string_view> distinct(const Lines& lines) {
+  std::vector<std::string_view> sorted(lines.begin(), lines.end());
+  std::ranges::sort(sorted);
+  sorted.erase(std::unique(sorted.begin(), sorted.end()), sorted.end());
+  return sorted;
+}
+
+bool similar(const std::vector<std::string_view>& a, const std::vector<std::string_view>& b) {
+  if (a.empty() && b.empty()) return true;
+  size_t common = 0;
+  for (size_t i = 0, j = 0; i < a.size() && j < b.size();) {
+    int order = a[i].compare(b[j]);
+    common += order == 0;
+    i += order <= 0;
+    j += order >= 0;
+  }
+  return 2 * common >= std::max(a.size(), b.size());
+}
+
+}  // namespace
+
+std::vector<std::string> text_lines(const std::string& page_text) {
+  constexpr size_t most_lines = 4000;
+  std::vector<std::string> lines;
+  std::string line;
+  bool gap = false;
+  auto finish = [&] {
+    if (!line.empty() && lines.size() < most_lines) lines.push_back(std::move(line));
+    line.clear();
+    gap = false;
+  };
+  for (std::string_view rest = page_text; !rest.empty();) {
+    uint32_t code = take_character(rest);
+    if (code == '\n' || code == '\r') {
+      finish();
+    } else if (is_white_space(code)) {
+      gap = true;
+    } else {
+      if (gap && !line.empty()) line += ' ';
+      gap = false;
+      append_utf8(line, code);
+    }
+  }
+  finish();
+  return lines;
+}
+
+std::vector<PagePair> compare_pages(const std::vector<Lines>& left,
+                                    const std::vector<Lines>& right) {
+  std::vector<Pair> pairs;
+  if (uint64_t{left.size()} * right.size() > most_cells) {
+    for (uint32_t i = 0; i < std::min(left.size(), right.size()); ++i) pairs.emplace_back(i, i);
+  } else {
+    std::vector<std::vector<std::string_view>> old_pages, new_pages;
+    for (const auto& page : left) old_pages.push_back(distinct(page));
+    for (const auto& page : right) new_pages.push_back(distinct(page));
+    pairs = match(left.size(), right.size(),
+                  [&](uint32_t i, uint32_t j) { return similar(old_pages[i], new_pages[j]); });
+  }
+  pairs.emplace_back(left.size(), right.size());
+  std::vector<PagePair> result;
+  uint32_t i = 0, j = 0;
+  for (auto [next_i, next_j] : pairs) {
+    for (; i < next_i; ++i) result.push_back({{}, i, std::nullopt});
+    for (; j < next_j; ++j) result.push_back({{}, std::nullopt, j});
+    if (next_i == left.size() && next_j == right.size()) break;
+    result.push_back({compare_lines(left[i], right[j]), i, j});
+    ++i, ++j;
+  }
+  return result;
+}
+
+}  // namespace pdf_editor::engine

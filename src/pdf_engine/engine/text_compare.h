@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+// What changed in the text between two documents: pages are paired, then lines, then words.
+
+namespace pdf_editor::engine {
+
+struct LineSegment {
+  std::string text;
+  bool changed = false;
+  bool operator==(const LineSegment&) const = default;
+};
+
+enum class Side : uint8_t { Left = 1, Right = 2 };
+
+struct LineChange {
+  Side side;
+  std::vector<LineSegment> segments;
+  bool operator==(const LineChange&) const = default;
+};
+
+struct PagePair {
+  std::vector<LineChange> changes;
+  std::optional<uint32_t> left, right;  ///< places of the pages; one is absent for a page that has
+                                        ///< no counterpart
+};
+
+/// A page's text as lines whose words stand one blank apart; empty lines are left out.
+std::vector<std::string> text_lines(const std::string& page_text);
+
+std::vector<PagePair> compare_pages(const std::vector<std::vector<std::string>>& left,
+                                    const std::vector<std::vector<std::string>>& right);
+
+}  // namespace pdf_editor::engine

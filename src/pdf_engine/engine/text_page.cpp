@@ -1,0 +1,116 @@
+#include "pdf_engine/engine/text_page.h"
+
+#include <algorithm>
+
+#include "pdf_engine/engine/requests.h"
+
+namespace pdf_editor::engine {
+
+Result<PdfiumTextPage, EngineError> load_text(FPDF_PAGE page) {
+  PdfiumTextPage text(pdfium.FPDFText_LoadPage(page));
+  if (!text) return Err(EngineError::failed("the page's text could not be read"));
+  return text;
+}
+
+std::string all_text(FPDF_TEXTPAGE text) {
+  int count = pdfium.FPDFText_CountChars(text);
+  if (count <= 0) return {};
+  std::u16string buffer(static_cast<size_t>(count) * 2 + 1, u'\0');
+  int written = pdfium.FPDFText_GetText(text, 0, count, reinterpret_cast<uint16_t*>(buffer.data()));
+  buffer.resize(std::max(0, written - 1));  // without the final zero
+  return to_utf8(buffer);
+}
+
+bool is_white_space(uint32_t code) {
+  return (code >= 9 && code <= 13) || code == 0x20 || code == 0x85 || code == 0xa0 ||
+         code == 0x1680 || (code >= 0x2000 && code <= 0x200a) || code == 0x2028 || code == 0x2029 ||
+         code == 0x202f || code == 0x205f || code == 0x3000;
+}
+
+void append_utf8(std::string& text, uint32_t code) {
+  auto put = [&](uint32_t byte) { text.push_back(static_cast<char>(byte)); };
+  auto tail = [&](int shift) { put(0x80 | ((code >> shift) & 0x3f)); };
+  if (code < 0x80) {
+    put(code);
+  } else if (code < 0x800) {
+    put(0xc0 | code >> 6), tail(0);
+  } else if (code < 0x10000) {
+    put(0xe0 | code >> 12), tail(6), tail(0);
+  } else {
+    put(0xf0 | code >> 18), tail(12), tail(6), tail(0);
+  }
+}
+
+uint32_t take_character(std::string_view& text) {
+  auto byte = [&](size_t i) { return static_cast<uint8_t>(text[i]); };
+  uint32_t first = byte(0);
+  size_t length = first < 0x80         ? 1
+                  : first >> 5 == 0x06 ? 2
+                  : first >> 4 == 0x0e ? 3
+                  : first >> 3 == 0x1e ? 4
+                                       : 0;
+  uint32_t code = length == 1 ? first : first & (0x7f >> length);
+  for (size_t i = 1; i < length; ++i) {
+    if (i >= text.size() || byte(i) >> 6 != 2) {
+      length = 0;
+      break;
+    }
+    code = code << 6 | (byte(i) & 0x3f);
+  }
+  constexpr uint32_t least[] = {0, 0, 0x80, 0x800, 0x10000};
+  if (length == 0 || code < least[length] || !is_scalar(code)) {
+    text.remove_prefix(1);
+    return 0xfffd;
+  }
+  text.remove_prefix(length);
+  return code;
+}
+
+bool is_blank(std::string_view utf8) {
+  while (!utf8.empty())
+    if (!is_white_space(take_character(utf8))) return false;
+  return true;
+}
+
+std::u16string to_utf16(std::string_view utf8) {
+  std::u16string text;
+  text.reserve(utf8.size());
+  while (!utf8.empty()) {
+    uint32_t code = take_character(utf8);
+    if (code < 0x10000) {
+      text.push_back(static_cast<char16_t>(code));
+    } else {
+      text.push_back(static_cast<char16_t>(0xd800 + ((code - 0x10000) >> 10)));
+      text.push_back(static_cast<char16_t>(0xdc00 + ((code - 0x10000) & 0x3ff)));
+    }
+  }
+  return text;
+}
+
+std::string to_utf8(std::u16string_view utf16) {
+  std::string text;
+  text.reserve(utf16.size());
+  for (size_t i = 0; i < utf16.size(); ++i) {
+    uint32_t code = utf16[i];
+    if (code >= 0xd800 && code < 0xdc00 && i + 1 < utf16.size() && utf16[i + 1] >= 0xdc00 &&
+        utf16[i + 1] < 0xe000)
+      code = 0x10000 + ((code - 0xd800) << 10) + (utf16[++i] - 0xdc00);
+    append_utf8(text, is_scalar(code) ? code : 0xfffd);
+  }
+  return text;
+}
+
+std::string PageText::text_between(size_t start, size_t end) const {
+  end = std::min(end, chars.size());
+  start = std::min(start, end);
+  std::string text;
+  text.reserve(end - start);
+  for (size_t i = start; i < end; ++i) {
+    uint32_t code = chars[i].codepoint;
+    // 2 stands where a hyphen ended a line.
+    if (code != 2 && code != '\r' && code != CharBox::no_character) append_utf8(text, code);
+  }
+  return text;
+}
+
+}  // namespace pdf_editor::engine

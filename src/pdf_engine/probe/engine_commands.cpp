@@ -1,0 +1,178 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstdlib>
+
+#include "pdf_engine/engine/engine.h"
+#include "pdf_engine/probe/command.h"
+
+namespace pdf_editor::probe {
+
+using namespace engine;
+
+namespace {
+
+[[noreturn]] void stop(std::string_view why) {
+  fmt::print(stderr, "{}\n", why);
+  std::exit(1);
+}
+
+template <class T>
+T need(Result<T, EngineError> result) {
+  if (!result) stop(result.error().message());
+  if constexpr (!std::is_void_v<T>) return std::move(*result);
+}
+
+uint32_t number(std::string_view text) {
+  uint32_t value = 0;
+  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+  if (error != std::errc() || end != text.data() + text.size() || value == 0)
+    stop(fmt::format("{} is no page number", text));
+  return value;
+}
+
+struct Opened {
+  Engine engine;
+  DocumentSnapshot document;
+
+  explicit Opened(const Arguments& arguments) : engine(need(Engine::global())) {
+    std::optional<std::string> password;
+    if (arguments.options.contains("--password")) password = arguments.option("--password");
+    document = need(engine.open_document(arguments.files[0], password).wait());
+  }
+  DocumentId id() const { return document.document; }
+  const PageEntry& page(std::string_view one_based) const {
+    uint32_t position = number(one_based);
+    if (position > document.pages->size()) stop(fmt::format("there is no page {}", position));
+    return (*document.pages)[position - 1];
+  }
+  void edit(DocumentEdit change) { document = need(engine.apply_edit(id(), change).wait()); }
+  void save(const std::string& target) { need(engine.save(id(), target).wait()); }
+};
+
+int pages(const Arguments& arguments) {
+  Opened file(arguments);
+  for (const auto& page : *file.document.pages)
+    fmt::print("{:g} x {:g}\n", page.width, page.height);
+  return 0;
+}
+
+int render(const Arguments& arguments) {
+  uint32_t dpi = number(arguments.option("--dpi", "72"));
+  Opened file(arguments);
+  file.page(arguments.files[1]);
+  need(file.engine
+           .export_pictures(file.id(), {number(arguments.files[1]) - 1}, {arguments.files[2]}, dpi)
+           .wait());
+  return 0;
+}
+
+/// Draws the first pages and shows nobody: for measuring.
+int draw(const Arguments& arguments) {
+  const float scale = static_cast<float>(number(arguments.option("--dpi", "72"))) / 72;
+  Opened file(arguments);
+  const auto& pages = *file.document.pages;
+  size_t count = arguments.files.size() > 1 ? number(arguments.files[1]) : 1;
+  std::vector<Ticket<PageBitmap>> tickets;
+  for (uint32_t i = 0; i < std::min(count, pages.size()); ++i)
+    tickets.push_back(file.engine.render_page(
+        file.id(), {.page = i,
+                    .target_width = static_cast<uint32_t>(std::lround(pages[i].width * scale)),
+                    .target_height = static_cast<uint32_t>(std::lround(pages[i].height * scale))}));
+  for (auto& ticket : tickets) need(ticket.wait());
+  return 0;
+}
+
+int text(const Arguments& arguments) {
+  Opened file(arguments);
+  uint32_t first = 0, end = static_cast<uint32_t>(file.document.pages->size());
+  if (arguments.files.size() > 1)
+    file.page(arguments.files[1]), end = number(arguments.files[1]), first = end - 1;
+  // All are asked for at once: the engine need not wait for the printing.
+  std::vector<Ticket<std::string>> pages;
+  for (uint32_t i = first; i < end; ++i) pages.push_back(file.engine.plain_text(file.id(), i));
+  for (auto& page : pages) fmt::print("{}\n", need(page.wait()));
+  return 0;
+}
+
+int find(const Arguments& arguments) {
+  Opened file(arguments);
+  auto hits = need(file.engine.find_text(file.id(), {.text = arguments.files[1]}).wait());
+  for (const auto& hit : hits)
+    for (const auto& box : hit.rects)
+      fmt::print("page {}: {:.1f} {:.1f} {:.1f} x {:.1f}\n", hit.position + 1, box.x, box.y,
+                 box.width, box.height);
+  return hits.empty() ? 1 : 0;
+}
+
+void print_outline(const std::vector<OutlineItem>& items, const PageTable& pages, int depth) {
+  for (const auto& item : items) {
+    auto page = std::ranges::find(*pages, item.page_id, [](auto& entry) { return entry.key.id; });
+    fmt::print("{:{}}{}{}\n", "", 2 * depth, item.title,
+               page == pages->end() ? "" : fmt::format(" -> {}", page - pages->begin() + 1));
+    print_outline(item.children, pages, depth + 1);
+  }
+}
+
+int outline(const Arguments& arguments) {
+  Opened file(arguments);
+  print_outline(need(file.engine.outline(file.id()).wait()), file.document.pages, 0);
+  return 0;
+}
+
+int rotate(const Arguments& arguments) {
+  Opened file(arguments);
+  file.edit(RotatePages{{file.page(arguments.files[1]).key.id}});
+  file.save(arguments.files[2]);
+  return 0;
+}
+
+/// Pages that are not named go.
+int reorder(const Arguments& arguments) {
+  Opened file(arguments);
+  PageIds order, rest;
+  for (std::string_view list = arguments.files[1]; !list.empty();) {
+    size_t comma = std::min(list.find(','), list.size());
+    order.push_back(file.page(list.substr(0, comma)).key.id);
+    list.remove_prefix(std::min(comma + 1, list.size()));
+  }
+  for (const auto& page : *file.document.pages)
+    if (std::ranges::find(order, page.key.id) == order.end()) rest.push_back(page.key.id);
+  if (!rest.empty()) file.edit(DeletePages{rest});
+  for (size_t i = 0; i < order.size(); ++i)
+    if ((*file.document.pages)[i].key.id != order[i])
+      file.edit(MovePages{i == 0 ? InsertPosition{InsertPosition::Place::Start}
+                                 : InsertPosition{InsertPosition::Place::After, order[i - 1]},
+                          {order[i]}});
+  file.save(arguments.files[2]);
+  return 0;
+}
+
+int duplicate(const Arguments& arguments) {
+  Opened file(arguments);
+  file.edit(DuplicatePages{{file.page(arguments.files[1]).key.id}});
+  file.save(arguments.files[2]);
+  return 0;
+}
+
+constexpr Command commands[] = {
+    {"pages", "FILE", 1, pages},
+    {"render", "FILE PAGE OUT.png [--dpi N]", 3, render},
+    {"draw", "FILE [PAGES] [--dpi N]", 1, draw, 1},
+    {"text", "FILE [PAGE]", 1, text, 1},
+    {"find", "FILE WORD", 2, find},
+    {"outline", "FILE", 1, outline},
+    {"rotate", "FILE PAGE OUT", 3, rotate},
+    {"reorder", "FILE 3,1,2 OUT", 3, reorder},
+    {"duplicate", "FILE PAGE OUT", 3, duplicate},
+};
+
+}  // namespace
+
+std::span<const Command> engine_commands() {
+  return commands;
+}
+
+}  // namespace pdf_editor::probe

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "pdf_engine/reader.h"
+
+namespace pdf_editor::save {
+
+/// The form fields that the signatures of a file forbid to change, by full name.
+struct FieldLocks {
+  struct Rule {
+    enum class Covers { All, Listed, AllButListed };
+    Covers covers = Covers::All;
+    std::vector<std::string> names;
+  };
+  std::vector<Rule> rules;
+
+  static FieldLocks read(const pdf::Reader& reader);
+  /// A rule for "parent" covers "parent.child" too.
+  bool cover(std::string_view full_name) const;
+};
+
+/// The names along the field's parents, joined with points.
+std::string full_field_name(const pdf::Reader& reader, const pdf::Dictionary& field);
+
+}  // namespace pdf_editor::save

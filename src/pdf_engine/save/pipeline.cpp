@@ -1,0 +1,134 @@
+#include "pdf_engine/save/pipeline.h"
+
+#include <map>
+#include <set>
+
+#include "pdf_engine/save/file_comparison.h"
+#include "pdf_engine/save/page_fingerprint.h"
+#include "pdf_engine/save/page_order.h"
+#include "pdf_engine/save/rewrite.h"
+#include "pdf_engine/save/usage_rights.h"
+#include "pdf_engine/save/write_checked.h"
+#include "pdf_engine/save/write_outline.h"
+
+namespace pdf_editor::save {
+
+using namespace engine;
+using pdf::Reader;
+using pdf::SourceBytes;
+
+namespace {
+
+std::vector<uint32_t> pages_shown(const EngineDocument& document) {
+  std::vector<uint32_t> order;
+  order.reserve(document.pages->size());
+  for (const auto& entry : *document.pages) order.push_back(entry.engine_page);
+  return order;
+}
+
+/// Copies whose original is not shown, first copies first.
+std::map<uint32_t, uint32_t> stand_ins(const EngineDocument& document,
+                                       const std::vector<uint32_t>& order) {
+  std::set<uint32_t> present(order.begin(), order.end());
+  std::map<uint32_t, uint32_t> originals;
+  for (uint32_t page : order)
+    if (present.insert(document.origin(page)).second) originals[page] = document.origin(page);
+  return originals;
+}
+
+/// What goes into the file: the bytes as they are, or written anew under another protection.
+Result<pdf::ByteChain, EngineError> as_protected(const EngineDocument& document,
+                                                 const SourceBytes& bytes) {
+  pdf::ByteChain chain;
+  chain.append(bytes);
+  if (!document.protection) return chain;
+  auto reader = Reader::open(bytes, {.password = document.password.value_or("")});
+  if (!reader) return Err(EngineError::write_failed(reader.error().message()));
+  const auto& settings = document.protection->settings;
+  auto encryptor = settings ? security::new_protection(*settings) : nullptr;
+  auto written = pdf::save::rewrite(*reader, encryptor.get());
+  if (!written) return Err(EngineError::write_failed(written.error().message()));
+  return std::move(*written);
+}
+
+FileCheck holds_pages(Fingerprints expected) {
+  return [expected = std::move(expected)](const LoadedPdf& written) -> Result<void, EngineError> {
+    if (TRY(page_fingerprints(written)) != expected)
+      return Err(EngineError(EngineError::Kind::WrittenFileDiffers));
+    return {};
+  };
+}
+
+}  // namespace
+
+Result<std::string, EngineError> chosen_pages(const EngineDocument& document,
+                                              const std::vector<uint32_t>& order) {
+  auto bytes = SourceBytes::own(TRY(document.pdf.save()));
+  bytes = TRY(apply_page_order(bytes, document.password, order));
+  return TRY(as_protected(document, bytes)).to_string();
+}
+
+Result<void, EngineError> write_pages(const EngineDocument& document,
+                                      const std::vector<uint32_t>& order,
+                                      const std::filesystem::path& target) {
+  auto bytes = SourceBytes::own(TRY(document.pdf.save()));
+  auto expected = TRY(page_fingerprints(TRY(LoadedPdf::load(bytes, document.password)), &order));
+  bytes = TRY(apply_page_order(bytes, document.password, order));
+  return write_checked(target, TRY(as_protected(document, bytes)), holds_pages(std::move(expected)),
+                       {.password = document.file_password()});
+}
+
+namespace {
+
+/// Adds the changes to the bytes of the document's file when they fit there. False when they do
+/// not, and nothing has been written.
+Result<bool, EngineError> write_appended(const EngineDocument& document,
+                                         const std::vector<uint32_t>& order,
+                                         const std::filesystem::path& target, KeepBackup backup) {
+  if (!document.path || !document.stamp || document.protection ||
+      document.save_level > SaveLevel::Marks || !is_file_order(order, document.pdf.page_count()))
+    return false;
+  auto now = FileStamp::of(*document.path);
+  if (!now || !now->unchanged_since(*document.stamp)) return false;
+
+  auto old_bytes = SourceBytes::read_file(*document.path);
+  if (!old_bytes) return false;
+  auto old_file = Reader::open(*old_bytes, {.password = document.password.value_or("")});
+  auto new_bytes = SourceBytes::own(TRY(document.pdf.save(FPDF_REMOVE_SECURITY)));
+  auto new_file = Reader::open(new_bytes);
+  if (!old_file || !new_file) return false;
+  auto bytes = resave_by_comparison(*old_file, *new_file, FieldLocks::read(*old_file));
+  if (!bytes) return false;
+
+  auto expected = TRY(page_fingerprints(TRY(LoadedPdf::load(new_bytes, std::nullopt))));
+  auto written = write_checked(target, *bytes, holds_pages(std::move(expected)),
+                               {.password = document.password, .backup = backup});
+  if (!written && written.error() == EngineError::Kind::WrittenFileDiffers) return false;
+  TRY(std::move(written));
+  return true;
+}
+
+}  // namespace
+
+Result<void, EngineError> write_document(const EngineDocument& document,
+                                         const std::filesystem::path& target, KeepBackup backup) {
+  auto order = pages_shown(document);
+  if (TRY(write_appended(document, order, target, backup))) return {};
+
+  auto bytes = SourceBytes::own(TRY(document.pdf.save()));
+  Fingerprints expected;
+  {
+    auto shown = TRY(LoadedPdf::load(bytes, document.password));
+    expected = TRY(page_fingerprints(shown, &order));
+  }
+  if (document.outline)
+    bytes = TRY(write_outline(bytes, document.password, *document.outline, *document.pages));
+  if (auto without = remove_usage_rights(bytes, document.password)) bytes = std::move(*without);
+  if (!is_file_order(order, document.pdf.page_count()))
+    bytes = TRY(apply_page_order(bytes, document.password, order, stand_ins(document, order)));
+
+  return write_checked(target, TRY(as_protected(document, bytes)), holds_pages(std::move(expected)),
+                       {.password = document.file_password(), .backup = backup});
+}
+
+}  // namespace pdf_editor::save

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <filesystem>
+
+#include "pdf_engine/engine/engine.h"
+#include "pdf_engine/engine/engine_document.h"
+
+namespace pdf_editor::save {
+
+/// Writes the pages shown to `target`, which may be the document's own file, a new one or any
+/// other. The document stays as it is. Changes that fit are appended to the bytes of the document's
+/// file, which keeps its signatures valid; otherwise the file is written anew, under the same
+/// password.
+Result<void, engine::EngineError> write_document(const engine::EngineDocument& document,
+                                                 const std::filesystem::path& target,
+                                                 engine::KeepBackup backup);
+
+/// The bytes of a file that holds these engine pages in this order.
+Result<std::string, engine::EngineError> chosen_pages(const engine::EngineDocument& document,
+                                                      const std::vector<uint32_t>& order);
+
+/// The same as a file, checked as every written file is.
+Result<void, engine::EngineError> write_pages(const engine::EngineDocument& document,
+                                              const std::vector<uint32_t>& order,
+                                              const std::filesystem::path& target);
+
+}  // namespace pdf_editor::save

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "pdf_engine/source_bytes.h"
+
+namespace pdf_editor::save {
+
+/// The file without the signatures that unlock features of other readers; nothing when it has none.
+/// A file written anew breaks them, and those readers then complain at every opening.
+std::optional<pdf::SourceBytes> remove_usage_rights(const pdf::SourceBytes& file,
+                                                    const std::optional<std::string>& password);
+
+}  // namespace pdf_editor::save

@@ -1,0 +1,208 @@
+#include "pdf_engine/engine/engine.h"
+
+#include <latch>
+#include <thread>
+
+#include "pdf_engine/engine/engine_state.h"
+#include "sample.h"
+
+namespace pdf_editor::engine {
+namespace {
+
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+
+TEST(Engine, TellsWhyAFileDoesNotOpen) {
+  TestFolder folder;
+  write_file(folder / "empty.pdf", "");
+  write_file(folder / "letter.pdf", "Dear Sir or Madam");
+  const std::vector<std::pair<std::filesystem::path, std::string_view>> cases = {
+      {folder / "missing.pdf", "the file could not be read: No such file or directory"},
+      {folder.path(), "the file could not be read: not a file"},
+      {folder / "empty.pdf", "the file is not a valid PDF document"},
+      {folder / "letter.pdf", "the file is not a valid PDF document"},
+  };
+  for (const auto& [path, message] : cases) {
+    auto document = test_engine().open_document(path).wait();
+    ASSERT_FALSE(document) << path;
+    EXPECT_EQ(document.error().message(), message);
+  }
+  EXPECT_EQ(test_engine().snapshot(12345).wait().error().message(), "the document is not open");
+}
+
+TEST(Engine, DrawsAWindowOfAPage) {
+  Engine engine = test_engine();
+  auto document = need(engine.open_bytes(sample_pdf()).wait());
+  EXPECT_EQ((*document.pages)[0].width, 600);
+  EXPECT_EQ((*document.pages)[2].width, 400);
+
+  RenderRequest request{.page = 2u, .target_width = 200, .target_height = 300};
+  auto whole = need(engine.render_page(document.document, request).wait());
+  request.crop = PixelRect{20, 120, 60, 50};
+  auto window = need(engine.render_page(document.document, request).wait());
+  ASSERT_EQ(window.pixels.size(), 60u * 50 * 4);
+  int dark = 0;
+  for (size_t y = 0; y < 50; ++y)
+    for (size_t x = 0; x < 60; ++x) {
+      const uint8_t* pixel = &window.pixels[4 * (60 * y + x)];
+      EXPECT_EQ(pixel[3], 255);
+      EXPECT_NEAR(pixel[0], whole.pixels[4 * (200 * (y + 120) + x + 20)], 2);
+      dark += pixel[0] < 100;
+    }
+  EXPECT_GT(dark, 50) << "the word is missing";
+
+  request.crop = PixelRect{150, 0, 60, 50};
+  EXPECT_EQ(engine.render_page(document.document, request).wait().error(),
+            EngineError::Kind::BitmapSizeNotAllowed);
+  request = {
+      .page = PageKey{(*document.pages)[0].key.id, 0}, .target_width = 9, .target_height = 9};
+  EXPECT_EQ(engine.render_page(document.document, request).wait().error(),
+            EngineError::Kind::PageChanged);
+}
+
+TEST(Engine, FindsTextWhereItIsShown) {
+  Engine engine = test_engine();
+  auto document = need(engine.open_bytes(sample_pdf()).wait());
+  auto hits = need(engine.find_text(document.document, {.text = "ONE"}).wait());
+  ASSERT_EQ(hits.size(), 1u);
+  EXPECT_EQ(hits[0].position, 0u);
+  // The page is shown a quarter turned: the word runs downwards.
+  EXPECT_GT(hits[0].rects[0].height, hits[0].rects[0].width);
+
+  auto text = need(engine.page_text(document.document, 0u).wait());
+  EXPECT_EQ(text.text(), "one");
+  EXPECT_GE(text.chars[0].box.x, hits[0].rects[0].x - 12);
+  EXPECT_THAT(need(engine.find_text(document.document, {.text = "ONE", .match_case = true}).wait()),
+              IsEmpty());
+  EXPECT_THAT(need(engine.find_text(document.document, {.text = " "}).wait()), IsEmpty());
+  EXPECT_EQ(need(engine.pages_without_text(document.document).wait()).size(), 4u);
+}
+
+TEST(Engine, TellsWhatTextLooksLike) {
+  auto text = [](std::string_view content) {
+    return fmt::format("<< /Length {} >>\nstream\n{}\nendstream", content.size(), content);
+  };
+  Engine engine = test_engine();
+  auto document =
+      need(engine
+               .open_bytes(pdf::small_pdf({
+                   "<< /Type /Catalog /Pages 2 0 R >>",
+                   "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+                   "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 400 600] /Contents 4 0 R "
+                   "/Resources << /Font << /R 5 0 R /B 6 0 R >> >> >>",
+                   text("BT /R 20 Tf 50 500 Td (plain ) Tj /B 20 Tf (bold) Tj "
+                        "/R 10 Tf 0 2 -2 0 200 100 Tm (up) Tj ET 10 20 30 40 re f"),
+                   "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
+                   "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold >>",
+               }))
+               .wait());
+  auto styled = need(engine.styled_text(document.document, 0u).wait());
+  EXPECT_THAT(styled.fonts, ElementsAre("Helvetica", "Helvetica-Bold"));
+  EXPECT_EQ(styled.object_boxes.size(), 4u);
+  EXPECT_EQ(styled.object_boxes.back(), (Rect{10, 540, 30, 40}));
+  auto runs = styled.runs();
+  ASSERT_GE(runs.size(), 3u);
+  EXPECT_EQ(runs[0].text, "plain ");
+  EXPECT_EQ(runs[1].text, "bold");
+  EXPECT_TRUE(runs[1].bold && !runs[0].bold);
+  EXPECT_NEAR(runs[2].size, 20, 0.1) << "text that runs upwards";
+}
+
+/// Keeps the engine thread busy until it is released.
+Ticket<void> block(const Engine& engine, std::latch& started, std::latch& release) {
+  auto ticket = engine.submit<void>(
+      Priority::Now, [&](EngineState&, const EngineRequest&) -> Result<void, EngineError> {
+        started.count_down();
+        release.wait();
+        return {};
+      });
+  started.wait();
+  return ticket;
+}
+
+TEST(Engine, ServesTheMostUrgentRequestNextAndSkipsDroppedOnes) {
+  Engine engine = test_engine();
+  std::latch started(1), release(1);
+  auto blocked = block(engine, started, release);
+  std::vector<std::string> order;
+  auto note = [&](Priority priority, std::string name) {
+    return engine.submit<void>(
+        priority, [&order, name](EngineState&, const EngineRequest&) -> Result<void, EngineError> {
+          order.push_back(name);
+          return {};
+        });
+  };
+  auto first = note(Priority::Later, "first"), second = note(Priority::Later, "second");
+  { auto dropped = note(Priority::Now, "dropped"); }
+  auto urgent = note(Priority::Now, "urgent");
+  release.count_down();
+  need(second.wait());
+  EXPECT_THAT(order, ElementsAre("urgent", "first", "second"));
+}
+
+/// Runs the tasks of a test on its own thread.
+class TestExecutor : public Executor {
+ public:
+  ~TestExecutor() override { cancel_all_tasks(); }
+  void post(Job job) override { jobs_.first.send(std::move(job)); }
+  void post_at(Instant, Job job) override { post(std::move(job)); }
+  bool is_current_thread() const override { return std::this_thread::get_id() == thread_; }
+  void run_next() { (*jobs_.second.wait())(); }
+
+ private:
+  std::pair<Sender<Job>, Receiver<Job>> jobs_ = channel<Job>();
+  std::thread::id thread_ = std::this_thread::get_id();
+};
+
+Task<std::string> first_word(Engine engine) {
+  auto document = co_await engine.open_bytes(sample_pdf());
+  auto text = co_await engine.plain_text(document->document, 0u);
+  co_return *text;
+}
+
+TEST(Engine, AnswersTasks) {
+  auto executor = std::make_shared<TestExecutor>();
+  std::string word;
+  auto keep = [](Engine engine, std::string& word) -> Task<> {
+    word = co_await first_word(engine);
+  };
+  auto task = foundation::spawn<void>(executor, keep(test_engine(), word));
+  while (!task.is_finished()) executor->run_next();
+  EXPECT_EQ(word, "one");
+}
+
+TEST(Engine, OutlivesAJobThatThrows) {
+  Engine engine = test_engine();
+  auto ticket = engine.submit<int>(
+      Priority::Now, [](EngineState&, const EngineRequest&) -> Result<int, EngineError> {
+        throw std::runtime_error("out of paper");
+      });
+  EXPECT_EQ(ticket.wait().error().message(), "the PDF engine failed: out of paper");
+  EXPECT_TRUE(engine.open_bytes(sample_pdf()).wait());
+}
+
+TEST(Engine, KeepsEightPagesLoaded) {
+  std::vector<std::string> objects = {"<< /Type /Catalog /Pages 2 0 R >>", ""};
+  std::string kids;
+  for (int i = 0; i < 10; ++i) {
+    kids += fmt::format("{} 0 R ", i + 3);
+    objects.push_back("<< /Type /Page /Parent 2 0 R /MediaBox [0 0 9 9] >>");
+  }
+  objects[1] = fmt::format("<< /Type /Pages /Count 10 /Kids [{}] >>", kids);
+  Engine engine = test_engine();
+  auto document = need(engine.open_bytes(pdf::small_pdf(objects)).wait());
+  auto kept = engine.submit<bool>(
+      Priority::Now, [&](EngineState& state, const EngineRequest&) -> Result<bool, EngineError> {
+        EngineDocument* pages = TRY(state.document(document.document));
+        FPDF_PAGE first = TRY(pages->page(0));
+        for (uint32_t i = 1; i < 10; ++i) {
+          TRY(pages->page(i));
+          if (TRY(pages->page(0)) != first) return false;
+        }
+        return true;
+      });
+  EXPECT_TRUE(need(kept.wait()));
+}
+
+}  // namespace
+}  // namespace pdf_editor::engine
