@@ -10,6 +10,7 @@ namespace pdf_editor::sidebar {
 using namespace framework;
 
 void Sidebar::load_outline() {
+  outline_state_ = document()->state().number;
   loading_ = spawn(receive_outline(document()->engine().outline(document()->engine_id())));
 }
 

@@ -16,7 +16,10 @@ Sidebar::Sidebar(Entity<viewer::PdfViewer> viewer, Window&)
   current_page_ = viewer_->current_page();
   observe(viewer_, [this] { on_viewer_changed(); });
   observe(images_, [this] { notify(); });
-  subscribe<document::DocumentChanged>(document(), [this] { load_outline(); });
+  observe(document(), [this] {
+    if (document()->state().number != outline_state_) load_outline();
+    notify();
+  });
   load_outline();
 }
 

@@ -45,6 +45,7 @@ class Sidebar : public framework::View {
   size_t current_page_ = 0;
   SidebarTab tab_ = SidebarTab::Thumbnails;
   OutlineTree outline_;
+  uint64_t outline_state_ = 0;  ///< the state of the document that it was read from
   Task<void> loading_;
 };
 

@@ -21,13 +21,13 @@ constexpr float kRowHeight = 206;
 constexpr Size kLargest = {132, 168};
 
 void fill_page_menu(ui_component::menu::PopupMenu& menu, Window&) {
-  menu.item({.label = tr("menu.rotate_left"), .action = pdf::RotateLeft{}})
-      .item({.label = tr("menu.rotate_right"), .action = pdf::RotateRight{}})
+  menu.item({.label = tr("menu.rotate_left"), .action = ::pdf::RotateLeft{}})
+      .item({.label = tr("menu.rotate_right"), .action = ::pdf::RotateRight{}})
       .separator()
-      .item({.label = tr("menu.duplicate_pages"), .action = pdf::DuplicatePages{}})
-      .item({.label = tr("menu.insert_blank_page"), .action = pdf::InsertBlankPage{}})
+      .item({.label = tr("menu.duplicate_pages"), .action = ::pdf::DuplicatePages{}})
+      .item({.label = tr("menu.insert_blank_page"), .action = ::pdf::InsertBlankPage{}})
       .separator()
-      .item({.label = tr("menu.delete_pages"), .action = pdf::DeletePages{}});
+      .item({.label = tr("menu.delete_pages"), .action = ::pdf::DeletePages{}});
 }
 
 }  // namespace
