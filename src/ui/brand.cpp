@@ -115,8 +115,8 @@ ThemeConfig branded(ThemeMode mode, SharedString name) {
   else
     colors.assign(std::begin(kLight), std::end(kLight));
   colors.insert(colors.end(), accent.begin(), accent.end());
-  for (auto [key, color] : accent)
-    if (key == "primary.background") colors.push_back({"caret", color});
+  // A thin line needs more contrast than a filled button.
+  colors.push_back({"caret", mode == ThemeMode::Dark ? "#de7073" : "#d70a0f"});
   return ThemeRegistry::global().default_config(mode)->with_overrides(colors, std::move(name));
 }
 
