@@ -75,9 +75,9 @@ TEST_F(InputTest, TypesMovesAndDeletes) {
   press("ctrl-left");
   EXPECT_EQ(marked(), "Árvíztűrő 👨‍👩‍👧 |tükörfúrógép");
   press("left backspace");
-  EXPECT_EQ(marked(), "Árvíztűrő |  tükörfúrógép") << "an emoji goes as a whole";
+  EXPECT_EQ(marked(), "Árvíztűrő | tükörfúrógép") << "an emoji goes as a whole";
   press("shift-home");
-  EXPECT_EQ(marked(), "|Árvíztűrő |  tükörfúrógép");
+  EXPECT_EQ(marked(), "|Árvíztűrő | tükörfúrógép");
   press("right delete ctrl-delete ctrl-delete");
   EXPECT_EQ(marked(), "Árvíztűrő |");
   press("ctrl-backspace").type("x");
@@ -119,7 +119,7 @@ TEST_F(InputTest, DeadKeysAndCompositionEndInOneUndoStep) {
   press("ctrl-a");
   window().compose("に").compose("にほん");
   EXPECT_EQ(text(), "にほん");
-  window().click("input", 1);  // pointing elsewhere keeps what was composed
+  window().click(area().center());  // pointing elsewhere keeps what was composed
   EXPECT_EQ(text(), "にほん");
   press("ctrl-z");
   EXPECT_EQ(text(), "ab");

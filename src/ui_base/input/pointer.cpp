@@ -51,9 +51,9 @@ void InputBaseState::press(const PressEvent& event, Window& window) {
   history_.end_step();
 
   if (!is_left) {
-    // The menu is about the selection, if the press was on it.
+    // The menu is about the selection, if the press was on it or in the empty room behind it.
     bool is_inside = std::ranges::any_of(selections_, [&](const Selection& it) {
-      return it.start <= place.offset && place.offset < it.end;
+      return !it.empty() && it.start <= place.offset && place.offset <= it.end;
     });
     if (is_inside) return;
     selections_ = {Selection::caret(selections_.front().id, place.offset)};
