@@ -14,10 +14,13 @@ using ui_component::theme::Theme;
 
 namespace {
 
+constexpr float kStart = 8, kEnd = 6;
+constexpr float kButton = 46, kButtons = 3 * kButton;
+
 Container caption_button(const char* id, SharedString icon, SharedString name, WindowArea area) {
   return row()
       .id(SharedString(std::string_view(id)))
-      .size(46, full())
+      .size(kButton, full())
       .center()
       .window_area(area)
       .role(Role::Button)
@@ -67,7 +70,7 @@ Element TitleBar::render(Window&) {
   for (Element& item : leading) leading_group.child(item);
 
   // The caption buttons push the middle to the left; the left side makes up for them.
-  auto left = row().flex().min_width(0).height(full()).child(leading_group);
+  auto left = row().flex().basis(kButtons + kEnd - kStart).height(full()).child(leading_group);
   auto middle = row().padding_x(12).justify(Justify::Center).child(center);
   if (pin_center)
     middle.no_shrink();
@@ -79,8 +82,8 @@ Element TitleBar::render(Window&) {
                   .flex()
                   .min_width(0)
                   .height(full())
-                  .padding_left(8)
-                  .padding_right(6)
+                  .padding_left(kStart)
+                  .padding_right(kEnd)
                   .window_area(WindowArea::Drag)
                   .child(left)
                   .child(middle)

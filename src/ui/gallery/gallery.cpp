@@ -20,12 +20,13 @@ namespace theme = ui_component::theme;
 Page basics_page();
 Page controls_page();
 Page icons_page();
+Page inputs_page();
 Page motion_page();
 Page theme_page();
 
 const std::vector<Page>& pages() {
   static const std::vector<Page> all = {
-      basics_page(), theme_page(), controls_page(), icons_page(), motion_page(),
+      basics_page(), theme_page(), controls_page(), inputs_page(), icons_page(), motion_page(),
   };
   return all;
 }
