@@ -221,7 +221,9 @@ Element Scrollbar::render(Window&) const {
     }
     if (!bars.empty()) listen(bars, scroll, state, window);
   };
-  return canvas(std::move(prepaint), std::move(paint)).absolute().inset(0);
+  // As an element of its own it hears presses before the content that it covers.
+  return div().id(id).absolute().inset(0).child(
+      canvas(std::move(prepaint), std::move(paint)).absolute().inset(0));
 }
 
 }  // namespace ui_base::scrollbar

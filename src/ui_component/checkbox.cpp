@@ -23,7 +23,8 @@ constexpr Measures kMeasures[] = {
 Element mark(const ElementId& id, CheckboxState state, float size, Hsla color, Window& window) {
   SharedString icon = window.with_state<SharedString>(id.child("mark"), [&](SharedString& last) {
     if (state != CheckboxState::Unchecked || last.empty())
-      last = state == CheckboxState::Indeterminate ? "icons/minus.svg" : "icons/check.svg";
+      last =
+          state == CheckboxState::Indeterminate ? "icons/minus-bold.svg" : "icons/check-bold.svg";
     return last;
   });
   float opacity = SpringTransition::animate(id, "mark", state == CheckboxState::Unchecked ? 0 : 1,
