@@ -52,6 +52,10 @@ Element Popover::render(Window& window) {
     if (event.source != ClickEvent::Source::Pointer) toggle(it);
   };
 
+  auto set = [state](bool now, Window& it) {
+    state.update([&](PopoverState& popover) { popover.change(now, it); });
+  };
+
   auto box = div()
                  .id(id)
                  .key_context("Popover")
@@ -62,18 +66,18 @@ Element Popover::render(Window& window) {
                              it.stop_propagation();
                              toggle(it);
                            })
-                 .child(trigger({.is_open = is_open, .on_click = by_click}));
+                 .child(trigger({.is_open = is_open, .on_click = by_click, .set_open = set}));
   if (!is_open) return box;
 
   auto panel = div()
                    .id("content")
                    .key_context("PopoverContent")
-                   .track_focus(state->focus())
                    .contain_tab()
                    .on_action<ui::Cancel>([state](const ui::Cancel&, Window& it) {
                      state.update([&](PopoverState& popover) { popover.change(false, it); });
                    })
                    .child(state.update([&](PopoverState& it) { return content(it, window); }));
+  if (!content_tracks_focus) panel.track_focus(state->focus());
   if (close_on_outside_press)
     panel.on_press_outside(
         [state](const PressEvent&, Window& it) { PopoverState::close_from_outside(state, it); });

@@ -53,6 +53,8 @@ struct Trigger {
   /// For the trigger's `on_click`, so that keys and screen readers open it too. The pointer does
   /// that when it presses.
   std::function<void(const framework::ClickEvent&, framework::Window&)> on_click;
+  /// For several that take turns: the strip of menus.
+  std::function<void(bool open, framework::Window&)> set_open;
 };
 
 /// Something that opens floating content beside it when it is pressed:
@@ -67,6 +69,7 @@ struct Popover {
   popup::Placement placement = {};
   framework::PointerButton button = framework::PointerButton::Left;
   bool close_on_outside_press = true;
+  bool content_tracks_focus = false;  ///< it has an element for `PopoverState::focus`
   bool default_open = false;
   std::optional<bool> open = {};  ///< the owner decides, in every frame
   /// Only when the user opens or closes it.

@@ -308,6 +308,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
 
   // tooltip.cpp
   void update_tooltip();
+  void show_tooltip(uint64_t owner);
   void hide_tooltip();
   void add_tooltip();
 
@@ -423,10 +424,12 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   std::optional<Drag> drag_;
 
   struct Tooltip {
-    uint64_t key = 0;
-    bool visible = false;
-    bool silenced = false;  ///< by a press, until the pointer leaves the element
-    Point position;
+    uint64_t owner = 0;  ///< the element with a tooltip that the pointer is over
+    uint64_t shown = 0;  ///< whose tooltip is there; it stays a moment after the pointer has left
+    Bounds anchor;       ///< what it stands beside
+    std::optional<Bounds> before;  ///< that of the tooltip whose place it took
+    Point pointer;                 ///< when it came
+    Instant since;
     uint64_t turn = 0;  ///< a timer of an older turn does nothing
   } tooltip_;
 

@@ -14,8 +14,9 @@ namespace {
 class TiledPage {
  public:
   TiledPage(const ViewedPages& viewed, size_t page)
-      : scale_(static_cast<float>(viewed.render_scale) / 1000),
-        per_pixel_(scale_ / viewed.layout.zoom()),
+      : zoom_(viewed.layout.zoom()),
+        scale_(static_cast<float>(viewed.render_scale) / 1000),
+        per_pixel_(scale_ / zoom_),
         device_(std::max(viewed.layout.scale(), 1.0f)),
         area_(viewed.layout.bounds(page, viewed.scroll)),
         width_(drawn(viewed.pages[page].width)),
@@ -46,10 +47,11 @@ class TiledPage {
   }
 
   /// On whole device pixels, so that a tile of the right scale is copied and not stretched.
-  PlacedImage place(const ImageKey& key, framework::ImagePtr image, float page_width) const {
+  PlacedImage place(const ImageKey& key, framework::ImagePtr image) const {
     if (key.is_preview()) return {std::move(image), {{}, area_.size}};
-    // Tiles of other scales are as wide as the page was at theirs.
-    const float shrink = area_.size.width / (page_width * static_cast<float>(key.scale) / 1000);
+    // The scale is rounded, which must not stretch a tile by a pixel.
+    float shrink = zoom_ * 1000 / static_cast<float>(key.scale);
+    if (std::abs(shrink * device_ - 1) * tile_size < 2) shrink = 1 / device_;
     auto snap = [&](float pixel) { return std::round(pixel * shrink * device_) / device_; };
     const auto x = static_cast<float>(key.col * tile_size);
     const auto y = static_cast<float>(key.row * tile_size);
@@ -63,7 +65,7 @@ class TiledPage {
     return static_cast<uint32_t>(std::clamp(std::round(points * scale_), 1.0f, 65536.0f));
   }
 
-  float scale_;
+  float zoom_, scale_;
   float per_pixel_;  ///< picture pixels for each pixel of the layout
   float device_;
   Bounds area_;
@@ -106,7 +108,7 @@ std::vector<PagePlan> plan_images(PageImages& images, const ViewedPages& viewed)
     bool has_gap = false, is_awaited = !viewed.may_request_tiles;
     auto add = [&](const ImageKey& key) {
       if (auto image = images.find(key)) {
-        tiles.push_back(tiled.place(key, std::move(image), entry.width));
+        tiles.push_back(tiled.place(key, std::move(image)));
       } else {
         has_gap = true;
         is_awaited |= !images.has_failed(key);
@@ -122,7 +124,7 @@ std::vector<PagePlan> plan_images(PageImages& images, const ViewedPages& viewed)
       images.drop_outdated(entry.key.id);
     if (has_gap) {
       for (auto& [key, image] : images.substitutes(entry.key, viewed.render_scale))
-        plan.images.push_back(tiled.place(key, std::move(image), entry.width));
+        plan.images.push_back(tiled.place(key, std::move(image)));
     }
     std::ranges::move(tiles, std::back_inserter(plan.images));
   }

@@ -62,7 +62,14 @@ bool is_over_text(Characters text, Point at) {
 TextRange word_at(Characters text, size_t place) {
   if (text.empty()) return {};
   const size_t middle = std::min(place, text.size() - 1);
-  auto in_word = [&](size_t index) { return is_word_character(text[index].codepoint); };
+  auto is_letter = [&](size_t index) {
+    return index < text.size() && is_word_character(text[index].codepoint);
+  };
+  // The typographic apostrophe is a quotation mark too: only inside a word it belongs to it.
+  auto in_word = [&](size_t index) {
+    return is_letter(index) ||
+           (text[index].codepoint == 0x2019 && is_letter(index - 1) && is_letter(index + 1));
+  };
   if (!in_word(middle)) return {middle, middle + 1};
   TextRange word{middle, middle + 1};
   while (word.start > 0 && in_word(word.start - 1)) --word.start;

@@ -6,6 +6,7 @@
 #include "pdf_editor/actions/actions.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/viewer/viewer_state.h"
+#include "ui/tip.h"
 #include "ui_component/theme/theme.h"
 
 // What the viewer looks like, and what it listens to.
@@ -41,6 +42,11 @@ struct PageColors {
 
 // --- One page ------------------------------------------------------------------------------------
 
+SharedString PdfViewer::State::page_name(size_t page) const {
+  return tr("viewer.page",
+            {{"page", std::to_string(page + 1)}, {"pages", std::to_string(pages->size())}});
+}
+
 Element PdfViewer::State::page_element(images::PagePlan plan, Window& window) {
   const size_t page = plan.page;
   const float device = std::max(layout.scale(), 1.0f);
@@ -75,10 +81,32 @@ Element PdfViewer::State::page_element(images::PagePlan plan, Window& window) {
                      .top(snap(corner.y))
                      .size(area.size.width, area.size.height)
                      .role(Role::Group)
-                     .label(tr("viewer.page", {{"page", std::to_string(page + 1)},
-                                               {"pages", std::to_string(pages->size())}}))
+                     .label(page_name(page))
                      .child(canvas([](const Bounds&, Window&) {}, std::move(paint)).fill());
   if (found && window.is_accessibility_active()) element.value_text(SharedString(found->text()));
+  if (auto known = links.find(key(page)))
+    for (size_t i = 0; i < known->size(); ++i) element.child(link_element(page, i));
+  return element;
+}
+
+/// Tells where the link leads. Presses reach it through the viewer, which also selects text.
+Element PdfViewer::State::link_element(size_t page, size_t index) {
+  const engine::PageLink& link = (*links.find(key(page)))[index];
+  SharedString target(link.uri);
+  if (link.page_id)
+    if (auto position = document->position_of(*link.page_id)) target = page_name(*position);
+  auto element = div()
+                     .id(ElementId("link", index))
+                     .absolute()
+                     .left(link.box.x * zoom)
+                     .top(link.box.y * zoom)
+                     .size(link.box.width * zoom, link.box.height * zoom)
+                     .role(Role::Link)
+                     .label(target)
+                     .on_click(self.listener([this, link](const ClickEvent& event) {
+                       if (event.source != ClickEvent::Source::Pointer) follow_link(link);
+                     }));
+  if (!link.uri.empty()) element.tooltip(ui::Tip{.title = target});
   return element;
 }
 
@@ -204,6 +232,11 @@ Element PdfViewer::State::root(Window&) {
           }))
           .on_pinch(listen([this](const PinchEvent& event) {
             zoom_freely((1 + event.delta) * zoom, event.position - origin, ZoomStep::Gesture);
+          }))
+          .on_touch(listen([this](const TouchEvent& event, Window& window) {
+            if (event.is_hold || !window.claim_gesture(self.entity_id())) return;
+            if (event.phase == GesturePhase::Began) touched_at = event.start;
+            scroll_by(std::exchange(touched_at, event.position) - event.position);
           }))
           .on_action<::pdf::ScrollUp>(scrolls([] {
             return Point{0, -line};

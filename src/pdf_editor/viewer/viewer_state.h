@@ -121,6 +121,7 @@ struct PdfViewer::State {
   Task<void> edge_scrolling;
   std::optional<Point> pressed_link;  ///< where the press was
   Point pointer;                      ///< in the view, while a button is held
+  Point touched_at;                   ///< the finger that pans
   enum class Over : uint8_t { Nothing, Text, Link } over = Over::Nothing;
 
   void press(const framework::PressEvent& event);
@@ -137,6 +138,8 @@ struct PdfViewer::State {
   framework::Element root(Window& window);
   /// The pages in view as they are now; asks for what is missing.
   framework::Element pages_in_view(const Bounds& view, Window& window);
+  SharedString page_name(size_t page) const;
+  framework::Element link_element(size_t page, size_t index);
   framework::Element page_element(images::PagePlan plan, Window& window);
   void request_records(const std::vector<images::PagePlan>& plans);
 };

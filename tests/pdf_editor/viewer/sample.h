@@ -1,37 +1,37 @@
 #pragma once
 
 #include <fmt/format.h>
-
-#include <fstream>
+#include <gtest/gtest.h>
 
 #include "framework/testing.h"
 #include "pdf_editor/document/document.h"
+#include "pdf_editor/viewer/page_images.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
 #include "pdf_engine/small_pdf.h"
 #include "ui/gallery/gallery.h"
 
 namespace pdf_editor::viewer {
 
-/// Pages of 612 x 792 points that say "Page 1", "Page 2" and so on, with a second line below.
-/// The first page has links: to the third page, and to an address.
-inline std::string numbered_pages(size_t count, std::string_view page_entries = "") {
+/// Square pages, 612 points wide, that say "Page 1", "Page 2" and so on, with a second line below.
+/// The first page has two links: to an address, and to the last page.
+inline std::string numbered_pages(size_t count) {
   std::vector<std::string> objects{
       "<< /Type /Catalog /Pages 2 0 R >>", "",
       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
-      "<< /Type /Annot /Subtype /Link /Rect [72 600 172 620] /Border [0 0 0] "
+      "<< /Type /Annot /Subtype /Link /Rect [72 400 172 420] /Border [0 0 0] "
       "/A << /S /URI /URI (https://example.org/) >> >>",
-      fmt::format("<< /Type /Annot /Subtype /Link /Rect [72 560 172 580] /Border [0 0 0] "
+      fmt::format("<< /Type /Annot /Subtype /Link /Rect [72 360 172 380] /Border [0 0 0] "
                   "/Dest [{} 0 R /Fit] >>",
-                  count > 2 ? 10 : 6)};
+                  4 + 2 * count)};
   std::string kids;
   for (size_t page = 1; page <= count; ++page) {
     kids += fmt::format("{} 0 R ", objects.size() + 1);
     const std::string text = fmt::format(
-        "BT /F 24 Tf 72 700 Td (Page {}) Tj 0 -40 Td (It's a second line, really.) Tj ET", page);
+        "BT /F 24 Tf 72 512 Td (Page {}) Tj 0 -40 Td (It's a second line, really.) Tj ET", page);
     objects.push_back(fmt::format(
-        "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 612 792] /Contents {} 0 R /Resources << "
-        "/Font << /F 3 0 R >> >> {} {} >>",
-        objects.size() + 2, page == 1 ? "/Annots [4 0 R 5 0 R]" : "", page_entries));
+        "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 612 612] /Contents {} 0 R /Resources << "
+        "/Font << /F 3 0 R >> >> {} >>",
+        objects.size() + 2, page == 1 ? "/Annots [4 0 R 5 0 R]" : ""));
     objects.push_back(fmt::format("<< /Length {} >>\nstream\n{}\nendstream", text.size(), text));
   }
   objects[1] = fmt::format("<< /Type /Pages /Count {} /Kids [{}] >>", count, kids);
@@ -58,6 +58,20 @@ struct OpenViewer {
   void update(F f) {
     viewer.update(f);
     desktop.settle();
+  }
+  void finish_pictures() {
+    desktop.wait_until([&] { return viewer->images()->pending_count() == 0; });
+  }
+  /// Text and links come after the pictures.
+  void finish_page() {
+    finish_pictures();
+    EXPECT_TRUE(engine.snapshot(document->engine_id()).wait());  // it answers in order
+    desktop.settle();
+  }
+  /// A point of a page, in points, where the window shows it.
+  framework::Point place(size_t page, framework::Point at) const {
+    const auto bounds = window->bounds(fmt::format("page-{}", page + 1));
+    return bounds.origin + at * viewer->zoom();
   }
 
   framework::TestApp desktop;
