@@ -23,7 +23,10 @@ constexpr float kSame = 0.5f;
 /// seen, and what fits again is there at once.
 class RowNode final : public ElementNode {
  public:
-  explicit RowNode(OverflowRow row) : row_(std::move(row)) {}
+  explicit RowNode(OverflowRow row) : row_(std::move(row)) {
+    // Something around them, for their margins.
+    for (OverflowItem& item : row_.items) item.element = framework::row().child(item.element);
+  }
 
   LayoutId request_layout(Window& window) override {
     return window.request_measured_layout(
