@@ -14,6 +14,12 @@ using namespace framework;
 using ui_base::global_state::GlobalState;
 using ui_base::popup::OverlaySide;
 
+namespace {
+
+constexpr Duration kPassingTime = 250ms;
+
+}  // namespace
+
 // --- Filling -------------------------------------------------------------------------------------
 
 PopupMenu::PopupMenu(FillMenu fill, FocusHandle context, WeakEntity<PopupMenu> parent)
@@ -193,6 +199,31 @@ void PopupMenu::press_outside(Point at, Window& window) {
 
 // --- The pointer ---------------------------------------------------------------------------------
 
+void PopupMenu::move_over(size_t index, Point at, Window& window) {
+  // The straight way into a submenu leads over other rows: they wait until the pointer rests.
+  float towards = at.x - std::exchange(pointer_, at).x;
+  if (*submenu_side_ == OverlaySide::Left) towards = -towards;
+  if (selected_ != index && selected_submenu() && towards > 0) {
+    if (std::exchange(passed_row_, index) != index) entering_ = spawn(enter_later(index));
+    return;
+  }
+  passed_row_.reset();
+  enter(index, window);
+}
+
+Task<void> PopupMenu::enter_later(size_t index) {
+  co_await sleep_for(kPassingTime);
+  if (passed_row_ != index) co_return;
+  passed_row_.reset();
+  window().update([&](Window& it) { enter(index, it); });
+}
+
+void PopupMenu::release_over(size_t index, Window& window) {
+  // One press may open the menu, go to an entry and choose it.
+  if (std::exchange(pressed_inside_, false) || selected_ != index) return;
+  if (app().now() - opened_ > kPassingTime) choose(window);
+}
+
 void PopupMenu::enter(size_t index, Window& window) {
   if (selected_ == index) return;
   auto submenu = selected_submenu();
@@ -201,6 +232,7 @@ void PopupMenu::enter(size_t index, Window& window) {
 }
 
 void PopupMenu::leave(size_t index, const Window& window) {
+  if (passed_row_ == index) passed_row_.reset();
   // The pointer may be on its way into the submenu; and rows also leave it when keys scroll them.
   if (selected_ == index && !entries_[index].submenu && !window.last_input_was_keyboard())
     select(std::nullopt);

@@ -98,7 +98,10 @@ class PopupMenu : public framework::View {
   void choose(framework::Window& window);
 
   // The pointer
+  void move_over(size_t index, framework::Point at, framework::Window& window);
   void enter(size_t index, framework::Window& window);
+  Task<void> enter_later(size_t index);
+  void release_over(size_t index, framework::Window& window);
   void leave(size_t index, const framework::Window& window);
   void press_outside(framework::Point at, framework::Window& window);
 
@@ -124,6 +127,11 @@ class PopupMenu : public framework::View {
   framework::WeakEntity<PopupMenu> parent_;
   framework::ScrollHandle scroll_;
   framework::Bounds bounds_;
+  framework::Point pointer_;          ///< when it last moved over a row
+  std::optional<size_t> passed_row_;  ///< on the way to the submenu
+  Task<void> entering_;
+  Instant opened_ = app().now();
+  bool pressed_inside_ = false;
   /// Where the open submenu found room.
   std::shared_ptr<ui_base::popup::OverlaySide> submenu_side_;
   std::optional<float> min_width_, max_height_;

@@ -56,6 +56,7 @@ Element PopupMenu::render(Window& window) {
           listener([this](const ui::SelectRight&, Window& it) { go(Side::Right, it); }))
       .on_action<ui::Confirm>(listener([this](const ui::Confirm&, Window& it) { choose(it); }))
       .on_action<ui::Cancel>(listener([this](const ui::Cancel&, Window& it) { dismiss(it); }))
+      .capture_press(listener([this] { pressed_inside_ = true; }))
       .on_press_outside(listener(
           [this](const PressEvent& event, Window& it) { press_outside(event.position, it); }))
       .on_layout([this](const Bounds& bounds, Window&) { bounds_ = bounds; })
@@ -133,15 +134,19 @@ Element PopupMenu::render_entry(size_t index, Window& window) {
     row.background(theme.hover());
     if (window.contains_focus(focus_)) row.describe([](AccessNode& it) { it.focused = true; });
   }
-  row.on_move(listener([this, index](const MoveEvent&, Window& it) { enter(index, it); }))
+  row.on_move(listener([this, index](const MoveEvent& event, Window& it) {
+       move_over(index, event.position, it);
+     }))
       .on_hover(listener([this, index](bool inside, Window& it) {
         if (!inside) leave(index, it);
       }));
   if (entry.can_be_chosen())
     row.on_click(listener([this, index](const ClickEvent&, Window& it) {
-      select(index);
-      choose(it);
-    }));
+         select(index);
+         choose(it);
+       }))
+        .on_release(
+            listener([this, index](const ReleaseEvent&, Window& it) { release_over(index, it); }));
   if (entry.submenu) {
     row.expanded(is_selected);
     if (is_selected) return with_submenu(row, entry.submenu);
@@ -172,7 +177,7 @@ std::pair<uint32_t, uint32_t> PopupMenu::position_of(size_t index) const {
 
 SharedString PopupMenu::keys_of(const AnyAction& action, const Window& window) const {
   if (!action) return {};
-  const KeyBinding* binding = context_ ? window.binding_from(context_, action) : nullptr;
+  const KeyBinding* binding = window.binding_from(context_, action);
   if (!binding) binding = app().keymap().binding_for(action, {});
   return binding ? SharedString(binding->strokes.front().display()) : SharedString();
 }
