@@ -1,7 +1,10 @@
+#include <algorithm>
+
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "framework/window.h"
 #include "ui/title_bar.h"
+#include "ui_base/actions.h"
 #include "ui_component/button.h"
 #include "ui_component/menu/dropdown_menu.h"
 #include "ui_component/theme/theme.h"
@@ -35,14 +38,37 @@ Container menu_button(ElementId id, const DropdownMenu::Trigger& trigger) {
   return button;
 }
 
-Element one_menu(size_t index, const Menu& menu) {
+/// The menus of the strip take turns: while one is open, the pointer and the arrow keys open
+/// others.
+struct Turns {
+  std::vector<DropdownMenu::Trigger> menus;
+
+  void go_to(size_t next, Window& window) const {
+    auto open = std::ranges::find(menus, true, &DropdownMenu::Trigger::is_open);
+    if (open == menus.end() || open == menus.begin() + static_cast<ptrdiff_t>(next)) return;
+    open->set_open(false, window);
+    menus[next].set_open(true, window);
+  }
+  void step(size_t by, Window& window) const {
+    auto open = std::ranges::find(menus, true, &DropdownMenu::Trigger::is_open);
+    if (open == menus.end()) return window.propagate();
+    go_to((static_cast<size_t>(open - menus.begin()) + by) % menus.size(), window);
+  }
+};
+
+Element one_menu(size_t index, const Menu& menu, const std::shared_ptr<Turns>& turns) {
+  auto trigger = [name = menu.name, index, turns](const DropdownMenu::Trigger& it) {
+    turns->menus[index] = it;
+    return menu_button("button", it)
+        .label(name)
+        .child(name)
+        .on_move([turns, index](const MoveEvent&, Window& window) { turns->go_to(index, window); });
+  };
   return DropdownMenu{.id = {"app-menu", index},
-                      .trigger =
-                          [name = menu.name](const DropdownMenu::Trigger& trigger) {
-                            return menu_button("button", trigger).label(name).child(name);
-                          },
-                      .menu = [items = menu.items](PopupMenu& popup,
-                                                   Window& window) { popup.items(items, window); }};
+                      .trigger = trigger,
+                      .menu = [items = menu.items](PopupMenu& popup, Window& window) {
+                        popup.items(items, window);
+                      }};
 }
 
 Element all_menus(std::vector<Menu> menus) {
@@ -75,8 +101,16 @@ Element all_menus(std::vector<Menu> menus) {
 Element MenuStrip::render(Window&) const {
   const auto& menus = GlobalState::current().menus;
   if (compact) return all_menus(menus);
-  auto strip = row().gap(2).role(Role::MenuBar);
-  for (size_t i = 0; i < menus.size(); ++i) strip.child(one_menu(i, menus[i]));
+  auto turns = std::make_shared<Turns>(Turns{std::vector<DropdownMenu::Trigger>(menus.size())});
+  auto strip = row()
+                   .gap(2)
+                   .role(Role::MenuBar)
+                   .on_action<ui::SelectRight>(
+                       [turns](const ui::SelectRight&, Window& window) { turns->step(1, window); })
+                   .on_action<ui::SelectLeft>([turns](const ui::SelectLeft&, Window& window) {
+                     turns->step(turns->menus.size() - 1, window);
+                   });
+  for (size_t i = 0; i < menus.size(); ++i) strip.child(one_menu(i, menus[i], turns));
   return strip;
 }
 

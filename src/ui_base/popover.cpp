@@ -52,6 +52,10 @@ Element Popover::render(Window& window) {
     if (event.source != ClickEvent::Source::Pointer) toggle(it);
   };
 
+  auto set = [state](bool now, Window& it) {
+    state.update([&](PopoverState& popover) { popover.change(now, it); });
+  };
+
   auto box = div()
                  .id(id)
                  .key_context("Popover")
@@ -62,7 +66,7 @@ Element Popover::render(Window& window) {
                              it.stop_propagation();
                              toggle(it);
                            })
-                 .child(trigger({.is_open = is_open, .on_click = by_click}));
+                 .child(trigger({.is_open = is_open, .on_click = by_click, .set_open = set}));
   if (!is_open) return box;
 
   auto panel = div()

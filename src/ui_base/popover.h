@@ -53,6 +53,8 @@ struct Trigger {
   /// For the trigger's `on_click`, so that keys and screen readers open it too. The pointer does
   /// that when it presses.
   std::function<void(const framework::ClickEvent&, framework::Window&)> on_click;
+  /// For several that take turns: the strip of menus.
+  std::function<void(bool open, framework::Window&)> set_open;
 };
 
 /// Something that opens floating content beside it when it is pressed:

@@ -81,6 +81,9 @@ bool WindowImpl::shows(const detail::EntityCell& cell) const {
 
 void WindowImpl::frame() {
   frame_requested_ = false;
+  // Some window systems answer a call at once, for example when it changes the window's size. The
+  // update that made the call asks for another frame when it ends.
+  if (detail::Store::get().is_updating()) return;
   if (!removed_ && root_ && needs_frame()) draw();
 }
 

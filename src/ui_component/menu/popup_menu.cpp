@@ -11,6 +11,7 @@
 namespace ui_component::menu {
 
 using namespace framework;
+using ui_base::global_state::GlobalState;
 using ui_base::popup::OverlaySide;
 
 // --- Filling -------------------------------------------------------------------------------------
@@ -26,6 +27,7 @@ Entity<PopupMenu> PopupMenu::make(const FillMenu& fill, const FocusHandle& conte
                                   Window& window) {
   auto menu = make_entity<PopupMenu>(fill, context, WeakEntity<PopupMenu>());
   menu.update([&](PopupMenu& it) { it.refill(window); });
+  GlobalState::update([&](GlobalState& state) { state.menu_context = context; });
   return menu;
 }
 
@@ -174,6 +176,7 @@ void PopupMenu::dismiss(Window& window) {
     else
       window.clear_focus();
   }
+  GlobalState::update([](GlobalState& state) { state.menu_context = {}; });
   emit(DismissEvent{});
 }
 
