@@ -35,8 +35,9 @@ Entity<PopupMenu> PopupMenu::make(const FillMenu& fill, const FocusHandle& conte
   menu.update([&](PopupMenu& it) {
     if (focus) it.focus_ = std::move(focus);
     it.refill(window);
+    it.acts_on_ =
+        GlobalState::update([&](GlobalState& state) { return state.register_menu(context); });
   });
-  GlobalState::update([&](GlobalState& state) { state.menu_context = context; });
   return menu;
 }
 
@@ -48,14 +49,16 @@ void PopupMenu::refill(Window& window) {
   if (selected_ && *selected_ >= entries_.size()) selected_.reset();
 
   if (!entries_.empty() && entries_.back().kind == Entry::Kind::Separator) entries_.pop_back();
+  positions_ = 0;
+  has_icon_column_ = false;
   bool first_checked = false;
   for (Entry& entry : entries_) {
-    // A long list opens where the present choice is.
-    if (entry.item.checked.value_or(false) && !first_checked) {
-      first_checked = true;
-      scroll_.show_child(static_cast<size_t>(&entry - entries_.data()));
-    }
     MenuItem& item = entry.item;
+    if (entry.kind != Entry::Kind::Separator) entry.position = ++positions_;
+    has_icon_column_ |= !item.icon.empty() || (item.checked && !check_at_end_);
+    // A long list opens where the present choice is.
+    if (item.checked.value_or(false) && !std::exchange(first_checked, true))
+      scroll_.show_child(static_cast<size_t>(&entry - entries_.data()));
     if (item.action && !item.on_choose && !window.is_action_available_from(context_, item.action))
       item.disabled = true;
   }
@@ -185,7 +188,7 @@ void PopupMenu::dismiss(Window& window) {
     else
       window.clear_focus();
   }
-  GlobalState::update([](GlobalState& state) { state.menu_context = {}; });
+  acts_on_.reset();
   emit(DismissEvent{});
 }
 

@@ -81,6 +81,7 @@ class PopupMenu : public framework::View {
     enum class Kind : uint8_t { Item, Submenu, Heading, Separator } kind;
     MenuItem item;
     framework::Entity<PopupMenu> submenu = {};
+    uint32_t position = 0;  ///< counted from 1 among all but the lines
 
     bool can_be_chosen() const {
       return (kind == Kind::Item || kind == Kind::Submenu) && !item.disabled;
@@ -110,17 +111,17 @@ class PopupMenu : public framework::View {
   SharedString keys_of(const framework::AnyAction& action, const framework::Window& window) const;
 
   // Rows
-  bool has_icon_column() const;
   framework::Element render_entry(size_t index, framework::Window& window);
   framework::Element with_submenu(framework::Container row,
                                   const framework::Entity<PopupMenu>& submenu);
-  /// Counted from 1 among all entries but the lines, with their number.
-  std::pair<uint32_t, uint32_t> position_of(size_t index) const;
 
   FillMenu fill_;
   foundation::Language language_ = foundation::language();
   std::vector<Entry> entries_;
   std::vector<Entry> replaced_;  ///< while it is filled anew
+  uint32_t positions_ = 0;
+  bool has_icon_column_ = false;
+  ui_base::global_state::OverlayToken acts_on_;
   std::optional<size_t> selected_;
   framework::FocusHandle focus_ = framework::FocusHandle::create();
   framework::FocusHandle context_;

@@ -65,12 +65,6 @@ Element PopupMenu::render(Window& window) {
       .child(ui_base::scrollbar::Scrollbar{.id = "scrollbar", .scroll = scroll_});
 }
 
-bool PopupMenu::has_icon_column() const {
-  return std::ranges::any_of(entries_, [this](const Entry& entry) {
-    return !entry.item.icon.empty() || (entry.item.checked && !check_at_end_);
-  });
-}
-
 Element PopupMenu::render_entry(size_t index, Window& window) {
   const Entry& entry = entries_[index];
   const MenuItem& item = entry.item;
@@ -88,7 +82,7 @@ Element PopupMenu::render_entry(size_t index, Window& window) {
                  .gap(10)
                  .radius(std::min(theme.radius, 8.0f) / (small_rows_ ? 2 : 1));
 
-  if (has_icon_column()) {
+  if (has_icon_column_) {
     auto slot = div().size(kIcon).no_shrink();
     if (!item.icon.empty())
       slot.child(svg(item.icon).size(kIcon).text_color(item.accent && !item.disabled
@@ -109,11 +103,10 @@ Element PopupMenu::render_entry(size_t index, Window& window) {
         .font_weight(500)
         .text_color(colors.muted_foreground);
 
-  auto [position, count] = position_of(index);
   row.role(Role::MenuItem)
       .label(item.label)
       .disabled(item.disabled)
-      .position_in_set(position, count);
+      .position_in_set(entry.position, positions_);
   if (item.checked) row.toggled(is_checked ? Toggled::On : Toggled::Off);
 
   // The end of the row: where it leads, what it is, its keys.
@@ -166,13 +159,6 @@ Element PopupMenu::with_submenu(Container row, const Entity<PopupMenu>& submenu)
       .placement = {.side = ui_base::is_right_to_left() ? OverlaySide::Left : OverlaySide::Right,
                     .margin = 4},
       .on_placed = [side = submenu_side_](const PlacedBounds& placed) { *side = placed.side; }});
-}
-
-std::pair<uint32_t, uint32_t> PopupMenu::position_of(size_t index) const {
-  auto counted = [](const Entry& entry) { return entry.kind != Entry::Kind::Separator; };
-  auto end = entries_.begin() + static_cast<ptrdiff_t>(index);
-  return {std::count_if(entries_.begin(), end, counted) + 1,
-          std::ranges::count_if(entries_, counted)};
 }
 
 SharedString PopupMenu::keys_of(const AnyAction& action, const Window& window) const {
