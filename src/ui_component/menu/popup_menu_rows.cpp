@@ -125,7 +125,7 @@ Element PopupMenu::render_entry(size_t index, Window& window) {
   bool is_selected = selected_ == index;
   if (is_selected) {
     row.background(theme.hover());
-    if (window.contains_focus(focus_)) row.describe([](AccessNode& it) { it.focused = true; });
+    if (focus_.is_focused(window)) row.describe([](AccessNode& it) { it.focused = true; });
   }
   row.on_move(listener([this, index](const MoveEvent& event, Window& it) {
        move_over(index, event.position, it);
