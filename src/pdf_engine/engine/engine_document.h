@@ -90,7 +90,6 @@ class EngineDocument {
   FPDF_FORMHANDLE form();
   /// The page is loaded anew at its next use.
   void forget_page(uint32_t engine_page);
-  void forget_all_pages() { cached_pages_.clear(); }
 
   /// Puts another rendition of the same document in place of the present one; pages keep their
   /// numbers.
@@ -105,7 +104,6 @@ class EngineDocument {
 
   LoadedPdf pdf;
   PageTable pages;
-  uint64_t page_table_generation = 0;  ///< counts the page tables
 
   std::deque<HistoryStep> undo, redo;  ///< newest last
   uint64_t edit_revision = 0;          ///< counts the changes ever made
@@ -116,7 +114,6 @@ class EngineDocument {
   /// For each engine page that stands in for another: the one it came from. Whatever refers to a
   /// page of the file finds it through here, however often it was copied.
   std::map<uint32_t, uint32_t> origin_of;
-  uint32_t pages_at_opening = 0;
   uint32_t origin(uint32_t engine_page) const;
 
   std::optional<std::filesystem::path> path;
