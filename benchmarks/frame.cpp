@@ -87,6 +87,13 @@ void plain_repaint(benchmark::State& state) {
   TestWindow window =
       desktop.show([](Window&) { return make_rows(); }, {static_cast<float>(width), height});
 
+  Scene scrolled;
+  scrolled.masks = scene.masks;
+  for (int i = 0; i < 10'000; ++i)
+    scrolled.items.push_back({Quad{.bounds = {{0, static_cast<float>(i)}, {9, 9}}}, 0, 1});
+  Scene further = scrolled;
+  for (SceneItem& item : further.items) std::get<Quad>(item.primitive).bounds.origin.y += 0.5f;
+
   std::vector<double> full, damage, compare, build;
   for (auto _ : state) {
     double reference = milliseconds([&] { plain.paint(plain_target); });
@@ -95,9 +102,8 @@ void plain_repaint(benchmark::State& state) {
                        renderer->render(scene, target, {&some, 1});
                      }) /
                      reference);
-    Scene next = scene;
-    compare.push_back(milliseconds([&] { DamageFinder().compare(scene, next, all.size, 1); }) /
-                      reference);
+    compare.push_back(
+        milliseconds([&] { DamageFinder().compare(scrolled, further, all.size, 1); }) / reference);
     build.push_back(milliseconds([&] { window.update([](Window& shown) { shown.refresh(); }); }) /
                     reference);
     state.SetIterationTime(reference / 1000);
@@ -109,7 +115,7 @@ void plain_repaint(benchmark::State& state) {
   figure("full repaint / plain_repaint", median(full), "", 0.35);
   figure("repaint of 400 x 30 / plain_repaint", median(damage), "", 0.015);
   figure("frame of 3000 elements / plain_repaint", median(build), "", 0.35);
-  figure("finding no damage / plain_repaint", median(compare), "", 0.02);
+  figure("damage of 10000 moved items / plain_repaint", median(compare), "", 0.05);
 }
 BENCHMARK(plain_repaint)->Unit(benchmark::kMillisecond)->UseManualTime()->MinWarmUpTime(0.2);
 

@@ -45,6 +45,10 @@ void plain_repaint(benchmark::State& state) {
           reference);
     state.SetIterationTime(reference / 1000);
   }
+  auto menus = std::ranges::find(shown, "menus", &Shown::page)->window;
+  auto frames = menus.frames();
+  menus.press_at(menus.bounds("pages-button").center());
+  figure("frames until a menu of 200 entries is there", double(menus.frames() - frames), "", 2);
   for (Shown& it : shown)
     figure(fmt::format("gallery page {} / plain_repaint", it.page), median(it.ratios), "", 0.35);
 }

@@ -7,9 +7,8 @@
 
 #include "pdf_engine/save/rewrite.h"
 
-/// 2,000 pages of plain text, about 6 MB.
-inline void write_text_document(const std::string& path) {
-  constexpr uint32_t pages = 2000;
+/// Pages of plain text, about 3 KB each.
+inline void write_text_document(const std::string& path, uint32_t pages = 2000) {
   pdf_editor::pdf::save::ObjectSink sink("1.7");
   std::string kids;
   for (uint32_t page = 0; page < pages; ++page) kids += fmt::format("{} 0 R ", 10 + 2 * page);

@@ -5,12 +5,10 @@
 #include <string>
 #include <string_view>
 
+#include "foundation/json_fwd.h"
 #include "foundation/result.h"
 
 namespace foundation {
-
-/// JSON whose objects keep the order in which their keys were written.
-using Json = nlohmann::ordered_json;
 
 struct JsonError {
   size_t offset = 0;  ///< in bytes
@@ -24,5 +22,3 @@ Result<Json, JsonError> parse_json(std::string_view text);
 std::string write_json(const Json& value, int indent = -1);
 
 }  // namespace foundation
-
-using foundation::Json;

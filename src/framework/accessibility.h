@@ -74,7 +74,7 @@ struct AccessNode {
   bool disabled = false;
   bool modal = false;
   bool focusable = false;
-  bool focused = false;
+  bool focused = false;  ///< an element may say so of itself: the current entry of a menu
   bool read_only = false;
   bool multiline = false;
   Bounds bounds;  ///< in the window

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "foundation/json.h"
+
 namespace framework {
 namespace {
 
@@ -28,6 +30,10 @@ const ActionType* find_action(std::string_view name) {
 
 const std::vector<ActionType>& registered_actions() {
   return types();
+}
+
+Result<AnyAction, std::string> build_action(std::string_view name) {
+  return build_action(name, nullptr);
 }
 
 Result<AnyAction, std::string> build_action(std::string_view name, const Json& data) {

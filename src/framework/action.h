@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/json.h"
+#include "foundation/json_fwd.h"
 #include "foundation/result.h"
 #include "framework/entity.h"
 
@@ -74,7 +74,8 @@ struct ActionType {
 void register_action(ActionType type);
 const ActionType* find_action(std::string_view name);
 const std::vector<ActionType>& registered_actions();  ///< in order of registration
-Result<AnyAction, std::string> build_action(std::string_view name, const Json& data = nullptr);
+Result<AnyAction, std::string> build_action(std::string_view name);
+Result<AnyAction, std::string> build_action(std::string_view name, const Json& data);
 
 template <class A>
 void register_action() {

@@ -200,6 +200,8 @@ class Interactive {
     };
     return self();
   }
+  /// The look of this element while it is dragged.
+  Self dragged(StyleBuilder style) { return on().drag_style = std::move(style), self(); }
   /// `f(const P&, Window&)`. Only the innermost element that takes P gets the drop. Files from
   /// outside come as `DraggedFiles`.
   template <class P, class F>

@@ -106,7 +106,8 @@ Canvas canvas(Prepaint prepaint, Paint paint) {
 }
 
 /// Paints `child` after and above everything normal; higher priorities lie on top. It keeps its
-/// place in the tree for keys, actions and focus.
+/// place in the tree for keys, actions and focus. Inside another deferred element priorities count
+/// only there.
 Element deferred(Element child, int priority = 0);
 
 /// Where a floating element stands, see `anchored`.

@@ -37,12 +37,15 @@ void set_image_decoder(ImageDecoder value) {
   decoder() = std::move(value);
 }
 
+bool is_svg(std::string_view file) {
+  std::string_view head = file.substr(0, 4096);
+  size_t first = head.find_first_not_of("\xef\xbb\xbf \t\r\n");
+  return first != head.npos && head[first] == '<' && head.find("<svg") != head.npos;
+}
+
 Result<ImagePtr, std::string> decode_image(std::span<const uint8_t> file) {
   std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
-  std::string_view head = text.substr(0, 4096);
-  size_t first = head.find_first_not_of("\xef\xbb\xbf \t\r\n");
-  if (first != head.npos && head[first] == '<' && head.find("<svg") != head.npos)
-    return render_svg(text);
+  if (is_svg(text)) return render_svg(text);
   if (!decoder()) return Err(std::string("no picture decoder is installed"));
   return decoder()(file);
 }

@@ -46,6 +46,8 @@ void set_image_decoder(ImageDecoder decoder);
 /// An error too if no decoder is installed. SVG files are drawn at their natural size.
 Result<ImagePtr, std::string> decode_image(std::span<const uint8_t> file);
 
+/// Whether a file begins as an SVG picture does.
+bool is_svg(std::string_view file);
 /// Rasterises a full-colour SVG at an exact size in pixels.
 Result<ImagePtr, std::string> render_svg(std::string_view svg, int width, int height);
 /// The same at its natural size.

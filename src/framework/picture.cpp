@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <cmath>
 #include <fstream>
 
 #include "foundation/log.h"
@@ -11,35 +13,88 @@ namespace framework {
 
 namespace {
 
+/// Measured in device pixels.
+struct PixelSize {
+  int width = 0, height = 0;
+  bool operator==(const PixelSize&) const = default;
+};
+
 /// A picture file or asset that is being read, or was. Everybody who shows it shares it.
 class LoadedPicture : public Model {
  public:
   LoadedPicture(std::filesystem::path file, SharedString asset)
-      : loading_(spawn(load(std::move(file), std::move(asset)))) {}
+      : work_(spawn(load(std::move(file), std::move(asset)))) {}
+  /// In its natural size; none until it is read.
   const ImagePtr& image() const { return image_; }
 
+  /// The sharpest there is for this size. Drawings are rendered anew for it in the background.
+  ImagePtr image_for(PixelSize size) const {
+    auto found = std::ranges::find(renderings_, size, [](auto& it) { return pixel_size(*it); });
+    return found == renderings_.end() ? image_ : *found;
+  }
+  bool should_render(PixelSize size) const {
+    return !svg_.empty() && !rendering_ && size.width > 0 && size.height > 0 &&
+           size.width <= kLargest && size.height <= kLargest &&
+           pixel_size(*image_for(size)) != size && size != refused_;
+  }
+  void render(PixelSize size) {
+    rendering_ = true;
+    work_ = spawn(render_anew(size));
+  }
+
  private:
+  static constexpr int kLargest = 4096;
+  static PixelSize pixel_size(const Image& image) { return {image.width(), image.height()}; }
+
+  struct File {
+    Result<ImagePtr, std::string> image;
+    std::string svg;  ///< empty for other pictures
+  };
+  static File read(const std::filesystem::path& file, const SharedString& asset) {
+    std::string bytes;
+    if (asset.empty()) {
+      std::ifstream stream(file, std::ios::binary);
+      bytes.assign(std::istreambuf_iterator<char>(stream), {});
+    } else {
+      bytes = load_asset(asset).value_or("");
+    }
+    auto image = decode_image({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+    if (!is_svg(bytes)) bytes.clear();
+    return {std::move(image), std::move(bytes)};
+  }
+
   Task<void> load(std::filesystem::path file, SharedString asset) {
-    std::string name = asset.empty() ? file.string() : asset.str();
-    Result<ImagePtr, std::string> image = co_await app().background([file, asset] {
-      if (asset.empty()) {
-        std::ifstream stream(file, std::ios::binary);
-        std::vector<uint8_t> bytes{std::istreambuf_iterator<char>(stream), {}};
-        return decode_image(bytes);
-      }
-      std::string_view bytes = load_asset(asset).value_or("");
-      return decode_image({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
-    });
-    if (image) {
-      image_ = *image;
+    File loaded = co_await app().background([file, asset] { return read(file, asset); });
+    if (loaded.image) {
+      image_ = *loaded.image;
+      svg_ = std::move(loaded.svg);
       notify();
     } else {
-      log_warn("framework::picture", "{} cannot be shown: {}", name, image.error());
+      log_warn("framework::picture", "{} cannot be shown: {}",
+               asset.empty() ? file.string() : asset.str(), loaded.image.error());
+    }
+  }
+
+  Task<void> render_anew(PixelSize size) {
+    auto image = co_await app().background(
+        [svg = svg_, size] { return render_svg(svg, size.width, size.height); });
+    rendering_ = false;
+    if (image && pixel_size(**image) == size) {
+      // A picture is seldom shown in more than a few sizes at a time.
+      if (renderings_.size() == 4) renderings_.erase(renderings_.begin());
+      renderings_.push_back(*image);
+      notify();
+    } else {
+      refused_ = size;
     }
   }
 
   ImagePtr image_;
-  Task<void> loading_;
+  std::string svg_;
+  std::vector<ImagePtr> renderings_;
+  bool rendering_ = false;
+  PixelSize refused_;
+  Task<void> work_;
 };
 
 /// Pictures in use, by where they come from.
@@ -72,7 +127,7 @@ struct Picture::Node : ElementNode {
     if (!image && (!file.empty() || !asset.empty())) {
       // Kept by the element, so that it lasts from frame to frame.
       std::string source = asset.empty() ? file.string() : asset.str();
-      auto loaded = window.with_state<Entity<LoadedPicture>>(
+      loaded = window.with_state<Entity<LoadedPicture>>(
           ElementId("picture:" + source), [&](Entity<LoadedPicture>& kept) {
             if (!kept)
               kept = update_global<PicturesInUse>(
@@ -93,13 +148,21 @@ struct Picture::Node : ElementNode {
           return natural;
         });
   }
-  void prepaint(const Bounds&, Window&) override {}
+  void prepaint(const Bounds& bounds, Window& window) override {
+    if (!image) return;
+    mask = inner_mask(style, bounds);
+    place = fitted(fit, image->size(), mask.bounds);
+    if (!loaded) return;
+    float scale = window.scale_factor();
+    PixelSize pixels{static_cast<int>(std::lround(place.size.width * scale)),
+                     static_cast<int>(std::lround(place.size.height * scale))};
+    if (loaded->should_render(pixels)) loaded.update([&](LoadedPicture& it) { it.render(pixels); });
+    image = loaded->image_for(pixels);
+  }
   void paint(const Bounds& bounds, Window& window) override {
     if (style.hidden || style.display == Display::None) return;
     paint_box(style, bounds, window, [&] {
       if (!image) return;
-      ContentMask mask = inner_mask(style, bounds);
-      Bounds place = fitted(fit, image->size(), mask.bounds);
       bool overflows = place.intersect(mask.bounds) != place;
       bool inside = place != mask.bounds;
       auto paint = [&] {
@@ -114,6 +177,9 @@ struct Picture::Node : ElementNode {
 
   Style style;
   ImagePtr image;
+  Entity<LoadedPicture> loaded;  ///< empty for a ready image
+  ContentMask mask;
+  Bounds place;
   std::filesystem::path file;
   SharedString asset;
   Fit fit = Fit::Contain;

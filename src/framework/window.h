@@ -126,6 +126,9 @@ class Window {
   /// The same from another place; nothing happens if it was not in the last frame.
   virtual void dispatch_from(const FocusHandle& handle, const AnyAction& action) = 0;
   virtual bool is_action_available(const AnyAction& action) const = 0;
+  /// Whether somebody would hear it from another place, by the last frame.
+  virtual bool is_action_available_from(const FocusHandle& handle,
+                                        const AnyAction& action) const = 0;
   /// In an action handler: lets the next outer handler have it too.
   virtual void propagate() = 0;
   virtual const KeyBinding* binding_for(const AnyAction& action) const = 0;

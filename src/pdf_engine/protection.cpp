@@ -166,6 +166,9 @@ Result<std::unique_ptr<ObjectEncryptor>, pdf::ReadError> existing_protection(
   if (!reader.security().is_encrypted())
     return Err(pdf::ReadError{.kind = pdf::ReadError::Kind::Password,
                               .problem = "the document is password protected"});
+  // A damaged file may have lost it since it was opened. Without it nobody could read the new one.
+  if (!reader.resolve(reader.trailer(), "Encrypt").dictionary())
+    return Err(pdf::ReadError{.problem = "the protection cannot be read"});
   const auto text_of_entry = [&](std::string_view key) -> std::optional<std::string> {
     const pdf::DictEntry* entry = reader.trailer().find(key);
     if (!entry) return std::nullopt;

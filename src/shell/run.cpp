@@ -42,7 +42,8 @@ void quit_with_main_window() {
 void tell_about_unsaved_settings() {
   on_state_file_failure([executor = framework::app().executor()](auto&, const std::string& reason) {
     executor->post([reason] {
-      ui::Notice::show({.text = tr("settings.not_saved", {{"reason", reason}})});
+      ui::Notice::show({.text = tr("settings.not_saved", {{"reason", reason}}),
+                        .tone = ui::Notice::Tone::Failure});
     });
   });
 }

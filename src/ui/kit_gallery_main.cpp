@@ -58,7 +58,9 @@ void write_picture(const Options& options) {
   ui_kit::open_window({.title = "Kit gallery", .size = options.size}, [&](auto& window) {
     return options.page ? options.page->make(window) : make_gallery(pages().front(), 1);
   });
-  desktop.window().set_scale(options.scale).save_picture(options.picture);
+  desktop.window().set_scale(options.scale);
+  desktop.advance(std::chrono::seconds(1));  // what comes in with the page has arrived
+  desktop.window().save_picture(options.picture);
 }
 
 }  // namespace

@@ -26,7 +26,7 @@ Task<void> expire(uint64_t id) {
 
 void Notice::show(Notice notice) {
   framework::update_global<NoticeSlot>([&](NoticeSlot& slot) {
-    ++slot.counter;
+    notice.number = ++slot.counter;
     slot.notice = std::move(notice);
     app().refresh_windows();
     if (slot.notice->kind == Kind::Ordinary) app().spawn(expire(slot.counter)).detach();

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "foundation/time.h"
+#include "framework/focus.h"
 #include "framework/global.h"
 
 namespace ui_base::global_state {
@@ -16,6 +17,7 @@ struct MenuItem {
   framework::AnyAction action;
   std::vector<MenuItem> items;
   bool checked = false;
+  SharedString icon = {};  ///< an asset: "icons/save.svg"
 };
 struct Menu {
   SharedString name;
@@ -45,6 +47,9 @@ class GlobalState {
   /// Registers an overlay that keeps inputs from opening their context menus.
   OverlayToken register_overlay_guard();
   bool is_input_menu_blocked() const;
+
+  /// What an open menu acts on. It has lost the focus to the menu, but should not look like that.
+  framework::WeakFocusHandle menu_context;
 
   /// A view took the current press for itself; cleared when the next press begins.
   bool pointer_press_taken = false;

@@ -3,11 +3,24 @@
 #include <algorithm>
 
 #include "ui_base/actions.h"
+#include "ui_base/global_state.h"
 
 namespace ui_base::root {
 
 using framework::Element;
 using framework::Window;
+
+namespace {
+
+/// Every press belongs to nobody until a view takes it.
+void begin_press(const framework::PressEvent& event) {
+  global_state::GlobalState::update([&](global_state::GlobalState& state) {
+    state.pointer_press_taken = false;
+    if (event.is_touch) state.last_touch_start = app().now();
+  });
+}
+
+}  // namespace
 
 void PluginRegistry::add(framework::TypeId type, Factory make) {
   auto entry = std::ranges::find(entries_, type, &Entry::type);
@@ -31,6 +44,7 @@ Element Root::render(Window& window) {
                     .fill()
                     .relative()
                     .key_context("Root")
+                    .capture_press(begin_press)
                     .on_action<::root::Tab>([](const ::root::Tab&, Window& it) { it.focus_next(); })
                     .on_action<::root::TabPrev>(
                         [](const ::root::TabPrev&, Window& it) { it.focus_previous(); })

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "framework/elements.h"
 #include "ui_base/motion/transition.h"
 #include "ui_base/text_selection.h"
 #include "ui_component/theme/theme.h"
@@ -213,7 +214,8 @@ Element WindowState::render(Window&) {
   auto above = framework::div().absolute().inset(0);
   above.child(WindowStateLayers{handle(this)});
   for (const Overlay& overlay : overlays_) above.child(Element(overlay.view));
-  return above;
+  // Above what floats in the content.
+  return framework::deferred(above, 1000);
 }
 
 }  // namespace ui_component::root

@@ -75,13 +75,12 @@ class WindowState : public ui_base::root::WindowPlugin {
   /// for. Those with a higher V::kOverlayRank lie on top.
   template <class V>
   static framework::Entity<V> overlay(framework::Window& window) {
-    return of(window).update([&](WindowState& state) {
-      for (const Overlay& overlay : state.overlays_)
-        if (auto found = overlay.view.template as<V>()) return found;
-      auto view = framework::make_entity<V>(window);
-      state.add_overlay({V::kOverlayRank, view});
-      return view;
-    });
+    auto state = of(window);
+    for (const Overlay& overlay : state->overlays_)
+      if (auto found = overlay.view.template as<V>()) return found;
+    auto view = framework::make_entity<V>(window);
+    state.update([&](WindowState& it) { it.add_overlay({V::kOverlayRank, view}); });
+    return view;
   }
 
   /// Each text input tells this in every render: it has the focus, or not.

@@ -234,5 +234,31 @@ TEST(Tooltip, ComesWhenThePointerRests) {
   EXPECT_FALSE(window.has("tip")) << "none after a press";
 }
 
+TEST(Tooltip, OfNeighboursTakesThePlaceAtOnce) {
+  TestApp desktop;
+  bool has_second = true;
+  auto window = desktop.show([&](Window&) {
+    auto button = [](SharedString name) {
+      return div().id(name).size(40).tooltip(
+          [name](Window&) -> Element { return div().id(name.str() + "-tip").size(80, 20); });
+    };
+    return row().fill().justify(Justify::Center).child(button("first")).child_if(has_second, [&] {
+      return button("second");
+    });
+  });
+  window.hover("first");
+  desktop.advance(700ms);
+  Bounds first = window.bounds("first-tip"), owner = window.bounds("first");
+  EXPECT_EQ(first.center().x, owner.center().x);
+  EXPECT_LT(first.bottom(), owner.top());
+  window.hover("second");
+  EXPECT_TRUE(window.has("second-tip") && !window.has("first-tip"));
+  desktop.advance(300ms);
+  EXPECT_EQ(window.bounds("second-tip").center().x, window.bounds("second").center().x);
+  has_second = false;
+  window.update([](Window& it) { it.refresh(); });
+  EXPECT_FALSE(window.has("second-tip"));
+}
+
 }  // namespace
 }  // namespace framework

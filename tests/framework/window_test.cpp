@@ -213,6 +213,7 @@ TEST(Prompt, WaitsForTheOneBefore) {
   EXPECT_EQ(desktop.open_prompts()[0].message, "Second?");
   window.close();
   EXPECT_THAT(answers, ElementsAre(std::optional<size_t>(1), std::nullopt, std::nullopt));
+  EXPECT_TRUE(desktop.open_prompts().empty());
 }
 
 TEST(Frameless, ActsAsATitleBarWhereNobodyTakesThePress) {

@@ -100,12 +100,17 @@ TEST_F(WindowStateTest, WithoutMotionADialogIsGoneAtOnce) {
   EXPECT_FALSE(window().has("save"));
 }
 
-TEST(WindowStateDeathTest, IsMissingInForeignWindows) {
-  TestApp desktop;
-  auto window = desktop.open([](Window&) { return make_entity<Content>(); });
-  window.update([](Window& it) { EXPECT_FALSE(WindowState::find(it)); });
-  EXPECT_DEATH(window.update([](Window& it) { WindowState::of(it); }),
-               "component window state is missing");
+struct Note : View {
+  static constexpr int kOverlayRank = 1;
+  explicit Note(Window&) {}
+  Element render(Window&) override { return div().id("note").child("Saved"); }
+};
+
+TEST_F(WindowStateTest, AWindowHasEachOverlayOnce) {
+  window().update([](Window& it) {
+    EXPECT_EQ(WindowState::overlay<Note>(it), WindowState::overlay<Note>(it));
+  });
+  EXPECT_EQ(window().text("note"), "Saved");
 }
 
 }  // namespace

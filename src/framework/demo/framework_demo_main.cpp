@@ -255,25 +255,36 @@ class Demo final : public View {
   }
 
   Element rows() {
-    auto list = column().id("rows").flex().scroll_y().radius(8).background(white()).border(1);
-    list.border_color(black(0.1)).role(Role::List);
-    for (uint64_t i = 0; i < 300; ++i)
-      list.child(row()
-                     .id({"row", i})
-                     .no_shrink()
-                     .height(32)
-                     .padding_x(12)
-                     .gap(8)
-                     .background(chosen_ == i ? rgb(0xdbe6ff) : transparent())
-                     .hover(style().background(rgb(0xf0f4ff)))
-                     .role(Role::ListItem)
-                     .child(svg("icons/file-text.svg").size(16))
-                     .child(fmt::format("Row {}", i + 1))
-                     .on_click(listener([this, i] {
-                       chosen_ = i;
-                       notify();
-                     })));
-    return list;
+    constexpr size_t count = 10'000;
+    auto build = [this](size_t start, size_t end, Window&) {
+      std::vector<Element> rows;
+      for (size_t i = start; i < end; ++i) rows.push_back(list_row(i));
+      return rows;
+    };
+    return uniform_list("rows", count, build)
+        .flex()
+        .radius(8)
+        .background(white())
+        .border(1)
+        .border_color(black(0.1))
+        .role(Role::List);
+  }
+
+  Element list_row(size_t i) {
+    return row()
+        .id({"row", i})
+        .height(32)
+        .padding_x(12)
+        .gap(8)
+        .background(chosen_ == i ? rgb(0xdbe6ff) : transparent())
+        .hover(style().background(rgb(0xf0f4ff)))
+        .role(Role::ListItem)
+        .child(svg("icons/file-text.svg").size(16))
+        .child(fmt::format("Row {}", i + 1))
+        .on_click(listener([this, i] {
+          chosen_ = i;
+          notify();
+        }));
   }
 
   void count() {
@@ -319,7 +330,7 @@ class Demo final : public View {
   bool moving_ = false;
   SharedString answer_ = "Nothing asked yet";
   std::string dropped_ = "Drop files here";
-  std::optional<uint64_t> chosen_;
+  std::optional<size_t> chosen_;
   std::vector<std::vector<int>> cards_ = {{1, 2}, {3}};
   Entity<demo::Field> field_ = make_entity<demo::Field>();
   Entity<demo::Field> other_field_ = make_entity<demo::Field>();

@@ -59,6 +59,7 @@ class Comparison {
     // What both have in the same order looks the same outside the marks of everything else. After
     // a difference the lists meet again within a few items, mostly.
     constexpr size_t look_ahead = 64;
+    size_t patience = 20'000;  // comparisons in vain: when everything moved, looking is a waste
     size_t i = 0, j = 0;
     while (i < old.size() && j < now.size()) {
       if (same(old[i], now[j])) {
@@ -66,7 +67,8 @@ class Comparison {
         continue;
       }
       size_t removed = 0, added = 0;
-      for (size_t ahead = 1; ahead <= look_ahead && !removed && !added; ++ahead) {
+      for (size_t ahead = 1; ahead <= look_ahead && patience > 0 && !removed && !added; ++ahead) {
+        --patience;
         if (i + ahead < old.size() && same(old[i + ahead], now[j]))
           removed = ahead;
         else if (j + ahead < now.size() && same(old[i], now[j + ahead]))

@@ -48,13 +48,17 @@ class RasterRenderer : public Renderer {
     }
     // Qt splits large fills over its pool by itself, unless they come from the pool: so all bands
     // are painted there, and this thread waits.
-    QThreadPool& pool = *QThreadPool::globalInstance();
+    QThreadPool* pool = QThreadPool::globalInstance();
+    if (!pool) {  // Qt's application has ended already
+      for (const PixelRect& band : bands_) paint(surface, band);
+      return;
+    }
     int workers =
-        std::min<int>(std::max(1, pool.maxThreadCount()), static_cast<int>(bands_.size()));
+        std::min<int>(std::max(1, pool->maxThreadCount()), static_cast<int>(bands_.size()));
     std::atomic<size_t> next = 0;
     QSemaphore done;
     for (int i = 0; i < workers; ++i)
-      pool.start([&] {
+      pool->start([&] {
         for (size_t band = next++; band < bands_.size(); band = next++)
           paint(surface, bands_[band]);
         done.release();

@@ -124,14 +124,12 @@ void MemoryWindow::present(std::span<const Bounds> changed) {
 // --- Dialogs -------------------------------------------------------------------------------------
 
 Task<std::optional<size_t>> MemoryWindow::prompt(PromptOptions options) {
-  if (!platform_.prompt_answers.has_prepared())
-    platform_.open_prompts.push_back(std::move(options));
-  return platform_.prompt_answers.next();
+  return platform_.prompts.ask(std::move(options));
 }
 
 Task<std::optional<std::vector<std::filesystem::path>>> MemoryWindow::open_dialog(
-    OpenDialogOptions) {
-  return platform_.path_answers.next();
+    OpenDialogOptions options) {
+  return platform_.path_dialogs.ask(std::move(options.title));
 }
 
 static Task<std::optional<std::filesystem::path>> first_of(
@@ -140,8 +138,8 @@ static Task<std::optional<std::filesystem::path>> first_of(
   co_return paths && !paths->empty() ? std::optional(paths->front()) : std::nullopt;
 }
 
-Task<std::optional<std::filesystem::path>> MemoryWindow::save_dialog(SaveDialogOptions) {
-  return first_of(platform_.path_answers.next());
+Task<std::optional<std::filesystem::path>> MemoryWindow::save_dialog(SaveDialogOptions options) {
+  return first_of(platform_.path_dialogs.ask(std::move(options.title)));
 }
 
 // --- The desktop ---------------------------------------------------------------------------------
@@ -177,11 +175,6 @@ bool MemoryPlatform::open_address(const std::string& address) {
 void MemoryPlatform::notify(const std::string& tag, const std::string&, const std::string&,
                             std::function<void()> on_press) {
   notifications[tag] = std::move(on_press);
-}
-
-void MemoryPlatform::answer_prompt(std::optional<size_t> button) {
-  if (!open_prompts.empty()) open_prompts.pop_front();
-  prompt_answers.give(button);
 }
 
 void MemoryPlatform::set_appearance(Appearance appearance) {

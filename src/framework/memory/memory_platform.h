@@ -41,20 +41,27 @@ class MemoryExecutor final : public foundation::Executor {
 };
 
 /// Answers of dialogs, prepared before one asks or given while it is open.
-template <class T>
+template <class T, class Options>
 class DialogAnswers {
  public:
   void give(std::optional<T> answer) {
+    drop_closed();
     if (waiting_.empty()) return prepared_.push_back(std::move(answer));
-    auto reply = std::move(waiting_.front());
+    auto dialog = std::move(waiting_.front());
     waiting_.pop_front();
-    std::move(reply).send(std::move(answer));
+    std::move(dialog.reply).send(std::move(answer));
   }
-  bool has_prepared() const { return !prepared_.empty(); }
-  Task<std::optional<T>> next() {
+  /// The first one gets the next answer.
+  std::vector<Options> open() {
+    drop_closed();
+    std::vector<Options> all;
+    for (auto& dialog : waiting_) all.push_back(dialog.options);
+    return all;
+  }
+  Task<std::optional<T>> ask(Options options) {
     auto [reply, answer] = oneshot<std::optional<T>>();
     if (prepared_.empty()) {
-      waiting_.push_back(std::move(reply));
+      waiting_.push_back({std::move(options), std::move(reply)});
     } else {
       std::move(reply).send(std::move(prepared_.front()));
       prepared_.pop_front();
@@ -63,12 +70,20 @@ class DialogAnswers {
   }
 
  private:
+  struct Dialog {
+    Options options;
+    OneshotSender<std::optional<T>> reply;
+  };
   static Task<std::optional<T>> wait(Receiver<std::optional<T>> answer) {
     auto result = co_await answer.receive();
     co_return result ? std::move(*result) : std::nullopt;
   }
+  /// Those whose window has closed, or that nobody waits for any more.
+  void drop_closed() {
+    std::erase_if(waiting_, [](auto& dialog) { return dialog.reply.is_closed(); });
+  }
   std::deque<std::optional<T>> prepared_;
-  std::deque<OneshotSender<std::optional<T>>> waiting_;
+  std::deque<Dialog> waiting_;
 };
 
 class MemoryPlatform;
@@ -156,15 +171,13 @@ class MemoryPlatform final : public Platform {
               std::function<void()> on_press) override;
   void dismiss_notification(const std::string& tag) override { notifications.erase(tag); }
 
-  void answer_prompt(std::optional<size_t> button);
   void set_appearance(Appearance appearance);
   void set_reduced_motion(bool reduced);
 
   MemoryExecutor& clock() { return *memory_executor_; }
 
-  std::deque<PromptOptions> open_prompts;  ///< the first one gets the next answer
-  DialogAnswers<size_t> prompt_answers;
-  DialogAnswers<std::vector<std::filesystem::path>> path_answers;
+  DialogAnswers<size_t, PromptOptions> prompts;
+  DialogAnswers<std::vector<std::filesystem::path>, std::string> path_dialogs;  ///< by title
 
   std::optional<ClipboardItem> clipboard;
   std::vector<std::string> opened_addresses;

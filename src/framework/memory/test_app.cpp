@@ -114,18 +114,17 @@ void TestApp::set_reduced_motion(bool reduced) {
 }
 
 void TestApp::answer_prompt(std::optional<size_t> button) {
-  state_->platform->answer_prompt(button);
+  state_->platform->prompts.give(button);
   settle();
 }
 
 void TestApp::answer_paths(std::optional<std::vector<std::filesystem::path>> paths) {
-  state_->platform->path_answers.give(std::move(paths));
+  state_->platform->path_dialogs.give(std::move(paths));
   settle();
 }
 
 std::vector<PromptOptions> TestApp::open_prompts() const {
-  auto& open = state_->platform->open_prompts;
-  return {open.begin(), open.end()};
+  return state_->platform->prompts.open();
 }
 
 std::vector<std::string> TestApp::opened_addresses() const {

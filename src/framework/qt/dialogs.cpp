@@ -55,7 +55,8 @@ QDialog* make_prompt(const PromptOptions& options, std::function<void(size_t)> a
   for (size_t i = 0; i < options.buttons.size(); ++i) {
     const auto& wanted = options.buttons[i];
     auto role = wanted.kind == Kind::Cancel ? QMessageBox::RejectRole : QMessageBox::AcceptRole;
-    QPushButton* button = box->addButton(text(wanted.label), role);
+    QString label = text(wanted.label).replace('&', "&&");  // a single one marks a letter
+    QPushButton* button = box->addButton(label, role);
     if (wanted.kind == Kind::Default) box->setDefaultButton(button);
     if (wanted.kind == Kind::Cancel) box->setEscapeButton(button);
     QObject::connect(button, &QAbstractButton::clicked, box, [answer, i] { answer(i); });

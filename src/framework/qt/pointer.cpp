@@ -2,6 +2,7 @@
 
 #include <QGuiApplication>
 #include <QStyleHints>
+#include <QWindow>
 
 #include "framework/platform.h"
 #include "framework/qt/keyboard.h"
@@ -141,8 +142,11 @@ void Pointer::pinch(const QNativeGestureEvent& event) {
 
 // A finger that goes away quickly taps, one that moves pans, one that rests holds. A pan that
 // nobody claims scrolls what lies beneath; two fingers pinch.
-void Pointer::touch(const QTouchEvent& event, QObject& timer_owner) {
+void Pointer::touch(const QTouchEvent& event, QWindow& window) {
   const auto& points = event.points();
+  auto place = [&](const QEventPoint& finger) {
+    return point_of(window.mapFromGlobal(finger.globalPosition()));
+  };
   if (event.type() == QEvent::TouchCancel || points.isEmpty()) {
     hold_timer_.stop();
     if (std::exchange(finger_, Finger::None) > Finger::Resting)
@@ -150,9 +154,9 @@ void Pointer::touch(const QTouchEvent& event, QObject& timer_owner) {
     return;
   }
 
-  Point position = point_of(points[0].position());
+  Point position = place(points[0]);
   if (points.size() >= 2) {
-    Point other = point_of(points[1].position());
+    Point other = place(points[1]);
     float spread = std::max((other - position).length(), 1.f);
     Point middle = (position + other) * 0.5f;
     hold_timer_.stop();
@@ -183,7 +187,7 @@ void Pointer::touch(const QTouchEvent& event, QObject& timer_owner) {
       if (event.type() != QEvent::TouchBegin) return;
       finger_ = Finger::Resting;
       finger_start_ = finger_at_ = position;
-      hold_timer_.start(static_cast<int>(hold_time / 1ms), &timer_owner);
+      hold_timer_.start(static_cast<int>(hold_time / 1ms), &window);
       return;
     case Finger::Resting:
       if (is_up) {

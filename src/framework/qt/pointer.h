@@ -8,6 +8,8 @@
 
 #include "framework/input.h"
 
+class QWindow;
+
 namespace framework {
 class PlatformWindowClient;
 }
@@ -26,7 +28,7 @@ class Pointer {
   void left();
   void wheel(const QWheelEvent& event);
   void pinch(const QNativeGestureEvent& event);
-  void touch(const QTouchEvent& event, QObject& timer_owner);
+  void touch(const QTouchEvent& event, QWindow& window);
   /// The finger has rested long enough to be a hold.
   bool timer(int id);
   /// The window manager took the pointer over: no release will arrive.

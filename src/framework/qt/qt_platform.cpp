@@ -14,6 +14,7 @@
 #include <mutex>
 
 #include "foundation/log.h"
+#include "framework/image.h"
 #include "framework/qt/placement.h"
 #include "framework/qt/qt_window.h"
 #include "framework/qt/recent_documents.h"
@@ -40,6 +41,23 @@ Result<std::unique_ptr<Platform>, std::string> make_desktop_platform(const AppOp
 }  // namespace framework
 
 namespace framework::qt {
+namespace {
+
+/// The installed icon, else the one that the program carries.
+QIcon program_icon(const QString& name) {
+  QIcon icon = QIcon::fromTheme(name);
+  auto drawing = load_asset("icons/" + name.toStdString() + ".svg");
+  if (!icon.isNull() || !drawing) return icon;
+  for (int size : {16, 24, 32, 48, 64, 128}) {
+    auto image = render_svg(*drawing, size, size);
+    if (!image) continue;
+    QImage pixels((*image)->pixels().data(), size, size, 4 * size, QImage::Format_ARGB32);
+    icon.addPixmap(QPixmap::fromImage(pixels.copy()));
+  }
+  return icon;
+}
+
+}  // namespace
 
 QtPlatform::Arguments QtPlatform::arguments_for(const AppOptions& options) {
   // The program's own arguments are not Qt's business. The name lets a desktop find our icon.
@@ -63,7 +81,7 @@ QtPlatform::QtPlatform(const AppOptions& options)
   std::setlocale(LC_NUMERIC, "C");
   application_.setApplicationName(QString::fromStdString(options.name));
   application_.setDesktopFileName(QString::fromStdString(options.application_id));
-  application_.setWindowIcon(QIcon::fromTheme(application_.desktopFileName()));
+  application_.setWindowIcon(program_icon(application_.desktopFileName()));
   application_.setQuitOnLastWindowClosed(false);
   AccessBridge::install();
 }

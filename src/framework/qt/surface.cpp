@@ -9,44 +9,15 @@
 #include <QUrl>
 
 #include "framework/qt/keyboard.h"
+#include "framework/qt/no_client.h"
 #include "framework/qt/placement.h"
 #include "framework/qt/x11.h"
 
 namespace framework::qt {
 namespace {
 
-/// Stands in for the framework once it has let go of a window.
-class Nobody final : public PlatformWindowClient {
-  void frame() override {}
-  void resized(Size, float) override {}
-  void moved() override {}
-  void activated(bool) override {}
-  void state_changed() override {}
-  void appearance_changed() override {}
-  bool should_close() override { return true; }
-  void closed() override {}
-  bool press(const PressEvent&) override { return false; }
-  bool release(const ReleaseEvent&) override { return false; }
-  bool move(const MoveEvent&) override { return false; }
-  bool leave() override { return false; }
-  bool wheel(const WheelEvent&) override { return false; }
-  bool pinch(const PinchEvent&) override { return false; }
-  bool touch(const TouchEvent&) override { return false; }
-  bool key_down(const KeyDownEvent&) override { return false; }
-  bool key_up(const KeyUpEvent&) override { return false; }
-  bool modifiers(const ModifiersEvent&) override { return false; }
-  bool files_dragged(const DraggedFiles&, Point) override { return false; }
-  void files_left() override {}
-  bool files_dropped(const DraggedFiles&, Point) override { return false; }
-  TextInputHandler* text_input() override { return nullptr; }
-  void commit_text(std::string_view) override {}
-  AccessTree access_tree() override { return {}; }
-  void access_request(uint64_t, const AccessRequest&) override {}
-  void accessibility_changed() override {}
-};
-
 PlatformWindowClient& nobody() {
-  static Nobody client;
+  static NoClient client;
   return client;
 }
 
@@ -87,7 +58,8 @@ Qt::Edges edges_of(ResizeEdge edge) {
 
 }  // namespace
 
-Surface::Surface(const WindowOptions& options, PlatformWindowClient& client) : client_(&client) {
+Surface::Surface(const WindowOptions& options, PlatformWindowClient& client)
+    : client_(&nobody()) {  // it hears nothing before it has the window
   setSurfaceType(QSurface::RasterSurface);
   auto flags =
       Qt::Window | Qt::FramelessWindowHint | Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
@@ -95,6 +67,7 @@ Surface::Surface(const WindowOptions& options, PlatformWindowClient& client) : c
   if (options.resizable) flags |= Qt::WindowMaximizeButtonHint;
   setFlags(flags);
   setTitle(QString::fromStdString(options.title.str()));
+  if (!options.focused) setProperty("_q_showWithoutActivating", true);  // as Qt's own widgets do
 
   normal_ = place_window(options);
   setMinimumSize({qRound(options.minimum_size.width), qRound(options.minimum_size.height)});
@@ -107,7 +80,9 @@ Surface::Surface(const WindowOptions& options, PlatformWindowClient& client) : c
 
   connect(this, &QWindow::activeChanged, this, [this] { activation_changed(); });
   connect(this, &QWindow::windowStateChanged, this, [this] { client_->state_changed(); });
-  connect(this, &QWindow::screenChanged, this, [this] { scale_may_have_changed(); });
+  connect(this, &QWindow::screenChanged, this, [this] { watch_scale(); });
+  watch_scale();
+  client_ = &client;
 }
 
 Surface::~Surface() = default;
@@ -163,9 +138,17 @@ void Surface::moveEvent(QMoveEvent*) {
   client_->moved();
 }
 
+void Surface::watch_scale() {
+  disconnect(scale_watch_);
+  if (screen())
+    scale_watch_ = connect(screen(), &QScreen::logicalDotsPerInchChanged, this,
+                           [this] { scale_may_have_changed(); });
+  scale_may_have_changed();
+}
+
 void Surface::scale_may_have_changed() {
-  if (told_scale_ == scale()) return;
-  told_scale_ = scale();
+  float before = std::exchange(told_scale_, scale());
+  if (before == 0 || before == told_scale_) return;
   client_->resized(logical_size(), told_scale_);
   request_frame();
 }
@@ -176,6 +159,9 @@ void Surface::activation_changed() {
   handed_over_ = false;
   if (std::exchange(told_active_, isActive()) == isActive()) return;
   client_->activated(told_active_);
+  // Keys that went down or up elsewhere were not heard here.
+  client_->modifiers(
+      {told_active_ ? modifiers_of(QGuiApplication::queryKeyboardModifiers()) : Modifiers()});
   access_.tell_focus();
 }
 

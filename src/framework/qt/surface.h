@@ -55,6 +55,7 @@ class Surface final : public QWindow {
   void draw_frame();
   void flush(const QRegion& device_pixels);
   void remember_bounds();
+  void watch_scale();
   void scale_may_have_changed();
   void key(QKeyEvent& event);
   bool drag(QEvent& event);
@@ -71,6 +72,7 @@ class Surface final : public QWindow {
   QBackingStore store_{this};
   QImage pixels_;  ///< what the last frame left; the backing store need not keep it
   float told_scale_ = 0;
+  QMetaObject::Connection scale_watch_;
   bool frame_requested_ = false;
   QBasicTimer frame_timer_;
   Instant next_frame_;

@@ -64,7 +64,7 @@ AccessNode WindowImpl::access_node(const detail::AccessEntry& entry,
   if (access.name.empty() && is_named_by_text(access.role))
     access.name = SharedString(texts[entry.node]);
   access.focusable |= static_cast<bool>(node.on->focus);
-  access.focused = node.on->focus && node.on->focus == focused_;
+  access.focused |= node.on->focus && node.on->focus == focused_;
   auto offer = [&](AccessAction action) {
     if (std::ranges::find(access.actions, action) == access.actions.end())
       access.actions.push_back(action);

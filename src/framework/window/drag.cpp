@@ -7,6 +7,20 @@
 
 namespace framework {
 
+const detail::ReactingNode* WindowImpl::pressed_drag() const {
+  // The press may have changed what is shown: elements are found again by their id, and where
+  // several share one, by their place.
+  for (uint64_t key : press_->armed) {
+    const detail::ReactingNode* found = nullptr;
+    for (auto& node : shown_.nodes)
+      if (node.key == key && node.on && node.on->drag.type &&
+          (!found || node.bounds.contains(press_->position)))
+        found = &node;
+    if (found) return found;
+  }
+  return nullptr;
+}
+
 void WindowImpl::start_drag(const detail::ReactingNode& node) {
   press_->dragged = true;
   Point grabbed_at = press_->position - node.bounds.origin;

@@ -81,6 +81,9 @@ bool WindowImpl::shows(const detail::EntityCell& cell) const {
 
 void WindowImpl::frame() {
   frame_requested_ = false;
+  // Some window systems answer a call at once, for example when it changes the window's size. The
+  // update that made the call asks for another frame when it ends.
+  if (detail::Store::get().is_updating()) return;
   if (!removed_ && root_ && needs_frame()) draw();
 }
 
@@ -159,7 +162,7 @@ void WindowImpl::draw_elements() {
     add_overlay(drag_->view, [&](Size) { return pointer_ - drag_->grabbed_at; });
   add_tooltip();
   prepaint_deferred(above);
-  std::ranges::stable_sort(above, {}, &Deferred::priority);
+  std::ranges::sort(above, {}, &Deferred::order);
   for (size_t i = 0; i < above.size(); ++i)
     next_.layer_ranks[above[i].context.layer] = static_cast<uint32_t>(i + 1);
 
@@ -176,7 +179,12 @@ void WindowImpl::prepaint_deferred(std::vector<Deferred>& done) {
     auto batch = std::exchange(deferred_, {});
     std::ranges::stable_sort(batch, {}, &Deferred::priority);
     for (auto& deferred : batch) {
+      // What floats inside something that floats lies directly above that.
+      auto around = std::ranges::find(done, deferred.context.layer,
+                                      [](auto& it) { return it.context.layer; });
+      if (around != done.end()) deferred.order = around->order;
       deferred.context.layer = static_cast<uint32_t>(next_.layer_ranks.size());
+      deferred.order.emplace_back(deferred.priority, deferred.context.layer);
       next_.layer_ranks.push_back(0);
       in_context_of(deferred, [&] { deferred.element.prepaint(*this); });
       done.push_back(std::move(deferred));

@@ -57,7 +57,17 @@ void WindowImpl::dispatch_from(const FocusHandle& handle, const AnyAction& actio
 }
 
 bool WindowImpl::is_action_available(const AnyAction& action) const {
-  for (uint32_t node : shown_.path_to(focus_node()))
+  return is_heard_from(focus_node(), action);
+}
+
+bool WindowImpl::is_action_available_from(const FocusHandle& handle,
+                                          const AnyAction& action) const {
+  uint32_t node = shown_.find(handle);
+  return is_heard_from(node == detail::kNone ? 0 : node, action);
+}
+
+bool WindowImpl::is_heard_from(uint32_t from, const AnyAction& action) const {
+  for (uint32_t node : shown_.path_to(from))
     if (auto& on = shown_.nodes[node].on)
       for (auto& entry : on->actions)
         if (entry.type == action.type()) return true;

@@ -188,12 +188,7 @@ bool WindowImpl::move(const MoveEvent& event) {
       start_move();
       return true;
     }
-    for (uint64_t key : press_->armed) {
-      auto* node = shown_.find(key);
-      if (!node || !node->on || !node->on->drag.type) continue;
-      start_drag(*node);
-      break;
-    }
+    if (auto* node = pressed_drag()) start_drag(*node);
   }
   if (drag_) tell_drag_move(event);
   bool stopped = send(

@@ -157,6 +157,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   void dispatch(const AnyAction& action) override;
   void dispatch_from(const FocusHandle& handle, const AnyAction& action) override;
   bool is_action_available(const AnyAction& action) const override;
+  bool is_action_available_from(const FocusHandle& handle, const AnyAction& action) const override;
   void propagate() override { app_.propagate(); }
   const KeyBinding* binding_for(const AnyAction& action) const override;
   const KeyBinding* binding_from(const FocusHandle& handle, const AnyAction& action) const override;
@@ -236,6 +237,8 @@ class WindowImpl final : public Window, public PlatformWindowClient {
     Point offset;
     std::vector<Group> groups;
     int priority;
+    /// Priorities with layers, from the outermost deferred element around it to its own.
+    std::vector<std::pair<int, uint32_t>> order = {};
   };
   struct KeptState {
     std::any value;
@@ -296,6 +299,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   bool shows_press() const;  ///< an element looks different while it is pressed
 
   // drag.cpp
+  const detail::ReactingNode* pressed_drag() const;  ///< what a movement now would drag
   void start_drag(const detail::ReactingNode& node);
   void tell_drag_move(const MoveEvent& event);
   bool drop();
@@ -304,6 +308,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
 
   // tooltip.cpp
   void update_tooltip();
+  void show_tooltip(uint64_t owner);
   void hide_tooltip();
   void add_tooltip();
 
@@ -314,6 +319,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
 
   // keys.cpp
   bool run_action(const AnyAction& action, uint32_t from);
+  bool is_heard_from(uint32_t node, const AnyAction& action) const;
   bool run_key(const KeyDownEvent& event);
   /// Enter and Space on what has the focus.
   bool click_by_key(const detail::ReactingNode& node, const KeyDownEvent& event);
@@ -418,10 +424,12 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   std::optional<Drag> drag_;
 
   struct Tooltip {
-    uint64_t key = 0;
-    bool visible = false;
-    bool silenced = false;  ///< by a press, until the pointer leaves the element
-    Point position;
+    uint64_t owner = 0;  ///< the element with a tooltip that the pointer is over
+    uint64_t shown = 0;  ///< whose tooltip is there; it stays a moment after the pointer has left
+    Bounds anchor;       ///< what it stands beside
+    std::optional<Bounds> before;  ///< that of the tooltip whose place it took
+    Point pointer;                 ///< when it came
+    Instant since;
     uint64_t turn = 0;  ///< a timer of an older turn does nothing
   } tooltip_;
 

@@ -18,16 +18,19 @@ using ui_component::make_icon;
 namespace theme = ui_component::theme;
 
 Page basics_page();
+Page controls_page();
+Page dialogs_page();
 Page icons_page();
+Page menus_page();
+Page messages_page();
+Page question_page();
 Page motion_page();
 Page theme_page();
 
 const std::vector<Page>& pages() {
   static const std::vector<Page> all = {
-      basics_page(),
-      theme_page(),
-      icons_page(),
-      motion_page(),
+      basics_page(),   theme_page(),   controls_page(), icons_page(),  menus_page(),
+      messages_page(), dialogs_page(), question_page(), motion_page(),
   };
   return all;
 }

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "framework/action.h"
+
+// The commands of documents. Only what the program can do is declared here: menus, toolbars and key
+// bindings leave out the rest.
+
+namespace pdf {
+
+// Files and tabs
+KELVO_ACTION(pdf, Open);
+KELVO_ACTION(pdf, ClearRecent);
+KELVO_ACTION(pdf, Save);
+KELVO_ACTION(pdf, SaveAs);
+KELVO_ACTION(pdf, NextTab);
+KELVO_ACTION(pdf, PreviousTab);
+KELVO_ACTION(pdf, Undo);
+KELVO_ACTION(pdf, Redo);
+
+// The selected pages, or the page in view
+KELVO_ACTION(pdf, RotateLeft);
+KELVO_ACTION(pdf, RotateRight);
+KELVO_ACTION(pdf, DeletePages);
+KELVO_ACTION(pdf, InsertBlankPage);
+KELVO_ACTION(pdf, DuplicatePages);
+KELVO_ACTION(pdf, MovePagesUp);
+KELVO_ACTION(pdf, MovePagesDown);
+
+// Viewing
+KELVO_ACTION(pdf, ZoomIn);
+KELVO_ACTION(pdf, ZoomOut);
+KELVO_ACTION(pdf, ActualSize);
+KELVO_ACTION(pdf, AutomaticZoom);
+KELVO_ACTION(pdf, FitWidth);
+KELVO_ACTION(pdf, FitPage);
+KELVO_ACTION(pdf, ToggleSidebar);
+KELVO_ACTION(pdf, PreviousPage);
+KELVO_ACTION(pdf, NextPage);
+KELVO_ACTION(pdf, ScrollUp);
+KELVO_ACTION(pdf, ScrollDown);
+KELVO_ACTION(pdf, ScrollLeft);
+KELVO_ACTION(pdf, ScrollRight);
+KELVO_ACTION(pdf, ScrollPageUp);
+KELVO_ACTION(pdf, ScrollPageDown);
+KELVO_ACTION(pdf, ScrollHome);
+KELVO_ACTION(pdf, ScrollEnd);
+
+// Text on the page
+KELVO_ACTION(pdf, Copy);
+KELVO_ACTION(pdf, SelectAll);
+KELVO_ACTION(pdf, Dismiss);
+
+/// Carries a place in a list; made only in code.
+#define KELVO_NUMBERED_ACTION(Name)                                        \
+  struct Name {                                                            \
+    static constexpr std::string_view action_name = "pdf::" #Name;         \
+    uint64_t index = 0;                                                    \
+    bool operator==(const Name&) const = default;                          \
+    static Result<Name, std::string> from_json(const Json&) {              \
+      return Err(std::string("pdf::" #Name " cannot be built from JSON")); \
+    }                                                                      \
+  };                                                                       \
+  inline const bool Name##_registered = (::framework::register_action<Name>(), true)
+KELVO_NUMBERED_ACTION(ShowTab);     ///< among the window's tabs
+KELVO_NUMBERED_ACTION(OpenRecent);  ///< among the recent files
+#undef KELVO_NUMBERED_ACTION
+
+}  // namespace pdf

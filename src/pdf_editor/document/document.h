@@ -1,0 +1,87 @@
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <optional>
+#include <string>
+#include <unordered_map>
+
+#include "foundation/shared_string.h"
+#include "framework/entity.h"
+#include "pdf_engine/engine/engine.h"
+
+namespace pdf_editor::document {
+
+/// What a document emits after it took over a new state of the engine.
+struct DocumentChanged {
+  bool pages = false;  ///< other pages, another order, or pages that may look different
+  bool path = false;
+};
+
+/// One open document, as the window knows it: where it lies, its pages, what is unsaved, what Undo
+/// would do. Its content lives in the engine; every change goes there and comes back as a new
+/// state.
+///
+///   auto done = document.update([](Document& it) { return it.apply(engine::RotatePages{{id}}); });
+///   if (auto reply = co_await std::move(done); !reply) show(reply.error().message());
+///
+/// The task may be dropped: the change happens all the same, and its state is taken over.
+class Document : public framework::Model {
+ public:
+  using Reply = Result<void, engine::EngineError>;
+
+  /// `snapshot`: what opening the document answered. `name` stands for it while it has no file.
+  Document(engine::Engine engine, engine::DocumentSnapshot snapshot, SharedString name);
+  ~Document() override;
+
+  const engine::Engine& engine() const { return engine_; }
+  engine::DocumentId engine_id() const { return state_.document; }
+  const engine::DocumentSnapshot& state() const { return state_; }
+
+  /// Shared and never changed in place: keep it to compare with later ones.
+  const engine::PageTable& pages() const { return state_.pages; }
+  size_t page_count() const { return state_.pages->size(); }
+  /// The page's place now; none if it is gone.
+  std::optional<size_t> position_of(uint64_t page_id) const;
+
+  const std::optional<std::filesystem::path>& path() const { return state_.path; }
+  /// The file's name without its folder, or the name it was made with.
+  SharedString name() const;
+
+  bool is_unsaved() const { return state_.modified || *edits_under_way_ > 0 || never_saved_; }
+  /// The engine is at work for it: the window must not close.
+  bool is_busy() const { return *requests_under_way_ > 0 || *edits_under_way_ > 0; }
+  /// The owner forbids changes, and nobody gave the owner's password.
+  bool is_restricted() const { return !state_.access.unrestricted && state_.access.pages_locked; }
+
+  // Changes
+  Task<Reply> apply(engine::DocumentEdit edit);
+  Task<Reply> undo();
+  Task<Reply> redo();
+  Task<Reply> unlock(std::string owner_password);
+  /// To its own file, or to `target`, which is its file from then on.
+  Task<Reply> save(std::optional<std::filesystem::path> target = {},
+                   engine::KeepBackup backup = engine::KeepBackup::No);
+  /// The present state as a file of its own; the document is not touched.
+  Task<Reply> write_copy(std::filesystem::path target);
+
+  /// Counts as unsaved until it is saved: recovered, merged and scanned documents.
+  void mark_never_saved() { never_saved_ = true, notify(); }
+
+ private:
+  using Counter = std::shared_ptr<int>;
+  Task<Reply> run(engine::Ticket<engine::DocumentSnapshot> ticket, const Counter& counter,
+                  bool saves = false);
+  void take_over(engine::DocumentSnapshot state);
+  void index_pages();
+
+  engine::Engine engine_;
+  engine::DocumentSnapshot state_;
+  SharedString made_name_;
+  std::unordered_map<uint64_t, size_t> positions_;
+  Counter edits_under_way_ = std::make_shared<int>(0);
+  Counter requests_under_way_ = std::make_shared<int>(0);
+  bool never_saved_ = false;
+};
+
+}  // namespace pdf_editor::document

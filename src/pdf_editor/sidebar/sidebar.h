@@ -1,0 +1,52 @@
+#pragma once
+
+#include "pdf_editor/sidebar/outline.h"
+#include "pdf_editor/viewer/page_images.h"
+#include "pdf_editor/viewer/pdf_viewer.h"
+
+namespace pdf_editor::sidebar {
+
+enum class SidebarTab : uint8_t { Thumbnails, Outline };
+
+/// The panel beside a document's pages: their thumbnails, and the outline if there is one.
+class Sidebar : public framework::View {
+ public:
+  Sidebar(framework::Entity<viewer::PdfViewer> viewer, framework::Window& window);
+
+  void set_tab(SidebarTab tab);
+  SidebarTab tab() const { return tab_; }
+  const framework::FocusHandle& focus() const { return focus_; }
+
+  /// What page commands work on: the page that stands out here.
+  std::vector<uint64_t> command_pages() const;
+
+  framework::Element render(framework::Window& window) override;
+
+ private:
+  const framework::Entity<document::Document>& document() const { return viewer_->document(); }
+  void on_viewer_changed();
+  void show_page(size_t page, framework::Window& window);
+
+  framework::Element tabs();
+  framework::Element thumbnails();
+  std::vector<framework::Element> thumbnail_rows(size_t start, size_t end);
+  framework::Element thumbnail(size_t page, const framework::ImagePtr& picture);
+
+  /// Asks for the outline anew; what comes is shown when the document still is the same.
+  void load_outline();
+  Task<void> receive_outline(engine::Ticket<std::vector<engine::OutlineItem>> ticket);
+  framework::Element outline();
+  framework::Element outline_row(size_t index);
+
+  framework::Entity<viewer::PdfViewer> viewer_;
+  framework::Entity<viewer::images::PageImages> images_;
+  framework::FocusHandle focus_ = framework::FocusHandle::create();
+  framework::ScrollHandle thumbnail_scroll_, outline_scroll_;
+  size_t current_page_ = 0;
+  SidebarTab tab_ = SidebarTab::Thumbnails;
+  OutlineTree outline_;
+  uint64_t outline_state_ = 0;  ///< the state of the document that it was read from
+  Task<void> loading_;
+};
+
+}  // namespace pdf_editor::sidebar

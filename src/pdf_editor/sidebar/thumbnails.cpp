@@ -1,0 +1,113 @@
+#include <algorithm>
+
+#include "foundation/texts.h"
+#include "framework/elements.h"
+#include "framework/list.h"
+#include "pdf_editor/actions/actions.h"
+#include "pdf_editor/sidebar/sidebar.h"
+#include "ui/palette.h"
+#include "ui_component/menu/context_menu.h"
+#include "ui_component/scroll_area.h"
+
+namespace pdf_editor::sidebar {
+
+using namespace framework;
+using viewer::images::ImageKey;
+using viewer::images::Requester;
+
+namespace {
+
+constexpr float kRowHeight = 206;
+constexpr Size kLargest = {132, 168};
+
+void fill_page_menu(ui_component::menu::PopupMenu& menu, Window&) {
+  menu.item({.label = tr("menu.rotate_left"), .action = ::pdf::RotateLeft{}})
+      .item({.label = tr("menu.rotate_right"), .action = ::pdf::RotateRight{}})
+      .separator()
+      .item({.label = tr("menu.duplicate_pages"), .action = ::pdf::DuplicatePages{}})
+      .item({.label = tr("menu.insert_blank_page"), .action = ::pdf::InsertBlankPage{}})
+      .separator()
+      .item({.label = tr("menu.delete_pages"), .action = ::pdf::DeletePages{}});
+}
+
+}  // namespace
+
+Element Sidebar::thumbnails() {
+  auto list =
+      uniform_list("thumbnails", document()->page_count(),
+                   [this](size_t start, size_t end, Window&) { return thumbnail_rows(start, end); })
+          .fill()
+          .padding(6, 8)
+          .track_scroll(thumbnail_scroll_);
+  return column()
+      .id("thumbnail-list")
+      .flex()
+      .min_height(0)
+      .key_context("Thumbnails")
+      .track_focus(focus_)
+      .role(Role::List)
+      .label(tr("sidebar.thumbnails"))
+      .child(ui_component::scroll_area("thumbnail-area", thumbnail_scroll_, list));
+}
+
+std::vector<Element> Sidebar::thumbnail_rows(size_t start, size_t end) {
+  const auto& pages = *document()->pages();
+  end = std::min(end, pages.size());
+  std::vector<ImagePtr> pictures;
+  images_.update([&](viewer::images::PageImages& images) {
+    viewer::images::ImageKeys wanted;
+    for (size_t i = start; i < end; ++i) {
+      auto key = ImageKey::preview(pages[i].key);
+      images.request(key, engine::Priority::Idle, Requester::Sidebar);
+      pictures.push_back(images.preview(pages[i].key));
+      wanted.insert(key);
+    }
+    images.retain_wanted(Requester::Sidebar, wanted);
+  });
+
+  std::vector<Element> rows;
+  for (size_t i = start; i < end; ++i) rows.push_back(thumbnail(i, pictures[i - start]));
+  return rows;
+}
+
+Element Sidebar::thumbnail(size_t page, const ImagePtr& image) {
+  const auto& colors = ui::palette();
+  const auto& entry = (*document()->pages())[page];
+  float scale = std::min(kLargest.width / entry.width, kLargest.height / entry.height);
+  auto paper = div()
+                   .size(entry.width * scale, entry.height * scale)
+                   .no_shrink()
+                   .background(white())
+                   .shadow({{.spread = 1, .color = colors.is_dark ? white(0.14f) : black(0.12f)}});
+  if (image) paper.child(picture(image).fit(Fit::Stretch).fill());
+
+  bool is_current = page == current_page_;
+  auto label = div().text(11, 14).text_color(is_current ? colors.primary_text : colors.text_muted);
+  if (is_current) label.font_weight(600);
+  auto cell =
+      column()
+          .id({"thumb", page})
+          .width(full())
+          .height(kRowHeight)
+          .center()
+          .gap(6)
+          .radius(6)
+          .border(2)
+          .border_color(is_current ? colors.primary : transparent())
+          .role(Role::ListItem)
+          .label(tr("sidebar.page", {{"n", page + 1}}))
+          .selected(is_current)
+          .position_in_set(static_cast<uint32_t>(page + 1),
+                           static_cast<uint32_t>(document()->page_count()))
+          .child(paper)
+          .child(label.child(std::to_string(page + 1)))
+          .on_click(listener(
+              [this, page](const ClickEvent&, Window& window) { show_page(page, window); }))
+          .on_press(PointerButton::Right, listener([this, page](const PressEvent&, Window& window) {
+                      show_page(page, window);
+                    }));
+  if (!is_current) cell.hover(style().background(colors.control_hover_background));
+  return ui_component::menu::with_context_menu(cell, fill_page_menu);
+}
+
+}  // namespace pdf_editor::sidebar

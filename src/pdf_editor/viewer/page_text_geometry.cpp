@@ -1,0 +1,106 @@
+#include "pdf_editor/viewer/page_text_geometry.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+
+namespace pdf_editor::viewer {
+
+using engine::CharBox;
+using framework::Bounds;
+using framework::Point;
+
+namespace {
+
+constexpr float reach = 2;  ///< points around a character that still belong to it
+
+Bounds box_of(const CharBox& it) {
+  return {{it.box.x, it.box.y}, {it.box.width, it.box.height}};
+}
+
+/// How far `value` lies outside [from, to].
+float distance(float value, float from, float to) {
+  return std::max({from - value, value - to, 0.0f});
+}
+
+bool is_word_character(uint32_t codepoint) {
+  const auto c = static_cast<UChar32>(codepoint);
+  return c == '_' || c == '\'' || u_isUAlphabetic(c) || (U_GET_GC_MASK(c) & U_GC_N_MASK) != 0;
+}
+
+bool is_line_break(uint32_t codepoint) {
+  return codepoint == '\r' || codepoint == '\n';
+}
+
+}  // namespace
+
+size_t place_at(Characters text, Point at) {
+  const CharBox *on_line = nullptr, *nearest = nullptr;
+  float on_line_distance = 0, nearest_distance = 0;
+  for (const CharBox& it : text) {
+    const Bounds box = box_of(it);
+    if (box.is_empty()) continue;
+    const float x = distance(at.x, box.left(), box.right());
+    const float y = distance(at.y, box.top(), box.bottom());
+    if (y <= reach && (!on_line || x < on_line_distance)) on_line = &it, on_line_distance = x;
+    const float squared = x * x + y * y;
+    if (!nearest || squared < nearest_distance) nearest = &it, nearest_distance = squared;
+  }
+  const CharBox* found = on_line ? on_line : nearest;
+  if (!found) return 0;
+  const auto index = static_cast<size_t>(found - text.data());
+  return at.x > box_of(*found).center().x ? index + 1 : index;
+}
+
+bool is_over_text(Characters text, Point at) {
+  return std::ranges::any_of(text, [&](const CharBox& it) {
+    const Bounds box = box_of(it);
+    return !box.is_empty() && box.expand(reach).contains(at);
+  });
+}
+
+TextRange word_at(Characters text, size_t place) {
+  if (text.empty()) return {};
+  const size_t middle = std::min(place, text.size() - 1);
+  auto is_letter = [&](size_t index) {
+    return index < text.size() && is_word_character(text[index].codepoint);
+  };
+  // The typographic apostrophe is a quotation mark too: only inside a word it belongs to it.
+  auto in_word = [&](size_t index) {
+    return is_letter(index) ||
+           (text[index].codepoint == 0x2019 && is_letter(index - 1) && is_letter(index + 1));
+  };
+  if (!in_word(middle)) return {middle, middle + 1};
+  TextRange word{middle, middle + 1};
+  while (word.start > 0 && in_word(word.start - 1)) --word.start;
+  while (word.end < text.size() && in_word(word.end)) ++word.end;
+  return word;
+}
+
+TextRange line_at(Characters text, size_t place) {
+  TextRange line{std::min(place, text.size()), std::min(place, text.size())};
+  while (line.start > 0 && !is_line_break(text[line.start - 1].codepoint)) --line.start;
+  while (line.end < text.size() && !is_line_break(text[line.end].codepoint)) ++line.end;
+  return line;
+}
+
+std::vector<Bounds> text_areas(Characters text, TextRange range) {
+  std::vector<Bounds> areas;
+  for (size_t i = range.start; i < std::min(range.end, text.size()); ++i) {
+    const Bounds box = box_of(text[i]);
+    if (box.is_empty()) continue;
+    if (!areas.empty()) {
+      Bounds& last = areas.back();
+      const float overlap = std::min(box.bottom(), last.bottom()) - std::max(box.top(), last.top());
+      if (overlap > std::min(box.size.height, last.size.height) / 2 &&
+          box.left() >= last.left() - last.size.height) {
+        last = last.unite(box);
+        continue;
+      }
+    }
+    areas.push_back(box);
+  }
+  return areas;
+}
+
+}  // namespace pdf_editor::viewer

@@ -1,0 +1,275 @@
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/texts.h"
+#include "framework/elements.h"
+#include "pdf_editor/actions/actions.h"
+#include "pdf_editor/preferences/preferences.h"
+#include "pdf_editor/viewer/viewer_state.h"
+#include "ui/tip.h"
+#include "ui_component/theme/theme.h"
+
+// What the viewer looks like, and what it listens to.
+
+namespace pdf_editor::viewer {
+
+using namespace framework;
+using ui_component::theme::Theme;
+
+namespace {
+
+/// Text smaller than this is neither selected nor read from the page.
+constexpr float least_zoom_with_text = 0.3f;
+constexpr float line = 48;  ///< pixels that an arrow key or a line of the wheel scrolls
+
+struct PageColors {
+  Hsla backdrop, ring, shadow, selection, dim;
+
+  static PageColors current() {
+    const Theme& theme = Theme::global();
+    const bool dark = theme.is_dark();
+    const bool dims = dark && preferences::current().dim_pages;
+    return {
+        .backdrop = dark ? hsla(0.6667f, 0.0435f, 0.0902f, 1) : hsla(0.6667f, 0.0566f, 0.8961f, 1),
+        .ring = black(dark ? 0.3f : 0.06f),
+        .shadow = black(dark ? 0.55f : 0.12f),
+        .selection = theme.colors.selection_background.color.with_alpha(0.28f),
+        .dim = black(dims ? 0.16f : 0)};
+  }
+};
+
+}  // namespace
+
+// --- One page ------------------------------------------------------------------------------------
+
+SharedString PdfViewer::State::page_name(size_t page) const {
+  return tr("viewer.page",
+            {{"page", std::to_string(page + 1)}, {"pages", std::to_string(pages->size())}});
+}
+
+Element PdfViewer::State::page_element(images::PagePlan plan, Window& window) {
+  const size_t page = plan.page;
+  const float device = std::max(layout.scale(), 1.0f);
+  auto snap = [&](float value) { return std::round(value * device) / device; };
+  const Bounds area = layout.bounds(page, scroll);
+  const Point corner = area.origin - scroll;
+
+  std::vector<Bounds> selected;
+  auto found = text(page);
+  if (const TextRange range = selected_on(page); found && range.start < range.end)
+    selected = text_areas(found->chars, range);
+
+  auto paint = [plan = std::move(plan), selected = std::move(selected), zoom = zoom,
+                colors = PageColors::current()](const Bounds& bounds, Window& window) {
+    window.paint(Shadow{.bounds = bounds, .offset = {0, 2}, .blur = 8, .color = colors.shadow});
+    window.paint(Shadow{.bounds = bounds, .spread = 1, .color = colors.ring});
+    window.paint(Quad{.bounds = bounds, .fill = white()});
+    window.with_content_mask({bounds}, [&] {
+      for (const images::PlacedImage& it : plan.images)
+        window.paint(PaintedImage{.image = it.image, .bounds = it.bounds.moved(bounds.origin)});
+      if (!colors.dim.is_transparent()) window.paint(Quad{.bounds = bounds, .fill = colors.dim});
+      // Over the picture, from bottom to top: search hits, selected text, marks.
+      for (const Bounds& it : selected)
+        window.paint(MultiplyQuad{.bounds = {bounds.origin + it.origin * zoom, it.size * zoom},
+                                  .color = colors.selection});
+    });
+  };
+  auto element = div()
+                     .id(ElementId("page", page + 1))
+                     .absolute()
+                     .left(snap(corner.x))
+                     .top(snap(corner.y))
+                     .size(area.size.width, area.size.height)
+                     .role(Role::Group)
+                     .label(page_name(page))
+                     .child(canvas([](const Bounds&, Window&) {}, std::move(paint)).fill());
+  if (found && window.is_accessibility_active()) element.value_text(SharedString(found->text()));
+  if (auto known = links.find(key(page)))
+    for (size_t i = 0; i < known->size(); ++i) element.child(link_element(page, i));
+  return element;
+}
+
+/// Tells where the link leads. Presses reach it through the viewer, which also selects text.
+Element PdfViewer::State::link_element(size_t page, size_t index) {
+  const engine::PageLink& link = (*links.find(key(page)))[index];
+  SharedString target(link.uri);
+  if (link.page_id)
+    if (auto position = document->position_of(*link.page_id)) target = page_name(*position);
+  auto element = div()
+                     .id(ElementId("link", index))
+                     .absolute()
+                     .left(link.box.x * zoom)
+                     .top(link.box.y * zoom)
+                     .size(link.box.width * zoom, link.box.height * zoom)
+                     .role(Role::Link)
+                     .label(target)
+                     .on_click(self.listener([this, link](const ClickEvent& event) {
+                       if (event.source != ClickEvent::Source::Pointer) follow_link(link);
+                     }));
+  if (!link.uri.empty()) element.tooltip(ui::Tip{.title = target});
+  return element;
+}
+
+// --- All pages in view ---------------------------------------------------------------------------
+
+Element PdfViewer::State::pages_in_view(const Bounds& view, Window& window) {
+  origin = view.origin;
+  fit_view(view.size, window.scale_factor());
+  if (zoom_is_settled || render_scale == 0)
+    render_scale = static_cast<uint32_t>(
+        std::clamp(std::round(window.scale_factor() * zoom * 1000), 1.0f, 64000.0f));
+
+  const float top = scroll.y, height = view.size.height;
+  const auto plans = images.update([&](images::PageImages& it) {
+    return plan_images(it,
+                       {.layout = layout,
+                        .pages = *pages,
+                        .scroll = scroll,
+                        .visible = layout.pages_between(top, top + height),
+                        .near = layout.pages_between(top - 0.75f * height, top + 1.75f * height),
+                        .render_scale = render_scale,
+                        .may_request_tiles = zoom_is_settled});
+  });
+  request_records(plans);
+
+  auto all = div().fill();
+  for (const images::PagePlan& plan : plans) all.child(page_element(plan, window));
+
+  bars = scrollbars(view.size, layout.content(), scroll);
+  const float opacity = bar_opacity(window.frame_time());
+  if (opacity > 0 && opacity < 1) window.request_animation_frame();
+  const auto& colors = Theme::global().colors;
+  const bool is_held = dragged_bar || is_over_bar;
+  if (opacity > 0)
+    for (const Scrollbar& bar : bars) {
+      const Bounds thumb = bar.thumb();
+      all.child(div()
+                    .absolute()
+                    .left(thumb.left())
+                    .top(thumb.top())
+                    .size(thumb.size.width, thumb.size.height)
+                    .pill()
+                    .opacity(opacity)
+                    .background(is_held ? colors.scrollbar_thumb_hover_background
+                                        : colors.scrollbar_thumb_background));
+    }
+  return all;
+}
+
+void PdfViewer::State::request_records(const std::vector<images::PagePlan>& plans) {
+  auto is_in_view = [&](engine::PageKey page) {
+    return std::ranges::any_of(plans, [&](const auto& plan) { return key(plan.page) == page; });
+  };
+  texts.cancel_unless(is_in_view);
+  links.cancel_unless(is_in_view);
+  // Pictures first: the engine does one thing at a time.
+  for (const images::PagePlan& plan : plans) {
+    if (!plan.is_complete) continue;
+    if (zoom >= least_zoom_with_text) request_text(plan.page);
+    request_links(plan.page);
+  }
+}
+
+// --- The whole -----------------------------------------------------------------------------------
+
+Element PdfViewer::State::root(Window&) {
+  auto listen = [this](auto f) { return self.listener(std::move(f)); };
+  auto scrolls = [&](auto distance) { return listen([this, distance] { scroll_by(distance()); }); };
+
+  struct Shown {
+    Element pages;
+    Hitbox hitbox;
+  };
+  // The pages are made when the view's size is known, so that a resize shows no stale layout.
+  auto prepare = [weak = self.weak(&self)](const Bounds& bounds, Window& window) {
+    Shown shown;
+    weak.update([&](PdfViewer& it) { shown.pages = it.state_->pages_in_view(bounds, window); });
+    shown.hitbox = window.insert_hitbox(bounds);
+    shown.pages.layout_as_root({bounds.size.width, bounds.size.height}, window, RootSize::Fill);
+    shown.pages.prepaint_at(bounds.origin, window);
+    return shown;
+  };
+  auto paint = [moved =
+                    listen([this](const MoveEvent& event, bool is_over) { move(event, is_over); }),
+                released = listen([this](const ReleaseEvent& event) {
+                  pointer = event.position - origin;
+                  release();
+                })](const Bounds&, Shown& shown, Window& window) {
+    shown.pages.paint(window);
+    // Drags go on outside the view.
+    window.on_event<MoveEvent>(
+        [moved, hitbox = shown.hitbox](const MoveEvent& event, Phase phase, Window& it) mutable {
+          if (phase == Phase::Bubble) moved(event, it.is_hovered(hitbox));
+        });
+    window.on_event<ReleaseEvent>([released](const ReleaseEvent& event, Phase phase) mutable {
+      if (phase == Phase::Capture) released(event);
+    });
+  };
+
+  auto view =
+      div()
+          .id("pdf-viewer")
+          .fill()
+          .clip()
+          .background(PageColors::current().backdrop)
+          .cursor(cursor())
+          .key_context("PdfViewer")
+          .track_focus(focus)
+          .role(Role::Document)
+          .label(document->name())
+          .on_press(listen([this](const PressEvent& event) { press(event); }))
+          .on_press(PointerButton::Middle,
+                    listen([this](const PressEvent& event) { start_pan(event.position - origin); }))
+          .on_hover(listen([this](bool inside) {
+            if (!inside) hover(std::nullopt);
+          }))
+          .on_wheel(listen([this](const WheelEvent& event) {
+            const Point by = event.pixels(line);
+            if (event.modifiers.control || event.modifiers.platform)
+              return zoom_freely(std::exp(0.0035f * by.y) * zoom, event.position - origin,
+                                 ZoomStep::Gesture);
+            scroll_by(event.modifiers.shift && by.x == 0 ? Point{-by.y, 0} : -by);
+          }))
+          .on_pinch(listen([this](const PinchEvent& event) {
+            zoom_freely((1 + event.delta) * zoom, event.position - origin, ZoomStep::Gesture);
+          }))
+          .on_touch(listen([this](const TouchEvent& event, Window& window) {
+            if (event.is_hold || !window.claim_gesture(self.entity_id())) return;
+            if (event.phase == GesturePhase::Began) touched_at = event.start;
+            scroll_by(std::exchange(touched_at, event.position) - event.position);
+          }))
+          .on_action<::pdf::ScrollUp>(scrolls([] {
+            return Point{0, -line};
+          }))
+          .on_action<::pdf::ScrollDown>(scrolls([] {
+            return Point{0, line};
+          }))
+          .on_action<::pdf::ScrollLeft>(scrolls([] {
+            return Point{-line, 0};
+          }))
+          .on_action<::pdf::ScrollRight>(scrolls([] {
+            return Point{line, 0};
+          }))
+          .on_action<::pdf::ScrollPageUp>(scrolls([this] {
+            return Point{0, -page_step()};
+          }))
+          .on_action<::pdf::ScrollPageDown>(scrolls([this] {
+            return Point{0, page_step()};
+          }))
+          .on_action<::pdf::ScrollHome>(listen([this] {
+            scroll_to({scroll.x, 0});
+          }))
+          .on_action<::pdf::ScrollEnd>(listen([this] {
+            scroll_to({scroll.x, layout.max_scroll().y});
+          }))
+          .child(canvas(std::move(prepare), std::move(paint)).fill());
+  if (!pages->empty()) view.on_action<::pdf::SelectAll>(listen([this] { select_page(); }));
+  if (self.has_selection()) view.on_action<::pdf::Copy>(listen([this] { copy(); }));
+  return view;
+}
+
+Element PdfViewer::render(Window& window) {
+  return state_->root(window);
+}
+
+}  // namespace pdf_editor::viewer

@@ -1,0 +1,218 @@
+#include "pdf_editor/viewer/pdf_viewer.h"
+
+#include <algorithm>
+
+#include "pdf_editor/actions/actions.h"
+#include "pdf_editor/preferences/preferences.h"
+#include "pdf_editor/viewer/viewer_state.h"
+
+namespace pdf_editor::viewer {
+
+namespace {
+
+constexpr Size usual_view{900, 700};  ///< until the real one is known
+
+ZoomMode opening_zoom() {
+  using preferences::OpenZoom;
+  switch (preferences::current().open_zoom) {
+    case OpenZoom::FitWidth:
+      return ZoomMode::FitWidth;
+    case OpenZoom::FitPage:
+      return ZoomMode::FitPage;
+    case OpenZoom::ActualSize:
+      return ZoomMode::ActualSize;
+    case OpenZoom::Automatic:
+      break;
+  }
+  return ZoomMode::Automatic;
+}
+
+}  // namespace
+
+PdfViewer::State::State(PdfViewer& self, framework::Entity<document::Document> shown)
+    : self(self),
+      document(std::move(shown)),
+      images(framework::make_entity<images::PageImages>(document->engine(), document->engine_id(),
+                                                        document->pages())),
+      pages(document->pages()),
+      typical_width(typical_page_width(*pages)),
+      zoom_mode(opening_zoom()) {
+  zoom = fitting_zoom(zoom_mode, usual_view).value_or(1);
+  relayout(usual_view, 1);
+}
+
+PdfViewer::PdfViewer(framework::Entity<document::Document> document, framework::Window&)
+    : state_(std::make_unique<State>(*this, std::move(document))) {
+  state_->focus.tab_stop(true);
+  observe(state_->images, [this] { notify(); });
+  subscribe<document::DocumentChanged>(state_->document,
+                                       [this](const document::DocumentChanged& change) {
+                                         if (change.pages) state_->follow_pages();
+                                       });
+}
+
+PdfViewer::~PdfViewer() = default;
+
+const framework::Entity<document::Document>& PdfViewer::document() const {
+  return state_->document;
+}
+
+const framework::FocusHandle& PdfViewer::focus() const {
+  return state_->focus;
+}
+
+const framework::Entity<images::PageImages>& PdfViewer::images() const {
+  return state_->images;
+}
+
+void PdfViewer::park() {
+  State& it = *state_;
+  it.texts.cancel_unless([](engine::PageKey) { return false; });
+  it.links.cancel_unless([](engine::PageKey) { return false; });
+  // Coming back shows something at once.
+  const PageRange seen =
+      it.layout.pages_between(it.scroll.y, it.scroll.y + it.layout.view().height);
+  std::vector<engine::PageKey> previews;
+  for (size_t page = seen.start; page < seen.end; ++page) previews.push_back(it.key(page));
+  it.images.update([&](images::PageImages& images) { images.keep_previews(previews); });
+}
+
+// --- Text and links ------------------------------------------------------------------------------
+
+template <class T>
+Task<void> PdfViewer::State::fetch(PageRecords<T>& records, engine::PageKey page,
+                                   engine::Ticket<T> ticket) {
+  auto reply = co_await std::move(ticket);
+  records.put(page, reply ? std::make_shared<const T>(std::move(*reply)) : nullptr);
+  records.trim([this](engine::PageKey other) { return distance(other); });
+  self.notify();
+}
+
+void PdfViewer::State::request_text(size_t page) {
+  if (texts.is_known(key(page))) return;
+  auto ticket = document->engine().page_text(document->engine_id(), key(page));
+  texts.expect(key(page), self.spawn(fetch(texts, key(page), std::move(ticket))));
+}
+
+void PdfViewer::State::request_links(size_t page) {
+  if (links.is_known(key(page))) return;
+  auto ticket = document->engine().page_links(document->engine_id(), key(page));
+  links.expect(key(page), self.spawn(fetch(links, key(page), std::move(ticket))));
+}
+
+size_t PdfViewer::State::distance(engine::PageKey page) const {
+  const size_t position = document->position_of(page.id).value_or(SIZE_MAX);
+  if (selection && position >= selection->first().page && position <= selection->last().page)
+    return 0;
+  return position > current_page ? position - current_page : current_page - position;
+}
+
+TextRange PdfViewer::State::selected_on(size_t page) const {
+  if (!selection) return {};
+  const TextPlace first = selection->first(), last = selection->last();
+  if (page < first.page || page > last.page) return {};
+  return {page == first.page ? first.place : 0, page == last.page ? last.place : SIZE_MAX};
+}
+
+void PdfViewer::State::select(std::optional<Selection> next) {
+  if (next == selection) return;
+  selection = next;
+  changed();
+}
+
+void PdfViewer::State::select_page() {
+  if (current_page >= pages->size()) return;
+  if (auto found = text(current_page))
+    select(Selection{{current_page, 0}, {current_page, found->chars.size()}});
+  else
+    request_text(current_page);
+}
+
+bool PdfViewer::has_selection() const {
+  const auto& selection = state_->selection;
+  return selection && selection->anchor != selection->head;
+}
+
+Task<std::string> PdfViewer::selected_text() const {
+  using Text = engine::PageText;
+  struct Piece {
+    std::shared_ptr<const Text> here;
+    engine::Ticket<Text> awaited;
+    TextRange range;
+  };
+  const State& it = *state_;
+  std::vector<Piece> pieces;
+  if (has_selection()) {
+    const auto& document = it.document.read();
+    for (size_t page = it.selection->first().page; page <= it.selection->last().page; ++page) {
+      Piece& piece = pieces.emplace_back(Piece{it.text(page), {}, it.selected_on(page)});
+      if (!piece.here)
+        piece.awaited = document.engine().page_text(document.engine_id(), it.key(page));
+    }
+  }
+  auto join = [](std::vector<Piece> pieces) -> Task<std::string> {
+    std::string all;
+    for (Piece& piece : pieces) {
+      if (!piece.here) {
+        auto reply = co_await std::move(piece.awaited);
+        if (!reply) continue;
+        piece.here = std::make_shared<const Text>(std::move(*reply));
+      }
+      const std::string text = piece.here->text_between(piece.range.start, piece.range.end);
+      if (text.empty()) continue;
+      if (!all.empty()) all += '\n';
+      all += text;
+    }
+    co_return all;
+  };
+  return app().spawn(join(std::move(pieces)));
+}
+
+void PdfViewer::State::copy() {
+  if (document->state().access.copy_locked) return self.emit(CopyRefused{});
+  auto write = [](Task<std::string> text) -> Task<void> {
+    std::string copied = co_await std::move(text);
+    if (!copied.empty()) app().platform().write_clipboard({.text = std::move(copied)});
+  };
+  copying = app().spawn(write(self.selected_text()));
+}
+
+const engine::PageLink* PdfViewer::State::link_at(Point at) const {
+  auto place = layout.point_at(at, scroll);
+  if (!place) return nullptr;
+  auto found = links.find(key(place->page));
+  if (!found) return nullptr;
+  // The last one lies on top.
+  for (auto link = found->rbegin(); link != found->rend(); ++link)
+    if (Bounds{{link->box.x, link->box.y}, {link->box.width, link->box.height}}.contains(place->at))
+      return &*link;
+  return nullptr;
+}
+
+void PdfViewer::State::follow_link(const engine::PageLink& link) {
+  if (link.page_id) {
+    if (auto page = document->position_of(*link.page_id)) self.scroll_to_page(*page);
+  } else if (!link.uri.empty()) {
+    self.emit(LinkPressed{link.uri});
+  }
+}
+
+std::vector<framework::KeyBinding> key_bindings() {
+  constexpr std::string_view here = "PdfViewer";
+  return {{"ctrl-c", ::pdf::Copy{}, here},
+          {"ctrl-a", ::pdf::SelectAll{}, here},
+          {"up", ::pdf::ScrollUp{}, here},
+          {"down", ::pdf::ScrollDown{}, here},
+          {"left", ::pdf::ScrollLeft{}, here},
+          {"right", ::pdf::ScrollRight{}, here},
+          {"pageup", ::pdf::ScrollPageUp{}, here},
+          {"pagedown", ::pdf::ScrollPageDown{}, here},
+          {"shift-space", ::pdf::ScrollPageUp{}, here},
+          {"space", ::pdf::ScrollPageDown{}, here},
+          {"home", ::pdf::ScrollHome{}, here},
+          {"end", ::pdf::ScrollEnd{}, here},
+          {"ctrl-home", ::pdf::ScrollHome{}, here},
+          {"ctrl-end", ::pdf::ScrollEnd{}, here}};
+}
+
+}  // namespace pdf_editor::viewer

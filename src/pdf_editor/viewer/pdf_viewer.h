@@ -1,0 +1,75 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "framework/window.h"
+#include "pdf_editor/document/document.h"
+
+namespace pdf_editor::viewer {
+
+namespace images {
+class PageImages;
+}
+
+enum class ZoomMode : uint8_t { Automatic, FitWidth, FitPage, ActualSize, Custom };
+
+/// The page in view, the zoom or the selection changed; also while scrolling.
+struct ViewChanged {};
+/// A press on a link: ask before an address is opened.
+struct LinkPressed {
+  std::string uri;
+};
+/// The document's owner forbids copying its text.
+struct CopyRefused {};
+
+/// Shows a document's pages one below the other: scrolling, zoom, text selection, links. It hears
+/// the actions for scrolling, `pdf::Copy` and `pdf::SelectAll` itself; zoom and page actions belong
+/// to the window, which calls it.
+class PdfViewer : public framework::View {
+ public:
+  /// Opens with the zoom that the preferences name.
+  PdfViewer(framework::Entity<document::Document> document, framework::Window& window);
+  ~PdfViewer() override;
+
+  const framework::Entity<document::Document>& document() const;
+  const framework::FocusHandle& focus() const;
+  /// The document's page pictures, for everybody who shows some.
+  const framework::Entity<images::PageImages>& images() const;
+
+  size_t current_page() const;  ///< the page in view, from 0
+  /// Brings the page's top, or the place on it (points from its top left corner), to the view's
+  /// top.
+  void scroll_to_page(size_t page, std::optional<framework::Point> place = {});
+  /// Scrolls only if the area, in points on the page, is not in view.
+  void reveal(size_t page, const framework::Bounds& area);
+
+  float zoom() const;  ///< 1 is 100 %: one pixel for each point of the page
+  ZoomMode zoom_mode() const;
+  void set_zoom_mode(ZoomMode mode);
+  void set_zoom(float zoom);
+  void zoom_in();
+  void zoom_out();
+
+  /// With the hand a press moves the pages instead of selecting text.
+  bool has_hand_tool() const;
+  void set_hand_tool(bool on);
+
+  bool has_selection() const;
+  /// The selected text; asks the engine for pages whose text is not here yet.
+  Task<std::string> selected_text() const;
+
+  /// The tab is no longer shown: its pictures are given back.
+  void park();
+
+  framework::Element render(framework::Window& window) override;
+
+ private:
+  struct State;
+  std::unique_ptr<State> state_;
+};
+
+/// The keys of the context "PdfViewer", for the program's keymap.
+std::vector<framework::KeyBinding> key_bindings();
+
+}  // namespace pdf_editor::viewer

@@ -1,0 +1,148 @@
+#include <algorithm>
+#include <cmath>
+
+#include "pdf_editor/viewer/viewer_state.h"
+
+// What presses, movements and releases do.
+
+namespace pdf_editor::viewer {
+
+using framework::Axis;
+using framework::Cursor;
+using framework::PointerButton;
+
+namespace {
+
+/// A press that moved further is no click.
+constexpr float click_reach = 3;
+
+bool is_near(Point a, Point b) {
+  return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) <= click_reach;
+}
+
+}  // namespace
+
+void PdfViewer::State::press(const framework::PressEvent& event) {
+  const Point at = event.position - origin;
+  pointer = at;
+  pressed_link.reset();
+  if (const Scrollbar* bar = bar_at(at)) {
+    const float on_thumb = bar->along(at) - bar->thumb_start;
+    const bool is_on_thumb = on_thumb >= 0 && on_thumb <= bar->thumb_length;
+    dragged_bar = bar->axis;
+    // A press beside the thumb brings its middle to the pointer.
+    bar_grabbed_at = is_on_thumb ? on_thumb : bar->thumb_length / 2;
+    return drag_bar(at);
+  }
+  if (event.click_count == 1 && !event.modifiers.shift && link_at(at)) pressed_link = at;
+  if (hand_tool) return start_pan(at);
+  press_on_text(event, at);
+}
+
+void PdfViewer::State::press_on_text(const framework::PressEvent& event, Point at) {
+  auto place = layout.point_at(at, scroll);
+  if (!place) return select(std::nullopt);
+  auto found = text(place->page);
+  if (!found) {
+    request_text(place->page);
+    return select(std::nullopt);
+  }
+  const size_t index = place_at(found->chars, place->at);
+  const TextPlace here{place->page, index};
+  is_selecting = event.click_count < 2;
+  if (event.click_count == 1) {
+    const bool extends = event.modifiers.shift && selection;
+    return select(Selection{extends ? selection->anchor : here, here});
+  }
+  const TextRange range =
+      event.click_count == 2 ? word_at(found->chars, index) : line_at(found->chars, index);
+  select(Selection{{place->page, range.start}, {place->page, range.end}});
+}
+
+void PdfViewer::State::start_pan(Point at) {
+  pan = Pan{at, scroll};
+  self.notify();
+}
+
+void PdfViewer::State::move(const framework::MoveEvent& event, bool is_over_view) {
+  const Point at = event.position - origin;
+  pointer = at;
+  // The release may have gone to another window.
+  if (event.held == PointerButton::None && (dragged_bar || pan || is_selecting)) release();
+  if (dragged_bar) return drag_bar(at);
+  if (pan) return scroll_to(pan->scroll - (at - pan->pointer));
+  if (is_selecting) return extend_selection(at);
+  hover(is_over_view && event.held == PointerButton::None ? std::optional(at) : std::nullopt);
+}
+
+void PdfViewer::State::hover(std::optional<Point> at) {
+  const bool was_over_bar = std::exchange(is_over_bar, at && bar_at(*at));
+  if (was_over_bar != is_over_bar) note_scrolling();
+
+  const Over before = std::exchange(over, Over::Nothing);
+  if (at && !is_over_bar) {
+    auto place = layout.point_at(*at, scroll);
+    auto found = place ? text(place->page) : nullptr;
+    if (link_at(*at))
+      over = Over::Link;
+    else if (found && !hand_tool && is_over_text(found->chars, place->at))
+      over = Over::Text;
+  }
+  if (over != before || was_over_bar != is_over_bar) self.notify();
+}
+
+void PdfViewer::State::extend_selection(Point at) {
+  const float below = at.y - layout.view().height;
+  const float outside = at.y < 0 ? at.y : std::max(below, 0.0f);
+  if (outside != 0) {
+    scroll_by({0, 0.4f * outside});
+    // A pointer that rests out there goes on scrolling.
+    edge_scrolling = self.spawn(keep_scrolling());
+  } else {
+    edge_scrolling = {};
+  }
+  auto place = layout.nearest_point(at, scroll);
+  if (!place || !selection) return;
+  if (auto found = text(place->page))
+    select(Selection{selection->anchor, {place->page, place_at(found->chars, place->at)}});
+  else
+    request_text(place->page);
+}
+
+Task<void> PdfViewer::State::keep_scrolling() {
+  co_await sleep_for(50ms);
+  if (is_selecting) extend_selection(pointer);
+}
+
+void PdfViewer::State::release() {
+  const bool was_dragging = dragged_bar || pan || is_selecting;
+  dragged_bar.reset();
+  pan.reset();
+  is_selecting = false;
+  edge_scrolling = {};
+  if (auto pressed = std::exchange(pressed_link, std::nullopt);
+      pressed && is_near(*pressed, pointer))
+    if (const engine::PageLink* link = link_at(*pressed)) follow_link(engine::PageLink(*link));
+  if (was_dragging) self.notify();
+}
+
+Cursor PdfViewer::State::cursor() const {
+  if (dragged_bar || is_over_bar) return Cursor::Arrow;
+  if (pan) return Cursor::ClosedHand;
+  if (over == Over::Link && !is_selecting) return Cursor::PointingHand;
+  if (hand_tool) return Cursor::OpenHand;
+  return over == Over::Text || is_selecting ? Cursor::Text : Cursor::Arrow;
+}
+
+bool PdfViewer::has_hand_tool() const {
+  return state_->hand_tool;
+}
+
+void PdfViewer::set_hand_tool(bool on) {
+  if (std::exchange(state_->hand_tool, on) == on) return;
+  state_->selection.reset();
+  state_->over = State::Over::Nothing;
+  state_->changed();
+}
+
+}  // namespace pdf_editor::viewer

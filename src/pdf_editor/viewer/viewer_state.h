@@ -1,0 +1,147 @@
+#pragma once
+
+#include "pdf_editor/viewer/image_plan.h"
+#include "pdf_editor/viewer/page_images.h"
+#include "pdf_editor/viewer/page_layout.h"
+#include "pdf_editor/viewer/page_records.h"
+#include "pdf_editor/viewer/page_text_geometry.h"
+#include "pdf_editor/viewer/pdf_viewer.h"
+#include "pdf_editor/viewer/scrollbars.h"
+
+// What the viewer's sources share: navigation.cpp scrolls and zooms, pointer.cpp reacts to the
+// pointer, painting.cpp draws, pdf_viewer.cpp does the rest.
+
+namespace pdf_editor::viewer {
+
+using framework::Bounds;
+using framework::Point;
+using framework::Size;
+using framework::Window;
+
+/// Zooming in many small steps, by wheel or fingers, holds new pictures back until it pauses.
+enum class ZoomStep : bool { Single, Gesture };
+
+struct PdfViewer::State {
+  State(PdfViewer& self, framework::Entity<document::Document> document);
+
+  PdfViewer& self;
+  framework::Entity<document::Document> document;
+  framework::Entity<images::PageImages> images;
+  framework::FocusHandle focus = framework::FocusHandle::create();
+
+  // --- Pages, zoom and scrolling ----------------------------------------------------------------
+  engine::PageTable pages;
+  float typical_width = 612;
+  PageLayout layout;
+  Point scroll;
+  Point origin;           ///< of the view in the window
+  bool is_shown = false;  ///< the layout is for the view's real size
+  size_t current_page = 0;
+  struct Target {
+    size_t page;
+    std::optional<Point> place;
+  };
+  std::optional<Target> first_target;  ///< where to go once the view has its size
+
+  float zoom = 1;
+  ZoomMode zoom_mode = ZoomMode::Automatic;
+  bool zoom_is_settled = true;
+  Task<void> settling;
+  uint32_t render_scale = 0;  ///< of the page pictures; 0: to be found
+
+  void relayout(Size view, float scale);
+  void fit_view(Size view, float scale);
+  void follow_pages();
+  std::optional<float> fitting_zoom(ZoomMode mode, Size view) const;
+  void set_zoom(float to, std::optional<Point> anchor, ZoomStep step);
+  void zoom_freely(float to, std::optional<Point> anchor, ZoomStep step);
+  void hold_render_scale(ZoomStep step);
+  /// To the nearest possible place; the page in view follows.
+  void scroll_to(Point place);
+  void scroll_by(Point distance) { scroll_to(scroll + distance); }
+  float page_step() const { return std::max(layout.view().height - 48, 48.0f); }
+  void scroll_to_target(const Target& target);
+  void changed();
+
+  // --- Scrollbars -------------------------------------------------------------------------------
+  std::vector<Scrollbar> bars;
+  std::optional<framework::Axis> dragged_bar;
+  float bar_grabbed_at = 0;
+  bool is_over_bar = false;
+  std::optional<Instant> scrolled_at;
+  Task<void> fading;
+
+  void note_scrolling();
+  float bar_opacity(Instant now) const;
+  const Scrollbar* bar_at(Point at) const;
+  void drag_bar(Point at);
+
+  // --- Text and links ---------------------------------------------------------------------------
+  using Links = std::vector<engine::PageLink>;
+  PageRecords<engine::PageText> texts{96};
+  PageRecords<Links> links{96};
+
+  struct TextPlace {
+    size_t page = 0, place = 0;
+    auto operator<=>(const TextPlace&) const = default;
+  };
+  struct Selection {
+    TextPlace anchor, head;
+    TextPlace first() const { return std::min(anchor, head); }
+    TextPlace last() const { return std::max(anchor, head); }
+    bool operator==(const Selection&) const = default;
+  };
+  std::optional<Selection> selection;  ///< empty when both ends are the same: only a caret
+  Task<void> copying;
+
+  engine::PageKey key(size_t page) const { return (*pages)[page].key; }
+  /// Null until it is here; `request` asks for it.
+  std::shared_ptr<const engine::PageText> text(size_t page) const { return texts.find(key(page)); }
+  void request_text(size_t page);
+  void request_links(size_t page);
+  template <class T>
+  Task<void> fetch(PageRecords<T>& records, engine::PageKey page, engine::Ticket<T> ticket);
+  /// From the pages in view and those that the selection covers.
+  size_t distance(engine::PageKey page) const;
+  const engine::PageLink* link_at(Point at) const;
+  void follow_link(const engine::PageLink& link);
+  /// The selected characters on a page.
+  TextRange selected_on(size_t page) const;
+  void select(std::optional<Selection> next);
+  void select_page();
+  void copy();
+
+  // --- Pointer ----------------------------------------------------------------------------------
+  bool hand_tool = false;
+  struct Pan {
+    Point pointer, scroll;
+  };
+  std::optional<Pan> pan;
+  bool is_selecting = false;
+  Task<void> edge_scrolling;
+  std::optional<Point> pressed_link;  ///< where the press was
+  Point pointer;                      ///< in the view, while a button is held
+  Point touched_at;                   ///< the finger that pans
+  enum class Over : uint8_t { Nothing, Text, Link } over = Over::Nothing;
+
+  void press(const framework::PressEvent& event);
+  void press_on_text(const framework::PressEvent& event, Point at);
+  void start_pan(Point at);
+  void move(const framework::MoveEvent& event, bool is_over_view);
+  void hover(std::optional<Point> at);
+  void extend_selection(Point at);
+  Task<void> keep_scrolling();
+  void release();
+  framework::Cursor cursor() const;
+
+  // --- Painting ---------------------------------------------------------------------------------
+  framework::Element root(Window& window);
+  /// The pages in view as they are now; asks for what is missing.
+  framework::Element pages_in_view(const Bounds& view, Window& window);
+  SharedString page_name(size_t page) const;
+  framework::Element link_element(size_t page, size_t index);
+  framework::Element page_element(images::PagePlan plan, Window& window);
+  void request_records(const std::vector<images::PagePlan>& plans);
+};
+
+}  // namespace pdf_editor::viewer

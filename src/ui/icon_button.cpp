@@ -1,0 +1,47 @@
+#include "ui/icon_button.h"
+
+#include "framework/elements.h"
+#include "framework/window.h"
+#include "ui_component/button.h"
+#include "ui_component/theme/theme.h"
+
+namespace ui::widgets {
+
+using namespace framework;
+
+Element IconButton::render(Window&) const {
+  const auto& theme = ui_component::theme::Theme::global();
+  Hsla color = selected ? theme.colors.foreground : theme.colors.muted_foreground;
+  auto box = row()
+                 .id(id)
+                 .no_shrink()
+                 .size(width, height)
+                 .center()
+                 .radius(6)
+                 .text_color(disabled ? color.faded(0.45f) : color)
+                 .role(Role::Button)
+                 .disabled(disabled)
+                 .child(svg(icon).size(16));
+  if (selected) box.background(theme.pressed());
+  if (selected || is_toggle) box.toggled(selected ? Toggled::On : Toggled::Off);
+  if (tip) {
+    Tip card = *tip;
+    if (!card.action) card.action = action;
+    box.label(card.title).tooltip(std::move(card));
+  }
+  if (disabled) return box;
+  return box.focusable()
+      .focused(style().shadow(ui_component::button::focus_ring()))
+      .hover(style().background(selected ? theme.pressed() : theme.hover()))
+      .pressed(style().background(theme.pressed()))
+      // The command acts on what has the focus, so a press must leave it there.
+      .on_press([](const PressEvent&, Window& window) { window.prevent_default(); })
+      .on_click([on_click = on_click, action = action](const ClickEvent& event, Window& window) {
+        if (on_click)
+          on_click(event, window);
+        else if (action)
+          window.dispatch(action);
+      });
+}
+
+}  // namespace ui::widgets

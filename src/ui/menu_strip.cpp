@@ -1,0 +1,117 @@
+#include <algorithm>
+
+#include "foundation/texts.h"
+#include "framework/elements.h"
+#include "framework/window.h"
+#include "ui/title_bar.h"
+#include "ui_base/actions.h"
+#include "ui_component/button.h"
+#include "ui_component/menu/dropdown_menu.h"
+#include "ui_component/theme/theme.h"
+
+namespace ui::chrome {
+
+using namespace framework;
+using ui_base::global_state::GlobalState;
+using ui_base::global_state::Menu;
+using ui_component::menu::DropdownMenu;
+using ui_component::menu::PopupMenu;
+
+namespace {
+
+Container menu_button(ElementId id, const DropdownMenu::Trigger& trigger) {
+  const auto& theme = ui_component::theme::Theme::global();
+  auto button = row()
+                    .id(std::move(id))
+                    .height(28)
+                    .padding_x(10)
+                    .gap(6)
+                    .radius(6)
+                    .no_wrap()
+                    .role(Role::MenuItem)
+                    .expanded(trigger.is_open)
+                    .focusable()
+                    .focused(style().shadow(ui_component::button::focus_ring()))
+                    .hover(style().background(theme.hover()))
+                    .on_click(trigger.on_click);
+  if (trigger.is_open) button.background(theme.pressed());
+  return button;
+}
+
+/// The menus of the strip take turns: while one is open, the pointer and the arrow keys open
+/// others.
+struct Turns {
+  std::vector<DropdownMenu::Trigger> menus;
+
+  void go_to(size_t next, Window& window) const {
+    auto open = std::ranges::find(menus, true, &DropdownMenu::Trigger::is_open);
+    if (open == menus.end() || open == menus.begin() + static_cast<ptrdiff_t>(next)) return;
+    open->set_open(false, window);
+    menus[next].set_open(true, window);
+  }
+  void step(size_t by, Window& window) const {
+    auto open = std::ranges::find(menus, true, &DropdownMenu::Trigger::is_open);
+    if (open == menus.end()) return window.propagate();
+    go_to((static_cast<size_t>(open - menus.begin()) + by) % menus.size(), window);
+  }
+};
+
+Element one_menu(size_t index, const Menu& menu, const std::shared_ptr<Turns>& turns) {
+  auto trigger = [name = menu.name, index, turns](const DropdownMenu::Trigger& it) {
+    turns->menus[index] = it;
+    return menu_button("button", it)
+        .label(name)
+        .child(name)
+        .on_move([turns, index](const MoveEvent&, Window& window) { turns->go_to(index, window); });
+  };
+  return DropdownMenu{.id = {"app-menu", index},
+                      .trigger = trigger,
+                      .menu = [items = menu.items](PopupMenu& popup, Window& window) {
+                        popup.items(items, window);
+                      }};
+}
+
+Element all_menus(std::vector<Menu> menus) {
+  return DropdownMenu{
+      .id = "app-menu",
+      .trigger =
+          [](const DropdownMenu::Trigger& trigger) {
+            return menu_button("button", trigger)
+                .label(tr("chrome.menu"))
+                .child(
+                    svg("icons/menu.svg")
+                        .size(16)
+                        .text_color(ui_component::theme::Theme::global().colors.muted_foreground))
+                .child(tr("chrome.menu"));
+          },
+      .menu =
+          [menus = std::move(menus)](PopupMenu& popup, Window& window) {
+            for (const Menu& menu : menus)
+              popup.submenu(
+                  {.label = menu.name},
+                  [items = menu.items](PopupMenu& submenu, Window& window) {
+                    submenu.items(items, window);
+                  },
+                  window);
+          }};
+}
+
+}  // namespace
+
+Element MenuStrip::render(Window&) const {
+  const auto& menus = GlobalState::current().menus;
+  if (compact) return all_menus(menus);
+  auto turns = std::make_shared<Turns>(Turns{std::vector<DropdownMenu::Trigger>(menus.size())});
+  auto strip = row()
+                   .gap(2)
+                   .role(Role::MenuBar)
+                   .on_action<ui::SelectRight>(
+                       [turns](const ui::SelectRight&, Window& window) { turns->step(1, window); })
+                   .on_action<ui::SelectLeft>([turns](const ui::SelectLeft&, Window& window) {
+                     turns->step(turns->menus.size() - 1, window);
+                   });
+  for (size_t i = 0; i < menus.size(); ++i) strip.child(one_menu(i, menus[i], turns));
+  return strip;
+}
+
+}  // namespace ui::chrome

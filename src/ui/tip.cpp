@@ -1,0 +1,84 @@
+#include "ui/tip.h"
+
+#include <algorithm>
+
+#include "foundation/texts.h"
+#include "framework/elements.h"
+#include "ui/palette.h"
+#include "ui_component/theme/theme.h"
+
+namespace ui {
+
+using namespace framework;
+
+namespace {
+
+constexpr float kWidest = 300;
+constexpr float kPadding = 11;
+
+float width_of(const SharedString& text, float size, float weight, const Window& window) {
+  if (text.empty()) return 0;
+  Font font = window.text_style().font;
+  font.weight = weight;
+  TextRun run{.length = text.size(), .font = font};
+  return app().text_system().shape_line(text, size, std::span(&run, 1)).width();
+}
+
+}  // namespace
+
+SharedString keys_of(const AnyAction& action, const Window& window) {
+  const KeyBinding* binding = action ? window.binding_for(action) : nullptr;
+  if (!binding) return {};
+  std::string keys;
+  for (const KeyStroke& stroke : binding->strokes) {
+    if (!keys.empty()) keys += " ";
+    keys += stroke.display();
+  }
+  return keys;
+}
+
+Element Kbd::render(Window&) const {
+  const Palette& colors = palette();
+  return row()
+      .no_shrink()
+      .height(18)
+      .padding_x(5)
+      .radius(4)
+      .background(color ? color->faded(0.2f) : colors.control_background)
+      .text(12, 18)
+      .font_weight(500)
+      .text_color(color.value_or(colors.text_secondary))
+      .no_wrap()
+      .child(keys);
+}
+
+Element Tip::render(Window& window) const {
+  const Palette& colors = palette();
+  SharedString keys = shortcut.empty() ? keys_of(action, window) : shortcut;
+  SharedString other =
+      also_called.empty() ? SharedString() : tr("tip.also_called", {{"name", also_called}});
+
+  float width = width_of(title, 13, 600, window);
+  if (!keys.empty()) width += 8 + 10 + width_of(keys, 12, 500, window);
+  width = std::max({width, width_of(detail, 12, 400, window), width_of(other, 12, 400, window)});
+  width = std::min(std::ceil(width) + 1 + 2 * kPadding, kWidest);
+
+  auto card = div()
+                  .width(width)
+                  .padding(9, kPadding)
+                  .radius(8)
+                  .background(colors.field_background)
+                  .shadow(ui_component::theme::Theme::global().popover_shadow())
+                  .text_color(colors.text);
+  auto head =
+      row().gap(8).child(div().flex().min_width(0).text(13, 18).font_weight(600).child(title));
+  if (!keys.empty()) head.child(Kbd{keys});
+  card.child(head);
+  if (!detail.empty())
+    card.child(div().margin_top(3).text(12, 16).text_color(colors.text_secondary).child(detail));
+  if (!other.empty())
+    card.child(div().margin_top(4).text(12, 16).text_color(colors.text_muted).child(other));
+  return card;
+}
+
+}  // namespace ui

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <vector>
+
+#include "framework/element.h"
+#include "ui/overflow_row.h"
+
+namespace ui::chrome {
+
+/// Minimise, maximise or restore, and close, at the right end of a title bar.
+struct CaptionButtons {
+  framework::Element render(framework::Window& window) const;
+};
+inline constexpr float kCaptionWidth = 144;  ///< kept free for them
+
+/// The application's menus as a row of buttons, or behind one.
+struct MenuStrip {
+  bool compact = false;
+  framework::Element render(framework::Window& window) const;
+};
+
+/// The top of every window: it moves the window, holds the menus and the window's buttons.
+struct TitleBar {
+  std::vector<framework::Element> leading = {};  ///< after logo and menus
+  framework::Element center = {};
+  std::vector<components::overflow::OverflowItem> trailing = {};
+  enum class Menus : uint8_t { None, Strip, Compact } menus = Menus::None;
+  bool transparent = false;
+  bool pin_center = false;  ///< the centre never shrinks
+
+  framework::Element render(framework::Window& window);
+};
+
+}  // namespace ui::chrome

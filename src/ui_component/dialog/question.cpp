@@ -1,0 +1,88 @@
+#include "foundation/channel.h"
+#include "ui_component/button.h"
+#include "ui_component/dialog/dialog.h"
+#include "ui_component/theme/theme.h"
+
+namespace ui_component::dialog {
+
+using namespace framework;
+
+namespace {
+
+using Kind = PromptOptions::Button::Kind;
+
+struct Question {
+  PromptOptions options;
+  std::vector<FocusHandle> buttons;
+  Sender<size_t> answer;
+  uint64_t layer = 0;
+
+  void choose(size_t button, Window& window) {
+    root::WindowState::of(window).update(
+        [&](root::WindowState& state) { state.close_layer(layer, window); });
+    answer.send(button);
+    answer = {};
+  }
+  std::optional<size_t> find(Kind kind) const {
+    for (size_t i = 0; i < options.buttons.size(); ++i)
+      if (options.buttons[i].kind == kind) return i;
+    return std::nullopt;
+  }
+};
+
+void build(const std::shared_ptr<Question>& question, Dialog& dialog) {
+  const PromptOptions& options = question->options;
+  dialog.title = SharedString(options.message);
+  dialog.description = SharedString(options.detail);
+  dialog.role = Role::Alert;
+  dialog.closes_on_outside_press = false;
+  if (!options.detail.empty())
+    dialog.content = div()
+                         .text_color(theme::Theme::global().colors.muted_foreground)
+                         .child(SharedString(options.detail));
+
+  std::vector<Element> buttons;
+  for (size_t i = 0; i < options.buttons.size(); ++i) {
+    bool is_default = options.buttons[i].kind == Kind::Default;
+    bool destroys = is_default && options.level == PromptOptions::Level::Critical;
+    buttons.push_back(button::Button{
+        .id = {"answer", i},
+        .label = SharedString(options.buttons[i].label),
+        .variant = destroys     ? button::Variant::Danger
+                   : is_default ? button::Variant::Primary
+                                : button::Variant::Secondary,
+        .focus = question->buttons[i],
+        .on_click = [question, i](const ClickEvent&, Window& it) { question->choose(i, it); }});
+  }
+  dialog.footer = button_row(std::move(buttons));
+
+  // Enter without a focused button.
+  dialog.allow_confirm = [question](Window& it) {
+    if (auto button = question->find(Kind::Default)) question->choose(*button, it);
+    return false;
+  };
+  dialog.on_close = [question](bool, Window&) {
+    if (auto button = question->find(Kind::Cancel)) question->answer.send(*button);
+    question->answer = {};
+  };
+}
+
+Task<std::optional<size_t>> receive(Receiver<size_t> answer) {
+  co_return co_await answer.receive();
+}
+
+}  // namespace
+
+Task<std::optional<size_t>> ask(PromptOptions options, Window& window) {
+  auto [sender, receiver] = channel<size_t>();
+  auto question = std::make_shared<Question>(
+      Question{.options = std::move(options), .answer = std::move(sender)});
+  for (size_t i = 0; i < question->options.buttons.size(); ++i)
+    question->buttons.push_back(FocusHandle::create().tab_stop(true));
+  question->layer =
+      open_dialog([question](Dialog& dialog, Window&) { build(question, dialog); }, window);
+  if (auto button = question->find(Kind::Default)) window.focus(question->buttons[*button]);
+  return app().spawn(receive(std::move(receiver)));
+}
+
+}  // namespace ui_component::dialog

@@ -1,0 +1,33 @@
+#include "ui_component/menu/dropdown_menu.h"
+
+namespace ui_component::menu {
+
+using namespace framework;
+using ui_base::popover::Popover;
+using ui_base::popover::PopoverState;
+
+Element DropdownMenu::render(Window&) {
+  auto content = [fill = menu, key = id.child("menu")](PopoverState& popover,
+                                                       Window& window) -> Element {
+    // Kept for as long as it is shown: the next opening fills another one.
+    return window.with_state<Entity<PopupMenu>>(key, [&](Entity<PopupMenu>& menu) {
+      if (!menu) {
+        menu = PopupMenu::make(fill, popover.restore_focus(), window);
+        if (window.last_input_was_keyboard()) menu.update([](PopupMenu& it) { it.select_first(); });
+        popover.follow(menu);
+        window.focus(menu->focus());
+      }
+      return Element(menu);
+    });
+  };
+  return Popover{.id = id,
+                 .trigger = std::move(trigger),
+                 .content = content,
+                 .placement = placement,
+                 .close_on_outside_press = false,
+                 .open = open,
+                 .on_open_change = std::move(on_open_change),
+                 .style = std::move(style)};
+}
+
+}  // namespace ui_component::menu

@@ -1,0 +1,206 @@
+#include "ui_component/menu/popup_menu.h"
+
+#include <algorithm>
+
+#include "ui_base/actions.h"
+#include "ui_base/init.h"
+#include "ui_component/theme/theme.h"
+
+// Filling, choosing and closing. What a menu looks like stands in popup_menu_rows.cpp.
+
+namespace ui_component::menu {
+
+using namespace framework;
+using ui_base::global_state::GlobalState;
+using ui_base::popup::OverlaySide;
+
+// --- Filling -------------------------------------------------------------------------------------
+
+PopupMenu::PopupMenu(FillMenu fill, FocusHandle context, WeakEntity<PopupMenu> parent)
+    : fill_(std::move(fill)),
+      context_(std::move(context)),
+      parent_(std::move(parent)),
+      submenu_side_(std::make_shared<OverlaySide>(
+          ui_base::is_right_to_left() ? OverlaySide::Left : OverlaySide::Right)) {}
+
+Entity<PopupMenu> PopupMenu::make(const FillMenu& fill, const FocusHandle& context,
+                                  Window& window) {
+  auto menu = make_entity<PopupMenu>(fill, context, WeakEntity<PopupMenu>());
+  menu.update([&](PopupMenu& it) { it.refill(window); });
+  GlobalState::update([&](GlobalState& state) { state.menu_context = context; });
+  return menu;
+}
+
+void PopupMenu::refill(Window& window) {
+  language_ = foundation::language();
+  replaced_ = std::exchange(entries_, {});
+  fill_(*this, window);
+  replaced_.clear();
+  if (selected_ && *selected_ >= entries_.size()) selected_.reset();
+
+  if (!entries_.empty() && entries_.back().kind == Entry::Kind::Separator) entries_.pop_back();
+  bool first_checked = false;
+  for (Entry& entry : entries_) {
+    // A long list opens where the present choice is.
+    if (entry.item.checked.value_or(false) && !first_checked) {
+      first_checked = true;
+      scroll_.show_child(static_cast<size_t>(&entry - entries_.data()));
+    }
+    MenuItem& item = entry.item;
+    if (item.action && !item.on_choose && !window.is_action_available_from(context_, item.action))
+      item.disabled = true;
+  }
+}
+
+PopupMenu& PopupMenu::item(MenuItem item) {
+  entries_.push_back({Entry::Kind::Item, std::move(item)});
+  return *this;
+}
+
+PopupMenu& PopupMenu::submenu(MenuItem entry, const FillMenu& fill, Window& window) {
+  size_t index = entries_.size();
+  auto menu = index < replaced_.size() ? replaced_[index].submenu : Entity<PopupMenu>();
+  if (!menu) menu = make_entity<PopupMenu>(fill, context_, weak(this));
+  menu.update([&](PopupMenu& it) {
+    it.fill_ = fill;
+    it.refill(window);
+  });
+  entry.disabled |= menu->is_empty();
+  entries_.push_back({Entry::Kind::Submenu, std::move(entry), std::move(menu)});
+  return *this;
+}
+
+PopupMenu& PopupMenu::heading(SharedString text) {
+  entries_.push_back({Entry::Kind::Heading, {.label = std::move(text)}});
+  return *this;
+}
+
+PopupMenu& PopupMenu::separator() {
+  if (!entries_.empty() && entries_.back().kind != Entry::Kind::Separator)
+    entries_.push_back({Entry::Kind::Separator, {}});
+  return *this;
+}
+
+PopupMenu& PopupMenu::items(std::span<const ui_base::global_state::MenuItem> items,
+                            Window& window) {
+  using Kind = ui_base::global_state::MenuItem::Kind;
+  for (const auto& it : items) {
+    if (it.kind == Kind::Separator) separator();
+    if (it.kind == Kind::Action)
+      item({.label = it.label,
+            .icon = it.icon,
+            .action = it.action,
+            .checked = it.checked ? std::optional(true) : std::nullopt});
+    if (it.kind == Kind::Submenu)
+      submenu(
+          {.label = it.label, .icon = it.icon},
+          [items = it.items](PopupMenu& menu, Window& at) { menu.items(items, at); }, window);
+  }
+  return *this;
+}
+
+// --- Selecting -----------------------------------------------------------------------------------
+
+void PopupMenu::select(std::optional<size_t> index) {
+  if (selected_ == index) return;
+  selected_ = index;
+  notify();
+}
+
+Entity<PopupMenu> PopupMenu::selected_submenu() const {
+  return selected_ ? entries_[*selected_].submenu : Entity<PopupMenu>();
+}
+
+void PopupMenu::select_first() {
+  selected_.reset();
+  move(1);
+}
+
+void PopupMenu::move(int direction) {
+  auto count = static_cast<int>(entries_.size());
+  int index = selected_ ? static_cast<int>(*selected_) : direction > 0 ? -1 : count;
+  for (int steps = 0; steps < count; ++steps) {
+    index = (index + direction + count) % count;
+    if (!entries_[static_cast<size_t>(index)].can_be_chosen()) continue;
+    select(static_cast<size_t>(index));
+    scroll_.show_child(static_cast<size_t>(index));
+    return;
+  }
+}
+
+// --- Keys ----------------------------------------------------------------------------------------
+
+void PopupMenu::go(OverlaySide side, Window& window) {
+  auto parent = parent_.upgrade();
+  // Towards the submenu opens it, away from the parent goes back there.
+  if (side == *submenu_side_ && open_submenu(window)) return;
+  if (parent && side != *parent->submenu_side_) return return_to_parent(window);
+  // Of no use here: the strip that opened this menu goes on to its neighbour.
+  if (!parent) window.propagate();
+}
+
+bool PopupMenu::open_submenu(Window& window) {
+  auto submenu = selected_submenu();
+  if (!submenu || !entries_[*selected_].can_be_chosen()) return false;
+  submenu.update([&](PopupMenu& it) {
+    it.select_first();
+    window.focus(it.focus_);
+  });
+  return true;
+}
+
+void PopupMenu::return_to_parent(Window& window) {
+  select(std::nullopt);
+  parent_.update([&](PopupMenu& it) { window.focus(it.focus_); });
+}
+
+void PopupMenu::choose(Window& window) {
+  if (!selected_ || !entries_[*selected_].can_be_chosen() || open_submenu(window)) return;
+  // First the focus goes back to where the command belongs.
+  MenuItem item = entries_[*selected_].item;
+  dismiss(window);
+  if (item.on_choose)
+    item.on_choose(window);
+  else if (item.action)
+    window.dispatch(item.action);
+}
+
+// --- Closing -------------------------------------------------------------------------------------
+
+void PopupMenu::dismiss(Window& window) {
+  select(std::nullopt);
+  if (parent_.update([&](PopupMenu& it) { it.dismiss(window); })) return;
+  if (!window.focused() || window.contains_focus(focus_)) {
+    if (context_)
+      window.focus(context_);
+    else
+      window.clear_focus();
+  }
+  GlobalState::update([](GlobalState& state) { state.menu_context = {}; });
+  emit(DismissEvent{});
+}
+
+void PopupMenu::press_outside(Point at, Window& window) {
+  // Submenus hear it themselves, and their parents are not outside for them.
+  if (selected_submenu()) return;
+  for (auto menu = parent_.upgrade(); menu; menu = menu->parent_.upgrade())
+    if (menu->bounds_.contains(at)) return;
+  dismiss(window);
+}
+
+// --- The pointer ---------------------------------------------------------------------------------
+
+void PopupMenu::enter(size_t index, Window& window) {
+  if (selected_ == index) return;
+  auto submenu = selected_submenu();
+  if (submenu && window.contains_focus(submenu->focus_)) window.focus(focus_);
+  select(entries_[index].can_be_chosen() ? std::optional(index) : std::nullopt);
+}
+
+void PopupMenu::leave(size_t index, const Window& window) {
+  // The pointer may be on its way into the submenu; and rows also leave it when keys scroll them.
+  if (selected_ == index && !entries_[index].submenu && !window.last_input_was_keyboard())
+    select(std::nullopt);
+}
+
+}  // namespace ui_component::menu

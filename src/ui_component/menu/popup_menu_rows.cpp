@@ -1,0 +1,177 @@
+#include <algorithm>
+
+#include "framework/elements.h"
+#include "ui_base/actions.h"
+#include "ui_base/init.h"
+#include "ui_component/icon.h"
+#include "ui_component/menu/popup_menu.h"
+#include "ui_component/popover.h"
+#include "ui_component/theme/theme.h"
+
+// What a menu looks like.
+
+namespace ui_component::menu {
+
+using namespace framework;
+using theme::Theme;
+using ui_base::popup::OverlaySide;
+using ui_base::popup::PlacedBounds;
+
+namespace {
+
+constexpr float kPadding = 4;
+constexpr float kRowGap = 2;
+constexpr float kIcon = 16;
+
+}  // namespace
+
+Element PopupMenu::render(Window& window) {
+  // Its texts are those of the language in which it was filled.
+  if (!parent_ && language_ != foundation::language()) refill(window);
+  auto list = column()
+                  .id("items")
+                  .role(Role::Menu)
+                  .min_width(min_width_.value_or(128))
+                  .max_width(500)
+                  .max_height(max_height_.value_or(window.viewport_size().height - 16))
+                  .padding(kPadding)
+                  .gap(kRowGap)
+                  .scroll_y()
+                  .track_scroll(scroll_);
+  for (size_t i = 0; i < entries_.size(); ++i) list.child(render_entry(i, window));
+  using Side = OverlaySide;
+  return popover::surface(div())
+      .id("popup-menu")
+      .key_context("PopupMenu")
+      .track_focus(focus_)
+      .text(13, 18)
+      .on_action<ui::SelectUp>(listener([this] { move(-1); }))
+      .on_action<ui::SelectDown>(listener([this] { move(1); }))
+      .on_action<ui::SelectFirst>(listener([this] { select_first(); }))
+      .on_action<ui::SelectLast>(listener([this] { selected_.reset(), move(-1); }))
+      .on_action<ui::SelectLeft>(
+          listener([this](const ui::SelectLeft&, Window& it) { go(Side::Left, it); }))
+      .on_action<ui::SelectRight>(
+          listener([this](const ui::SelectRight&, Window& it) { go(Side::Right, it); }))
+      .on_action<ui::Confirm>(listener([this](const ui::Confirm&, Window& it) { choose(it); }))
+      .on_action<ui::Cancel>(listener([this](const ui::Cancel&, Window& it) { dismiss(it); }))
+      .on_press_outside(listener(
+          [this](const PressEvent& event, Window& it) { press_outside(event.position, it); }))
+      .on_layout([this](const Bounds& bounds, Window&) { bounds_ = bounds; })
+      .child(list);
+}
+
+bool PopupMenu::has_icon_column() const {
+  return std::ranges::any_of(entries_, [this](const Entry& entry) {
+    return !entry.item.icon.empty() || (entry.item.checked && !check_at_end_);
+  });
+}
+
+Element PopupMenu::render_entry(size_t index, Window& window) {
+  const Entry& entry = entries_[index];
+  const MenuItem& item = entry.item;
+  const auto& theme = Theme::global();
+  const auto& colors = theme.colors;
+  if (entry.kind == Entry::Kind::Separator)
+    return div().height(1).no_shrink().margin(2, -kPadding).background(colors.border);
+
+  bool is_checked = item.checked.value_or(false);
+  auto row = framework::row()
+                 .id({"row", index})
+                 .no_shrink()
+                 .min_height(small_rows_ ? 20 : 26)
+                 .padding_x(8)
+                 .gap(10)
+                 .radius(std::min(theme.radius, 8.0f) / (small_rows_ ? 2 : 1));
+
+  if (has_icon_column()) {
+    auto slot = div().size(kIcon).no_shrink();
+    if (!item.icon.empty())
+      slot.child(svg(item.icon).size(kIcon).text_color(item.accent && !item.disabled
+                                                           ? colors.primary_background.color
+                                                           : colors.muted_foreground));
+    else if (is_checked && !check_at_end_)
+      slot.child(make_icon(IconName::Check));
+    row.child(slot);
+  }
+  if (item.content)
+    row.child(div().flex().min_width(0).child(item.content(window)));
+  else
+    row.child(div().grow().min_width(0).truncate().child(item.label));
+
+  if (entry.kind == Entry::Kind::Heading)
+    return row.role(Role::Heading)
+        .text(12, 16)
+        .font_weight(500)
+        .text_color(colors.muted_foreground);
+
+  auto [position, count] = position_of(index);
+  row.role(Role::MenuItem)
+      .label(item.label)
+      .disabled(item.disabled)
+      .position_in_set(position, count);
+  if (item.checked) row.toggled(is_checked ? Toggled::On : Toggled::Off);
+
+  // The end of the row: where it leads, what it is, its keys.
+  auto faint = [&](Element element) {
+    return div().no_shrink().text_color(colors.muted_foreground).child(element);
+  };
+  if (auto keys = keys_of(item.action, window); !keys.empty())
+    row.child(faint(keys).margin_left(14).text(12, 16).no_wrap());
+  if (is_checked && check_at_end_) row.child(make_icon(IconName::Check).no_shrink());
+  if (item.leaves) row.child(faint(make_icon(IconName::ExternalLink)));
+  if (entry.submenu)
+    row.child(faint(
+        make_icon(ui_base::is_right_to_left() ? IconName::ChevronLeft : IconName::ChevronRight)));
+
+  if (!entry.can_be_chosen()) row.text_color(colors.muted_foreground).opacity(0.6f);
+  bool is_selected = selected_ == index;
+  if (is_selected) {
+    row.background(theme.hover());
+    if (window.contains_focus(focus_)) row.describe([](AccessNode& it) { it.focused = true; });
+  }
+  row.on_move(listener([this, index](const MoveEvent&, Window& it) { enter(index, it); }))
+      .on_hover(listener([this, index](bool inside, Window& it) {
+        if (!inside) leave(index, it);
+      }));
+  if (entry.can_be_chosen())
+    row.on_click(listener([this, index](const ClickEvent&, Window& it) {
+      select(index);
+      choose(it);
+    }));
+  if (entry.submenu) {
+    row.expanded(is_selected);
+    if (is_selected) return with_submenu(row, entry.submenu);
+  }
+  return row;
+}
+
+Element PopupMenu::with_submenu(Container row, const Entity<PopupMenu>& submenu) {
+  auto beside = std::make_shared<Bounds>();
+  // The first rows of both menus stand on one line.
+  row.on_layout([beside](const Bounds& bounds, Window&) {
+    *beside = bounds.inset({.top = -kPadding, .bottom = -kPadding});
+  });
+  return row.child(ui_base::popup::PlacedOverlay{
+      .content = submenu,
+      .anchor = beside,
+      .placement = {.side = ui_base::is_right_to_left() ? OverlaySide::Left : OverlaySide::Right,
+                    .margin = 4},
+      .on_placed = [side = submenu_side_](const PlacedBounds& placed) { *side = placed.side; }});
+}
+
+std::pair<uint32_t, uint32_t> PopupMenu::position_of(size_t index) const {
+  auto counted = [](const Entry& entry) { return entry.kind != Entry::Kind::Separator; };
+  auto end = entries_.begin() + static_cast<ptrdiff_t>(index);
+  return {std::count_if(entries_.begin(), end, counted) + 1,
+          std::ranges::count_if(entries_, counted)};
+}
+
+SharedString PopupMenu::keys_of(const AnyAction& action, const Window& window) const {
+  if (!action) return {};
+  const KeyBinding* binding = context_ ? window.binding_from(context_, action) : nullptr;
+  if (!binding) binding = app().keymap().binding_for(action, {});
+  return binding ? SharedString(binding->strokes.front().display()) : SharedString();
+}
+
+}  // namespace ui_component::menu

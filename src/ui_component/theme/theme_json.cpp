@@ -1,0 +1,258 @@
+#include "ui_component/theme/theme_json.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <set>
+#include <span>
+
+#include "framework/image.h"
+#include "ui_component/theme/theme_colors.h"
+
+namespace ui_component::theme {
+
+namespace {
+
+using Done = Result<void, std::string>;
+
+std::unexpected<std::string> wrong_type(const Json& value, std::string_view expected) {
+  return Err(fmt::format("invalid type: {}, expected {}", value.type_name(), expected));
+}
+
+// --- Values --------------------------------------------------------------------------------------
+
+Done read(const Json& value, bool& to) {
+  if (!value.is_boolean()) return wrong_type(value, "a boolean");
+  to = value.get<bool>();
+  return {};
+}
+Done read(const Json& value, SharedString& to) {
+  if (!value.is_string()) return wrong_type(value, "a string");
+  to = value.get<std::string>();
+  return {};
+}
+Done read(const Json& value, float& to) {
+  if (!value.is_number()) return wrong_type(value, "f32");
+  to = static_cast<float>(value.get<double>());
+  return {};
+}
+Done read(const Json& value, uint64_t& to) {
+  if (!value.is_number_integer()) return wrong_type(value, "usize");
+  if (!value.is_number_unsigned() && value.get<int64_t>() < 0)
+    return Err(fmt::format("invalid value: {}, expected usize", value.get<int64_t>()));
+  to = value.get<uint64_t>();
+  return {};
+}
+Done read(const Json& value, ThemeMode& to) {
+  bool is_named = value.is_object() && value.size() == 1 && value.front().is_null();
+  if (!value.is_string() && !is_named) return wrong_type(value, "\"light\" or \"dark\"");
+  std::string name = is_named ? value.begin().key() : value.get<std::string>();
+  if (name != "light" && name != "dark")
+    return Err(fmt::format("unknown variant '{}', expected 'light' or 'dark'", name));
+  to = name == "dark" ? ThemeMode::Dark : ThemeMode::Light;
+  return {};
+}
+template <class T>
+Done read(const Json& value, std::optional<T>& to) {
+  to.reset();
+  return value.is_null() ? Done() : read(value, to.emplace());
+}
+
+// --- Records -------------------------------------------------------------------------------------
+
+struct Member {
+  std::string_view key;
+  std::function<Done(const Json&)> read;
+};
+
+/// By name, or as a list in the order of `members`.
+Done read_record(const Json& value, std::string_view type, std::span<const Member> members,
+                 size_t fewest) {
+  if (value.is_object()) {
+    for (const auto& [key, inner] : value.items()) {
+      auto member = std::ranges::find(members, key, &Member::key);
+      if (member != members.end()) TRY(member->read(inner));
+    }
+    return {};
+  }
+  if (!value.is_array()) return wrong_type(value, type);
+  if (value.size() < fewest || value.size() > members.size())
+    return Err(fmt::format("invalid length {}, expected {} with {} elements", value.size(), type,
+                           members.size()));
+  for (size_t i = 0; i < value.size(); ++i) TRY(members[i].read(value[i]));
+  return {};
+}
+
+/// In the order of the format: the plain colours come last, by name.
+const std::vector<std::string_view>& color_keys() {
+  static const auto keys = [] {
+    std::vector<std::string_view> all, plain;
+    for (std::string_view key : {
+#define X(type, name, key) key,
+             KELVO_THEME_COLORS(X)
+#undef X
+         }) {
+      (key.starts_with("base.") ? plain : all).push_back(key);
+      if (key == "group_box.foreground") all.push_back("group_box.title.foreground");
+    }
+    std::ranges::sort(plain);
+    all.insert(all.end(), plain.begin(), plain.end());
+    return all;
+  }();
+  return keys;
+}
+
+Done read_colors(const Json& value, ThemeConfig& config) {
+  std::vector<Member> members;
+  for (std::string_view key : color_keys())
+    members.push_back({key, [&config, key](const Json& text) -> Done {
+                         if (text.is_null()) return {};
+                         return read(text, config.colors[std::string(key)]);
+                       }});
+  return read_record(value, "struct ThemeConfigColors", members, members.size());
+}
+
+/// Calls `f(key, value)` for each member but the colours, in order.
+void for_each_setting(auto& config, const auto& f) {
+  f("is_default", config.is_default);
+  f("name", config.name);
+  f("mode", config.mode);
+  f("font.size", config.font_size);
+  f("font.family", config.font_family);
+  f("mono_font.family", config.mono_font_family);
+  f("mono_font.size", config.mono_font_size);
+  f("radius", config.radius);
+  f("radius.lg", config.large_radius);
+  f("window.radius", config.window_radius);
+  f("shadow", config.shadow);
+}
+
+std::vector<Member> theme_members(ThemeConfig& config) {
+  std::vector<Member> members;
+  for_each_setting(config, [&](std::string_view key, auto& place) {
+    members.push_back({key, [&place](const Json& value) { return read(value, place); }});
+  });
+  members.push_back({"colors", [&](const Json& value) { return read_colors(value, config); }});
+  return members;
+}
+
+/// Parsing keeps the last of several members with one name. Where a name means something, the
+/// author has made a mistake.
+class Duplicates {
+ public:
+  void see(Json::parse_event_t event, const Json& parsed) {
+    if (event == Json::parse_event_t::object_start) {
+      objects_.emplace_back();
+    } else if (event == Json::parse_event_t::object_end) {
+      objects_.pop_back();
+    } else if (event == Json::parse_event_t::key) {
+      auto& object = objects_.back();
+      object.key = parsed.get<std::string>();
+      if (!object.keys.insert(object.key).second && found.empty() && is_known(object.key))
+        found = object.key;
+    }
+  }
+  std::string found;
+
+ private:
+  struct Object {
+    std::string key;  ///< of the member that is being read
+    std::set<std::string> keys;
+  };
+  bool is_known(std::string_view key) const {
+    auto inside = [&](size_t depth, std::string_view name) { return objects_[depth].key == name; };
+    if (objects_.size() == 1)
+      return key == "name" || key == "author" || key == "url" || key == "themes";
+    ThemeConfig config;
+    if (objects_.size() == 2 && inside(0, "themes"))
+      return std::ranges::count(theme_members(config), key, &Member::key) > 0;
+    return objects_.size() == 3 && inside(0, "themes") && inside(1, "colors") &&
+           std::ranges::count(color_keys(), key) > 0;
+  }
+  std::vector<Object> objects_;
+};
+
+Json written(bool value) {
+  return value;
+}
+Json written(const SharedString& value) {
+  return value.str();
+}
+Json written(float value) {
+  return std::isfinite(value) ? Json(value) : Json();
+}
+Json written(uint64_t value) {
+  return value;
+}
+Json written(ThemeMode value) {
+  return value == ThemeMode::Dark ? "dark" : "light";
+}
+template <class T>
+Json written(const std::optional<T>& value) {
+  return value ? written(*value) : Json();
+}
+
+}  // namespace
+
+Result<ThemeConfig, std::string> read_theme(const Json& value) {
+  ThemeConfig config;
+  TRY(read_record(value, "struct ThemeConfig", theme_members(config), 0));
+  return config;
+}
+
+Result<std::vector<ThemeConfig>, std::string> read_theme_set(std::string_view text) {
+  Duplicates duplicates;
+  Json value;
+  try {
+    value = Json::parse(text, [&](int, Json::parse_event_t event, Json& parsed) {
+      duplicates.see(event, parsed);
+      return true;
+    });
+  } catch (const Json::exception& error) {
+    return Err(std::string(error.what()));
+  }
+  if (!duplicates.found.empty()) return Err(fmt::format("duplicate field `{}`", duplicates.found));
+
+  SharedString name;
+  std::optional<SharedString> author, url;
+  std::vector<ThemeConfig> themes;
+  Member members[] = {
+      {"name", [&](const Json& it) { return read(it, name); }},
+      {"author", [&](const Json& it) { return read(it, author); }},
+      {"url", [&](const Json& it) { return read(it, url); }},
+      {"themes",
+       [&](const Json& list) -> Done {
+         if (!list.is_array()) return wrong_type(list, "a sequence");
+         for (const Json& theme : list) themes.push_back(TRY(read_theme(theme)));
+         return {};
+       }},
+  };
+  TRY(read_record(value, "struct ThemeSet", members, 0));
+  return themes;
+}
+
+Json write_theme(const ThemeConfig& config) {
+  Json value = Json::object();
+  for_each_setting(config,
+                   [&](const char* key, const auto& place) { value[key] = written(place); });
+  Json& colors = value["colors"] = Json::object();
+  for (std::string_view key : color_keys()) {
+    auto color = config.colors.find(key);
+    colors[std::string(key)] = color == config.colors.end() ? Json() : written(color->second);
+  }
+  return value;
+}
+
+std::span<const ThemeConfig> built_in_themes() {
+  static const std::vector<ThemeConfig> themes = [] {
+    auto text = framework::load_asset("themes/default.json");
+    auto read = read_theme_set(text.value_or(""));
+    if (!read) fatal("failed to parse default theme. {}", read.error());
+    return std::move(*read);
+  }();
+  return themes;
+}
+
+}  // namespace ui_component::theme

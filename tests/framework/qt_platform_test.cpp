@@ -1,0 +1,158 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <QDomDocument>
+#include <QFile>
+#include <QPointingDevice>
+#include <QTemporaryDir>
+#include <cstdlib>
+#include <thread>
+
+#include "framework/app.h"
+#include "framework/qt/keyboard.h"
+#include "framework/qt/no_client.h"
+#include "framework/qt/recent_documents.h"
+#include "framework/qt/surface.h"
+
+namespace framework::qt {
+namespace {
+
+using ::testing::ElementsAre;
+
+struct Desktop : ::testing::Test {
+  void SetUp() override {
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    platform = make_desktop_platform({}).value();
+  }
+  std::unique_ptr<Platform> platform;
+};
+
+TEST_F(Desktop, RunsJobsInOrderFromAnyThreadAndOnTime) {
+  std::vector<std::string> log;
+  platform->run([&] {
+    auto& ui = *platform->executor();
+    auto start = ui.now();
+    ui.post_at(start + 30ms, [&, start] {
+      log.push_back(ui.now() - start >= 30ms ? "in time" : "too early");
+      platform->stop();
+    });
+    ui.post_at(start + 10ms, [&] { log.push_back("sooner"); });
+    std::thread([&] { ui.post([&] { log.push_back("from outside"); }); }).join();
+    ui.post([&] { log.push_back("from inside"); });
+    log.push_back("launched");
+  });
+  EXPECT_THAT(log, ElementsAre("launched", "from outside", "from inside", "sooner", "in time"));
+}
+
+TEST_F(Desktop, NamesKeysAndWhatTheyType) {
+  struct Case {
+    int key;
+    Qt::KeyboardModifiers modifiers;
+    const char* text;
+    const char *stroke, *typed;
+  } cases[] = {
+      {Qt::Key_A, Qt::NoModifier, "a", "a", "a"},
+      {Qt::Key_A, Qt::ShiftModifier, "A", "shift-a", "A"},
+      {Qt::Key_S, Qt::ControlModifier, "\x13", "ctrl-s", ""},
+      {Qt::Key_Plus, Qt::ControlModifier | Qt::ShiftModifier, "+", "ctrl-shift-=", "+"},
+      {Qt::Key_Minus, Qt::ControlModifier, "-", "ctrl--", ""},
+      {Qt::Key_Backtab, Qt::ShiftModifier, "", "shift-tab", ""},
+      {Qt::Key_Enter, Qt::KeypadModifier, "\r", "enter", ""},
+      {Qt::Key_1, Qt::KeypadModifier, "1", "1", "1"},
+      {Qt::Key_F10, Qt::NoModifier, "", "f10", ""},
+      {0x20ac, Qt::NoModifier, "€", "€", "€"},
+  };
+  for (auto& c : cases) {
+    KeyStroke stroke = stroke_of(QKeyEvent(QEvent::KeyPress, c.key, c.modifiers, c.text));
+    EXPECT_EQ(stroke.text(), c.stroke);
+    EXPECT_EQ(stroke.typed, std::string_view(c.typed)) << c.stroke;
+  }
+}
+
+/// Writes down what fingers become.
+struct FingerLog : NoClient {
+  std::vector<std::string> log;
+  bool takes_touch = false;
+
+  bool press(const PressEvent& e) override {
+    log.push_back(e.button == PointerButton::Left ? "press" : "right press");
+    return true;
+  }
+  bool touch(const TouchEvent& e) override {
+    if (takes_touch)
+      log.push_back(fmt::format("{} {}", e.is_hold ? "hold" : "pan", static_cast<int>(e.phase)));
+    return takes_touch;
+  }
+  bool wheel(const WheelEvent& e) override {
+    log.push_back(fmt::format("scroll {},{}", e.delta.x, e.delta.y));
+    return true;
+  }
+  bool pinch(const PinchEvent& e) override {
+    log.push_back(fmt::format("pinch {}", e.delta));
+    return true;
+  }
+};
+
+TEST_F(Desktop, FingersTapPanAndPinch) {
+  FingerLog client;
+  Surface surface({}, client);
+  QPointingDevice screen("screen", 1, QInputDevice::DeviceType::TouchScreen,
+                         QPointingDevice::PointerType::Finger, QInputDevice::Capability::Position,
+                         10, 0);
+  auto send = [&](QEvent::Type type, std::vector<QPointF> fingers) {
+    QList<QEventPoint> points;
+    for (int i = 0; i < static_cast<int>(fingers.size()); ++i)
+      points += QEventPoint(i, QEventPoint::Updated, fingers[static_cast<size_t>(i)],
+                            fingers[static_cast<size_t>(i)]);
+    QTouchEvent event(type, &screen, Qt::NoModifier, points);
+    QCoreApplication::sendEvent(&surface, &event);
+  };
+  auto seen = [&] { return std::exchange(client.log, {}); };
+
+  send(QEvent::TouchBegin, {{50, 50}});
+  send(QEvent::TouchEnd, {{52, 51}});
+  EXPECT_THAT(seen(), ElementsAre("press"));
+
+  send(QEvent::TouchBegin, {{50, 50}});
+  send(QEvent::TouchUpdate, {{50, 90}});
+  send(QEvent::TouchEnd, {{50, 100}});
+  EXPECT_THAT(seen(), ElementsAre("scroll 0,0", "scroll 0,40", "scroll 0,10"));
+
+  client.takes_touch = true;
+  send(QEvent::TouchBegin, {{50, 50}});
+  send(QEvent::TouchUpdate, {{50, 90}});
+  send(QEvent::TouchUpdate, {{50, 90}, {50, 190}});
+  send(QEvent::TouchUpdate, {{50, 90}, {50, 240}});
+  send(QEvent::TouchEnd, {{50, 90}});
+  EXPECT_THAT(seen(), ElementsAre("pan 0", "pan 1", "pan 3", "pinch 0", "pinch 0.5", "pinch 0"));
+}
+
+TEST(RecentDocuments, KeepsWhatOthersWroteAndCountsItsOwn) {
+  QTemporaryDir folder;
+  QString list = folder.filePath("recently-used.xbel");
+  auto read = [&] {
+    QFile file(list);
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+    return file.readAll();
+  };
+  auto write = [&](const char* text) {
+    QFile file(list);
+    EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(text);
+  };
+
+  write(R"(<xbel version="1.0"><bookmark href="file:///song.ogg" x="1"/></xbel>)");
+  EXPECT_TRUE(add_recent_document(list, "/a b.pdf", "Kelvo PDF", "kelvo-pdf"));
+  EXPECT_TRUE(add_recent_document(list, "/a b.pdf", "Kelvo PDF", "kelvo-pdf"));
+  QByteArray text = read();
+  EXPECT_TRUE(text.contains("href=\"file:///song.ogg\""));
+  EXPECT_EQ(text.count("href=\"file:///a%20b.pdf\""), 1);
+  EXPECT_TRUE(text.contains("count=\"2\""));
+
+  write("damaged <");
+  EXPECT_FALSE(add_recent_document(list, "/a.pdf", "Kelvo PDF", "kelvo-pdf"));
+  EXPECT_EQ(read(), "damaged <");
+}
+
+}  // namespace
+}  // namespace framework::qt

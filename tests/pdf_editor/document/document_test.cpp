@@ -1,0 +1,62 @@
+#include "pdf_editor/document/document.h"
+
+#include <gtest/gtest.h>
+
+#include "framework/testing.h"
+#include "support/test_files.h"
+
+namespace {
+
+using namespace pdf_editor;
+using document::Document;
+
+struct OpenDocument {
+  framework::TestApp desktop;
+  engine::Engine engine = *engine::Engine::global();
+  framework::Entity<Document> document = framework::make_entity<Document>(
+      engine, *engine.open_document(test_file("one-page.pdf")).wait(), "");
+
+  template <class F>
+  Document::Reply run(F f) {
+    auto task = document.update(f);
+    desktop.wait_until([&] { return task.is_finished(); });
+    std::optional<Document::Reply> reply;
+    auto take = [](Task<Document::Reply> task, std::optional<Document::Reply>* out) -> Task<void> {
+      *out = co_await std::move(task);
+    };
+    auto taking = framework::app().spawn(take(std::move(task), &reply));
+    desktop.settle();
+    return std::move(*reply);
+  }
+};
+
+TEST(Document, TakesOverWhatTheEngineChanged) {
+  OpenDocument open;
+  auto& document = open.document;
+  EXPECT_EQ(document->name(), "one-page.pdf");
+  EXPECT_FALSE(document->is_unsaved());
+
+  int changes = 0;
+  auto watching = framework::subscribe<document::DocumentChanged>(document, [&] { ++changes; });
+  uint64_t page = document->pages()->front().key.id;
+  auto turning =
+      document.update([&](Document& it) { return it.apply(engine::RotatePages{{page}}); });
+  EXPECT_TRUE(document->is_unsaved()) << "while the change is on its way";
+  EXPECT_TRUE(document->is_busy());
+  turning = {};  // nobody waits for it; it happens all the same
+  open.desktop.wait_until([&] { return !document->is_busy(); });
+  EXPECT_EQ(changes, 1);
+  EXPECT_TRUE(document->is_unsaved());
+  EXPECT_EQ(document->state().undo, engine::EditKind::Rotate);
+
+  EXPECT_TRUE(open.run([](Document& it) { return it.undo(); }));
+  EXPECT_FALSE(document->is_unsaved());
+  EXPECT_EQ(document->state().redo, engine::EditKind::Rotate);
+
+  auto refused = open.run([&](Document& it) { return it.apply(engine::DeletePages{{page}}); });
+  EXPECT_FALSE(refused);
+  EXPECT_FALSE(document->is_busy());
+  EXPECT_EQ(document->position_of(page), 0);
+}
+
+}  // namespace

@@ -1,0 +1,281 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <future>
+
+#include "pdf_engine/engine/engine_state.h"
+#include "sample.h"
+
+namespace pdf_editor::viewer {
+namespace {
+
+using framework::Cursor;
+using framework::Point;
+
+TEST(PdfViewer, ScrollsByKeysAndWheel) {
+  OpenViewer open(numbered_pages(6));
+  auto& window = *open.window;
+  window.click("pdf-viewer").press("pagedown");
+  EXPECT_EQ(window.bounds("page-1").top(), 24 - 552);
+  window.wheel("pdf-viewer", {0, 100});
+  EXPECT_EQ(window.bounds("page-1").top(), 24 - 452);
+  window.press("end");
+  EXPECT_EQ(open.viewer->current_page(), 5);
+  EXPECT_EQ(window.bounds("page-6").bottom(), 600 - 24);
+  window.press("home");
+  EXPECT_EQ(open.viewer->current_page(), 0);
+
+  // The last page cannot reach the top; it is the one that was asked for all the same.
+  open.update([](PdfViewer& it) { it.set_zoom(0.5f), it.scroll_to_page(4); });
+  EXPECT_EQ(open.viewer->current_page(), 4);
+}
+
+TEST(PdfViewer, DragsTheScrollbar) {
+  OpenViewer open(numbered_pages(6));
+  auto& window = *open.window;
+  window.press_at({795, 300}).move_to({795, 597}).release_at({795, 597});
+  EXPECT_EQ(open.viewer->current_page(), 5);
+  window.move_to({795, 3});
+  EXPECT_EQ(open.viewer->current_page(), 5) << "released";
+}
+
+TEST(PdfViewer, PansWithTheHand) {
+  OpenViewer open(numbered_pages(6));
+  auto& window = *open.window;
+  open.update([](PdfViewer& it) { it.set_hand_tool(true); });
+  window.move_to({300, 400});
+  EXPECT_EQ(window.cursor(), Cursor::OpenHand);
+  const float top = window.bounds("page-1").top();
+  window.press_at({300, 400}).move_to({300, 250});
+  EXPECT_EQ(window.cursor(), Cursor::ClosedHand);
+  EXPECT_EQ(window.bounds("page-1").top(), top - 150);
+}
+
+// --- Zoom ----------------------------------------------------------------------------------------
+
+TEST(PdfViewer, ZoomsInSteps) {
+  OpenViewer open(numbered_pages(1));
+  struct Step {
+    float from, in, out;
+  };
+  for (Step step : {Step{1, 1.1f, 0.9f},
+                    {0.99f, 1, 0.9f},
+                    {0.995f, 1.1f, 0.9f},
+                    {0.3f, 0.33f, 0.25f},
+                    {0.25f, 0.33f, 0.1f},
+                    {5.5f, 6.4f, 5},
+                    {7, 6.4f, 5},
+                    {0.01f, 0.25f, 0.1f},
+                    {NAN, 1.1f, 0.9f}}) {
+    open.update([&](PdfViewer& it) { it.set_zoom(step.from), it.zoom_in(); });
+    EXPECT_FLOAT_EQ(open.viewer->zoom(), step.in) << "in from " << step.from;
+    open.update([&](PdfViewer& it) { it.set_zoom(step.from), it.zoom_out(); });
+    EXPECT_FLOAT_EQ(open.viewer->zoom(), step.out) << "out from " << step.from;
+  }
+}
+
+TEST(PdfViewer, FitsThePageWhileTheWindowChanges) {
+  OpenViewer open(numbered_pages(6), {1000, 600});
+  EXPECT_FLOAT_EQ(open.viewer->zoom(), 1.5f);
+  open.update([](PdfViewer& it) { it.set_zoom_mode(ZoomMode::FitWidth), it.scroll_to_page(3); });
+  EXPECT_FLOAT_EQ(open.viewer->zoom(), 952.0f / 612);
+  open.window->resize({660, 600});
+  EXPECT_FLOAT_EQ(open.viewer->zoom(), 1);
+  EXPECT_EQ(open.viewer->current_page(), 3);
+  open.update([](PdfViewer& it) { it.set_zoom_mode(ZoomMode::FitPage); });
+  EXPECT_FLOAT_EQ(open.viewer->zoom(), 552.0f / 612);
+  open.update([](PdfViewer& it) { it.set_zoom(2); });
+  open.window->resize({800, 800});
+  EXPECT_FLOAT_EQ(open.viewer->zoom(), 2);
+}
+
+TEST(PdfViewer, ZoomsAboutThePointer) {
+  OpenViewer open(numbered_pages(6));
+  auto& window = *open.window;
+  open.update([](PdfViewer& it) { it.set_zoom(2), it.scroll_to_page(2, Point{200, 100}); });
+  const Point pointer{400, 300};
+  auto under_pointer = [&] {
+    return (pointer - window.bounds("page-3").origin) * (1 / open.viewer->zoom());
+  };
+  const Point before = under_pointer();
+  open.finish_pictures();
+  window.hold({.control = true});
+  for (int turn = 0; turn < 5; ++turn) window.wheel("pdf-viewer", {0, 40});
+  EXPECT_NEAR(open.viewer->zoom(), 2 * std::exp(0.7f), 0.001f);
+  EXPECT_NEAR(under_pointer().x, before.x, 0.5f);
+  EXPECT_NEAR(under_pointer().y, before.y, 0.5f);
+  window.pinch(pointer, 0.2f);
+  EXPECT_NEAR(under_pointer().y, before.y, 0.5f);
+
+  // The scales on the way are not worth a picture.
+  EXPECT_EQ(open.viewer->images()->pending_count(), 0);
+  open.desktop.advance(200ms);
+  EXPECT_GT(open.viewer->images()->pending_count(), 0);
+}
+
+// --- Pictures ------------------------------------------------------------------------------------
+
+/// The part of the window that shows a page, beside what the engine draws at the same size.
+void expect_engine_pixels(OpenViewer& open, size_t page) {
+  const auto bounds = open.window->bounds(fmt::format("page-{}", page + 1));
+  const float scale = 2;
+  const auto width = static_cast<uint32_t>(
+      std::round(612 * std::round(open.viewer->zoom() * scale * 1000) / 1000));
+  auto drawn = open.engine
+                   .render_page(open.document->engine_id(), {.page = static_cast<uint32_t>(page),
+                                                             .target_width = width,
+                                                             .target_height = width})
+                   .wait();
+  ASSERT_TRUE(drawn);
+  auto shown = open.window->picture();
+  const auto left = static_cast<size_t>(bounds.left() * scale);
+  const auto top = static_cast<size_t>(bounds.top() * scale);
+  size_t ink = 0, different = 0;
+  for (size_t y = 0; y < 400; ++y)
+    for (size_t x = 0; x + 1 < width; ++x) {
+      const uint8_t expected = drawn->pixels[(y * width + x) * 4];
+      const uint8_t seen =
+          shown->pixels()[((top + y) * static_cast<size_t>(shown->width()) + left + x) * 4];
+      ink += expected < 128;
+      different += seen != expected;
+    }
+  EXPECT_GT(ink, 100) << "nothing to compare";
+  EXPECT_EQ(different, 0);
+}
+
+TEST(PdfViewer, IsSharpOnFineScreens) {
+  OpenViewer open(numbered_pages(2));
+  open.window->set_scale(2);
+  for (float zoom : {1.0f, 0.9f, 1.1004f}) {
+    open.update([&](PdfViewer& it) { it.set_zoom(zoom), it.scroll_to_page(0); });
+    open.finish_pictures();
+    expect_engine_pixels(open, 0);
+  }
+}
+
+bool has_ink(const OpenViewer& open, Point from, Point to) {
+  auto picture = open.window->picture();
+  for (auto y = static_cast<int>(from.y); y < static_cast<int>(to.y); ++y)
+    for (auto x = static_cast<int>(from.x); x < static_cast<int>(to.x); ++x)
+      if (picture->pixels()[static_cast<size_t>(y * picture->width() + x) * 4] < 128) return true;
+  return false;
+}
+
+TEST(PdfViewer, KeepsTheOldPictureUntilTheNewOneIsThere) {
+  OpenViewer open(numbered_pages(2));
+  open.finish_pictures();
+  auto has_title = [&] {
+    return has_ink(open, open.place(0, {70, 70}), open.place(0, {200, 110}));
+  };
+  ASSERT_TRUE(has_title());
+
+  // The engine turns the page, and then is busy for a while.
+  std::promise<void> gate;
+  const uint64_t page = open.document->pages()->front().key.id;
+  auto turning = open.document.update(
+      [&](document::Document& it) { return it.apply(engine::RotatePages{{page}}); });
+  auto busy = open.engine.submit<void>(
+      engine::Priority::Now,
+      [&](engine::EngineState&, const engine::EngineRequest&) -> Result<void, engine::EngineError> {
+        gate.get_future().wait();
+        return {};
+      });
+  open.desktop.wait_until([&] { return !open.document->is_busy(); });
+  EXPECT_TRUE(has_title());
+  gate.set_value();
+  open.finish_pictures();
+  EXPECT_FALSE(has_title()) << "it stands at the right edge now";
+}
+
+TEST(PdfViewer, StaysAtItsPageWhenOthersGo) {
+  OpenViewer open(numbered_pages(6));
+  open.update([](PdfViewer& it) { it.scroll_to_page(3, Point{0, 100}); });
+  const float top = open.window->bounds("page-4").top();
+  const uint64_t first = open.document->pages()->front().key.id;
+  auto deleting = open.document.update(
+      [&](document::Document& it) { return it.apply(engine::DeletePages{{first}}); });
+  open.desktop.wait_until([&] { return !open.document->is_busy(); });
+  EXPECT_EQ(open.viewer->current_page(), 2);
+  EXPECT_EQ(open.window->bounds("page-3").top(), top);
+}
+
+TEST(PdfViewer, CancelsWhatIsOutOfSight) {
+  OpenViewer open(numbered_pages(3000));
+  size_t most = 0;
+  for (int turn = 0; turn < 300; ++turn) {
+    open.window->wheel("pdf-viewer", {0, -3000});
+    most = std::max(most, open.viewer->images()->pending_count());
+  }
+  EXPECT_GT(open.viewer->current_page(), 1000);
+  EXPECT_LT(most, 20) << "only pictures of the pages around are wanted";
+}
+
+// --- Text and links ------------------------------------------------------------------------------
+
+std::string copied(OpenViewer& open) {
+  open.desktop.set_clipboard("");
+  open.window->press("ctrl-c");
+  open.desktop.wait_until([&] { return !open.desktop.clipboard().empty(); });
+  return open.desktop.clipboard();
+}
+
+TEST(PdfViewer, SelectsAndCopiesText) {
+  const std::string line = "It’s a second line, really.";
+  OpenViewer open(numbered_pages(6));
+  auto& window = *open.window;
+  open.finish_page();
+  const Point word = open.place(0, {80, 132});
+  window.move_to(word);
+  EXPECT_EQ(window.cursor(), Cursor::Text);
+  window.click(word, 2);
+  EXPECT_EQ(copied(open), "It’s");
+  window.click(word, 3);
+  EXPECT_EQ(copied(open), line);
+  window.press("ctrl-a");
+  EXPECT_EQ(copied(open), "Page 1\n" + line);
+  window.click(open.place(0, {300, 300}));
+  EXPECT_FALSE(open.viewer->has_selection());
+
+  // Backwards over pages whose text was never on the screen.
+  open.update([](PdfViewer& it) { it.scroll_to_page(3); });
+  open.finish_page();
+  window.click(open.place(3, {70, 92}));
+  open.update([](PdfViewer& it) { it.scroll_to_page(0); });
+  window.hold({.shift = true}).click(open.place(0, {70, 132})).hold({});
+  EXPECT_EQ(copied(open), line + "\nPage 2\n" + line + "\nPage 3\n" + line);
+}
+
+TEST(PdfViewer, ScrollsWhileSelectingBeyondItsEdge) {
+  OpenViewer open(numbered_pages(6));
+  open.finish_page();
+  const float top = open.window->bounds("page-1").top();
+  open.window->press_at(open.place(0, {80, 92})).move_to({300, 650});
+  EXPECT_EQ(open.window->bounds("page-1").top(), top - 20);
+  open.desktop.advance(500ms);
+  EXPECT_LT(open.window->bounds("page-1").top(), top - 150) << "the pointer rests out there";
+  open.window->release_at({300, 650});
+  const float released = open.window->bounds("page-1").top();
+  open.desktop.advance(500ms);
+  EXPECT_EQ(open.window->bounds("page-1").top(), released);
+}
+
+TEST(PdfViewer, FollowsLinks) {
+  OpenViewer open(numbered_pages(6));
+  auto& window = *open.window;
+  open.finish_page();
+  std::string pressed;
+  auto listening = framework::subscribe<LinkPressed>(
+      open.viewer, [&](const LinkPressed& link) { pressed = link.uri; });
+  const Point address = open.place(0, {100, 202}), page = open.place(0, {100, 242});
+  window.move_to(address);
+  EXPECT_EQ(window.cursor(), Cursor::PointingHand);
+  window.drag(address, page);
+  EXPECT_EQ(pressed, "") << "text was selected";
+  window.click(address);
+  EXPECT_EQ(pressed, "https://example.org/");
+  window.click(page);
+  EXPECT_EQ(open.viewer->current_page(), 5);
+}
+
+}  // namespace
+}  // namespace pdf_editor::viewer

@@ -1,0 +1,50 @@
+#include <gtest/gtest.h>
+
+#include "framework/testing.h"
+#include "ui/title_bar.h"
+#include "ui_base/global_state.h"
+#include "ui_component/init.h"
+#include "ui_kit/open_window.h"
+
+using namespace framework;
+using ui_base::global_state::GlobalState;
+using ui_base::global_state::Menu;
+using ui_base::global_state::MenuItem;
+
+namespace {
+
+struct Strip : View {
+  Element render(Window&) override { return row().child(ui::chrome::MenuStrip{}); }
+};
+
+TEST(MenuStrip, MenusTakeTurns) {
+  TestApp desktop;
+  ui_component::init();
+  GlobalState::update([](GlobalState& state) {
+    for (const char* name : {"File", "Edit", "View"})
+      state.menus.push_back(
+          {SharedString(std::string(name)),
+           {{.kind = MenuItem::Kind::Action, .label = SharedString(std::string("In ") + name)}}});
+  });
+  ui_kit::open_window({.size = {600, 300}}, [](Window&) { return make_entity<Strip>(); });
+  desktop.settle();
+  auto window = desktop.window();
+  auto open = [&] {
+    std::string names;
+    for (const char* name : {"In File", "In Edit", "In View"})
+      if (window.find(Role::MenuItem, name)) names += name;
+    return names;
+  };
+  window.hover("app-menu-1/button");
+  EXPECT_EQ(open(), "");
+  window.click("app-menu-0/button").hover("app-menu-1/button");
+  EXPECT_EQ(open(), "In Edit");
+  window.press("right");
+  EXPECT_EQ(open(), "In View");
+  window.press("right");
+  EXPECT_EQ(open(), "In File");
+  window.press("left escape");
+  EXPECT_EQ(open(), "");
+}
+
+}  // namespace

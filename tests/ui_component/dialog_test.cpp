@@ -1,0 +1,127 @@
+#include <gtest/gtest.h>
+
+#include "framework/testing.h"
+#include "ui_component/dialog/dialog.h"
+#include "ui_component/init.h"
+#include "ui_component/popover.h"
+#include "ui_kit/open_window.h"
+
+using namespace framework;
+using namespace ui_component::dialog;
+using ui_component::popover::Popover;
+
+namespace {
+
+Element button(SharedString id) {
+  return div().id(id).size(30).focusable().role(Role::Button).label(id);
+}
+
+struct Content : View {
+  Element render(Window&) override { return column().child(button("first")).child(button("page")); }
+};
+
+class DialogTest : public testing::Test {
+ protected:
+  DialogTest() {
+    ui_component::init();
+    ui_kit::open_window({.size = {600, 400}}, [](Window&) { return make_entity<Content>(); });
+    desktop.set_reduced_motion(true);
+    desktop.settle();
+  }
+  /// With a popover in it.
+  void open(std::string name) {
+    window().update([name](Window& it) {
+      open_dialog(
+          [name](Dialog& dialog, Window&) {
+            dialog.title = name;
+            dialog.content = row().child(
+                Popover{.id = name + "-popover",
+                        .trigger =
+                            [name](const Popover::Trigger& trigger) {
+                              return div()
+                                  .id(name + "-trigger")
+                                  .size(30)
+                                  .focusable()
+                                  .role(Role::Button)
+                                  .label(name + " trigger")
+                                  .on_click(trigger.on_click);
+                            },
+                        .content = [name](auto&, Window&) { return button(name + "-inside"); }});
+          },
+          it);
+    });
+  }
+  std::string focused() {
+    for (const auto& element : window().elements())
+      if (element.access.focused) return element.access.name.str();
+    return "";
+  }
+  TestWindow window() { return desktop.window(); }
+  TestApp desktop;
+};
+
+TEST_F(DialogTest, PopoverInADialogOverADialogClosesFromTheTop) {
+  window().press("tab tab");
+  open("One");
+  open("Two");
+  window().press("tab enter tab");
+  EXPECT_EQ(focused(), "Two-inside");
+  window().press("tab tab");
+  EXPECT_EQ(focused(), "Two-inside");  // Tab stays inside
+  window().press("escape");
+  EXPECT_EQ(focused(), "Two trigger");
+  window().press("escape");
+  EXPECT_TRUE(window().has("One-trigger") && !window().has("Two-trigger"));
+  window().press("escape");
+  EXPECT_EQ(focused(), "page");
+}
+
+TEST_F(DialogTest, PressOutsideClosesOnlyTheTopmost) {
+  open("One");
+  window().click("One-trigger");
+  ASSERT_TRUE(window().has("One-inside"));
+  window().click({20, 380});
+  EXPECT_FALSE(window().has("One-inside"));
+  EXPECT_TRUE(window().has("One-trigger"));
+  window().click({20, 20});  // the title bar moves the window
+  EXPECT_TRUE(window().has("One-trigger"));
+  window().click({20, 380});
+  EXPECT_FALSE(window().has("One-trigger"));
+}
+
+TEST_F(DialogTest, QuestionsAreAnsweredByKeysAndButtons) {
+  using Kind = PromptOptions::Button::Kind;
+  PromptOptions question{
+      .message = "Save?",
+      .detail = "Else it is lost.",
+      .buttons = {{Kind::Default, "Save"}, {Kind::Normal, "No"}, {Kind::Cancel, "Cancel"}}};
+  struct Case {
+    std::function<void(TestWindow)> act;
+    size_t answer;
+  } cases[] = {
+      {[](TestWindow it) { it.press("enter"); }, 0},
+      {[](TestWindow it) { it.press("tab enter"); }, 1},
+      {[](TestWindow it) { it.press("escape"); }, 2},
+      {[](TestWindow it) { it.click("answer-1"); }, 1},
+      {[](TestWindow it) { it.click("close"); }, 2},
+  };
+  for (auto& [act, answer] : cases) {
+    std::optional<size_t> heard;
+    window().press("tab");
+    window().update([&](Window& it) {
+      auto wait = [](Task<std::optional<size_t>> asked,
+                     std::optional<size_t>& heard) -> Task<void> {
+        heard = co_await std::move(asked);
+      };
+      app().spawn(wait(ask(question, it), heard)).detach();
+    });
+    EXPECT_TRUE(window().find(Role::Alert, "Save?"));
+    act(window());
+    desktop.settle();
+    EXPECT_EQ(heard, answer);
+    EXPECT_FALSE(window().find(Role::Alert, "Save?"));
+    EXPECT_NE(focused(), "");
+  }
+}
+
+}  // namespace
