@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "pdf_engine/engine/file_contents.h"
+#include "pdf_engine/engine/form_index.h"
 #include "pdf_engine/engine/handles.h"
 #include "pdf_engine/engine/page_edits.h"
 #include "pdf_engine/engine/requests.h"
@@ -133,6 +134,9 @@ class EngineDocument {
   Access access() const;
   bool signed_file = false;
   EditedOutline outline;
+
+  SharedForm form_index;  ///< read once for each page table
+  PageTable form_index_of;
 
  private:
   /// The form looks at a page once more before it goes.
