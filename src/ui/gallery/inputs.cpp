@@ -1,100 +1,120 @@
+#include "framework/elements.h"
 #include "ui/gallery/gallery.h"
-#include "ui_component/icon.h"
-#include "ui_component/input/input.h"
+#include "ui/tour.h"
+#include "ui_component/button.h"
+#include "ui_component/checkbox.h"
+#include "ui_component/progress.h"
+#include "ui_component/slider.h"
+#include "ui_component/switch.h"
 
 namespace ui::gallery {
 
 using namespace framework;
-using ui_base::input::CharacterMask;
-using ui_base::input::NumberMask;
-using ui_component::IconName;
-using ui_component::make_icon;
-using ui_component::input::Input;
-using ui_component::input::InputBaseState;
-using ui_component::input::InputMode;
-using ui_component::input::Size;
-using ui_component::input::TextareaMode;
+using namespace ui_component;
+using checkbox::Checkbox;
+using checkbox::CheckboxState;
+using progress::Progress;
+using slider::Slider;
+using slider::SliderOptions;
+using slider::SliderState;
+using switches::Switch;
 
 namespace {
 
+/// Controls that hold a value.
 class Inputs final : public View {
  public:
-  Inputs() {
-    password_.update([](InputBaseState& it) { it.set_masked(true); });
-    short_.update([](InputBaseState& it) { it.set_max_length(8); });
-  }
-
-  Element render(Window& window) override {
-    if (std::exchange(is_new_, false))
-      focused_.update([&](InputBaseState& it) { it.focus(window); });
-    auto line = [] { return row().gap(12); };
-    auto field = [](Input input, float width = 170) {
-      input.style = style().width(width);
-      return input;
-    };
-    return page()
-        .child(section("Text field, focused text field, disabled, read only",
-                       line()
-                           .child(field({.state = empty_, .placeholder = "Find in document"}))
-                           .child(field({.state = focused_, .name = "Word"}))
-                           .child(field({.state = disabled_, .name = "Owner", .disabled = true}))
-                           .child(field({.state = fixed_, .name = "Path", .read_only = true}))))
-        .child(section("Icon and clear button, password, working, unit",
-                       line()
-                           .child(field({.state = query_,
-                                         .placeholder = "Search",
-                                         .prefix = make_icon(IconName::Search),
-                                         .cleanable = true}))
-                           .child(field({.state = password_,
-                                         .name = "Password",
-                                         .mask_toggle = true,
-                                         .purpose = InputPurpose::Password}))
-                           .child(field({.state = working_, .name = "Address", .is_loading = true}))
-                           .child(field({.state = number_,
-                                         .name = "Width",
-                                         .suffix = "mm",
-                                         .purpose = InputPurpose::Number,
-                                         .align = TextAlign::End},
-                                        110))))
-        .child(section("Sizes", line()
-                                    .child(field({.state = sizes_[0], .size = Size::XSmall}, 64))
-                                    .child(field({.state = sizes_[1], .size = Size::Small}, 120))
-                                    .child(field({.state = sizes_[2], .size = Size::Medium}))
-                                    .child(field({.state = sizes_[3], .size = Size::Large}))))
-        .child(section("Eight characters at most, date, right to left",
-                       line()
-                           .child(field({.state = short_, .placeholder = "Initials"}))
-                           .child(field({.state = date_, .placeholder = "dd.mm.yyyy"}))
-                           .child(field({.state = hebrew_, .name = "Hebrew"}))))
-        .child(section("Text areas: of one size, growing with the text",
-                       line()
-                           .align_items(Align::Start)
-                           .child(field({.state = comment_, .placeholder = "Comment"}, 260))
-                           .child(field({.state = growing_, .placeholder = "Reply"}, 260))));
+  Element render(Window&) override {
+    return div()
+        .relative()
+        .child(
+            page()
+                .child(section("Switch: off, on, disabled, sizes", switch_row()))
+                .child(section("Checkbox: off, on, between, disabled", checkbox_row()))
+                .child(section("Slider: one value, a range, disabled", sliders()))
+                .child(section("Progress: 62 %, and working", bars()))
+                .child(section("Guided tour",
+                               row().child(button::Button{
+                                   .id = "start-tour",
+                                   .label = "Start",
+                                   .on_click = listener([this](const ClickEvent&, Window& window) {
+                                     start_tour(window);
+                                   })}))))
+        .child(tour_);
   }
 
  private:
-  static Entity<InputBaseState> line(std::string_view text = {}, InputMode mode = {}) {
-    return make_entity<InputBaseState>(std::move(mode), text);
+  Element switch_row() {
+    auto change = listener([this](bool on) { is_on_ = on, notify(); });
+    auto line = row().gap(16).on_layout(components::tour::anchor("switches"));
+    for (bool disabled : {false, true})
+      for (bool flipped : {false, true})
+        line.child(Switch{
+            .id = {"switch", disabled * 2u + flipped},
+            .checked = is_on_ != flipped,
+            .name = "Example",
+            .disabled = disabled,
+            .on_change = listener([this, flipped](bool on) { is_on_ = on != flipped, notify(); })});
+    for (ControlSize size : {ControlSize::Small, ControlSize::Large})
+      line.child(Switch{.id = {"sized", static_cast<uint64_t>(size)},
+                        .checked = is_on_,
+                        .name = "Example",
+                        .size = size,
+                        .on_change = change});
+    return line.child(
+        Switch{.id = "labelled", .checked = is_on_, .label = "Show menus", .on_change = change});
   }
 
-  bool is_new_ = true;
-  Entity<InputBaseState> empty_ = line(), focused_ = line("volunteers"),
-                         disabled_ = line("Anna Kovács"), fixed_ = line("/home/anna/Invoice.pdf");
-  Entity<InputBaseState> query_ = line("invoice"), password_ = line("secret"),
-                         working_ = line("kelvo.app"),
-                         number_ = line("1250", {.mask = NumberMask{.group_separator = " "},
-                                                 .minimum = 0,
-                                                 .maximum = 5000});
-  Entity<InputBaseState> sizes_[4] = {line("12+4"), line("236F9E"), line("Medium"), line("Large")};
-  Entity<InputBaseState> short_ = line(), date_ = line({}, {.mask = CharacterMask{"99.99.9999"}}),
-                         hebrew_ = line("שלום עולם");
-  Entity<InputBaseState> comment_ = make_entity<InputBaseState>(
-      TextareaMode{.rows = 4},
-      "Árvíztűrő tükörfúrógép: every accent of Hungarian in one word.\n\nThe second part is long "
-      "enough to need a scrollbar, which shows while the text moves.\nLast line");
-  Entity<InputBaseState> growing_ = make_entity<InputBaseState>(
-      TextareaMode{.rows = 1, .max_rows = 6}, "Grows up to six lines.\nThen it scrolls.");
+  Element checkbox_row() {
+    auto change = listener([this](bool on) { is_on_ = on, notify(); });
+    auto line = row().gap(16).on_layout(components::tour::anchor("boxes"));
+    auto box = [&](const char* id, CheckboxState state, bool disabled) {
+      line.child(Checkbox{.id = SharedString(std::string_view(id)),
+                          .state = state,
+                          .name = "Example",
+                          .disabled = disabled,
+                          .on_change = change});
+    };
+    box("off", checkbox::checked(!is_on_), false);
+    box("on", checkbox::checked(is_on_), false);
+    box("between", CheckboxState::Indeterminate, false);
+    box("off-disabled", CheckboxState::Unchecked, true);
+    box("on-disabled", CheckboxState::Checked, true);
+    return line.child(Checkbox{.id = "cover",
+                               .state = checkbox::checked(is_on_),
+                               .label = "Skip the first page (cover)",
+                               .on_change = change});
+  }
+
+  Element sliders() {
+    auto line = row().gap(32);
+    line.child(row().width(254).child(Slider{.state = opacity_, .name = "Opacity"}));
+    line.child(row().width(254).child(Slider{.state = range_, .name = "Pages"}));
+    return line.child(
+        row().width(254).child(Slider{.state = fixed_, .name = "Fixed", .disabled = true}));
+  }
+
+  static Element bars() {
+    return column()
+        .width(540)
+        .gap(12)
+        .child(Progress{.id = "known", .value = 62, .name = "Copying"})
+        .child(Progress{.id = "working", .name = "Working"});
+  }
+
+  void start_tour(Window& window) {
+    tour_.update([&](components::tour::Tour& tour) {
+      tour.start({{"switches", "Switches", "They act at once: nothing needs to be saved."},
+                  {"boxes", "Boxes to tick", "They count when the dialog is confirmed."}},
+                 window);
+    });
+  }
+
+  bool is_on_ = true;
+  Entity<SliderState> opacity_ = make_entity<SliderState>(SliderOptions{.value = {40}});
+  Entity<SliderState> range_ = make_entity<SliderState>(SliderOptions{.value = {80, 25}});
+  Entity<SliderState> fixed_ = make_entity<SliderState>(SliderOptions{.value = {60}});
+  Entity<components::tour::Tour> tour_ = make_entity<components::tour::Tour>();
 };
 
 }  // namespace

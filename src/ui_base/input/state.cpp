@@ -93,7 +93,7 @@ void InputBaseState::focus(Window& window) {
 bool InputBaseState::is_focused(const Window& window) const {
   if (options_.disabled) return false;
   return focus_.is_focused(window) ||
-         global_state::GlobalState::current().menu_context.upgrade() == focus_;
+         global_state::GlobalState::current().is_menu_context(focus_);
 }
 
 void InputBaseState::watch_focus(Window& window) {
