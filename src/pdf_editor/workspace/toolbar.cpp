@@ -29,7 +29,7 @@ namespace {
 
 constexpr float kButton = 28, kGap = 4, kSeparator = 9, kZoomMenu = 60;
 constexpr float kArrow = 24, kBadgePadding = 5;
-constexpr float kLogo = 28, kStart = 8, kEnd = 6;
+constexpr float kLogo = 28, kStart = 8, kEnd = 6 + 3 * 46;  // with the window's buttons
 
 float text_width(const SharedString& text, float size, float weight, Window& window) {
   TextRun run = window.text_style().run(text.size());
@@ -231,18 +231,21 @@ ToolbarFit fit_toolbar(float window_width, const ToolbarWidths& widths) {
     return width;
   };
   auto right = [&] {
-    float width = kButton + kEnd + ui::chrome::kCaptionWidth;
+    float width = kButton + kEnd;
     if (fit.undo_redo) width += 2 * (kButton + kGap) + kSeparator + kGap;
     if (fit.save_button) width += kButton + kGap;
     return width;
   };
   float center = widths.center + 24;
-  for (bool ToolbarFit::*part : {&ToolbarFit::zoom_buttons, &ToolbarFit::menu_strip,
-                                 &ToolbarFit::undo_redo, &ToolbarFit::save_button}) {
-    if (window_width >= 2 * std::max(left(), right()) + center) return fit;
-    fit.*part = false;
-  }
-  if (window_width < left() + right() + center) fit.zoom_menu = false;
+  auto is_centered = [&] { return window_width >= 2 * std::max(left(), right()) + center; };
+  auto has_room = [&] { return window_width >= left() + right() + center; };
+
+  if (!is_centered()) fit.zoom_buttons = false;
+  if (!is_centered()) fit.menu_strip = false;
+  // What stands at the right goes only where that helps.
+  for (bool ToolbarFit::*part : {&ToolbarFit::undo_redo, &ToolbarFit::save_button})
+    if (!is_centered() && (right() > left() || !has_room())) fit.*part = false;
+  if (!has_room()) fit.zoom_menu = false;
   return fit;
 }
 
