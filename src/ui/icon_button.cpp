@@ -2,6 +2,7 @@
 
 #include "framework/elements.h"
 #include "framework/window.h"
+#include "ui/palette.h"
 #include "ui_component/button.h"
 #include "ui_component/theme/theme.h"
 
@@ -11,7 +12,7 @@ using namespace framework;
 
 Element IconButton::render(Window&) const {
   const auto& theme = ui_component::theme::Theme::global();
-  Hsla color = selected ? theme.colors.foreground : theme.colors.muted_foreground;
+  Hsla color = selected ? palette().text : palette().text_secondary;
   auto box = row()
                  .id(id)
                  .no_shrink()

@@ -155,16 +155,15 @@ Element page_controls(const Toolbar& state, Window& window) {
                          pdf::NextPage{}, page + 1 < count));
 
   // The badge keeps its place free: the page controls must not move when a change is made.
-  const auto& theme = ui_component::theme::Theme::global();
   auto badge = row().no_shrink().size(badge_width(window), 18).margin_left(8 - kGap);
   if (state.document->is_unsaved())
     badge.id("edited")
         .center()
         .radius(4)
-        .background(theme.hover())
+        .background(ui::palette().control_background)
         .text(11, 14)
         .font_weight(500)
-        .text_color(ui::palette().text_muted)
+        .text_color(ui::palette().text_secondary)
         .child(tr("toolbar.edited"));
   return controls.child(badge);
 }
@@ -225,7 +224,7 @@ ToolbarFit fit_toolbar(float window_width, const ToolbarWidths& widths) {
   ToolbarFit fit;
   auto left = [&] {
     float width = kStart + kLogo + kGap + (fit.menu_strip ? widths.menu_strip : widths.menu_button);
-    width += 2 * kGap + kButton + kGap + kSeparator;
+    width += 3 * kGap + kButton + kGap + kSeparator;
     if (fit.zoom_menu) width += kGap + kZoomMenu;
     if (fit.zoom_buttons) width += 2 * (kGap + kButton);
     return width;
@@ -267,7 +266,7 @@ Element Toolbar::render(Window& window) const {
       button("toggle-sidebar", "icons/panel-left.svg", tr("toolbar.sidebar"), pdf::ToggleSidebar{});
   sidebar.selected = sidebar_open;
   sidebar.is_toggle = true;
-  bar.leading = {row().margin_left(4).child(sidebar), separator()};
+  bar.leading = {row().margin_left(2 * kGap).child(sidebar), separator()};
   if (fit.zoom_buttons)
     bar.leading.push_back(
         button("zoom-out", "icons/zoom-out.svg", tr("toolbar.zoom_out"), pdf::ZoomOut{}));

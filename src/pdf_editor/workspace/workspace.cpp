@@ -75,6 +75,7 @@ void Workspace::show_tab(DocumentId document, Window& window) {
   if (const Tab* last = active_tab(); last && last != tab)
     last->viewer.update([](viewer::PdfViewer& it) { it.park(); });
   active_ = document;
+  tab_scroll_.show_child(static_cast<size_t>(tab - tabs_.data()));
   window.focus(tab->viewer->focus());
   refresh_menus();
   notify();
