@@ -51,6 +51,18 @@ TEST(PdfViewer, PansWithTheHand) {
   EXPECT_EQ(window.bounds("page-1").top(), top - 150);
 }
 
+TEST(PdfViewer, OffersItsToolsOnRightClick) {
+  OpenViewer open(numbered_pages(1));
+  open.finish_page();
+  auto& window = *open.window;
+  EXPECT_FALSE(window.right_click("page-1").find(framework::Role::MenuItem, "Copy"));
+  window.press("escape").click(open.place(0, {80, 132}), 2);
+  window.click(open.place(0, {80, 132}), 1, framework::PointerButton::Right);
+  EXPECT_TRUE(window.find(framework::Role::MenuItem, "Copy")) << window.tree();
+  window.request(framework::Role::MenuItem, "Hand Tool");
+  EXPECT_TRUE(open.viewer->has_hand_tool());
+}
+
 // --- Zoom ----------------------------------------------------------------------------------------
 
 TEST(PdfViewer, ZoomsInSteps) {
