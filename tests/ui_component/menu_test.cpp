@@ -144,6 +144,27 @@ TEST_F(MenuTest, ClosesByAPressOutside) {
   EXPECT_EQ(menus(), 0u);
 }
 
+TEST_F(MenuTest, OnePressOpensAndChooses) {
+  window().press_at(window().bounds("trigger").center());
+  desktop.advance(500ms);
+  window().move_to(entry("Save")->bounds.center()).release_at(entry("Save")->bounds.center());
+  EXPECT_EQ(content->saved, 1);
+  EXPECT_EQ(menus(), 0u);
+}
+
+TEST_F(MenuTest, TheWayIntoASubmenuMayCrossOtherRows) {
+  window().click("trigger").move_to(entry("Export")->bounds.center());
+  Point crossed = entry("Send")->bounds.center() + Point{20, 0};
+  window().move_to(crossed);
+  EXPECT_EQ(menus(), 2u);
+  window().move_to(entry("Pictures")->bounds.center());
+  desktop.advance(1s);
+  EXPECT_EQ(menus(), 3u);
+  window().move_to(entry("Export")->bounds.center()).move_to(crossed);
+  desktop.advance(1s);
+  EXPECT_EQ(menus(), 1u);  // it stayed there
+}
+
 TEST_F(MenuTest, ContextMenuOfTheInnermostAreaThatHasOne) {
   window().click("field").right_click("field");
   EXPECT_TRUE(entry("Save"));
@@ -152,6 +173,8 @@ TEST_F(MenuTest, ContextMenuOfTheInnermostAreaThatHasOne) {
   EXPECT_EQ(content->saved, 1);
   window().right_click("plain");
   EXPECT_TRUE(entry("Area"));
+  window().click({10, 5}, 1, PointerButton::Right);  // one takes the place of the other
+  EXPECT_TRUE(entry("Save") && !entry("Area"));
   window().press("escape shift-f10");
   EXPECT_TRUE(entry("Save"));
 }

@@ -67,6 +67,9 @@ class Document : public framework::Model {
 
   /// Counts as unsaved until it is saved: recovered, merged and scanned documents.
   void mark_never_saved() { never_saved_ = true, notify(); }
+  /// Where the user may want to save it first; empty if nothing speaks for any place.
+  const std::filesystem::path& suggested_folder() const { return suggested_folder_; }
+  void suggest_folder(std::filesystem::path folder) { suggested_folder_ = std::move(folder); }
 
  private:
   using Counter = std::shared_ptr<int>;
@@ -82,6 +85,7 @@ class Document : public framework::Model {
   Counter edits_under_way_ = std::make_shared<int>(0);
   Counter requests_under_way_ = std::make_shared<int>(0);
   bool never_saved_ = false;
+  std::filesystem::path suggested_folder_;
 };
 
 }  // namespace pdf_editor::document

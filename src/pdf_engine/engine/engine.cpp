@@ -82,22 +82,47 @@ void Engine::post(std::unique_ptr<EngineRequest> request) const {
   queue_->push(std::move(request));
 }
 
-Ticket<DocumentSnapshot> Engine::open_document(std::filesystem::path path,
-                                               std::optional<std::string> password) const {
-  using Reply = Result<DocumentSnapshot, EngineError>;
+template <class T>
+Ticket<T> Engine::submit_with_file(
+    Priority priority, std::filesystem::path path, std::optional<std::string> password,
+    std::move_only_function<Result<T, EngineError>(EngineState&, FileContents)> job) const {
+  using Reply = Result<T, EngineError>;
   auto contents = std::make_shared<Result<FileContents, EngineError>>();
   auto [sender, receiver] = oneshot<Reply>();
-  auto request = std::make_unique<detail::JobRequest<DocumentSnapshot>>(
-      Priority::Now, WhenDropped::Cancel,
-      [=](EngineState& state, const EngineRequest&) -> Reply {
-        return jobs::open_document(state, TRY(std::move(*contents)), path, password);
+  auto request = std::make_unique<detail::JobRequest<T>>(
+      priority, WhenDropped::Cancel,
+      [contents, job = std::move(job)](EngineState& state, const EngineRequest&) mutable -> Reply {
+        return job(state, TRY(std::move(*contents)));
       },
       std::move(sender));
   queue_->readers.post([=, *this, request = std::move(request)]() mutable {
     if (!request->is_cancelled()) *contents = FileContents::read(path, password.value_or(""));
     post(std::move(request));
   });
-  return Ticket<DocumentSnapshot>(std::move(receiver));
+  return Ticket<T>(std::move(receiver));
+}
+
+Ticket<DocumentSnapshot> Engine::open_document(std::filesystem::path path,
+                                               std::optional<std::string> password) const {
+  return submit_with_file<DocumentSnapshot>(
+      Priority::Now, path, password, [=](EngineState& state, FileContents contents) {
+        return jobs::open_document(state, std::move(contents), path, password);
+      });
+}
+
+Ticket<DocumentSnapshot> Engine::open_as_new(std::filesystem::path path,
+                                             std::optional<std::string> password) const {
+  return submit_with_file<DocumentSnapshot>(
+      Priority::Now, path, password, [=](EngineState& state, FileContents contents) {
+        return jobs::open_as_new(state, std::move(contents), path, password);
+      });
+}
+
+Ticket<PageBitmap> Engine::render_first_page(std::filesystem::path path, uint32_t width) const {
+  return submit_with_file<PageBitmap>(
+      Priority::Idle, path, {}, [=](EngineState& state, FileContents contents) {
+        return jobs::render_first_page(state, std::move(contents), path, width);
+      });
 }
 
 Ticket<DocumentSnapshot> Engine::open_bytes(std::string pdf,
@@ -172,6 +197,12 @@ Ticket<std::vector<PageLink>> Engine::page_links(DocumentId document, PageSelect
                                        [=](EngineState& state, const EngineRequest&) {
                                          return jobs::page_links(state, document, page);
                                        });
+}
+
+Ticket<SharedForm> Engine::form_fields(DocumentId document) const {
+  return submit<SharedForm>(Priority::Now, [=](EngineState& state, const EngineRequest&) {
+    return jobs::form_fields(state, document);
+  });
 }
 
 Ticket<std::vector<OutlineItem>> Engine::outline(DocumentId document) const {

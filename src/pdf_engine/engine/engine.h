@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "pdf_engine/engine/edits.h"
+#include "pdf_engine/engine/form_index.h"
 #include "pdf_engine/engine/requests.h"
 #include "pdf_engine/engine/snapshot.h"
 #include "pdf_engine/engine/styled_text.h"
@@ -24,6 +25,7 @@
 namespace pdf_editor::engine {
 
 class EngineState;
+struct FileContents;
 
 /// A request as the engine thread sees it.
 class EngineRequest {
@@ -54,6 +56,9 @@ class Engine {
                                          std::optional<std::string> password = {}) const;
   Ticket<DocumentSnapshot> open_bytes(std::string pdf,
                                       std::optional<std::string> password = {}) const;
+  /// Only the content comes from the file: the document has no path and counts as modified.
+  Ticket<DocumentSnapshot> open_as_new(std::filesystem::path path,
+                                       std::optional<std::string> password = {}) const;
   /// Requests of priority `Now` posted before this still run; later ones find no document.
   void close_document(DocumentId document) const;
   /// Opens the document's file again with its owner's password, so that it may be changed. Pages
@@ -64,12 +69,17 @@ class Engine {
 
   // Looking at pages.
   Ticket<PageBitmap> render_page(DocumentId document, RenderRequest request) const;
+  /// The first page of a file that nobody has open, `width` pixels wide and at most four times as
+  /// high. It waits until the engine has nothing else to do.
+  Ticket<PageBitmap> render_first_page(std::filesystem::path path, uint32_t width) const;
   Ticket<PageText> page_text(DocumentId document, PageSelector page) const;
   /// The same text without the places of its characters, which take longer.
   Ticket<std::string> plain_text(DocumentId document, PageSelector page) const;
   /// Lines with fonts, sizes and styles, and the boxes of everything on the page.
   Ticket<StyledText> styled_text(DocumentId document, PageSelector page) const;
   Ticket<std::vector<PageLink>> page_links(DocumentId document, PageSelector page) const;
+  /// The form fields of all pages. Asking again costs nothing until the document changes.
+  Ticket<SharedForm> form_fields(DocumentId document) const;
   Ticket<std::vector<OutlineItem>> outline(DocumentId document) const;
   /// Hits in the order of the pages. An empty or blank text finds nothing.
   Ticket<std::vector<SearchHit>> find_text(DocumentId document, SearchQuery query) const;
@@ -112,6 +122,11 @@ class Engine {
  private:
   struct Queue;
   explicit Engine(Queue* queue) : queue_(queue) {}
+  /// Reads the file on another thread and then submits `job` with what it holds.
+  template <class T>
+  Ticket<T> submit_with_file(
+      Priority priority, std::filesystem::path path, std::optional<std::string> password,
+      std::move_only_function<Result<T, EngineError>(EngineState&, FileContents)> job) const;
   static Result<Engine, EngineError> start();
   static void* thread_main(void* queue);
   void post(std::unique_ptr<EngineRequest> request) const;

@@ -13,11 +13,16 @@ using Reply = Result<T, EngineError>;
 Reply<DocumentSnapshot> open_document(EngineState& state, FileContents contents,
                                       const std::filesystem::path& path,
                                       std::optional<std::string> password);
+Reply<DocumentSnapshot> open_as_new(EngineState& state, FileContents contents,
+                                    const std::filesystem::path& path,
+                                    std::optional<std::string> password);
 Reply<DocumentSnapshot> open_bytes(EngineState& state, std::string pdf,
                                    std::optional<std::string> password);
 Reply<DocumentSnapshot> unlock(EngineState& state, DocumentId id, std::string password);
 
 Reply<PageBitmap> render_page(EngineState& state, DocumentId id, const RenderRequest& request);
+Reply<PageBitmap> render_first_page(EngineState& state, FileContents contents,
+                                    const std::filesystem::path& path, uint32_t width);
 Reply<uint32_t> export_pictures(EngineState& state, const EngineRequest& request, DocumentId id,
                                 const std::vector<uint32_t>& positions,
                                 const std::vector<std::filesystem::path>& targets, uint32_t dpi);
@@ -33,6 +38,7 @@ Reply<std::vector<PagePair>> compare_text(EngineState& state, const EngineReques
                                           DocumentId id, const std::filesystem::path& other,
                                           std::optional<std::string> password);
 
+Reply<SharedForm> form_fields(EngineState& state, DocumentId id);
 Reply<std::vector<OutlineItem>> outline(EngineState& state, DocumentId id);
 Reply<std::vector<PageLink>> page_links(EngineState& state, DocumentId id,
                                         const PageSelector& page);

@@ -31,13 +31,19 @@ Reply<DocumentSnapshot> open_document(EngineState& state, FileContents contents,
   return state.snapshot(TRY(state.add(std::move(document), contents.sizes)));
 }
 
+Reply<DocumentSnapshot> open_as_new(EngineState& state, FileContents contents,
+                                    const std::filesystem::path& path,
+                                    std::optional<std::string> password) {
+  auto document = TRY(load(contents, path, std::move(password)));
+  return state.snapshot(TRY(state.add(std::move(document), contents.sizes)));
+}
+
 Reply<DocumentSnapshot> open_bytes(EngineState& state, std::string pdf,
                                    std::optional<std::string> password) {
   if (pdf.empty()) return Err(EngineError(Kind::NotPdf));
   auto contents =
       TRY(FileContents::of(pdf::SourceBytes::own(std::move(pdf)), password.value_or("")));
-  auto document = TRY(load(contents, {}, std::move(password)));
-  return state.snapshot(TRY(state.add(std::move(document), contents.sizes)));
+  return open_as_new(state, std::move(contents), {}, std::move(password));
 }
 
 Reply<DocumentSnapshot> unlock(EngineState& state, DocumentId id, std::string password) {
@@ -65,7 +71,6 @@ Reply<DocumentSnapshot> unlock(EngineState& state, DocumentId id, std::string pa
   auto pages = *document->pages;
   for (auto& entry : pages) state.refresh(*document, entry);
   document->pages = std::make_shared<const std::vector<PageEntry>>(std::move(pages));
-  ++document->page_table_generation;
   return state.snapshot(id);
 }
 

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/page_lookup.h"
@@ -45,6 +46,20 @@ Reply<PageBitmap> render_page(EngineState& state, DocumentId id, const RenderReq
   pdfium.FPDF_RenderPageBitmap(bitmap.get(), page, x, y, width, height, 0, flags);
   if (FPDF_FORMHANDLE form = document->form())
     pdfium.FPDF_FFLDraw(form, bitmap.get(), page, x, y, width, height, 0, flags);
+  return picture;
+}
+
+Reply<PageBitmap> render_first_page(EngineState& state, FileContents contents,
+                                    const std::filesystem::path& path, uint32_t width) {
+  auto opened = TRY(open_as_new(state, std::move(contents), path, {}));
+  const PageEntry& page = opened.pages->front();
+  float height = std::clamp(static_cast<float>(width) * page.height / page.width, 8.f,
+                            4 * static_cast<float>(width));
+  auto picture = render_page(state, opened.document,
+                             {.page = 0u,
+                              .target_width = width,
+                              .target_height = static_cast<uint32_t>(std::lround(height))});
+  state.remove(opened.document);
   return picture;
 }
 

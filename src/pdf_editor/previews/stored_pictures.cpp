@@ -1,0 +1,79 @@
+#include "pdf_editor/previews/stored_pictures.h"
+
+#include <sys/stat.h>
+
+#include <cstring>
+#include <fstream>
+
+#include "foundation/hash.h"
+#include "foundation/log.h"
+#include "platform/file_replacement.h"
+#include "platform/folders.h"
+#include "shell/identity.h"
+
+namespace pdf_editor::previews {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+/// What a stored picture begins with; its pixels follow.
+struct Header {
+  char magic[4] = {'P', 'V', 'W', '1'};
+  uint64_t modified = 0, size = 0;
+  uint32_t width = 0, height = 0;
+} __attribute__((packed));
+static_assert(sizeof(Header) == 28);
+
+fs::path cache_folder() {
+  return platform::cache_folder() / shell::app().app_id / "previews";
+}
+
+fs::path stored_file(const fs::path& file) {
+  auto hash = foundation::sha256(file.lexically_normal().native());
+  return cache_folder() / (foundation::to_hex(std::span(hash).first(8)) + ".bgra");
+}
+
+}  // namespace
+
+std::optional<FileVersion> FileVersion::of(const fs::path& file) {
+  struct stat facts;
+  if (::stat(file.c_str(), &facts) != 0 || !S_ISREG(facts.st_mode) || facts.st_mtime < 0)
+    return std::nullopt;
+  return FileVersion{static_cast<uint64_t>(facts.st_mtime), static_cast<uint64_t>(facts.st_size)};
+}
+
+std::optional<Picture> load_picture(const fs::path& file, FileVersion version) {
+  fs::path stored = stored_file(file);
+  std::error_code error;
+  uint64_t length = fs::file_size(stored, error);
+  std::ifstream stream(stored, std::ios::binary);
+  Header header;
+  if (error || !stream.read(reinterpret_cast<char*>(&header), sizeof header) ||
+      std::memcmp(header.magic, Header().magic, sizeof header.magic) != 0 ||
+      FileVersion{header.modified, header.size} != version)
+    return std::nullopt;
+  Picture picture{header.width, header.height, {}};
+  if (picture.width == 0 || picture.height == 0 || picture.width > 1024 ||
+      length != sizeof header + uint64_t{4} * picture.width * picture.height)
+    return std::nullopt;
+  picture.pixels.resize(length - sizeof header);
+  stream.read(reinterpret_cast<char*>(picture.pixels.data()),
+              static_cast<std::streamsize>(picture.pixels.size()));
+  if (!stream) return std::nullopt;
+  return picture;
+}
+
+void store_picture(const fs::path& file, FileVersion version, const Picture& picture) {
+  Header header{.modified = version.modified,
+                .size = version.size,
+                .width = picture.width,
+                .height = picture.height};
+  std::string content(reinterpret_cast<const char*>(&header), sizeof header);
+  content.append(picture.pixels.begin(), picture.pixels.end());
+  auto stored = platform::make_private_folder(cache_folder());
+  if (stored) stored = platform::replace_file(stored_file(file), content);
+  if (!stored) log_info("pdf_editor::previews", "{}", stored.error().message());
+}
+
+}  // namespace pdf_editor::previews

@@ -1,0 +1,131 @@
+#include "pdf_editor/recovery/recovery.h"
+
+#include <algorithm>
+
+#include "foundation/log.h"
+#include "foundation/texts.h"
+#include "framework/app.h"
+#include "pdf_editor/preferences/preferences.h"
+
+namespace pdf_editor::recovery {
+
+using document::Document;
+namespace journal = shell::journal;
+
+namespace {
+
+constexpr Duration kPause = 60s;
+
+int64_t now_in_seconds() {
+  auto since_1970 = foundation::wall_now().time_since_epoch();
+  return std::max<int64_t>(0, std::chrono::duration_cast<std::chrono::seconds>(since_1970).count());
+}
+
+void warn(const std::string& reason) {
+  log_warn("pdf_editor::recovery", "recovery copy failed: {}", reason);
+}
+
+}  // namespace
+
+Recovery::Recovery() {
+  spawn(renew_copies()).detach();
+}
+
+Recovery::Kept* Recovery::find(DocumentId document) {
+  auto found = std::ranges::find(documents_, document, [](auto& it) { return it.document.id(); });
+  return found == documents_.end() ? nullptr : &*found;
+}
+
+void Recovery::watch(const DocumentPtr& document) {
+  if (find(document.id())) return;
+  Kept kept{.document = document.weak(), .number = next_number_++};
+  kept.watching = framework::observe(document, listener([this, weak = document.weak()] {
+                                       auto document = weak.upgrade();
+                                       Kept* kept = find(weak.id());
+                                       if (document && kept && !document->is_unsaved())
+                                         drop_copies(*kept);
+                                     }));
+  documents_.push_back(std::move(kept));
+}
+
+void Recovery::give_up(const DocumentPtr& document) {
+  Kept* kept = find(document.id());
+  if (!kept) return;
+  drop_copies(*kept);
+  documents_.erase(documents_.begin() + (kept - documents_.data()));
+}
+
+void Recovery::drop_copies(Kept& kept) {
+  if (std::exchange(kept.copied, {})) session_->discard(kept.number);
+  if (auto old = std::exchange(kept.old_copy, {})) old->discard();
+}
+
+Task<void> Recovery::renew_copies() {
+  for (;;) {
+    co_await sleep_for(kPause);
+    std::erase_if(documents_, [](const Kept& it) { return !it.document; });
+    std::vector<DocumentId> documents;
+    for (const Kept& kept : documents_) documents.push_back(kept.document.id());
+    for (DocumentId document : documents) co_await renew_copy(document);
+  }
+}
+
+Task<void> Recovery::renew_copy(DocumentId id) {
+  Kept* kept = find(id);
+  auto document = kept ? kept->document.upgrade() : DocumentPtr();
+  if (!document || !document->is_unsaved() || document->is_busy()) co_return;
+  if (!preferences::current().autosave) {
+    // An old copy is all that is left of a recovered document: the setting does not touch it.
+    if (std::exchange(kept->copied, {})) session_->discard(kept->number);
+    co_return;
+  }
+  uint64_t state = document->state().number;
+  if (kept->copied == state) co_return;
+
+  journal::Info info{document->name().str(), document->path(), now_in_seconds()};
+  if (kept->origin && !document->path())
+    info.name = kept->origin->name, info.original = kept->origin->original;
+  uint32_t number = kept->number;
+
+  if (!session_) {
+    auto session = co_await framework::app().background([] { return journal::Session::begin(); });
+    if (!session) co_return warn(session.error().message());
+    session_ = std::move(*session);
+  }
+  auto copying =
+      document.update([&](Document& it) { return it.write_copy(session_->copy(number)); });
+  document = {};  // it may be closed meanwhile
+  auto copied = co_await std::move(copying);
+  std::string failure = copied ? "" : copied.error().message();
+  if (copied) {
+    auto completed = co_await framework::app().background(
+        [session = session_, number, info] { return session->complete(number, info); });
+    if (!completed) failure = completed.error().message();
+  }
+
+  kept = find(id);
+  document = kept ? kept->document.upgrade() : DocumentPtr();
+  if (!document || !document->is_unsaved()) co_return session_->discard(number);
+  if (!failure.empty()) co_return warn(failure);
+  kept->copied = state;
+  if (auto old = std::exchange(kept->old_copy, {})) old->discard();
+}
+
+Task<Result<DocumentPtr, engine::EngineError>> Recovery::open_left(journal::Entry left) {
+  auto engine = CO_TRY(engine::Engine::global());
+  auto opened = CO_TRY(co_await engine.open_as_new(left.copy()));
+  std::string stem = std::filesystem::path(left.info.name).stem().string();
+  SharedString name = tr("recovery.name", {{"name", stem.empty() ? left.info.name : stem}});
+  auto document = framework::make_entity<Document>(engine, std::move(opened), name);
+  document.update([&](Document& it) {
+    it.mark_never_saved();
+    if (left.info.original) it.suggest_folder(left.info.original->parent_path());
+  });
+  watch(document);
+  Kept* kept = find(document.id());
+  kept->origin = left.info;
+  kept->old_copy = std::move(left);
+  co_return document;
+}
+
+}  // namespace pdf_editor::recovery

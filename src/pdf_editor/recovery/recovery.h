@@ -1,0 +1,56 @@
+#pragma once
+
+#include <vector>
+
+#include "pdf_editor/document/document.h"
+#include "shell/journal.h"
+
+namespace pdf_editor::recovery {
+
+using DocumentPtr = framework::Entity<document::Document>;
+
+/// Keeps a copy of every unsaved document, renewed once a minute when there are changes, so that a
+/// later start can bring them back however this one ends.
+///
+///   recovery.watch(document);      // when it was opened
+///   recovery.give_up(document);    // when the user closes it without saving
+///
+/// Copies of saved documents go by themselves; all others stay when the program ends.
+class Recovery : public framework::Model {
+ public:
+  Recovery();
+
+  void watch(const DocumentPtr& document);
+  /// Nobody will miss its changes.
+  void give_up(const DocumentPtr& document);
+
+  /// Opens what an earlier run left, as a new document that is watched already. The old copy stays
+  /// until there is a newer one, or until the document is saved or given up.
+  Task<Result<DocumentPtr, engine::EngineError>> open(shell::journal::Entry left) {
+    return spawn(open_left(std::move(left)));
+  }
+
+ private:
+  using DocumentId = framework::EntityId;
+  struct Kept {
+    framework::WeakEntity<document::Document> document;
+    uint32_t number = 0;             ///< of its copy
+    std::optional<uint64_t> copied;  ///< the state that the copy shows, once there is one
+    /// Of a recovered document: what was known of it, and the old copy while there is no newer one.
+    std::optional<shell::journal::Info> origin;
+    std::optional<shell::journal::Entry> old_copy;
+    framework::Subscription watching;
+  };
+
+  Kept* find(DocumentId document);
+  void drop_copies(Kept& kept);
+  Task<void> renew_copies();
+  Task<void> renew_copy(DocumentId id);
+  Task<Result<DocumentPtr, engine::EngineError>> open_left(shell::journal::Entry left);
+
+  std::vector<Kept> documents_;
+  uint32_t next_number_ = 1;
+  std::shared_ptr<const shell::journal::Session> session_;  ///< none until a copy is needed
+};
+
+}  // namespace pdf_editor::recovery

@@ -1,0 +1,224 @@
+#include "pdf_editor/recovery/recovery.h"
+
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <csignal>
+#include <cstdlib>
+#include <fstream>
+
+#include "foundation/log.h"
+#include "framework/testing.h"
+#include "pdf_editor/preferences/preferences.h"
+#include "shell/folders.h"
+#include "shell/identity.h"
+#include "support/test_files.h"
+#include "ui_component/init.h"
+
+namespace {
+
+using namespace pdf_editor;
+using document::Document;
+using recovery::DocumentPtr;
+using recovery::Recovery;
+namespace fs = std::filesystem;
+namespace journal = shell::journal;
+
+/// One run of the program, as far as recovery sees it.
+struct Program {
+  framework::TestApp desktop;
+  engine::Engine engine = *engine::Engine::global();
+  framework::Entity<Recovery> recovery;
+
+  Program() {
+    ui_component::init();
+    shell::preferences::install(preferences::record({}));
+    recovery = framework::make_entity<Recovery>();
+  }
+
+  DocumentPtr open(const fs::path& file) {
+    auto document =
+        framework::make_entity<Document>(engine, *engine.open_document(file).wait(), "");
+    recovery.update([&](Recovery& it) { it.watch(document); });
+    return document;
+  }
+  void turn_page(const DocumentPtr& document) {
+    uint64_t page = document->pages()->front().key.id;
+    (void)document.update([&](Document& it) { return it.apply(engine::RotatePages{{page}}); });
+    desktop.wait_until([&] { return !document->is_busy(); });
+  }
+  DocumentPtr recover(const journal::Entry& entry) {
+    auto opening = recovery.update([&](Recovery& it) { return it.open(entry); });
+    desktop.wait_until([&] { return opening.is_finished(); });
+    DocumentPtr result;
+    auto take = [](auto opening, DocumentPtr* out) -> Task<void> {
+      auto opened = co_await std::move(opening);
+      if (opened) *out = *opened;
+    };
+    auto taking = framework::app().spawn(take(std::move(opening), &result));
+    desktop.settle();
+    return result;
+  }
+  /// Lets a minute pass and waits until the files are as expected.
+  void pass_until(std::function<bool()> done) {
+    desktop.advance(61s);
+    desktop.wait_until(std::move(done));
+  }
+};
+
+class RecoveryTest : public testing::Test {
+ protected:
+  RecoveryTest() {
+    static const shell::AppIdentity identity{};
+    shell::set_app(identity);
+    char name[] = "/tmp/kelvo-home-XXXXXX";
+    home_ = mkdtemp(name);
+    setenv("XDG_DATA_HOME", home_.c_str(), 1);
+    file_ = home_ / "invoice \xff.pdf";
+    fs::copy_file(test_file("one-page.pdf"), file_);
+  }
+  ~RecoveryTest() override { fs::remove_all(home_); }
+
+  /// The complete copies on disk, whoever holds them.
+  static size_t copies() {
+    size_t count = 0;
+    std::error_code error;
+    for (auto& it : fs::recursive_directory_iterator(folder(), error))
+      count += it.path().extension() == ".json";
+    return count;
+  }
+  static fs::path folder() { return shell::app_data_dir() / "recovery"; }
+
+  /// Runs `f` in a process of its own, which dies by SIGKILL where `f` ends.
+  template <class F>
+  void killed_after(F f) {
+    pid_t child = fork();
+    if (child == 0) {
+      f();
+      std::raise(SIGKILL);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    ASSERT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL);
+  }
+
+  fs::path home_, file_;
+};
+
+TEST_F(RecoveryTest, ChangesSurviveOneKillAfterAnother) {
+  killed_after([&] {
+    Program run;
+    auto document = run.open(file_);
+    run.pass_until([&] { return true; });
+    if (copies() != 0) std::_Exit(1);
+    run.turn_page(document);
+    run.pass_until([&] { return copies() == 1; });
+  });
+  // Right after it came back, before it has a new copy.
+  killed_after([&] {
+    Program run;
+    auto left = journal::scan();
+    if (left.size() != 1 || !run.recover(left[0])) std::_Exit(1);
+  });
+  // And again when it has one, which takes the old one's place.
+  killed_after([&] {
+    Program run;
+    auto left = journal::scan();
+    fs::path old_copy = left.at(0).copy();
+    auto document = run.recover(left[0]);
+    left.clear();
+    run.pass_until([&] { return !fs::exists(old_copy) && copies() == 1; });
+  });
+
+  Program run;
+  auto left = journal::scan();
+  ASSERT_EQ(left.size(), 1);
+  EXPECT_EQ(left[0].info.original, file_);
+  EXPECT_TRUE(journal::Session::take_over(left[0].copy().parent_path()) == nullptr);
+  auto document = run.recover(left[0]);
+  ASSERT_TRUE(document);
+  EXPECT_TRUE(document->name().view().ends_with(" (recovered)")) << document->name().view();
+  EXPECT_EQ(document->name().view().find("(recovered) (recovered)"), std::string::npos);
+  EXPECT_EQ(document->suggested_folder(), home_);
+  EXPECT_FALSE(document->path());
+  EXPECT_TRUE(document->is_unsaved());
+  const auto& page = document->pages()->front();
+  EXPECT_GT(page.width, page.height) << "the page is not turned";
+
+  left.clear();
+  (void)document.update([&](Document& it) { return it.save(home_ / "new.pdf"); });
+  run.desktop.wait_until([&] { return !document->is_unsaved(); });
+  run.desktop.settle();
+  EXPECT_TRUE(fs::is_empty(folder()));
+}
+
+TEST_F(RecoveryTest, CopiesGoWithTheChangesTheyHold) {
+  struct Case {
+    const char* what;
+    std::function<void(Program&, DocumentPtr&)> end;
+    size_t left;
+  };
+  for (const auto& [what, end, left] : std::initializer_list<Case>{
+           {"saved",
+            [](Program&, auto& it) { (void)it.update([](Document& it) { return it.save(); }); }, 0},
+           {"undone",
+            [](Program&, auto& it) { (void)it.update([](Document& it) { return it.undo(); }); }, 0},
+           {"given up",
+            [](Program& run, auto& it) {
+              run.recovery.update([&](Recovery& r) { r.give_up(it); });
+            },
+            0},
+           {"logged out", [](Program&, auto&) {}, 1},
+       }) {
+    SCOPED_TRACE(what);
+    {
+      Program run;
+      auto document = run.open(file_);
+      run.turn_page(document);
+      run.pass_until([&] { return copies() == 1; });
+      end(run, document);
+      run.desktop.wait_until([&] { return copies() == left && !document->is_busy(); });
+    }
+    EXPECT_EQ(journal::scan().size(), left);
+    EXPECT_EQ(fs::is_empty(folder()), left == 0);
+  }
+}
+
+/// What cannot be written fails, as on a full disk.
+void fill_disk(bool full) {
+  std::signal(SIGXFSZ, SIG_IGN);
+  rlimit limit{};
+  getrlimit(RLIMIT_FSIZE, &limit);
+  limit.rlim_cur = full ? 100 : limit.rlim_max;
+  setrlimit(RLIMIT_FSIZE, &limit);
+}
+
+TEST_F(RecoveryTest, FailedCopiesAreTriedAgainAndLeaveTheLastOne) {
+  std::atomic<int> failures = 0;
+  foundation::set_log_sink(
+      [&](const foundation::LogRecord& it) { failures += it.target == "pdf_editor::recovery"; });
+  Program program;
+  auto document = program.open(file_);
+  program.turn_page(document);
+  fs::create_directories(folder().parent_path());
+  std::ofstream(folder()) << "no folder can be made here";
+  program.pass_until([&] { return failures == 1; });
+  fs::remove(folder());
+  program.pass_until([&] { return copies() == 1; });
+
+  auto session = fs::directory_iterator(folder())->path();
+  auto first = fs::last_write_time(session / "1.pdf");
+  program.turn_page(document);
+  fill_disk(true);
+  program.pass_until([&] { return failures == 2; });
+  EXPECT_EQ(fs::last_write_time(session / "1.pdf"), first);
+  EXPECT_EQ(copies(), 1);
+  fill_disk(false);
+  program.pass_until([&] { return fs::last_write_time(session / "1.pdf") != first; });
+  foundation::set_log_sink({});
+}
+
+}  // namespace
