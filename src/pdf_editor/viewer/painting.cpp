@@ -211,6 +211,7 @@ Element PdfViewer::State::root(Window&) {
   auto paint = [moved =
                     listen([this](const MoveEvent& event, bool is_over) { move(event, is_over); }),
                 released = listen([this](const ReleaseEvent& event) {
+                  if (event.button == PointerButton::Right) return;
                   pointer = event.position - origin;
                   release();
                 })](const Bounds&, Shown& shown, Window& window) {

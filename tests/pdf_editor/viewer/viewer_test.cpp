@@ -257,6 +257,32 @@ TEST(PdfViewer, SelectsAndCopiesText) {
   EXPECT_EQ(copied(open), line + "\nPage 2\n" + line + "\nPage 3\n" + line);
 }
 
+TEST(PdfViewer, CopiesNothingWhenTheOwnerForbidsIt) {
+  OpenViewer open(numbered_pages(1));
+  const auto file = std::filesystem::path(testing::TempDir()) / "forbids-copying.pdf";
+  ASSERT_TRUE(open.engine
+                  .protect(open.document->engine_id(),
+                           {.protection = security::ProtectionRequest{.owner_password = "owner",
+                                                                      .allow_copy = false},
+                            .target = file})
+                  .wait());
+  auto locked = framework::make_entity<document::Document>(
+      open.engine, *open.engine.open_document(file).wait(), "");
+  std::filesystem::remove(file);
+  bool refused = false;
+  framework::Subscription listening;
+  auto window = open.desktop.open([&](framework::Window& it) {
+    auto viewer = framework::make_entity<PdfViewer>(locked, it);
+    listening = framework::subscribe<CopyRefused>(viewer, [&] { refused = true; });
+    return viewer;
+  });
+  open.desktop.set_clipboard("before");
+  window.click("pdf-viewer").press("ctrl-a ctrl-c");
+  open.desktop.advance(100ms);
+  EXPECT_TRUE(refused);
+  EXPECT_EQ(open.desktop.clipboard(), "before");
+}
+
 TEST(PdfViewer, ScrollsWhileSelectingBeyondItsEdge) {
   OpenViewer open(numbered_pages(6));
   open.finish_page();
