@@ -29,7 +29,7 @@ Workspace::Workspace(std::vector<Path> recent, Window& window)
   observe(recent_, [this] { refresh_menus(); });
   // The menus also tell the language and which appearance is chosen.
   keep(observe_global<shell::preferences::PreferencesStore>(listener([this] {
-    menus_ = {};
+    menus_.reset();
     refresh_menus();
   })));
   refresh_menus();
