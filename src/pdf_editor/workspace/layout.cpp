@@ -3,7 +3,6 @@
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "pdf_editor/preferences/preferences.h"
-#include "pdf_editor/workspace/start_page.h"
 #include "pdf_editor/workspace/toolbar.h"
 #include "pdf_editor/workspace/workspace.h"
 #include "ui/message_banner.h"
@@ -105,7 +104,7 @@ void Workspace::follow_width(float width) {
 Element Workspace::main_row(Window& window) {
   const Tab* tab = active_tab();
   if (!tab && opening_) return div().fill().background(ui::palette().surface_deep);
-  if (!tab) return StartPage{recent_->files()};
+  if (!tab) return start_;
 
   const auto& theme = Theme::global();
   float width = ui_base::motion::ValueTransition::animate(
@@ -142,7 +141,6 @@ Element Workspace::render(Window& window) {
   auto root = column()
                   .id("workspace")
                   .key_context("Workspace")
-                  .track_focus(focus_)
                   .relative()
                   .fill()
                   .background(colors.background)

@@ -9,6 +9,7 @@
 #include "pdf_editor/sidebar/sidebar.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
 #include "pdf_editor/workspace/recent_files.h"
+#include "shell/home/start_screen.h"
 #include "shell/menus.h"
 
 namespace pdf_editor::workspace {
@@ -107,12 +108,12 @@ class Workspace : public framework::View {
   std::vector<Tab> tabs_;
   DocumentId active_;
   framework::Entity<RecentFiles> recent_;
+  framework::Entity<shell::home::StartScreen> start_;  ///< shown without a document
   std::vector<DocumentId> saving_;
   int opening_ = 0;      ///< files under way
   bool asking_ = false;  ///< about unsaved changes: one question at a time
 
   framework::ScrollHandle tab_scroll_;
-  framework::FocusHandle focus_ = framework::FocusHandle::create();
   std::optional<shell::menus::MenuContent> menus_;  ///< as installed
   bool sidebar_open_;
   bool sidebar_gave_way_ = false;  ///< a narrow window closed it, a wide one opens it again
