@@ -40,7 +40,8 @@ TextRange InputBaseState::unit_at(size_t offset) const {
 void InputBaseState::press(const PressEvent& event, Window& window) {
   if (window.default_prevented()) return;
   bool is_left = event.button == PointerButton::Left;
-  if (!is_left && event.button != PointerButton::Right) return;
+  bool is_middle = event.button == PointerButton::Middle;
+  if (!is_left && !is_middle && event.button != PointerButton::Right) return;
   global_state::GlobalState::update([](auto& state) { state.pointer_press_taken = true; });
   window.prevent_default();
   commit_composition();
@@ -50,6 +51,11 @@ void InputBaseState::press(const PressEvent& event, Window& window) {
   CaretPlace place = place_at(event.position);
   history_.end_step();
 
+  if (is_middle) {
+    std::string text = app().platform().read_selection();
+    if (text.empty() || !can_edit()) return;
+    return type(TextRange{place.offset, place.offset}, text, EditKind::Other);
+  }
   if (!is_left) {
     // The menu is about the selection, if the press was on it or in the empty room behind it.
     bool is_inside = std::ranges::any_of(selections_, [&](const Selection& it) {
@@ -113,7 +119,9 @@ void InputBaseState::extend_drag() {
 void InputBaseState::end_drag() {
   drag_scroll_ = {};
   scrolls_with_drag_ = false;
-  if (std::exchange(drag_, std::nullopt)) notify();
+  if (!std::exchange(drag_, std::nullopt)) return;
+  offer_selection();
+  notify();
 }
 
 bool InputBaseState::scroll_for_drag() {
@@ -128,10 +136,9 @@ bool InputBaseState::scroll_for_drag() {
     if (left > 0) by.x = drag_speed(left) / 4;
     if (right > 0) by.x = -drag_speed(right) / 4;
   }
-  Point after{std::clamp(scroll_->place.x + by.x, -scroll_->limit.x, 0.f),
-              std::clamp(scroll_->place.y + by.y, -scroll_->limit.y, 0.f)};
-  if (after == scroll_->place) return false;
-  scroll_->place = after;
+  auto after = scrolled_by(by);
+  if (!after) return false;
+  scroll_->place = *after;
   notify();
   return true;
 }
@@ -145,17 +152,42 @@ Task<void> InputBaseState::scroll_with_drag() {
   scrolls_with_drag_ = false;
 }
 
+std::optional<Point> InputBaseState::scrolled_by(Point pixels) const {
+  Point after{std::clamp(scroll_->place.x + pixels.x, -scroll_->limit.x, 0.f),
+              std::clamp(scroll_->place.y + pixels.y, -scroll_->limit.y, 0.f)};
+  return after == scroll_->place ? std::nullopt : std::optional(after);
+}
+
+void InputBaseState::scroll_by_gesture(Point pixels, Window& window) {
+  // At its end the text leaves the gesture to the areas around it.
+  auto after = scrolled_by(pixels);
+  if (!after || !window.claim_gesture(entity_id())) return;
+  scroll_->place = *after;
+  window.stop_propagation();
+  notify();
+}
+
 void InputBaseState::wheel(const WheelEvent& event, Window& window) {
   Point by = event.pixels(rows_.line_height());
   if (event.modifiers.shift && by.x == 0) std::swap(by.x, by.y);
   // A wheel that turns downwards is meant for what lies around a single line.
   if (!is_multiline() && std::abs(by.x) <= std::abs(by.y)) return;
-  Point after{std::clamp(scroll_->place.x + by.x, -scroll_->limit.x, 0.f),
-              std::clamp(scroll_->place.y + by.y, -scroll_->limit.y, 0.f)};
-  if (after == scroll_->place || !window.claim_gesture(entity_id())) return;
-  scroll_->place = after;
-  window.stop_propagation();
-  notify();
+  scroll_by_gesture(by, window);
+}
+
+void InputBaseState::touch(const TouchEvent& event, Window& window) {
+  if (event.is_hold) {
+    // A finger that rests on a word selects it; the menu for it opens around the input.
+    if (event.phase != GesturePhase::Began || rows_.is_empty()) return;
+    commit_composition();
+    focus(window);
+    TextRange word = unit_at(place_at(event.start).offset);
+    selections_ = {{selections_.front().id, word.start, word.end}};
+    return caret_moved();
+  }
+  Point from = event.phase == GesturePhase::Began ? event.start : touched_at_;
+  touched_at_ = event.position;
+  scroll_by_gesture(event.position - from, window);
 }
 
 }  // namespace ui_base::input
