@@ -21,7 +21,7 @@ float drag_speed(float distance) {
 
 CaretPlace InputBaseState::place_at(Point in_window) const {
   CaretPlace place = rows_.place_at(in_window - text_origin());
-  place.offset = from_shown(place.offset);
+  place.offset = clip_caret(from_shown(place.offset));
   return place;
 }
 
@@ -69,7 +69,7 @@ void InputBaseState::press(const PressEvent& event, Window& window) {
 
   bool adds_caret = event.modifiers.alt && is_multiline() && event.click_count == 1;
   if (adds_caret) {
-    selections_.push_back(Selection::caret(next_selection_++, clip_caret(place.offset)));
+    selections_.push_back(Selection::caret(next_selection_++, place.offset));
     std::iter_swap(selections_.begin(), selections_.end() - 1);
     normalize(selections_);
   } else {
@@ -85,9 +85,8 @@ void InputBaseState::press(const PressEvent& event, Window& window) {
     at_row_end_ = false;
     return caret_moved();
   }
-  size_t offset = clip_caret(place.offset);
-  if (!event.modifiers.shift) selection = Selection::caret(selection.id, offset);
-  selection.extend_to(offset);
+  if (!event.modifiers.shift) selection = Selection::caret(selection.id, place.offset);
+  selection.extend_to(place.offset);
   drag_->origin = {selection.anchor(), selection.anchor()};
   at_row_end_ = place.at_row_end;
   caret_moved();
@@ -101,9 +100,8 @@ void InputBaseState::drag(Point pointer) {
 
 void InputBaseState::extend_drag() {
   CaretPlace place = place_at(drag_->pointer);
-  size_t offset = clip_caret(place.offset);
-  TextRange unit{offset, offset}, origin = drag_->origin;
-  if (drag_->unit != DragUnit::Character) unit = unit_at(offset);
+  TextRange unit{place.offset, place.offset}, origin = drag_->origin;
+  if (drag_->unit != DragUnit::Character) unit = unit_at(place.offset);
   Selection& selection = selections_.front();
   Selection before = selection;
   selection.start = std::min(unit.start, origin.start);
