@@ -199,6 +199,13 @@ Ticket<std::vector<PageLink>> Engine::page_links(DocumentId document, PageSelect
                                        });
 }
 
+Ticket<std::vector<content::marks::MarkEntry>> Engine::marks(
+    DocumentId document, std::optional<PageSelector> page) const {
+  return submit<std::vector<content::marks::MarkEntry>>(
+      Priority::Soon,
+      [=](EngineState& state, const EngineRequest&) { return jobs::marks(state, document, page); });
+}
+
 Ticket<std::vector<OutlineItem>> Engine::outline(DocumentId document) const {
   return submit<std::vector<OutlineItem>>(
       Priority::Now,

@@ -96,6 +96,11 @@ class EngineDocument {
   /// numbers.
   void replace_pdf(LoadedPdf replacement);
 
+  /// The bytes that PDFium has loaded, when they still hold the document as it is; otherwise empty.
+  pdf::SourceBytes current_source() const;
+  /// To be called after `replace_pdf` with the bytes that an edit made.
+  void source_will_be_current() { source_is_of_ = page_table_generation + 1; }
+
   /// To be called before any change of what is drawn on a page: see make_font_names_distinct.
   Result<void, EngineError> prepare_content_edits();
 
@@ -154,6 +159,8 @@ class EngineDocument {
   std::optional<PdfiumForm> form_;
   std::vector<CachedPage> cached_pages_;  // least recently used first
   bool content_is_prepared_ = false;
+  /// The page table under which the loaded bytes hold the document: every edit makes a new one.
+  std::optional<uint64_t> source_is_of_ = 0;
 };
 
 /// As PDFium tells it.
