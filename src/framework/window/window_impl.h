@@ -138,7 +138,10 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   void with_opacity(float opacity, FunctionRef<void()> f) override;
   void handle_text_input(const FocusHandle& focus,
                          std::shared_ptr<TextInputHandler> handler) override;
-  void text_input_changed() override { platform_window_->text_input_changed(); }
+  /// Input methods ask back at once, which must not meet an update.
+  void text_input_changed() override {
+    defer([this](Window&) { platform_window_->text_input_changed(); });
+  }
 
   // --- focus.cpp ---
   FocusHandle focused() const override { return focused_; }
@@ -315,7 +318,8 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   // focus.cpp
   void move_focus(int direction);
   void tell_focus_changes();
-  uint32_t focus_node() const;  ///< of the shown frame; the root's without a focus
+  uint32_t node_of(const FocusHandle& focus) const;  ///< where its keys and actions begin
+  uint32_t focus_node() const { return node_of(focused_); }
 
   // keys.cpp
   bool run_action(const AnyAction& action, uint32_t from);

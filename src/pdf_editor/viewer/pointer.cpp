@@ -75,17 +75,21 @@ void PdfViewer::State::move(const framework::MoveEvent& event, bool is_over_view
   hover(is_over_view && event.held == PointerButton::None ? std::optional(at) : std::nullopt);
 }
 
+bool PdfViewer::State::has_text_at(Point at) const {
+  auto place = layout.point_at(at, scroll);
+  auto found = place ? text(place->page) : nullptr;
+  return found && is_over_text(found->chars, place->at);
+}
+
 void PdfViewer::State::hover(std::optional<Point> at) {
   const bool was_over_bar = std::exchange(is_over_bar, at && bar_at(*at));
   if (was_over_bar != is_over_bar) note_scrolling();
 
   const Over before = std::exchange(over, Over::Nothing);
   if (at && !is_over_bar) {
-    auto place = layout.point_at(*at, scroll);
-    auto found = place ? text(place->page) : nullptr;
     if (link_at(*at))
       over = Over::Link;
-    else if (found && !hand_tool && is_over_text(found->chars, place->at))
+    else if (!hand_tool && has_text_at(*at))
       over = Over::Text;
   }
   if (over != before || was_over_bar != is_over_bar) self.notify();

@@ -7,6 +7,7 @@
 #include "pdf_editor/viewer/page_text_geometry.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
 #include "pdf_editor/viewer/scrollbars.h"
+#include "ui_component/menu/popup_menu.h"
 
 // What the viewer's sources share: navigation.cpp scrolls and zooms, pointer.cpp reacts to the
 // pointer, painting.cpp draws, pdf_viewer.cpp does the rest.
@@ -104,6 +105,7 @@ struct PdfViewer::State {
   /// From the pages in view and those that the selection covers.
   size_t distance(engine::PageKey page) const;
   const engine::PageLink* link_at(Point at) const;
+  bool has_text_at(Point at) const;
   void follow_link(const engine::PageLink& link);
   /// The selected characters on a page.
   TextRange selected_on(size_t page) const;
@@ -136,6 +138,7 @@ struct PdfViewer::State {
 
   // --- Painting ---------------------------------------------------------------------------------
   framework::Element root(Window& window);
+  void fill_menu(ui_component::menu::PopupMenu& menu);
   /// The pages in view as they are now; asks for what is missing.
   framework::Element pages_in_view(const Bounds& view, Window& window);
   SharedString page_name(size_t page) const;

@@ -29,7 +29,7 @@ Workspace::Workspace(std::vector<Path> recent, Window& window)
   observe(recent_, [this] { refresh_menus(); });
   // The menus also tell the language and which appearance is chosen.
   keep(observe_global<shell::preferences::PreferencesStore>(listener([this] {
-    menus_ = {};
+    menus_.reset();
     refresh_menus();
   })));
   refresh_menus();
@@ -61,6 +61,10 @@ void Workspace::add_document(DocumentPtr document, Window& window) {
       viewer, listener([this](const viewer::LinkPressed& link) {
         spawn(follow_link(link.uri)).detach();
       })));
+  tab.watching.push_back(framework::subscribe<viewer::CopyRefused>(viewer, [document] {
+    ui::Notice::show({.text = tr("change.copy_refused", {{"name", document->name()}}),
+                      .tone = ui::Notice::Tone::Failure});
+  }));
   tabs_.push_back(std::move(tab));
   show_tab(document.id(), window);
 }
@@ -71,6 +75,7 @@ void Workspace::show_tab(DocumentId document, Window& window) {
   if (const Tab* last = active_tab(); last && last != tab)
     last->viewer.update([](viewer::PdfViewer& it) { it.park(); });
   active_ = document;
+  tab_scroll_.show_child(static_cast<size_t>(tab - tabs_.data()));
   window.focus(tab->viewer->focus());
   refresh_menus();
   notify();

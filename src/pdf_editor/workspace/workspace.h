@@ -64,6 +64,7 @@ class Workspace : public framework::View {
   Task<void> open_chosen(Task<std::optional<std::vector<Path>>> choice);
   Task<void> open_in_turn(std::vector<Path> files);
   Task<Result<DocumentPtr, SharedString>> open(Path file);
+  Task<Result<DocumentPtr, SharedString>> open_or_show(Path file);
 
   // Saving, see saving.cpp
   Task<bool> save(DocumentPtr document, SaveTo where);
@@ -84,7 +85,8 @@ class Workspace : public framework::View {
   bool may_change(const DocumentPtr& document);
   void step_history(const DocumentPtr& document, bool forward);
   void insert_blank_page(const Tab& tab);
-  void move_pages(const Tab& tab, bool down);
+  /// Moves the pages that commands work on one place up or down; none if they are there already.
+  static std::optional<engine::MovePages> moved_pages(const Tab& tab, bool down);
   void turn_page(const Tab& tab, int by);
 
   /// Shows a question and waits for the index of the answer.
@@ -105,10 +107,12 @@ class Workspace : public framework::View {
   DocumentId active_;
   framework::Entity<RecentFiles> recent_;
   std::vector<DocumentId> saving_;
+  int opening_ = 0;      ///< files under way
   bool asking_ = false;  ///< about unsaved changes: one question at a time
 
+  framework::ScrollHandle tab_scroll_;
   framework::FocusHandle focus_ = framework::FocusHandle::create();
-  shell::menus::MenuContent menus_;
+  std::optional<shell::menus::MenuContent> menus_;  ///< as installed
   bool sidebar_open_;
   bool sidebar_gave_way_ = false;  ///< a narrow window closed it, a wide one opens it again
   std::optional<bool> narrow_;

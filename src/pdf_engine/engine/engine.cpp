@@ -206,6 +206,12 @@ Ticket<std::vector<content::marks::MarkEntry>> Engine::marks(
       [=](EngineState& state, const EngineRequest&) { return jobs::marks(state, document, page); });
 }
 
+Ticket<SharedForm> Engine::form_fields(DocumentId document) const {
+  return submit<SharedForm>(Priority::Now, [=](EngineState& state, const EngineRequest&) {
+    return jobs::form_fields(state, document);
+  });
+}
+
 Ticket<std::vector<OutlineItem>> Engine::outline(DocumentId document) const {
   return submit<std::vector<OutlineItem>>(
       Priority::Now,

@@ -135,7 +135,7 @@ void EngineDocument::replace_pdf(LoadedPdf replacement) {
 }
 
 pdf::SourceBytes EngineDocument::current_source() const {
-  return source_is_of_ == page_table_generation ? pdf.source->bytes() : pdf::SourceBytes();
+  return source_is_of_ == steps_taken ? pdf.source->bytes() : pdf::SourceBytes();
 }
 
 Result<void, EngineError> EngineDocument::prepare_content_edits() {

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "pdf_engine/engine/file_contents.h"
+#include "pdf_engine/engine/form_index.h"
 #include "pdf_engine/engine/handles.h"
 #include "pdf_engine/engine/page_edits.h"
 #include "pdf_engine/engine/requests.h"
@@ -90,7 +91,6 @@ class EngineDocument {
   FPDF_FORMHANDLE form();
   /// The page is loaded anew at its next use.
   void forget_page(uint32_t engine_page);
-  void forget_all_pages() { cached_pages_.clear(); }
 
   /// Puts another rendition of the same document in place of the present one; pages keep their
   /// numbers.
@@ -99,7 +99,7 @@ class EngineDocument {
   /// The bytes that PDFium has loaded, when they still hold the document as it is; otherwise empty.
   pdf::SourceBytes current_source() const;
   /// To be called after `replace_pdf` with the bytes that an edit made.
-  void source_will_be_current() { source_is_of_ = page_table_generation + 1; }
+  void source_will_be_current() { source_is_of_ = steps_taken + 1; }
 
   /// To be called before any change of what is drawn on a page: see make_font_names_distinct.
   Result<void, EngineError> prepare_content_edits();
@@ -110,7 +110,7 @@ class EngineDocument {
 
   LoadedPdf pdf;
   PageTable pages;
-  uint64_t page_table_generation = 0;  ///< counts the page tables
+  uint64_t steps_taken = 0;  ///< counts every edit, undo and redo
 
   std::deque<HistoryStep> undo, redo;  ///< newest last
   uint64_t edit_revision = 0;          ///< counts the changes ever made
@@ -121,7 +121,6 @@ class EngineDocument {
   /// For each engine page that stands in for another: the one it came from. Whatever refers to a
   /// page of the file finds it through here, however often it was copied.
   std::map<uint32_t, uint32_t> origin_of;
-  uint32_t pages_at_opening = 0;
   uint32_t origin(uint32_t engine_page) const;
 
   std::optional<std::filesystem::path> path;
@@ -142,6 +141,9 @@ class EngineDocument {
   bool signed_file = false;
   EditedOutline outline;
 
+  SharedForm form_index;  ///< read once for each page table
+  PageTable form_index_of;
+
  private:
   /// The form looks at a page once more before it goes.
   struct ClosePage {
@@ -159,7 +161,7 @@ class EngineDocument {
   std::optional<PdfiumForm> form_;
   std::vector<CachedPage> cached_pages_;  // least recently used first
   bool content_is_prepared_ = false;
-  /// The page table under which the loaded bytes hold the document: every edit makes a new one.
+  /// The number of steps after which the loaded bytes hold the document.
   std::optional<uint64_t> source_is_of_ = 0;
 };
 

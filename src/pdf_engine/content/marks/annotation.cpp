@@ -63,6 +63,7 @@ void write_lines(Writer& to, const std::vector<Rect>& lines) {
       for (float x : {line.x, line.x + line.width}) corners.push_back({x, y});
   to.set_points("QuadPoints", corners);
   to.set_colour("C", to.colour);
+  if (to.drawing.bounds()) to.box = united(*to.drawing.bounds(), bounds_of(corners));
 }
 
 bool write(Writer& to, const Highlight& mark) {
