@@ -16,6 +16,7 @@ struct MenuContent {
   std::vector<MenuItem> exports;  ///< formats
   std::vector<MenuItem> tabs;     ///< open documents
   SharedString undo, redo;        ///< names of the changes; empty when there is none
+  bool operator==(const MenuContent&) const = default;
 };
 
 /// The application's menus in the present language. Commands that the program does not have are

@@ -17,7 +17,7 @@ Element IconButton::render(Window&) const {
                  .no_shrink()
                  .size(width, height)
                  .center()
-                 .radius(6)
+                 .radius(is_round ? height / 2 : 6)
                  .text_color(disabled ? color.faded(0.45f) : color)
                  .role(Role::Button)
                  .disabled(disabled)

@@ -18,6 +18,7 @@ struct IconButton {
   bool selected = false;        ///< a switch that is on
   bool is_toggle = false;       ///< told to screen readers as on or off
   bool disabled = false;
+  bool is_round = false;
   float width = 28, height = 28;
   framework::AnyAction action = {};  ///< sent by a click when there is no `on_click`
   ui_component::Handler<const framework::ClickEvent&, framework::Window&> on_click = {};

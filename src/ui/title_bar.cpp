@@ -67,7 +67,7 @@ Element TitleBar::render(Window&) {
   for (Element& item : leading) leading_group.child(item);
 
   // The caption buttons push the middle to the left; the left side makes up for them.
-  auto left = row().flex().min_width(0).height(full()).child(leading_group);
+  auto left = row().flex().basis(3 * 46 - 2).height(full()).child(leading_group);
   auto middle = row().padding_x(12).justify(Justify::Center).child(center);
   if (pin_center)
     middle.no_shrink();

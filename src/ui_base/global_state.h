@@ -18,6 +18,7 @@ struct MenuItem {
   std::vector<MenuItem> items;
   bool checked = false;
   SharedString icon = {};  ///< an asset: "icons/save.svg"
+  bool operator==(const MenuItem&) const = default;
 };
 struct Menu {
   SharedString name;

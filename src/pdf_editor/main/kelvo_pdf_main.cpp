@@ -1,97 +1,71 @@
 // kelvo-pdf [FILE...]
-// kelvo-pdf --quit-after-open FILE   opens the file as soon as it can and ends: a quick check
+// kelvo-pdf --quit-after-open FILE   opens the file, draws its first page and ends: a quick check
 
 #include <fmt/format.h>
 
 #include <cstring>
 #include <filesystem>
-#include <vector>
 
 #include "framework/framework.h"
-#include "pdf_editor/preferences/preferences.h"
+#include "pdf_editor/workspace/app_hooks.h"
 #include "shell/identity.h"
 #include "shell/run.h"
-#include "shell/window_placement.h"
-#include "ui_kit/open_window.h"
 
 namespace {
 
 using namespace framework;
+using pdf_editor::workspace::AppHooks;
+using pdf_editor::workspace::Workspace;
+namespace engine = pdf_editor::engine;
 
-Element caption_button(ElementId id, SharedString icon, SharedString name, WindowArea area) {
-  return row()
-      .id(std::move(id))
-      .size(36, 28)
-      .center()
-      .radius(6)
-      .window_area(area)
-      .hover(style().background(black(0.07)))
-      .role(Role::Button)
-      .label(std::move(name))
-      .child(svg(std::move(icon)).size(14));
+Task<void> next_frame(WindowHandle window) {
+  auto [sender, receiver] = oneshot<bool>();
+  auto shared = std::make_shared<OneshotSender<bool>>(std::move(sender));
+  window.update([&](Window& it) {
+    it.on_next_frame([shared](Window&) { std::move(*shared).send(true); });
+    it.refresh();
+  });
+  co_await receiver.receive();
 }
 
-/// The window until there is more to show: a title bar, and the files that were given.
-class StartView final : public View {
+/// Nothing if the first page was drawn, or what went wrong.
+Task<std::string> open_and_draw(Entity<Workspace> workspace, WindowHandle window,
+                                std::filesystem::path file) {
+  auto opened = co_await workspace.update([&](Workspace& it) { return it.open_file(file); });
+  if (!opened) co_return opened.error().str();
+  co_await next_frame(window);
+  // The view has asked for its pictures by now; the engine gets to this one after them.
+  engine::RenderRequest first{
+      .page = 0u, .target_width = 100, .target_height = 100, .priority = engine::Priority::Idle};
+  const auto& document = *opened;
+  auto drawn = co_await document->engine().render_page(document->engine_id(), first);
+  if (!drawn) co_return drawn.error().message();
+  co_await next_frame(window);
+  co_return std::string();
+}
+
+class QuickCheck final : public AppHooks {
  public:
-  StartView(std::vector<std::filesystem::path> files, Window& window) : files_(std::move(files)) {
-    keep(shell::remember_placement(window));
-  }
-  void add(const std::vector<std::filesystem::path>& files) {
-    files_.insert(files_.end(), files.begin(), files.end());
-    notify();
-  }
+  explicit QuickCheck(std::filesystem::path file) : file_(std::move(file)) {}
+  bool has_failed() const { return has_failed_; }
 
-  Element render(Window& window) override {
-    SharedString maximize = "icons/window-maximize.svg";
-    if (window.is_maximized()) maximize = "icons/window-restore.svg";
-    auto title_bar =
-        row()
-            .height(44)
-            .no_shrink()
-            .padding_x(12)
-            .gap(2)
-            .window_area(WindowArea::Drag)
-            .child(row().flex().font_weight(600).child(SharedString(shell::app().display_name)))
-            .child(caption_button("minimize", "icons/window-minimize.svg", "Minimize",
-                                  WindowArea::Minimize))
-            .child(caption_button("maximize", maximize, "Maximize", WindowArea::Maximize))
-            .child(caption_button("close", "icons/window-close.svg", "Close", WindowArea::Close));
-    auto files = column().id("files").flex().padding(24).gap(8).scroll_y();
-    for (const auto& file : files_) files.child(file.string());
-    return column().fill().child(title_bar).child(files);
-  }
-
- private:
-  std::vector<std::filesystem::path> files_;
-};
-
-class Hooks final : public shell::AppHooks {
- public:
-  explicit Hooks(bool quits_after_open) : quits_after_open_(quits_after_open) {}
-
-  shell::preferences::PreferencesPtr read_preferences(std::string_view text) const override {
-    using namespace pdf_editor::preferences;
-    return record(Preferences::read(text));
-  }
   void open_main_window(shell::startup::StartState state,
-                        std::vector<std::filesystem::path> files) override {
-    view_ = ui_kit::open_window<StartView>(
-        shell::main_window_options(state.window), [&](Window& window) {
-          window_ = WindowHandle(window.id());
-          if (quits_after_open_) window.on_next_frame([](Window&) { app().quit(); });
-          return make_entity<StartView>(std::move(files), window);
-        });
-  }
-  WindowHandle main_window() const override { return window_; }
-  void open_files(std::vector<std::filesystem::path> files) override {
-    view_.update([&](StartView& view) { view.add(files); });
+                        std::vector<std::filesystem::path>) override {
+    state.recent.clear();
+    AppHooks::open_main_window(std::move(state), {});
+    app().spawn(run(this, open_and_draw(workspace_.upgrade(), main_window(), file_))).detach();
   }
 
  private:
-  bool quits_after_open_;
-  WindowHandle window_;
-  Entity<StartView> view_;
+  static Task<void> run(QuickCheck* self, Task<std::string> check) {
+    std::string failure = co_await std::move(check);
+    self->has_failed_ = !failure.empty();
+    if (self->has_failed_) fmt::print(stderr, "{}\n", failure);
+    app().quit();
+  }
+
+  std::filesystem::path file_;
+  bool has_failed_ = false;
 };
 
 }  // namespace
@@ -99,10 +73,14 @@ class Hooks final : public shell::AppHooks {
 int main(int argc, char** argv) {
   static constexpr shell::AppIdentity identity{.version = KELVO_VERSION};
   shell::set_app(identity);
-  bool quits = argc > 1 && std::strcmp(argv[1], "--quit-after-open") == 0;
-  if (quits && (argc != 3 || !std::filesystem::is_regular_file(argv[2]))) {
+  if (argc < 2 || std::strcmp(argv[1], "--quit-after-open") != 0)
+    return shell::run(argc, argv, std::make_shared<AppHooks>());
+
+  if (argc != 3) {
     fmt::print(stderr, "usage: kelvo-pdf --quit-after-open FILE\n");
     return 2;
   }
-  return shell::run(argc, argv, std::make_shared<Hooks>(quits));
+  auto check = std::make_shared<QuickCheck>(std::filesystem::absolute(argv[2]));
+  int code = shell::run(argc, argv, check);
+  return code == 0 && check->has_failed() ? 1 : code;
 }

@@ -1,0 +1,44 @@
+#include "pdf_editor/workspace/app_hooks.h"
+
+#include "pdf_editor/preferences/preferences.h"
+#include "pdf_editor/workspace/key_bindings.h"
+#include "shell/window_placement.h"
+#include "ui_kit/open_window.h"
+
+namespace pdf_editor::workspace {
+
+using framework::Window;
+
+shell::preferences::PreferencesPtr AppHooks::read_preferences(std::string_view text) const {
+  return preferences::record(preferences::Preferences::read(text));
+}
+
+void AppHooks::open_main_window(shell::startup::StartState state,
+                                std::vector<std::filesystem::path> files) {
+  bind_keys();
+  auto settings = preferences::current();
+  bool goes_on = settings.on_launch == shell::preferences::OnLaunch::LastDocument &&
+                 settings.recent_limit > 0 && !state.recent.empty();
+  std::error_code error;
+  if (files.empty() && goes_on && std::filesystem::is_regular_file(state.recent.front(), error))
+    files = {state.recent.front()};
+
+  auto workspace =
+      ui_kit::open_window<Workspace>(shell::main_window_options(state.window), [&](Window& window) {
+        window_ = framework::WindowHandle(window.id());
+        return framework::make_entity<Workspace>(std::move(state.recent), window);
+      });
+  if (!workspace) return;
+  workspace_ = workspace.weak();
+  open_files(std::move(files));
+}
+
+void AppHooks::open_files(std::vector<std::filesystem::path> files) {
+  workspace_.update([&](Workspace& it) { it.open_files(std::move(files)); });
+}
+
+void AppHooks::close_documents_then(std::function<void()> f) {
+  workspace_.update([&](Workspace& it) { it.close_documents_then(std::move(f)); });
+}
+
+}  // namespace pdf_editor::workspace

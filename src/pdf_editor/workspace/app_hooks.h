@@ -1,0 +1,25 @@
+#pragma once
+
+#include "pdf_editor/workspace/workspace.h"
+#include "shell/hooks.h"
+
+namespace pdf_editor::workspace {
+
+/// How the shell starts the main window and reaches its documents.
+class AppHooks : public shell::AppHooks {
+ public:
+  shell::preferences::PreferencesPtr read_preferences(std::string_view text) const override;
+  void open_main_window(shell::startup::StartState state,
+                        std::vector<std::filesystem::path> files) override;
+  framework::WindowHandle main_window() const override { return window_; }
+  void open_files(std::vector<std::filesystem::path> files) override;
+  void close_documents_then(std::function<void()> f) override;
+
+ protected:
+  framework::WeakEntity<Workspace> workspace_;
+
+ private:
+  framework::WindowHandle window_;
+};
+
+}  // namespace pdf_editor::workspace

@@ -1,0 +1,96 @@
+#include <algorithm>
+
+#include "foundation/texts.h"
+#include "pdf_editor/workspace/workspace.h"
+#include "ui_component/dialog/dialog.h"
+
+namespace pdf_editor::workspace {
+
+using namespace framework;
+using document::Document;
+using Button = PromptOptions::Button;
+
+namespace {
+
+/// Waits for the engine to be done with the document: whether anything is unsaved is known then.
+Task<void> until_idle(DocumentPtr document) {
+  auto [sender, receiver] = channel<int>();
+  auto watching = framework::observe(document, [sender = sender] { sender.send(0); });
+  while (document->is_busy()) co_await receiver.receive();
+}
+
+}  // namespace
+
+void Workspace::close_tab(DocumentId id) {
+  const Tab* tab = find_tab(id);
+  if (tab && !asking_) spawn(ask_and_close(tab->document)).detach();
+}
+
+Task<void> Workspace::ask_and_close(DocumentPtr document) {
+  asking_ = true;
+  bool closes = co_await settle_changes(document);
+  asking_ = false;
+  if (closes) window().update([&](Window& it) { remove_tab(document.id(), it); });
+}
+
+/// True when nothing will be missed: all is saved, or the user gives the changes up.
+Task<bool> Workspace::settle_changes(DocumentPtr document) {
+  constexpr size_t kSave = 0, kDiscard = 1;
+  for (;;) {
+    co_await until_idle(document);
+    if (!document->is_unsaved()) co_return true;
+    window().update([&](Window& it) { show_tab(document.id(), it); });
+    auto answer = co_await ask({.level = PromptOptions::Level::Warning,
+                                .message = tr("close.question", {{"name", document->name()}}).str(),
+                                .detail = tr("close.detail").str(),
+                                .buttons = {{Button::Kind::Default, tr("close.save").str()},
+                                            {Button::Kind::Normal, tr("close.discard").str()},
+                                            {Button::Kind::Cancel, tr("common.cancel").str()}}});
+    if (answer == kDiscard) co_return true;
+    if (answer != kSave || !co_await save(document, SaveTo::OwnFile)) co_return false;
+    // Again from the start: there may be changes that were made during the save.
+  }
+}
+
+void Workspace::close_documents_then(std::function<void()> f) {
+  if (!asking_) spawn(ask_about_all(std::move(f))).detach();
+}
+
+Task<void> Workspace::ask_about_all(std::function<void()> then) {
+  asking_ = true;
+  std::vector<DocumentId> given_up;
+  auto next = [&]() -> DocumentPtr {
+    for (const Tab& tab : tabs_)
+      if ((tab.document->is_unsaved() || tab.document->is_busy()) &&
+          std::ranges::find(given_up, tab.document.id()) == given_up.end())
+        return tab.document;
+    return {};
+  };
+  bool goes_on = true;
+  while (DocumentPtr document = next()) {
+    goes_on = co_await settle_changes(document);
+    if (!goes_on) break;
+    if (document->is_unsaved()) given_up.push_back(document.id());
+  }
+  asking_ = false;
+  if (goes_on) then();
+}
+
+bool Workspace::window_may_close() {
+  bool is_settled = std::ranges::none_of(
+      tabs_, [](const Tab& tab) { return tab.document->is_unsaved() || tab.document->is_busy(); });
+  if (is_settled && !asking_) return true;
+  close_documents_then([handle = window()] { handle.update([](Window& it) { it.remove(); }); });
+  return false;
+}
+
+Task<std::optional<size_t>> Workspace::ask(PromptOptions question) {
+  Task<std::optional<size_t>> answer;
+  window().update([&](Window& it) {
+    it.activate();
+    answer = ui_component::dialog::ask(std::move(question), it);
+  });
+  co_return co_await std::move(answer);
+}
+
+}  // namespace pdf_editor::workspace

@@ -1,0 +1,134 @@
+#include "pdf_editor/actions/actions.h"
+#include "pdf_editor/workspace/key_bindings.h"
+#include "pdf_editor/workspace/workspace.h"
+#include "shell/actions.h"
+
+namespace pdf_editor::workspace {
+
+using namespace framework;
+namespace pdf = ::pdf;  // the commands, not the file format
+using viewer::PdfViewer;
+using viewer::ZoomMode;
+
+void bind_keys() {
+  // Of several keys for one command, menus show the last.
+  std::vector<KeyBinding> keys = {
+      {"ctrl-t", pdf::Open{}},
+      {"ctrl-o", pdf::Open{}},
+      {"ctrl-s", pdf::Save{}},
+      {"ctrl-shift-s", pdf::SaveAs{}},
+      {"ctrl-z", pdf::Undo{}},
+      {"ctrl-shift-z", pdf::Redo{}},
+      {"ctrl-y", pdf::Redo{}},
+      {"ctrl-l", pdf::RotateLeft{}},
+      {"ctrl-r", pdf::RotateRight{}},
+      {"ctrl-d", pdf::DuplicatePages{}},
+      {"ctrl-shift-up", pdf::MovePagesUp{}},
+      {"ctrl-shift-down", pdf::MovePagesDown{}},
+      {"ctrl-+", pdf::ZoomIn{}},
+      {"ctrl-shift-=", pdf::ZoomIn{}},
+      {"ctrl-=", pdf::ZoomIn{}},
+      {"ctrl--", pdf::ZoomOut{}},
+      {"ctrl-0", pdf::ActualSize{}},
+      {"ctrl-7", pdf::AutomaticZoom{}},
+      {"ctrl-8", pdf::FitWidth{}},
+      {"ctrl-9", pdf::FitPage{}},
+      {"ctrl-alt-s", pdf::ToggleSidebar{}},
+      {"ctrl-tab", pdf::NextTab{}},
+      {"ctrl-shift-tab", pdf::PreviousTab{}},
+      {"escape", pdf::Dismiss{}, "Workspace"},
+  };
+  for (uint64_t tab = 0; tab < 6; ++tab)
+    keys.push_back({fmt::format("ctrl-{}", tab + 1), pdf::ShowTab{tab}});
+  app().keymap().add(std::move(keys));
+}
+
+Container Workspace::with_commands(Container root) {
+  root.on_action<pdf::Open>(
+          listener([this](const pdf::Open&, Window& window) { choose_files(window); }))
+      .on_action<pdf::OpenRecent>(listener([this](const pdf::OpenRecent& action) {
+        const auto& files = recent_->files();
+        if (action.index < files.size()) open_files({files[action.index]});
+      }))
+      .on_action<shell::CloseDocument>(
+          listener([this](const shell::CloseDocument&, Window& window) {
+            if (!tabs_.empty())
+              close_tab(active_);
+            else if (window_may_close())
+              window.remove();
+          }))
+      .on_action<pdf::ToggleSidebar>(listener([this] { toggle_sidebar(); }));
+  if (!recent_->files().empty())
+    root.on_action<pdf::ClearRecent>(
+        listener([this] { recent_.update([](RecentFiles& it) { it.clear(); }); }));
+
+  if (tabs_.size() > 1)
+    root.on_action<pdf::NextTab>(
+            listener([this](const pdf::NextTab&, Window& window) { step_tab(1, window); }))
+        .on_action<pdf::PreviousTab>(listener([this](const pdf::PreviousTab&, Window& window) {
+          step_tab(tabs_.size() - 1, window);
+        }));
+  root.on_action<pdf::ShowTab>(listener([this](const pdf::ShowTab& action, Window& window) {
+    if (action.index < tabs_.size()) show_tab(tabs_[action.index].document.id(), window);
+  }));
+  if (const Tab* tab = active_tab()) with_document_commands(root, *tab);
+  return root;
+}
+
+void Workspace::with_document_commands(Container& root, const Tab& tab) {
+  // Each command keeps the tab that it was offered for.
+  auto on_tab = [this, id = tab.document.id()](auto run) {
+    return listener([this, id, run] {
+      if (const Tab* tab = find_tab(id)) run(*tab);
+    });
+  };
+  const engine::DocumentSnapshot& state = tab.document->state();
+  if (state.undo)
+    root.on_action<pdf::Undo>(on_tab([this](const Tab& it) { step_history(it.document, false); }));
+  if (state.redo)
+    root.on_action<pdf::Redo>(on_tab([this](const Tab& it) { step_history(it.document, true); }));
+  if (tab.document->is_unsaved())
+    root.on_action<pdf::Save>(
+        on_tab([this](const Tab& it) { spawn(save(it.document, SaveTo::OwnFile)).detach(); }));
+  root.on_action<pdf::SaveAs>(
+      on_tab([this](const Tab& it) { spawn(save(it.document, SaveTo::NewFile)).detach(); }));
+
+  auto on_pages = [&](auto make_edit) {
+    return on_tab([this, make_edit](const Tab& it) {
+      if (auto pages = it.sidebar->command_pages(); !pages.empty())
+        apply(it.document, make_edit(std::move(pages)));
+    });
+  };
+  using engine::PageIds;
+  root.on_action<pdf::RotateLeft>(on_pages([](PageIds pages) {
+        return engine::RotatePages{std::move(pages), false};
+      }))
+      .on_action<pdf::RotateRight>(on_pages([](PageIds pages) {
+        return engine::RotatePages{std::move(pages), true};
+      }))
+      .on_action<pdf::DuplicatePages>(
+          on_pages([](PageIds pages) { return engine::DuplicatePages{std::move(pages)}; }))
+      .on_action<pdf::InsertBlankPage>(on_tab([this](const Tab& it) { insert_blank_page(it); }));
+  if (tab.document->page_count() > 1)
+    root.on_action<pdf::DeletePages>(
+            on_pages([](PageIds pages) { return engine::DeletePages{std::move(pages)}; }))
+        .on_action<pdf::MovePagesUp>(on_tab([this](const Tab& it) { move_pages(it, false); }))
+        .on_action<pdf::MovePagesDown>(on_tab([this](const Tab& it) { move_pages(it, true); }))
+        .on_action<pdf::PreviousPage>(on_tab([this](const Tab& it) { turn_page(it, -1); }))
+        .on_action<pdf::NextPage>(on_tab([this](const Tab& it) { turn_page(it, 1); }));
+
+  auto on_viewer = [&](auto run) {
+    return on_tab([run](const Tab& it) { it.viewer.update(run); });
+  };
+  auto zoom_mode = [&](ZoomMode mode) {
+    return on_viewer([mode](PdfViewer& it) { it.set_zoom_mode(mode); });
+  };
+  root.on_action<pdf::ZoomIn>(on_viewer([](PdfViewer& it) { it.zoom_in(); }))
+      .on_action<pdf::ZoomOut>(on_viewer([](PdfViewer& it) { it.zoom_out(); }))
+      .on_action<pdf::ActualSize>(zoom_mode(ZoomMode::ActualSize))
+      .on_action<pdf::AutomaticZoom>(zoom_mode(ZoomMode::Automatic))
+      .on_action<pdf::FitWidth>(zoom_mode(ZoomMode::FitWidth))
+      .on_action<pdf::FitPage>(zoom_mode(ZoomMode::FitPage));
+}
+
+}  // namespace pdf_editor::workspace

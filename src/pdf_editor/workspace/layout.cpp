@@ -1,0 +1,158 @@
+#include <algorithm>
+
+#include "foundation/texts.h"
+#include "framework/elements.h"
+#include "pdf_editor/workspace/start_page.h"
+#include "pdf_editor/workspace/toolbar.h"
+#include "pdf_editor/workspace/workspace.h"
+#include "ui/message_banner.h"
+#include "ui/palette.h"
+#include "ui_base/motion/transition.h"
+#include "ui_component/theme/theme.h"
+
+namespace pdf_editor::workspace {
+
+using namespace framework;
+using ui_component::theme::Theme;
+
+namespace {
+
+constexpr float kNarrow = 760, kSidebar = 220;
+
+Container floating_card() {
+  const auto& theme = Theme::global();
+  return row()
+      .radius(12)
+      .background(theme.colors.popover_background)
+      .text_color(theme.colors.popover_foreground)
+      .shadow(theme.popover_shadow());
+}
+
+/// Long saves only: a card that comes and goes at once would just flash.
+Element saving_card() {
+  constexpr Duration kWait = 300ms, kFade = 150ms;
+  return animated("saving", {.duration = kWait + kFade}, [=](float progress) -> Element {
+    float passed = progress * static_cast<float>((kWait + kFade).count());
+    float wait = static_cast<float>(kWait.count()), fade = static_cast<float>(kFade.count());
+    auto spinner = animated("turning", {.duration = 800ms, .repeats = true}, [](float turn) {
+      return Element(svg("icons/loader-circle.svg")
+                         .size(16)
+                         .rotation(360 * turn)
+                         .text_color(ui::palette().text_muted));
+    });
+    return row()
+        .absolute()
+        .top(12)
+        .left(0)
+        .right(0)
+        .justify(Justify::Center)
+        .child(floating_card()
+                   .opacity(std::clamp((passed - wait) / fade, 0.f, 1.f))
+                   .padding(8, 14)
+                   .gap(10)
+                   .role(Role::Label)
+                   .child(spinner)
+                   .child(tr("save.running")));
+  });
+}
+
+Element drop_hint() {
+  return row()
+      .absolute()
+      .inset(0)
+      .center()
+      .ignore_pointer()
+      .background(ui::palette().primary_tint)
+      .child(floating_card()
+                 .padding(10, 16)
+                 .gap(8)
+                 .text(14, 20)
+                 .font_weight(500)
+                 .child(svg("icons/file-up.svg").size(18))
+                 .child(tr("open.drop")));
+}
+
+}  // namespace
+
+void Workspace::toggle_sidebar() {
+  sidebar_open_ = !sidebar_open_;
+  sidebar_gave_way_ = false;
+  notify();
+}
+
+void Workspace::follow_width(float width) {
+  bool is_narrow = width < kNarrow;
+  if (narrow_ == is_narrow) return;
+  narrow_ = is_narrow;
+  if (is_narrow && sidebar_open_) {
+    sidebar_open_ = false;
+    sidebar_gave_way_ = true;
+  } else if (!is_narrow && std::exchange(sidebar_gave_way_, false)) {
+    sidebar_open_ = true;
+  }
+}
+
+Element Workspace::main_row(Window& window) {
+  const Tab* tab = active_tab();
+  if (!tab) return StartPage{recent_->files()};
+
+  const auto& theme = Theme::global();
+  float width = ui_base::motion::ValueTransition::animate(
+      "sidebar", "width", sidebar_open_ ? kSidebar : 0,
+      {.duration = 160ms, .easing = theme.motion.easing_decelerate}, window);
+  auto content = row().fill().align_items(Align::Stretch);
+  if (width > 0)
+    content.child(row()
+                      .id("sidebar")
+                      .no_shrink()
+                      .clip()
+                      .width(width)
+                      .align_items(Align::Stretch)
+                      .justify(Justify::End)
+                      .child(row()
+                                 .no_shrink()
+                                 .width(kSidebar)
+                                 .align_items(Align::Stretch)
+                                 .background(theme.colors.sidebar_background)
+                                 .border_right(1)
+                                 .border_color(theme.colors.sidebar_border)
+                                 .child(tab->sidebar)));
+  return content.child(
+      column().id({"document", tab->document.id()}).flex().min_width(0).child(tab->viewer));
+}
+
+Element Workspace::render(Window& window) {
+  follow_width(window.viewport_size().width);
+  show_state(window);
+  if (!window.has_drag()) files_over_ = false;
+
+  const auto& colors = Theme::global().colors;
+  const Tab* tab = active_tab();
+  auto root = column()
+                  .id("workspace")
+                  .key_context("Workspace")
+                  .track_focus(focus_)
+                  .relative()
+                  .fill()
+                  .background(colors.background)
+                  .text_color(colors.foreground)
+                  .on_drag_move<DraggedFiles>(listener([this] {
+                    if (!std::exchange(files_over_, true)) notify();
+                  }))
+                  .on_drop<DraggedFiles>(listener([this](const DraggedFiles& files) {
+                    files_over_ = false;
+                    open_files(files.paths);
+                  }));
+  with_commands(root);
+
+  root.child(tab ? Toolbar{tab->document, tab->viewer, sidebar_open_} : Toolbar{});
+  if (tabs_.size() > 1) root.child(tab_strip());
+  auto content = row().relative().flex().min_height(0).width(full()).align_items(Align::Stretch);
+  content.child(main_row(window));
+  if (std::ranges::find(saving_, active_) != saving_.end()) content.child(saving_card());
+  root.child(content.child(ui::NoticeBanner{}));
+  if (files_over_) root.child(drop_hint());
+  return root;
+}
+
+}  // namespace pdf_editor::workspace

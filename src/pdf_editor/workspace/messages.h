@@ -1,0 +1,20 @@
+#pragma once
+
+#include "foundation/shared_string.h"
+#include "pdf_engine/engine/error.h"
+#include "pdf_engine/engine/snapshot.h"
+
+// What the user is told about documents, in the present language.
+
+namespace pdf_editor::workspace {
+
+/// Why the file `name` could not be opened.
+SharedString open_failure(const engine::EngineError& error, const SharedString& name);
+SharedString save_failure(const engine::EngineError& error, const SharedString& name);
+/// Why a change was not made; empty when there is nothing to tell.
+SharedString change_failure(const engine::EngineError& error);
+
+/// "Delete Pages", for the names of Undo and Redo; empty without a step.
+SharedString step_name(std::optional<engine::EditKind> kind);
+
+}  // namespace pdf_editor::workspace

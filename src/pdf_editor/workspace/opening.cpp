@@ -1,0 +1,80 @@
+#include "foundation/log.h"
+#include "foundation/texts.h"
+#include "pdf_editor/workspace/messages.h"
+#include "pdf_editor/workspace/workspace.h"
+#include "ui/notice.h"
+
+namespace pdf_editor::workspace {
+
+using namespace framework;
+using document::Document;
+namespace fs = std::filesystem;
+
+namespace {
+
+/// The file itself, whatever links lead to it: saving must not put a file in the place of a link.
+fs::path resolved(const fs::path& file) {
+  std::error_code error;
+  fs::path target = fs::weakly_canonical(file, error);
+  return error ? file : target;
+}
+
+}  // namespace
+
+void Workspace::choose_files(Window& window) {
+  OpenDialogOptions options{
+      .title = tr("open.title").str(), .several = true, .filters = {{"PDF", {"*.pdf", "*.PDF"}}}};
+  if (const Tab* tab = active_tab(); tab && tab->document->path())
+    options.folder = tab->document->path()->parent_path();
+  spawn(open_chosen(window.prompt_for_paths(std::move(options)))).detach();
+}
+
+Task<void> Workspace::open_chosen(Task<std::optional<std::vector<Path>>> choice) {
+  auto files = co_await std::move(choice);
+  if (files) co_await open_in_turn(std::move(*files));
+}
+
+void Workspace::open_files(std::vector<Path> files) {
+  if (!files.empty()) spawn(open_in_turn(std::move(files))).detach();
+}
+
+Task<void> Workspace::open_in_turn(std::vector<Path> files) {
+  for (Path& file : files) co_await open(std::move(file));
+}
+
+Task<Result<DocumentPtr, SharedString>> Workspace::open_file(Path file) {
+  return spawn(open(std::move(file)));
+}
+
+Task<Result<DocumentPtr, SharedString>> Workspace::open(Path file) {
+  file = co_await app().background([file] { return resolved(file); });
+  SharedString name(file.filename().string());
+  auto show_again = [&]() -> DocumentPtr {
+    const Tab* tab = find_tab(file);
+    if (!tab) return {};
+    auto document = tab->document;
+    window().update([&](Window& window) { show_tab(document.id(), window); });
+    return document;
+  };
+  if (auto document = show_again()) co_return document;
+
+  auto engine = engine::Engine::global();
+  Result<engine::DocumentSnapshot, engine::EngineError> opened =
+      engine ? co_await engine->open_document(file) : Err(engine.error());
+  if (!opened) {
+    log_info("pdf_editor::workspace", "could not open {}: {}", file.string(),
+             opened.error().message());
+    SharedString message = open_failure(opened.error(), name);
+    ui::Notice::show({.text = message, .tone = ui::Notice::Tone::Failure});
+    co_return Err(message);
+  }
+  log_info("pdf_editor::workspace", "opened {} ({} pages)", file.string(), opened->pages->size());
+  auto document = make_entity<Document>(*engine, std::move(*opened), name);
+  // The same file may have been asked for twice, and opened meanwhile.
+  if (auto earlier = show_again()) co_return earlier;
+  window().update([&](Window& window) { add_document(document, window); });
+  recent_.update([&](RecentFiles& recent) { recent.add(file); });
+  co_return document;
+}
+
+}  // namespace pdf_editor::workspace

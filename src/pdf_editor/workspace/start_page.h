@@ -1,0 +1,16 @@
+#pragma once
+
+#include <filesystem>
+#include <vector>
+
+#include "framework/element.h"
+
+namespace pdf_editor::workspace {
+
+/// What the window shows without a document: how to open one.
+struct StartPage {
+  std::vector<std::filesystem::path> recent;
+  framework::Element render(framework::Window& window) const;
+};
+
+}  // namespace pdf_editor::workspace

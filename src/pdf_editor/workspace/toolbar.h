@@ -1,0 +1,31 @@
+#pragma once
+
+#include "pdf_editor/document/document.h"
+#include "pdf_editor/viewer/pdf_viewer.h"
+
+namespace pdf_editor::workspace {
+
+/// The title bar of the main window, with what is always at hand for a document. What finds no room
+/// goes into the More menu.
+struct Toolbar {
+  framework::Entity<document::Document> document = {};  ///< none: menus only
+  framework::Entity<viewer::PdfViewer> viewer = {};
+  bool sidebar_open = false;
+
+  framework::Element render(framework::Window& window) const;
+};
+
+/// Which parts a window is wide enough for.
+struct ToolbarFit {
+  bool zoom_buttons = true, menu_strip = true, undo_redo = true, save_button = true;
+  bool zoom_menu = true;
+};
+/// The widths of the parts that depend on language and document.
+struct ToolbarWidths {
+  float menu_strip = 0, menu_button = 0;
+  float center = 0;
+};
+/// The centre stays in the middle of the window as long as that is possible at all.
+ToolbarFit fit_toolbar(float window_width, const ToolbarWidths& widths);
+
+}  // namespace pdf_editor::workspace

@@ -1,0 +1,167 @@
+#include "pdf_editor/workspace/workspace.h"
+
+#include <algorithm>
+
+#include "foundation/log.h"
+#include "foundation/texts.h"
+#include "framework/global.h"
+#include "pdf_editor/actions/actions.h"
+#include "pdf_editor/preferences/preferences.h"
+#include "pdf_editor/workspace/messages.h"
+#include "shell/identity.h"
+#include "shell/window_placement.h"
+#include "ui/notice.h"
+
+namespace pdf_editor::workspace {
+
+using namespace framework;
+namespace pdf = ::pdf;  // the commands, not the file format
+using document::Document;
+using Button = PromptOptions::Button;
+
+Workspace::Workspace(std::vector<Path> recent, Window& window)
+    : recent_(make_entity<RecentFiles>(std::move(recent))),
+      sidebar_open_(preferences::current().sidebar_on_open) {
+  keep(shell::remember_placement(window));
+  window.on_should_close([self = weak(this)](Window&) {
+    return self.update([](Workspace& it) { return it.window_may_close(); }).value_or(true);
+  });
+  observe(recent_, [this] { refresh_menus(); });
+  // The menus also tell the language and which appearance is chosen.
+  keep(observe_global<shell::preferences::PreferencesStore>(listener([this] {
+    menus_ = {};
+    refresh_menus();
+  })));
+  refresh_menus();
+  window.focus(focus_);
+}
+
+// --- Tabs ----------------------------------------------------------------------------------------
+
+const Tab* Workspace::find_tab(DocumentId document) const {
+  auto found =
+      std::ranges::find_if(tabs_, [&](const Tab& it) { return it.document.id() == document; });
+  return found == tabs_.end() ? nullptr : &*found;
+}
+
+const Tab* Workspace::find_tab(const Path& file) const {
+  auto found =
+      std::ranges::find_if(tabs_, [&](const Tab& it) { return it.document->path() == file; });
+  return found == tabs_.end() ? nullptr : &*found;
+}
+
+void Workspace::add_document(DocumentPtr document, Window& window) {
+  auto viewer = make_entity<viewer::PdfViewer>(document, window);
+  Tab tab{document, viewer, make_entity<sidebar::Sidebar>(viewer, window), {}};
+  tab.watching.push_back(framework::observe(document, listener([this] {
+                                              notify();
+                                              refresh_menus();
+                                            })));
+  tab.watching.push_back(framework::subscribe<viewer::LinkPressed>(
+      viewer, listener([this](const viewer::LinkPressed& link) {
+        spawn(follow_link(link.uri)).detach();
+      })));
+  tabs_.push_back(std::move(tab));
+  show_tab(document.id(), window);
+}
+
+void Workspace::show_tab(DocumentId document, Window& window) {
+  const Tab* tab = find_tab(document);
+  if (!tab) return;
+  if (const Tab* last = active_tab(); last && last != tab)
+    last->viewer.update([](viewer::PdfViewer& it) { it.park(); });
+  active_ = document;
+  window.focus(tab->viewer->focus());
+  refresh_menus();
+  notify();
+}
+
+void Workspace::step_tab(size_t by, Window& window) {
+  const Tab* tab = active_tab();
+  if (!tab) return;
+  auto index = static_cast<size_t>(tab - tabs_.data());
+  show_tab(tabs_[(index + by) % tabs_.size()].document.id(), window);
+}
+
+void Workspace::move_tab(DocumentId document, size_t to) {
+  const Tab* tab = find_tab(document);
+  if (!tab) return;
+  auto from = tabs_.begin() + (tab - tabs_.data());
+  auto target = tabs_.begin() + static_cast<ptrdiff_t>(std::min(to, tabs_.size() - 1));
+  if (from < target)
+    std::rotate(from, from + 1, target + 1);
+  else
+    std::rotate(target, from, from + 1);
+  refresh_menus();
+  notify();
+}
+
+void Workspace::remove_tab(DocumentId document, Window& window) {
+  const Tab* tab = find_tab(document);
+  if (!tab) return;
+  auto index = static_cast<size_t>(tab - tabs_.data());
+  tabs_.erase(tabs_.begin() + static_cast<ptrdiff_t>(index));
+  if (active_ == document) {
+    active_ = {};
+    if (tabs_.empty())
+      window.focus(focus_);
+    else
+      show_tab(tabs_[std::min(index, tabs_.size() - 1)].document.id(), window);
+  }
+  refresh_menus();
+  notify();
+}
+
+// --- The window around the documents -------------------------------------------------------------
+
+void Workspace::refresh_menus() {
+  using Item = shell::menus::MenuItem;
+  shell::menus::MenuContent content;
+  const auto& recent = recent_->files();
+  for (size_t i = 0; i < recent.size(); ++i)
+    content.recent.push_back({.kind = Item::Kind::Action,
+                              .label = SharedString(recent[i].filename().string()),
+                              .action = pdf::OpenRecent{i}});
+  for (size_t i = 0; i < tabs_.size(); ++i)
+    content.tabs.push_back({.kind = Item::Kind::Action,
+                            .label = tabs_[i].document->name(),
+                            .action = pdf::ShowTab{i},
+                            .checked = tabs_[i].document.id() == active_});
+  if (const Tab* tab = active_tab()) {
+    content.undo = step_name(tab->document->state().undo);
+    content.redo = step_name(tab->document->state().redo);
+  }
+  if (content == menus_) return;
+  shell::menus::install_menus(content);
+  menus_ = std::move(content);
+}
+
+void Workspace::show_state(Window& window) const {
+  std::string product(shell::app().display_name);
+  const Tab* tab = active_tab();
+  bool is_edited = tab && tab->document->is_unsaved();
+  if (tab)
+    window.set_title(
+        fmt::format("{}{} - {}", is_edited ? "*" : "", tab->document->name(), product));
+  else
+    window.set_title(product);
+  window.set_edited(is_edited);
+  window.set_represented_file(tab && tab->document->path() ? tab->document->path()->string() : "");
+}
+
+Task<void> Workspace::follow_link(std::string address) {
+  std::string scheme = address.substr(0, address.find(':'));
+  std::ranges::transform(scheme, scheme.begin(), [](unsigned char c) { return std::tolower(c); });
+  if (scheme != "http" && scheme != "https" && scheme != "mailto") {
+    log_warn("pdf_editor::workspace", "a link to {} was not opened", address);
+    ui::Notice::show({.text = tr("link.refused"), .tone = ui::Notice::Tone::Hint});
+    co_return;
+  }
+  auto answer = co_await ask({.message = tr("link.question").str(),
+                              .detail = address,
+                              .buttons = {{Button::Kind::Default, tr("link.open").str()},
+                                          {Button::Kind::Cancel, tr("common.cancel").str()}}});
+  if (answer == 0u) app().platform().open_address(address);
+}
+
+}  // namespace pdf_editor::workspace

@@ -1,0 +1,118 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <vector>
+
+#include "framework/container.h"
+#include "pdf_editor/document/document.h"
+#include "pdf_editor/sidebar/sidebar.h"
+#include "pdf_editor/viewer/pdf_viewer.h"
+#include "pdf_editor/workspace/recent_files.h"
+#include "shell/menus.h"
+
+namespace pdf_editor::workspace {
+
+using DocumentPtr = framework::Entity<document::Document>;
+
+/// One open document and what shows it.
+struct Tab {
+  DocumentPtr document;
+  framework::Entity<viewer::PdfViewer> viewer;
+  framework::Entity<sidebar::Sidebar> sidebar;
+  std::vector<framework::Subscription> watching;
+};
+
+/// The content of the main window: documents in tabs, and the commands for them. Whatever takes
+/// time, such as a save, keeps hold of the document that it is about: the user may turn to another
+/// tab meanwhile.
+class Workspace : public framework::View {
+ public:
+  Workspace(std::vector<std::filesystem::path> recent, framework::Window& window);
+
+  /// One after the other, each in a tab of its own. A file that is open already shows its tab.
+  void open_files(std::vector<std::filesystem::path> files);
+  /// The same for one file. The error is what the user was told.
+  Task<Result<DocumentPtr, SharedString>> open_file(std::filesystem::path file);
+  /// A tab for a document that was opened or made elsewhere.
+  void add_document(DocumentPtr document, framework::Window& window);
+
+  /// Asks about each unsaved document, then runs `f`; drops it if the user cancels.
+  void close_documents_then(std::function<void()> f);
+
+  const std::vector<Tab>& tabs() const { return tabs_; }
+  const Tab* active_tab() const { return find_tab(active_); }
+  const framework::Entity<RecentFiles>& recent_files() const { return recent_; }
+
+  framework::Element render(framework::Window& window) override;
+
+ private:
+  using Path = std::filesystem::path;
+  using DocumentId = framework::EntityId;
+  enum class SaveTo : uint8_t { OwnFile, NewFile };
+
+  // Tabs
+  const Tab* find_tab(DocumentId document) const;
+  const Tab* find_tab(const Path& file) const;
+  void show_tab(DocumentId document, framework::Window& window);
+  void step_tab(size_t by, framework::Window& window);
+  void move_tab(DocumentId document, size_t to);
+  void remove_tab(DocumentId document, framework::Window& window);
+
+  // Opening, see opening.cpp
+  void choose_files(framework::Window& window);
+  Task<void> open_chosen(Task<std::optional<std::vector<Path>>> choice);
+  Task<void> open_in_turn(std::vector<Path> files);
+  Task<Result<DocumentPtr, SharedString>> open(Path file);
+
+  // Saving, see saving.cpp
+  Task<bool> save(DocumentPtr document, SaveTo where);
+  Task<std::optional<Path>> ask_for_target(DocumentPtr document);
+  Task<void> report_save_failure(engine::EngineError error, SharedString name);
+
+  // Closing, see closing.cpp
+  void close_tab(DocumentId document);
+  Task<void> ask_and_close(DocumentPtr document);
+  Task<void> ask_about_all(std::function<void()> then);
+  Task<bool> settle_changes(DocumentPtr document);
+  bool window_may_close();
+
+  // Changing documents, see changes.cpp
+  void apply(const DocumentPtr& document, engine::DocumentEdit edit);
+  Task<void> report_change(DocumentPtr document, Task<document::Document::Reply> change,
+                           engine::EditKind kind, engine::PageTable before);
+  bool may_change(const DocumentPtr& document);
+  void step_history(const DocumentPtr& document, bool forward);
+  void insert_blank_page(const Tab& tab);
+  void move_pages(const Tab& tab, bool down);
+  void turn_page(const Tab& tab, int by);
+
+  /// Shows a question and waits for the index of the answer.
+  Task<std::optional<size_t>> ask(framework::PromptOptions question);
+  Task<void> follow_link(std::string address);
+
+  // What is shown
+  void refresh_menus();
+  void toggle_sidebar();
+  void follow_width(float width);
+  void show_state(framework::Window& window) const;
+  framework::Container with_commands(framework::Container root);
+  void with_document_commands(framework::Container& root, const Tab& tab);
+  framework::Element tab_strip();
+  framework::Element main_row(framework::Window& window);
+
+  std::vector<Tab> tabs_;
+  DocumentId active_;
+  framework::Entity<RecentFiles> recent_;
+  std::vector<DocumentId> saving_;
+  bool asking_ = false;  ///< about unsaved changes: one question at a time
+
+  framework::FocusHandle focus_ = framework::FocusHandle::create();
+  shell::menus::MenuContent menus_;
+  bool sidebar_open_;
+  bool sidebar_gave_way_ = false;  ///< a narrow window closed it, a wide one opens it again
+  std::optional<bool> narrow_;
+  bool files_over_ = false;  ///< dragged from outside
+};
+
+}  // namespace pdf_editor::workspace
