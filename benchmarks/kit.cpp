@@ -4,6 +4,7 @@
 #include "figures/figures.h"
 #include "framework/testing.h"
 #include "ui/gallery/gallery.h"
+#include "ui_component/menu/dropdown_menu.h"
 #include "ui_kit/open_window.h"
 
 // What the kit costs in each frame: every page of its gallery is built, laid out and painted again
@@ -12,6 +13,32 @@
 using namespace busy_window;
 
 namespace {
+
+/// From the press to the frame that shows the last entry.
+double frames_until_menu(TestApp& desktop) {
+  using namespace ui_component::menu;
+  uint64_t drawn = 0, before = 0;
+  size_t index = desktop.window_count();
+  auto fill = [&](PopupMenu& menu, Window&) {
+    for (int i = 0; i < 200; ++i) menu.item({.label = fmt::format("Page {}", i)});
+    menu.item({.label = "Last", .content = [&](Window&) -> Element {
+                 if (!drawn) drawn = desktop.window(index).frames() + 1;
+                 return "Last";
+               }});
+  };
+  auto trigger = [](const DropdownMenu::Trigger&) { return div().id("open").size(40); };
+  ui_kit::open_window(
+      {.size = {width, height}}, ui::gallery::show([=](Window&) -> Element {
+        return row().child(DropdownMenu{.id = "menu", .trigger = trigger, .menu = fill});
+      }));
+  desktop.settle();
+  TestWindow window = desktop.window(index);
+  before = window.frames();
+  window.click("open");
+  expect(drawn > before, "the menu did not open");
+  window.press("escape");
+  return static_cast<double>(drawn - before);
+}
 
 void plain_repaint(benchmark::State& state) {
   int argc = 1;
@@ -45,10 +72,7 @@ void plain_repaint(benchmark::State& state) {
           reference);
     state.SetIterationTime(reference / 1000);
   }
-  auto menus = std::ranges::find(shown, "menus", &Shown::page)->window;
-  auto frames = menus.frames();
-  menus.press_at(menus.bounds("pages-button").center());
-  figure("frames until a menu of 200 entries is there", double(menus.frames() - frames), "", 2);
+  figure("frames until a menu of 200 entries is there", frames_until_menu(desktop), "", 2);
   for (Shown& it : shown)
     figure(fmt::format("gallery page {} / plain_repaint", it.page), median(it.ratios), "", 0.35);
 }

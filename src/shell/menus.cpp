@@ -18,6 +18,15 @@ struct Row {
   const char* action;
 };
 
+/// What people look for most often has an icon.
+SharedString icon_of(std::string_view action) {
+  if (action == "pdf::Open") return "icons/file-text.svg";
+  if (action == "pdf::Save") return "icons/save.svg";
+  if (action == "pdf::Print") return "icons/printer.svg";
+  if (action == "pdf::SendByEmail") return "icons/mail.svg";
+  return {};
+}
+
 /// Collects the rows of one menu; lines stand only between groups that have rows.
 class Builder {
  public:
@@ -25,7 +34,10 @@ class Builder {
   Builder& command(SharedString label, const char* action) {
     if (auto built =
             framework::find_action(action) ? framework::build_action(action) : Err(std::string()))
-      add({.kind = MenuItem::Kind::Action, .label = std::move(label), .action = *built});
+      add({.kind = MenuItem::Kind::Action,
+           .label = std::move(label),
+           .action = *built,
+           .icon = icon_of(action)});
     return *this;
   }
   Builder& commands(std::initializer_list<Row> rows) {
@@ -36,9 +48,12 @@ class Builder {
     for (const MenuItem& item : items) add(item);
     return *this;
   }
-  Builder& submenu(TextKey label, std::vector<MenuItem> items) {
+  Builder& submenu(TextKey label, std::vector<MenuItem> items, SharedString icon = {}) {
     if (!items.empty())
-      add({.kind = MenuItem::Kind::Submenu, .label = tr(label), .items = std::move(items)});
+      add({.kind = MenuItem::Kind::Submenu,
+           .label = tr(label),
+           .items = std::move(items),
+           .icon = std::move(icon)});
     return *this;
   }
   Builder& line() {
@@ -88,7 +103,7 @@ std::vector<Menu> build_menus(const MenuContent& content) {
 
   Builder file;
   file.command("menu.open"_text, "pdf::Open")
-      .submenu("menu.open_recent"_text, recent.take())
+      .submenu("menu.open_recent"_text, recent.take(), "icons/clock.svg")
       .command("menu.close"_text, "shell::CloseDocument")
       .line()
       .commands({{"menu.save"_text, "pdf::Save"}, {"menu.save_as"_text, "pdf::SaveAs"}})

@@ -63,9 +63,9 @@ int run(int argc, char** argv, HooksPtr hooks) {
 
   installed_hooks = std::move(hooks);
   // Reading goes on while the desktop gets ready.
-  auto state = std::async(std::launch::async, [] {
+  auto state = std::async(std::launch::async, [hooks = installed_hooks] {
     return startup::load_start_state(
-        [](std::string_view text) { return installed_hooks->read_preferences(text); });
+        [&](std::string_view text) { return hooks->read_preferences(text); });
   });
 
   framework::AppOptions options{.application_id = std::string(app().app_id),

@@ -72,12 +72,12 @@ Element Popover::render(Window& window) {
   auto panel = div()
                    .id("content")
                    .key_context("PopoverContent")
-                   .track_focus(state->focus())
                    .contain_tab()
                    .on_action<ui::Cancel>([state](const ui::Cancel&, Window& it) {
                      state.update([&](PopoverState& popover) { popover.change(false, it); });
                    })
                    .child(state.update([&](PopoverState& it) { return content(it, window); }));
+  if (!content_tracks_focus) panel.track_focus(state->focus());
   if (close_on_outside_press)
     panel.on_press_outside(
         [state](const PressEvent&, Window& it) { PopoverState::close_from_outside(state, it); });

@@ -69,6 +69,7 @@ struct Popover {
   popup::Placement placement = {};
   framework::PointerButton button = framework::PointerButton::Left;
   bool close_on_outside_press = true;
+  bool content_tracks_focus = false;  ///< it has an element for `PopoverState::focus`
   bool default_open = false;
   std::optional<bool> open = {};  ///< the owner decides, in every frame
   /// Only when the user opens or closes it.

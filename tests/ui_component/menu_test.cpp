@@ -152,6 +152,8 @@ TEST_F(MenuTest, ContextMenuOfTheInnermostAreaThatHasOne) {
   EXPECT_EQ(content->saved, 1);
   window().right_click("plain");
   EXPECT_TRUE(entry("Area"));
+  window().click({10, 5}, 1, PointerButton::Right);  // one takes the place of the other
+  EXPECT_TRUE(entry("Save") && !entry("Area"));
   window().press("escape shift-f10");
   EXPECT_TRUE(entry("Save"));
 }

@@ -41,6 +41,7 @@ void bind_keys() {
   for (uint64_t tab = 0; tab < 6; ++tab)
     keys.push_back({fmt::format("ctrl-{}", tab + 1), pdf::ShowTab{tab}});
   app().keymap().add(std::move(keys));
+  app().keymap().add(viewer::key_bindings());
 }
 
 Container Workspace::with_commands(Container root) {

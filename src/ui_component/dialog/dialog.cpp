@@ -4,6 +4,7 @@
 #include "ui_base/actions.h"
 #include "ui_base/focus_trap.h"
 #include "ui_base/global_state.h"
+#include "ui_base/scrollbar.h"
 #include "ui_component/button.h"
 #include "ui_component/theme/theme.h"
 
@@ -106,11 +107,13 @@ struct Host {
       stage.justify(Justify::Center).padding_top(lower).padding_bottom(2 * away);
     else
       stage.padding_top(top - away);
-    return stage.child(panel(std::max(view.height - 2 * kMargin - lower, 0.0f),
-                             std::min(dialog.width, std::max(view.width - 2 * kMargin, 0.0f))));
+    float above = dialog.centered ? kMargin + lower : top;
+    return stage.child(panel(std::max(view.height - above - kMargin, 0.0f),
+                             std::min(dialog.width, std::max(view.width - 2 * kMargin, 0.0f)),
+                             window));
   }
 
-  Element panel(float highest, float width) {
+  Element panel(float highest, float width, Window& window) {
     const auto& theme = theme::Theme::global();
     auto inside = [&](Element part) {
       return div().no_shrink().padding_x(dialog.padding).child(part);
@@ -146,20 +149,30 @@ struct Host {
                             .role(Role::Heading)
                             .child(dialog.title)));
     if (dialog.header) body.child(inside(dialog.header));
-    if (dialog.content)
-      // Room for focus rings, which the scrolled area would cut.
-      body.child(div()
-                     .id("content")
-                     .min_height(0)
-                     .padding(4, dialog.padding)
-                     .margin_y(-4)
-                     .scroll_y()
-                     .child(dialog.content));
+    if (dialog.content) body.child(scrolled(dialog.content, window));
     panel.child(body);
     if (dialog.footer) panel.child(inside(dialog.footer));
     if (dialog.has_close_button) panel.child(close_button());
     if (place.is_closing) panel.child(div().absolute().inset(0).block_pointer());
     return ui_base::focus_trap::focus_trap(panel, place.focus);
+  }
+
+  Element scrolled(Element content, Window& window) const {
+    ScrollHandle scroll = window.with_state<ScrollHandle>(
+        ElementId("scroll", place.id), [](const ScrollHandle& handle) { return handle; });
+    // Room for focus rings, which the scrolled area would cut.
+    return column()
+        .relative()
+        .min_height(0)
+        .margin_y(-4)
+        .child(div()
+                   .id("content")
+                   .min_height(0)
+                   .padding(4, dialog.padding)
+                   .scroll_y()
+                   .track_scroll(scroll)
+                   .child(content))
+        .child(ui_base::scrollbar::Scrollbar{.id = "scrollbar", .scroll = scroll});
   }
 
   Element close_button() const {

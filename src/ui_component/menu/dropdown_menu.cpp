@@ -12,10 +12,9 @@ Element DropdownMenu::render(Window&) {
     // Kept for as long as it is shown: the next opening fills another one.
     return window.with_state<Entity<PopupMenu>>(key, [&](Entity<PopupMenu>& menu) {
       if (!menu) {
-        menu = PopupMenu::make(fill, popover.restore_focus(), window);
+        menu = PopupMenu::make(fill, popover.restore_focus(), window, popover.focus());
         if (window.last_input_was_keyboard()) menu.update([](PopupMenu& it) { it.select_first(); });
         popover.follow(menu);
-        window.focus(menu->focus());
       }
       return Element(menu);
     });
@@ -25,6 +24,7 @@ Element DropdownMenu::render(Window&) {
                  .content = content,
                  .placement = placement,
                  .close_on_outside_press = false,
+                 .content_tracks_focus = true,
                  .open = open,
                  .on_open_change = std::move(on_open_change),
                  .style = std::move(style)};

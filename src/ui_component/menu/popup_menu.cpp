@@ -23,10 +23,13 @@ PopupMenu::PopupMenu(FillMenu fill, FocusHandle context, WeakEntity<PopupMenu> p
       submenu_side_(std::make_shared<OverlaySide>(
           ui_base::is_right_to_left() ? OverlaySide::Left : OverlaySide::Right)) {}
 
-Entity<PopupMenu> PopupMenu::make(const FillMenu& fill, const FocusHandle& context,
-                                  Window& window) {
+Entity<PopupMenu> PopupMenu::make(const FillMenu& fill, const FocusHandle& context, Window& window,
+                                  FocusHandle focus) {
   auto menu = make_entity<PopupMenu>(fill, context, WeakEntity<PopupMenu>());
-  menu.update([&](PopupMenu& it) { it.refill(window); });
+  menu.update([&](PopupMenu& it) {
+    if (focus) it.focus_ = std::move(focus);
+    it.refill(window);
+  });
   GlobalState::update([&](GlobalState& state) { state.menu_context = context; });
   return menu;
 }

@@ -42,10 +42,12 @@ using FillMenu = std::function<void(PopupMenu& menu, framework::Window& window)>
 /// emits DismissEvent when it wants to be closed. DropdownMenu and `context_menu` open one.
 class PopupMenu : public framework::View {
  public:
-  /// `context`: whose commands the menu shows and sends. It gets the focus back.
+  /// `context`: whose commands the menu shows and sends. It gets the focus back. `focus`: the
+  /// menu's own.
   static framework::Entity<PopupMenu> make(const FillMenu& fill,
                                            const framework::FocusHandle& context,
-                                           framework::Window& window);
+                                           framework::Window& window,
+                                           framework::FocusHandle focus = {});
   /// Use `make`.
   PopupMenu(FillMenu fill, framework::FocusHandle context, framework::WeakEntity<PopupMenu> parent);
 

@@ -3,6 +3,7 @@
 #include "framework/elements.h"
 #include "ui_base/actions.h"
 #include "ui_base/init.h"
+#include "ui_base/scrollbar.h"
 #include "ui_component/icon.h"
 #include "ui_component/menu/popup_menu.h"
 #include "ui_component/popover.h"
@@ -58,7 +59,9 @@ Element PopupMenu::render(Window& window) {
       .on_press_outside(listener(
           [this](const PressEvent& event, Window& it) { press_outside(event.position, it); }))
       .on_layout([this](const Bounds& bounds, Window&) { bounds_ = bounds; })
-      .child(list);
+      .relative()
+      .child(list)
+      .child(ui_base::scrollbar::Scrollbar{.id = "scrollbar", .scroll = scroll_});
 }
 
 bool PopupMenu::has_icon_column() const {
