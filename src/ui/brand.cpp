@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "ui/palette.h"
 #include "ui_component/theme/theme.h"
 
 namespace ui::brand {
@@ -56,6 +57,7 @@ constexpr Override kLight[] = {
     {"button.danger.active.background", "#9f1b15"},
     {"switch.background", "#b4b4ba"},
     {"switch.thumb.background", "#ffffff"},
+    {"slider.background", "#52525b"},
     {"slider.thumb.background", "#ffffff"},
 };
 constexpr Override kDark[] = {
@@ -91,6 +93,7 @@ constexpr Override kDark[] = {
     {"button.danger.active.background", "#b83237"},
     {"switch.background", "#55555b"},
     {"switch.thumb.background", "#ffffff"},
+    {"slider.background", "#b4b4bc"},
     {"slider.thumb.background", "#ffffff"},
     // The kit's are near black: on this background they look like holes.
     {"accordion.background", "#1e1e20"},
@@ -117,6 +120,9 @@ ThemeConfig branded(ThemeMode mode, SharedString name) {
   colors.insert(colors.end(), accent.begin(), accent.end());
   for (auto [key, color] : accent)
     if (key == "primary.background") colors.push_back({"caret", color});
+  // One focus ring in the whole program, which can be seen on every surface.
+  std::string ring = color_text(make_palette(mode == ThemeMode::Dark, accent).focus_ring_outer);
+  colors.push_back({"ring", ring});
   return ThemeRegistry::global().default_config(mode)->with_overrides(colors, std::move(name));
 }
 

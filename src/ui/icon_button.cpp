@@ -2,7 +2,8 @@
 
 #include "framework/elements.h"
 #include "framework/window.h"
-#include "ui_component/button.h"
+#include "ui/palette.h"
+#include "ui_component/control.h"
 #include "ui_component/theme/theme.h"
 
 namespace ui::widgets {
@@ -11,16 +12,14 @@ using namespace framework;
 
 Element IconButton::render(Window&) const {
   const auto& theme = ui_component::theme::Theme::global();
-  Hsla color = selected ? theme.colors.foreground : theme.colors.muted_foreground;
-  auto box = row()
-                 .id(id)
+  Hsla color = selected ? theme.colors.foreground : palette().text_secondary;
+  auto box = ui_component::control(row().id(id), {}, disabled)
                  .no_shrink()
                  .size(width, height)
                  .center()
                  .radius(is_round ? height / 2 : 6)
                  .text_color(disabled ? color.faded(0.45f) : color)
                  .role(Role::Button)
-                 .disabled(disabled)
                  .child(svg(icon).size(16));
   if (selected) box.background(theme.pressed());
   if (selected || is_toggle) box.toggled(selected ? Toggled::On : Toggled::Off);
@@ -29,10 +28,9 @@ Element IconButton::render(Window&) const {
     if (!card.action) card.action = action;
     box.label(card.title).tooltip(std::move(card));
   }
+  box.focused(style().shadow(ui_component::focus_ring()));
   if (disabled) return box;
-  return box.focusable()
-      .focused(style().shadow(ui_component::button::focus_ring()))
-      .hover(style().background(selected ? theme.pressed() : theme.hover()))
+  return box.hover(style().background(selected ? theme.pressed() : theme.hover()))
       .pressed(style().background(theme.pressed()))
       // The command acts on what has the focus, so a press must leave it there.
       .on_press([](const PressEvent&, Window& window) { window.prevent_default(); })

@@ -5,7 +5,7 @@
 #include "framework/window.h"
 #include "ui/title_bar.h"
 #include "ui_base/actions.h"
-#include "ui_component/button.h"
+#include "ui_component/control.h"
 #include "ui_component/menu/dropdown_menu.h"
 #include "ui_component/theme/theme.h"
 
@@ -31,7 +31,7 @@ Container menu_button(ElementId id, const DropdownMenu::Trigger& trigger) {
                     .role(Role::MenuItem)
                     .expanded(trigger.is_open)
                     .focusable()
-                    .focused(style().shadow(ui_component::button::focus_ring()))
+                    .focused(style().shadow(ui_component::focus_ring()))
                     .hover(style().background(theme.hover()))
                     .on_click(trigger.on_click);
   if (trigger.is_open) button.background(theme.pressed());

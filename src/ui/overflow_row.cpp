@@ -19,32 +19,110 @@ constexpr float kMoreButton = 28;
 /// Below this, a change of width is rounding.
 constexpr float kSame = 0.5f;
 
-struct Measure {
-  std::vector<std::optional<float>> widths;
-  std::optional<float> room;
+/// The row measures its items while it is placed, and then decides: what does not fit is never
+/// seen, and what fits again is there at once.
+class RowNode final : public ElementNode {
+ public:
+  explicit RowNode(OverflowRow row) : row_(std::move(row)) {
+    // Something around them, for their margins.
+    for (OverflowItem& item : row_.items) item.element = framework::row().child(item.element);
+  }
+
+  LayoutId request_layout(Window& window) override {
+    return window.request_measured_layout(
+        style().flex(),
+        [this](std::optional<float> width, std::optional<float> height, AvailableSize,
+               Window& window) -> Size {
+          float highest = 0;
+          for (OverflowItem& item : row_.items)
+            highest = std::max(highest, measure(item.element, window).height);
+          return {width.value_or(0), height.value_or(highest)};
+        });
+  }
+
+  void prepaint(const Bounds& bounds, Window& window) override {
+    std::vector<float> widths;
+    std::vector<bool> may_hide;
+    for (OverflowItem& item : row_.items) {
+      widths.push_back(measure(item.element, window).width);
+      may_hide.push_back(!item.entries.empty());
+    }
+    float room = bounds.size.width - row_.reserved;
+    auto hidden =
+        hidden_items(widths, may_hide, row_.gap, room, row_.start_aligned, !row_.more.empty());
+
+    std::vector<MenuItem> entries;
+    for (size_t i = 0; i < hidden.size(); ++i) {
+      auto& own = row_.items[i].entries;
+      if (hidden[i])
+        entries.insert(entries.end(), own.begin(), own.end());
+      else
+        shown_.push_back(row_.items[i].element);
+    }
+    if (!entries.empty() && !row_.more.empty()) entries.push_back({});
+    entries.insert(entries.end(), row_.more.begin(), row_.more.end());
+    if (!entries.empty()) shown_.push_back(more_button(std::move(entries)));
+    place(bounds, room, window);
+  }
+
+  void paint(const Bounds&, Window& window) override {
+    for (Element& element : shown_) element.paint(window);
+  }
+
+ private:
+  static Size measure(Element& element, Window& window, AvailableSpace width = {}) {
+    return element.layout_as_root({width, {}}, window);
+  }
+
+  Element more_button(std::vector<MenuItem> entries) const {
+    using ui_component::menu::DropdownMenu;
+    return DropdownMenu{
+        .id = row_.id.child("more"),
+        .trigger =
+            [](const DropdownMenu::Trigger& it) {
+              return widgets::IconButton{.id = "more-button",
+                                         .icon = "icons/ellipsis.svg",
+                                         .tip = Tip{tr("chrome.more")},
+                                         .selected = it.is_open,
+                                         .on_click = it.on_click};
+            },
+        .menu = [entries = std::move(entries)](ui_component::menu::PopupMenu& menu,
+                                               Window& window) { menu.items(entries, window); }};
+  }
+
+  void place(const Bounds& bounds, float room, Window& window) {
+    std::vector<Size> sizes;
+    float width = -row_.gap;
+    for (Element& element : shown_) {
+      sizes.push_back(measure(element, window));
+      width += sizes.back().width + row_.gap;
+    }
+    if (shown_.empty()) return;
+    // What cannot hide gets narrower, if it can.
+    for (size_t i = shown_.size(); i-- > 0 && width > room + kSame;) {
+      float before = sizes[i].width;
+      sizes[i] = measure(shown_[i], window, std::max(before - (width - room), 0.f));
+      width += sizes[i].width - before;
+    }
+    float x = row_.start_aligned ? bounds.left() : bounds.right() - width;
+    // The window must not move when somebody presses between two buttons.
+    window.insert_hitbox({{x, bounds.top()}, {width, bounds.size.height}},
+                         Window::HitboxKind::BlocksPointer);
+    for (size_t i = 0; i < shown_.size(); ++i) {
+      float y = bounds.top() + (bounds.size.height - sizes[i].height) / 2;
+      shown_[i].prepaint_at({x, std::round(y)}, window);
+      x += sizes[i].width + row_.gap;
+    }
+  }
+
+  OverflowRow row_;
+  std::vector<Element> shown_;
 };
-using MeasurePtr = std::shared_ptr<Measure>;
-
-/// An element of no looks that tells how wide its parent is.
-Element probe(std::function<void(float width, Window&)> tell) {
-  return canvas([tell = std::move(tell)](const Bounds& bounds,
-                                         Window& window) { tell(bounds.size.width, window); },
-                [](const Bounds&, Window&) {})
-      .absolute()
-      .inset(0);
-}
-
-void store(std::optional<float>& known, float width, Window& window) {
-  if (known && std::abs(*known - width) <= kSame) return;
-  known = width;
-  window.refresh();
-}
 
 }  // namespace
 
-std::vector<bool> hidden_items(const std::vector<std::optional<float>>& widths,
-                               const std::vector<bool>& may_hide, float gap, float room,
-                               bool from_end, bool has_button) {
+std::vector<bool> hidden_items(const std::vector<float>& widths, const std::vector<bool>& may_hide,
+                               float gap, float room, bool from_end, bool has_button) {
   size_t count = widths.size();
   std::vector<bool> hidden(count);
   auto needed = [&] {
@@ -52,7 +130,7 @@ std::vector<bool> hidden_items(const std::vector<std::optional<float>>& widths,
     size_t shown = 0;
     for (size_t i = 0; i < count; ++i) {
       if (hidden[i]) continue;
-      sum += widths[i].value_or(0);
+      sum += widths[i];
       ++shown;
     }
     if (shown) sum += gap * static_cast<float>(shown - 1);
@@ -66,61 +144,16 @@ std::vector<bool> hidden_items(const std::vector<std::optional<float>>& widths,
   return hidden;
 }
 
-Element OverflowRow::render(Window& window) {
-  auto measure = window.with_state<MeasurePtr>(id, [](MeasurePtr& kept) {
-    if (!kept) kept = std::make_shared<Measure>();
-    return kept;
-  });
-  measure->widths.resize(items.size());
-  std::vector<bool> may_hide;
-  for (const OverflowItem& item : items) may_hide.push_back(!item.entries.empty());
-  bool has_button = !more.empty();
-  std::vector<bool> hidden(items.size());
-  if (measure->room)
-    hidden = hidden_items(measure->widths, may_hide, gap, *measure->room - reserved, start_aligned,
-                          has_button);
-
-  auto group = row().gap(gap).no_shrink().block_pointer();
-  auto outer = row()
-                   .id(id)
-                   .relative()
-                   .flex()
-                   .min_width(kMoreButton)
-                   .height(full())
-                   .justify(start_aligned ? Justify::Start : Justify::End);
-  std::vector<MenuItem> entries;
-  for (size_t i = 0; i < items.size(); ++i) {
-    auto tell = [measure, i](float width, Window& window) {
-      if (i < measure->widths.size()) store(measure->widths[i], width, window);
-    };
-    auto box = row().relative().no_shrink().child(items[i].element).child(probe(tell));
-    if (!hidden[i]) {
-      group.child(box);
-      continue;
-    }
-    // It goes on being measured, so that it can come back.
-    outer.child(box.absolute().top(0).left(0).hidden());
-    entries.insert(entries.end(), items[i].entries.begin(), items[i].entries.end());
-  }
-  if (!more.empty()) {
-    if (!entries.empty()) entries.push_back({});
-    entries.insert(entries.end(), more.begin(), more.end());
-  }
-  if (!entries.empty())
-    group.child(ui_component::menu::DropdownMenu{
-        .id = id.child("more"),
-        .trigger =
-            [](const ui_component::menu::DropdownMenu::Trigger& it) {
-              return widgets::IconButton{.id = "more-button",
-                                         .icon = "icons/ellipsis.svg",
-                                         .tip = Tip{tr("chrome.more")},
-                                         .selected = it.is_open,
-                                         .on_click = it.on_click};
-            },
-        .menu = [entries = std::move(entries)](ui_component::menu::PopupMenu& menu,
-                                               Window& window) { menu.items(entries, window); }});
-  return outer.child(group).child(
-      probe([measure](float width, Window& window) { store(measure->room, width, window); }));
+Element OverflowRow::render(Window&) {
+  bool may_fold =
+      !more.empty() || std::ranges::any_of(items, [](auto& it) { return !it.entries.empty(); });
+  return row()
+      .id(id)
+      .flex()
+      .min_width(may_fold ? kMoreButton : 0)
+      .height(full())
+      .align_items(Align::Stretch)
+      .child(Element(make_node<RowNode>(std::move(*this))));
 }
 
 }  // namespace ui::components::overflow

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include "framework/element.h"
@@ -30,10 +29,8 @@ struct OverflowRow {
   framework::Element render(framework::Window& window);
 };
 
-/// Which items do not fit into `room`, counted from the last (`from_end`) or the first on. An item
-/// that was not measured yet is 0 wide.
-std::vector<bool> hidden_items(const std::vector<std::optional<float>>& widths,
-                               const std::vector<bool>& may_hide, float gap, float room,
-                               bool from_end, bool has_button);
+/// Which items do not fit into `room`, counted from the last (`from_end`) or the first on.
+std::vector<bool> hidden_items(const std::vector<float>& widths, const std::vector<bool>& may_hide,
+                               float gap, float room, bool from_end, bool has_button);
 
 }  // namespace ui::components::overflow

@@ -5,7 +5,7 @@
 #include "framework/elements.h"
 #include "framework/window.h"
 #include "ui/palette.h"
-#include "ui_component/button.h"
+#include "ui_component/control.h"
 
 namespace ui::components::segmented {
 
@@ -35,10 +35,7 @@ Element SegmentedControl::render(Window& window) const {
     all += width + 2;
   }
 
-  FocusHandle focus = window.with_state<FocusHandle>(id, [](FocusHandle& handle) {
-    if (!handle) handle = FocusHandle::create();
-    return handle;
-  });
+  FocusHandle focus = ui_component::focus_of(id, window);
   auto track = row()
                    .id(id)
                    .min_width(wrap ? widest + 4 : all + 2)
@@ -46,8 +43,9 @@ Element SegmentedControl::render(Window& window) const {
                    .gap(2)
                    .radius(8)
                    .background(colors.control_background)
+                   .focusable()
                    .track_focus(focus)
-                   .focused(style().shadow(ui_component::button::focus_ring()))
+                   .focused(style().shadow(ui_component::focus_ring()))
                    .role(Role::TabList)
                    .label(name)
                    .on_key_down([selected = selected, count = options.size(), change = on_change](
@@ -98,6 +96,10 @@ Element SegmentedControl::render(Window& window) const {
           window.prevent_default();
           if (!is_selected) change(i, window);
         });
+    segment.on_click([i, is_selected, change = on_change](const ClickEvent& event, Window& window) {
+      // A press has chosen it already; a screen reader only clicks.
+      if (event.source == ClickEvent::Source::Accessibility && !is_selected) change(i, window);
+    });
     track.child(segment);
   }
   return track;

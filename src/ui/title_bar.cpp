@@ -14,15 +14,19 @@ using ui_component::theme::Theme;
 
 namespace {
 
-Container caption_button(const char* id, SharedString icon, SharedString name, WindowArea area) {
+constexpr float kStart = 8, kEnd = 6;
+constexpr float kButton = 46, kButtons = 3 * kButton;
+
+Container caption_button(const char* id, SharedString icon, float icon_size, SharedString name,
+                         WindowArea area) {
   return row()
       .id(SharedString(std::string_view(id)))
-      .size(46, full())
+      .size(kButton, full())
       .center()
       .window_area(area)
       .role(Role::Button)
       .label(std::move(name))
-      .child(svg(std::move(icon)).size(14));
+      .child(svg(std::move(icon)).size(icon_size));
 }
 
 }  // namespace
@@ -35,15 +39,15 @@ Element CaptionButtons::render(Window& window) const {
   StyleBuilder hover = style().background(dark ? white(0.07f) : black(0.06f));
   StyleBuilder pressed = style().background(dark ? white(0.04f) : black(0.04f));
 
-  auto minimize = caption_button("minimize", "icons/window-minimize.svg", tr("chrome.minimize"),
+  auto minimize = caption_button("minimize", "icons/window-minimize.svg", 14, tr("chrome.minimize"),
                                  WindowArea::Minimize);
   bool is_maximized = window.is_maximized();
   auto maximize = caption_button(
       "maximize",
-      is_maximized ? SharedString("icons/window-restore.svg") : "icons/window-maximize.svg",
+      is_maximized ? SharedString("icons/window-restore.svg") : "icons/window-maximize.svg", 13,
       is_maximized ? tr("chrome.restore") : tr("chrome.maximize"), WindowArea::Maximize);
   auto close =
-      caption_button("close", "icons/window-close.svg", tr("chrome.close"), WindowArea::Close);
+      caption_button("close", "icons/window-close.svg", 16, tr("chrome.close"), WindowArea::Close);
   return row()
       .id("caption-buttons")
       .no_shrink()
@@ -67,7 +71,7 @@ Element TitleBar::render(Window&) {
   for (Element& item : leading) leading_group.child(item);
 
   // The caption buttons push the middle to the left; the left side makes up for them.
-  auto left = row().flex().basis(3 * 46 - 2).height(full()).child(leading_group);
+  auto left = row().flex().basis(kButtons + kEnd - kStart).height(full()).child(leading_group);
   auto middle = row().padding_x(12).justify(Justify::Center).child(center);
   if (pin_center)
     middle.no_shrink();
@@ -79,8 +83,8 @@ Element TitleBar::render(Window&) {
                   .flex()
                   .min_width(0)
                   .height(full())
-                  .padding_left(8)
-                  .padding_right(6)
+                  .padding_left(kStart)
+                  .padding_right(kEnd)
                   .window_area(WindowArea::Drag)
                   .child(left)
                   .child(middle)

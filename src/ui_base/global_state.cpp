@@ -36,6 +36,17 @@ bool GlobalState::is_input_menu_blocked() const {
   return std::ranges::any_of(guards_, is_open);
 }
 
+OverlayToken GlobalState::register_menu(const framework::FocusHandle& context) {
+  OverlayToken token = std::make_shared<const char>();
+  menu_ = token;
+  menu_context_ = context;
+  return token;
+}
+
+bool GlobalState::is_menu_context(const framework::FocusHandle& handle) const {
+  return handle && !menu_.expired() && menu_context_.upgrade() == handle;
+}
+
 bool GlobalState::recent_touch() const {
   return last_touch_start && app().now() - *last_touch_start < 1s;
 }

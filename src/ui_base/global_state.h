@@ -49,8 +49,10 @@ class GlobalState {
   OverlayToken register_overlay_guard();
   bool is_input_menu_blocked() const;
 
-  /// What an open menu acts on. It has lost the focus to the menu, but should not look like that.
-  framework::WeakFocusHandle menu_context;
+  /// What an open menu acts on, until the token is dropped. It has lost the focus to the menu, but
+  /// should not look like that.
+  OverlayToken register_menu(const framework::FocusHandle& context);
+  bool is_menu_context(const framework::FocusHandle& handle) const;
 
   /// A view took the current press for itself; cleared when the next press begins.
   bool pointer_press_taken = false;
@@ -61,6 +63,8 @@ class GlobalState {
  private:
   std::vector<std::weak_ptr<const void>> overlays_;
   std::vector<std::weak_ptr<const void>> guards_;
+  std::weak_ptr<const void> menu_;
+  framework::WeakFocusHandle menu_context_;
 };
 
 }  // namespace ui_base::global_state

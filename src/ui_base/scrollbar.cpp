@@ -22,11 +22,21 @@ struct State {
   std::optional<Point> last_offset;
   std::optional<Instant> shown_until;
   std::optional<Axis> hovered;  ///< the bar under the pointer
+  bool on_thumb = false;
   std::optional<Axis> dragged;
   float grabbed_at = 0;  ///< the pointer's place on the thumb
   Task<void> hide;
+
+  bool is_lit(Axis axis) const { return dragged == axis || (hovered == axis && on_thumb); }
 };
 using StatePtr = std::shared_ptr<State>;
+
+float along(Axis axis, Point point) {
+  return axis == Axis::Vertical ? point.y : point.x;
+}
+float along(Axis axis, Size size) {
+  return axis == Axis::Vertical ? size.height : size.width;
+}
 
 /// One bar as this frame draws it.
 struct Bar {
@@ -35,15 +45,14 @@ struct Bar {
   ThumbMetrics metrics;
   Hitbox hitbox;
   float opacity = 0;
+
+  /// The pointer need not be exact: the thumb is narrow.
+  bool is_on_thumb(Point at) const {
+    float start = along(axis, thumb.origin), place = along(axis, at);
+    return place >= start && place <= start + along(axis, thumb.size);
+  }
 };
 using Bars = std::vector<Bar>;
-
-float along(Axis axis, Point point) {
-  return axis == Axis::Vertical ? point.y : point.x;
-}
-float along(Axis axis, Size size) {
-  return axis == Axis::Vertical ? size.height : size.width;
-}
 
 Task<void> refresh_after(Duration time, WindowHandle window) {
   co_await sleep_for(time);
@@ -55,6 +64,13 @@ void keep_shown(State& state, Window& window) {
   Duration delay = theme::Theme::current().scrollbar_hide_delay;
   state.shown_until = window.frame_time() + delay;
   state.hide = app().spawn(refresh_after(delay + 10ms, WindowHandle(window.id())));
+}
+
+void point_at(std::optional<Axis> bar, bool on_thumb, State& state, Window& window) {
+  if (bar == state.hovered && on_thumb == state.on_thumb) return;
+  state.hovered = bar, state.on_thumb = on_thumb;
+  keep_shown(state, window);
+  window.refresh();
 }
 
 void drag_to(const Bar& bar, float thumb_start, const ScrollHandle& scroll) {
@@ -95,12 +111,13 @@ void listen(const Bars& bars, const ScrollHandle& scroll, const StatePtr& state,
       return;
     }
     std::optional<Axis> hovered;
+    bool on_thumb = false;
     for (const Bar& bar : bars)
-      if (bar.track.contains(event.position) && it.is_hovered(bar.hitbox)) hovered = bar.axis;
-    if (hovered == state->hovered) return;
-    state->hovered = hovered;
-    keep_shown(*state, it);
-    it.refresh();
+      if (it.is_hovered(bar.hitbox)) hovered = bar.axis, on_thumb = bar.is_on_thumb(event.position);
+    point_at(hovered, on_thumb, *state, it);
+  });
+  window.on_event<LeaveEvent>([=](const LeaveEvent&, Phase phase, Window& it) {
+    if (phase == Phase::Capture) point_at({}, false, *state, it);
   });
   window.on_event<ReleaseEvent>([=](const ReleaseEvent&, Phase phase, Window& it) {
     if (phase != Phase::Capture || !state->dragged) return;
@@ -156,10 +173,10 @@ Element Scrollbar::render(Window&) const {
       Bars bars;
       auto add = [&](Axis axis, const Bounds& track, float content) {
         Bar bar{.axis = axis, .track = track, .opacity = opacity};
-        bool is_wide = state->dragged == axis || state->hovered == axis;
         float thickness = motion::ValueTransition::animate(
             it.id, axis == Axis::Vertical ? SharedString("vertical") : "horizontal",
-            is_wide ? kWideThickness : kThickness, {.duration = look.scrollbar_fade}, window);
+            state->is_lit(axis) ? kWideThickness : kThickness, {.duration = look.scrollbar_fade},
+            window);
         bar.metrics = thumb_metrics(along(axis, track.origin), along(axis, track.size),
                                     along(axis, viewport), content, kMinimumLength);
         float start = bar.metrics.thumb_start(along(axis, offset));
@@ -170,8 +187,8 @@ Element Scrollbar::render(Window&) const {
           float y = it.at_top ? track.top() + kEdgeGap : track.bottom() - kEdgeGap - thickness;
           bar.thumb = {{start, y}, {bar.metrics.length, thickness}};
         }
-        bar.hitbox = window.insert_hitbox(
-            track, opacity > 0 ? Window::HitboxKind::BlocksPointer : Window::HitboxKind::Normal);
+        // What lies beneath still gets the wheel.
+        bar.hitbox = window.insert_hitbox(track);
         bars.push_back(bar);
       };
       if (has_horizontal) {
@@ -183,6 +200,8 @@ Element Scrollbar::render(Window&) const {
         float x = it.at_left ? area.left() : area.right() - size;
         add(Axis::Vertical, {{x, area.top()}, {size, area.size.height}}, viewport.height + limit.y);
       }
+      // Nobody would hear how it ends.
+      if (bars.empty()) state->dragged.reset(), state->hovered.reset();
       return std::pair(state, std::move(bars));
     });
   };
@@ -192,16 +211,19 @@ Element Scrollbar::render(Window&) const {
     const auto& look = theme::Theme::current();
     for (const Bar& bar : bars) {
       if (bar.opacity <= 0) continue;
-      bool is_lit = state->dragged == bar.axis || state->hovered == bar.axis;
-      Hsla color = (is_lit ? look.scrollbar_thumb_hover : look.scrollbar_thumb).color;
+      Hsla color =
+          (state->is_lit(bar.axis) ? look.scrollbar_thumb_hover : look.scrollbar_thumb).color;
       float radius = std::min(bar.thumb.size.width, bar.thumb.size.height) / 2;
+      window.set_cursor(bar.hitbox, Cursor::Arrow);
       window.paint(Quad{.bounds = bar.thumb,
                         .fill = color.faded(bar.opacity),
                         .radii = Corners<float>::all(radius)});
     }
     if (!bars.empty()) listen(bars, scroll, state, window);
   };
-  return canvas(std::move(prepaint), std::move(paint)).absolute().inset(0);
+  // As an element of its own it hears presses before the content that it covers.
+  return div().id(id).absolute().inset(0).child(
+      canvas(std::move(prepaint), std::move(paint)).absolute().inset(0));
 }
 
 }  // namespace ui_base::scrollbar

@@ -12,13 +12,12 @@ namespace {
 struct Look {
   Fill background, hover, pressed;
   Hsla text;
-  std::vector<BoxShadow> line;
+  Hsla line = transparent();
 };
 
 Look look_of(Variant variant) {
   const auto& theme = theme::Theme::global();
   const auto& colors = theme.colors;
-  bool dark = theme.is_dark();
   switch (variant) {
     case Variant::Primary:
       return {colors.primary_background, colors.primary_hover_background,
@@ -31,13 +30,9 @@ Look look_of(Variant variant) {
     case Variant::Secondary:
       break;
   }
-  Hsla raised = dark ? rgb(0x3a3a3f) : white();
-  BoxShadow line{.spread = 1, .color = dark ? white(0.12f) : black(0.17f)};
-  return {raised,
-          blend(raised, theme.hover()),
-          blend(raised, theme.pressed()),
-          colors.foreground,
-          {line}};
+  Hsla raised = theme.is_dark() ? rgb(0x3a3a3f) : white();
+  return {raised, blend(raised, theme.hover()), blend(raised, theme.pressed()), colors.foreground,
+          theme.is_dark() ? white(0.12f) : black(0.17f)};
 }
 
 struct Measures {
@@ -45,36 +40,34 @@ struct Measures {
 };
 constexpr Measures kMeasures[] = {
     {28, 10, 12, 16, 400}, {32, 12, 13, 18, 500}, {40, 16, 13, 18, 500}};
+constexpr float kDisabled = 0.4f;
 
 }  // namespace
-
-std::vector<BoxShadow> focus_ring() {
-  const auto& colors = theme::Theme::global().colors;
-  return {{.spread = 2, .color = colors.background.color},
-          {.spread = 4, .color = colors.primary_background.color.with_alpha(0.65f)}};
-}
 
 Element Button::render(Window&) const {
   Look look = look_of(variant);
   const Measures& measures = kMeasures[static_cast<size_t>(size)];
+  if (disabled) {
+    look.background = faded(look.background, kDisabled);
+    look.line = look.line.faded(kDisabled);
+    look.text = dimmed(look.text, kDisabled);
+  }
 
-  auto ring = focus_ring();
-  ring.insert(ring.begin(), look.line.begin(), look.line.end());
-  auto box = row()
-                 .id(id)
+  auto box = control(row().id(id), focus, disabled)
                  .no_shrink()
                  .height(measures.height)
-                 .padding_x(measures.padding)
+                 .padding_x(measures.padding - 1)
+                 .border(1)
+                 .border_color(look.line)
                  .center()
                  .gap(6)
                  .radius(6)
                  .background(look.background)
                  .text_color(look.text)
                  .text(measures.text, measures.line)
-                 .shadow(look.line)
+                 .focused(style().shadow(focus_ring()))
                  .role(Role::Button)
-                 .label(name.empty() ? label : name)
-                 .disabled(disabled);
+                 .label(name.empty() ? label : name);
   if (!icon.empty()) box.child(svg(icon).size(16).no_shrink());
   if (!label.empty()) {
     auto text = div().font_weight(500).no_wrap().child(label);
@@ -83,14 +76,8 @@ Element Button::render(Window&) const {
   }
   if (full_width) box.width(full());
   if (tooltip) box.tooltip(tooltip);
-  if (disabled) return box.opacity(0.4f);
-
-  if (focus)
-    box.track_focus(focus);
-  else
-    box.focusable();
-  return box.focused(style().shadow(std::move(ring)))
-      .hover(style().background(look.hover))
+  if (disabled) return box;
+  return box.hover(style().background(look.hover))
       .pressed(style().background(look.pressed))
       .cursor(Cursor::PointingHand)
       .on_click(on_click);

@@ -4,6 +4,7 @@
 
 #include "framework/container.h"
 #include "framework/window.h"
+#include "ui_component/control.h"
 #include "ui_component/handler.h"
 
 namespace ui_component::button {
@@ -31,7 +32,6 @@ struct Button {
   framework::Element render(framework::Window& window) const;
 };
 
-/// The two lines around whatever has the focus, the upper one first.
-std::vector<framework::BoxShadow> focus_ring();
+using ui_component::focus_ring;
 
 }  // namespace ui_component::button

@@ -7,7 +7,7 @@ namespace {
 using ui::components::overflow::hidden_items;
 
 TEST(OverflowRow, HidesNoMoreThanItMust) {
-  std::vector<std::optional<float>> widths{100, 100, 100};
+  std::vector<float> widths{100, 100, 100};
   std::vector<bool> all{true, true, true}, not_first{false, true, true};
   using Hidden = std::vector<bool>;
   EXPECT_EQ(hidden_items(widths, all, 8, 316, false, false), (Hidden{false, false, false}));

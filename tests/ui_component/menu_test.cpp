@@ -144,6 +144,27 @@ TEST_F(MenuTest, ClosesByAPressOutside) {
   EXPECT_EQ(menus(), 0u);
 }
 
+TEST_F(MenuTest, OnePressOpensAndChooses) {
+  window().press_at(window().bounds("trigger").center());
+  desktop.advance(500ms);
+  window().move_to(entry("Save")->bounds.center()).release_at(entry("Save")->bounds.center());
+  EXPECT_EQ(content->saved, 1);
+  EXPECT_EQ(menus(), 0u);
+}
+
+TEST_F(MenuTest, TheWayIntoASubmenuMayCrossOtherRows) {
+  window().click("trigger").move_to(entry("Export")->bounds.center());
+  Point crossed = entry("Send")->bounds.center() + Point{20, 0};
+  window().move_to(crossed);
+  EXPECT_EQ(menus(), 2u);
+  window().move_to(entry("Pictures")->bounds.center());
+  desktop.advance(1s);
+  EXPECT_EQ(menus(), 3u);
+  window().move_to(entry("Export")->bounds.center()).move_to(crossed);
+  desktop.advance(1s);
+  EXPECT_EQ(menus(), 1u);  // it stayed there
+}
+
 TEST_F(MenuTest, ContextMenuOfTheInnermostAreaThatHasOne) {
   window().click("field").right_click("field");
   EXPECT_TRUE(entry("Save"));

@@ -69,7 +69,9 @@ AccessNode WindowImpl::access_node(const detail::AccessEntry& entry,
     if (std::ranges::find(access.actions, action) == access.actions.end())
       access.actions.push_back(action);
   };
-  if (node.hears<ClickEvent>() && !access.disabled) offer(AccessAction::Press);
+  bool is_caption_button = node.on->area > WindowArea::Drag;
+  if ((node.hears<ClickEvent>() || is_caption_button) && !access.disabled)
+    offer(AccessAction::Press);
   if (node.on->focus) offer(AccessAction::Focus);
   if (node.hears<AccessRequest>() && access.number) {
     offer(AccessAction::Increment);
@@ -117,6 +119,8 @@ void WindowImpl::access_request(uint64_t id, const AccessRequest& request) {
         click(node, {.source = ClickEvent::Source::Accessibility,
                      .position = node.bounds.center(),
                      .bounds = node.bounds});
+    } else if (request.action == AccessAction::Press && node.on->area > WindowArea::Drag) {
+      act_on(node.on->area);
     } else if (!disabled) {
       node.tell(request, *this);
     }

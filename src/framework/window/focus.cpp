@@ -33,8 +33,8 @@ void WindowImpl::focus(const FocusHandle& handle) {
   refresh();
 }
 
-uint32_t WindowImpl::focus_node() const {
-  uint32_t node = shown_.find(focused_);
+uint32_t WindowImpl::node_of(const FocusHandle& focus) const {
+  uint32_t node = shown_.find(focus);
   if (node != detail::kNone) return node;
   // Without a focus, or when it is no longer shown, the keys are for the window as a whole: for
   // those of its outermost elements that fill it.

@@ -62,8 +62,7 @@ bool WindowImpl::is_action_available(const AnyAction& action) const {
 
 bool WindowImpl::is_action_available_from(const FocusHandle& handle,
                                           const AnyAction& action) const {
-  uint32_t node = shown_.find(handle);
-  return is_heard_from(node == detail::kNone ? 0 : node, action);
+  return is_heard_from(node_of(handle), action);
 }
 
 bool WindowImpl::is_heard_from(uint32_t from, const AnyAction& action) const {
@@ -92,9 +91,7 @@ const KeyBinding* WindowImpl::binding_for(const AnyAction& action) const {
 
 const KeyBinding* WindowImpl::binding_from(const FocusHandle& handle,
                                            const AnyAction& action) const {
-  uint32_t node = shown_.find(handle);
-  return app_.keymap().binding_for(
-      action, node == detail::kNone ? std::vector<KeyContext>() : contexts_to(node));
+  return app_.keymap().binding_for(action, contexts_to(node_of(handle)));
 }
 
 // --- Keys ----------------------------------------------------------------------------------------

@@ -315,7 +315,8 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   // focus.cpp
   void move_focus(int direction);
   void tell_focus_changes();
-  uint32_t focus_node() const;  ///< of the shown frame; the root's without a focus
+  uint32_t node_of(const FocusHandle& focus) const;  ///< where its keys and actions begin
+  uint32_t focus_node() const { return node_of(focused_); }
 
   // keys.cpp
   bool run_action(const AnyAction& action, uint32_t from);

@@ -38,7 +38,7 @@ float text_width(const SharedString& text, float size, float weight, Window& win
 }
 
 Element separator() {
-  return div().no_shrink().size(1, 16).margin_x(4).background(ui::palette().separator);
+  return div().no_shrink().size(1, 16).margin_x(4).background(ui::palette().line);
 }
 
 IconButton button(SharedString id, SharedString icon, SharedString title, AnyAction action) {

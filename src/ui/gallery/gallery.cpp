@@ -21,6 +21,7 @@ Page basics_page();
 Page controls_page();
 Page dialogs_page();
 Page icons_page();
+Page inputs_page();
 Page menus_page();
 Page messages_page();
 Page question_page();
@@ -29,8 +30,8 @@ Page theme_page();
 
 const std::vector<Page>& pages() {
   static const std::vector<Page> all = {
-      basics_page(),   theme_page(),   controls_page(), icons_page(),  menus_page(),
-      messages_page(), dialogs_page(), question_page(), motion_page(),
+      basics_page(), theme_page(),    controls_page(), inputs_page(),   icons_page(),
+      menus_page(),  messages_page(), dialogs_page(),  question_page(), motion_page(),
   };
   return all;
 }

@@ -14,6 +14,12 @@ using namespace framework;
 using ui_base::global_state::GlobalState;
 using ui_base::popup::OverlaySide;
 
+namespace {
+
+constexpr Duration kPassingTime = 250ms;
+
+}  // namespace
+
 // --- Filling -------------------------------------------------------------------------------------
 
 PopupMenu::PopupMenu(FillMenu fill, FocusHandle context, WeakEntity<PopupMenu> parent)
@@ -29,8 +35,9 @@ Entity<PopupMenu> PopupMenu::make(const FillMenu& fill, const FocusHandle& conte
   menu.update([&](PopupMenu& it) {
     if (focus) it.focus_ = std::move(focus);
     it.refill(window);
+    it.acts_on_ =
+        GlobalState::update([&](GlobalState& state) { return state.register_menu(context); });
   });
-  GlobalState::update([&](GlobalState& state) { state.menu_context = context; });
   return menu;
 }
 
@@ -42,14 +49,16 @@ void PopupMenu::refill(Window& window) {
   if (selected_ && *selected_ >= entries_.size()) selected_.reset();
 
   if (!entries_.empty() && entries_.back().kind == Entry::Kind::Separator) entries_.pop_back();
+  positions_ = 0;
+  has_icon_column_ = false;
   bool first_checked = false;
   for (Entry& entry : entries_) {
-    // A long list opens where the present choice is.
-    if (entry.item.checked.value_or(false) && !first_checked) {
-      first_checked = true;
-      scroll_.show_child(static_cast<size_t>(&entry - entries_.data()));
-    }
     MenuItem& item = entry.item;
+    if (entry.kind != Entry::Kind::Separator) entry.position = ++positions_;
+    has_icon_column_ |= !item.icon.empty() || (item.checked && !check_at_end_);
+    // A long list opens where the present choice is.
+    if (item.checked.value_or(false) && !std::exchange(first_checked, true))
+      scroll_.show_child(static_cast<size_t>(&entry - entries_.data()));
     if (item.action && !item.on_choose && !window.is_action_available_from(context_, item.action))
       item.disabled = true;
   }
@@ -179,7 +188,7 @@ void PopupMenu::dismiss(Window& window) {
     else
       window.clear_focus();
   }
-  GlobalState::update([](GlobalState& state) { state.menu_context = {}; });
+  acts_on_.reset();
   emit(DismissEvent{});
 }
 
@@ -193,6 +202,31 @@ void PopupMenu::press_outside(Point at, Window& window) {
 
 // --- The pointer ---------------------------------------------------------------------------------
 
+void PopupMenu::move_over(size_t index, Point at, Window& window) {
+  // The straight way into a submenu leads over other rows: they wait until the pointer rests.
+  float towards = at.x - std::exchange(pointer_, at).x;
+  if (*submenu_side_ == OverlaySide::Left) towards = -towards;
+  if (selected_ != index && selected_submenu() && towards > 0) {
+    if (std::exchange(passed_row_, index) != index) entering_ = spawn(enter_later(index));
+    return;
+  }
+  passed_row_.reset();
+  enter(index, window);
+}
+
+Task<void> PopupMenu::enter_later(size_t index) {
+  co_await sleep_for(kPassingTime);
+  if (passed_row_ != index) co_return;
+  passed_row_.reset();
+  window().update([&](Window& it) { enter(index, it); });
+}
+
+void PopupMenu::release_over(size_t index, Window& window) {
+  // One press may open the menu, go to an entry and choose it.
+  if (std::exchange(pressed_inside_, false) || selected_ != index) return;
+  if (app().now() - opened_ > kPassingTime) choose(window);
+}
+
 void PopupMenu::enter(size_t index, Window& window) {
   if (selected_ == index) return;
   auto submenu = selected_submenu();
@@ -201,6 +235,7 @@ void PopupMenu::enter(size_t index, Window& window) {
 }
 
 void PopupMenu::leave(size_t index, const Window& window) {
+  if (passed_row_ == index) passed_row_.reset();
   // The pointer may be on its way into the submenu; and rows also leave it when keys scroll them.
   if (selected_ == index && !entries_[index].submenu && !window.last_input_was_keyboard())
     select(std::nullopt);

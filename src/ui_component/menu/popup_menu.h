@@ -81,6 +81,7 @@ class PopupMenu : public framework::View {
     enum class Kind : uint8_t { Item, Submenu, Heading, Separator } kind;
     MenuItem item;
     framework::Entity<PopupMenu> submenu = {};
+    uint32_t position = 0;  ///< counted from 1 among all but the lines
 
     bool can_be_chosen() const {
       return (kind == Kind::Item || kind == Kind::Submenu) && !item.disabled;
@@ -98,7 +99,10 @@ class PopupMenu : public framework::View {
   void choose(framework::Window& window);
 
   // The pointer
+  void move_over(size_t index, framework::Point at, framework::Window& window);
   void enter(size_t index, framework::Window& window);
+  Task<void> enter_later(size_t index);
+  void release_over(size_t index, framework::Window& window);
   void leave(size_t index, const framework::Window& window);
   void press_outside(framework::Point at, framework::Window& window);
 
@@ -107,23 +111,28 @@ class PopupMenu : public framework::View {
   SharedString keys_of(const framework::AnyAction& action, const framework::Window& window) const;
 
   // Rows
-  bool has_icon_column() const;
   framework::Element render_entry(size_t index, framework::Window& window);
   framework::Element with_submenu(framework::Container row,
                                   const framework::Entity<PopupMenu>& submenu);
-  /// Counted from 1 among all entries but the lines, with their number.
-  std::pair<uint32_t, uint32_t> position_of(size_t index) const;
 
   FillMenu fill_;
   foundation::Language language_ = foundation::language();
   std::vector<Entry> entries_;
   std::vector<Entry> replaced_;  ///< while it is filled anew
+  uint32_t positions_ = 0;
+  bool has_icon_column_ = false;
+  ui_base::global_state::OverlayToken acts_on_;
   std::optional<size_t> selected_;
   framework::FocusHandle focus_ = framework::FocusHandle::create();
   framework::FocusHandle context_;
   framework::WeakEntity<PopupMenu> parent_;
   framework::ScrollHandle scroll_;
   framework::Bounds bounds_;
+  framework::Point pointer_;          ///< when it last moved over a row
+  std::optional<size_t> passed_row_;  ///< on the way to the submenu
+  Task<void> entering_;
+  Instant opened_ = app().now();
+  bool pressed_inside_ = false;
   /// Where the open submenu found room.
   std::shared_ptr<ui_base::popup::OverlaySide> submenu_side_;
   std::optional<float> min_width_, max_height_;

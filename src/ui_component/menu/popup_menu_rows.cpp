@@ -56,18 +56,13 @@ Element PopupMenu::render(Window& window) {
           listener([this](const ui::SelectRight&, Window& it) { go(Side::Right, it); }))
       .on_action<ui::Confirm>(listener([this](const ui::Confirm&, Window& it) { choose(it); }))
       .on_action<ui::Cancel>(listener([this](const ui::Cancel&, Window& it) { dismiss(it); }))
+      .capture_press(listener([this] { pressed_inside_ = true; }))
       .on_press_outside(listener(
           [this](const PressEvent& event, Window& it) { press_outside(event.position, it); }))
       .on_layout([this](const Bounds& bounds, Window&) { bounds_ = bounds; })
       .relative()
       .child(list)
       .child(ui_base::scrollbar::Scrollbar{.id = "scrollbar", .scroll = scroll_});
-}
-
-bool PopupMenu::has_icon_column() const {
-  return std::ranges::any_of(entries_, [this](const Entry& entry) {
-    return !entry.item.icon.empty() || (entry.item.checked && !check_at_end_);
-  });
 }
 
 Element PopupMenu::render_entry(size_t index, Window& window) {
@@ -87,7 +82,7 @@ Element PopupMenu::render_entry(size_t index, Window& window) {
                  .gap(10)
                  .radius(std::min(theme.radius, 8.0f) / (small_rows_ ? 2 : 1));
 
-  if (has_icon_column()) {
+  if (has_icon_column_) {
     auto slot = div().size(kIcon).no_shrink();
     if (!item.icon.empty())
       slot.child(svg(item.icon).size(kIcon).text_color(item.accent && !item.disabled
@@ -108,11 +103,10 @@ Element PopupMenu::render_entry(size_t index, Window& window) {
         .font_weight(500)
         .text_color(colors.muted_foreground);
 
-  auto [position, count] = position_of(index);
   row.role(Role::MenuItem)
       .label(item.label)
       .disabled(item.disabled)
-      .position_in_set(position, count);
+      .position_in_set(entry.position, positions_);
   if (item.checked) row.toggled(is_checked ? Toggled::On : Toggled::Off);
 
   // The end of the row: where it leads, what it is, its keys.
@@ -131,17 +125,21 @@ Element PopupMenu::render_entry(size_t index, Window& window) {
   bool is_selected = selected_ == index;
   if (is_selected) {
     row.background(theme.hover());
-    if (window.contains_focus(focus_)) row.describe([](AccessNode& it) { it.focused = true; });
+    if (focus_.is_focused(window)) row.describe([](AccessNode& it) { it.focused = true; });
   }
-  row.on_move(listener([this, index](const MoveEvent&, Window& it) { enter(index, it); }))
+  row.on_move(listener([this, index](const MoveEvent& event, Window& it) {
+       move_over(index, event.position, it);
+     }))
       .on_hover(listener([this, index](bool inside, Window& it) {
         if (!inside) leave(index, it);
       }));
   if (entry.can_be_chosen())
     row.on_click(listener([this, index](const ClickEvent&, Window& it) {
-      select(index);
-      choose(it);
-    }));
+         select(index);
+         choose(it);
+       }))
+        .on_release(
+            listener([this, index](const ReleaseEvent&, Window& it) { release_over(index, it); }));
   if (entry.submenu) {
     row.expanded(is_selected);
     if (is_selected) return with_submenu(row, entry.submenu);
@@ -163,16 +161,9 @@ Element PopupMenu::with_submenu(Container row, const Entity<PopupMenu>& submenu)
       .on_placed = [side = submenu_side_](const PlacedBounds& placed) { *side = placed.side; }});
 }
 
-std::pair<uint32_t, uint32_t> PopupMenu::position_of(size_t index) const {
-  auto counted = [](const Entry& entry) { return entry.kind != Entry::Kind::Separator; };
-  auto end = entries_.begin() + static_cast<ptrdiff_t>(index);
-  return {std::count_if(entries_.begin(), end, counted) + 1,
-          std::ranges::count_if(entries_, counted)};
-}
-
 SharedString PopupMenu::keys_of(const AnyAction& action, const Window& window) const {
   if (!action) return {};
-  const KeyBinding* binding = context_ ? window.binding_from(context_, action) : nullptr;
+  const KeyBinding* binding = window.binding_from(context_, action);
   if (!binding) binding = app().keymap().binding_for(action, {});
   return binding ? SharedString(binding->strokes.front().display()) : SharedString();
 }
