@@ -24,7 +24,6 @@ namespace journal = shell::journal;
 class RecoveryOfferTest : public HomeTest {
  protected:
   RecoveryOfferTest() {
-    setenv("XDG_CACHE_HOME", (home_ / "cache").c_str(), 1);
     auto session = *journal::Session::begin();
     int64_t time = 1'800'000'000;
     for (auto [number, name, bytes] : {std::tuple(1, "plan.pdf", engine::sample_pdf()),
