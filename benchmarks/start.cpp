@@ -13,7 +13,7 @@ void start() {
   if (!mkdtemp(home.data())) return figure("temporary folder", no_limit, "", 0);
   setenv("XDG_DATA_HOME", home.c_str(), 1);
   setenv("XDG_CACHE_HOME", home.c_str(), 1);
-  compare("first frame", {{programs / "kelvo-pdf", "--quit-after-open"}},
+  compare("first frame", {{programs / "kelvo-pdf", "--quit-after-start"}},
           {{programs / "bare-window"}}, 1.5);
   std::filesystem::remove_all(home);
 }

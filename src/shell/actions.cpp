@@ -6,6 +6,7 @@
 #include "framework/framework.h"
 #include "shell/hooks.h"
 #include "shell/identity.h"
+#include "ui_component/dialog/dialog.h"
 
 namespace shell {
 namespace {
@@ -31,7 +32,7 @@ void show_about() {
         .message = name,
         .detail = tr("about.version", {{"version", app().version}}).str(),
         .buttons = {{framework::PromptOptions::Button::Kind::Default, tr("common.ok").str()}}};
-    framework::app().spawn(window.prompt(std::move(about))).detach();
+    framework::app().spawn(ui_component::dialog::ask(std::move(about), window)).detach();
   });
 }
 

@@ -1,5 +1,6 @@
 // kelvo-pdf [FILE...]
 // kelvo-pdf --quit-after-open FILE   opens the file, draws its first page and ends: a quick check
+// kelvo-pdf --quit-after-start       ends after its first frame: measures the start
 
 #include <fmt/format.h>
 
@@ -68,11 +69,22 @@ class QuickCheck final : public AppHooks {
   bool has_failed_ = false;
 };
 
+class StartCheck final : public AppHooks {
+ public:
+  void open_main_window(shell::startup::StartState state,
+                        std::vector<std::filesystem::path>) override {
+    AppHooks::open_main_window(std::move(state), {});
+    main_window().update([](Window& it) { it.on_next_frame([](Window&) { app().quit(); }); });
+  }
+};
+
 }  // namespace
 
 int main(int argc, char** argv) {
   static constexpr shell::AppIdentity identity{.version = KELVO_VERSION};
   shell::set_app(identity);
+  if (argc == 2 && std::strcmp(argv[1], "--quit-after-start") == 0)
+    return shell::run(argc, argv, std::make_shared<StartCheck>());
   if (argc < 2 || std::strcmp(argv[1], "--quit-after-open") != 0)
     return shell::run(argc, argv, std::make_shared<AppHooks>());
 

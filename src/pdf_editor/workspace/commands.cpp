@@ -36,6 +36,8 @@ void bind_keys() {
       {"ctrl-alt-s", pdf::ToggleSidebar{}},
       {"ctrl-tab", pdf::NextTab{}},
       {"ctrl-shift-tab", pdf::PreviousTab{}},
+      {"backspace", pdf::DeletePages{}, "Thumbnails"},
+      {"delete", pdf::DeletePages{}, "Thumbnails"},
       {"escape", pdf::Dismiss{}, "Workspace"},
   };
   for (uint64_t tab = 0; tab < 6; ++tab)

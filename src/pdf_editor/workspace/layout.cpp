@@ -28,10 +28,10 @@ Container floating_card() {
       .shadow(theme.popover_shadow());
 }
 
-/// Long saves only: a card that comes and goes at once would just flash.
-Element saving_card() {
+/// Tells of work that takes long: a card that comes and goes at once would just flash.
+Element busy_card(SharedString text) {
   constexpr Duration kWait = 300ms, kFade = 150ms;
-  return animated("saving", {.duration = kWait + kFade}, [=](float progress) -> Element {
+  return animated("busy", {.duration = kWait + kFade}, [=](float progress) -> Element {
     float passed = progress * static_cast<float>((kWait + kFade).count());
     float wait = static_cast<float>(kWait.count()), fade = static_cast<float>(kFade.count());
     auto spinner = animated("turning", {.duration = 800ms, .repeats = true}, [](float turn) {
@@ -52,7 +52,7 @@ Element saving_card() {
                    .gap(10)
                    .role(Role::Label)
                    .child(spinner)
-                   .child(tr("save.running")));
+                   .child(text));
   });
 }
 
@@ -103,6 +103,7 @@ Element Workspace::start_page() {
 
 Element Workspace::main_row(Window& window) {
   const Tab* tab = active_tab();
+  if (!tab && opening_) return div().fill().background(ui::palette().surface_deep);
   if (!tab) return start_page();
   pictured_.clear();  // the files may have changed when the start page comes back
 
@@ -159,7 +160,10 @@ Element Workspace::render(Window& window) {
   if (tabs_.size() > 1) root.child(tab_strip());
   auto content = row().relative().flex().min_height(0).width(full()).align_items(Align::Stretch);
   content.child(main_row(window));
-  if (std::ranges::find(saving_, active_) != saving_.end()) content.child(saving_card());
+  if (std::ranges::find(saving_, active_) != saving_.end())
+    content.child(busy_card(tr("save.running")));
+  else if (opening_)
+    content.child(busy_card(tr("open.running")));
   root.child(content.child(ui::NoticeBanner{}));
   if (files_over_) root.child(drop_hint());
   return root;

@@ -47,6 +47,15 @@ Task<Result<DocumentPtr, SharedString>> Workspace::open_file(Path file) {
 }
 
 Task<Result<DocumentPtr, SharedString>> Workspace::open(Path file) {
+  ++opening_;
+  notify();
+  auto opened = co_await open_or_show(std::move(file));
+  --opening_;
+  notify();
+  co_return opened;
+}
+
+Task<Result<DocumentPtr, SharedString>> Workspace::open_or_show(Path file) {
   file = co_await app().background([file] { return resolved(file); });
   SharedString name(file.filename().string());
   auto show_again = [&]() -> DocumentPtr {

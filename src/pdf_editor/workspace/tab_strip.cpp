@@ -14,6 +14,8 @@ namespace pdf = ::pdf;  // the commands, not the file format
 
 namespace {
 
+constexpr float kTabWidth = 240;
+
 /// A tab on its way to another place, and the picture of it under the pointer.
 struct DraggedTab {
   EntityId document;
@@ -27,7 +29,7 @@ class DraggedTabView final : public View {
     const auto& theme = ui_component::theme::Theme::global();
     return row()
         .height(32)
-        .max_width(240)
+        .max_width(kTabWidth)
         .padding_x(12)
         .radius(6)
         .background(theme.colors.background)
@@ -52,9 +54,17 @@ Element Workspace::tab_strip() {
                    .align_items(Align::Stretch)
                    .background(colors.title_bar_background)
                    .border_bottom(1)
-                   .border_color(colors.title_bar_border)
-                   .role(Role::TabList)
-                   .label(tr("tabs.name"));
+                   .border_color(colors.title_bar_border);
+  // Many tabs shrink, and then scroll.
+  auto tabs = row()
+                  .id("tabs")
+                  .width(kTabWidth * static_cast<float>(tabs_.size()))
+                  .min_width(0)
+                  .align_items(Align::Stretch)
+                  .scroll_x()
+                  .track_scroll(tab_scroll_)
+                  .role(Role::TabList)
+                  .label(tr("tabs.name"));
   for (size_t i = 0; i < tabs_.size(); ++i) {
     const document::Document& document = tabs_[i].document.read();
     DocumentId id = tabs_[i].document.id();
@@ -93,7 +103,7 @@ Element Workspace::tab_strip() {
             .group(group)
             .flex()
             .min_width(72)
-            .max_width(240)
+            .max_width(kTabWidth)
             .padding_x(8)
             .gap(6)
             .border_right(1)
@@ -124,9 +134,9 @@ Element Workspace::tab_strip() {
       tab.background(colors.background);
     else
       tab.hover(style().background(theme.hover()));
-    strip.child(tab);
+    tabs.child(tab);
   }
-  return strip
+  return strip.child(tabs)
       .child(row().padding_x(4).no_shrink().child(
           ui::widgets::IconButton{.id = "new-tab",
                                   .icon = "icons/plus.svg",

@@ -29,7 +29,7 @@ namespace {
 
 constexpr float kButton = 28, kGap = 4, kSeparator = 9, kZoomMenu = 60;
 constexpr float kArrow = 24, kBadgePadding = 5;
-constexpr float kLogo = 28, kStart = 8, kEnd = 6;
+constexpr float kLogo = 28, kStart = 8, kEnd = 6 + 3 * 46;  // with the window's buttons
 
 float text_width(const SharedString& text, float size, float weight, Window& window) {
   TextRun run = window.text_style().run(text.size());
@@ -155,16 +155,15 @@ Element page_controls(const Toolbar& state, Window& window) {
                          pdf::NextPage{}, page + 1 < count));
 
   // The badge keeps its place free: the page controls must not move when a change is made.
-  const auto& theme = ui_component::theme::Theme::global();
   auto badge = row().no_shrink().size(badge_width(window), 18).margin_left(8 - kGap);
   if (state.document->is_unsaved())
     badge.id("edited")
         .center()
         .radius(4)
-        .background(theme.hover())
+        .background(ui::palette().control_background)
         .text(11, 14)
         .font_weight(500)
-        .text_color(ui::palette().text_muted)
+        .text_color(ui::palette().text_secondary)
         .child(tr("toolbar.edited"));
   return controls.child(badge);
 }
@@ -225,24 +224,27 @@ ToolbarFit fit_toolbar(float window_width, const ToolbarWidths& widths) {
   ToolbarFit fit;
   auto left = [&] {
     float width = kStart + kLogo + kGap + (fit.menu_strip ? widths.menu_strip : widths.menu_button);
-    width += 2 * kGap + kButton + kGap + kSeparator;
+    width += 3 * kGap + kButton + kGap + kSeparator;
     if (fit.zoom_menu) width += kGap + kZoomMenu;
     if (fit.zoom_buttons) width += 2 * (kGap + kButton);
     return width;
   };
   auto right = [&] {
-    float width = kButton + kEnd + ui::chrome::kCaptionWidth;
+    float width = kButton + kEnd;
     if (fit.undo_redo) width += 2 * (kButton + kGap) + kSeparator + kGap;
     if (fit.save_button) width += kButton + kGap;
     return width;
   };
   float center = widths.center + 24;
-  for (bool ToolbarFit::*part : {&ToolbarFit::zoom_buttons, &ToolbarFit::menu_strip,
-                                 &ToolbarFit::undo_redo, &ToolbarFit::save_button}) {
-    if (window_width >= 2 * std::max(left(), right()) + center) return fit;
-    fit.*part = false;
-  }
-  if (window_width < left() + right() + center) fit.zoom_menu = false;
+  auto is_centered = [&] { return window_width >= 2 * std::max(left(), right()) + center; };
+  auto has_room = [&] { return window_width >= left() + right() + center; };
+
+  if (!is_centered()) fit.zoom_buttons = false;
+  if (!is_centered()) fit.menu_strip = false;
+  // What stands at the right goes only where that helps.
+  for (bool ToolbarFit::*part : {&ToolbarFit::undo_redo, &ToolbarFit::save_button})
+    if (!is_centered() && (right() > left() || !has_room())) fit.*part = false;
+  if (!has_room()) fit.zoom_menu = false;
   return fit;
 }
 
@@ -264,7 +266,7 @@ Element Toolbar::render(Window& window) const {
       button("toggle-sidebar", "icons/panel-left.svg", tr("toolbar.sidebar"), pdf::ToggleSidebar{});
   sidebar.selected = sidebar_open;
   sidebar.is_toggle = true;
-  bar.leading = {row().margin_left(4).child(sidebar), separator()};
+  bar.leading = {row().margin_left(2 * kGap).child(sidebar), separator()};
   if (fit.zoom_buttons)
     bar.leading.push_back(
         button("zoom-out", "icons/zoom-out.svg", tr("toolbar.zoom_out"), pdf::ZoomOut{}));

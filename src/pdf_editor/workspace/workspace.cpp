@@ -63,6 +63,10 @@ void Workspace::add_document(DocumentPtr document, Window& window) {
       viewer, listener([this](const viewer::LinkPressed& link) {
         spawn(follow_link(link.uri)).detach();
       })));
+  tab.watching.push_back(framework::subscribe<viewer::CopyRefused>(viewer, [document] {
+    ui::Notice::show({.text = tr("change.copy_refused", {{"name", document->name()}}),
+                      .tone = ui::Notice::Tone::Failure});
+  }));
   tabs_.push_back(std::move(tab));
   recovery_.update([&](recovery::Recovery& it) { it.watch(document); });
   show_tab(document.id(), window);
@@ -74,6 +78,7 @@ void Workspace::show_tab(DocumentId document, Window& window) {
   if (const Tab* last = active_tab(); last && last != tab)
     last->viewer.update([](viewer::PdfViewer& it) { it.park(); });
   active_ = document;
+  tab_scroll_.show_child(static_cast<size_t>(tab - tabs_.data()));
   window.focus(tab->viewer->focus());
   refresh_menus();
   notify();

@@ -69,6 +69,7 @@ class Workspace : public framework::View {
   Task<void> open_chosen(Task<std::optional<std::vector<Path>>> choice);
   Task<void> open_in_turn(std::vector<Path> files);
   Task<Result<DocumentPtr, SharedString>> open(Path file);
+  Task<Result<DocumentPtr, SharedString>> open_or_show(Path file);
 
   // Saving, see saving.cpp
   Task<bool> save(DocumentPtr document, SaveTo where);
@@ -118,8 +119,10 @@ class Workspace : public framework::View {
   std::vector<Path> pictured_;  ///< the recent files that the start page shows
   framework::Entity<recovery::Recovery> recovery_;
   std::vector<DocumentId> saving_;
+  int opening_ = 0;      ///< files under way
   bool asking_ = false;  ///< about unsaved changes: one question at a time
 
+  framework::ScrollHandle tab_scroll_;
   framework::FocusHandle focus_ = framework::FocusHandle::create();
   shell::menus::MenuContent menus_;
   bool sidebar_open_;

@@ -1,0 +1,248 @@
+#include "pdf_editor/workspace/workspace.h"
+
+#include <gmock/gmock.h>
+
+#include "framework/testing.h"
+#include "pdf_editor/actions/actions.h"
+#include "pdf_editor/preferences/preferences.h"
+#include "pdf_editor/workspace/key_bindings.h"
+#include "pdf_editor/workspace/toolbar.h"
+#include "pdf_engine/engine/sample.h"
+#include "shell/actions.h"
+#include "shell/home.h"
+#include "ui/brand.h"
+#include "ui/notice.h"
+#include "ui_component/init.h"
+#include "ui_kit/open_window.h"
+
+namespace {
+
+using namespace framework;
+using namespace pdf_editor;
+using workspace::DocumentPtr;
+using workspace::Workspace;
+namespace fs = std::filesystem;
+
+/// The main window, with files that a user may break.
+class WorkspaceTest : public HomeTest {
+ protected:
+  WorkspaceTest() {
+    ui_component::init();
+    ui::brand::install_themes("Kelvo PDF");
+    shell::preferences::install(preferences::record({}));
+    shell::install_actions();
+    workspace::bind_keys();
+    view = ui_kit::open_window<Workspace>({.size = {1180, 820}}, [](Window& it) {
+      return make_entity<Workspace>(std::vector<fs::path>(), it);
+    });
+    desktop.settle();
+  }
+
+  fs::path file(const std::string& name, const std::string& bytes = engine::sample_pdf()) {
+    engine::write_file(home_ / name, bytes);
+    return home_ / name;
+  }
+  void open(const std::vector<fs::path>& files) {
+    size_t tabs = view->tabs().size() + files.size();
+    view.update([&](Workspace& it) { it.open_files(files); });
+    desktop.wait_until([&] { return view->tabs().size() == tabs; });
+  }
+  void press(std::string_view keys) {
+    desktop.window().press(keys);
+    wait();
+  }
+  void wait() {
+    desktop.wait_until([&] {
+      return std::ranges::none_of(view->tabs(), [](auto& it) { return it.document->is_busy(); });
+    });
+  }
+  /// Answers the open question: 0 saves, 1 gives the changes up, 2 cancels.
+  void answer(int button) {
+    desktop.window().click(fmt::format("answer-{}", button));
+    wait();
+    desktop.advance(1s);
+  }
+  bool asks_about(const std::string& name) {
+    auto question = fmt::format("Do you want to save the changes to “{}”?", name);
+    return desktop.window().find(Role::Alert, question).has_value();
+  }
+  std::string notice() const {
+    return ui::Notice::current() ? ui::Notice::current()->text.str() : "";
+  }
+  const engine::DocumentSnapshot& state() const { return view->active_tab()->document->state(); }
+
+  /// The pages of the file on disk: "one two", with a ' for each quarter turn.
+  static std::string saved(const fs::path& path) {
+    auto document = engine::need(engine::test_engine().open_document(path).wait());
+    std::string text = engine::words(document);
+    engine::test_engine().close_document(document.document);
+    return text;
+  }
+
+  TestApp desktop;
+  Entity<Workspace> view;
+};
+
+TEST_F(WorkspaceTest, ReadsChangesSavesAndCloses) {
+  fs::path report = file("report.pdf");
+  open({report});
+  auto window = desktop.window();
+  EXPECT_EQ(window.title(), "report.pdf - Kelvo PDF");
+  EXPECT_EQ(window.text("page-indicator"), "Page 1 of 4");
+  window.click("next-page");
+  EXPECT_EQ(window.text("page-indicator"), "Page 2 of 4");
+
+  press("ctrl-r");
+  EXPECT_EQ(window.title(), "*report.pdf - Kelvo PDF");
+  EXPECT_TRUE(window.has("edited"));
+  window.click("undo");
+  wait();
+  EXPECT_FALSE(window.has("edited"));
+  window.update([](Window& it) { it.dispatch(::pdf::DeletePages{}); });
+  wait();
+  press("ctrl-s");
+  EXPECT_EQ(window.title(), "report.pdf - Kelvo PDF");
+  EXPECT_EQ(saved(report), "one three four");
+  press("ctrl-z");
+  press("ctrl-s");
+  EXPECT_EQ(saved(report), "one two three four");
+
+  press("ctrl-w");
+  desktop.settle();
+  EXPECT_TRUE(window.has("start/recent-0"));
+  EXPECT_EQ(window.title(), "Kelvo PDF");
+}
+
+TEST_F(WorkspaceTest, EveryChangeLandsInItsOwnFile) {
+  fs::path first = file("first.pdf"), second = file("second.pdf");
+  open({first, second});
+  auto window = desktop.window();
+  // Nothing here waits for the engine: the tabs change while it works.
+  window.press("ctrl-1").update([](Window& it) { it.dispatch(::pdf::DeletePages{}); });
+  window.press("ctrl-s ctrl-2 ctrl-d ctrl-s ctrl-1 ctrl-d ctrl-tab");
+  wait();
+  EXPECT_EQ(window.title(), "second.pdf - Kelvo PDF");
+  EXPECT_EQ(saved(second), "one one two three four");
+  EXPECT_EQ(saved(first), "two three four");
+  EXPECT_TRUE(view->tabs()[0].document->is_unsaved()) << "the copy made after saving";
+}
+
+TEST_F(WorkspaceTest, AsksBeforeChangesAreLost) {
+  fs::path first = file("first.pdf"), second = file("second.pdf"), third = file("third.pdf");
+  open({first, second, third});
+  auto window = desktop.window();
+  press("ctrl-1 ctrl-d ctrl-2 ctrl-d ctrl-3");
+
+  // An unchanged one just goes; a changed one comes to the front and asks.
+  window.click("tab-2/close");
+  EXPECT_EQ(view->tabs().size(), 2u);
+  window.click("tab-0");
+  window.click("tab-1/close");
+  wait();
+  EXPECT_TRUE(asks_about("second.pdf"));
+  answer(2);
+  EXPECT_EQ(view->tabs().size(), 2u);
+
+  EXPECT_FALSE(window.close());
+  desktop.settle();
+  EXPECT_TRUE(asks_about("first.pdf"));
+  EXPECT_FALSE(window.close()) << "while it asks";
+  answer(0);
+  EXPECT_TRUE(asks_about("second.pdf"));
+  answer(1);
+  EXPECT_FALSE(window.is_open());
+  EXPECT_EQ(saved(first), "one one two three four");
+  EXPECT_EQ(saved(second), "one two three four");
+}
+
+TEST_F(WorkspaceTest, AFailedSaveKeepsTheDocumentOpen) {
+  fs::path report = file("report.pdf");
+  open({report});
+  press("ctrl-d");
+  fs::remove_all(home_ / "report.pdf");
+  fs::create_directory(report);  // nothing can take the place of a folder
+  press("ctrl-w");
+  answer(0);
+  EXPECT_THAT(notice(), testing::HasSubstr("couldn’t be saved"));
+  ASSERT_EQ(view->tabs().size(), 1u);
+  EXPECT_TRUE(view->tabs()[0].document->is_unsaved());
+
+  desktop.answer_paths({{home_ / "copy"}});
+  press("ctrl-shift-s");
+  desktop.wait_until([&] { return !view->tabs()[0].document->is_unsaved(); });
+  EXPECT_EQ(saved(home_ / "copy.pdf"), "one one two three four");
+  EXPECT_EQ(desktop.window().title(), "copy.pdf - Kelvo PDF");
+}
+
+TEST_F(WorkspaceTest, NeverWritesOverAnotherOpenDocument) {
+  fs::path first = file("first.pdf"), second = file("second.pdf", engine::sample_pdf() + "\n");
+  open({first, second});
+  std::string before = engine::read_file(first);
+  desktop.answer_paths({{first}});
+  press("ctrl-shift-s");
+  desktop.wait_until([&] { return !notice().empty(); });
+  EXPECT_THAT(notice(), testing::HasSubstr("“first.pdf” is open in another tab"));
+  EXPECT_EQ(engine::read_file(first), before);
+}
+
+TEST_F(WorkspaceTest, SaysWhyAFileDoesNotOpen) {
+  struct Case {
+    std::string name, bytes, message;
+  } cases[] = {
+      {"empty.pdf", "", "“empty.pdf” could not be opened because it is not a valid PDF."},
+      {"letter.pdf", "Dear Anna,",
+       "“letter.pdf” could not be opened because it is not a valid PDF."},
+      {"blank.pdf",
+       pdf_editor::pdf::small_pdf(
+           {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [] /Count 0 >>"}),
+       "“blank.pdf” has no pages."},
+  };
+  auto expect_notice = [&](const fs::path& path, const std::string& message) {
+    ui::Notice::dismiss();
+    view.update([&](Workspace& it) { it.open_files({path}); });
+    desktop.wait_until([&] { return !notice().empty(); });
+    EXPECT_EQ(notice(), message);
+  };
+  for (const Case& it : cases) expect_notice(file(it.name, it.bytes), it.message);
+  expect_notice(home_ / "gone.pdf", "“gone.pdf” could not be read.");
+  expect_notice(home_, fmt::format("“{}” could not be read.", home_.filename().string()));
+  open({file("good.pdf")});
+}
+
+TEST_F(WorkspaceTest, OneTabForEachFile) {
+  fs::path report = file("report.pdf"), other = file("other.pdf");
+  fs::create_symlink(report, home_ / "link.pdf");
+  view.update([&](Workspace& it) {
+    it.open_files({report, other});
+    it.open_files({home_ / "." / "link.pdf"});
+  });
+  desktop.wait_until([&] { return view->tabs().size() == 2; });
+  press("ctrl-d");
+  desktop.window().drop_files("workspace", {home_ / "link.pdf"});
+  desktop.wait_until([&] { return desktop.window().title().contains("report"); });
+  EXPECT_EQ(view->tabs().size(), 2u);
+
+  desktop.window().drag("tab-0", "tab-1");
+  EXPECT_EQ(view->tabs()[1].document->name(), "report.pdf");
+  EXPECT_THAT(view->recent_files()->files(), testing::UnorderedElementsAre(report, other));
+}
+
+TEST(Toolbar, GivesUpWhatMattersLeast) {
+  using workspace::fit_toolbar;
+  workspace::ToolbarWidths widths{.menu_strip = 325, .menu_button = 76, .center = 181};
+  float last = 2000;
+  for (float width = 2000; width >= 600; --width) {
+    auto fit = fit_toolbar(width, widths);
+    auto wider = fit_toolbar(last, widths);
+    for (auto part : {&workspace::ToolbarFit::zoom_buttons, &workspace::ToolbarFit::menu_strip,
+                      &workspace::ToolbarFit::undo_redo, &workspace::ToolbarFit::save_button})
+      EXPECT_LE(fit.*part, wider.*part) << "comes back at " << width;
+    last = width;
+  }
+  EXPECT_TRUE(fit_toolbar(1300, widths).zoom_buttons);
+  EXPECT_TRUE(fit_toolbar(1180, widths).menu_strip);
+  EXPECT_FALSE(fit_toolbar(800, widths).menu_strip);
+  EXPECT_TRUE(fit_toolbar(620, widths).zoom_menu);
+}
+
+}  // namespace
