@@ -59,6 +59,14 @@ FileCheck holds_pages(Fingerprints expected) {
   };
 }
 
+FileCheck has_pages(size_t number) {
+  return [number](const LoadedPdf& written) -> Result<void, EngineError> {
+    if (written.page_count() != number)
+      return Err(EngineError(EngineError::Kind::WrittenFileDiffers));
+    return {};
+  };
+}
+
 }  // namespace
 
 Result<std::string, EngineError> chosen_pages(const EngineDocument& document,
@@ -111,15 +119,18 @@ Result<bool, EngineError> write_appended(const EngineDocument& document,
 }  // namespace
 
 Result<void, EngineError> write_document(const EngineDocument& document,
-                                         const std::filesystem::path& target, KeepBackup backup) {
+                                         const std::filesystem::path& target, KeepBackup backup,
+                                         Comparison comparison) {
   auto order = pages_shown(document);
-  if (TRY(write_appended(document, order, target, backup))) return {};
+  bool is_thorough = comparison == Comparison::EveryPage;
+  if (is_thorough || document.signed_file)
+    if (TRY(write_appended(document, order, target, backup))) return {};
 
   auto bytes = SourceBytes::own(TRY(document.pdf.save()));
-  Fingerprints expected;
-  {
+  FileCheck check = has_pages(order.size());
+  if (is_thorough) {
     auto shown = TRY(LoadedPdf::load(bytes, document.password));
-    expected = TRY(page_fingerprints(shown, &order));
+    check = holds_pages(TRY(page_fingerprints(shown, &order)));
   }
   if (document.outline)
     bytes = TRY(write_outline(bytes, document.password, *document.outline, *document.pages));
@@ -127,7 +138,7 @@ Result<void, EngineError> write_document(const EngineDocument& document,
   if (!is_file_order(order, document.pdf.page_count()))
     bytes = TRY(apply_page_order(bytes, document.password, order, stand_ins(document, order)));
 
-  return write_checked(target, TRY(as_protected(document, bytes)), holds_pages(std::move(expected)),
+  return write_checked(target, TRY(as_protected(document, bytes)), check,
                        {.password = document.file_password(), .backup = backup});
 }
 
