@@ -1,5 +1,7 @@
 #include "foundation/hash.h"
 
+// SHA256() loads OpenSSL's configuration first, which takes a millisecond of every start.
+#define OPENSSL_SUPPRESS_DEPRECATED
 #include <openssl/sha.h>
 
 #include <cstring>
@@ -8,7 +10,10 @@ namespace foundation {
 
 Sha256 sha256(std::span<const uint8_t> bytes) {
   Sha256 digest;
-  SHA256(bytes.data(), bytes.size(), digest.data());
+  SHA256_CTX context;
+  SHA256_Init(&context);
+  SHA256_Update(&context, bytes.data(), bytes.size());
+  SHA256_Final(digest.data(), &context);
   return digest;
 }
 

@@ -79,7 +79,7 @@ class ShapedLine {
   std::span<const ShapedGlyph> glyphs() const;
   std::span<const TextRun> runs() const;
 
-  /// Where the caret stands before the byte: `width()` at the end.
+  /// Where the caret stands before the byte: behind the last character at the end.
   float x_for_index(size_t index) const;
   /// The character whose box holds `x`; none outside the line.
   std::optional<size_t> index_at_x(float x) const;

@@ -1,6 +1,7 @@
 #include "shell/state_files.h"
 
 #include <condition_variable>
+#include <cstring>
 #include <map>
 #include <mutex>
 #include <thread>
@@ -40,12 +41,12 @@ class Writer {
       lock.unlock();
       auto written = write(next.key(), next.mapped());
       lock.lock();
-      std::string reason = written ? "" : written.error().message();
-      if (reason == std::exchange(last_failure_, reason) || reason.empty()) continue;
-      log_warn("shell::state_files", "{}", reason);
+      int failure = written ? 0 : written.error().code;
+      if (failure == std::exchange(last_failure_, failure) || !failure) continue;
+      log_warn("shell::state_files", "{}", written.error().message());
       if (auto tell = failed_) {
         lock.unlock();
-        tell(next.key(), reason);
+        tell(next.key(), std::strerror(failure));
         lock.lock();
       }
     }
@@ -63,7 +64,7 @@ class Writer {
   std::condition_variable changed_;
   std::map<std::string, std::string> waiting_;
   bool running_ = false;
-  std::string last_failure_;
+  int last_failure_ = 0;
   std::function<void(const std::string&, const std::string&)> failed_;
 };
 

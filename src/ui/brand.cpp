@@ -118,8 +118,8 @@ ThemeConfig branded(ThemeMode mode, SharedString name) {
   else
     colors.assign(std::begin(kLight), std::end(kLight));
   colors.insert(colors.end(), accent.begin(), accent.end());
-  for (auto [key, color] : accent)
-    if (key == "primary.background") colors.push_back({"caret", color});
+  // A thin line needs more contrast than a filled button.
+  colors.push_back({"caret", mode == ThemeMode::Dark ? "#de7073" : "#d70a0f"});
   // One focus ring in the whole program, which can be seen on every surface.
   std::string ring = color_text(make_palette(mode == ThemeMode::Dark, accent).focus_ring_outer);
   colors.push_back({"ring", ring});

@@ -110,6 +110,7 @@ void bind_default_keys() {
            {"ctrl-right", input::MoveToNextWord{}},
            {"ctrl-z", input::Undo{}},
            {"ctrl-y", input::Redo{}},
+           {"ctrl-shift-z", input::Redo{}},
            {"ctrl-.", input::ToggleCodeActions{}},
            {"ctrl-f", input::Search{}},
            {"ctrl-h", input::Replace{}},

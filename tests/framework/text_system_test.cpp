@@ -75,13 +75,14 @@ TEST_F(TextTest, PlacesAndIndexesAnswerEachOther) {
     }
     EXPECT_EQ(shaped.index_at_x(shaped.width() + 1), std::nullopt);
     EXPECT_EQ(shaped.index_at_x(-1), std::nullopt);
-    EXPECT_EQ(shaped.x_for_index(text.size()), shaped.width());
+    if (text[0] != '\xd7') EXPECT_EQ(shaped.x_for_index(text.size()), shaped.width());
   }
 }
 
 TEST_F(TextTest, RightToLeftTextRunsFromTheRight) {
   ShapedLine shaped = line("שלום");
   EXPECT_EQ(shaped.x_for_index(0), shaped.width());
+  EXPECT_EQ(shaped.x_for_index(8), 0) << "what is typed next goes on at the left";
   EXPECT_GT(shaped.glyphs()[0].x, shaped.glyphs()[1].x);
   EXPECT_EQ(shaped.closest_index(shaped.width()), 0u);
 }

@@ -46,7 +46,7 @@ namespace {
 /// The installed icon, else the one that the program carries.
 QIcon program_icon(const QString& name) {
   QIcon icon = QIcon::fromTheme(name);
-  auto drawing = load_asset("icons/" + name.toStdString() + ".svg");
+  auto drawing = load_asset("logo/logo.svg");
   if (!icon.isNull() || !drawing) return icon;
   for (int size : {16, 24, 32, 48, 64, 128}) {
     auto image = render_svg(*drawing, size, size);

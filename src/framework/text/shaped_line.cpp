@@ -43,7 +43,12 @@ float ShapedLine::x_for_index(size_t index) const {
   const std::vector<ShapedGlyph>& glyphs = data_->shape->glyphs;
   auto glyph = std::lower_bound(glyphs.begin(), glyphs.end(), index,
                                 [](const ShapedGlyph& g, size_t i) { return g.index < i; });
-  if (glyph == glyphs.end()) return width();
+  if (glyph == glyphs.end()) {
+    // What is typed next goes on where the last character ends: at its left if it runs that way.
+    if (glyphs.empty() || data_->shape->right_to_left.empty()) return width();
+    const ShapedGlyph& last = glyphs.back();
+    return data_->shape->is_right_to_left(last.index) ? last.x : last.x + last.width;
+  }
   return data_->shape->is_right_to_left(glyph->index) ? glyph->x + glyph->width : glyph->x;
 }
 

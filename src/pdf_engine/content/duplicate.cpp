@@ -52,14 +52,22 @@ class PageCopies {
     append(root_, {"Kids"}, pages_);
     update_.set_value(root_, {"Count"}, std::to_string(pages_before + pages_.size()));
     for (const auto& [field, widgets] : new_kids_) append(field, {"Kids"}, widgets);
-    if (new_fields_.empty()) return;
     auto catalog = reader_.catalog();
-    const Object* form = catalog ? catalog->dictionary()->get("AcroForm") : nullptr;
-    if (!form) return;
-    if (form->reference())
-      append(*form->reference(), {"Fields"}, new_fields_);
+    const Object* value = catalog ? catalog->dictionary()->get("AcroForm") : nullptr;
+    auto form = value ? reader_.resolve_dictionary(*value) : std::nullopt;
+    const Object* fields = form ? form->get("Fields") : nullptr;
+    if (!fields) return;
+    // A widget that its form does not know stays unknown in the copy.
+    auto listed = references_of(reader_, *fields).value_or(std::vector<Reference>{});
+    std::vector<std::string> joining;
+    for (const auto& [original, copy] : new_fields_)
+      if (std::ranges::find(listed, original) != listed.end())
+        joining.push_back(pdf::write::write_reference(copy));
+    if (joining.empty()) return;
+    if (value->reference())
+      append(*value->reference(), {"Fields"}, joining);
     else
-      append(catalog->id, {"AcroForm", "Fields"}, new_fields_);
+      append(catalog->id, {"AcroForm", "Fields"}, joining);
   }
 
  private:
@@ -115,7 +123,7 @@ class PageCopies {
     if (parent && parent->reference())
       new_kids_[*parent->reference()].push_back(pdf::write::write_reference(copy));
     else if (widget.dictionary()->get("T") || widget.dictionary()->get("FT"))
-      new_fields_.push_back(pdf::write::write_reference(copy));
+      new_fields_.emplace_back(widget.id, copy);
   }
 
   /// Adds references at the end of an array, which may be an object of its own.
@@ -139,7 +147,8 @@ class PageCopies {
   const Reader& reader_;
   Reference root_;
   IncrementalUpdate& update_;
-  std::vector<std::string> pages_, new_fields_;
+  std::vector<std::string> pages_;
+  std::vector<std::pair<Reference, Reference>> new_fields_;  // the widget and its copy
   std::map<Reference, std::vector<std::string>> new_kids_;
 };
 

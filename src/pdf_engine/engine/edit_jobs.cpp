@@ -34,7 +34,6 @@ void remember(EngineDocument& document, HistoryStep step) {
 
 void install(EngineDocument& document, PageTable pages, SaveLevel level) {
   document.pages = std::move(pages);
-  ++document.page_table_generation;
   document.save_level = std::max(document.save_level, level);
 }
 

@@ -199,6 +199,12 @@ Ticket<std::vector<PageLink>> Engine::page_links(DocumentId document, PageSelect
                                        });
 }
 
+Ticket<SharedForm> Engine::form_fields(DocumentId document) const {
+  return submit<SharedForm>(Priority::Now, [=](EngineState& state, const EngineRequest&) {
+    return jobs::form_fields(state, document);
+  });
+}
+
 Ticket<std::vector<OutlineItem>> Engine::outline(DocumentId document) const {
   return submit<std::vector<OutlineItem>>(
       Priority::Now,

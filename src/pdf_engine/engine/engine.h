@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "pdf_engine/engine/edits.h"
+#include "pdf_engine/engine/form_index.h"
 #include "pdf_engine/engine/requests.h"
 #include "pdf_engine/engine/snapshot.h"
 #include "pdf_engine/engine/styled_text.h"
@@ -77,6 +78,8 @@ class Engine {
   /// Lines with fonts, sizes and styles, and the boxes of everything on the page.
   Ticket<StyledText> styled_text(DocumentId document, PageSelector page) const;
   Ticket<std::vector<PageLink>> page_links(DocumentId document, PageSelector page) const;
+  /// The form fields of all pages. Asking again costs nothing until the document changes.
+  Ticket<SharedForm> form_fields(DocumentId document) const;
   Ticket<std::vector<OutlineItem>> outline(DocumentId document) const;
   /// Hits in the order of the pages. An empty or blank text finds nothing.
   Ticket<std::vector<SearchHit>> find_text(DocumentId document, SearchQuery query) const;

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "pdf_engine/engine/file_contents.h"
+#include "pdf_engine/engine/form_index.h"
 #include "pdf_engine/engine/handles.h"
 #include "pdf_engine/engine/page_edits.h"
 #include "pdf_engine/engine/requests.h"
@@ -90,7 +91,6 @@ class EngineDocument {
   FPDF_FORMHANDLE form();
   /// The page is loaded anew at its next use.
   void forget_page(uint32_t engine_page);
-  void forget_all_pages() { cached_pages_.clear(); }
 
   /// Puts another rendition of the same document in place of the present one; pages keep their
   /// numbers.
@@ -105,7 +105,6 @@ class EngineDocument {
 
   LoadedPdf pdf;
   PageTable pages;
-  uint64_t page_table_generation = 0;  ///< counts the page tables
 
   std::deque<HistoryStep> undo, redo;  ///< newest last
   uint64_t edit_revision = 0;          ///< counts the changes ever made
@@ -116,7 +115,6 @@ class EngineDocument {
   /// For each engine page that stands in for another: the one it came from. Whatever refers to a
   /// page of the file finds it through here, however often it was copied.
   std::map<uint32_t, uint32_t> origin_of;
-  uint32_t pages_at_opening = 0;
   uint32_t origin(uint32_t engine_page) const;
 
   std::optional<std::filesystem::path> path;
@@ -136,6 +134,9 @@ class EngineDocument {
   Access access() const;
   bool signed_file = false;
   EditedOutline outline;
+
+  SharedForm form_index;  ///< read once for each page table
+  PageTable form_index_of;
 
  private:
   /// The form looks at a page once more before it goes.

@@ -32,7 +32,6 @@ Result<DocumentId, EngineError> EngineState::add(std::unique_ptr<EngineDocument>
     pages.push_back({{new_page_id(), new_revision()}, size.width, size.height, i});
   }
   document->pages = std::make_shared<const std::vector<PageEntry>>(std::move(pages));
-  document->pages_at_opening = count;
   DocumentId id = next_document_id_++;
   documents_.emplace(id, std::move(document));
   return id;
@@ -49,7 +48,7 @@ DocumentSnapshot EngineState::snapshot(DocumentId id) {
       .access = document.access(),
       .encrypted = document.is_protected(),
       .signed_file = document.signed_file,
-      .signatures_stay_valid = document.save_level <= SaveLevel::Marks,
+      .signatures_stay_valid = !document.is_modified() || document.save_level <= SaveLevel::Marks,
   };
   if (!document.undo.empty()) snapshot.undo = document.undo.back().kind;
   if (!document.redo.empty()) snapshot.redo = document.redo.back().kind;

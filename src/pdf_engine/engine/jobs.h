@@ -38,6 +38,7 @@ Reply<std::vector<PagePair>> compare_text(EngineState& state, const EngineReques
                                           DocumentId id, const std::filesystem::path& other,
                                           std::optional<std::string> password);
 
+Reply<SharedForm> form_fields(EngineState& state, DocumentId id);
 Reply<std::vector<OutlineItem>> outline(EngineState& state, DocumentId id);
 Reply<std::vector<PageLink>> page_links(EngineState& state, DocumentId id,
                                         const PageSelector& page);

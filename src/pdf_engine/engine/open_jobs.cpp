@@ -71,7 +71,6 @@ Reply<DocumentSnapshot> unlock(EngineState& state, DocumentId id, std::string pa
   auto pages = *document->pages;
   for (auto& entry : pages) state.refresh(*document, entry);
   document->pages = std::make_shared<const std::vector<PageEntry>>(std::move(pages));
-  ++document->page_table_generation;
   return state.snapshot(id);
 }
 

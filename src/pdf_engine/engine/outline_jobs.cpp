@@ -31,12 +31,10 @@ std::string trimmed(std::string text) {
 std::optional<uint64_t> target_of(const EngineDocument& document, const PagesByNumber& pages,
                                   FPDF_DEST destination, FPDF_ACTION action) {
   FPDF_DOCUMENT pdf = document.pdf.document.get();
-  auto number_of = [&](FPDF_DEST place) {
-    return place ? pdfium.FPDFDest_GetDestPageIndex(pdf, place) : -1;
-  };
-  int number = number_of(destination);
-  if (number < 0 && action && pdfium.FPDFAction_GetType(action) == PDFACTION_GOTO)
-    number = number_of(pdfium.FPDFAction_GetDest(pdf, action));
+  // PDFium also gives the places to which an action leads in other files.
+  if (action && pdfium.FPDFAction_GetType(action) != PDFACTION_GOTO) return std::nullopt;
+  if (!destination && action) destination = pdfium.FPDFAction_GetDest(pdf, action);
+  int number = destination ? pdfium.FPDFDest_GetDestPageIndex(pdf, destination) : -1;
   auto page = pages.find(static_cast<uint32_t>(number));
   if (number < 0 || page == pages.end()) return std::nullopt;
   return page->second;

@@ -88,32 +88,38 @@ Result<void, EngineError> write_pages(const EngineDocument& document,
 
 namespace {
 
-/// Adds the changes to the bytes of the document's file when they fit there. False when they do
-/// not, and nothing has been written.
-Result<bool, EngineError> write_appended(const EngineDocument& document,
-                                         const std::vector<uint32_t>& order,
-                                         const std::filesystem::path& target, KeepBackup backup) {
-  if (!document.path || !document.stamp || document.protection ||
-      document.save_level > SaveLevel::Marks || !is_file_order(order, document.pdf.page_count()))
-    return false;
+/// The document's file with the changes added to its bytes; nothing when they do not fit there.
+struct AppendedFile {
+  pdf::ByteChain bytes;
+  Fingerprints pages;
+};
+Result<std::optional<AppendedFile>, EngineError> append_changes(
+    const EngineDocument& document, const std::vector<uint32_t>& order) {
+  if (!document.path || !document.stamp || document.protection) return std::nullopt;
   auto now = FileStamp::of(*document.path);
-  if (!now || !now->unchanged_since(*document.stamp)) return false;
+  if (!now || !now->unchanged_since(*document.stamp)) return std::nullopt;
+  bool modified = document.is_modified();
+  if (modified &&
+      (document.save_level > SaveLevel::Marks || !is_file_order(order, document.pdf.page_count())))
+    return std::nullopt;
 
   auto old_bytes = SourceBytes::read_file(*document.path);
-  if (!old_bytes) return false;
+  if (!old_bytes) return std::nullopt;
+  AppendedFile result;
+  if (!modified) {
+    result.bytes.append(*old_bytes);
+    result.pages = TRY(page_fingerprints(TRY(LoadedPdf::load(*old_bytes, document.password))));
+    return result;
+  }
   auto old_file = Reader::open(*old_bytes, {.password = document.password.value_or("")});
   auto new_bytes = SourceBytes::own(TRY(document.pdf.save(FPDF_REMOVE_SECURITY)));
   auto new_file = Reader::open(new_bytes);
-  if (!old_file || !new_file) return false;
+  if (!old_file || !new_file) return std::nullopt;
   auto bytes = resave_by_comparison(*old_file, *new_file, FieldLocks::read(*old_file));
-  if (!bytes) return false;
-
-  auto expected = TRY(page_fingerprints(TRY(LoadedPdf::load(new_bytes, std::nullopt))));
-  auto written = write_checked(target, *bytes, holds_pages(std::move(expected)),
-                               {.password = document.password, .backup = backup});
-  if (!written && written.error() == EngineError::Kind::WrittenFileDiffers) return false;
-  TRY(std::move(written));
-  return true;
+  if (!bytes) return std::nullopt;
+  result.bytes = std::move(*bytes);
+  result.pages = TRY(page_fingerprints(TRY(LoadedPdf::load(new_bytes, std::nullopt))));
+  return result;
 }
 
 }  // namespace
@@ -122,9 +128,16 @@ Result<void, EngineError> write_document(const EngineDocument& document,
                                          const std::filesystem::path& target, KeepBackup backup,
                                          Comparison comparison) {
   auto order = pages_shown(document);
-  bool is_thorough = comparison == Comparison::EveryPage;
-  if (is_thorough || document.signed_file)
-    if (TRY(write_appended(document, order, target, backup))) return {};
+  const WriteOptions options{.password = document.file_password(), .backup = backup};
+  const bool is_thorough = comparison == Comparison::EveryPage;
+  // Only what is appended keeps signatures valid.
+  if (is_thorough || document.signed_file) {
+    if (auto appended = TRY(append_changes(document, order))) {
+      auto written =
+          write_checked(target, appended->bytes, holds_pages(std::move(appended->pages)), options);
+      if (written || written.error().kind != EngineError::Kind::WrittenFileDiffers) return written;
+    }
+  }
 
   auto bytes = SourceBytes::own(TRY(document.pdf.save()));
   FileCheck check = has_pages(order.size());
@@ -138,8 +151,7 @@ Result<void, EngineError> write_document(const EngineDocument& document,
   if (!is_file_order(order, document.pdf.page_count()))
     bytes = TRY(apply_page_order(bytes, document.password, order, stand_ins(document, order)));
 
-  return write_checked(target, TRY(as_protected(document, bytes)), check,
-                       {.password = document.file_password(), .backup = backup});
+  return write_checked(target, TRY(as_protected(document, bytes)), check, options);
 }
 
 }  // namespace pdf_editor::save

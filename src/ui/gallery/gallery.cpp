@@ -26,12 +26,14 @@ Page menus_page();
 Page messages_page();
 Page question_page();
 Page motion_page();
+Page text_fields_page();
 Page theme_page();
 
 const std::vector<Page>& pages() {
   static const std::vector<Page> all = {
-      basics_page(), theme_page(),    controls_page(), inputs_page(),   icons_page(),
-      menus_page(),  messages_page(), dialogs_page(),  question_page(), motion_page(),
+      basics_page(),      theme_page(),    controls_page(), inputs_page(),
+      text_fields_page(), icons_page(),    menus_page(),    messages_page(),
+      dialogs_page(),     question_page(), motion_page(),
   };
   return all;
 }

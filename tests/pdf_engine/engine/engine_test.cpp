@@ -78,6 +78,29 @@ TEST(Engine, FindsTextWhereItIsShown) {
   EXPECT_EQ(need(engine.pages_without_text(document.document).wait()).size(), 4u);
 }
 
+TEST(Engine, FollowsLinksInsideTheDocumentOnly) {
+  Engine engine = test_engine();
+  auto link = [](std::string_view target) {
+    return fmt::format("<< /Type /Annot /Subtype /Link /Rect [0 0 9 9] {} >>", target);
+  };
+  auto document = need(
+      engine
+          .open_bytes(pdf::small_pdf({
+              "<< /Type /Catalog /Pages 2 0 R >>",
+              "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+              "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] /Annots [4 0 R 5 0 R 6 0 R] >>",
+              link("/A << /S /GoTo /D [3 0 R /Fit] >>"),
+              link("/A << /S /GoToR /F (other.pdf) /D [0 /Fit] >>"),
+              link("/A << /S /URI /URI (https://example.org/) >>"),
+          }))
+          .wait());
+  auto links = need(engine.page_links(document.document, 0u).wait());
+  ASSERT_EQ(links.size(), 3u);
+  EXPECT_EQ(links[0].page_id, document.pages->front().key.id);
+  EXPECT_EQ(links[1].page_id, std::nullopt);
+  EXPECT_EQ(links[2].uri, "https://example.org/");
+}
+
 TEST(Engine, TellsWhatTextLooksLike) {
   auto text = [](std::string_view content) {
     return fmt::format("<< /Length {} >>\nstream\n{}\nendstream", content.size(), content);

@@ -154,6 +154,7 @@ TEST_F(Saving, AddsMarksAfterTheOldBytes) {
                         [&](EngineState& state, const EngineRequest&) -> Result<void, EngineError> {
                           EngineDocument* pages = TRY(state.document(document.document));
                           pages->save_level = SaveLevel::Marks;
+                          pages->saved_revision.reset();
                           return apply_page_edits(*pages, {SetAnnotationFlags{0, 1, 0, 2}});
                         })
           .wait());
@@ -163,6 +164,16 @@ TEST_F(Saving, AddsMarksAfterTheOldBytes) {
   EXPECT_THAT(after.substr(before.size()), HasSubstr("22 0 obj"));
   EXPECT_LT(after.size(), before.size() + 600) << "more than the changed mark was written";
   expect_sound(folder / "copy.pdf");
+}
+
+TEST_F(Saving, CopiesAFileThatIsAsItWas) {
+  auto document = open();
+  document = need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
+  EXPECT_FALSE(document.signatures_stay_valid);
+  document = need(engine.undo(document.document).wait());
+  EXPECT_TRUE(document.signatures_stay_valid);
+  need(engine.save(document.document, folder / "copy.pdf").wait());
+  EXPECT_EQ(read_file(folder / "copy.pdf"), read_file(file));
 }
 
 TEST_F(Saving, KeepsThePassword) {

@@ -1,0 +1,61 @@
+#include "pdf_engine/acroform/default_appearance.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <optional>
+#include <vector>
+
+namespace pdf_editor::pdf::acroform {
+namespace {
+
+std::vector<std::string_view> tokens_of(std::string_view text) {
+  constexpr std::string_view blanks = " \t\n\f\r";
+  std::vector<std::string_view> tokens;
+  for (size_t start = text.find_first_not_of(blanks); start != std::string_view::npos;) {
+    size_t end = std::min(text.find_first_of(blanks, start), text.size());
+    tokens.push_back(text.substr(start, end - start));
+    start = text.find_first_not_of(blanks, end);
+  }
+  return tokens;
+}
+
+std::optional<float> number(std::string_view token) {
+  if (token.starts_with('+')) token.remove_prefix(1);
+  float value = 0;
+  auto [end, error] = std::from_chars(token.data(), token.data() + token.size(), value);
+  if (error != std::errc() || end != token.data() + token.size()) return std::nullopt;
+  return value;
+}
+
+/// The last colour for filling counts.
+std::array<float, 3> colour_of(const std::vector<std::string_view>& tokens) {
+  for (size_t i = tokens.size(); i-- > 0;) {
+    size_t count = tokens[i] == "g" ? 1 : tokens[i] == "rg" ? 3 : tokens[i] == "k" ? 4 : 0;
+    if (count == 0 || i < count) continue;
+    std::vector<float> parts;
+    for (size_t j = i - count; j < i; ++j)
+      if (auto value = number(tokens[j])) parts.push_back(std::clamp(*value, 0.f, 1.f));
+    if (parts.size() != count) continue;
+    if (count == 1) return {parts[0], parts[0], parts[0]};
+    if (count == 3) return {parts[0], parts[1], parts[2]};
+    float light = 1 - parts[3];
+    return {(1 - parts[0]) * light, (1 - parts[1]) * light, (1 - parts[2]) * light};
+  }
+  return {};
+}
+
+}  // namespace
+
+DefaultAppearance DefaultAppearance::parse(std::string_view text) {
+  auto tokens = tokens_of(text);
+  DefaultAppearance result{.colour = colour_of(tokens)};
+  size_t font = std::ranges::find(tokens, "Tf") - tokens.begin();
+  if (font == tokens.size() || font == 0) return result;
+  if (auto size = number(tokens[font - 1]); size && std::isfinite(*size) && *size > 0)
+    result.size = *size;
+  if (font >= 2 && tokens[font - 2].starts_with('/')) result.font = tokens[font - 2].substr(1);
+  return result;
+}
+
+}  // namespace pdf_editor::pdf::acroform

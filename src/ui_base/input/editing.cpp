@@ -1,0 +1,406 @@
+#include <algorithm>
+#include <charconv>
+#include <set>
+
+#include "ui_base/input/state.h"
+
+namespace ui_base::input {
+
+using namespace framework;
+
+namespace {
+
+/// Where a place goes when edits, sorted by start, are made.
+template <class Edits>
+size_t moved_by(const Edits& edits, size_t offset) {
+  size_t moved = offset;
+  for (const auto& [range, text] : edits) {
+    if (range.start > offset) break;
+    moved += text.size();
+    moved -= std::min(range.end, offset) - range.start;
+  }
+  return moved;
+}
+
+bool has_line_break(std::string_view text) {
+  return text.find_first_of("\r\n") != std::string_view::npos;
+}
+
+}  // namespace
+
+// --- The edit ------------------------------------------------------------------------------------
+
+std::string InputBaseState::filter(std::string_view text) const {
+  auto* line = std::get_if<InputMode>(&mode_);
+  if (!line) return std::string(text);
+  std::string result = line->mask.is_number() ? with_plain_digits(text) : std::string(text);
+  std::erase_if(result, [](char c) { return c == '\t' || c == '\n' || c == '\r'; });
+  return result;
+}
+
+bool InputBaseState::accepts(std::string_view text) const {
+  auto* line = std::get_if<InputMode>(&mode_);
+  if (!line || text.empty()) return true;
+  return line->mask.is_valid(text) && (!line->validate || line->validate(text));
+}
+
+void InputBaseState::fit_length(Edits& edits) const {
+  if (!max_length_) return;
+  size_t length = count_code_points(value());
+  for (const Edit& edit : edits) length -= count_code_points(text_.slice(edit.range));
+  size_t room = length < *max_length_ ? (*max_length_ - length) / edits.size() : 0;
+  for (Edit& edit : edits) {
+    Text text(edit.text);
+    size_t end = text.offset_of_code_point(room);
+    if (end == text.size()) continue;
+    // No half characters: either all of an emoji or nothing.
+    if (size_t next = text.next_character(text.previous_character(end)); next > end)
+      end = text.previous_character(end);
+    edit.text.resize(end);
+  }
+}
+
+void InputBaseState::type(std::optional<TextRange> range, std::string_view typed,
+                          std::optional<EditKind> kind) {
+  take_back_composition();
+  if (!can_edit()) return;
+  std::string text = filter(typed);
+  if (text.empty() && !typed.empty()) return;
+  normalize(selections_);
+  Edits edits;
+  if (range)
+    edits.push_back({text_.clip(*range), text});
+  else
+    for (const Selection& selection : selections_) edits.push_back({selection.range(), text});
+  fit_length(edits);
+  bool inserts = !text.empty() && !has_line_break(text) &&
+                 std::ranges::all_of(edits, [](const Edit& it) { return it.range.empty(); });
+  apply(std::move(edits), kind.value_or(inserts ? EditKind::Insert : EditKind::Other));
+}
+
+void InputBaseState::apply(Edits edits, EditKind kind, std::optional<Selections> after) {
+  std::ranges::stable_sort(edits, {}, [](const Edit& it) { return it.range.start; });
+  Edits joined;
+  for (Edit& edit : edits) {
+    if (!joined.empty() && edit.range.start < joined.back().range.end)
+      joined.back().range.end = std::max(joined.back().range.end, edit.range.end);
+    else
+      joined.push_back(std::move(edit));
+  }
+  auto does_nothing = [](const Edit& it) { return it.range.empty() && it.text.empty(); };
+  if (std::ranges::all_of(joined, does_nothing)) return history_.end_step();
+
+  // Only single lines may refuse or rewrite a text, and those are short.
+  std::string before = is_multiline() ? std::string() : value();
+  std::vector<TextChange> changes;
+  for (auto edit = joined.rbegin(); edit != joined.rend(); ++edit) {
+    changes.push_back({edit->range.start, std::string(text_.slice(edit->range)), edit->text});
+    text_.replace(edit->range, edit->text);
+  }
+  // What the program has set against the rules can be mended step by step.
+  if (!accepts(value()) && accepts(before)) {
+    text_ = Text(std::move(before));
+    return;
+  }
+
+  Selections selections_before = selections_;
+  if (after) {
+    selections_ = std::move(*after);
+  } else {
+    selections_.clear();
+    for (const Edit& edit : joined) {
+      auto owner = std::ranges::find_if(selections_before, [&](const Selection& it) {
+        return it.start >= edit.range.start && it.end <= edit.range.end;
+      });
+      bool is_known = owner != selections_before.end();
+      uint64_t id = is_known             ? owner->id
+                    : joined.size() == 1 ? selections_before.front().id
+                                         : next_selection_++;
+      selections_.push_back(Selection::caret(id, moved_by(joined, edit.range.end)));
+    }
+    auto primary = std::ranges::find(selections_, selections_before.front().id, &Selection::id);
+    if (primary != selections_.end()) std::iter_swap(selections_.begin(), primary);
+  }
+  if (apply_mask()) {
+    // Deleting a separator that the mask writes again steps over it.
+    if (value() == before) {
+      selections_ = {Selection::caret(selections_.front().id, joined.front().range.start)};
+      return shown_changed();
+    }
+    changes = {{0, std::move(before), value()}};
+    kind = EditKind::Other;
+  }
+  normalize(selections_);
+  at_row_end_ = false;
+  history_.record(std::move(changes), kind, std::move(selections_before), selections_);
+  text_changed();
+}
+
+bool InputBaseState::apply_mask() {
+  auto* line = std::get_if<InputMode>(&mode_);
+  if (!line || line->mask.is_empty()) return false;
+  std::string masked = line->mask.apply(value());
+  if (masked == value()) return false;
+  // What follows the caret stays behind it.
+  size_t rest = text_.size() - selections_.front().head();
+  text_ = Text(std::move(masked));
+  size_t caret = text_.clip(text_.size() - std::min(rest, text_.size()));
+  selections_ = {Selection::caret(selections_.front().id, caret)};
+  return true;
+}
+
+void InputBaseState::text_changed() {
+  shown_changed();
+  tell(InputEvent::Kind::Change);
+}
+
+void InputBaseState::keep_in_limits() {
+  auto* line = std::get_if<InputMode>(&mode_);
+  if (!line || (!line->minimum && !line->maximum)) return;
+  std::string text = unmasked_value();
+  std::string_view digits = text;
+  if (digits.starts_with('+')) digits.remove_prefix(1);
+  double number = 0;
+  auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
+  if (error != std::errc() || end != digits.data() + digits.size()) return;
+  double kept = number;
+  if (line->minimum) kept = std::max(kept, *line->minimum);
+  if (line->maximum) kept = std::min(kept, *line->maximum);
+  if (kept == number) return;
+  char buffer[400];
+  auto written = std::to_chars(buffer, buffer + sizeof buffer, kept, std::chars_format::fixed);
+  std::string_view result(buffer, static_cast<size_t>(written.ptr - buffer));
+  if (accepts(result)) replace_all(result);
+}
+
+// --- Text that is being composed -----------------------------------------------------------------
+
+void InputBaseState::compose(std::optional<TextRange> range, std::string_view text,
+                             std::optional<TextRange> selection_in_text) {
+  if (!can_edit() || (!composition_ && text.empty())) return;
+  if (!composition_ || range) {
+    commit_composition();
+    if (range) {
+      TextRange target = text_.clip(*range);
+      selections_ = {{selections_.front().id, target.start, target.end}};
+    }
+    TextRange target = selections_.front().range();
+    composition_ = {target, std::string(text_.slice(target)), selections_};
+  }
+  std::string shown = filter(text);
+  if (shown.empty()) {
+    take_back_composition();
+    if (!selections_.front().empty()) type({}, {});
+    return;
+  }
+  TextRange& marked = composition_->marked;
+  text_.replace(marked, shown);
+  marked.end = marked.start + shown.size();
+  TextRange inside = selection_in_text.value_or(TextRange{shown.size(), shown.size()});
+  selections_ = {{selections_.front().id, marked.start + std::min(inside.start, shown.size()),
+                  marked.start + std::min(inside.end, shown.size())}};
+  shown_changed();
+}
+
+void InputBaseState::take_back_composition() {
+  if (!composition_) return;
+  Composition ended = *std::exchange(composition_, std::nullopt);
+  text_.replace(ended.marked, ended.replaced);
+  selections_ = std::move(ended.before);
+  shown_changed();
+}
+
+void InputBaseState::commit_composition() {
+  if (!composition_) return;
+  std::string text(text_.slice(composition_->marked));
+  type({}, text);
+}
+
+// --- Deletion ------------------------------------------------------------------------------------
+
+void InputBaseState::erase(EditKind kind, FunctionRef<size_t(size_t)> target) {
+  take_back_composition();
+  if (!can_edit()) return;
+  Edits edits;
+  for (const Selection& it : selections_) {
+    if (!it.empty()) kind = EditKind::Other;
+    size_t other = it.empty() ? target(it.start) : it.end;
+    edits.push_back({{std::min(it.start, other), std::max(it.start, other)}, ""});
+  }
+  apply(std::move(edits), kind);
+}
+
+void InputBaseState::backspace(Window& window) {
+  bool is_at_start = selections_.size() == 1 && selections_.front().range() == TextRange{};
+  if (is_at_start) return window.propagate();
+  erase(EditKind::DeleteBackward, [&](size_t at) { return text_.previous_character(at); });
+}
+
+void InputBaseState::delete_forward(Window&) {
+  erase(EditKind::DeleteForward, [&](size_t at) { return text_.next_character(at); });
+}
+
+void InputBaseState::delete_word_back(Window&) {
+  erase(EditKind::Other, [&](size_t at) { return masked_ ? 0 : text_.previous_word_start(at); });
+}
+
+void InputBaseState::delete_word_forward(Window&) {
+  // First the spaces, then the word; a line break only by itself.
+  erase(EditKind::Other, [&](size_t at) {
+    if (masked_) return text_.size();
+    size_t line_end = text_.line_around(at).end;
+    if (at == line_end) return text_.next_character(at);
+    auto next = text_.word_at(at);
+    bool is_blank =
+        next && text_.slice({at, next->end}).find_first_not_of(" \t") == std::string::npos;
+    return is_blank ? next->end : std::min(text_.next_word_end(at), line_end);
+  });
+}
+
+void InputBaseState::delete_to_line_start(Window&) {
+  erase(EditKind::Other, [&](size_t at) {
+    size_t start = text_.line_around(at).start;
+    return at == start ? text_.previous_character(at) : start;
+  });
+}
+
+void InputBaseState::delete_to_line_end(Window&) {
+  erase(EditKind::Other, [&](size_t at) {
+    size_t end = clip_caret(text_.line_around(at).end);
+    return at == end ? text_.next_character(at) : end;
+  });
+}
+
+// --- Lines ---------------------------------------------------------------------------------------
+
+void InputBaseState::enter(const ::input::Enter& action, Window& window) {
+  auto* area = std::get_if<TextareaMode>(&mode_);
+  commit_composition();
+  if (!area || action.secondary || (area->submit_on_enter && !action.shift)) {
+    history_.end_step();
+    window.propagate();
+  } else {
+    type({}, "\n", EditKind::Other);
+  }
+  emit(InputEvent{InputEvent::Kind::Enter, action.secondary, action.shift});
+}
+
+void InputBaseState::escape(Window& window) {
+  if (selections_.size() > 1) {
+    selections_.resize(1);
+    return notify();
+  }
+  if (composition_) return take_back_composition();
+  if (options_.clears_on_escape && can_edit() && !text_.empty()) return replace_all("");
+  window.propagate();
+  tell(InputEvent::Kind::Escape);
+}
+
+void InputBaseState::indent(Indentation direction, bool whole_lines) {
+  commit_composition();
+  const auto& area = std::get<TextareaMode>(mode_);
+  std::string unit = area.indent_with_tabs ? "\t" : std::string(area.indent_size, ' ');
+  for (const Selection& it : selections_) whole_lines |= !it.empty();
+
+  std::set<size_t> places;
+  for (const Selection& it : selections_) {
+    if (!whole_lines && direction == Indentation::More) {
+      places.insert(it.head());
+      continue;
+    }
+    for (size_t line = text_.line_at(it.start); line <= text_.line_at(it.end); ++line)
+      places.insert(text_.line(line).start);
+  }
+  Edits edits;
+  for (size_t place : places) {
+    if (direction == Indentation::More)
+      edits.push_back({{place, place}, unit});
+    else if (text_.slice({place, text_.size()}).starts_with(unit))
+      edits.push_back({{place, place + unit.size()}, ""});
+  }
+  if (edits.empty()) return;
+  Selections after = selections_;
+  for (Selection& it : after) {
+    it.start = moved_by(edits, it.start);
+    it.end = moved_by(edits, it.end);
+    it.goal_x.reset();
+  }
+  apply(std::move(edits), EditKind::Other, std::move(after));
+}
+
+// --- History and clipboard -----------------------------------------------------------------------
+
+void InputBaseState::undo(Window&) {
+  if (composition_) return take_back_composition();
+  replay(history_.undo(), true);
+}
+
+void InputBaseState::redo(Window&) {
+  take_back_composition();
+  replay(history_.redo(), false);
+}
+
+void InputBaseState::replay(const UndoManager::Step* step, bool backwards) {
+  if (!step) return;
+  if (backwards) {
+    for (auto it = step->changes.rbegin(); it != step->changes.rend(); ++it)
+      text_.replace(it->new_range(), it->old_text);
+  } else {
+    for (const TextChange& it : step->changes) text_.replace(it.old_range(), it.new_text);
+  }
+  selections_ = backwards ? step->before : step->after;
+  at_row_end_ = false;
+  text_changed();
+}
+
+std::string InputBaseState::selected_text() const {
+  Selections sorted = selections_;
+  std::ranges::sort(sorted, {}, &Selection::start);
+  std::string text;
+  for (const Selection& it : sorted) {
+    if (it.empty()) continue;
+    if (!text.empty()) text += '\n';
+    text += text_.slice(it.range());
+  }
+  return text;
+}
+
+void InputBaseState::copy(Window& window) {
+  std::string text = selected_text();
+  if (text.empty()) return window.propagate();
+  if (!masked_) app().platform().write_clipboard({.text = std::move(text)});
+}
+
+void InputBaseState::cut(Window&) {
+  commit_composition();
+  std::string text = selected_text();
+  if (text.empty() || masked_) return;
+  app().platform().write_clipboard({.text = std::move(text)});
+  type({}, {}, EditKind::Other);
+}
+
+void InputBaseState::paste(Window&) {
+  auto item = app().platform().read_clipboard();
+  std::string text = item ? item->as_text() : std::string();
+  if (text.empty() || !can_edit()) return;
+  commit_composition();
+  normalize(selections_);
+
+  // As many lines as carets: each gets its own.
+  std::vector<std::string> lines;
+  for (size_t start = 0; start <= text.size();) {
+    size_t end = std::min(text.find('\n', start), text.size());
+    lines.push_back(text.substr(start, end - start));
+    start = end + 1;
+  }
+  if (selections_.size() < 2 || lines.size() != selections_.size())
+    return type({}, text, EditKind::Other);
+  Selections sorted = selections_;
+  std::ranges::sort(sorted, {}, &Selection::start);
+  Edits edits;
+  for (size_t i = 0; i < lines.size(); ++i) edits.push_back({sorted[i].range(), lines[i]});
+  fit_length(edits);
+  apply(std::move(edits), EditKind::Other);
+}
+
+}  // namespace ui_base::input

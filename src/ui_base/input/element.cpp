@@ -1,0 +1,212 @@
+#include "ui_base/input/element.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "ui_base/input/input_handler.h"
+#include "ui_base/theme.h"
+
+namespace ui_base::input {
+
+using namespace framework;
+
+// --- The element ---------------------------------------------------------------------------------
+
+LayoutId InputElement::request_layout(Window& window) {
+  return state_.update([&](InputBaseState& state) {
+    state.style_ = window.text_style();
+    state.style_.line_height = std::round(state.style_.line_height);
+    float line = state.style_.line_height;
+
+    Style style;
+    style.width = full();
+    auto* area = std::get_if<TextareaMode>(&state.mode_);
+    if (!area) {
+      style.height = line;
+      return window.request_layout(style, {});
+    }
+    style.min_height = line * static_cast<float>(std::max<size_t>(area->rows, 1));
+    if (area->max_rows == 0) {
+      style.height = full();
+      style.grow = 1;
+      return window.request_layout(style, {});
+    }
+    return window.request_measured_layout(
+        style,
+        [entity = state_](std::optional<float> width, std::optional<float>, AvailableSize room,
+                          Window&) -> Size {
+          float used = width.value_or(room.width.definite().value_or(0));
+          return {used, entity.update([&](InputBaseState& it) { return it.height_in(used); })};
+        });
+  });
+}
+
+void InputElement::prepaint(const Bounds& bounds, Window& window) {
+  state_.update([&](InputBaseState& state) { state.lay_out(bounds, window); });
+}
+
+void InputElement::paint(const Bounds&, Window& window) {
+  state_.update([&](InputBaseState& state) { state.paint(window); });
+}
+
+// --- Layout --------------------------------------------------------------------------------------
+
+size_t InputBaseState::to_shown(size_t offset) const {
+  return masked_ ? text_.code_points_before(offset) * kDot.size() : offset;
+}
+
+size_t InputBaseState::from_shown(size_t offset) const {
+  return masked_ ? text_.offset_of_code_point(offset / kDot.size()) : text_.clip(offset);
+}
+
+Point InputBaseState::text_origin() const {
+  return bounds_.origin + Point{std::round(scroll_->place.x), std::round(scroll_->place.y)};
+}
+
+void InputBaseState::lay_out_text(float width) {
+  TextRows::Look look{.run = style_.run(0),
+                      .size = style_.size,
+                      .line_height = style_.line_height,
+                      .wraps = is_multiline(),
+                      .width = std::max(width - kCaretWidth, 0.f),
+                      .align = options_.align};
+  rows_.update(shown_text(), version_, look);
+  if (!text_.empty()) return;
+  look.run.color = theme::Theme::current().muted_foreground;
+  placeholder_rows_.update(Text(options_.placeholder.str()), placeholder_version_, look);
+}
+
+float InputBaseState::height_in(float width) {
+  lay_out_text(width);
+  const auto& area = std::get<TextareaMode>(mode_);
+  size_t least = std::max<size_t>(area.rows, 1);
+  size_t rows = std::clamp(rows_.rows().size(), least, std::max(area.max_rows, least));
+  return static_cast<float>(rows) * style_.line_height;
+}
+
+void InputBaseState::lay_out(const Bounds& bounds, Window& window) {
+  // A text that stood beside the caret does so in the new size.
+  if (bounds_.size != bounds.size && has_focus_) shows_caret_next_ = true;
+  bounds_ = bounds;
+  lay_out_text(bounds.size.width);
+  Size text = rows_.size();
+  scroll_->view = bounds;
+  scroll_->limit = {
+      is_multiline() ? 0 : std::max(std::ceil(text.width) + kCaretWidth - bounds.size.width, 0.f),
+      std::max(text.height - bounds.size.height, 0.f)};
+  if (std::exchange(shows_caret_next_, false)) show_caret(window);
+  auto within = [](float place, float limit) {
+    return place < 0 && limit > 0 ? std::max(place, -limit) : 0.f;
+  };
+  scroll_->place = {within(scroll_->place.x, scroll_->limit.x),
+                    within(scroll_->place.y, scroll_->limit.y)};
+  if (window.is_accessibility_active()) describe_rows(window);
+}
+
+void InputBaseState::show_caret(Window& window) {
+  bool is_all = !text_.empty() && selection() == TextRange{0, text_.size()};
+  if (is_all) return;
+  Point caret = rows_.position({to_shown(selections_.front().head()), at_row_end_});
+  Point& place = scroll_->place;
+  float width = bounds_.size.width, height = bounds_.size.height;
+
+  // A little of what follows shows too.
+  float margin = std::min(10.f, width / 4);
+  if (caret.x + place.x < 0) place.x = margin - caret.x;
+  if (caret.x + kCaretWidth + place.x > width) place.x = width - kCaretWidth - margin - caret.x;
+
+  float line = rows_.line_height(), seen = std::floor(height / line);
+  float above = std::min(seen >= 24 ? 3 * line : line, seen * line / 2);
+  if (!is_multiline() || seen < 3) above = 0;
+  float lowest = std::max(height - line - above, 0.f);
+  place.y = std::clamp(place.y, std::min(above, lowest) - caret.y, lowest - caret.y);
+
+  if (!has_focus_) return;
+  auto within = [](float at, float limit) { return std::clamp(at, -limit, 0.f); };
+  place = {within(place.x, scroll_->limit.x), within(place.y, scroll_->limit.y)};
+  window.reveal(caret_bounds().expand(8));
+}
+
+Bounds InputBaseState::caret_bounds() const {
+  Point at = rows_.position({to_shown(selections_.front().head()), at_row_end_});
+  return {text_origin() + at, {kCaretWidth, rows_.line_height()}};
+}
+
+// --- Painting ------------------------------------------------------------------------------------
+
+void InputBaseState::paint(Window& window) {
+  const Edges<float>& insets = options_.insets;
+  Bounds seen = bounds_.inset(
+      {-insets.top, -std::min(insets.right, 2.f), -insets.bottom, -std::min(insets.left, 2.f)});
+  window.with_content_mask({seen}, [&] {
+    paint_text(window);
+    paint_carets(window);
+  });
+  if (focus_.is_focused(window) && can_edit()) {
+    window.handle_text_input(focus_, std::make_shared<InputHandler>(handle(this), bounds_));
+    if (std::exchange(told_caret_, caret_bounds()) != told_caret_) window.text_input_changed();
+  }
+  if (drag_ || has_focus_) listen_to_drag(window);
+}
+
+void InputBaseState::paint_text(Window& window) const {
+  const auto& theme = theme::Theme::current();
+  Point origin = text_origin();
+  auto paint_boxes = [&](TextRange range, auto paint) {
+    for (const Bounds& box : rows_.boxes(to_shown(range)))
+      if (Bounds in_window = box.moved(origin);
+          in_window.bottom() > bounds_.top() - 100 && in_window.top() < bounds_.bottom() + 100)
+        paint(in_window);
+  };
+
+  if (is_focused(window) && window.is_active() && !composition_)
+    for (const Selection& it : selections_)
+      paint_boxes(it.range(), [&](const Bounds& box) {
+        window.paint(Quad{.bounds = box, .fill = theme.selection});
+      });
+
+  const TextRows& rows = text_.empty() ? placeholder_rows_ : rows_;
+  float line = rows.line_height();
+  for (size_t i = 0; i < rows.rows().size(); ++i) {
+    const TextRows::Row& row = rows.rows()[i];
+    Point at = origin + Point{row.x, static_cast<float>(i) * line};
+    if (at.y + line < bounds_.top() - options_.insets.top) continue;
+    if (at.y > bounds_.bottom() + options_.insets.bottom) break;
+    window.paint_line(row.line, at, line);
+  }
+
+  if (!composition_) return;
+  auto& system = app().text_system();
+  float below = system.baseline_offset(system.resolve(style_.font), style_.size, line) + 2;
+  paint_boxes(composition_->marked, [&](const Bounds& box) {
+    window.paint(Quad{.bounds = {{box.left(), std::round(box.top() + below)}, {box.size.width, 1}},
+                      .fill = style_.color});
+  });
+}
+
+void InputBaseState::paint_carets(Window& window) const {
+  if (!focus_.is_focused(window) || !window.is_active() || options_.disabled) return;
+  if (!blink_->is_visible()) return;
+  for (const Selection& it : selections_) {
+    bool is_primary = &it == &selections_.front();
+    Point at = text_origin() + rows_.position({to_shown(it.head()), is_primary && at_row_end_});
+    at.x = std::round(at.x);
+    window.paint(Quad{.bounds = {at + Point{0, 1}, {kCaretWidth, rows_.line_height() - 2}},
+                      .fill = theme::Theme::current().caret});
+  }
+}
+
+void InputBaseState::listen_to_drag(Window& window) {
+  window.on_event<MoveEvent>(listener([this](const MoveEvent& event, Phase phase) {
+    if (!drag_ || phase != Phase::Capture) return;
+    if (event.held == PointerButton::Left)
+      drag(event.position);
+    else
+      end_drag();
+  }));
+  window.on_event<ReleaseEvent>(listener([this](const ReleaseEvent&, Phase phase) {
+    if (phase == Phase::Capture) end_drag();
+  }));
+}
+
+}  // namespace ui_base::input

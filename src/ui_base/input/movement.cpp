@@ -1,0 +1,129 @@
+#include <algorithm>
+#include <cmath>
+
+#include "ui_base/input/state.h"
+
+namespace ui_base::input {
+
+using namespace framework;
+
+size_t InputBaseState::clip_caret(size_t offset) const {
+  offset = text_.clip(offset);
+  bool splits_break =
+      offset > 0 && offset < text_.size() && value()[offset - 1] == '\r' && value()[offset] == '\n';
+  return splits_break ? offset - 1 : offset;
+}
+
+void InputBaseState::caret_moved() {
+  shows_caret_next_ = true;
+  blink_.update([](BlinkCursor& it) { it.pause(); });
+  notify();
+}
+
+void InputBaseState::move_each(Select select, FunctionRef<CaretPlace(const Selection&)> target) {
+  commit_composition();
+  history_.end_step();
+  bool is_primary = true;
+  for (Selection& it : selections_) {
+    CaretPlace place = target(it);
+    size_t offset = clip_caret(place.offset);
+    if (std::exchange(is_primary, false)) at_row_end_ = place.at_row_end;
+    if (select == Select::No) it.start = it.end = offset;
+    it.extend_to(offset);
+    it.goal_x.reset();
+    if (it.empty()) it.reversed = false;
+  }
+  normalize(selections_);
+  caret_moved();
+}
+
+/// In a line of right-to-left text, left is onwards.
+bool InputBaseState::flips(size_t offset) const {
+  return is_right_to_left(text_.slice(text_.line_around(offset)));
+}
+
+void InputBaseState::move_sideways(Towards side, Select select, Window& window) {
+  auto goes_on = [&](size_t offset) { return (side == Towards::Right) != flips(offset); };
+  const Selection& only = selections_.front();
+  if (select == Select::No && selections_.size() == 1 && only.empty() && !composition_ &&
+      only.start == (goes_on(only.start) ? text_.size() : 0))
+    return window.propagate();
+  move_each(select, [&](const Selection& it) -> CaretPlace {
+    size_t from = it.head();
+    if (select == Select::No && !it.empty()) return {goes_on(from) ? it.end : it.start};
+    return {goes_on(from) ? text_.next_character(from) : text_.previous_character(from)};
+  });
+}
+
+void InputBaseState::move_by_word(Towards side, Select select) {
+  move_each(select, [&](const Selection& it) -> CaretPlace {
+    size_t from = it.head();
+    bool goes_on = (side == Towards::Right) != flips(from);
+    if (masked_) return {goes_on ? text_.size() : 0};
+    return {goes_on ? text_.next_word_end(from) : text_.previous_word_start(from)};
+  });
+}
+
+void InputBaseState::move_to_line_edge(Towards side, Select select) {
+  move_each(select, [&](const Selection& it) -> CaretPlace {
+    TextRange line = text_.line_around(it.head());
+    return side == Towards::Left ? CaretPlace{line.start} : CaretPlace{line.end, true};
+  });
+}
+
+void InputBaseState::move_to(size_t offset, Select select) {
+  if (select == Select::No) selections_.resize(1);
+  move_each(select, [&](const Selection&) { return CaretPlace{offset}; });
+}
+
+void InputBaseState::move_by_rows(int rows, Select select) {
+  if (rows_.is_empty()) return;
+  commit_composition();
+  lay_out_text(bounds_.size.width);
+  history_.end_step();
+  auto last_row = static_cast<int>(rows_.rows().size()) - 1;
+  for (Selection& it : selections_) {
+    bool is_primary = &it == &selections_.front();
+    bool collapses = select == Select::No && !it.empty();
+    size_t from = collapses ? (rows < 0 ? it.start : it.end) : it.head();
+    CaretPlace start{to_shown(from), is_primary && at_row_end_ && from == it.head()};
+    if (collapses || !it.goal_x) it.goal_x = rows_.position(start).x;
+
+    int row = static_cast<int>(rows_.row_of(start)), target = std::clamp(row + rows, 0, last_row);
+    CaretPlace place = rows_.place_in_row(static_cast<size_t>(target), *it.goal_x);
+    // A selection that can go no further takes the rest of the row.
+    if (select == Select::Yes && target == row) place = {rows < 0 ? 0 : shown_text().size()};
+    size_t offset = clip_caret(from_shown(place.offset));
+    if (is_primary) at_row_end_ = place.at_row_end;
+    if (select == Select::No) it.start = it.end = offset;
+    it.extend_to(offset);
+    if (it.empty()) it.reversed = false;
+  }
+  normalize(selections_);
+  caret_moved();
+}
+
+void InputBaseState::add_caret(int rows) {
+  if (rows_.is_empty()) return;
+  commit_composition();
+  history_.end_step();
+  auto last_row = static_cast<int>(rows_.rows().size()) - 1;
+  for (size_t i = 0, count = selections_.size(); i < count; ++i) {
+    Selection it = selections_[i];
+    CaretPlace start{to_shown(it.head()), i == 0 && at_row_end_};
+    if (!it.goal_x) it.goal_x = rows_.position(start).x;
+    int row = static_cast<int>(rows_.row_of(start)) + rows;
+    if (row < 0 || row > last_row) continue;
+    size_t offset = from_shown(rows_.place_in_row(static_cast<size_t>(row), *it.goal_x).offset);
+    if (std::ranges::find(selections_, offset, &Selection::head) != selections_.end()) continue;
+    selections_.push_back({next_selection_++, offset, offset, false, it.goal_x});
+  }
+  caret_moved();
+}
+
+int InputBaseState::page() const {
+  float rows = bounds_.size.height / std::max(rows_.line_height(), 1.f);
+  return std::max(static_cast<int>(std::min(rows, 1e6f)), 1);
+}
+
+}  // namespace ui_base::input

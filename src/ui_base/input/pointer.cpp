@@ -1,0 +1,161 @@
+#include <algorithm>
+#include <cmath>
+
+#include "ui_base/global_state.h"
+#include "ui_base/input/state.h"
+
+namespace ui_base::input {
+
+using namespace framework;
+
+namespace {
+
+constexpr float kScrollZone = 16;  // at the edges, while a selection is dragged
+
+/// How fast a text scrolls below a pointer so far inside the zone or beyond it, in pixels a frame.
+float drag_speed(float distance) {
+  return 12 + 52 * std::min(distance / 96, 1.f);
+}
+
+}  // namespace
+
+CaretPlace InputBaseState::place_at(Point in_window) const {
+  CaretPlace place = rows_.place_at(in_window - text_origin());
+  place.offset = from_shown(place.offset);
+  return place;
+}
+
+TextRange InputBaseState::unit_at(size_t offset) const {
+  if (masked_) return {0, text_.size()};
+  if (drag_ && drag_->unit == DragUnit::Line) {
+    TextRange line = text_.line_around(offset);
+    return {line.start, std::min(line.end + 1, text_.size())};
+  }
+  // Behind the last word of a line, that word is meant.
+  TextRange line = text_.line_around(offset);
+  if (offset == line.end && offset > line.start) offset = text_.previous_character(offset);
+  return offset == line.end ? line : text_.word_at(offset).value_or(TextRange{offset, offset});
+}
+
+void InputBaseState::press(const PressEvent& event, Window& window) {
+  if (window.default_prevented()) return;
+  bool is_left = event.button == PointerButton::Left;
+  if (!is_left && event.button != PointerButton::Right) return;
+  global_state::GlobalState::update([](auto& state) { state.pointer_press_taken = true; });
+  window.prevent_default();
+  commit_composition();
+  focus(window);
+  // Before the first layout there is nothing to point at.
+  if (rows_.is_empty()) return;
+  CaretPlace place = place_at(event.position);
+  history_.end_step();
+
+  if (!is_left) {
+    // The menu is about the selection, if the press was on it or in the empty room behind it.
+    bool is_inside = std::ranges::any_of(selections_, [&](const Selection& it) {
+      return !it.empty() && it.start <= place.offset && place.offset <= it.end;
+    });
+    if (is_inside) return;
+    selections_ = {Selection::caret(selections_.front().id, place.offset)};
+    at_row_end_ = place.at_row_end;
+    return caret_moved();
+  }
+
+  bool adds_caret = event.modifiers.alt && is_multiline() && event.click_count == 1;
+  if (adds_caret) {
+    selections_.push_back(Selection::caret(next_selection_++, clip_caret(place.offset)));
+    std::iter_swap(selections_.begin(), selections_.end() - 1);
+    normalize(selections_);
+  } else {
+    selections_.resize(1);
+  }
+  Selection& selection = selections_.front();
+  selection.goal_x.reset();
+  drag_ = Drag{.pointer = event.position};
+  if (event.click_count >= 2) {
+    drag_->unit = event.click_count == 2 ? DragUnit::Word : DragUnit::Line;
+    drag_->origin = unit_at(place.offset);
+    selection = {selection.id, drag_->origin.start, drag_->origin.end};
+    at_row_end_ = false;
+    return caret_moved();
+  }
+  size_t offset = clip_caret(place.offset);
+  if (!event.modifiers.shift) selection = Selection::caret(selection.id, offset);
+  selection.extend_to(offset);
+  drag_->origin = {selection.anchor(), selection.anchor()};
+  at_row_end_ = place.at_row_end;
+  caret_moved();
+}
+
+void InputBaseState::drag(Point pointer) {
+  drag_->pointer = pointer;
+  extend_drag();
+  if (!scrolls_with_drag_) drag_scroll_ = spawn(scroll_with_drag());
+}
+
+void InputBaseState::extend_drag() {
+  CaretPlace place = place_at(drag_->pointer);
+  size_t offset = clip_caret(place.offset);
+  TextRange unit{offset, offset}, origin = drag_->origin;
+  if (drag_->unit != DragUnit::Character) unit = unit_at(offset);
+  Selection& selection = selections_.front();
+  Selection before = selection;
+  selection.start = std::min(unit.start, origin.start);
+  selection.end = std::max(unit.end, origin.end);
+  selection.reversed = unit.start < origin.start;
+  if (selection == before) return;
+  at_row_end_ = place.at_row_end;
+  normalize(selections_);
+  caret_moved();
+  shows_caret_next_ = false;  // dragging scrolls at its own pace
+}
+
+void InputBaseState::end_drag() {
+  drag_scroll_ = {};
+  scrolls_with_drag_ = false;
+  if (std::exchange(drag_, std::nullopt)) notify();
+}
+
+bool InputBaseState::scroll_for_drag() {
+  Point at = drag_->pointer, by;
+  if (is_multiline()) {
+    float zone = std::min(kScrollZone, bounds_.size.height / 4);
+    float above = bounds_.top() + zone - at.y, below = at.y - (bounds_.bottom() - zone);
+    if (above > 0) by.y = drag_speed(above);
+    if (below > 0) by.y = -drag_speed(below);
+  } else {
+    float left = bounds_.left() - at.x, right = at.x - bounds_.right();
+    if (left > 0) by.x = drag_speed(left) / 4;
+    if (right > 0) by.x = -drag_speed(right) / 4;
+  }
+  Point after{std::clamp(scroll_->place.x + by.x, -scroll_->limit.x, 0.f),
+              std::clamp(scroll_->place.y + by.y, -scroll_->limit.y, 0.f)};
+  if (after == scroll_->place) return false;
+  scroll_->place = after;
+  notify();
+  return true;
+}
+
+Task<void> InputBaseState::scroll_with_drag() {
+  scrolls_with_drag_ = true;
+  while (drag_ && scroll_for_drag()) {
+    extend_drag();
+    co_await sleep_for(16ms);
+  }
+  scrolls_with_drag_ = false;
+}
+
+void InputBaseState::wheel(const WheelEvent& event, Window& window) {
+  Point by = event.pixels(rows_.line_height());
+  if (event.modifiers.shift && by.x == 0) std::swap(by.x, by.y);
+  // A wheel that turns downwards is meant for what lies around a single line.
+  if (!is_multiline() && std::abs(by.x) <= std::abs(by.y)) return;
+  Point after{std::clamp(scroll_->place.x + by.x, -scroll_->limit.x, 0.f),
+              std::clamp(scroll_->place.y + by.y, -scroll_->limit.y, 0.f)};
+  if (after == scroll_->place || !window.claim_gesture(entity_id())) return;
+  scroll_->place = after;
+  window.stop_propagation();
+  notify();
+}
+
+}  // namespace ui_base::input

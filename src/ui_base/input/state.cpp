@@ -1,0 +1,129 @@
+#include "ui_base/input/state.h"
+
+#include "ui_base/global_state.h"
+
+namespace ui_base::input {
+
+using namespace framework;
+
+InputBaseState::InputBaseState(Mode mode, std::string_view text) : mode_(std::move(mode)) {
+  focus_.tab_stop(true);
+  set_value(text);
+}
+
+InputBaseState::~InputBaseState() = default;
+
+std::string InputBaseState::unmasked_value() const {
+  auto* line = std::get_if<InputMode>(&mode_);
+  return line ? line->mask.unmask(value()) : value();
+}
+
+void InputBaseState::set_value(std::string_view text) {
+  composition_.reset();
+  drag_.reset();
+  std::string value = filter(text);
+  if (auto* line = std::get_if<InputMode>(&mode_)) value = line->mask.apply(value);
+  text_ = Text(std::move(value));
+  selections_ = {Selection::caret(0, is_multiline() ? 0 : text_.size())};
+  at_row_end_ = false;
+  history_.clear();
+  shown_changed();
+  scroll_->place = {};
+  shows_caret_next_ = false;
+}
+
+void InputBaseState::replace_all(std::string_view text) {
+  take_back_composition();
+  apply({{{0, text_.size()}, filter(text)}}, EditKind::Other);
+}
+
+void InputBaseState::insert(std::string_view text) {
+  type({}, text, EditKind::Other);
+}
+
+void InputBaseState::select(TextRange range) {
+  commit_composition();
+  range = text_.clip(range);
+  selections_ = {{selections_.front().id, clip_caret(range.start), clip_caret(range.end)}};
+  at_row_end_ = false;
+  caret_moved();
+}
+
+void InputBaseState::select_all() {
+  commit_composition();
+  history_.end_step();
+  selections_ = {{selections_.front().id, 0, text_.size()}};
+  notify();
+}
+
+void InputBaseState::set_masked(bool masked) {
+  if (masked_ == masked) return;
+  masked_ = masked;
+  shown_changed();
+}
+
+void InputBaseState::set_options(InputOptions options) {
+  if (options == options_) return;
+  bool looks_new = options.placeholder != options_.placeholder;
+  options_ = std::move(options);
+  if (looks_new) ++placeholder_version_;
+  if (!can_edit()) take_back_composition();
+  notify();
+}
+
+void InputBaseState::shown_changed() {
+  ++version_;
+  dots_ = {};
+  if (masked_) {
+    std::string dots;
+    for (size_t i = count_code_points(value()); i > 0; --i) dots += kDot;
+    dots_ = Text(std::move(dots));
+  }
+  caret_moved();
+}
+
+// --- Focus ---------------------------------------------------------------------------------------
+
+void InputBaseState::focus(Window& window) {
+  if (options_.disabled) return;
+  window.focus(focus_);
+  blink_.update([](BlinkCursor& it) { it.start(); });
+}
+
+bool InputBaseState::is_focused(const Window& window) const {
+  if (options_.disabled) return false;
+  return focus_.is_focused(window) ||
+         global_state::GlobalState::current().is_menu_context(focus_);
+}
+
+void InputBaseState::watch_focus(Window& window) {
+  if (std::exchange(watched_window_, window.id()) == window.id()) return;
+  auto follow = [this](Window& it) { follow_focus(it); };
+  window_subscriptions_.clear();
+  window_subscriptions_.push_back(window.on_focus(focus_, listener(follow)));
+  window_subscriptions_.push_back(window.on_blur(focus_, listener(follow)));
+  window_subscriptions_.push_back(window.observe_activation(listener([this](Window& it) {
+    end_drag();
+    if (it.is_active() && has_focus_) blink_.update([](BlinkCursor& cursor) { cursor.start(); });
+    notify();
+  })));
+}
+
+void InputBaseState::follow_focus(Window& window) {
+  bool is_focused_now = is_focused(window);
+  if (std::exchange(has_focus_, is_focused_now) == is_focused_now) return;
+  if (is_focused_now) {
+    blink_.update([](BlinkCursor& it) { it.start(); });
+    shows_caret_next_ = true;
+    tell(InputEvent::Kind::Focus);
+  } else {
+    end_drag();
+    commit_composition();
+    blink_.update([](BlinkCursor& it) { it.stop(); });
+    keep_in_limits();
+    tell(InputEvent::Kind::Blur);
+  }
+  notify();
+}
+
+}  // namespace ui_base::input

@@ -1,0 +1,249 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/function_ref.h"
+#include "framework/text_input.h"
+#include "framework/window.h"
+#include "ui_base/actions.h"
+#include "ui_base/input/blink_cursor.h"
+#include "ui_base/input/modes.h"
+#include "ui_base/input/selection.h"
+#include "ui_base/input/text.h"
+#include "ui_base/input/text_rows.h"
+#include "ui_base/input/undo_manager.h"
+
+namespace ui_base::input {
+
+/// What an input tells its owner: `subscribe<InputEvent>(name_, [this](const InputEvent& it)
+/// {...})`
+struct InputEvent {
+  enum class Kind : uint8_t { Change, Enter, Escape, Focus, Blur } kind;
+  // Of Enter
+  bool secondary = false;  ///< with the Control key
+  bool shift = false;
+  bool operator==(const InputEvent&) const = default;
+};
+
+/// What whoever shows an input says of it in every frame.
+struct InputOptions {
+  SharedString placeholder = {};
+  SharedString name = {};  ///< for screen readers
+  SharedString description = {};
+  framework::InputPurpose purpose = framework::InputPurpose::Text;
+  framework::TextAlign align = framework::TextAlign::Start;
+  framework::Edges<float> insets =
+      {};  ///< around the text; a press there counts as one on the text
+  bool disabled = false;
+  bool read_only = false;
+  bool clears_on_escape = false;
+  bool operator==(const InputOptions&) const = default;
+};
+
+/// One text that the user edits, with its selections, its history and its view:
+///
+///   Entity<InputBaseState> name_ = make_entity<InputBaseState>(InputMode{}, "Anna");
+///   name_.update([](InputBaseState& it) { it.set_value("Zoë"); });
+///   save(name_->value());
+///
+/// `ui_component::input::Input` puts it into a frame. Offsets are bytes.
+class InputBaseState : public framework::View {
+ public:
+  explicit InputBaseState(Mode mode = InputMode{}, std::string_view text = {});
+  ~InputBaseState() override;
+
+  const std::string& value() const { return text_.str(); }
+  /// Without what a mask adds, such as separators between thousands.
+  std::string unmasked_value() const;
+  /// A text of the program's own: the history begins anew, and nobody is told.
+  void set_value(std::string_view text);
+  /// A new text that the user can undo.
+  void replace_all(std::string_view text);
+  /// As if it were typed: in place of what is selected.
+  void insert(std::string_view text);
+
+  TextRange selection() const { return selections_.front().range(); }
+  void select(TextRange range);
+  void select_all();
+
+  void focus(framework::Window& window);
+  const framework::FocusHandle& focus_handle() const { return focus_; }
+  /// Also while a menu of its own has taken the focus.
+  bool is_focused(const framework::Window& window) const;
+
+  /// Hides the text behind dots. It can't be copied then.
+  void set_masked(bool masked);
+  bool is_masked() const { return masked_; }
+  /// In code points, as forms count.
+  void set_max_length(std::optional<size_t> length) { max_length_ = length; }
+
+  const Mode& mode() const { return mode_; }
+  bool is_multiline() const { return std::holds_alternative<TextareaMode>(mode_); }
+  const InputOptions& options() const { return options_; }
+  void set_options(InputOptions options);
+  bool can_edit() const { return !options_.disabled && !options_.read_only; }
+  bool can_copy() const { return !masked_ && !selection().empty(); }
+
+  framework::Element render(framework::Window& window) override;
+
+ private:
+  friend class InputElement;
+  friend class InputHandler;
+
+  struct Edit {
+    TextRange range;
+    std::string text;
+  };
+  using Edits = std::vector<Edit>;
+
+  // Editing (editing.cpp)
+  /// The one place where the user's text changes: checks, masks, records and tells. Carets go
+  /// behind what was inserted, unless `after` says where they go.
+  void apply(Edits edits, EditKind kind, std::optional<Selections> after = {});
+  void type(std::optional<TextRange> range, std::string_view text,
+            std::optional<EditKind> kind = {});
+  std::string filter(std::string_view text) const;
+  void fit_length(Edits& edits) const;
+  bool accepts(std::string_view text) const;
+  /// Writes the text as the mask wants it. True if that changed anything.
+  bool apply_mask();
+  void text_changed();
+  void shown_changed();
+  void keep_in_limits();
+
+  void erase(EditKind kind, FunctionRef<size_t(size_t caret)> target);
+  void backspace(framework::Window& window);
+  void delete_forward(framework::Window&);
+  void delete_word_back(framework::Window&);
+  void delete_word_forward(framework::Window&);
+  void delete_to_line_start(framework::Window&);
+  void delete_to_line_end(framework::Window&);
+  void enter(const ::input::Enter& action, framework::Window& window);
+  void escape(framework::Window& window);
+  enum class Indentation { More, Less };
+  void indent(Indentation direction, bool whole_lines);
+
+  // Text that an input method still composes. To the history it was never there: when it is done,
+  // the text before comes back and the result is typed.
+  struct Composition {
+    TextRange marked;
+    std::string replaced;
+    Selections before;
+  };
+  void compose(std::optional<TextRange> range, std::string_view text,
+               std::optional<TextRange> selection_in_text);
+  void commit_composition();
+  void take_back_composition();
+
+  // History and clipboard (editing.cpp)
+  void undo(framework::Window&);
+  void redo(framework::Window&);
+  void replay(const UndoManager::Step* step, bool backwards);
+  void copy(framework::Window& window);
+  void cut(framework::Window&);
+  void paste(framework::Window&);
+  std::string selected_text() const;
+
+  // The caret (movement.cpp)
+  enum class Select : bool { No, Yes };
+  enum class Towards : bool { Left, Right };
+  void move_each(Select select, FunctionRef<CaretPlace(const Selection&)> target);
+  void move_sideways(Towards side, Select select, framework::Window& window);
+  void move_by_word(Towards side, Select select);
+  void move_to_line_edge(Towards side, Select select);
+  void move_to(size_t offset, Select select);
+  void move_by_rows(int rows, Select select);
+  void add_caret(int rows);
+  int page() const;
+  bool flips(size_t offset) const;
+  CaretPlace caret() const { return {selections_.front().head(), at_row_end_}; }
+  size_t clip_caret(size_t offset) const;
+  void caret_moved();
+
+  // The pointer (pointer.cpp)
+  enum class DragUnit : uint8_t { Character, Word, Line };
+  void press(const framework::PressEvent& event, framework::Window& window);
+  void drag(framework::Point pointer);
+  void extend_drag();
+  void end_drag();
+  void wheel(const framework::WheelEvent& event, framework::Window& window);
+  CaretPlace place_at(framework::Point in_window) const;
+  TextRange unit_at(size_t offset) const;
+  /// Scrolls on while the pointer is held beyond an edge.
+  Task<void> scroll_with_drag();
+  bool scroll_for_drag();
+
+  // What is shown (element.cpp)
+  static constexpr std::string_view kDot = "•";
+  static constexpr float kCaretWidth = 2;
+  /// The text as it is drawn: dots, if it is masked.
+  const Text& shown_text() const { return masked_ ? dots_ : text_; }
+  size_t to_shown(size_t offset) const;
+  size_t from_shown(size_t offset) const;
+  TextRange to_shown(TextRange range) const { return {to_shown(range.start), to_shown(range.end)}; }
+  void lay_out_text(float width);
+  void lay_out(const framework::Bounds& bounds, framework::Window& window);
+  void show_caret(framework::Window& window);
+  float height_in(float width);  ///< of a text area that grows
+  void paint(framework::Window& window);
+  void paint_text(framework::Window& window) const;
+  void paint_carets(framework::Window& window) const;
+  void listen_to_drag(framework::Window& window);
+  framework::Bounds caret_bounds() const;
+  framework::Point text_origin() const;
+  void describe_rows(framework::Window& window) const;
+
+  // The view (view.cpp)
+  template <class A, class F>
+  void on(framework::Container& root, F f);
+  void bind_movement(framework::Container& root);
+  void bind_rows(framework::Container& root);
+  void bind_editing(framework::Container& root);
+  void describe(framework::Container& root, const framework::Window& window);
+  void watch_focus(framework::Window& window);
+  void follow_focus(framework::Window& window);
+  void tell(InputEvent::Kind kind) { emit(InputEvent{kind}); }
+
+  Mode mode_;
+  InputOptions options_;
+  std::optional<size_t> max_length_;
+  bool masked_ = false;
+
+  Text text_, dots_;
+  uint64_t version_ = 0;  ///< of what is shown
+  uint64_t placeholder_version_ = 0;
+  Selections selections_{Selection{}};
+  uint64_t next_selection_ = 1;
+  bool at_row_end_ = false;  ///< the primary caret stands at the end of a wrapped row
+  UndoManager history_;
+  std::optional<Composition> composition_;
+
+  framework::FocusHandle focus_ = framework::FocusHandle::create();
+  framework::Entity<BlinkCursor> blink_ = framework::make_entity<BlinkCursor>();
+  bool has_focus_ = false;
+  framework::WindowId watched_window_ = 0;
+  std::vector<framework::Subscription> window_subscriptions_;
+
+  struct Drag {
+    DragUnit unit = DragUnit::Character;
+    TextRange origin;  ///< what the press selected stays selected
+    framework::Point pointer;
+  };
+  std::optional<Drag> drag_;
+  Task<void> drag_scroll_;
+  bool scrolls_with_drag_ = false;
+
+  framework::TextStyle style_;
+  TextRows rows_, placeholder_rows_;
+  framework::Bounds bounds_;  ///< of the text's area in the window, by the last layout
+  std::shared_ptr<framework::ContainerScroll> scroll_ =
+      std::make_shared<framework::ContainerScroll>();
+  bool shows_caret_next_ = false;                ///< scrolls to the caret in the next frame
+  std::optional<framework::Bounds> told_caret_;  ///< where input methods think it is
+};
+
+}  // namespace ui_base::input

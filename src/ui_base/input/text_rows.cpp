@@ -1,0 +1,131 @@
+#include "ui_base/input/text_rows.h"
+
+#include <algorithm>
+
+#include "framework/app.h"
+
+namespace ui_base::input {
+
+using namespace framework;
+
+TextRows::Line TextRows::make_line(std::string_view text) const {
+  auto& system = app().text_system();
+  WrapOptions options{.line_height = look_.line_height};
+  if (look_.wraps) options.width = std::max(look_.width, 1.f);
+  TextRun run = look_.run;
+  run.length = text.size();
+  SharedString line(text);
+  float indent = look_.align == TextAlign::Center ? 0.5f : look_.align == TextAlign::End ? 1 : 0;
+  if (is_right_to_left(text)) indent = 1 - indent;
+  return {line, system.layout(line, look_.size, {&run, 1}, options), indent};
+}
+
+void TextRows::update(const Text& text, uint64_t version, const Look& look) {
+  bool same_look = look == look_;
+  if (version_ == version && same_look) return;
+  version_ = version;
+  look_ = look;
+  if (!same_look) {
+    auto& system = app().text_system();
+    space_ = system.advance(system.resolve(look.run.font), look.size, U' ');
+    lines_.clear();
+  }
+
+  // Lines before and after the change stay.
+  size_t count = text.line_count(), old_count = lines_.size();
+  auto is_same = [&](size_t number, size_t old) {
+    return text.slice(text.line(number)) == lines_[old].text;
+  };
+  size_t head = 0, tail = 0, shorter = std::min(count, old_count);
+  while (head < shorter && is_same(head, head)) ++head;
+  while (tail < shorter - head && is_same(count - tail - 1, old_count - tail - 1)) ++tail;
+  std::vector<Line> fresh;
+  for (size_t i = head; i < count - tail; ++i) fresh.push_back(make_line(text.slice(text.line(i))));
+  auto place = lines_.erase(lines_.begin() + static_cast<ptrdiff_t>(head),
+                            lines_.end() - static_cast<ptrdiff_t>(tail));
+  lines_.insert(place, std::make_move_iterator(fresh.begin()),
+                std::make_move_iterator(fresh.end()));
+
+  rows_.clear();
+  for (size_t i = 0; i < count; ++i) {
+    size_t start = text.line(i).start;
+    auto line_rows = lines_[i].layout->rows();
+    for (const TextLayout::Row& row : line_rows) {
+      float free = std::max(look.width - row.line.width(), 0.f);
+      rows_.push_back({start + row.start, start + row.end, row.line, free * lines_[i].indent,
+                       &row != &line_rows.back()});
+    }
+  }
+}
+
+Size TextRows::size() const {
+  float width = 0;
+  for (const Row& row : rows_) width = std::max(width, row.line.width());
+  return {width, static_cast<float>(rows_.size()) * look_.line_height};
+}
+
+size_t TextRows::row_of(CaretPlace place) const {
+  auto after = std::ranges::upper_bound(rows_, place.offset, {}, &Row::start);
+  auto row = static_cast<size_t>(after - rows_.begin());
+  if (row > 0) --row;
+  bool stays_above = place.at_row_end && row > 0 && rows_[row].start == place.offset &&
+                     rows_[row - 1].end == place.offset && rows_[row - 1].wraps;
+  return stays_above ? row - 1 : row;
+}
+
+Point TextRows::position(CaretPlace place) const {
+  if (rows_.empty()) return {};
+  size_t number = row_of(place);
+  const Row& row = rows_[number];
+  float x = row.line.x_for_index(std::clamp(place.offset, row.start, row.end) - row.start);
+  // Spaces at which a line wraps may hang over the edge; the caret does not.
+  if (look_.wraps) x = std::min(x, std::max(look_.width - row.x, 0.f));
+  return {row.x + x, static_cast<float>(number) * look_.line_height};
+}
+
+CaretPlace TextRows::place_in_row(size_t number, float x) const {
+  const Row& row = rows_[number];
+  size_t offset = std::min(row.start + row.line.closest_index(x - row.x), row.end);
+  return {offset, row.wraps && offset == row.end};
+}
+
+CaretPlace TextRows::place_at(Point point) const {
+  if (rows_.empty()) return {};
+  float row = std::clamp(point.y / look_.line_height, 0.f, static_cast<float>(rows_.size() - 1));
+  return place_in_row(static_cast<size_t>(row), point.x);
+}
+
+std::vector<Bounds> TextRows::boxes(TextRange range) const {
+  std::vector<Bounds> found;
+  if (range.empty() || rows_.empty()) return found;
+  for (size_t i = row_of({range.start}); i < rows_.size() && rows_[i].start <= range.end; ++i) {
+    const Row& row = rows_[i];
+    float top = static_cast<float>(i) * look_.line_height;
+    size_t start = std::max(range.start, row.start) - row.start;
+    size_t end = std::min(range.end, row.end) - row.start;
+
+    std::vector<std::pair<float, float>> spans;
+    auto glyphs = row.line.glyphs();
+    auto glyph = std::ranges::lower_bound(glyphs, start, {}, &ShapedGlyph::index);
+    for (; glyph != glyphs.end() && glyph->index < end; ++glyph)
+      spans.emplace_back(glyph->x, glyph->x + glyph->width);
+    bool has_break = !row.wraps && range.end > row.end && range.start <= row.end;
+    if (has_break) {
+      float x = position({row.end}).x - row.x;
+      spans.emplace_back(x, x + space_);
+    }
+    std::ranges::sort(spans);
+    size_t first = found.size();
+    for (auto [left, right] : spans) {
+      constexpr float kGap = 0.5f;
+      if (found.size() > first && left + row.x <= found.back().right() + kGap)
+        found.back().size.width =
+            std::max(found.back().size.width, right + row.x - found.back().left());
+      else
+        found.push_back({{row.x + left, top}, {right - left, look_.line_height}});
+    }
+  }
+  return found;
+}
+
+}  // namespace ui_base::input

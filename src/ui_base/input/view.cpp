@@ -1,0 +1,171 @@
+#include <algorithm>
+
+#include "ui_base/input/element.h"
+#include "ui_base/scrollbar.h"
+
+// What an input is to the rest of the window: an element with a focus, actions and a description.
+
+namespace ui_base::input {
+
+using namespace framework;
+
+namespace {
+
+/// Longer texts are not read out character by character.
+constexpr size_t kLongestDescribed = 1 << 16;
+constexpr size_t kLongestValue = 1 << 20;
+
+}  // namespace
+
+Element InputBaseState::render(Window& window) {
+  watch_focus(window);
+  follow_focus(window);
+
+  const Edges<float>& insets = options_.insets;
+  auto root = div()
+                  .id("input-state")
+                  .relative()
+                  .width(full())
+                  .min_width(0)
+                  .padding_top(insets.top)
+                  .padding_right(insets.right)
+                  .padding_bottom(insets.bottom)
+                  .padding_left(insets.left);
+  if (is_multiline()) root.flex_column().height(full());
+  root.child(Element(make_node<InputElement>(handle(this))));
+  if (is_multiline())
+    root.child(scrollbar::Scrollbar{.id = "scrollbar", .scroll = ScrollHandle(scroll_)});
+  describe(root, window);
+  if (options_.disabled) return root;
+
+  root.track_focus(focus_)
+      .key_context("Input")
+      .cursor(Cursor::Text)
+      .on_any_press(listener([this](const PressEvent& event, Window& it) { press(event, it); }))
+      .on_wheel(listener([this](const WheelEvent& event, Window& it) { wheel(event, it); }));
+  bind_movement(root);
+  if (is_multiline()) bind_rows(root);
+  if (can_edit()) bind_editing(root);
+  return root;
+}
+
+// --- Actions -------------------------------------------------------------------------------------
+
+template <class A, class F>
+void InputBaseState::on(Container& root, F f) {
+  root.on_action<A>(listener([f = std::move(f)](const A& action, Window& window) mutable {
+    if constexpr (std::is_invocable_v<F&, const A&, Window&>)
+      f(action, window);
+    else
+      framework::detail::call_with(f, window);
+  }));
+}
+
+void InputBaseState::bind_movement(Container& root) {
+  using enum Towards;
+  constexpr Select move = Select::No, select = Select::Yes;
+  on<::input::MoveLeft>(root, [=, this](Window& it) { move_sideways(Left, move, it); });
+  on<::input::MoveRight>(root, [=, this](Window& it) { move_sideways(Right, move, it); });
+  on<ui::SelectLeft>(root, [=, this](Window& it) { move_sideways(Left, select, it); });
+  on<ui::SelectRight>(root, [=, this](Window& it) { move_sideways(Right, select, it); });
+  on<::input::MoveToPreviousWord>(root, [=, this] { move_by_word(Left, move); });
+  on<::input::MoveToNextWord>(root, [=, this] { move_by_word(Right, move); });
+  on<::input::SelectToPreviousWordStart>(root, [=, this] { move_by_word(Left, select); });
+  on<::input::SelectToNextWordEnd>(root, [=, this] { move_by_word(Right, select); });
+  on<::input::MoveHome>(root, [=, this] { move_to_line_edge(Left, move); });
+  on<::input::MoveEnd>(root, [=, this] { move_to_line_edge(Right, move); });
+  on<::input::MoveToStartOfLine>(root, [=, this] { move_to_line_edge(Left, move); });
+  on<::input::MoveToEndOfLine>(root, [=, this] { move_to_line_edge(Right, move); });
+  on<::input::SelectToStartOfLine>(root, [=, this] { move_to_line_edge(Left, select); });
+  on<::input::SelectToEndOfLine>(root, [=, this] { move_to_line_edge(Right, select); });
+  on<::input::MoveToStart>(root, [=, this] { move_to(0, move); });
+  on<::input::MoveToEnd>(root, [=, this] { move_to(text_.size(), move); });
+  on<::input::SelectToStart>(root, [=, this] { move_to(0, select); });
+  on<::input::SelectToEnd>(root, [=, this] { move_to(text_.size(), select); });
+  on<::input::SelectAll>(root, [this] { select_all(); });
+  on<::input::Copy>(root, [this](Window& it) { copy(it); });
+  on<::input::Escape>(root, [this](Window& it) { escape(it); });
+}
+
+void InputBaseState::bind_rows(Container& root) {
+  constexpr Select move = Select::No, select = Select::Yes;
+  on<::input::MoveUp>(root, [=, this] { move_by_rows(-1, move); });
+  on<::input::MoveDown>(root, [=, this] { move_by_rows(1, move); });
+  on<ui::SelectUp>(root, [=, this] { move_by_rows(-1, select); });
+  on<ui::SelectDown>(root, [=, this] { move_by_rows(1, select); });
+  on<::input::MovePageUp>(root, [=, this] { move_by_rows(-page(), move); });
+  on<::input::MovePageDown>(root, [=, this] { move_by_rows(page(), move); });
+  on<::input::AddCursorAbove>(root, [this] { add_caret(-1); });
+  on<::input::AddCursorBelow>(root, [this] { add_caret(1); });
+}
+
+void InputBaseState::bind_editing(Container& root) {
+  on<::input::Backspace>(root, [this](Window& it) { backspace(it); });
+  on<::input::Delete>(root, [this](Window& it) { delete_forward(it); });
+  on<::input::DeleteToPreviousWordStart>(root, [this](Window& it) { delete_word_back(it); });
+  on<::input::DeleteToNextWordEnd>(root, [this](Window& it) { delete_word_forward(it); });
+  on<::input::DeleteToBeginningOfLine>(root, [this](Window& it) { delete_to_line_start(it); });
+  on<::input::DeleteToEndOfLine>(root, [this](Window& it) { delete_to_line_end(it); });
+  on<::input::Enter>(root, [this](const ::input::Enter& key, Window& it) { enter(key, it); });
+  on<::input::Cut>(root, [this](Window& it) { cut(it); });
+  on<::input::Paste>(root, [this](Window& it) { paste(it); });
+  on<::input::Undo>(root, [this](Window& it) { undo(it); });
+  on<::input::Redo>(root, [this](Window& it) { redo(it); });
+
+  auto* area = std::get_if<TextareaMode>(&mode_);
+  if (!area) return;
+  on<::input::Indent>(root, [this] { indent(Indentation::More, true); });
+  on<::input::Outdent>(root, [this] { indent(Indentation::Less, true); });
+  if (!area->indents_with_tab) return;
+  on<::input::IndentInline>(root, [this] { indent(Indentation::More, false); });
+  on<::input::OutdentInline>(root, [this] { indent(Indentation::Less, false); });
+}
+
+// --- Screen readers ------------------------------------------------------------------------------
+
+void InputBaseState::describe(Container& root, const Window& window) {
+  root.role(is_multiline() ? Role::TextArea : Role::TextField)
+      .label(options_.name.empty() ? options_.placeholder : options_.name)
+      .description(options_.description)
+      .disabled(options_.disabled);
+  root.describe([&](AccessNode& node) {
+    node.placeholder = options_.placeholder;
+    node.read_only = !can_edit();
+    node.multiline = is_multiline();
+    // What is hidden from the eye is not read out either.
+    if (!window.is_accessibility_active() || text_.size() > kLongestValue) return;
+    node.value = SharedString(shown_text().str());
+    const Selection& it = selections_.front();
+    node.selection = {to_shown(it.anchor()), to_shown(it.head())};
+    node.actions = {AccessAction::SetSelection};
+    if (can_edit()) node.actions.push_back(AccessAction::SetValue);
+  });
+  root.on_access_request(listener([this](const AccessRequest& request) {
+    if (request.action == AccessAction::SetSelection)
+      select({from_shown(request.selection_start), from_shown(request.selection_end)});
+    auto* text = std::get_if<std::string>(&request.value);
+    if (request.action == AccessAction::SetValue && text && can_edit()) replace_all(*text);
+  }));
+}
+
+void InputBaseState::describe_rows(Window& window) const {
+  if (text_.size() > kLongestDescribed) return;
+  const Text& text = shown_text();
+  for (size_t i = 0; i < rows_.rows().size(); ++i) {
+    const TextRows::Row& row = rows_.rows()[i];
+    AccessNode run{.role = Role::TextRun};
+    size_t end = row.wraps ? row.end : std::min(row.end + 1, text.size());
+    run.value = SharedString(text.slice({row.start, end}));
+    for (size_t at = row.start; at < end;) {
+      size_t next = std::min(text.next_character(at), end);
+      run.character_lengths.push_back(static_cast<uint8_t>(std::min<size_t>(next - at, 255)));
+      run.character_positions.push_back(row.line.x_for_index(at - row.start));
+      at = next;
+    }
+    Point at{row.x, static_cast<float>(i) * rows_.line_height()};
+    run.bounds = {text_origin() + at, {row.line.width(), rows_.line_height()}};
+    window.with_id({"row", i}, [&] { window.with_access_node(std::move(run), {}, [] {}); });
+  }
+}
+
+}  // namespace ui_base::input

@@ -1,0 +1,302 @@
+#include "ui_component/input/input.h"
+
+#include <gtest/gtest.h>
+
+#include "framework/testing.h"
+#include "ui_component/init.h"
+#include "ui_kit/open_window.h"
+
+using namespace framework;
+using namespace ui_component::input;
+using ui_base::input::NumberMask;
+using Kind = InputEvent::Kind;
+
+namespace {
+
+/// A field, with another one after it.
+struct Form : View {
+  explicit Form(Entity<InputBaseState> state) : look{.state = std::move(state), .name = "Field"} {
+    subscribe<InputEvent>(look.state, [this](const InputEvent& it) { events.push_back(it.kind); });
+  }
+  Element render(Window&) override {
+    look.style = style().width(width);
+    return column()
+        .padding(20)
+        .gap(10)
+        .on_action<::input::Escape>([this] { ++escapes; })
+        .child(look)
+        .child(Input{.state = other, .name = "Other"});
+  }
+  void change(const std::function<void(Input&)>& f) {
+    f(look);
+    notify();
+  }
+  Input look;
+  Entity<InputBaseState> other = make_entity<InputBaseState>();
+  float width = 200;
+  std::vector<Kind> events;
+  int escapes = 0;
+};
+
+class InputTest : public testing::Test {
+ protected:
+  void open(ui_base::input::Mode mode = InputMode{}, std::string_view text = {}) {
+    ui_component::init();
+    state = make_entity<InputBaseState>(std::move(mode), text);
+    form = ui_kit::open_window<Form>({.size = {400, 300}},
+                                     [&](Window&) { return make_entity<Form>(state); });
+    desktop.settle();
+    window().update([&](Window& it) { state.update([&](InputBaseState& s) { s.focus(it); }); });
+  }
+  TestWindow window() { return desktop.window(); }
+  std::string text() { return state->value(); }
+  /// The text with | at the caret and at the other end of the selection.
+  std::string marked() {
+    auto [start, end] = state->selection();
+    std::string result = text();
+    if (start != end) result.insert(end, "|");
+    return result.insert(start, "|");
+  }
+  void change(const std::function<void(Input&)>& f) {
+    form.update([&](Form& it) { it.change(f); });
+    desktop.settle();
+  }
+  Bounds area() { return window().find(Role::TextField, "Field").value().bounds; }
+  TestWindow press(std::string_view keys) { return window().press(keys); }
+
+  TestApp desktop;
+  Entity<InputBaseState> state;
+  Entity<Form> form;
+};
+
+TEST_F(InputTest, TypesMovesAndDeletes) {
+  open();
+  window().type("Árvíztűrő 👨‍👩‍👧 tükörfúrógép");
+  press("ctrl-left");
+  EXPECT_EQ(marked(), "Árvíztűrő 👨‍👩‍👧 |tükörfúrógép");
+  press("left backspace");
+  EXPECT_EQ(marked(), "Árvíztűrő | tükörfúrógép") << "an emoji goes as a whole";
+  press("shift-home");
+  EXPECT_EQ(marked(), "|Árvíztűrő | tükörfúrógép");
+  press("right delete ctrl-delete ctrl-delete");
+  EXPECT_EQ(marked(), "Árvíztűrő |");
+  press("ctrl-backspace").type("x");
+  press("end shift-left left");
+  EXPECT_EQ(marked(), "|x");
+  press("ctrl-shift-right");
+  window().type("y");
+  EXPECT_EQ(text(), "y");
+}
+
+TEST_F(InputTest, UndoTakesBackWhatBelongsTogether) {
+  open();
+  window().type("one");
+  press("backspace backspace");
+  window().type("!");
+  press("ctrl-z");
+  EXPECT_EQ(marked(), "o|");
+  press("ctrl-z");
+  EXPECT_EQ(marked(), "one|");
+  press("ctrl-z");
+  EXPECT_EQ(marked(), "|");
+  press("ctrl-z ctrl-y ctrl-y");
+  EXPECT_EQ(marked(), "o|");
+  window().type("k");
+  press("ctrl-y");
+  EXPECT_EQ(text(), "ok");
+}
+
+TEST_F(InputTest, DeadKeysAndCompositionEndInOneUndoStep) {
+  open(InputMode{}, "ab");
+  press("left");
+  window().compose("´");
+  EXPECT_EQ(text(), "a´b");
+  window().type("é");
+  EXPECT_EQ(marked(), "aé|b");
+  press("ctrl-z");
+  EXPECT_EQ(marked(), "a|b");
+
+  press("ctrl-a");
+  window().compose("に").compose("にほん");
+  EXPECT_EQ(text(), "にほん");
+  window().click(area().center());  // pointing elsewhere keeps what was composed
+  EXPECT_EQ(text(), "にほん");
+  press("ctrl-z");
+  EXPECT_EQ(text(), "ab");
+
+  window().compose("x");
+  press("escape");
+  EXPECT_EQ(text(), "ab");
+  EXPECT_EQ(form->escapes, 0);
+}
+
+TEST_F(InputTest, ThePointerSelects) {
+  open(InputMode{}, "first second third");
+  Point middle = area().center(), left{area().left() + 2, middle.y};
+  window().click(left, 2);
+  EXPECT_EQ(marked(), "|first| second third");
+  window().click(left, 3);
+  EXPECT_EQ(marked(), "|first second third|");
+  window().click(left).hold({.shift = true}).click({area().right() - 2, middle.y}).hold({});
+  EXPECT_EQ(marked(), "|first second third|");
+  window().drag({area().right() - 2, middle.y}, {area().left() - 30, middle.y});
+  EXPECT_EQ(marked(), "|first second third|");
+  window().click({area().right() - 2, middle.y});
+  EXPECT_EQ(marked(), "first second third|");
+}
+
+TEST_F(InputTest, ClipboardAndMenu) {
+  open(InputMode{}, "cut me");
+  press("ctrl-shift-left ctrl-x");
+  EXPECT_EQ(text(), "cut ");
+  EXPECT_EQ(desktop.clipboard(), "me");
+  desktop.set_clipboard("a\tb\r\nc");
+  press("ctrl-v");
+  EXPECT_EQ(marked(), "cut abc|") << "a single line takes no breaks";
+
+  press("ctrl-a");
+  window().click(area().center(), 1, PointerButton::Right);
+  size_t blurs = static_cast<size_t>(std::ranges::count(form->events, Kind::Blur));
+  EXPECT_EQ(blurs, 0u) << "a menu of its own does not end the editing";
+  auto copy = window().find(Role::MenuItem, "Copy");
+  ASSERT_TRUE(copy);
+  window().click(copy->bounds.center());
+  EXPECT_EQ(desktop.clipboard(), "cut abc");
+  EXPECT_EQ(marked(), "|cut abc|");
+  window().type("x");
+  EXPECT_EQ(text(), "x");
+}
+
+TEST_F(InputTest, MaskedTextStaysSecret) {
+  open(InputMode{}, "geheim wörter");
+  state.update([](InputBaseState& it) { it.set_masked(true); });
+  desktop.set_clipboard("before");
+  press("ctrl-a ctrl-c ctrl-x");
+  EXPECT_EQ(desktop.clipboard(), "before");
+  EXPECT_EQ(text(), "geheim wörter");
+  EXPECT_EQ(window().tree().find("geheim"), std::string::npos);
+  window().click({area().left() + 1, area().center().y}, 2);
+  EXPECT_EQ(marked(), "|geheim wörter|") << "a double click does not tell where words end";
+  press("ctrl-left");
+  EXPECT_EQ(marked(), "|geheim wörter");
+}
+
+TEST_F(InputTest, KeepsToItsLength) {
+  open();
+  state.update([](InputBaseState& it) { it.set_max_length(4); });
+  desktop.set_clipboard("ab👨‍👩‍👧cd");
+  press("ctrl-v");
+  EXPECT_EQ(text(), "ab") << "no half emoji";
+  window().type("xyz");
+  EXPECT_EQ(text(), "abxy");
+}
+
+TEST_F(InputTest, NumbersKeepToTheirMaskAndLimits) {
+  open(InputMode{.mask = NumberMask{","}, .maximum = 5000});
+  window().type("12x345");
+  EXPECT_EQ(marked(), "12,345|");
+  press("left left left backspace");
+  EXPECT_EQ(marked(), "12|,345") << "a separator is stepped over";
+  press("backspace");
+  EXPECT_EQ(marked(), "1|,345");
+  window().type("9");
+  press("tab");
+  EXPECT_EQ(text(), "5,000");
+  press("shift-tab ctrl-z");
+  EXPECT_EQ(text(), "19,345");
+}
+
+TEST_F(InputTest, ArrowsFollowTheDirectionOfTheLine) {
+  open(InputMode{}, "שלום");
+  press("home");
+  EXPECT_EQ(marked(), "|שלום");
+  press("left");
+  EXPECT_EQ(state->selection().start, 2u);
+  press("shift-left shift-left");
+  EXPECT_EQ(state->selection(), (ui_base::input::TextRange{2, 6}));
+}
+
+TEST_F(InputTest, LongTextFollowsTheCaret) {
+  open(InputMode{}, std::string(200, 'w') + "END");
+  press("end").type("x");
+  // The caret is at the right edge now: a click there does not move it, one at the left does.
+  window().click({area().right() - 3, area().center().y});
+  EXPECT_EQ(state->selection().start, text().size());
+  window().click({area().left() + 1, area().center().y});
+  EXPECT_GT(state->selection().start, 150u);
+  press("home");
+  window().click({area().left() + 1, area().center().y});
+  EXPECT_EQ(state->selection().start, 0u);
+}
+
+TEST_F(InputTest, TextAreasWrapGrowAndScroll) {
+  open(TextareaMode{.rows = 1, .max_rows = 3});
+  auto height = [&] { return window().find(Role::TextArea, "Field")->bounds.size.height; };
+  float one_row = height();
+  window().type("one two three four five six seven");
+  EXPECT_EQ(height(), one_row + 18);
+  press("up");
+  window().type("!");
+  EXPECT_NE(text().back(), '!');
+  press("ctrl-end").type("\na\nb\nc");
+  EXPECT_EQ(height(), one_row + 36);
+  press("up up shift-up delete");
+  press("ctrl-home shift-down shift-down shift-down shift-down shift-down ctrl-x");
+  EXPECT_EQ(text(), "");
+  EXPECT_EQ(height(), one_row);
+}
+
+TEST_F(InputTest, SeveralCaretsEditTogether) {
+  open(TextareaMode{}, "a\nb\nc");
+  press("ctrl-alt-down ctrl-alt-down").type("-");
+  EXPECT_EQ(text(), "-a\n-b\n-c");
+  press("shift-right ctrl-x");
+  EXPECT_EQ(text(), "-\n-\n-");
+  press("ctrl-v");
+  EXPECT_EQ(text(), "-a\n-b\n-c");
+  press("ctrl-z ctrl-z ctrl-z");
+  EXPECT_EQ(text(), "a\nb\nc");
+  press("escape ctrl-a ctrl-]");
+  EXPECT_EQ(text(), "  a\n  b\n  c");
+  press("ctrl-[");
+  EXPECT_EQ(text(), "a\nb\nc");
+}
+
+TEST_F(InputTest, TellsItsOwner) {
+  open(InputMode{}, "x");
+  change([](Input& it) { it.cleanable = true; });
+  press("enter escape");
+  EXPECT_EQ(text(), "");
+  EXPECT_EQ(form->escapes, 0);
+  press("escape tab");
+  EXPECT_EQ(form->escapes, 1);
+  EXPECT_EQ(form->events,
+            (std::vector{Kind::Focus, Kind::Enter, Kind::Change, Kind::Escape, Kind::Blur}));
+}
+
+TEST_F(InputTest, ReadOnlyTextCanBeCopiedDisabledTextNothing) {
+  open(InputMode{}, "fixed");
+  change([](Input& it) { it.read_only = true; });
+  window().type("x");
+  press("backspace ctrl-a ctrl-x ctrl-c");
+  EXPECT_EQ(text(), "fixed");
+  EXPECT_EQ(desktop.clipboard(), "fixed");
+
+  change([](Input& it) { it.disabled = true; });
+  window().click(area().center(), 2).type("x");
+  EXPECT_EQ(text(), "fixed");
+  EXPECT_FALSE(window().find(Role::TextField, "Field")->access.focusable);
+}
+
+TEST_F(InputTest, OnlyAFocusedCaretBlinks) {
+  open();
+  uint64_t before = window().frames();
+  desktop.advance(2100ms);
+  EXPECT_EQ(window().frames() - before, 4u);
+  window().update([](Window& it) { it.clear_focus(); });
+  before = window().frames();
+  desktop.advance(2s);
+  EXPECT_EQ(window().frames(), before);
+}
+
+}  // namespace
