@@ -24,6 +24,7 @@ Workspace::Workspace(std::vector<Path> recent, Window& window)
     : recent_(make_entity<RecentFiles>(std::move(recent))),
       start_(make_entity<shell::home::StartScreen>(
           std::make_shared<StartSource>(recent_, weak(this)), window)),
+      recovery_(make_entity<recovery::Recovery>()),
       sidebar_open_(preferences::current().sidebar_on_open) {
   keep(shell::remember_placement(window));
   window.on_should_close([self = weak(this)](Window&) {
@@ -70,6 +71,7 @@ void Workspace::add_document(DocumentPtr document, Window& window) {
   }));
   prepare_sidebar();
   tabs_.push_back(std::move(tab));
+  recovery_.update([&](recovery::Recovery& it) { it.watch(document); });
   show_tab(document.id(), window);
 }
 
