@@ -7,6 +7,7 @@
 #include "pdf_editor/viewer/page_text_geometry.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
 #include "pdf_editor/viewer/scrollbars.h"
+#include "ui_base/auto_scroll.h"
 #include "ui_component/menu/popup_menu.h"
 
 // What the viewer's sources share: navigation.cpp scrolls and zooms, pointer.cpp reacts to the
@@ -120,7 +121,7 @@ struct PdfViewer::State {
   };
   std::optional<Pan> pan;
   bool is_selecting = false;
-  Task<void> edge_scrolling;
+  ui_base::auto_scroll::AutoScroll edge_scrolling;
   std::optional<Point> pressed_link;  ///< where the press was
   Point pointer;                      ///< in the view, while a button is held
   Point touched_at;                   ///< the finger that pans
@@ -132,7 +133,7 @@ struct PdfViewer::State {
   void move(const framework::MoveEvent& event, bool is_over_view);
   void hover(std::optional<Point> at);
   void extend_selection(Point at);
-  Task<void> keep_scrolling();
+  void select_to(Point at);
   void release();
   framework::Cursor cursor() const;
 
