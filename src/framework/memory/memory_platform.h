@@ -9,6 +9,7 @@
 
 #include "foundation/channel.h"
 #include "framework/platform.h"
+#include "framework/text_input.h"
 #include "framework/window.h"
 
 // A desktop in memory: windows are arrays of pixels, the clock stands still until somebody moves
@@ -111,7 +112,10 @@ class MemoryWindow final : public PlatformWindow {
   void request_frame() override { wants_frame = true; }
   RenderTarget target() override;
   void present(std::span<const Bounds> damage) override;
-  void text_input_changed() override {}
+  /// Asks back, as input methods do.
+  void text_input_changed() override {
+    if (auto* input = client_.text_input()) input->selected_range();
+  }
   void access_tree_changed() override {}
   bool is_accessibility_active() const override { return true; }
 
@@ -164,6 +168,8 @@ class MemoryPlatform final : public Platform {
   void on_settings_changed(std::function<void()> f) override { settings_changed_ = std::move(f); }
   std::optional<ClipboardItem> read_clipboard() override { return clipboard; }
   void write_clipboard(ClipboardItem item) override { clipboard = std::move(item); }
+  std::string read_selection() override { return selection; }
+  void write_selection(std::string text) override { selection = std::move(text); }
   bool open_address(const std::string& address) override;
   void reveal_file(const std::filesystem::path& path) override { revealed.push_back(path); }
   void add_recent_document(const std::filesystem::path&) override {}
@@ -180,6 +186,7 @@ class MemoryPlatform final : public Platform {
   DialogAnswers<std::vector<std::filesystem::path>, std::string> path_dialogs;  ///< by title
 
   std::optional<ClipboardItem> clipboard;
+  std::string selection;
   std::vector<std::string> opened_addresses;
   std::vector<std::filesystem::path> revealed;
   std::map<std::string, std::function<void()>> notifications;

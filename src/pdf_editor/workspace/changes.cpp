@@ -65,16 +65,16 @@ void Workspace::insert_blank_page(const Tab& tab) {
   apply(tab.document, edit);
 }
 
-/// One place up or down. Pages with gaps between them come together.
-void Workspace::move_pages(const Tab& tab, bool down) {
+std::optional<engine::MovePages> Workspace::moved_pages(const Tab& tab, bool down) {
   auto chosen = tab.sidebar->command_pages();
-  if (chosen.empty()) return;
+  if (chosen.empty()) return std::nullopt;
   const auto& pages = *tab.document->pages();
   auto position = tab.document->position_of(down ? chosen.back() : chosen.front());
-  if (!position || *position == (down ? pages.size() - 1 : 0)) return;
+  if (!position || *position == (down ? pages.size() - 1 : 0)) return std::nullopt;
   auto place = down ? InsertPosition::Place::After : InsertPosition::Place::Before;
   uint64_t neighbour = pages[down ? *position + 1 : *position - 1].key.id;
-  apply(tab.document, engine::MovePages{{place, neighbour}, std::move(chosen)});
+  // Pages with gaps between them come together.
+  return engine::MovePages{{place, neighbour}, std::move(chosen)};
 }
 
 void Workspace::turn_page(const Tab& tab, int by) {

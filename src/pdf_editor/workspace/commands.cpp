@@ -115,10 +115,15 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
   if (tab.document->page_count() > 1)
     root.on_action<pdf::DeletePages>(
             on_pages([](PageIds pages) { return engine::DeletePages{std::move(pages)}; }))
-        .on_action<pdf::MovePagesUp>(on_tab([this](const Tab& it) { move_pages(it, false); }))
-        .on_action<pdf::MovePagesDown>(on_tab([this](const Tab& it) { move_pages(it, true); }))
         .on_action<pdf::PreviousPage>(on_tab([this](const Tab& it) { turn_page(it, -1); }))
         .on_action<pdf::NextPage>(on_tab([this](const Tab& it) { turn_page(it, 1); }));
+  auto move = [&](bool down) {
+    return on_tab([this, down](const Tab& it) {
+      if (auto edit = moved_pages(it, down)) apply(it.document, std::move(*edit));
+    });
+  };
+  if (moved_pages(tab, false)) root.on_action<pdf::MovePagesUp>(move(false));
+  if (moved_pages(tab, true)) root.on_action<pdf::MovePagesDown>(move(true));
 
   auto on_viewer = [&](auto run) {
     return on_tab([run](const Tab& it) { it.viewer.update(run); });

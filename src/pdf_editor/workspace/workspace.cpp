@@ -29,7 +29,7 @@ Workspace::Workspace(std::vector<Path> recent, Window& window)
   observe(recent_, [this] { refresh_menus(); });
   // The menus also tell the language and which appearance is chosen.
   keep(observe_global<shell::preferences::PreferencesStore>(listener([this] {
-    menus_ = {};
+    menus_.reset();
     refresh_menus();
   })));
   refresh_menus();
@@ -65,6 +65,7 @@ void Workspace::add_document(DocumentPtr document, Window& window) {
     ui::Notice::show({.text = tr("change.copy_refused", {{"name", document->name()}}),
                       .tone = ui::Notice::Tone::Failure});
   }));
+  prepare_sidebar();
   tabs_.push_back(std::move(tab));
   show_tab(document.id(), window);
 }

@@ -85,7 +85,8 @@ class Workspace : public framework::View {
   bool may_change(const DocumentPtr& document);
   void step_history(const DocumentPtr& document, bool forward);
   void insert_blank_page(const Tab& tab);
-  void move_pages(const Tab& tab, bool down);
+  /// Moves the pages that commands work on one place up or down; none if they are there already.
+  static std::optional<engine::MovePages> moved_pages(const Tab& tab, bool down);
   void turn_page(const Tab& tab, int by);
 
   /// Shows a question and waits for the index of the answer.
@@ -95,6 +96,7 @@ class Workspace : public framework::View {
   // What is shown
   void refresh_menus();
   void toggle_sidebar();
+  void prepare_sidebar();
   void follow_width(float width);
   void show_state(framework::Window& window) const;
   framework::Container with_commands(framework::Container root);
@@ -111,7 +113,7 @@ class Workspace : public framework::View {
 
   framework::ScrollHandle tab_scroll_;
   framework::FocusHandle focus_ = framework::FocusHandle::create();
-  shell::menus::MenuContent menus_;
+  std::optional<shell::menus::MenuContent> menus_;  ///< as installed
   bool sidebar_open_;
   bool sidebar_gave_way_ = false;  ///< a narrow window closed it, a wide one opens it again
   std::optional<bool> narrow_;

@@ -85,8 +85,9 @@ class WorkspaceTest : public HomeTest {
 
 TEST_F(WorkspaceTest, ReadsChangesSavesAndCloses) {
   fs::path report = file("report.pdf");
-  open({report});
   auto window = desktop.window();
+  EXPECT_TRUE(window.find(Role::MenuItem, "File"));
+  open({report});
   EXPECT_EQ(window.title(), "report.pdf - Kelvo PDF");
   EXPECT_EQ(window.text("page-indicator"), "Page 1 of 4");
   window.click("next-page");
