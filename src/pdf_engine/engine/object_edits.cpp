@@ -80,8 +80,11 @@ Result<std::unique_ptr<ObjectEdits>, EngineError> ObjectEdits::open(const Engine
 Result<std::unique_ptr<ObjectEdits>, EngineError> ObjectEdits::begin(
     const EngineDocument& document) {
   // Writing a large document takes PDFium a while. A damaged file it must mend first.
-  if (auto bytes = document.current_source(); !bytes.empty())
-    if (auto edits = open(document, std::move(bytes))) return edits;
+  if (auto source = document.current_source(); !source.bytes.empty())
+    if (auto edits = open(document, source.bytes)) {
+      (*edits)->file_size_ = source.file_size;
+      return edits;
+    }
   return open(document, SourceBytes::own(TRY(document.pdf.save())));
 }
 
@@ -106,8 +109,7 @@ Result<void, EngineError> ObjectEdits::load(EngineDocument& document) && {
       TRY(LoadedPdf::load(SourceBytes::own(written->bytes.to_string()), document.password));
   if (changed.page_count() != document.pdf.page_count())
     return Err(EngineError::failed("the document could not be changed"));
-  document.replace_pdf(std::move(changed));
-  document.source_will_be_current();
+  document.replace_by_edited(std::move(changed), file_size_);
   return {};
 }
 

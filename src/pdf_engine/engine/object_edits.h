@@ -43,6 +43,7 @@ class ObjectEdits {
   std::vector<pdf::PageEntry> pages_;
   std::optional<pdf::update::IncrementalUpdate> update_;  // refers to the reader
   Values values_;
+  size_t file_size_ = 0;  // the beginning of the bytes that is the file as it was opened
 };
 
 /// Gives the entries their values of `change.after`.
