@@ -46,10 +46,11 @@ void remember(EngineDocument& document, HistoryStep step) {
 
 void install(EngineDocument& document, PageTable pages, const HistoryStep& step) {
   using enum EngineDocument::PdfiumDocument;
-  // These change what is kept beside it.
-  bool untouched = step.kind == EditKind::Delete || step.kind == EditKind::Move ||
-                   step.kind == EditKind::Bookmarks;
-  document.count_step(untouched ? Untouched : MayDiffer);
+  // These turn and crop pages, or change what is kept beside PDFium's document.
+  constexpr EditKind known[] = {EditKind::Delete, EditKind::Move, EditKind::Bookmarks,
+                                EditKind::Rotate, EditKind::Crop, EditKind::RemoveCrop};
+  bool as_loaded = std::ranges::find(known, step.kind) != std::end(known);
+  document.count_step(as_loaded ? AsLoaded : MayDiffer);
   document.pages = std::move(pages);
   document.save_level = std::max(document.save_level, step.level);
 }

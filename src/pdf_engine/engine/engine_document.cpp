@@ -136,10 +136,12 @@ void EngineDocument::replace_pdf(LoadedPdf replacement) {
   pdf = std::move(replacement);
   source_is_of_.reset();
   file_size_ = 0;
+  turned_pages_.clear();
 }
 
 EngineDocument::Source EngineDocument::current_source() const {
-  return source_is_of_ == steps_ ? Source{pdf.source->bytes(), file_size_} : Source{};
+  return source_is_of_ == steps_ ? Source{pdf.source->bytes(), file_size_, turned_pages_}
+                                 : Source{};
 }
 
 void EngineDocument::replace_by_edited(LoadedPdf replacement, size_t file_size) {
@@ -149,7 +151,7 @@ void EngineDocument::replace_by_edited(LoadedPdf replacement, size_t file_size) 
 }
 
 void EngineDocument::count_step(PdfiumDocument document) {
-  if (document == PdfiumDocument::Untouched && source_is_of_ == steps_) ++*source_is_of_;
+  if (document == PdfiumDocument::AsLoaded && source_is_of_ == steps_) ++*source_is_of_;
   ++steps_;
 }
 

@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -100,13 +101,17 @@ class EngineDocument {
   struct Source {
     pdf::SourceBytes bytes;  ///< empty when they do not, or when PDFium reads a file
     size_t file_size = 0;    ///< the beginning of them that is the file as it was opened
+    /// Engine pages that PDFium has turned or cropped since: that alone the bytes do not tell.
+    std::set<uint32_t> turned_pages = {};
   };
   Source current_source() const;
   /// `replace_pdf` as a part of an edit that was made in the bytes themselves.
   void replace_by_edited(LoadedPdf replacement, size_t file_size);
-  /// To be called after each edit, undo and redo. Unless PDFium's document is untouched, the loaded
-  /// bytes are out of date from then on.
-  enum class PdfiumDocument : bool { Untouched, MayDiffer };
+  /// To be called when PDFium has turned or cropped a page.
+  void note_turned(uint32_t engine_page) { turned_pages_.insert(engine_page); }
+  /// To be called after each edit, undo and redo. When PDFium may have changed more than that, the
+  /// loaded bytes are out of date from then on.
+  enum class PdfiumDocument : bool { AsLoaded, MayDiffer };
   void count_step(PdfiumDocument document);
 
   /// To be called before any change of what is drawn on a page: see make_font_names_distinct.
@@ -171,6 +176,7 @@ class EngineDocument {
   uint64_t steps_ = 0;                        // edits, undos and redos
   std::optional<uint64_t> source_is_of_ = 0;  // the step after which it holds the document
   size_t file_size_ = 0;
+  std::set<uint32_t> turned_pages_;
 };
 
 /// As PDFium tells it.

@@ -37,6 +37,8 @@ class ObjectEdits {
       : reader_(std::move(reader)), pages_(std::move(pages)) {}
   static Result<std::unique_ptr<ObjectEdits>, EngineError> open(const EngineDocument& document,
                                                                 pdf::SourceBytes bytes);
+  Result<pdf::SourceBytes, EngineError> with_turned_pages(const EngineDocument& document,
+                                                          const std::set<uint32_t>& turned) &&;
   Result<void, EngineError> load(EngineDocument& document) &&;
 
   pdf::Reader reader_;

@@ -53,8 +53,9 @@ bool shows_any(const Reader& reader, Reference page, const References& changed) 
 std::optional<AppendedEdits> append_edits(const engine::EngineDocument& document,
                                           const std::vector<uint32_t>& order) {
   auto source = document.current_source();
-  if (source.file_size == 0 || source.file_size >= source.bytes.size() || document.protection ||
-      document.outline || document.save_level > engine::SaveLevel::Marks ||
+  if (source.file_size == 0 || !source.turned_pages.empty() ||
+      source.file_size >= source.bytes.size() || document.protection || document.outline ||
+      document.save_level > engine::SaveLevel::Marks ||
       !is_file_order(order, document.pdf.page_count()))
     return std::nullopt;
   const pdf::reader::OpenOptions options{.password = document.password.value_or("")};

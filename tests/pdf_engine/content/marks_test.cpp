@@ -198,6 +198,23 @@ TEST_F(Marks, EachEditIsTakenBackAndDoneAgain) {
   EXPECT_THAT(run("pdftotext " + file.string() + " -"), HasSubstr("Szőlő"));
 }
 
+TEST_F(Marks, KeepTheirPlaceOnTurnedAndCroppedPages) {
+  edit(CropPages{{page(2)}, {50, 50, 300, 400}});
+  edit(RotatePages{{page(2)}});
+  MarkEntry box = add(2, Rectangle{{100, 50, 40, 20}, 4});
+  EXPECT_EQ(box.box, (Rect{100, 50, 40, 20}));
+  auto red = std::array{0, 0, 255};
+  EXPECT_EQ(pixel(2, 102, 60), red);
+  edit(RotatePages{{page(2)}, false});
+  // What was on the right is at the top again.
+  EXPECT_EQ(marks()[0].box, (Rect{50, 260, 20, 40}));
+  EXPECT_EQ(pixel(2, 52, 280), red);
+  save();
+  open();
+  EXPECT_EQ((*document.pages)[2].width, 300);
+  EXPECT_EQ(pixel(2, 52, 280), red);
+}
+
 TEST_F(Marks, RefuseWhatDoesNotApply) {
   const std::string not_here = "the change does not apply to these pages",
                     gone = "the page changed or no longer exists";
