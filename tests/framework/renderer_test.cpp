@@ -93,6 +93,14 @@ TEST_F(RendererTest, PicturesKeepTheirColours) {
   EXPECT_EQ(Image::create(2, 2, yellow), nullptr);
 }
 
+TEST_F(RendererTest, OnePictureInSeveralSizes) {
+  auto image = Image::create(64, 64, std::vector<uint8_t>(64 * 64 * 4, 255), true);
+  add(Quad{.bounds = {{}, {width, height}}, .fill = black()});
+  for (float size : {64.f, 32.f, 16.f, 8.f, 4.f})
+    add(PaintedImage{image, {{size, 0}, {size, size}}});
+  for (int size : {64, 32, 16, 8, 4}) EXPECT_EQ(pixel(size + 1, 1), 0xffffffff) << size;
+}
+
 Primitive random_primitive(std::mt19937& random, TextSystem& text) {
   auto below = [&](int limit) {
     return static_cast<float>(random() % static_cast<uint32_t>(limit));
