@@ -152,8 +152,7 @@ void Workspace::show_state(Window& window) const {
   const Tab* tab = active_tab();
   bool is_edited = tab && tab->document->is_unsaved();
   if (tab)
-    window.set_title(
-        fmt::format("{}{} - {}", is_edited ? "*" : "", tab->document->name(), product));
+    window.set_title(fmt::format("{} - {}", tab->document->name(), product));
   else
     window.set_title(product);
   window.set_edited(is_edited);
