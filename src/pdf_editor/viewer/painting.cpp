@@ -164,8 +164,8 @@ void PdfViewer::State::request_records(const std::vector<images::PagePlan>& plan
   texts.cancel_unless(is_in_view);
   links.cancel_unless(is_in_view);
   // Pictures first: the engine does one thing at a time.
+  if (!std::ranges::all_of(plans, &images::PagePlan::is_complete)) return;
   for (const images::PagePlan& plan : plans) {
-    if (!plan.is_complete) continue;
     if (zoom >= least_zoom_with_text) request_text(plan.page);
     request_links(plan.page);
   }
