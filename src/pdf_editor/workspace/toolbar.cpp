@@ -241,7 +241,10 @@ ToolbarFit fit_toolbar(float window_width, const ToolbarWidths& widths) {
   auto has_room = [&] { return window_width >= left() + right() + center; };
 
   if (!is_centered()) fit.zoom_buttons = false;
-  if (!is_centered()) fit.menu_strip = false;
+  // Long documents need more room in the centre, which is no reason to hide the menus.
+  constexpr float kMostOffCenter = 40;
+  if (window_width < 2 * std::max(left(), right()) + center - 2 * kMostOffCenter)
+    fit.menu_strip = false;
   // What stands at the right goes only where that helps.
   for (bool ToolbarFit::*part : {&ToolbarFit::undo_redo, &ToolbarFit::save_button})
     if (!is_centered() && (right() > left() || !has_room())) fit.*part = false;
