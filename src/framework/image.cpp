@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 
+#include "framework/drawing/decode.h"
 #include "framework/qt/drawn_image.h"
 
 namespace framework {
@@ -28,7 +29,7 @@ Image::~Image() {
 
 namespace {
 ImageDecoder& decoder() {
-  static ImageDecoder instance;
+  static ImageDecoder instance = decode_png_or_jpeg;
   return instance;
 }
 }  // namespace
@@ -46,7 +47,6 @@ bool is_svg(std::string_view file) {
 Result<ImagePtr, std::string> decode_image(std::span<const uint8_t> file) {
   std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
   if (is_svg(text)) return render_svg(text);
-  if (!decoder()) return Err(std::string("no picture decoder is installed"));
   return decoder()(file);
 }
 

@@ -40,10 +40,10 @@ class Image {
 };
 using ImagePtr = std::shared_ptr<const Image>;
 
-/// Reads picture files; installed once at start-up, called on background threads.
+/// Reads picture files on background threads, in place of the built-in reader of PNG and JPEG.
 using ImageDecoder = std::function<Result<ImagePtr, std::string>(std::span<const uint8_t> file)>;
 void set_image_decoder(ImageDecoder decoder);
-/// An error too if no decoder is installed. SVG files are drawn at their natural size.
+/// SVG files are drawn at their natural size.
 Result<ImagePtr, std::string> decode_image(std::span<const uint8_t> file);
 
 /// Whether a file begins as an SVG picture does.

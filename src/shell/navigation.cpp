@@ -36,7 +36,19 @@ Element NavigationEntry::render(Window&) const {
   entry.child(svg(icon).size(16).no_shrink().text_color(selected ? colors.primary_text
                                                                  : colors.text_secondary));
   if (icon_only) return entry.padding_x(8).tooltip(ui::Tip{label});
-  return entry.child(div().flex().min_width(0).truncate().child(label));
+  entry.child(div().flex().min_width(0).truncate().child(label));
+  if (!count) return entry;
+  return entry.child(row()
+                         .center()
+                         .no_shrink()
+                         .height(20)
+                         .min_width(20)
+                         .padding_x(6)
+                         .pill()
+                         .background(theme.hover())
+                         .text(11, 14)
+                         .text_color(colors.text_secondary)
+                         .child(std::to_string(*count)));
 }
 
 }  // namespace shell

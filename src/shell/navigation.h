@@ -12,6 +12,7 @@ struct NavigationEntry {
   framework::ElementId id;
   SharedString icon;
   SharedString label;
+  std::optional<size_t> count = {};  ///< of what the page holds
   bool selected = false;
   bool icon_only = false;     ///< where there is little room
   bool opens_window = false;  ///< a command rather than a page

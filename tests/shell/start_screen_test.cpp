@@ -15,13 +15,16 @@ namespace {
 using namespace framework;
 using namespace shell::home;
 using testing::ElementsAre;
+using testing::UnorderedElementsAre;
 namespace fs = std::filesystem;
 
 struct Source : StartScreenSource {
   std::vector<StartEntry> cards;
+  std::vector<Sample> examples;
   std::vector<Path> files, opened;
 
   std::vector<StartEntry> tasks() const override { return cards; }
+  std::vector<Sample> samples() const override { return examples; }
   std::vector<Path> recent_files() const override { return files; }
   void prepare_previews(const std::vector<Path>&) override {}
   FilePreview preview(const Path&) const override { return {}; }
@@ -96,6 +99,21 @@ TEST_F(StartScreenTest, OneSearchFindsTasksAndFiles) {
   EXPECT_TRUE(window.has("start-recent")) << "the search has ended";
   window.type("nowhere");
   EXPECT_TRUE(window.has("search-none"));
+}
+
+TEST_F(StartScreenTest, SamplesOpenAsFreshCopies) {
+  source->examples = {{.id = "report",
+                       .title = "Report",
+                       .file_name = "Report.pdf",
+                       .document = "samples/annual-report.pdf",
+                       .picture = "samples/annual-report.png"}};
+  TestWindow window = open();
+  window.click("nav-samples").click("sample-report").click("sample-report");
+  desktop.wait_until([&] { return source->opened.size() == 2; });
+  fs::path folder = shell::app_data_dir() / "samples";
+  EXPECT_THAT(source->opened, UnorderedElementsAre(folder / "Report.pdf", folder / "Report 2.pdf"));
+  EXPECT_EQ(fs::file_size(folder / "Report 2.pdf"),
+            load_asset("samples/annual-report.pdf")->size());
 }
 
 TEST(Search, BeginningsOfTheTitleCountMost) {

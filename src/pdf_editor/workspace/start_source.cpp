@@ -1,11 +1,29 @@
 #include "pdf_editor/workspace/start_source.h"
 
+#include "foundation/texts.h"
 #include "pdf_editor/actions/actions.h"
 #include "pdf_editor/workspace/workspace.h"
 
 namespace pdf_editor::workspace {
 
 using shell::home::FilePreview;
+
+std::vector<shell::home::Sample> StartSource::samples() const {
+  return {{.id = "report",
+           .title = tr("sample.report"),
+           .description = tr("sample.report_about"),
+           .details = tr_count("sample.pages", 6),
+           .file_name = "Annual report 2026.pdf",
+           .document = "samples/annual-report.pdf",
+           .picture = "samples/annual-report.png"},
+          {.id = "agreement",
+           .title = tr("sample.agreement"),
+           .description = tr("sample.agreement_about"),
+           .details = tr_count("sample.pages", 2),
+           .file_name = "Garden agreement.pdf",
+           .document = "samples/garden-agreement.pdf",
+           .picture = "samples/garden-agreement.png"}};
+}
 
 void StartSource::prepare_previews(const std::vector<Path>& files) {
   previews_.update([&](previews::RecentPreviews& it) { it.show(files); });

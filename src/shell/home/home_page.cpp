@@ -130,31 +130,36 @@ SharedString StartScreen::sub_label(const Path& file) const {
   return SharedString(folder.empty() ? date : folder + ", " + date);
 }
 
-Element StartScreen::recent_tile(size_t index, const Path& file, float width) const {
+Element StartScreen::recent_tile(size_t index, const Path& file, float width, Window& window) {
   const ui::Palette& colors = ui::palette();
   Size area{width, std::max(0.625f * width, 60.f)};
   SharedString name = name_of(file), about = sub_label(file);
   auto open = [source = source_, file] { source->open(file); };
-  auto card =
-      column()
-          .id({"recent", index})
-          .width(width)
+
+  // The focus shows on the picture: a frame around the text too would crowd it.
+  FocusHandle focus = ui_component::focus_of({"recent", index}, window);
+  std::vector<BoxShadow> ring = {{.spread = 1, .color = colors.card_ring}};
+  if (ui_component::shows_focus(focus, window)) ring = ui_component::focus_ring();
+  auto picture =
+      div()
           .radius(8)
-          .focusable()
-          .focused(style().shadow(ui_component::focus_ring()))
-          .role(Role::Button)
-          .label(name)
-          .description(about)
-          .tooltip(ui::Tip{.title = name, .detail = SharedString(file.string())})
-          .group("recent")
-          .on_click(open)
-          .child(div()
-                     .radius(8)
-                     .shadow({{.spread = 1, .color = colors.card_ring}})
-                     .group_hover("recent", style().shadow({{.spread = 1, .color = colors.marker}}))
-                     .child(preview_area(source_->preview(file), area)))
-          .child(div().truncate().margin_top(8).child(name))
-          .child(div().truncate().text(12, 16).text_color(colors.text_muted).child(about));
+          .shadow(ring)
+          .group_hover("recent", style().shadow({{.spread = 1, .color = colors.control_line}}))
+          .child(preview_area(source_->preview(file), area));
+  auto card = column()
+                  .id({"recent", index})
+                  .min_width(0)
+                  .focusable()
+                  .track_focus(focus)
+                  .role(Role::Button)
+                  .label(name)
+                  .description(about)
+                  .tooltip(ui::Tip{.title = name, .detail = SharedString(file.string())})
+                  .group("recent")
+                  .on_click(open)
+                  .child(picture)
+                  .child(div().truncate().margin_top(8).child(name))
+                  .child(div().truncate().text(12, 16).text_color(colors.text_muted).child(about));
   return ui_component::menu::with_context_menu(
       card, [source = source_, file, open](PopupMenu& menu, Window&) {
         menu.item({.label = tr("start.open"), .on_choose = [open](Window&) { open(); }})
@@ -166,7 +171,7 @@ Element StartScreen::recent_tile(size_t index, const Path& file, float width) co
 }
 
 Element StartScreen::home_page(const std::vector<StartEntry>& tasks, const std::vector<Path>& files,
-                               float width, const Window& window) {
+                               float width, Window& window) {
   auto [columns, tile_width] = tiles(width);
   auto grid = [columns](const char* id) {
     return div().id(SharedString(std::string_view(id))).grid(columns).gap(16);
@@ -198,7 +203,7 @@ Element StartScreen::home_page(const std::vector<StartEntry>& tasks, const std::
             tr("start.no_recent_hint", {{"keys", ui::keys_of(source_->choose_files(), window)}})}));
   auto cards = grid("start-recent");
   size_t shown = recent_expanded_ ? files.size() : std::min(files.size(), two_rows);
-  for (size_t i = 0; i < shown; ++i) cards.child(recent_tile(i, files[i], tile_width));
+  for (size_t i = 0; i < shown; ++i) cards.child(recent_tile(i, files[i], tile_width, window));
   return page.child(recent.child(cards));
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <string>
 #include <vector>
 
 #include "framework/action.h"
@@ -18,6 +19,17 @@ struct StartEntry {
   framework::AnyAction action;
 };
 
+/// A document to try things on. It is opened as a copy.
+struct Sample {
+  SharedString id;
+  SharedString title;
+  SharedString description;
+  SharedString details;   ///< "6 pages, A4"
+  std::string file_name;  ///< of the copy
+  SharedString document;  ///< assets: "samples/report.pdf"
+  SharedString picture;
+};
+
 /// The first page of a file that is not open.
 struct FilePreview {
   enum class State : uint8_t { Pending, Ready, Protected, Failed } state = State::Pending;
@@ -31,6 +43,7 @@ class StartScreenSource {
   virtual ~StartScreenSource() = default;
 
   virtual std::vector<StartEntry> tasks() const { return {}; }
+  virtual std::vector<Sample> samples() const { return {}; }
 
   virtual std::vector<Path> recent_files() const = 0;  ///< the newest first
   /// Before the previews of these files are asked for, and when some of them have changed.

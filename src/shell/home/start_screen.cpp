@@ -66,7 +66,24 @@ void StartScreen::end_search() {
   notify();
 }
 
-Element StartScreen::navigation(bool is_narrow) {
+bool StartScreen::is_searching() const {
+  return search_->value().find_first_not_of(" \t") != std::string::npos;
+}
+
+Element StartScreen::navigation(size_t samples, bool is_narrow) {
+  auto page = [&](ElementId id, SharedString icon, SharedString label, Page page,
+                  std::optional<size_t> count) -> Element {
+    return NavigationEntry{.id = std::move(id),
+                           .icon = std::move(icon),
+                           .label = std::move(label),
+                           .count = count,
+                           .selected = page == page_ && !is_searching(),
+                           .icon_only = is_narrow,
+                           .on_choose = listener([this, page] {
+                             page_ = page;
+                             end_search();
+                           })};
+  };
   const auto& colors = ui_component::theme::Theme::global().colors;
   auto brand = row().margin_left(is_narrow ? 0 : 8).margin_bottom(16).gap(12);
   brand.child(ui::logo::BrandLogo{is_narrow ? 32.f : 40.f});
@@ -89,12 +106,10 @@ Element StartScreen::navigation(bool is_narrow) {
       .border_right(1)
       .border_color(colors.sidebar_border)
       .child(brand)
-      .child(NavigationEntry{.id = "nav-home",
-                             .icon = "icons/house.svg",
-                             .label = tr("start.home"),
-                             .selected = search_->value().empty(),
-                             .icon_only = is_narrow,
-                             .on_choose = listener([this] { end_search(); })})
+      .child(page("nav-home", "icons/house.svg", tr("start.home"), Page::Home, std::nullopt))
+      .child(samples > 0 ? page("nav-samples", "icons/package.svg", tr("start.samples"),
+                                Page::Samples, samples)
+                         : Element())
       .child(div().flex())
       .child(NavigationEntry{.id = "nav-settings",
                              .icon = "icons/settings.svg",
@@ -104,17 +119,16 @@ Element StartScreen::navigation(bool is_narrow) {
                              .on_choose = [](Window& window) { window.dispatch(OpenSettings{}); }});
 }
 
-Element StartScreen::heading(bool has_tasks) const {
-  auto text =
-      column()
-          .flex()
-          .min_width(220)
-          .gap(6)
-          .child(
-              div().text(22, 28).font_weight(600).role(Role::Heading).child(tr("start.question")))
-          .child(div()
-                     .text_color(ui::palette().text_secondary)
-                     .child(has_tasks ? tr("start.hint_tasks") : tr("start.hint")));
+Element StartScreen::heading(Page page, bool has_tasks) const {
+  SharedString title = tr("start.question");
+  SharedString hint = has_tasks ? tr("start.hint_tasks") : tr("start.hint");
+  if (page == Page::Samples) title = tr("start.try_sample"), hint = tr("start.samples_hint");
+  auto text = column()
+                  .flex()
+                  .min_width(220)
+                  .gap(6)
+                  .child(div().text(22, 28).font_weight(600).role(Role::Heading).child(title))
+                  .child(div().text_color(ui::palette().text_secondary).child(hint));
   // It stays a field of its own size; where there is no room beside the heading it goes below.
   auto field = div().width(340).child(Input{
       .state = search_,
@@ -135,31 +149,34 @@ Element StartScreen::render(Window& window) {
 
   auto tasks = source_->tasks();
   auto files = present_files();
-  bool searches = search_->value().find_first_not_of(" \t") != std::string::npos;
-  auto page = column()
-                  .id("start-main")
-                  .fill()
-                  .scroll_y()
-                  .track_scroll(scroll_)
-                  .padding(36, kMargin)
-                  .padding_bottom(kMargin)
-                  .child(column()
-                             .width(width)
-                             .gap(28)
-                             .child(heading(!tasks.empty()))
-                             .child(searches ? hits(find(tasks, files))
-                                             : home_page(tasks, files, width, window)));
+  auto samples = source_->samples();
+  Page shown = is_searching() ? Page::Home : page_;
+  Element content = is_searching()           ? hits(find(tasks, files))
+                    : shown == Page::Samples ? samples_page(samples, width)
+                                             : home_page(tasks, files, width, window);
+  auto page =
+      column()
+          .id("start-main")
+          .fill()
+          .scroll_y()
+          .track_scroll(scroll_)
+          .padding(36, kMargin)
+          .padding_bottom(kMargin)
+          .child(
+              column().width(width).gap(28).child(heading(shown, !tasks.empty())).child(content));
   return row()
       .id("start-screen")
       .track_focus(focus_)
       .key_context("StartScreen")
       .on_action<Search>(listener([this](const Search&, Window& it) {
+        page_ = Page::Home;
         search_.update([&](InputBaseState& field) { field.focus(it); });
+        notify();
       }))
       .fill()
       .align_items(Align::Stretch)
       .background(colors.background)
-      .child(navigation(is_narrow))
+      .child(navigation(samples.size(), is_narrow))
       .child(ui_component::scroll_area("start-scroll", scroll_, page));
 }
 

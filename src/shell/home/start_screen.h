@@ -32,12 +32,15 @@ class StartScreen final : public framework::View {
 
   // Home, see home_page.cpp
   framework::Element home_page(const std::vector<StartEntry>& tasks, const std::vector<Path>& files,
-                               float width, const framework::Window& window);
+                               float width, framework::Window& window);
   framework::Element task_tile(const StartEntry& task) const;
   framework::Element recent_heading(bool can_expand, bool is_empty,
                                     const framework::Window& window);
-  framework::Element recent_tile(size_t index, const Path& file, float width) const;
+  framework::Element recent_tile(size_t index, const Path& file, float width,
+                                 framework::Window& window);
   SharedString sub_label(const Path& file) const;
+
+  framework::Element samples_page(const std::vector<Sample>& samples, float width) const;
 
   // The search, see search_hits.cpp
   struct Hit {
@@ -51,8 +54,10 @@ class StartScreen final : public framework::View {
   void choose_first(framework::Window& window);
   void end_search();
 
-  framework::Element navigation(bool is_narrow);
-  framework::Element heading(bool has_tasks) const;
+  enum class Page : uint8_t { Home, Samples };
+  framework::Element navigation(size_t samples, bool is_narrow);
+  framework::Element heading(Page page, bool has_tasks) const;
+  bool is_searching() const;
   std::vector<Path> present_files();
 
   std::shared_ptr<StartScreenSource> source_;
@@ -61,6 +66,7 @@ class StartScreen final : public framework::View {
   std::vector<Path> previewed_;
   framework::FocusHandle focus_ = framework::FocusHandle::create();
   framework::ScrollHandle scroll_;
+  Page page_ = Page::Home;
   bool tasks_expanded_ = false, recent_expanded_ = false;
 };
 
