@@ -268,6 +268,32 @@ TEST_F(InputTest, TextAreasWrapGrowAndScroll) {
   EXPECT_EQ(height(), one_row);
 }
 
+TEST_F(InputTest, DraggingBeyondTheEdgeScrollsOn) {
+  std::string lines;
+  for (int i = 0; i < 60; ++i) lines += "line\n";
+  open(TextareaMode{}, lines);
+  Bounds field = window().find(Role::TextArea, "Field")->bounds;
+  TestWindow pointer = window();
+  pointer.press_at({field.left() + 10, field.top() + 10});
+  pointer.move_to({field.left() + 10, field.bottom() + 20});
+  size_t at_once = state->selection().end;
+  EXPECT_LT(at_once, 60u);
+  desktop.advance(300ms);
+  size_t later = state->selection().end;
+  EXPECT_GT(later, at_once + 20);
+  desktop.advance(5s);
+  EXPECT_EQ(state->selection().end, lines.size());
+  pointer.release_at({field.left() + 10, field.bottom() + 20});
+  // The wheel moves the text, not the caret.
+  window().click({field.left() + 10, field.top() + 10});
+  size_t caret = state->selection().start;
+  window()
+      .wheel("input-" + std::to_string(state.id().as_u64()), {0, 5000})
+      .click({field.left() + 10, field.top() + 10});
+  EXPECT_GT(caret, 200u);
+  EXPECT_LT(state->selection().start, 5u);
+}
+
 TEST_F(InputTest, SeveralCaretsEditTogether) {
   open(TextareaMode{}, "a\nb\nc");
   press("ctrl-alt-down ctrl-alt-down").type("-");
