@@ -189,6 +189,35 @@ TEST_F(InputTest, TheFocusBringsItIntoView) {
   EXPECT_LT(window().find(Role::TextField, "Far")->bounds.bottom(), 300);
 }
 
+/// Knows that "teh" is wrong.
+struct Pedant : ui_base::input::SpellChecker {
+  std::vector<ui_base::input::TextRange> find_misspellings(std::string_view text) override {
+    size_t at = knows_better ? text.npos : text.find("teh");
+    if (at == text.npos) return {};
+    return {{at, at + 3}};
+  }
+  std::vector<SharedString> suggestions(std::string_view) override { return {"the", "tea"}; }
+  void learn_word(std::string_view) override { knows_better = true; }
+  bool knows_better = false;
+};
+
+TEST_F(InputTest, TheMenuMendsMisspelledWords) {
+  open(InputMode{}, "teh end");
+  state.update([](InputBaseState& it) { it.set_spell_checker(std::make_shared<Pedant>()); });
+  auto choose = [&](std::string_view entry) {
+    window().click({area().left() + 12, area().center().y}, 1, PointerButton::Right);
+    auto found = window().find(Role::MenuItem, entry);
+    ASSERT_TRUE(found) << entry;
+    window().click(found->bounds.center());
+  };
+  choose("the");
+  EXPECT_EQ(marked(), "the| end");
+  press("ctrl-z");
+  EXPECT_EQ(text(), "teh end");
+  choose("Learn Spelling");
+  EXPECT_FALSE(state->misspelling_at_caret());
+}
+
 TEST_F(InputTest, MaskedTextStaysSecret) {
   open(InputMode{}, "geheim wörter");
   state.update([](InputBaseState& it) { it.set_masked(true); });
