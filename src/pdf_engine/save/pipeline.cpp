@@ -59,6 +59,14 @@ FileCheck holds_pages(Fingerprints expected) {
   };
 }
 
+FileCheck has_pages(size_t number) {
+  return [number](const LoadedPdf& written) -> Result<void, EngineError> {
+    if (written.page_count() != number)
+      return Err(EngineError(EngineError::Kind::WrittenFileDiffers));
+    return {};
+  };
+}
+
 }  // namespace
 
 Result<std::string, EngineError> chosen_pages(const EngineDocument& document,
@@ -117,20 +125,25 @@ Result<std::optional<AppendedFile>, EngineError> append_changes(
 }  // namespace
 
 Result<void, EngineError> write_document(const EngineDocument& document,
-                                         const std::filesystem::path& target, KeepBackup backup) {
+                                         const std::filesystem::path& target, KeepBackup backup,
+                                         Comparison comparison) {
   auto order = pages_shown(document);
   const WriteOptions options{.password = document.file_password(), .backup = backup};
-  if (auto appended = TRY(append_changes(document, order))) {
-    auto written =
-        write_checked(target, appended->bytes, holds_pages(std::move(appended->pages)), options);
-    if (written || written.error().kind != EngineError::Kind::WrittenFileDiffers) return written;
+  const bool is_thorough = comparison == Comparison::EveryPage;
+  // Only what is appended keeps signatures valid.
+  if (is_thorough || document.signed_file) {
+    if (auto appended = TRY(append_changes(document, order))) {
+      auto written =
+          write_checked(target, appended->bytes, holds_pages(std::move(appended->pages)), options);
+      if (written || written.error().kind != EngineError::Kind::WrittenFileDiffers) return written;
+    }
   }
 
   auto bytes = SourceBytes::own(TRY(document.pdf.save()));
-  Fingerprints expected;
-  {
+  FileCheck check = has_pages(order.size());
+  if (is_thorough) {
     auto shown = TRY(LoadedPdf::load(bytes, document.password));
-    expected = TRY(page_fingerprints(shown, &order));
+    check = holds_pages(TRY(page_fingerprints(shown, &order)));
   }
   if (document.outline)
     bytes = TRY(write_outline(bytes, document.password, *document.outline, *document.pages));
@@ -138,8 +151,7 @@ Result<void, EngineError> write_document(const EngineDocument& document,
   if (!is_file_order(order, document.pdf.page_count()))
     bytes = TRY(apply_page_order(bytes, document.password, order, stand_ins(document, order)));
 
-  return write_checked(target, TRY(as_protected(document, bytes)), holds_pages(std::move(expected)),
-                       options);
+  return write_checked(target, TRY(as_protected(document, bytes)), check, options);
 }
 
 }  // namespace pdf_editor::save
