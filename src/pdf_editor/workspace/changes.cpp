@@ -49,8 +49,7 @@ Task<void> Workspace::report_change(DocumentPtr document, Task<Document::Reply> 
 
 bool Workspace::may_change(const DocumentPtr& document) {
   if (!document->is_restricted()) return true;
-  ui::Notice::show({.text = tr("change.restricted", {{"name", document->name()}}),
-                    .tone = ui::Notice::Tone::Failure});
+  spawn(unlock(document)).detach();
   return false;
 }
 
