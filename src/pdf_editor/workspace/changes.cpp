@@ -76,10 +76,4 @@ std::optional<engine::MovePages> Workspace::moved_pages(const Tab& tab, bool dow
   return engine::MovePages{{place, neighbour}, std::move(chosen)};
 }
 
-void Workspace::turn_page(const Tab& tab, int by) {
-  auto target = static_cast<int64_t>(tab.viewer->current_page()) + by;
-  if (target < 0 || target >= static_cast<int64_t>(tab.document->page_count())) return;
-  tab.viewer.update([&](viewer::PdfViewer& it) { it.scroll_to_page(static_cast<size_t>(target)); });
-}
-
 }  // namespace pdf_editor::workspace

@@ -96,6 +96,9 @@ class Workspace : public framework::View {
   /// Moves the pages that commands work on one place up or down; none if they are there already.
   static std::optional<engine::MovePages> moved_pages(const Tab& tab, bool down);
   void turn_page(const Tab& tab, int by);
+  /// The page indicator becomes a field for the page's number.
+  void ask_for_page(framework::Window& window);
+  void end_page_entry(ui_base::input::InputEvent::Kind event);
 
   /// Shows a question and waits for the index of the answer.
   Task<std::optional<size_t>> ask(framework::PromptOptions question);
@@ -118,6 +121,8 @@ class Workspace : public framework::View {
   int opening_ = 0;      ///< files under way
   bool asking_ = false;  ///< about unsaved changes: one question at a time
 
+  framework::Entity<ui_base::input::InputBaseState> page_entry_;  ///< while a number is typed
+  framework::Subscription page_entry_events_;
   framework::ScrollHandle tab_scroll_;
   framework::FocusHandle focus_ = framework::FocusHandle::create();
   std::optional<shell::menus::MenuContent> menus_;  ///< as installed
