@@ -1,4 +1,3 @@
-#include <time.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -24,10 +23,10 @@ namespace {
 
 constexpr uint32_t page_count = 3000;
 
-double milliseconds(clockid_t clock) {
-  timespec now{};
-  clock_gettime(clock, &now);
-  return static_cast<double>(now.tv_sec) * 1e3 + static_cast<double>(now.tv_nsec) / 1e6;
+double milliseconds() {
+  return std::chrono::duration<double, std::milli>(
+             std::chrono::steady_clock::now().time_since_epoch())
+      .count();
 }
 
 double megabytes_in_use() {
@@ -37,25 +36,18 @@ double megabytes_in_use() {
 }
 
 struct Frames {
-  std::vector<double> work;  ///< of the UI thread
-  std::vector<double> time;
+  std::vector<double> times;
 
   template <class F>
   void add(F frame) {
-    const double start = milliseconds(CLOCK_MONOTONIC);
-    const double started = milliseconds(CLOCK_THREAD_CPUTIME_ID);
+    const double start = milliseconds();
     frame();
-    work.push_back(milliseconds(CLOCK_THREAD_CPUTIME_ID) - started);
-    time.push_back(milliseconds(CLOCK_MONOTONIC) - start);
+    times.push_back(milliseconds() - start);
   }
-  static double of_hundred(std::vector<double> values, size_t count) {
-    std::ranges::sort(values);
-    return values[(values.size() - 1) * count / 100];
-  }
-  void tell(const std::string& name) const {
-    figure(name + ": 95 of 100 frames, work", of_hundred(work, 95), "ms", 16);
-    figure(name + ": 95 of 100 frames, time", of_hundred(time, 95), "ms");
-    figure(name + ": half of the frames, time", of_hundred(time, 50), "ms");
+  void tell(const std::string& name) {
+    std::ranges::sort(times);
+    figure(name + ": 95 of 100 frames", times[times.size() * 95 / 100], "ms", 16);
+    figure(name + ": half of the frames", times[times.size() / 2], "ms");
   }
 };
 
@@ -67,7 +59,7 @@ void reading() {
   TestApp desktop;
   ui::gallery::init(false);
   auto engine = *engine::Engine::global();
-  double start = milliseconds(CLOCK_MONOTONIC);
+  double start = milliseconds();
   auto opened = engine.open_document(file).wait();
   std::filesystem::remove(file);
   if (!opened) return figure(opened.error().message(), no_limit, "", 0);
@@ -80,7 +72,7 @@ void reading() {
     desktop.wait_until([&] { return viewer->images()->pending_count() == 0; });
   };
   finish_pictures();
-  figure("opened, first page sharp", milliseconds(CLOCK_MONOTONIC) - start, "ms", 1000);
+  figure("opened, first page sharp", milliseconds() - start, "ms", 1000);
 
   auto go_to = [&](size_t page) {
     viewer.update([&](viewer::PdfViewer& it) { it.scroll_to_page(page); });
@@ -103,13 +95,15 @@ void reading() {
   go_to(1000);
   while (viewer->current_page() < 1200) thrown.add([&] { turn_wheel(-120); });
   thrown.tell("nothing cached");
-  start = milliseconds(CLOCK_MONOTONIC);
+  start = milliseconds();
   finish_pictures();
-  figure("sharp after a throw over 200 pages", milliseconds(CLOCK_MONOTONIC) - start, "ms", 1000);
+  figure("sharp after a throw over 200 pages", milliseconds() - start, "ms", 1000);
 
   for (size_t page = 0; page < page_count; ++page) go_to(page), finish_pictures();
   const double budget = viewer::images::PageImages::default_budget >> 20;
   figure("memory after reading all pages", megabytes_in_use(), "MB", budget + 200);
+  viewer.update([](viewer::PdfViewer& it) { it.park(); });
+  figure("memory when its tab is hidden", megabytes_in_use(), "MB", 200);
 }
 MEASURE(reading);
 

@@ -6,6 +6,7 @@
 #include "framework/framework.h"
 #include "shell/hooks.h"
 #include "shell/identity.h"
+#include "shell/settings/settings_window.h"
 #include "ui_component/dialog/dialog.h"
 
 namespace shell {
@@ -44,9 +45,11 @@ void handle(F f) {
 }  // namespace
 
 void install_actions() {
-  framework::app().keymap().add({{"ctrl-w", CloseDocument{}}, {"ctrl-q", Quit{}}});
+  framework::app().keymap().add(
+      {{"ctrl-w", CloseDocument{}}, {"ctrl-q", Quit{}}, {"ctrl-,", OpenSettings{}}});
 
   handle<Quit>(quit);
+  handle<OpenSettings>(settings::open_window);
   handle<About>(show_about);
   handle<Minimize>([] { in_active_window([](framework::Window& it) { it.minimize(); }); });
   handle<ZoomWindow>(

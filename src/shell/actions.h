@@ -12,6 +12,7 @@ KELVO_ACTION(shell, CloseDocument);  ///< what Ctrl+W closes: a document, or the
 KELVO_ACTION(shell, Hide);
 KELVO_ACTION(shell, Minimize);
 KELVO_ACTION(shell, ZoomWindow);
+KELVO_ACTION(shell, OpenSettings);
 KELVO_ACTION(shell, ContactSupport);
 KELVO_ACTION(shell, About);
 

@@ -7,6 +7,7 @@
 
 #include "framework/window.h"
 #include "shell/instance.h"
+#include "shell/settings/row.h"
 #include "shell/startup.h"
 
 namespace shell {
@@ -30,10 +31,21 @@ class AppHooks {
 
   /// Asks about unsaved documents, then runs `f`. If the user cancels, `f` is dropped.
   virtual void close_documents_then(std::function<void()> f) { f(); }
+
+  // The application's part of the Settings window, asked for in each frame
+  virtual std::vector<settings::Page> settings_pages() const { return {}; }
+  /// For its own pages, and for those of the shell.
+  virtual std::vector<settings::Row> settings_rows(std::string_view) const { return {}; }
+  /// Whether it keeps a list of recent files, and can open the last one when it starts.
+  virtual bool offers_start_options() const { return false; }
+  virtual bool has_recent_files() const { return false; }
+  virtual void clear_recent_files() {}
 };
 using HooksPtr = std::shared_ptr<AppHooks>;
 
 /// Null outside the window mode.
 AppHooks* app_hooks();
+/// `run` does it; tests may.
+void set_app_hooks(HooksPtr hooks);
 
 }  // namespace shell

@@ -54,6 +54,10 @@ AppHooks* app_hooks() {
   return installed_hooks.get();
 }
 
+void set_app_hooks(HooksPtr hooks) {
+  installed_hooks = std::move(hooks);
+}
+
 int run(int argc, char** argv, HooksPtr hooks) {
   start_log_file();
   install_fatal_file();

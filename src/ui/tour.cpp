@@ -23,20 +23,34 @@ constexpr float kCardHeight = 190;  ///< assumed while it is placed
 constexpr float kGap = 16;
 constexpr float kMargin = 8;  ///< to the window's edges
 constexpr float kRing = 4;    ///< around the part
+constexpr float kRadius = 12;
 
 /// Where the parts with a name stand in the present frame.
 struct Anchors {
   std::map<SharedString, Bounds> by_name;
 };
 
+/// Keeps the pointer from what lies beneath.
 Element pane(float x, float y, float width, float height) {
   return div()
       .absolute()
       .left(x)
       .top(y)
       .size(std::max(width, 0.f), std::max(height, 0.f))
-      .background(palette().scrim)
       .block_pointer();
+}
+
+/// The whole window but for a hole with round corners.
+std::shared_ptr<const PathShape> shade(const Bounds& hole, Size window) {
+  auto path = PathBuilder::fill();
+  // Against the direction of the hole, which would be filled otherwise.
+  path.move_to({0, 0})
+      .line_to({0, window.height})
+      .line_to({window.width, window.height})
+      .line_to({window.width, 0})
+      .close()
+      .add_rect(hole, kRadius - 1);
+  return std::move(path).build();
 }
 
 }  // namespace
@@ -91,7 +105,7 @@ void Tour::finish(bool skipped, Window& window) {
 
 Element Tour::render(Window&) {
   if (!is_running()) return {};
-  // The window's content has just been placed when this is: the frame shows where things are now.
+  // All else has been placed when this is: each frame shows where things are now.
   auto prepaint = [this](const Bounds&, Window& window) -> Element {
     auto parts = std::exchange(window.value<Anchors>().by_name, {});
     auto part = parts.find(steps_[current_].anchor);
@@ -102,15 +116,19 @@ Element Tour::render(Window&) {
     shown.prepaint_at({}, window);
     return shown;
   };
-  return canvas(std::move(prepaint),
-                [](const Bounds&, Element shown, Window& window) { shown.paint(window); })
-      .absolute()
-      .inset(0);
+  auto paint = [](const Bounds&, Element shown, Window& window) { shown.paint(window); };
+  return deferred(canvas(std::move(prepaint), paint).absolute());
 }
 
 Element Tour::explain(const Bounds& part, Size window) {
   float left = part.left() - kRing, top = part.top() - kRing;
   float right = part.right() + kRing, bottom = part.bottom() + kRing;
+  Bounds hole{{left + 1, top + 1}, {right - left - 2, bottom - top - 2}};
+  if (!shade_ || hole != hole_ || window != window_size_)
+    shade_ = shade(hole_ = hole, window_size_ = window);
+  auto darken = [shape = shade_](const Bounds&, Window& it) {
+    it.paint(PaintedPath{.shape = shape, .fill = palette().scrim});
+  };
   auto keys = listener([this](const KeyDownEvent& event, Window& window) {
     if (event.stroke.modifiers.any()) return;
     const auto& key = event.stroke.key;
@@ -131,6 +149,7 @@ Element Tour::explain(const Bounds& part, Size window) {
       .track_focus(focus_)
       .contain_tab()
       .on_key_down(keys)
+      .child(canvas([](const Bounds&, Window&) {}, darken).absolute().inset(0))
       .child(pane(0, 0, window.width, top))
       .child(pane(0, bottom, window.width, window.height - bottom))
       .child(pane(0, top, left, bottom - top))
@@ -140,7 +159,7 @@ Element Tour::explain(const Bounds& part, Size window) {
                  .left(left)
                  .top(top)
                  .size(right - left, bottom - top)
-                 .radius(12)
+                 .radius(kRadius)
                  .border(2)
                  .border_color(palette().primary)
                  .ignore_pointer())

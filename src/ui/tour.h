@@ -7,6 +7,7 @@
 #include "framework/element.h"
 #include "framework/focus.h"
 #include "framework/geometry.h"
+#include "framework/path.h"
 
 namespace ui::components::tour {
 
@@ -26,8 +27,7 @@ struct TourFinished {
 std::function<void(const framework::Bounds&, framework::Window&)> anchor(SharedString name);
 
 /// Explains the parts of a window one after the other: all but the part is dimmed, a card beside it
-/// tells about it. Its owner places it as the last child over the window's content. Steps wait
-/// until their part is shown.
+/// tells about it. Its owner shows it anywhere in the window. Steps wait until their part is shown.
 class Tour final : public framework::View {
  public:
   /// Takes the focus until it ends.
@@ -49,6 +49,11 @@ class Tour final : public framework::View {
   size_t current_ = 0;
   framework::FocusHandle focus_ = framework::FocusHandle::create();
   framework::FocusHandle return_focus_;
+
+  // What darkens the window is kept while it stays the same.
+  std::shared_ptr<const framework::PathShape> shade_;
+  framework::Bounds hole_;
+  framework::Size window_size_;
 };
 
 /// Where the card goes beside a part of the window.

@@ -9,6 +9,7 @@
 
 #include "foundation/channel.h"
 #include "framework/platform.h"
+#include "framework/text_input.h"
 #include "framework/window.h"
 
 // A desktop in memory: windows are arrays of pixels, the clock stands still until somebody moves
@@ -111,7 +112,10 @@ class MemoryWindow final : public PlatformWindow {
   void request_frame() override { wants_frame = true; }
   RenderTarget target() override;
   void present(std::span<const Bounds> damage) override;
-  void text_input_changed() override {}
+  /// Asks back, as input methods do.
+  void text_input_changed() override {
+    if (auto* input = client_.text_input()) input->selected_range();
+  }
   void access_tree_changed() override {}
   bool is_accessibility_active() const override { return true; }
 

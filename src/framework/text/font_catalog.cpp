@@ -84,7 +84,7 @@ float weight_distance(float wanted, float offered) {
 
 FontCatalog::FontCatalog(std::string_view fontconfig) {
   if (fontconfig.empty()) {
-    config_ = FcInitLoadConfigAndFonts();
+    config_ = FcConfigReference(nullptr);  // Qt has read it already
   } else {
     config_ = FcConfigCreate();
     std::string text(fontconfig);

@@ -138,7 +138,10 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   void with_opacity(float opacity, FunctionRef<void()> f) override;
   void handle_text_input(const FocusHandle& focus,
                          std::shared_ptr<TextInputHandler> handler) override;
-  void text_input_changed() override { platform_window_->text_input_changed(); }
+  /// Input methods ask back at once, which must not meet an update.
+  void text_input_changed() override {
+    defer([this](Window&) { platform_window_->text_input_changed(); });
+  }
 
   // --- focus.cpp ---
   FocusHandle focused() const override { return focused_; }

@@ -95,7 +95,7 @@ void PdfViewer::State::follow_pages() {
   images.update([&](images::PageImages& it) { it.pages_changed(pages); });
   selection.reset();
   is_selecting = false;
-  edge_scrolling = {};
+  edge_scrolling.stop();
   pressed_link.reset();
 
   typical_width = typical_page_width(*pages);

@@ -1,5 +1,7 @@
 #include "pdf_editor/viewer/page_images.h"
 
+#include <malloc.h>
+
 #include <algorithm>
 #include <cmath>
 #include <tuple>
@@ -16,6 +18,10 @@ using framework::ImagePtr;
 namespace {
 
 constexpr std::string_view log_target = "pdf_editor::viewer::images";
+
+/// Blocks of this size and more go back to the system when they are freed. Left to itself the
+/// allocator would keep the memory of old pictures for as long as the program runs.
+[[maybe_unused]] const int returned_size = mallopt(M_MMAP_THRESHOLD, 256 << 10);
 
 uint32_t pixels(float length, uint32_t most) {
   return static_cast<uint32_t>(std::clamp(std::round(length), 1.0f, static_cast<float>(most)));

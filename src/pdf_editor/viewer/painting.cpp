@@ -7,6 +7,7 @@
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/viewer/viewer_state.h"
 #include "ui/tip.h"
+#include "ui_component/menu/context_menu.h"
 #include "ui_component/theme/theme.h"
 
 // What the viewer looks like, and what it listens to.
@@ -172,6 +173,24 @@ void PdfViewer::State::request_records(const std::vector<images::PagePlan>& plan
 
 // --- The whole -----------------------------------------------------------------------------------
 
+void PdfViewer::State::fill_menu(ui_component::menu::PopupMenu& menu) {
+  auto tool = [&](bool hand) {
+    return ui_component::menu::MenuItem{
+        .label = hand ? tr("viewer.hand_tool") : tr("viewer.select_tool"),
+        .on_choose = self.listener([this, hand] { self.set_hand_tool(hand); }),
+        .checked = hand == hand_tool};
+  };
+  if (self.has_selection())
+    menu.item({.label = tr("menu.copy"), .action = ::pdf::Copy{}}).separator();
+  menu.item(tool(false))
+      .item(tool(true))
+      .separator()
+      .item({.label = tr("menu.zoom_in"), .action = ::pdf::ZoomIn{}})
+      .item({.label = tr("menu.zoom_out"), .action = ::pdf::ZoomOut{}})
+      .item({.label = tr("menu.fit_width"), .action = ::pdf::FitWidth{}})
+      .item({.label = tr("menu.fit_page"), .action = ::pdf::FitPage{}});
+}
+
 Element PdfViewer::State::root(Window&) {
   auto listen = [this](auto f) { return self.listener(std::move(f)); };
   auto scrolls = [&](auto distance) { return listen([this, distance] { scroll_by(distance()); }); };
@@ -192,6 +211,7 @@ Element PdfViewer::State::root(Window&) {
   auto paint = [moved =
                     listen([this](const MoveEvent& event, bool is_over) { move(event, is_over); }),
                 released = listen([this](const ReleaseEvent& event) {
+                  if (event.button == PointerButton::Right) return;
                   pointer = event.position - origin;
                   release();
                 })](const Bounds&, Shown& shown, Window& window) {
@@ -220,6 +240,9 @@ Element PdfViewer::State::root(Window&) {
           .on_press(listen([this](const PressEvent& event) { press(event); }))
           .on_press(PointerButton::Middle,
                     listen([this](const PressEvent& event) { start_pan(event.position - origin); }))
+          .on_press(PointerButton::Right, listen([this](const PressEvent& event) {
+                      if (!has_text_at(event.position - origin)) select(std::nullopt);
+                    }))
           .on_hover(listen([this](bool inside) {
             if (!inside) hover(std::nullopt);
           }))
@@ -265,7 +288,8 @@ Element PdfViewer::State::root(Window&) {
           .child(canvas(std::move(prepare), std::move(paint)).fill());
   if (!pages->empty()) view.on_action<::pdf::SelectAll>(listen([this] { select_page(); }));
   if (self.has_selection()) view.on_action<::pdf::Copy>(listen([this] { copy(); }));
-  return view;
+  return ui_component::menu::with_context_menu(
+      view, self.listener([this](ui_component::menu::PopupMenu& menu) { fill_menu(menu); }));
 }
 
 Element PdfViewer::render(Window& window) {

@@ -122,10 +122,9 @@ void PdfViewer::State::select(std::optional<Selection> next) {
 
 void PdfViewer::State::select_page() {
   if (current_page >= pages->size()) return;
-  if (auto found = text(current_page))
-    select(Selection{{current_page, 0}, {current_page, found->chars.size()}});
-  else
-    request_text(current_page);
+  // To its end, wherever that is: the text may not be here yet.
+  select(Selection{{current_page, 0}, {current_page, SIZE_MAX}});
+  request_text(current_page);
 }
 
 bool PdfViewer::has_selection() const {

@@ -75,17 +75,21 @@ void PdfViewer::State::move(const framework::MoveEvent& event, bool is_over_view
   hover(is_over_view && event.held == PointerButton::None ? std::optional(at) : std::nullopt);
 }
 
+bool PdfViewer::State::has_text_at(Point at) const {
+  auto place = layout.point_at(at, scroll);
+  auto found = place ? text(place->page) : nullptr;
+  return found && is_over_text(found->chars, place->at);
+}
+
 void PdfViewer::State::hover(std::optional<Point> at) {
   const bool was_over_bar = std::exchange(is_over_bar, at && bar_at(*at));
   if (was_over_bar != is_over_bar) note_scrolling();
 
   const Over before = std::exchange(over, Over::Nothing);
   if (at && !is_over_bar) {
-    auto place = layout.point_at(*at, scroll);
-    auto found = place ? text(place->page) : nullptr;
     if (link_at(*at))
       over = Over::Link;
-    else if (found && !hand_tool && is_over_text(found->chars, place->at))
+    else if (!hand_tool && has_text_at(*at))
       over = Over::Text;
   }
   if (over != before || was_over_bar != is_over_bar) self.notify();
@@ -94,13 +98,22 @@ void PdfViewer::State::hover(std::optional<Point> at) {
 void PdfViewer::State::extend_selection(Point at) {
   const float below = at.y - layout.view().height;
   const float outside = at.y < 0 ? at.y : std::max(below, 0.0f);
-  if (outside != 0) {
+  if (outside == 0) {
+    edge_scrolling.stop();
+  } else {
     scroll_by({0, 0.4f * outside});
     // A pointer that rests out there goes on scrolling.
-    edge_scrolling = self.spawn(keep_scrolling());
-  } else {
-    edge_scrolling = {};
+    edge_scrolling.run(0.13f * outside, self.weak(&self), [](PdfViewer& it, float pixels) {
+      State& state = *it.state_;
+      state.scroll_by({0, pixels});
+      state.select_to(state.pointer);
+      return state.is_selecting;
+    });
   }
+  select_to(at);
+}
+
+void PdfViewer::State::select_to(Point at) {
   auto place = layout.nearest_point(at, scroll);
   if (!place || !selection) return;
   if (auto found = text(place->page))
@@ -109,17 +122,12 @@ void PdfViewer::State::extend_selection(Point at) {
     request_text(place->page);
 }
 
-Task<void> PdfViewer::State::keep_scrolling() {
-  co_await sleep_for(50ms);
-  if (is_selecting) extend_selection(pointer);
-}
-
 void PdfViewer::State::release() {
   const bool was_dragging = dragged_bar || pan || is_selecting;
   dragged_bar.reset();
   pan.reset();
   is_selecting = false;
-  edge_scrolling = {};
+  edge_scrolling.stop();
   if (auto pressed = std::exchange(pressed_link, std::nullopt);
       pressed && is_near(*pressed, pointer))
     if (const engine::PageLink* link = link_at(*pressed)) follow_link(engine::PageLink(*link));

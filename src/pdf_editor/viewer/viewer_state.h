@@ -7,6 +7,8 @@
 #include "pdf_editor/viewer/page_text_geometry.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
 #include "pdf_editor/viewer/scrollbars.h"
+#include "ui_base/auto_scroll.h"
+#include "ui_component/menu/popup_menu.h"
 
 // What the viewer's sources share: navigation.cpp scrolls and zooms, pointer.cpp reacts to the
 // pointer, painting.cpp draws, pdf_viewer.cpp does the rest.
@@ -104,6 +106,7 @@ struct PdfViewer::State {
   /// From the pages in view and those that the selection covers.
   size_t distance(engine::PageKey page) const;
   const engine::PageLink* link_at(Point at) const;
+  bool has_text_at(Point at) const;
   void follow_link(const engine::PageLink& link);
   /// The selected characters on a page.
   TextRange selected_on(size_t page) const;
@@ -118,7 +121,7 @@ struct PdfViewer::State {
   };
   std::optional<Pan> pan;
   bool is_selecting = false;
-  Task<void> edge_scrolling;
+  ui_base::auto_scroll::AutoScroll edge_scrolling;
   std::optional<Point> pressed_link;  ///< where the press was
   Point pointer;                      ///< in the view, while a button is held
   Point touched_at;                   ///< the finger that pans
@@ -130,12 +133,13 @@ struct PdfViewer::State {
   void move(const framework::MoveEvent& event, bool is_over_view);
   void hover(std::optional<Point> at);
   void extend_selection(Point at);
-  Task<void> keep_scrolling();
+  void select_to(Point at);
   void release();
   framework::Cursor cursor() const;
 
   // --- Painting ---------------------------------------------------------------------------------
   framework::Element root(Window& window);
+  void fill_menu(ui_component::menu::PopupMenu& menu);
   /// The pages in view as they are now; asks for what is missing.
   framework::Element pages_in_view(const Bounds& view, Window& window);
   SharedString page_name(size_t page) const;

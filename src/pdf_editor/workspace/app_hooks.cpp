@@ -1,5 +1,6 @@
 #include "pdf_editor/workspace/app_hooks.h"
 
+#include "pdf_editor/app_settings/app_settings.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/workspace/key_bindings.h"
 #include "shell/window_placement.h"
@@ -39,6 +40,24 @@ void AppHooks::open_files(std::vector<std::filesystem::path> files) {
 
 void AppHooks::close_documents_then(std::function<void()> f) {
   workspace_.update([&](Workspace& it) { it.close_documents_then(std::move(f)); });
+}
+
+std::vector<shell::settings::Page> AppHooks::settings_pages() const {
+  return app_settings::pages();
+}
+
+std::vector<shell::settings::Row> AppHooks::settings_rows(std::string_view page) const {
+  return app_settings::section_rows(page);
+}
+
+bool AppHooks::has_recent_files() const {
+  auto workspace = workspace_.upgrade();
+  return workspace && !workspace->recent_files()->files().empty();
+}
+
+void AppHooks::clear_recent_files() {
+  if (auto workspace = workspace_.upgrade())
+    workspace->recent_files().update([](RecentFiles& it) { it.clear(); });
 }
 
 }  // namespace pdf_editor::workspace

@@ -15,6 +15,12 @@ class AppHooks : public shell::AppHooks {
   void open_files(std::vector<std::filesystem::path> files) override;
   void close_documents_then(std::function<void()> f) override;
 
+  std::vector<shell::settings::Page> settings_pages() const override;
+  std::vector<shell::settings::Row> settings_rows(std::string_view page) const override;
+  bool offers_start_options() const override { return true; }
+  bool has_recent_files() const override;
+  void clear_recent_files() override;
+
  protected:
   framework::WeakEntity<Workspace> workspace_;
 

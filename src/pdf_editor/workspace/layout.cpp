@@ -2,6 +2,7 @@
 
 #include "foundation/texts.h"
 #include "framework/elements.h"
+#include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/workspace/start_page.h"
 #include "pdf_editor/workspace/toolbar.h"
 #include "pdf_editor/workspace/workspace.h"
@@ -78,6 +79,15 @@ void Workspace::toggle_sidebar() {
   sidebar_open_ = !sidebar_open_;
   sidebar_gave_way_ = false;
   notify();
+}
+
+/// For a document that opens. Without the setting, what the user chose for those before it holds.
+void Workspace::prepare_sidebar() {
+  bool opens = preferences::current().sidebar_on_open;
+  if (!opens && !tabs_.empty()) return;
+  bool has_room = !narrow_.value_or(false);
+  sidebar_open_ = opens && has_room;
+  sidebar_gave_way_ = opens && !has_room;
 }
 
 void Workspace::follow_width(float width) {

@@ -65,6 +65,7 @@ void Workspace::add_document(DocumentPtr document, Window& window) {
     ui::Notice::show({.text = tr("change.copy_refused", {{"name", document->name()}}),
                       .tone = ui::Notice::Tone::Failure});
   }));
+  prepare_sidebar();
   tabs_.push_back(std::move(tab));
   show_tab(document.id(), window);
 }

@@ -107,6 +107,7 @@ class Workspace : public framework::View {
   // What is shown
   void refresh_menus();
   void toggle_sidebar();
+  void prepare_sidebar();
   void follow_width(float width);
   void show_state(framework::Window& window) const;
   framework::Container with_commands(framework::Container root);

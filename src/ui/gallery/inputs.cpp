@@ -26,7 +26,6 @@ class Inputs final : public View {
  public:
   Element render(Window&) override {
     return div()
-        .relative()
         .child(
             page()
                 .child(section("Switch: off, on, disabled, sizes", switch_row()))

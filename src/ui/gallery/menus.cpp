@@ -51,6 +51,12 @@ void fill_zoom(PopupMenu& menu, Window&) {
     menu.item({.label = SharedString(std::string(zoom))});
 }
 
+void fill_page(PopupMenu& menu, Window&) {
+  menu.item({.label = "Duplicate", .icon = "icons/copy.svg"})
+      .separator()
+      .item({.label = "Delete", .icon = "icons/trash.svg", .danger = true});
+}
+
 void fill_many(PopupMenu& menu, Window&) {
   for (int i = 1; i <= 200; ++i)
     menu.item({.label = fmt::format("Page {}", i), .checked = i == 120});
@@ -125,7 +131,7 @@ class Menus : public View {
           .shadow({{.spread = 1, .color = palette().card_ring}})
           .child(label);
     };
-    auto inner = with_context_menu(area("inner", "Zoom"), fill_zoom);
+    auto inner = with_context_menu(area("inner", "Page"), fill_page);
     auto empty = with_context_menu(area("empty", "Nothing of its own"), [](PopupMenu&, Window&) {});
     return with_context_menu(area("outer", "File"), fill_file).width(360).child(inner).child(empty);
   }

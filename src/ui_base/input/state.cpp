@@ -92,8 +92,7 @@ void InputBaseState::focus(Window& window) {
 
 bool InputBaseState::is_focused(const Window& window) const {
   if (options_.disabled) return false;
-  return focus_.is_focused(window) ||
-         global_state::GlobalState::current().is_menu_context(focus_);
+  return focus_.is_focused(window) || global_state::GlobalState::current().is_menu_context(focus_);
 }
 
 void InputBaseState::watch_focus(Window& window) {

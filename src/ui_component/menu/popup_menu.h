@@ -25,6 +25,7 @@ struct MenuItem {
   std::optional<bool> checked = {};                        ///< it switches something on or off
   bool disabled = false;
   bool accent = false;  ///< its icon stands out
+  bool danger = false;  ///< it destroys something: text and icon say so
   bool leaves = false;  ///< leads out of the program, to a web page
   /// Drawn in place of the label, which screen readers still say.
   std::function<framework::Element(framework::Window&)> content = {};

@@ -82,12 +82,16 @@ Element PopupMenu::render_entry(size_t index, Window& window) {
                  .gap(10)
                  .radius(std::min(theme.radius, 8.0f) / (small_rows_ ? 2 : 1));
 
+  Hsla icon_color = colors.muted_foreground;
+  if (item.accent && !item.disabled) icon_color = colors.primary_background.color;
+  if (item.danger && !item.disabled) {
+    icon_color = theme.is_dark() ? rgb(0xff6b62) : colors.danger_background.color;
+    row.text_color(icon_color);
+  }
   if (has_icon_column_) {
     auto slot = div().size(kIcon).no_shrink();
     if (!item.icon.empty())
-      slot.child(svg(item.icon).size(kIcon).text_color(item.accent && !item.disabled
-                                                           ? colors.primary_background.color
-                                                           : colors.muted_foreground));
+      slot.child(svg(item.icon).size(kIcon).text_color(icon_color));
     else if (is_checked && !check_at_end_)
       slot.child(make_icon(IconName::Check));
     row.child(slot);

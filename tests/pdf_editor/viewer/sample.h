@@ -9,6 +9,7 @@
 #include "pdf_editor/viewer/pdf_viewer.h"
 #include "pdf_engine/small_pdf.h"
 #include "ui/gallery/gallery.h"
+#include "ui_kit/open_window.h"
 
 namespace pdf_editor::viewer {
 
@@ -46,12 +47,11 @@ struct OpenViewer {
     auto opened = engine.open_bytes(std::move(pdf)).wait();
     if (!opened) throw std::runtime_error(opened.error().message());
     document = framework::make_entity<document::Document>(engine, *opened, "sample.pdf");
-    window = desktop.open(
-        [&](framework::Window& it) {
-          viewer = framework::make_entity<PdfViewer>(document, it);
-          return viewer;
-        },
-        size);
+    ui_kit::open_window({.size = size}, [&](framework::Window& it) {
+      return viewer = framework::make_entity<PdfViewer>(document, it);
+    });
+    desktop.settle();
+    window = desktop.window();
   }
 
   template <class F>

@@ -51,6 +51,18 @@ TEST(PdfViewer, PansWithTheHand) {
   EXPECT_EQ(window.bounds("page-1").top(), top - 150);
 }
 
+TEST(PdfViewer, OffersItsToolsOnRightClick) {
+  OpenViewer open(numbered_pages(1));
+  open.finish_page();
+  auto& window = *open.window;
+  EXPECT_FALSE(window.right_click("page-1").find(framework::Role::MenuItem, "Copy"));
+  window.press("escape").click(open.place(0, {80, 132}), 2);
+  window.click(open.place(0, {80, 132}), 1, framework::PointerButton::Right);
+  EXPECT_TRUE(window.find(framework::Role::MenuItem, "Copy")) << window.tree();
+  window.request(framework::Role::MenuItem, "Hand Tool");
+  EXPECT_TRUE(open.viewer->has_hand_tool());
+}
+
 // --- Zoom ----------------------------------------------------------------------------------------
 
 TEST(PdfViewer, ZoomsInSteps) {
@@ -243,6 +255,32 @@ TEST(PdfViewer, SelectsAndCopiesText) {
   open.update([](PdfViewer& it) { it.scroll_to_page(0); });
   window.hold({.shift = true}).click(open.place(0, {70, 132})).hold({});
   EXPECT_EQ(copied(open), line + "\nPage 2\n" + line + "\nPage 3\n" + line);
+}
+
+TEST(PdfViewer, CopiesNothingWhenTheOwnerForbidsIt) {
+  OpenViewer open(numbered_pages(1));
+  const auto file = std::filesystem::path(testing::TempDir()) / "forbids-copying.pdf";
+  ASSERT_TRUE(open.engine
+                  .protect(open.document->engine_id(),
+                           {.protection = security::ProtectionRequest{.owner_password = "owner",
+                                                                      .allow_copy = false},
+                            .target = file})
+                  .wait());
+  auto locked = framework::make_entity<document::Document>(
+      open.engine, *open.engine.open_document(file).wait(), "");
+  std::filesystem::remove(file);
+  bool refused = false;
+  framework::Subscription listening;
+  auto window = open.desktop.open([&](framework::Window& it) {
+    auto viewer = framework::make_entity<PdfViewer>(locked, it);
+    listening = framework::subscribe<CopyRefused>(viewer, [&] { refused = true; });
+    return viewer;
+  });
+  open.desktop.set_clipboard("before");
+  window.click("pdf-viewer").press("ctrl-a ctrl-c");
+  open.desktop.advance(100ms);
+  EXPECT_TRUE(refused);
+  EXPECT_EQ(open.desktop.clipboard(), "before");
 }
 
 TEST(PdfViewer, ScrollsWhileSelectingBeyondItsEdge) {

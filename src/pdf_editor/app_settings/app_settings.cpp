@@ -1,0 +1,91 @@
+#include "pdf_editor/app_settings/app_settings.h"
+
+#include "foundation/log.h"
+#include "foundation/texts.h"
+#include "framework/app.h"
+#include "pdf_editor/preferences/preferences.h"
+#include "platform/default_app.h"
+#include "shell/identity.h"
+#include "shell/settings/settings_window.h"
+#include "ui/choice_list.h"
+#include "ui/notice.h"
+
+namespace pdf_editor::app_settings {
+
+using preferences::OpenZoom;
+using preferences::Preferences;
+using shell::settings::Row;
+
+namespace {
+
+Row switch_for(bool Preferences::*setting, const char* id, SharedString label,
+               SharedString help = {}) {
+  return shell::settings::switch_row(
+      SharedString(std::string_view(id)), std::move(label), std::move(help),
+      preferences::current().*setting,
+      [setting](bool on) { preferences::update([&](Preferences& it) { it.*setting = on; }); });
+}
+
+Row open_zoom_row() {
+  // In the order of OpenZoom.
+  return {tr("settings.open_zoom"),
+          {},
+          ui::widgets::ChoiceList{.id = "open-zoom",
+                                  .options = {tr("zoom.automatic"), tr("menu.fit_width"),
+                                              tr("menu.fit_page"), tr("menu.actual_size")},
+                                  .selected = static_cast<size_t>(preferences::current().open_zoom),
+                                  .name = tr("settings.open_zoom"),
+                                  .on_choose = [](size_t index) {
+                                    preferences::update([&](Preferences& it) {
+                                      it.open_zoom = static_cast<OpenZoom>(index);
+                                    });
+                                  }}};
+}
+
+Task<void> become_default_app() {
+  std::string desktop_file = fmt::format("{}.desktop", shell::app().app_id);
+  bool done = co_await framework::app().background(
+      [desktop_file] { return platform::make_default_app(desktop_file, "application/pdf"); });
+  auto name = shell::app().display_name;
+  if (done) {
+    ui::Notice::show(
+        {.text = tr("settings.default_app_done", {{"app", name}}), .tone = ui::Notice::Tone::Done});
+  } else {
+    log_warn("pdf_editor::app_settings", "the desktop did not take {} for PDF files", desktop_file);
+    ui::Notice::show({.text = tr("settings.default_app_failed", {{"app", name}}),
+                      .tone = ui::Notice::Tone::Failure});
+  }
+}
+
+Row default_app_row() {
+  return shell::settings::button_row(
+      "default-app", tr("settings.default_app"),
+      tr("settings.default_app_help", {{"app", shell::app().display_name}}),
+      tr("settings.default_app_button"),
+      [] { framework::app().spawn(become_default_app()).detach(); });
+}
+
+}  // namespace
+
+std::vector<shell::settings::Page> pages() {
+  return {{"Viewer", "icons/book-open.svg", tr("settings.viewer")},
+          {"Files", "icons/files.svg", tr("settings.files")}};
+}
+
+std::vector<Row> section_rows(std::string_view page) {
+  if (page == shell::settings::appearance)
+    return {switch_for(&Preferences::dim_pages, "dim-pages", tr("settings.dim_pages"),
+                       tr("settings.dim_pages_help"))};
+  if (page == "Viewer")
+    return {open_zoom_row(), switch_for(&Preferences::sidebar_on_open, "sidebar-on-open",
+                                        tr("settings.sidebar_on_open"))};
+  if (page == "Files")
+    return {switch_for(&Preferences::backup_on_save, "backup-on-save", tr("settings.backup"),
+                       tr("settings.backup_help")),
+            switch_for(&Preferences::autosave, "autosave", tr("settings.autosave"),
+                       tr("settings.autosave_help")),
+            default_app_row()};
+  return {};
+}
+
+}  // namespace pdf_editor::app_settings

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <vector>
+
+#include "framework/element.h"
+#include "framework/window.h"
+#include "ui_component/handler.h"
+
+namespace shell::settings {
+
+/// One setting: its name, a line about it where one is needed, and its control.
+struct Row {
+  SharedString label;
+  SharedString help = {};
+  framework::Element control;
+};
+
+Row switch_row(framework::ElementId id, SharedString label, SharedString help, bool on,
+               ui_component::Handler<bool, framework::Window&> on_change);
+Row button_row(framework::ElementId id, SharedString label, SharedString help, SharedString button,
+               ui_component::Handler<framework::Window&> on_click);
+
+/// A page that the application adds to the window.
+struct Page {
+  SharedString key;
+  SharedString icon;
+  SharedString title;
+};
+
+}  // namespace shell::settings

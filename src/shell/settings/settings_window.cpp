@@ -1,0 +1,139 @@
+#include "shell/settings/settings_window.h"
+
+#include <algorithm>
+
+#include "foundation/texts.h"
+#include "framework/elements.h"
+#include "framework/global.h"
+#include "shell/actions.h"
+#include "shell/navigation.h"
+#include "shell/settings/pages.h"
+#include "ui/message_banner.h"
+#include "ui/palette.h"
+#include "ui/title_bar.h"
+#include "ui_component/scroll_area.h"
+#include "ui_component/theme/theme.h"
+#include "ui_kit/open_window.h"
+
+namespace shell::settings {
+
+using namespace framework;
+
+namespace {
+
+constexpr float kNavigation = 208, kNarrow = 620;
+
+/// There is at most one.
+struct SettingsWindow {
+  WindowHandle window;
+  WeakEntity<Settings> view;
+};
+
+Element card(std::vector<Row> rows) {
+  const ui::Palette& colors = ui::palette();
+  auto card = column()
+                  .width(full())
+                  .radius(8)
+                  .background(colors.card)
+                  .shadow({{.spread = 1, .color = colors.card_ring}});
+  for (size_t i = 0; i < rows.size(); ++i) {
+    auto text = column().flex().min_width(148).child(rows[i].label);
+    if (!rows[i].help.empty())
+      text.child(
+          div().text(12, 16).text_color(colors.text_muted).margin_top(1).child(rows[i].help));
+    auto line = row().wrap().min_height(52).padding(9, 14).gap_x(16).gap_y(8);
+    if (i > 0) line.border_top(1).border_color(colors.line);
+    card.child(line.child(text).child(rows[i].control));
+  }
+  return card;
+}
+
+}  // namespace
+
+void open_window() {
+  auto* open = find_global<SettingsWindow>();
+  if (open && open->window.update([](Window& it) { it.activate(); })) return;
+  SettingsWindow opened;
+  auto view = ui_kit::open_window<Settings>(
+      {.title = tr("settings.title"), .size = {760, 540}, .minimum_size = {480, 400}},
+      [&](Window& window) {
+        opened.window = WindowHandle(window.id());
+        return make_entity<Settings>();
+      });
+  if (!view) return;
+  opened.view = view.weak();
+  set_global(std::move(opened));
+}
+
+void show_section(Section section) {
+  open_window();
+  if (auto* open = find_global<SettingsWindow>())
+    open->view.update([&](Settings& it) { it.show(std::move(section)); });
+}
+
+void Settings::show(Section section) {
+  if (section != section_) scroll_.scroll_to_top();
+  section_ = std::move(section);
+  notify();
+}
+
+Element Settings::navigation(const Window& window) {
+  bool is_narrow = window.viewport_size().width < kNarrow;
+  const auto& colors = ui_component::theme::Theme::global().colors;
+  auto list = column()
+                  .id("settings-pages")
+                  .no_shrink()
+                  .width(is_narrow ? 57 : kNavigation)
+                  .padding(12)
+                  .gap(2)
+                  .background(colors.sidebar_background)
+                  .border_right(1)
+                  .border_color(colors.sidebar_border)
+                  .role(Role::TabList)
+                  .label(tr("settings.title"));
+  for (const Page& page : all_pages())
+    list.child(NavigationEntry{.id = "settings-" + page.key.str(),
+                               .icon = page.icon,
+                               .label = page.title,
+                               .selected = page.key == section_,
+                               .icon_only = is_narrow,
+                               .on_choose = listener([this, key = page.key] { show(key); })});
+  return list;
+}
+
+Element Settings::body() const {
+  auto pages = all_pages();
+  auto page = std::ranges::find(pages, section_, &Page::key);
+  auto content =
+      column().id("settings-body").fill().scroll_y().track_scroll(scroll_).padding(20, 24).gap(14);
+  if (page != pages.end())
+    content.child(div().text(18, 24).font_weight(600).role(Role::Heading).child(page->title));
+  return ui_component::scroll_area("settings-page", scroll_,
+                                   content.child(card(rows_of(section_))));
+}
+
+Element Settings::render(Window& window) {
+  const auto& colors = ui_component::theme::Theme::global().colors;
+  SharedString title = tr("settings.title");
+  window.set_title(title);
+  return column()
+      .id("settings")
+      .track_focus(focus_)
+      .fill()
+      .background(colors.background)
+      .text_color(colors.foreground)
+      .on_action<CloseDocument>([](const CloseDocument&, Window& it) { it.remove(); })
+      .child(ui::chrome::TitleBar{
+          .center = div().text_color(ui::palette().text_muted).no_wrap().child(title)})
+      .child(row()
+                 .relative()
+                 .flex()
+                 .min_height(0)
+                 .width(full())
+                 .align_items(Align::Stretch)
+                 .child(navigation(window))
+                 .child(body())
+                 .child(ui::NoticeBanner{}));
+}
+
+}  // namespace shell::settings
