@@ -95,6 +95,7 @@ Task<Result<engine::DocumentSnapshot, EngineError>> Workspace::open_with_passwor
   auto prompt = ask_password({.title = tr("password.open", {{"name", name}}),
                               .detail = tr("password.open_detail"),
                               .button = tr("password.open_button")});
+  --opening_;  // it waits for the user now
   Result<engine::DocumentSnapshot, EngineError> opened = Err(EngineError(Kind::Cancelled));
   while (auto password = co_await prompt.update([](PasswordPrompt& it) { return it.next(); })) {
     opened = co_await engine.open_document(file, *password);
@@ -102,6 +103,7 @@ Task<Result<engine::DocumentSnapshot, EngineError>> Workspace::open_with_passwor
     prompt.update([](PasswordPrompt& it) { it.refuse(); });
     opened = Err(EngineError(Kind::Cancelled));
   }
+  ++opening_;
   prompt.update([](PasswordPrompt& it) { it.close(); });
   co_return opened;
 }

@@ -226,21 +226,23 @@ TEST_F(WorkspaceTest, AsksForPasswords) {
     engine::test_engine().close_document(document.document);
   };
   auto window = desktop.window();
+  auto enter = [&](std::string_view password) {
+    desktop.wait_until([&] { return window.has("input-state"); });
+    desktop.advance(1s);
+    window.type(password).press("enter");
+  };
   protect({.user_password = "user"});
   view.update([&](Workspace& it) { it.open_files({secret}); });
-  desktop.wait_until([&] {
-    return window.find(Role::Dialog, "“secret.pdf” is protected with a password").has_value();
-  });
-  window.type("wrong").press("enter");
+  enter("wrong");
   desktop.wait_until([&] { return window.has("wrong"); });
-  window.type("user").press("enter");
+  enter("user");
   desktop.wait_until([&] { return view->tabs().size() == 1; });
   press("ctrl-w");
 
   protect({.owner_password = "owner", .allow_change = false});
   open({secret});
   press("ctrl-d");
-  window.type("owner").press("enter");
+  enter("owner");
   desktop.wait_until([&] { return notice() == "“secret.pdf” can now be changed."; });
   press("ctrl-d");
   EXPECT_EQ(view->active_tab()->document->page_count(), 5u);
