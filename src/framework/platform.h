@@ -155,6 +155,10 @@ class Platform {
 
   virtual std::optional<ClipboardItem> read_clipboard() = 0;
   virtual void write_clipboard(ClipboardItem item) = 0;
+  /// The text that was selected last, in any program: the middle button pastes it. Desktops without
+  /// that have none.
+  virtual std::string read_selection() { return {}; }
+  virtual void write_selection(std::string) {}
   /// Only http, https, mailto and file addresses; false if nothing could open it.
   virtual bool open_address(const std::string& address) = 0;
   virtual void reveal_file(const std::filesystem::path& path) = 0;

@@ -67,6 +67,8 @@ class IncrementalUpdate {
   std::optional<ByteChain> copy_object_verbatim(Reference id) const;
 
   const Reader& reader() const { return *reader_; }
+  /// The objects given so far as whole texts.
+  const std::map<Reference, ByteChain>& written_objects() const { return objects_; }
   bool empty() const { return objects_.empty() && edits_.empty() && !info_; }
 
   Result<AppendedUpdate, ReadError> finish() &&;

@@ -24,6 +24,11 @@ ObjectText& ObjectText::text(std::string_view utf8) {
   return string(text_string(utf8));
 }
 
+ObjectText& ObjectText::append(const ObjectText& other) {
+  pieces_.insert(pieces_.end(), other.pieces_.begin(), other.pieces_.end());
+  return *this;
+}
+
 std::string ObjectText::render(const security::SecurityHandler& security, Reference id,
                                std::span<const Reference> new_objects) const {
   std::string text;

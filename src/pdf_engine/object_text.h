@@ -33,6 +33,8 @@ class ObjectText {
   /// A PDF text string of this UTF-8 text.
   ObjectText& text(std::string_view utf8);
 
+  ObjectText& append(const ObjectText& other);
+
   bool empty() const { return pieces_.empty(); }
 
   /// The text as it stands in the object `id`. A new object that the table lacks is "0 0 R".

@@ -31,16 +31,6 @@ void append_utf8(std::string& text, char32_t character) {
   text.append(bytes.data(), length);
 }
 
-/// Takes one character off the front of `text`; U+FFFD for an invalid sequence.
-char32_t take_character(std::string_view& text) {
-  const auto* bytes = reinterpret_cast<const uint8_t*>(text.data());
-  size_t length = 0;
-  char32_t character = 0;
-  U8_NEXT_OR_FFFD(bytes, length, text.size(), character);
-  text.remove_prefix(length);
-  return character;
-}
-
 std::string decode_utf16(std::string_view bytes, bool big_endian) {
   std::u16string units;
   for (size_t i = 0; i + 1 < bytes.size(); i += 2) {
@@ -58,6 +48,15 @@ std::string decode_utf16(std::string_view bytes, bool big_endian) {
 }
 
 }  // namespace
+
+char32_t take_character(std::string_view& text) {
+  const auto* bytes = reinterpret_cast<const uint8_t*>(text.data());
+  size_t length = 0;
+  char32_t character = 0;
+  U8_NEXT_OR_FFFD(bytes, length, text.size(), character);
+  text.remove_prefix(length);
+  return character;
+}
 
 std::optional<std::string> pdf_doc_encoding(std::string_view utf8) {
   std::string bytes;

@@ -21,11 +21,18 @@ struct Form : View {
   Element render(Window&) override {
     look.style = style().width(width);
     return column()
+        .id("form")
+        .height(full())
+        .scroll_y()
         .padding(20)
         .gap(10)
+        .key_context("Dialog")
+        .on_action<ui::Confirm>([this] { ++confirms; })
         .on_action<::input::Escape>([this] { ++escapes; })
         .child(look)
-        .child(Input{.state = other, .name = "Other"});
+        .child(Input{.state = other, .name = "Other"})
+        .child(div().height(500).no_shrink())
+        .child(Input{.state = far, .name = "Far"});
   }
   void change(const std::function<void(Input&)>& f) {
     f(look);
@@ -33,9 +40,10 @@ struct Form : View {
   }
   Input look;
   Entity<InputBaseState> other = make_entity<InputBaseState>();
+  Entity<InputBaseState> far = make_entity<InputBaseState>();
   float width = 200;
   std::vector<Kind> events;
-  int escapes = 0;
+  int escapes = 0, confirms = 0;
 };
 
 class InputTest : public testing::Test {
@@ -167,6 +175,20 @@ TEST_F(InputTest, ClipboardAndMenu) {
   EXPECT_EQ(text(), "x");
 }
 
+TEST_F(InputTest, TheMiddleButtonPastesWhatIsSelected) {
+  open(InputMode{}, "twice");
+  window().click({area().left() + 10, area().center().y}, 2);
+  Point end{area().right() - 2, area().center().y};
+  window().click(end, 1, PointerButton::Middle);
+  EXPECT_EQ(marked(), "twicetwice|");
+}
+
+TEST_F(InputTest, TheFocusBringsItIntoView) {
+  open();
+  press("tab tab");
+  EXPECT_LT(window().find(Role::TextField, "Far")->bounds.bottom(), 300);
+}
+
 TEST_F(InputTest, MaskedTextStaysSecret) {
   open(InputMode{}, "geheim wörter");
   state.update([](InputBaseState& it) { it.set_masked(true); });
@@ -265,7 +287,9 @@ TEST_F(InputTest, SeveralCaretsEditTogether) {
 TEST_F(InputTest, TellsItsOwner) {
   open(InputMode{}, "x");
   change([](Input& it) { it.cleanable = true; });
-  press("enter escape");
+  press("enter");
+  EXPECT_EQ(form->confirms, 1) << "Enter goes on to the dialog around it";
+  press("escape");
   EXPECT_EQ(text(), "");
   EXPECT_EQ(form->escapes, 0);
   press("escape tab");

@@ -168,6 +168,8 @@ class MemoryPlatform final : public Platform {
   void on_settings_changed(std::function<void()> f) override { settings_changed_ = std::move(f); }
   std::optional<ClipboardItem> read_clipboard() override { return clipboard; }
   void write_clipboard(ClipboardItem item) override { clipboard = std::move(item); }
+  std::string read_selection() override { return selection; }
+  void write_selection(std::string text) override { selection = std::move(text); }
   bool open_address(const std::string& address) override;
   void reveal_file(const std::filesystem::path& path) override { revealed.push_back(path); }
   void add_recent_document(const std::filesystem::path&) override {}
@@ -184,6 +186,7 @@ class MemoryPlatform final : public Platform {
   DialogAnswers<std::vector<std::filesystem::path>, std::string> path_dialogs;  ///< by title
 
   std::optional<ClipboardItem> clipboard;
+  std::string selection;
   std::vector<std::string> opened_addresses;
   std::vector<std::filesystem::path> revealed;
   std::map<std::string, std::function<void()>> notifications;

@@ -126,6 +126,19 @@ std::optional<ClipboardItem> QtPlatform::read_clipboard() {
   return item;
 }
 
+std::string QtPlatform::read_selection() {
+  // Without support Qt answers with what this program selected itself.
+  QClipboard* clipboard = QGuiApplication::clipboard();
+  if (!clipboard->supportsSelection()) return {};
+  return clipboard->text(QClipboard::Selection).toStdString();
+}
+
+void QtPlatform::write_selection(std::string text) {
+  QClipboard* clipboard = QGuiApplication::clipboard();
+  if (clipboard->supportsSelection())
+    clipboard->setText(QString::fromStdString(text), QClipboard::Selection);
+}
+
 void QtPlatform::write_clipboard(ClipboardItem item) {
   auto* data = new QMimeData;
   data->setText(QString::fromStdString(item.as_text()));

@@ -32,6 +32,8 @@ class QtPlatform final : public Platform {
   void on_settings_changed(std::function<void()> f) override { settings_changed_ = std::move(f); }
 
   std::optional<ClipboardItem> read_clipboard() override;
+  std::string read_selection() override;
+  void write_selection(std::string text) override;
   void write_clipboard(ClipboardItem item) override;
   bool open_address(const std::string& address) override;
   void reveal_file(const std::filesystem::path& path) override;

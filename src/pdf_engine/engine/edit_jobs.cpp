@@ -1,21 +1,33 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pdf_engine/content/marks/edits.h"
 #include "pdf_engine/content/pages.h"
 #include "pdf_engine/engine/jobs.h"
 
 namespace pdf_editor::engine {
 
 EditKind kind_of(const DocumentEdit& edit) {
-  constexpr EditKind kinds[] = {EditKind::Rotate,     EditKind::Delete,      EditKind::Move,
-                                EditKind::Duplicate,  EditKind::InsertBlank, EditKind::Crop,
-                                EditKind::RemoveCrop, EditKind::Bookmarks};
+  constexpr EditKind kinds[] = {
+      EditKind::Rotate,      EditKind::Delete,      EditKind::Move,       EditKind::Duplicate,
+      EditKind::InsertBlank, EditKind::Crop,        EditKind::RemoveCrop, EditKind::Bookmarks,
+      EditKind::AddMark,     EditKind::DeleteMark,  EditKind::MoveMark,   EditKind::EditMark,
+      EditKind::RestyleMark, EditKind::RecolorMark, EditKind::ResizeMark, EditKind::ArrangeMark};
   static_assert(std::size(kinds) == std::variant_size_v<DocumentEdit>);
+  if (auto* add = std::get_if<AddMarks>(&edit); add && !add->marks.empty())
+    return static_cast<EditKind>(add->marks.front().shape.index());
   return kinds[edit.index()];
 }
 
 namespace jobs {
 namespace {
+
+/// Marks fit behind the bytes of a signed file.
+SaveLevel level_of(EditKind kind) {
+  bool is_mark =
+      kind < EditKind::Rotate || (kind >= EditKind::DeleteMark && kind <= EditKind::ArrangeMark);
+  return is_mark ? SaveLevel::Marks : SaveLevel::Pages;
+}
 
 /// Kept page tables may take about 32 MiB.
 size_t most_steps(size_t pages) {
@@ -34,6 +46,7 @@ void remember(EngineDocument& document, HistoryStep step) {
 
 void install(EngineDocument& document, PageTable pages, SaveLevel level) {
   document.pages = std::move(pages);
+  ++document.steps_taken;
   document.save_level = std::max(document.save_level, level);
 }
 
@@ -68,7 +81,7 @@ Reply<DocumentSnapshot> apply_edit(EngineState& state, DocumentId id, const Docu
       .after = std::make_shared<const std::vector<PageEntry>>(std::move(edited.pages)),
       .revision = ++document->edit_revision,
       .kind = kind_of(edit),
-      .level = SaveLevel::Pages,
+      .level = level_of(kind_of(edit)),
   };
   install(*document, step.after, step.level);
   remember(*document, std::move(step));

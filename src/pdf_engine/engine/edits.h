@@ -5,6 +5,7 @@
 #include <variant>
 #include <vector>
 
+#include "pdf_engine/content/marks/mark.h"
 #include "pdf_engine/engine/requests.h"
 #include "pdf_engine/engine/snapshot.h"
 #include "pdf_engine/protection.h"
@@ -67,8 +68,48 @@ struct EditOutline {
   std::vector<OutlineItem> items;
 };
 
-using DocumentEdit = std::variant<RotatePages, DeletePages, MovePages, DuplicatePages,
-                                  InsertBlankPage, CropPages, RemoveCrop, EditOutline>;
+// Marks, see content/marks/mark.h. What a mark's capabilities exclude is `NotApplicable`.
+using content::marks::MarkId;
+
+/// On any pages, each above the marks that are there.
+struct AddMarks {
+  std::vector<content::marks::NewMark> marks;
+};
+/// With the answers to them.
+struct DeleteMarks {
+  std::vector<MarkId> marks;
+};
+struct MoveMark {
+  MarkId mark;
+  float dx = 0, dy = 0;
+};
+struct EditMark {
+  MarkId mark;
+  std::string text;
+};
+struct RestyleMark {
+  MarkId mark;
+  content::marks::TextStyle style;
+};
+struct RecolorMark {
+  MarkId mark;
+  content::marks::Colour colour;
+};
+/// Takes what is in one box to the other. Lines keep their width and texts their size.
+struct ResizeMark {
+  MarkId mark;
+  Rect from, to;
+};
+struct ArrangeMark {
+  enum class Order : uint8_t { ToFront, ToBack };
+  MarkId mark;
+  Order order = Order::ToFront;
+};
+
+using DocumentEdit =
+    std::variant<RotatePages, DeletePages, MovePages, DuplicatePages, InsertBlankPage, CropPages,
+                 RemoveCrop, EditOutline, AddMarks, DeleteMarks, MoveMark, EditMark, RestyleMark,
+                 RecolorMark, ResizeMark, ArrangeMark>;
 
 EditKind kind_of(const DocumentEdit& edit);
 

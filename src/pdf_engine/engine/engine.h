@@ -89,6 +89,10 @@ class Engine {
   Ticket<std::vector<PagePair>> compare_text(DocumentId document, std::filesystem::path other,
                                              std::optional<std::string> password = {}) const;
 
+  /// Comments, drawings and the like, of one page or of all.
+  Ticket<std::vector<content::marks::MarkEntry>> marks(DocumentId document,
+                                                       std::optional<PageSelector> page = {}) const;
+
   // Changing. A refused change leaves the document as it was.
   Ticket<DocumentSnapshot> apply_edit(DocumentId document, DocumentEdit edit) const;
   Ticket<DocumentSnapshot> undo(DocumentId document) const;

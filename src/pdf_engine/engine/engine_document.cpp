@@ -131,6 +131,11 @@ void EngineDocument::replace_pdf(LoadedPdf replacement) {
   form_.reset();
   pdf.document.reset();
   pdf = std::move(replacement);
+  source_is_of_.reset();
+}
+
+pdf::SourceBytes EngineDocument::current_source() const {
+  return source_is_of_ == steps_taken ? pdf.source->bytes() : pdf::SourceBytes();
 }
 
 Result<void, EngineError> EngineDocument::prepare_content_edits() {

@@ -96,6 +96,11 @@ class EngineDocument {
   /// numbers.
   void replace_pdf(LoadedPdf replacement);
 
+  /// The bytes that PDFium has loaded, when they still hold the document as it is; otherwise empty.
+  pdf::SourceBytes current_source() const;
+  /// To be called after `replace_pdf` with the bytes that an edit made.
+  void source_will_be_current() { source_is_of_ = steps_taken + 1; }
+
   /// To be called before any change of what is drawn on a page: see make_font_names_distinct.
   Result<void, EngineError> prepare_content_edits();
 
@@ -105,6 +110,7 @@ class EngineDocument {
 
   LoadedPdf pdf;
   PageTable pages;
+  uint64_t steps_taken = 0;  ///< counts every edit, undo and redo
 
   std::deque<HistoryStep> undo, redo;  ///< newest last
   uint64_t edit_revision = 0;          ///< counts the changes ever made
@@ -155,6 +161,8 @@ class EngineDocument {
   std::optional<PdfiumForm> form_;
   std::vector<CachedPage> cached_pages_;  // least recently used first
   bool content_is_prepared_ = false;
+  /// The number of steps after which the loaded bytes hold the document.
+  std::optional<uint64_t> source_is_of_ = 0;
 };
 
 /// As PDFium tells it.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pdf_engine/engine/engine_document.h"
+#include "pdf_engine/engine/object_edits.h"
 
 namespace pdf_editor::engine {
 namespace {
@@ -17,6 +18,7 @@ Result<void, EngineError> apply_one(EngineDocument& document, const PageEdit& ed
     document.outline = set->after;
     return {};
   }
+  if (auto* set = std::get_if<SetObjectValues>(&edit)) return set_object_values(document, *set);
   uint32_t engine_page = *page_of(edit);
   FPDF_PAGE page = TRY(document.page(engine_page));
   bool done = true;

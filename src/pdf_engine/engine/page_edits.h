@@ -1,14 +1,18 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
+#include <string>
 #include <variant>
 #include <vector>
 
 #include "foundation/result.h"
+#include "pdf_engine/byte_chain.h"
 #include "pdf_engine/engine/error.h"
 #include "pdf_engine/engine/requests.h"
+#include "pdf_engine/object.h"
 
 // Small changes of an open document, most of them inside PDFium. Each knows its old and its new
 // value, and so its inverse.
@@ -41,7 +45,23 @@ using EditedOutline = std::shared_ptr<const std::vector<OutlineItem>>;
 struct SetOutline {
   EditedOutline before, after;
 };
-using PageEdit = std::variant<SetRotation, SetCropBox, SetAnnotationFlags, SetOutline>;
+
+/// An entry of an object's dictionary, its value as it stands in the file; none: it has no such
+/// entry.
+struct ObjectValue {
+  pdf::Reference object;
+  std::string key;
+  std::optional<std::string> value;
+};
+/// Changes the file's objects themselves, see ObjectEdits. PDFium loads the document anew.
+struct SetObjectValues {
+  std::shared_ptr<const std::vector<ObjectValue>> before, after;
+  /// What the values refer to. PDFium forgets objects that nothing refers to, and undo may need
+  /// them again.
+  std::shared_ptr<const std::map<pdf::Reference, pdf::ByteChain>> objects;
+};
+using PageEdit =
+    std::variant<SetRotation, SetCropBox, SetAnnotationFlags, SetOutline, SetObjectValues>;
 
 PageEdit inverse(const PageEdit& edit);
 /// The inverses, last change first.

@@ -157,6 +157,46 @@ int duplicate(const Arguments& arguments) {
   return 0;
 }
 
+int marks(const Arguments& arguments) {
+  Opened file(arguments);
+  for (const auto& mark : need(file.engine.marks(file.id()).wait())) {
+    constexpr const char* kinds[] = {"highlight", "underline", "strike-out", "text",    "note",
+                                     "ink",       "rectangle", "ellipse",    "line",    "stamp",
+                                     "picture",   "signature", "check",      "unknown", "other"};
+    fmt::print("page {}: {} {} at {:.1f} {:.1f}, {:.1f} x {:.1f}", mark.position + 1,
+               mark.id.object, kinds[static_cast<size_t>(mark.kind)], mark.box.x, mark.box.y,
+               mark.box.width, mark.box.height);
+    if (mark.colour)
+      fmt::print(" #{:02x}{:02x}{:02x}", mark.colour->red, mark.colour->green, mark.colour->blue);
+    fmt::print("{}{}\n", mark.text.empty() ? "" : ": ", mark.text);
+  }
+  return 0;
+}
+
+/// Marks every place of a word.
+int highlight(const Arguments& arguments) {
+  Opened file(arguments);
+  AddMarks edit;
+  for (const auto& hit :
+       need(file.engine.find_text(file.id(), {.text = arguments.files[1]}).wait()))
+    edit.marks.push_back({hit.page.id, content::marks::Highlight{hit.rects}, {255, 212, 0}});
+  if (edit.marks.empty()) stop("the word is not there");
+  file.edit(std::move(edit));
+  file.save(arguments.files[2]);
+  return 0;
+}
+
+/// Puts a text box on the first page.
+int write_text(const Arguments& arguments) {
+  Opened file(arguments);
+  const PageEntry& page = file.page("1");
+  file.edit(
+      AddMarks{{{page.key.id, content::marks::TextBox{.text = arguments.files[1],
+                                                      .box = {36, 36, page.width - 72, 0}}}}});
+  file.save(arguments.files[2]);
+  return 0;
+}
+
 constexpr Command commands[] = {
     {"pages", "FILE", 1, pages},
     {"render", "FILE PAGE OUT.png [--dpi N]", 3, render},
@@ -164,6 +204,9 @@ constexpr Command commands[] = {
     {"text", "FILE [PAGE]", 1, text, 1},
     {"find", "FILE WORD", 2, find},
     {"outline", "FILE", 1, outline},
+    {"marks", "FILE", 1, marks},
+    {"highlight", "FILE WORD OUT", 3, highlight},
+    {"write-text", "FILE TEXT OUT", 3, write_text},
     {"rotate", "FILE PAGE OUT", 3, rotate},
     {"reorder", "FILE 3,1,2 OUT", 3, reorder},
     {"duplicate", "FILE PAGE OUT", 3, duplicate},

@@ -365,6 +365,11 @@ std::string InputBaseState::selected_text() const {
   return text;
 }
 
+void InputBaseState::offer_selection() const {
+  std::string text = masked_ ? std::string() : selected_text();
+  if (!text.empty()) app().platform().write_selection(std::move(text));
+}
+
 void InputBaseState::copy(Window& window) {
   std::string text = selected_text();
   if (text.empty()) return window.propagate();

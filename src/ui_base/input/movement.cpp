@@ -34,6 +34,7 @@ void InputBaseState::move_each(Select select, FunctionRef<CaretPlace(const Selec
     if (it.empty()) it.reversed = false;
   }
   normalize(selections_);
+  if (select == Select::Yes) offer_selection();
   caret_moved();
 }
 
@@ -100,6 +101,7 @@ void InputBaseState::move_by_rows(int rows, Select select) {
     if (it.empty()) it.reversed = false;
   }
   normalize(selections_);
+  if (select == Select::Yes) offer_selection();
   caret_moved();
 }
 

@@ -21,7 +21,7 @@ float drag_speed(float distance) {
 
 CaretPlace InputBaseState::place_at(Point in_window) const {
   CaretPlace place = rows_.place_at(in_window - text_origin());
-  place.offset = from_shown(place.offset);
+  place.offset = clip_caret(from_shown(place.offset));
   return place;
 }
 
@@ -40,7 +40,8 @@ TextRange InputBaseState::unit_at(size_t offset) const {
 void InputBaseState::press(const PressEvent& event, Window& window) {
   if (window.default_prevented()) return;
   bool is_left = event.button == PointerButton::Left;
-  if (!is_left && event.button != PointerButton::Right) return;
+  bool is_middle = event.button == PointerButton::Middle;
+  if (!is_left && !is_middle && event.button != PointerButton::Right) return;
   global_state::GlobalState::update([](auto& state) { state.pointer_press_taken = true; });
   window.prevent_default();
   commit_composition();
@@ -50,6 +51,11 @@ void InputBaseState::press(const PressEvent& event, Window& window) {
   CaretPlace place = place_at(event.position);
   history_.end_step();
 
+  if (is_middle) {
+    std::string text = app().platform().read_selection();
+    if (text.empty() || !can_edit()) return;
+    return type(TextRange{place.offset, place.offset}, text, EditKind::Other);
+  }
   if (!is_left) {
     // The menu is about the selection, if the press was on it or in the empty room behind it.
     bool is_inside = std::ranges::any_of(selections_, [&](const Selection& it) {
@@ -63,7 +69,7 @@ void InputBaseState::press(const PressEvent& event, Window& window) {
 
   bool adds_caret = event.modifiers.alt && is_multiline() && event.click_count == 1;
   if (adds_caret) {
-    selections_.push_back(Selection::caret(next_selection_++, clip_caret(place.offset)));
+    selections_.push_back(Selection::caret(next_selection_++, place.offset));
     std::iter_swap(selections_.begin(), selections_.end() - 1);
     normalize(selections_);
   } else {
@@ -79,9 +85,8 @@ void InputBaseState::press(const PressEvent& event, Window& window) {
     at_row_end_ = false;
     return caret_moved();
   }
-  size_t offset = clip_caret(place.offset);
-  if (!event.modifiers.shift) selection = Selection::caret(selection.id, offset);
-  selection.extend_to(offset);
+  if (!event.modifiers.shift) selection = Selection::caret(selection.id, place.offset);
+  selection.extend_to(place.offset);
   drag_->origin = {selection.anchor(), selection.anchor()};
   at_row_end_ = place.at_row_end;
   caret_moved();
@@ -95,9 +100,8 @@ void InputBaseState::drag(Point pointer) {
 
 void InputBaseState::extend_drag() {
   CaretPlace place = place_at(drag_->pointer);
-  size_t offset = clip_caret(place.offset);
-  TextRange unit{offset, offset}, origin = drag_->origin;
-  if (drag_->unit != DragUnit::Character) unit = unit_at(offset);
+  TextRange unit{place.offset, place.offset}, origin = drag_->origin;
+  if (drag_->unit != DragUnit::Character) unit = unit_at(place.offset);
   Selection& selection = selections_.front();
   Selection before = selection;
   selection.start = std::min(unit.start, origin.start);
@@ -113,7 +117,9 @@ void InputBaseState::extend_drag() {
 void InputBaseState::end_drag() {
   drag_scroll_ = {};
   scrolls_with_drag_ = false;
-  if (std::exchange(drag_, std::nullopt)) notify();
+  if (!std::exchange(drag_, std::nullopt)) return;
+  offer_selection();
+  notify();
 }
 
 bool InputBaseState::scroll_for_drag() {
@@ -128,10 +134,9 @@ bool InputBaseState::scroll_for_drag() {
     if (left > 0) by.x = drag_speed(left) / 4;
     if (right > 0) by.x = -drag_speed(right) / 4;
   }
-  Point after{std::clamp(scroll_->place.x + by.x, -scroll_->limit.x, 0.f),
-              std::clamp(scroll_->place.y + by.y, -scroll_->limit.y, 0.f)};
-  if (after == scroll_->place) return false;
-  scroll_->place = after;
+  auto after = scrolled_by(by);
+  if (!after) return false;
+  scroll_->place = *after;
   notify();
   return true;
 }
@@ -145,17 +150,42 @@ Task<void> InputBaseState::scroll_with_drag() {
   scrolls_with_drag_ = false;
 }
 
+std::optional<Point> InputBaseState::scrolled_by(Point pixels) const {
+  Point after{std::clamp(scroll_->place.x + pixels.x, -scroll_->limit.x, 0.f),
+              std::clamp(scroll_->place.y + pixels.y, -scroll_->limit.y, 0.f)};
+  return after == scroll_->place ? std::nullopt : std::optional(after);
+}
+
+void InputBaseState::scroll_by_gesture(Point pixels, Window& window) {
+  // At its end the text leaves the gesture to the areas around it.
+  auto after = scrolled_by(pixels);
+  if (!after || !window.claim_gesture(entity_id())) return;
+  scroll_->place = *after;
+  window.stop_propagation();
+  notify();
+}
+
 void InputBaseState::wheel(const WheelEvent& event, Window& window) {
   Point by = event.pixels(rows_.line_height());
   if (event.modifiers.shift && by.x == 0) std::swap(by.x, by.y);
   // A wheel that turns downwards is meant for what lies around a single line.
   if (!is_multiline() && std::abs(by.x) <= std::abs(by.y)) return;
-  Point after{std::clamp(scroll_->place.x + by.x, -scroll_->limit.x, 0.f),
-              std::clamp(scroll_->place.y + by.y, -scroll_->limit.y, 0.f)};
-  if (after == scroll_->place || !window.claim_gesture(entity_id())) return;
-  scroll_->place = after;
-  window.stop_propagation();
-  notify();
+  scroll_by_gesture(by, window);
+}
+
+void InputBaseState::touch(const TouchEvent& event, Window& window) {
+  if (event.is_hold) {
+    // A finger that rests on a word selects it; the menu for it opens around the input.
+    if (event.phase != GesturePhase::Began || rows_.is_empty()) return;
+    commit_composition();
+    focus(window);
+    TextRange word = unit_at(place_at(event.start).offset);
+    selections_ = {{selections_.front().id, word.start, word.end}};
+    return caret_moved();
+  }
+  Point from = event.phase == GesturePhase::Began ? event.start : touched_at_;
+  touched_at_ = event.position;
+  scroll_by_gesture(event.position - from, window);
 }
 
 }  // namespace ui_base::input

@@ -87,7 +87,7 @@ void InputBaseState::shown_changed() {
 void InputBaseState::focus(Window& window) {
   if (options_.disabled) return;
   window.focus(focus_);
-  blink_.update([](BlinkCursor& it) { it.start(); });
+  if (window.is_active()) blink_.update([](BlinkCursor& it) { it.start(); });
 }
 
 bool InputBaseState::is_focused(const Window& window) const {
@@ -103,7 +103,12 @@ void InputBaseState::watch_focus(Window& window) {
   window_subscriptions_.push_back(window.on_blur(focus_, listener(follow)));
   window_subscriptions_.push_back(window.observe_activation(listener([this](Window& it) {
     end_drag();
-    if (it.is_active() && has_focus_) blink_.update([](BlinkCursor& cursor) { cursor.start(); });
+    blink_.update([&](BlinkCursor& cursor) {
+      if (it.is_active() && has_focus_)
+        cursor.start();
+      else
+        cursor.stop();
+    });
     notify();
   })));
 }
@@ -112,7 +117,7 @@ void InputBaseState::follow_focus(Window& window) {
   bool is_focused_now = is_focused(window);
   if (std::exchange(has_focus_, is_focused_now) == is_focused_now) return;
   if (is_focused_now) {
-    blink_.update([](BlinkCursor& it) { it.start(); });
+    if (window.is_active()) blink_.update([](BlinkCursor& it) { it.start(); });
     shows_caret_next_ = true;
     tell(InputEvent::Kind::Focus);
   } else {

@@ -147,6 +147,8 @@ class InputBaseState : public framework::View {
   void cut(framework::Window&);
   void paste(framework::Window&);
   std::string selected_text() const;
+  /// The middle button pastes it, here and in other programs.
+  void offer_selection() const;
 
   // The caret (movement.cpp)
   enum class Select : bool { No, Yes };
@@ -171,6 +173,10 @@ class InputBaseState : public framework::View {
   void extend_drag();
   void end_drag();
   void wheel(const framework::WheelEvent& event, framework::Window& window);
+  void touch(const framework::TouchEvent& event, framework::Window& window);
+  /// Where the text would stand then; none if it can't go further.
+  std::optional<framework::Point> scrolled_by(framework::Point pixels) const;
+  void scroll_by_gesture(framework::Point pixels, framework::Window& window);
   CaretPlace place_at(framework::Point in_window) const;
   TextRange unit_at(size_t offset) const;
   /// Scrolls on while the pointer is held beyond an edge.
@@ -234,6 +240,7 @@ class InputBaseState : public framework::View {
     framework::Point pointer;
   };
   std::optional<Drag> drag_;
+  framework::Point touched_at_;
   Task<void> drag_scroll_;
   bool scrolls_with_drag_ = false;
 

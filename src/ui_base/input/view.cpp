@@ -42,7 +42,8 @@ Element InputBaseState::render(Window& window) {
       .key_context("Input")
       .cursor(Cursor::Text)
       .on_any_press(listener([this](const PressEvent& event, Window& it) { press(event, it); }))
-      .on_wheel(listener([this](const WheelEvent& event, Window& it) { wheel(event, it); }));
+      .on_wheel(listener([this](const WheelEvent& event, Window& it) { wheel(event, it); }))
+      .on_touch(listener([this](const TouchEvent& event, Window& it) { touch(event, it); }));
   bind_movement(root);
   if (is_multiline()) bind_rows(root);
   if (can_edit()) bind_editing(root);

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "pdf_engine/source_bytes.h"
+
+// The words of a content stream, each with the bytes that it was written with, so that a change can
+// leave all others as they are.
+
+namespace pdf_editor::content::lexer {
+
+struct Token {
+  enum class Kind : uint8_t {
+    Number,
+    Name,    ///< `text` has its bytes as written, without the slash; see pdf::decode_name
+    String,  ///< `text` has the decoded bytes
+    ArrayStart,
+    ArrayEnd,
+    DictStart,
+    DictEnd,
+    Operator,     ///< also true, false and null
+    InlineImage,  ///< all of it, from "BI" to "EI"
+  };
+  Kind kind;
+  pdf::Span span;
+  double number = 0;
+  std::string text = {};
+
+  bool is_operator(std::string_view name) const { return kind == Kind::Operator && text == name; }
+};
+
+/// Nothing when the content cannot be understood: a string without an end, a stray bracket.
+std::optional<std::vector<Token>> tokenize(std::string_view content);
+
+}  // namespace pdf_editor::content::lexer

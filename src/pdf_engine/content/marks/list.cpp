@@ -1,0 +1,120 @@
+#include "pdf_engine/content/marks/list.h"
+
+#include <algorithm>
+
+#include "pdf_engine/object_copy.h"
+#include "pdf_engine/text_string.h"
+#include "pdf_engine/write.h"
+
+namespace pdf_editor::content::marks {
+
+using pdf::Object;
+using pdf::Reader;
+
+namespace {
+
+constexpr std::pair<std::string_view, MarkKind> kinds[] = {{"Highlight", MarkKind::Highlight},
+                                                           {"Underline", MarkKind::Underline},
+                                                           {"Squiggly", MarkKind::Underline},
+                                                           {"StrikeOut", MarkKind::StrikeOut},
+                                                           {"FreeText", MarkKind::TextBox},
+                                                           {"Text", MarkKind::Note},
+                                                           {"Ink", MarkKind::Ink},
+                                                           {"Square", MarkKind::Rectangle},
+                                                           {"Circle", MarkKind::Ellipse},
+                                                           {"Line", MarkKind::Line},
+                                                           {"Stamp", MarkKind::Picture}};
+
+Capabilities capabilities(MarkKind kind, int64_t flags, bool coloured) {
+  enum Flags { ReadOnly = 64, Locked = 128, LockedContents = 512 };
+  if (kind == MarkKind::Other || (flags & (ReadOnly | Locked))) return {};
+  bool on_text = kind <= MarkKind::StrikeOut, is_text = kind == MarkKind::TextBox;
+  return {.movable = true,
+          .resizable = !on_text && kind != MarkKind::Note,
+          .recolourable = coloured || is_text,
+          .text_editable = (is_text || kind == MarkKind::Note) && !(flags & LockedContents)};
+}
+
+}  // namespace
+
+std::vector<Listed> page_annotations(const Reader& reader, pdf::Reference page) {
+  std::vector<Listed> result;
+  auto holder = reader.get_object(page);
+  const Object* value =
+      holder && holder->dictionary() ? holder->dictionary()->get("Annots") : nullptr;
+  if (!value) return result;
+  Object list = *value;
+  if (value->reference()) {
+    holder = reader.get_object(*value->reference());
+    if (!holder) return result;
+    list = holder->value;
+  }
+  if (!list.array()) return result;
+  for (const pdf::Spanned& element : *list.array()) {
+    Listed& listed = result.emplace_back();
+    if (element.value.reference()) listed.id = *element.value.reference();
+    listed.text = listed.id ? pdf::write::write_reference(*listed.id)
+                            : pdf::text_for(reader, *holder, element.value, element.span, page);
+    listed.annotation = reader.resolve_dictionary(element.value);
+  }
+  return result;
+}
+
+std::optional<MarkEntry> mark_entry(const Reader& reader, const Listed& listed,
+                                    const ShownPage& page) {
+  if (!listed.annotation) return std::nullopt;
+  const pdf::Dictionary& annotation = *listed.annotation;
+  Object subtype = reader.resolve(annotation, "Subtype");
+  for (std::string_view other : {"Link", "Popup", "Widget"})
+    if (!subtype.name() || subtype.is_name(other)) return std::nullopt;
+
+  MarkEntry entry;
+  auto kind =
+      std::ranges::find(kinds, *subtype.name(), &std::pair<std::string_view, MarkKind>::first);
+  if (kind != std::end(kinds)) entry.kind = kind->second;
+  if (const Object* box = annotation.get("Rect"))
+    if (auto edges = pdf::read_box(reader, *box)) entry.box = page.to_shown(*edges);
+  if (auto colour = read_colour(reader, annotation, "C")) entry.colour = to_colour(*colour);
+  auto text = [&](std::string_view key) {
+    Object value = reader.resolve(annotation, key);
+    return value.string() ? text_of_annotation(*value.string()) : std::string();
+  };
+  entry.text = text("Contents");
+  entry.author = text("T");
+  entry.modified = pdf::date::parse_pdf_date(text("M"));
+  if (const Object* answered = annotation.get("IRT"); answered && answered->reference())
+    entry.reply_to = answered->reference()->number;
+  int64_t flags = reader.resolve(annotation, "F").integer().value_or(0);
+  enum Flags { Hidden = 2, NoView = 32 };
+  entry.hidden = flags & (Hidden | NoView);
+  if (listed.id) {
+    entry.id.object = listed.id->number;
+    entry.can = capabilities(entry.kind, flags, entry.colour.has_value());
+  }
+  if (entry.kind == MarkKind::TextBox)
+    if (auto mark = read_annotation(reader, annotation, page)) {
+      entry.style = std::get<TextBox>(mark->shape).style;
+      entry.colour = mark->colour;
+    }
+  return entry;
+}
+
+std::vector<MarkEntry> list_marks(const Reader& reader, const std::vector<pdf::PageEntry>& pages,
+                                  const std::vector<engine::PageEntry>& shown,
+                                  std::optional<uint32_t> only_position) {
+  std::vector<MarkEntry> marks;
+  for (uint32_t position = 0; position < shown.size(); ++position) {
+    if (only_position && *only_position != position) continue;
+    const pdf::PageEntry& page = pages[shown[position].engine_page];
+    for (const Listed& listed : page_annotations(reader, page.page)) {
+      auto entry = mark_entry(reader, listed, ShownPage(page));
+      if (!entry) continue;
+      entry->position = position;
+      entry->id.page_id = shown[position].key.id;
+      marks.push_back(std::move(*entry));
+    }
+  }
+  return marks;
+}
+
+}  // namespace pdf_editor::content::marks

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "pdf_engine/fonts/font_names.h"
+#include "pdf_engine/fonts/liberation.h"
+#include "pdf_engine/incremental_update.h"
+
+// Fonts for what the program draws into a document: measured, encoded and named without the page
+// renderer.
+
+namespace pdf_editor::pdf::fonts {
+
+/// What a font file says about its glyphs, in thousandths of the font size.
+struct LoadedFont {
+  std::map<char32_t, uint16_t> glyphs;
+  std::vector<float> advances;  ///< by glyph
+  float ascent = 0, descent = 0, cap_height = 0, italic_angle = 0;
+  std::array<float, 4> box{};  ///< left, bottom, right, top
+  bool fixed_pitch = false;
+
+  uint16_t glyph(char32_t character) const;
+  float advance(uint16_t glyph) const { return glyph < advances.size() ? advances[glyph] : 0; }
+};
+/// Null when the font is not installed or cannot be read. Loaded once, for all threads.
+const LoadedFont* load_builtin_font(const LiberationFont& font);
+
+/// One of the standard fonts, which need not be embedded, or a built-in font of the same look and
+/// widths, of which the used glyphs are.
+class AppearanceFont {
+ public:
+  /// A standard font when it can show the whole text.
+  static AppearanceFont choose(const FontLook& look, std::string_view text);
+
+  const FontLook& look() const { return look_; }
+  bool is_embedded() const { return embedded_; }
+
+  /// In thousandths of the font size.
+  float char_width(char32_t character) const;
+  float text_width(std::string_view text, float size) const;
+  /// Breaks at line ends and between words, inside a word only when it is too long for a line.
+  std::vector<std::string> wrap(std::string_view text, float size, float width) const;
+
+  /// A text to show: "<48656C6C6F>". The font keeps in mind what it was asked to show.
+  std::string encode(std::string_view text);
+
+  /// The font's value in a resource dictionary, after everything has been encoded. An embedded font
+  /// adds its objects to the update. Nothing when the font's file cannot be cut.
+  std::optional<std::string> write(update::IncrementalUpdate& update) const;
+
+ private:
+  FontLook look_;
+  bool embedded_ = false;
+  const LoadedFont* measures_ = nullptr;
+  std::map<uint16_t, char32_t> used_;  ///< embedded: each glyph with the first character it showed
+  std::vector<char32_t> extra_;        ///< standard: characters that got codes of their own
+};
+
+/// "ABCDEF+LiberationSerif-Italic": the tag stands for the set of glyphs.
+std::string styled_base_font_name(const LiberationFont& font,
+                                  const std::map<uint16_t, char32_t>& used_glyphs);
+/// By which programs find and copy text that is written in glyph numbers.
+std::string to_unicode_cmap(const std::map<uint16_t, char32_t>& used_glyphs);
+
+}  // namespace pdf_editor::pdf::fonts

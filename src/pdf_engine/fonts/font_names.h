@@ -1,0 +1,53 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// What the many spellings of a font's name say about it.
+
+namespace pdf_editor::pdf::fonts {
+
+enum class GenericClass : uint8_t { Sans, Serif, Monospace };
+
+struct FontLook {
+  bool bold = false;
+  bool italic = false;
+  GenericClass generic = GenericClass::Sans;
+  friend auto operator<=>(const FontLook&, const FontLook&) = default;
+};
+
+/// Equal for all spellings of one family: "timesnew" for "ABCDEF+TimesNewRomanPS-BoldMT" and for
+/// "Times-Roman".
+std::string family_key(std::string_view name);
+
+/// For people: "Times New" for "TimesNewRomanPSMT". Expects a name without a subset's tag.
+std::string display_family_name(std::string_view name);
+
+/// The family that has the same widths under another name: "helvetica" for "arial".
+std::optional<std::string_view> family_alias(std::string_view family);
+
+/// What a page or a default appearance calls the font: "HeBo", "Courier-Oblique", "ArialMT".
+FontLook classify_font_name(std::string_view name);
+
+/// What a font tells about itself.
+struct FontFacts {
+  std::string base_name, family_name;
+  int flags = 0;                    ///< as its descriptor has them
+  int weight = -1;                  ///< 100 to 900; others say nothing
+  std::optional<int> italic_angle;  ///< degrees
+};
+FontLook generic_look(const FontFacts& font);
+
+/// One of the fonts that every PDF reader has.
+struct StandardFont {
+  FontLook look;
+
+  std::string_view base_font_name() const;  ///< "Helvetica-Bold"
+  std::string_view short_name() const;      ///< its usual name among the resources: "HeBo"
+  /// By either name.
+  static std::optional<StandardFont> find(std::string_view name);
+};
+
+}  // namespace pdf_editor::pdf::fonts

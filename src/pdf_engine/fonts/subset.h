@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Cutting TrueType fonts down to the glyphs that are used. Glyphs keep their numbers: those left
+// out are empty. So text written for one subset can be shown with any other that has its glyphs.
+// Fonts are foreign bytes: whatever does not fit together gives no result.
+
+namespace pdf_editor::pdf::fonts {
+
+using GlyphSet = std::set<uint16_t>;
+using CharacterMap = std::map<char32_t, uint16_t>;
+
+/// Each glyph's program inside `font`; empty for a glyph without an outline.
+std::optional<std::vector<std::string_view>> glyph_slices(std::string_view font);
+
+struct SubsetNames {
+  std::string_view family, style, postscript;
+};
+/// A complete font file with these glyphs, and those that they are made of. Without `characters` it
+/// has the character map of `font`.
+std::optional<std::string> build_font_subset(std::string_view font, const GlyphSet& glyphs,
+                                             const SubsetNames& names,
+                                             const CharacterMap* characters = nullptr);
+
+struct FontTable {
+  std::string tag;  ///< four letters
+  std::string bytes;
+};
+/// The same with tables that are added, or take the place of the font's own.
+std::optional<std::string> subset_true_type(std::string_view font, const GlyphSet& glyphs,
+                                            std::vector<FontTable> extra);
+
+}  // namespace pdf_editor::pdf::fonts

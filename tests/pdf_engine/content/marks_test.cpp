@@ -1,0 +1,369 @@
+#include <algorithm>
+
+#include "../engine/sample.h"
+#include "pdf_engine/page_tree.h"
+
+namespace pdf_editor::content::marks {
+namespace {
+
+using namespace engine;
+using ::testing::Contains;
+using ::testing::ElementsAre;
+using ::testing::HasSubstr;
+using ::testing::Not;
+
+std::string run(const std::string& command) {
+  std::string output;
+  FILE* pipe = popen((command + " 2>&1").c_str(), "r");
+  char buffer[4096];
+  while (size_t got = fread(buffer, 1, sizeof buffer, pipe)) output.append(buffer, got);
+  EXPECT_EQ(pclose(pipe), 0) << command << "\n" << output;
+  return output;
+}
+
+class Marks : public ::testing::Test {
+ protected:
+  Marks() : file(folder / "letter.pdf") {
+    write_file(file, sample_pdf());
+    open();
+  }
+
+  void open(std::optional<std::string> password = {}) {
+    document = need(engine.open_document(file, password).wait());
+  }
+  void save() {
+    document = need(engine.save(document.document).wait());
+    run("qpdf --check " + file.string());
+  }
+  void edit(DocumentEdit change) {
+    document = need(engine.apply_edit(document.document, std::move(change)).wait());
+  }
+  std::string refused(DocumentEdit change) {
+    auto reply = engine.apply_edit(document.document, std::move(change)).wait();
+    return reply ? "" : reply.error().message();
+  }
+  void undo() { document = need(engine.undo(document.document).wait()); }
+  void redo() { document = need(engine.redo(document.document).wait()); }
+  uint64_t page(size_t position) { return (*document.pages)[position].key.id; }
+  std::vector<MarkEntry> marks() { return need(engine.marks(document.document).wait()); }
+  MarkEntry add(size_t position, Shape shape, Colour colour = {255, 0, 0}) {
+    edit(AddMarks{{{page(position), std::move(shape), colour}}});
+    auto all = marks();
+    return *std::ranges::max_element(all, {}, [](auto& mark) { return mark.id.object; });
+  }
+  /// Blue, green and red at a point of a page, as this program shows it.
+  std::array<int, 3> pixel(uint32_t position, int x, int y) {
+    const PageEntry& entry = (*document.pages)[position];
+    auto width = static_cast<uint32_t>(entry.width), height = static_cast<uint32_t>(entry.height);
+    auto picture =
+        need(engine
+                 .render_page(document.document,
+                              {.page = position, .target_width = width, .target_height = height})
+                 .wait());
+    size_t at = 4 * (static_cast<size_t>(y) * width + static_cast<size_t>(x));
+    return {picture.pixels[at], picture.pixels[at + 1], picture.pixels[at + 2]};
+  }
+
+  Engine engine = test_engine();
+  TestFolder folder;
+  std::filesystem::path file;
+  DocumentSnapshot document;
+};
+
+std::vector<Shape> one_of_each() {
+  auto pixels = std::make_shared<Image>(Image{.rgba = {0, 128, 0, 255}, .width = 1, .height = 1});
+  return {
+      Highlight{{{60, 20, 80, 20}, {60, 40, 50, 20}}},
+      Underline{{{60, 70, 80, 20}}},
+      StrikeOut{{{60, 100, 80, 20}}},
+      TextBox{.text = "Főzés 5 € alatt", .box = {60, 130, 200, 0}, .style = {.border = Colour{}}},
+      Note{"Look here", {300, 30}},
+      Ink{{{{200, 20}, {220, 40}, {240, 20}}, {{250, 30}}}, 3},
+      Rectangle{{200, 60, 40, 30}, 2},
+      Ellipse{{250, 60, 40, 30}, 2, Colour{255, 255, 0}},
+      Line{{200, 100}, {280, 120}, 2, true},
+      Stamp{"GENEHMIGT", {60, 180, 120, 30}},
+      Picture{pixels, {200, 180, 30, 30}},
+      Signature{DrawnSignature{{{{0, 0}, {50, 20}}}, 100, 40, 2, {0, 0, 120}}, {240, 180, 50, 20}},
+      Check{{300, 180, 20, 20}, Check::Style::Cross},
+  };
+}
+
+TEST_F(Marks, AreWhatTheyAreInOtherPrograms) {
+  AddMarks edit_all;
+  for (const Shape& shape : one_of_each()) edit_all.marks.push_back({page(2), shape, {255, 0, 0}});
+  edit(edit_all);
+  EXPECT_EQ(document.undo, EditKind::AddMark);
+  save();
+
+  pdf::Reader reader = pdf::open_pdf(read_file(file));
+  auto tree = pdf::read_page_tree(reader);
+  std::vector<std::string> kinds;
+  auto list = reader.resolve(*reader.get_object(tree->pages[2].page)->dictionary(), "Annots");
+  for (const auto& element : *list.array())
+    kinds.push_back(*reader.resolve(*reader.resolve_dictionary(element.value), "Subtype").name());
+  EXPECT_THAT(kinds, ElementsAre("Highlight", "Underline", "StrikeOut", "FreeText", "Text", "Ink",
+                                 "Square", "Circle", "Line", "Stamp", "Stamp", "Stamp", "Stamp"));
+
+  EXPECT_THAT(run("pdftotext " + file.string() + " -"),
+              AllOf(HasSubstr("Főzés 5 € alatt"), HasSubstr("GENEHMIGT")));
+  EXPECT_THAT(run("pdffonts " + file.string()), HasSubstr("+LiberationSans"));
+}
+
+TEST_F(Marks, ThatAreGoneAreNotInTheFile) {
+  auto text_in_file = [&] {
+    return run("qpdf --qdf --object-streams=disable " + file.string() + " -");
+  };
+  add(0, Note{"Kept", {100, 100}});
+  MarkEntry deleted = add(1, Note{"Deleted", {100, 100}});
+  save();
+  EXPECT_THAT(text_in_file(), AllOf(HasSubstr("(Kept)"), HasSubstr("(Deleted)")));
+  edit(DeleteMarks{{deleted.id}});
+  add(1, Note{"Undone", {200, 100}});
+  undo();
+  need(engine.save(document.document, folder / "new.pdf").wait());
+  file = folder / "new.pdf";
+  // A turned page makes the program write the whole file anew.
+  edit(RotatePages{{page(3)}});
+  save();
+  EXPECT_THAT(text_in_file(),
+              AllOf(HasSubstr("(Kept)"), Not(HasSubstr("(Deleted)")), Not(HasSubstr("(Undone)"))));
+
+  // The objects of both are back, though the document was written and turned meanwhile.
+  undo();
+  redo(), undo(), undo();
+  EXPECT_EQ(marks().size(), 2u);
+  save();
+  EXPECT_THAT(text_in_file(), AllOf(HasSubstr("(Deleted)"), Not(HasSubstr("(Undone)"))));
+}
+
+TEST_F(Marks, EachEditIsTakenBackAndDoneAgain) {
+  constexpr std::array<int, 3> white = {255, 255, 255}, red = {0, 0, 255}, blue = {255, 0, 0};
+  // Page one is turned: places are those that people see.
+  MarkEntry box = add(0, Rectangle{{100, 50, 40, 20}, 4});
+  EXPECT_EQ(box.box, (Rect{100, 50, 40, 20}));
+  EXPECT_EQ(pixel(0, 102, 60), red);
+  EXPECT_EQ(pixel(0, 120, 60), white);
+  MarkEntry text = add(0, TextBox{.text = "Hello", .box = {300, 50, 100, 0}});
+
+  struct Step {
+    DocumentEdit edit;
+    EditKind kind;
+    std::function<bool()> is_done;
+  };
+  auto find = [&](const MarkId& id) {
+    auto all = marks();
+    return *std::ranges::find(all, id, &MarkEntry::id);
+  };
+  TextStyle large{.size = 30, .font = {.bold = true}, .fill = Colour{255, 255, 0}};
+  std::vector<Step> steps = {
+      {MoveMark{box.id, 10, 5}, EditKind::MoveMark, [&] { return pixel(0, 112, 65) == red; }},
+      {ResizeMark{box.id, {110, 55, 40, 20}, {110, 55, 80, 60}}, EditKind::ResizeMark,
+       // The line is as wide as before.
+       [&] { return pixel(0, 188, 80) == red && pixel(0, 184, 80) == white; }},
+      {RecolorMark{box.id, {0, 0, 255}}, EditKind::RecolorMark,
+       [&] { return pixel(0, 112, 65) == blue; }},
+      {EditMark{text.id, "Szőlő és körte, meg minden más, ami a kertben nő"}, EditKind::EditMark,
+       [&] { return find(text.id).box.height > 40; }},
+      {RestyleMark{text.id, large}, EditKind::RestyleMark,
+       [&] {
+         return find(text.id).style == large && pixel(0, 395, 55) == std::array{0, 255, 255};
+       }},
+      {ArrangeMark{text.id, ArrangeMark::Order::ToBack}, EditKind::ArrangeMark,
+       [&] { return marks().front().id == text.id; }},
+      {DeleteMarks{{box.id, text.id}}, EditKind::DeleteMark, [&] { return marks().empty(); }},
+  };
+  for (const Step& step : steps) {
+    EXPECT_FALSE(step.is_done()) << static_cast<int>(step.kind);
+    edit(step.edit);
+    EXPECT_EQ(document.undo, step.kind);
+    EXPECT_TRUE(step.is_done()) << static_cast<int>(step.kind);
+  }
+  for (size_t i = steps.size(); i-- > 0;) {
+    undo();
+    EXPECT_FALSE(steps[i].is_done()) << i;
+  }
+  for (const Step& step : steps) {
+    redo();
+    EXPECT_TRUE(step.is_done()) << static_cast<int>(step.kind);
+  }
+  undo();
+  save();
+  EXPECT_THAT(run("pdftotext " + file.string() + " -"), HasSubstr("Szőlő"));
+}
+
+TEST_F(Marks, RefuseWhatDoesNotApply) {
+  const std::string not_here = "the change does not apply to these pages",
+                    gone = "the page changed or no longer exists";
+  MarkEntry line = add(2, Highlight{{{50, 50, 100, 20}}});
+  EXPECT_EQ(refused(AddMarks{{{page(2), Highlight{}}}}), not_here);
+  EXPECT_EQ(refused(AddMarks{{{page(2), Ink{}}}}), not_here);
+  EXPECT_EQ(refused(AddMarks{{{99999999, Note{"", {9, 9}}}}}), gone);
+  EXPECT_EQ(refused(ResizeMark{line.id, line.box, {0, 0, 9, 9}}), not_here);
+  EXPECT_EQ(refused(EditMark{line.id, "text"}), not_here);
+  EXPECT_EQ(refused(RecolorMark{line.id, {255, 0, 0}}), not_here) << "it has that colour";
+  EXPECT_EQ(refused(ArrangeMark{line.id, ArrangeMark::Order::ToFront}), not_here);
+  edit(DeleteMarks{{line.id}});
+  EXPECT_EQ(refused(MoveMark{line.id, 1, 1}), gone);
+}
+
+/// Marks that another program made, behind them a note with its window and an answer, and a locked
+/// one.
+std::string commented_pdf() {
+  return pdf::small_pdf({
+      "<< /Type /Catalog /Pages 2 0 R >>",
+      "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] >>",
+      "<< /Type /Page /Parent 2 0 R /Annots 4 0 R >>",
+      "[5 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R]",
+      "<< /Type /Annot /Subtype /Stamp /Rect [10 10 60 60] /C [1 0 0] "
+      "/AP << /N 6 0 R >> /T (Ann) /M (D:20240102030405Z) >>",
+      "<< /Type /XObject /Subtype /Form /BBox [10 10 60 60] /Length 43 >>\nstream\n"
+      "1 0 0 rg 0 0 1 RG 10 10 m 60 10 l 60 60 l f\nendstream",
+      "<< /Type /Annot /Subtype /Square /Rect [100 100 150 150] /C [0.5] /BS << /W 4 >> >>",
+      "<< /Type /Annot /Subtype /Text /Rect [10 150 30 170] /Contents (Why?\\rWhen?) /Popup 9 0 R "
+      "/C [1 1 0] >>",
+      "<< /Type /Annot /Subtype /Popup /Rect [50 150 90 190] /Parent 8 0 R >>",
+      "<< /Type /Annot /Subtype /Text /Rect [10 150 30 170] /Contents (Because) /IRT 8 0 R >>",
+      "<< /Type /Annot /Subtype /FreeText /Rect [100 10 190 40] /Contents (Fixed) /DA (/Helv 10 Tf "
+      "1 0 0 rg) /F 132 >>",
+  });
+}
+
+TEST_F(Marks, OfOtherProgramsCanBeChanged) {
+  write_file(file, commented_pdf());
+  open();
+  auto all = marks();
+  ASSERT_EQ(all.size(), 5u);
+  auto &stamp = all[0], &square = all[1], &note = all[2], &answer = all[3], &locked = all[4];
+  EXPECT_EQ(stamp.author, "Ann");
+  EXPECT_EQ(stamp.modified, 1704164645);
+  EXPECT_EQ(note.text, "Why?\nWhen?");
+  EXPECT_EQ(answer.reply_to, note.id.object);
+  EXPECT_EQ(locked.colour, (Colour{255, 0, 0}));
+  EXPECT_EQ(refused(MoveMark{locked.id, 1, 1}), "the change does not apply to these pages");
+
+  auto objects_in_file = [&] {
+    auto saved = need(engine.open_document(file).wait());
+    std::vector<uint32_t> objects;
+    for (const MarkEntry& mark : need(engine.marks(saved.document).wait()))
+      objects.push_back(mark.id.object);
+    return objects;
+  };
+  edit(MoveMark{square.id, 20, 0});
+  edit(RecolorMark{square.id, {0, 128, 0}});
+  edit(ArrangeMark{note.id, ArrangeMark::Order::ToBack});
+  save();
+  EXPECT_THAT(objects_in_file(), ElementsAre(8, 5, 7, 10, 11));
+  EXPECT_EQ(marks()[2].box, (Rect{120, 50, 50, 50}));
+  EXPECT_EQ(marks()[2].colour, (Colour{0, 128, 0}));
+
+  // Only the red of the appearance was the stamp's colour.
+  edit(RecolorMark{stamp.id, {0, 128, 0}});
+  edit(ResizeMark{stamp.id, stamp.box, {10, 40, 100, 150}});
+  EXPECT_EQ(pixel(0, 100, 120), (std::array{0, 128, 0}));
+
+  edit(DeleteMarks{{note.id}});
+  EXPECT_EQ(marks().size(), 3u) << "the answer went as well";
+  undo(), undo(), undo(), undo();
+  save();
+  EXPECT_THAT(objects_in_file(), ElementsAre(5, 7, 8, 10, 11));
+}
+
+TEST_F(Marks, FitIntoProtectedAndPackedFiles) {
+  std::string plain = (folder / "plain.pdf").string();
+  write_file(plain, commented_pdf());
+  struct Case {
+    std::string options;
+    std::optional<std::string> password;
+  };
+  for (const Case& each :
+       {Case{"--object-streams=generate", {}},
+        Case{"--encrypt user owner 256 -- --object-streams=generate", "user"},
+        Case{"--allow-weak-crypto --encrypt user owner 128 --use-aes=n --", "user"}}) {
+    run("qpdf " + each.options + " " + plain + " " + file.string());
+    open(each.password);
+    MarkEntry text = add(0, TextBox{.text = "Először", .box = {20, 60, 100, 0}});
+    edit(RecolorMark{text.id, {0, 0, 255}});
+    edit(DeleteMarks{{marks()[1].id}});
+    edit(RotatePages{{page(0)}});
+    undo(), undo();
+    document = need(engine.save(document.document).wait());
+    std::string password = each.password ? "--password=user " : "";
+    run("qpdf --check " + password + file.string());
+    EXPECT_THAT(
+        run("pdftotext " + std::string(each.password ? "-upw user " : "") + file.string() + " -"),
+        HasSubstr("Először"));
+    open(each.password);
+    EXPECT_EQ(marks().size(), 6u);
+    EXPECT_EQ(marks().back().text, "Először");
+    EXPECT_EQ(marks()[2].text, "Why?\nWhen?");
+  }
+}
+
+/// A document with a real signature over all its bytes.
+std::string signed_pdf(const TestFolder& folder) {
+  std::string pdf = pdf::small_pdf({
+      "<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [4 0 R] /SigFlags 3 >> >>",
+      "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] >>",
+      "<< /Type /Page /Parent 2 0 R /Annots [4 0 R] >>",
+      "<< /Type /Annot /Subtype /Widget /FT /Sig /T (sig) /V 5 0 R /Rect [0 0 0 0] /P 3 0 R /F 132 "
+      ">>",
+      "<< /Type /Sig /Filter /Adobe.PPKLite /SubFilter /adbe.pkcs7.detached /ByteRange [0 "
+      "1111111111 2222222222 3333333333] /Contents <" +
+          std::string(6000, '0') + "> >>",
+  });
+  size_t start = pdf.find("/Contents <") + 10, end = pdf.find('>', start) + 1;
+  auto fill = [&](std::string_view placeholder, size_t value) {
+    pdf.replace(pdf.find(placeholder), 10, fmt::format("{:<10}", value));
+  };
+  fill("1111111111", start), fill("2222222222", end), fill("3333333333", pdf.size() - end);
+  write_file(folder / "data", pdf.substr(0, start) + pdf.substr(end));
+  run(
+      fmt::format("cd {} && openssl req -x509 -newkey rsa:2048 -nodes -subj /CN=Test -days 9 "
+                  "-keyout key.pem -out cert.pem && openssl cms -sign -binary -md sha256 -in data "
+                  "-signer cert.pem -inkey key.pem -outform DER -out signature",
+                  folder.path().string()));
+  size_t at = start + 1;
+  for (unsigned char byte : read_file(folder / "signature")) {
+    pdf.replace(at, 2, fmt::format("{:02x}", byte));
+    at += 2;
+  }
+  return pdf;
+}
+
+TEST_F(Marks, LeaveSignaturesValid) {
+  std::string original = signed_pdf(folder);
+  write_file(file, original);
+  open();
+  EXPECT_TRUE(document.signed_file);
+  MarkEntry first = add(0, Highlight{{{20, 20, 60, 12}}});
+  add(0, TextBox{.text = "Gelesen – ő", .box = {20, 60, 100, 0}});
+  EXPECT_TRUE(document.signatures_stay_valid);
+  save();
+  edit(DeleteMarks{{first.id}});
+  save();
+  EXPECT_TRUE(read_file(file).starts_with(original));
+  EXPECT_THAT(run("pdfsig -nocert " + file.string()), HasSubstr("Signature is Valid"));
+  open();
+  EXPECT_EQ(marks().size(), 1u);
+}
+
+TEST_F(Marks, GoWithCopiesOfTheirPage) {
+  MarkEntry original = add(2, Rectangle{{100, 100, 50, 50}, 2});
+  edit(DuplicatePages{{page(2)}});
+  auto both = marks();
+  ASSERT_EQ(both.size(), 2u);
+  edit(DeleteMarks{{original.id}});
+  edit(MoveMark{both[1].id, 5, 5});
+  EXPECT_EQ(marks()[0].position, 3u);
+  undo(), undo(), undo(), undo();
+  EXPECT_TRUE(marks().empty());
+  redo(), redo(), redo(), redo();
+  save();
+  open();
+  ASSERT_EQ(marks().size(), 1u);
+  EXPECT_EQ(marks()[0].box, (Rect{105, 105, 50, 50}));
+}
+
+}  // namespace
+}  // namespace pdf_editor::content::marks

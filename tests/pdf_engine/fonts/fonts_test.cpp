@@ -1,0 +1,111 @@
+#include <gmock/gmock.h>
+
+#include "pdf_engine/fonts/appearance_font.h"
+#include "pdf_engine/fonts/subset.h"
+#include "pdf_engine/fonts/win_ansi.h"
+
+namespace pdf_editor::pdf::fonts {
+namespace {
+
+using ::testing::ElementsAre;
+using ::testing::HasSubstr;
+using enum GenericClass;
+
+TEST(FontNames, OfOneFamilyAgree) {
+  struct Case {
+    std::string_view name, key, shown;
+  };
+  for (const Case& each :
+       {Case{"TimesNewRomanPS-BoldMT", "timesnew", "Times New"},
+        Case{"Times-Roman", "timesnew", "Times"}, Case{"Arial,Bold", "arial", "Arial"},
+        Case{"Helvetica-BoldOblique", "arial", "Helvetica"},
+        Case{"ArialBoldItalicMT", "arial", "Arial"},
+        Case{"CourierNewPSMT", "courier", "Courier New"},
+        Case{"BookAntiqua", "bookantiqua", "Book Antiqua"}, Case{"PDFSans", "pdfsans", "PDF Sans"},
+        Case{"ÉcoleNormale", "colenormale", "École Normale"}, Case{"Bold", "", "Bold"},
+        Case{"", "", ""}}) {
+    EXPECT_EQ(family_key("ABCDEF+" + std::string(each.name)), each.key) << each.name;
+    EXPECT_EQ(display_family_name(each.name), each.shown) << each.name;
+  }
+}
+
+TEST(FontNames, TellTheLook) {
+  for (GenericClass generic : {Sans, Serif, Monospace})
+    for (bool bold : {false, true})
+      for (bool italic : {false, true}) {
+        StandardFont font{{bold, italic, generic}};
+        EXPECT_EQ(classify_font_name(font.short_name()), font.look) << font.short_name();
+        EXPECT_EQ(classify_font_name(font.base_font_name()), font.look) << font.base_font_name();
+      }
+  EXPECT_EQ(classify_font_name("LiberationSerif-BoldItalic"), (FontLook{true, true, Serif}));
+  EXPECT_EQ(generic_look({.base_name = "ArialMT", .flags = 2}), (FontLook{false, false, Sans}));
+  EXPECT_EQ(generic_look({.base_name = "Georgia", .weight = 700, .italic_angle = -12}),
+            (FontLook{true, true, Serif}));
+  EXPECT_EQ(generic_look({.base_name = "Xyz", .flags = 1}).generic, Monospace);
+}
+
+TEST(WinAnsi, HoldsWesternText) {
+  EXPECT_TRUE(content::fits_win_ansi("Grüße – 5 €\n„Œuvre“ Š"));
+  EXPECT_FALSE(content::fits_win_ansi_line("a\nb"));
+  for (const char* other : {"ő", "λ", "\t", "\x7f", "\xc2\x80"})
+    EXPECT_FALSE(content::fits_win_ansi(other)) << other;
+  EXPECT_EQ(content::winansi_code(U'€'), 0x80);
+  EXPECT_EQ(content::winansi_code(U'Ÿ'), 0x9f);
+}
+
+TEST(FontSubset, KeepsTheNumbersOfItsGlyphs) {
+  for (const LiberationFont& font : all_liberation_fonts()) {
+    const SourceBytes& whole = liberation_font_data(font);
+    const LoadedFont* measures = load_builtin_font(font);
+    ASSERT_TRUE(measures) << liberation_postscript_name(font);
+    uint16_t accented = measures->glyph(U'ő'), base = measures->glyph(U'o');
+    CharacterMap characters{{U'ő', accented}, {U'\U0001F600', 3}};
+    auto subset =
+        build_font_subset(whole, {0, accented}, {"Liberation", "Regular", "L-R"}, &characters);
+    ASSERT_TRUE(subset);
+    EXPECT_LT(subset->size(), whole.size() / 4);
+    auto all = glyph_slices(whole), kept = glyph_slices(*subset);
+    ASSERT_TRUE(all && kept);
+    ASSERT_EQ(kept->size(), all->size());
+    size_t filled = 0;
+    for (size_t i = 0; i < all->size(); ++i) {
+      if ((*kept)[i].empty()) continue;
+      ++filled;
+      EXPECT_TRUE((*kept)[i].starts_with((*all)[i]));
+    }
+    EXPECT_FALSE((*kept)[base].empty() && filled < 3) << "what the letter is made of";
+    EXPECT_LT(filled, 8u);
+  }
+  // Damaged fonts give nothing.
+  std::string_view whole = liberation_font_data({});
+  for (size_t size : {size_t{0}, size_t{11}, size_t{200}, whole.size() / 2})
+    EXPECT_FALSE(build_font_subset(whole.substr(0, size), {0}, {"", "", ""})) << size;
+}
+
+TEST(AppearanceFont, MeasuresAndBreaksLines) {
+  AppearanceFont font = AppearanceFont::choose({}, "plain");
+  EXPECT_FALSE(font.is_embedded());
+  EXPECT_NEAR(font.char_width('A'), 667, 1);
+  EXPECT_NEAR(AppearanceFont::choose({.bold = true}, "").char_width('A'), 722, 1);
+  EXPECT_NEAR(AppearanceFont::choose({.generic = Monospace}, "").char_width('i'), 600, 1);
+
+  EXPECT_THAT(font.wrap("one two", 10, 30), ElementsAre("one", "two"));
+  EXPECT_THAT(font.wrap("a\n\nb\r\r", 10, 30), ElementsAre("a", "", "b"));
+  EXPECT_THAT(font.wrap("WWWWW", 10, 20), ElementsAre("WW", "WW", "W"));
+  EXPECT_THAT(font.wrap("W", 10, 1), ElementsAre("W"));
+  EXPECT_EQ(font.encode("A€\n"), "<41803F>");
+}
+
+TEST(AppearanceFont, TellsTheCharactersOfItsGlyphs) {
+  EXPECT_TRUE(AppearanceFont::choose({}, "ő").is_embedded());
+  std::map<uint16_t, char32_t> used{{0, U'x'}, {36, U'A'}, {1234, U'\U0001F600'}};
+  EXPECT_THAT(to_unicode_cmap(used),
+              HasSubstr("2 beginbfchar\n<0024> <0041>\n<04D2> <D83DDE00>\nendbfchar\nendcmap"));
+  for (uint16_t i = 1; i <= 101; ++i) used[i] = U'a';
+  EXPECT_THAT(to_unicode_cmap(used), HasSubstr("endbfchar\n2 beginbfchar\n"));
+  EXPECT_THAT(styled_base_font_name({false, true, LiberationFamily::Serif}, used),
+              ::testing::MatchesRegex("[A-Z]{6}.LiberationSerif-Italic"));
+}
+
+}  // namespace
+}  // namespace pdf_editor::pdf::fonts
