@@ -123,8 +123,8 @@ class TestWindow {
   std::optional<TestElement> find(Role role, std::string_view name) const;
   /// Does what the screen reader asks for.
   TestWindow& request(Role role, std::string_view name, AccessRequest request = {});
-  std::string tree() const;  ///< readable, for messages
-  std::string title() const;
+  std::string tree() const;   ///< readable, for messages
+  std::string title() const;  ///< as the desktop shows it, with a star when edited
   Cursor cursor() const;
   uint64_t frames() const;  ///< drawn so far
 

@@ -51,6 +51,13 @@ class RendererTest : public testing::Test {
   Canvas canvas_;
 };
 
+TEST_F(RendererTest, BoxesOfAlmostOneSizeKeepTheirEdges) {
+  add(Quad{.bounds = {{10, 10}, {1.98f, 8}}, .fill = rgb(0xff0000)});
+  add(Quad{.bounds = {{20, 10}, {2.02f, 8}}, .fill = rgb(0xff0000)});
+  EXPECT_EQ(pixel(21, 12), 0xffff0000);
+  EXPECT_GT(pixel(22, 12) & 0xff, 0xf0u) << "it covers a fiftieth of this one";
+}
+
 TEST_F(RendererTest, BoxWithBorderAndRoundCorners) {
   add(Quad{.bounds = {{10, 10}, {40, 40}},
            .fill = rgb(0x00ff00),
@@ -91,6 +98,14 @@ TEST_F(RendererTest, PicturesKeepTheirColours) {
   EXPECT_EQ(pixel(5, 5), 0xffff7f7f);
   EXPECT_EQ(pixel(25, 5), 0xff008000);
   EXPECT_EQ(Image::create(2, 2, yellow), nullptr);
+}
+
+TEST_F(RendererTest, OnePictureInSeveralSizes) {
+  auto image = Image::create(64, 64, std::vector<uint8_t>(64 * 64 * 4, 255), true);
+  add(Quad{.bounds = {{}, {width, height}}, .fill = black()});
+  for (float size : {64.f, 32.f, 16.f, 8.f, 4.f})
+    add(PaintedImage{image, {{size, 0}, {size, size}}});
+  for (int size : {64, 32, 16, 8, 4}) EXPECT_EQ(pixel(size + 1, 1), 0xffffffff) << size;
 }
 
 Primitive random_primitive(std::mt19937& random, TextSystem& text) {

@@ -12,7 +12,7 @@
 #include "shell/identity.h"
 #include "shell/state_files.h"
 
-/// A data folder of its own for each test.
+/// Data and cache folders of its own for each test.
 class HomeTest : public testing::Test {
  protected:
   HomeTest() {
@@ -21,6 +21,7 @@ class HomeTest : public testing::Test {
     char name[] = "/tmp/kelvo-home-XXXXXX";
     home_ = mkdtemp(name);
     setenv("XDG_DATA_HOME", home_.c_str(), 1);
+    setenv("XDG_CACHE_HOME", (home_ / "cache").c_str(), 1);
     std::filesystem::create_directories(shell::app_data_dir());
   }
   ~HomeTest() override {

@@ -117,7 +117,7 @@ std::string TestWindow::tree() const {
 }
 
 std::string TestWindow::title() const {
-  return impl().title().str();
+  return (impl().shell().edited ? "*" : "") + impl().title().str();
 }
 
 Cursor TestWindow::cursor() const {

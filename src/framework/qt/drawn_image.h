@@ -1,8 +1,8 @@
 #pragma once
 
 #include <QImage>
+#include <deque>
 #include <memory>
-#include <vector>
 
 #include "framework/image.h"
 
@@ -11,7 +11,8 @@ namespace framework {
 /// What drawing keeps of an image: premultiplied pixels, and halves of halves for small copies.
 /// Opaque images need no copy at full size; their own pixels are used.
 struct DrawnImage {
-  std::vector<QImage> levels;  ///< each half as large as the one before
+  /// Each half as large as the one before. They stay in place: one frame may paint several.
+  std::deque<QImage> levels;
   /// The smallest level that is still as large as `width` x `height`.
   const QImage& level(int width, int height);
 };

@@ -52,11 +52,11 @@ void Recovery::give_up(const DocumentPtr& document) {
   Kept* kept = find(document.id());
   if (!kept) return;
   drop_copies(*kept);
-  documents_.erase(documents_.begin() + (kept - documents_.data()));
+  kept->settled = document->state().number;
 }
 
 void Recovery::drop_copies(Kept& kept) {
-  if (std::exchange(kept.copied, {})) session_->discard(kept.number);
+  if (std::exchange(kept.settled, {}) && session_) session_->discard(kept.number);
   if (auto old = std::exchange(kept.old_copy, {})) old->discard();
 }
 
@@ -76,11 +76,11 @@ Task<void> Recovery::renew_copy(DocumentId id) {
   if (!document || !document->is_unsaved() || document->is_busy()) co_return;
   if (!preferences::current().autosave) {
     // An old copy is all that is left of a recovered document: the setting does not touch it.
-    if (std::exchange(kept->copied, {})) session_->discard(kept->number);
+    if (std::exchange(kept->settled, {}) && session_) session_->discard(kept->number);
     co_return;
   }
   uint64_t state = document->state().number;
-  if (kept->copied == state) co_return;
+  if (kept->settled == state) co_return;
 
   journal::Info info{document->name().str(), document->path(), now_in_seconds()};
   if (kept->origin && !document->path())
@@ -105,9 +105,10 @@ Task<void> Recovery::renew_copy(DocumentId id) {
 
   kept = find(id);
   document = kept ? kept->document.upgrade() : DocumentPtr();
-  if (!document || !document->is_unsaved()) co_return session_->discard(number);
+  if (!document || !document->is_unsaved() || kept->settled == state)
+    co_return session_->discard(number);  // closed, saved or given up meanwhile
   if (!failure.empty()) co_return warn(failure);
-  kept->copied = state;
+  kept->settled = state;
   if (auto old = std::exchange(kept->old_copy, {})) old->discard();
 }
 

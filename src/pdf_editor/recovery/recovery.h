@@ -13,7 +13,7 @@ using DocumentPtr = framework::Entity<document::Document>;
 /// later start can bring them back however this one ends.
 ///
 ///   recovery.watch(document);      // when it was opened
-///   recovery.give_up(document);    // when the user closes it without saving
+///   recovery.give_up(document);    // when the user doesn't want to save it
 ///
 /// Copies of saved documents go by themselves; all others stay when the program ends.
 class Recovery : public framework::Model {
@@ -21,7 +21,7 @@ class Recovery : public framework::Model {
   Recovery();
 
   void watch(const DocumentPtr& document);
-  /// Nobody will miss its changes.
+  /// Nobody will miss the changes made so far.
   void give_up(const DocumentPtr& document);
 
   /// Opens what an earlier run left, as a new document that is watched already. The old copy stays
@@ -34,8 +34,8 @@ class Recovery : public framework::Model {
   using DocumentId = framework::EntityId;
   struct Kept {
     framework::WeakEntity<document::Document> document;
-    uint32_t number = 0;             ///< of its copy
-    std::optional<uint64_t> copied;  ///< the state that the copy shows, once there is one
+    uint32_t number = 0;              ///< of its copy
+    std::optional<uint64_t> settled;  ///< the state that was copied or given up last
     /// Of a recovered document: what was known of it, and the old copy while there is no newer one.
     std::optional<shell::journal::Info> origin;
     std::optional<shell::journal::Entry> old_copy;

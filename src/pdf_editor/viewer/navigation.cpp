@@ -170,8 +170,9 @@ void PdfViewer::set_zoom_mode(ZoomMode mode) {
   State& it = *state_;
   it.zoom_mode = mode;
   const Size view = it.layout.view();
+  const Point top{view.width / 2, 0}, middle{view.width / 2, view.height / 2};
   if (auto fitting = it.fitting_zoom(mode, view))
-    it.set_zoom(*fitting, Point{view.width / 2, 0}, ZoomStep::Single);
+    it.set_zoom(*fitting, mode == ZoomMode::ActualSize ? middle : top, ZoomStep::Single);
   it.changed();
 }
 

@@ -164,8 +164,8 @@ void PdfViewer::State::request_records(const std::vector<images::PagePlan>& plan
   texts.cancel_unless(is_in_view);
   links.cancel_unless(is_in_view);
   // Pictures first: the engine does one thing at a time.
+  if (!std::ranges::all_of(plans, &images::PagePlan::is_complete)) return;
   for (const images::PagePlan& plan : plans) {
-    if (!plan.is_complete) continue;
     if (zoom >= least_zoom_with_text) request_text(plan.page);
     request_links(plan.page);
   }
@@ -247,10 +247,13 @@ Element PdfViewer::State::root(Window&) {
             if (!inside) hover(std::nullopt);
           }))
           .on_wheel(listen([this](const WheelEvent& event) {
-            const Point by = event.pixels(line);
-            if (event.modifiers.control || event.modifiers.platform)
-              return zoom_freely(std::exp(0.0035f * by.y) * zoom, event.position - origin,
+            if (event.modifiers.control || event.modifiers.platform) {
+              // A notch is three lines: as far as scrolling goes, it would be far too much.
+              const float pixels = event.pixels(line / 3).y;
+              return zoom_freely(std::exp(0.0035f * pixels) * zoom, event.position - origin,
                                  ZoomStep::Gesture);
+            }
+            const Point by = event.pixels(line);
             scroll_by(event.modifiers.shift && by.x == 0 ? Point{-by.y, 0} : -by);
           }))
           .on_pinch(listen([this](const PinchEvent& event) {

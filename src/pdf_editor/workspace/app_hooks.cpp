@@ -31,6 +31,7 @@ void AppHooks::open_main_window(shell::startup::StartState state,
       });
   if (!workspace) return;
   workspace_ = workspace.weak();
+  workspace.update([](Workspace& it) { it.offer_recovery(); });
   open_files(std::move(files));
 }
 

@@ -30,7 +30,9 @@ Task<void> Workspace::ask_and_close(DocumentPtr document) {
   asking_ = true;
   bool closes = co_await settle_changes(document);
   asking_ = false;
-  if (closes) window().update([&](Window& it) { remove_tab(document.id(), it); });
+  if (!closes) co_return;
+  recovery_.update([&](recovery::Recovery& it) { it.give_up(document); });
+  window().update([&](Window& it) { remove_tab(document.id(), it); });
 }
 
 /// True when nothing will be missed: all is saved, or the user gives the changes up.
@@ -73,7 +75,10 @@ Task<void> Workspace::ask_about_all(std::function<void()> then) {
     if (document->is_unsaved()) given_up.push_back(document.id());
   }
   asking_ = false;
-  if (goes_on) then();
+  if (!goes_on) co_return;
+  for (const Tab& tab : tabs_)
+    recovery_.update([&](recovery::Recovery& it) { it.give_up(tab.document); });
+  then();
 }
 
 bool Workspace::window_may_close() {

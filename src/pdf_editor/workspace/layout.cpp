@@ -102,10 +102,20 @@ void Workspace::follow_width(float width) {
   }
 }
 
+Element Workspace::start_page() {
+  const auto& files = recent_->files();
+  if (pictured_ != files) {
+    pictured_ = files;
+    previews_.update([&](previews::RecentPreviews& it) { it.show(files); });
+  }
+  return StartPage{files, previews_};
+}
+
 Element Workspace::main_row(Window& window) {
   const Tab* tab = active_tab();
   if (!tab && opening_) return div().fill().background(ui::palette().surface_deep);
-  if (!tab) return StartPage{recent_->files()};
+  if (!tab) return start_page();
+  pictured_.clear();  // the files may have changed when the start page comes back
 
   const auto& theme = Theme::global();
   float width = ui_base::motion::ValueTransition::animate(

@@ -66,10 +66,11 @@ Task<bool> Workspace::save(DocumentPtr document, SaveTo where) {
 Task<std::optional<std::filesystem::path>> Workspace::ask_for_target(DocumentPtr document) {
   fs::path name = document->name().str();
   if (!name.has_extension()) name += ".pdf";
-  SaveDialogOptions options{
-      .folder = document->path() ? document->path()->parent_path() : platform::documents_folder(),
-      .name = name.string(),
-      .filters = {{"PDF", {"*.pdf", "*.PDF"}}}};
+  fs::path folder =
+      document->path() ? document->path()->parent_path() : document->suggested_folder();
+  SaveDialogOptions options{.folder = folder.empty() ? platform::documents_folder() : folder,
+                            .name = name.string(),
+                            .filters = {{"PDF", {"*.pdf", "*.PDF"}}}};
   Task<std::optional<Path>> choice;
   window().update([&](Window& it) { choice = it.prompt_for_new_path(std::move(options)); });
   auto chosen = co_await std::move(choice);

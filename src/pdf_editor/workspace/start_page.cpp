@@ -1,5 +1,7 @@
 #include "pdf_editor/workspace/start_page.h"
 
+#include <algorithm>
+
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "framework/window.h"
@@ -27,44 +29,72 @@ SharedString folder_text(const fs::path& file) {
   return SharedString(inside == "." ? "~" : ("~" / inside).string());
 }
 
-Element recent_row(size_t index, const fs::path& file) {
-  const auto& theme = ui_component::theme::Theme::global();
-  return row()
+constexpr float kCardWidth = 201, kPictureHeight = 127, kGap = 16, kMargin = 24;
+
+/// The top of the page; a low one is cut at its sides.
+Element page_picture(const ImagePtr& picture) {
+  float scale =
+      std::max(kCardWidth / picture->size().width, kPictureHeight / picture->size().height);
+  float width = picture->size().width * scale;
+  return framework::picture(picture)
+      .absolute()
+      .top(0)
+      .left((kCardWidth - width) / 2)
+      .width(width)
+      .height(picture->size().height * scale)
+      .fit(Fit::Stretch);
+}
+
+Element preview(const previews::Preview& preview) {
+  using State = previews::Preview::State;
+  auto box = div()
+                 .relative()
+                 .width(kCardWidth)
+                 .height(kPictureHeight)
+                 .radius(8)
+                 .clip()
+                 .background(ui::palette().card);
+  if (preview.state == State::Ready) return box.child(page_picture(preview.picture));
+  if (preview.state == State::Pending) return box;
+  SharedString icon = "icons/file-text.svg";
+  if (preview.state == State::Protected) icon = "icons/lock.svg";
+  return box.child(row().absolute().inset(0).center().child(
+      svg(icon).size(24).text_color(ui::palette().text_muted)));
+}
+
+Element recent_card(size_t index, const fs::path& file, const previews::Preview& shown) {
+  SharedString name(file.filename().string());
+  BoxShadow ring{.spread = 1, .color = ui::palette().card_ring};
+  return column()
       .id({"recent", index})
-      .height(44)
-      .padding_x(12)
-      .gap(12)
-      .radius(6)
+      .width(kCardWidth)
       .role(Role::Button)
-      .label(SharedString(file.filename().string()))
+      .label(name)
       .focusable()
+      .radius(8)
       .focused(style().shadow(ui_component::button::focus_ring()))
-      .hover(style().background(theme.hover()))
-      .pressed(style().background(theme.pressed()))
+      .hover(style().opacity(0.8f))
       .on_click(
           [index](const ClickEvent&, Window& window) { window.dispatch(pdf::OpenRecent{index}); })
-      .child(svg("icons/file-text.svg").size(20).no_shrink().text_color(ui::palette().text_muted))
-      .child(column()
-                 .flex()
-                 .min_width(0)
-                 .child(div().truncate().child(SharedString(file.filename().string())))
-                 .child(div()
-                            .truncate()
-                            .text(12, 16)
-                            .text_color(ui::palette().text_muted)
-                            .child(folder_text(file))));
+      .child(div().radius(8).shadow({ring}).child(preview(shown)))
+      .child(div().truncate().margin_top(8).child(name))
+      .child(div()
+                 .truncate()
+                 .text(12, 16)
+                 .text_color(ui::palette().text_muted)
+                 .child(folder_text(file)));
 }
 
 }  // namespace
 
-Element StartPage::render(Window&) const {
+Element StartPage::render(Window& window) const {
   using ui_component::button::Button;
   auto page = column()
                   .id("start")
                   .fill()
                   .scroll_y()
                   .align_items(Align::Center)
-                  .padding(72, 24)
+                  .padding(72, kMargin)
                   .gap(16)
                   .child(ui::logo::BrandLogo{56})
                   .child(div()
@@ -80,16 +110,20 @@ Element StartPage::render(Window&) const {
                                   window.dispatch(pdf::Open{});
                                 }});
   if (recent.empty()) return page;
-  auto list = column().width(full()).max_width(480).margin_top(24).gap(2);
-  list.child(div()
-                 .padding_x(12)
-                 .padding_bottom(6)
-                 .text(14, 20)
-                 .font_weight(600)
-                 .role(Role::Heading)
-                 .child(tr("start.recent")));
-  for (size_t i = 0; i < recent.size(); ++i) list.child(recent_row(i, recent[i]));
-  return page.child(list);
+
+  float room = window.viewport_size().width - 2 * kMargin + kGap;
+  auto fitting = static_cast<size_t>(std::clamp(room / (kCardWidth + kGap), 1.f, 4.f));
+  auto columns = static_cast<float>(std::min(fitting, recent.size()));
+  auto cards = row().wrap().gap(kGap).align_items(Align::Start);
+  for (size_t i = 0; i < recent.size(); ++i)
+    cards.child(recent_card(i, recent[i], previews->preview(recent[i])));
+  return page.child(
+      column()
+          .width(columns * (kCardWidth + kGap) - kGap)
+          .margin_top(24)
+          .gap(12)
+          .child(div().text(14, 20).font_weight(600).role(Role::Heading).child(tr("start.recent")))
+          .child(cards));
 }
 
 }  // namespace pdf_editor::workspace

@@ -21,6 +21,8 @@ using Button = PromptOptions::Button;
 
 Workspace::Workspace(std::vector<Path> recent, Window& window)
     : recent_(make_entity<RecentFiles>(std::move(recent))),
+      previews_(make_entity<previews::RecentPreviews>()),
+      recovery_(make_entity<recovery::Recovery>()),
       sidebar_open_(preferences::current().sidebar_on_open) {
   keep(shell::remember_placement(window));
   window.on_should_close([self = weak(this)](Window&) {
@@ -67,6 +69,7 @@ void Workspace::add_document(DocumentPtr document, Window& window) {
   }));
   prepare_sidebar();
   tabs_.push_back(std::move(tab));
+  recovery_.update([&](recovery::Recovery& it) { it.watch(document); });
   show_tab(document.id(), window);
 }
 
@@ -147,8 +150,7 @@ void Workspace::show_state(Window& window) const {
   const Tab* tab = active_tab();
   bool is_edited = tab && tab->document->is_unsaved();
   if (tab)
-    window.set_title(
-        fmt::format("{}{} - {}", is_edited ? "*" : "", tab->document->name(), product));
+    window.set_title(fmt::format("{} - {}", tab->document->name(), product));
   else
     window.set_title(product);
   window.set_edited(is_edited);

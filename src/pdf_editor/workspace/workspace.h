@@ -6,6 +6,8 @@
 
 #include "framework/container.h"
 #include "pdf_editor/document/document.h"
+#include "pdf_editor/previews/recent_previews.h"
+#include "pdf_editor/recovery/recovery.h"
 #include "pdf_editor/sidebar/sidebar.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
 #include "pdf_editor/workspace/password_prompt.h"
@@ -39,6 +41,9 @@ class Workspace : public framework::View {
   Task<Opened> open_file(std::filesystem::path file, Protected files = Protected::Ask);
   /// A tab for a document that was opened or made elsewhere.
   void add_document(DocumentPtr document, framework::Window& window);
+
+  /// Asks what to do with unsaved documents that an earlier run left, if there are any.
+  void offer_recovery();
 
   /// Asks about each unsaved document, then runs `f`; drops it if the user cancels.
   void close_documents_then(std::function<void()> f);
@@ -86,6 +91,10 @@ class Workspace : public framework::View {
   Task<bool> settle_changes(DocumentPtr document);
   bool window_may_close();
 
+  // After a crash, see recovering.cpp
+  Task<void> ask_about_left_copies();
+  Task<void> open_left_copy(shell::journal::Entry left);
+
   // Changing documents, see changes.cpp
   void apply(const DocumentPtr& document, engine::DocumentEdit edit);
   Task<void> report_change(DocumentPtr document, Task<document::Document::Reply> change,
@@ -113,11 +122,15 @@ class Workspace : public framework::View {
   framework::Container with_commands(framework::Container root);
   void with_document_commands(framework::Container& root, const Tab& tab);
   framework::Element tab_strip();
+  framework::Element start_page();
   framework::Element main_row(framework::Window& window);
 
   std::vector<Tab> tabs_;
   DocumentId active_;
   framework::Entity<RecentFiles> recent_;
+  framework::Entity<previews::RecentPreviews> previews_;
+  std::vector<Path> pictured_;  ///< the recent files that the start page shows
+  framework::Entity<recovery::Recovery> recovery_;
   std::vector<DocumentId> saving_;
   int opening_ = 0;      ///< files under way
   bool asking_ = false;  ///< about unsaved changes: one question at a time

@@ -65,7 +65,7 @@ Reply<DocumentSnapshot> protect(EngineState& state, DocumentId id, const Protect
 
 Reply<void> write_copy(EngineState& state, DocumentId id, const std::filesystem::path& target) {
   EngineDocument* document = TRY(state.document(id));
-  return save::write_document(*document, target, KeepBackup::No);
+  return save::write_document(*document, target, KeepBackup::No, save::Comparison::PageNumber);
 }
 
 namespace {

@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 
+#include "pdf_engine/save/append_edits.h"
 #include "pdf_engine/save/file_comparison.h"
 #include "pdf_engine/save/page_fingerprint.h"
 #include "pdf_engine/save/page_order.h"
@@ -59,6 +60,14 @@ FileCheck holds_pages(Fingerprints expected) {
   };
 }
 
+FileCheck has_pages(size_t number) {
+  return [number](const LoadedPdf& written) -> Result<void, EngineError> {
+    if (written.page_count() != number)
+      return Err(EngineError(EngineError::Kind::WrittenFileDiffers));
+    return {};
+  };
+}
+
 }  // namespace
 
 Result<std::string, EngineError> chosen_pages(const EngineDocument& document,
@@ -106,8 +115,10 @@ Result<std::optional<AppendedFile>, EngineError> append_changes(
   auto old_file = Reader::open(*old_bytes, {.password = document.password.value_or("")});
   auto new_bytes = SourceBytes::own(TRY(document.pdf.save(FPDF_REMOVE_SECURITY)));
   auto new_file = Reader::open(new_bytes);
-  if (!old_file || !new_file) return std::nullopt;
-  auto bytes = resave_by_comparison(*old_file, *new_file, FieldLocks::read(*old_file));
+  if (!old_file || !new_file || (!document.signed_file && lacks_annotations(*old_file, *new_file)))
+    return std::nullopt;
+  auto bytes = resave_by_comparison(*old_file, *new_file, FieldLocks::read(*old_file),
+                                    new_file->live_object_ids());
   if (!bytes) return std::nullopt;
   result.bytes = std::move(*bytes);
   result.pages = TRY(page_fingerprints(TRY(LoadedPdf::load(new_bytes, std::nullopt))));
@@ -117,20 +128,38 @@ Result<std::optional<AppendedFile>, EngineError> append_changes(
 }  // namespace
 
 Result<void, EngineError> write_document(const EngineDocument& document,
-                                         const std::filesystem::path& target, KeepBackup backup) {
+                                         const std::filesystem::path& target, KeepBackup backup,
+                                         Comparison comparison) {
   auto order = pages_shown(document);
   const WriteOptions options{.password = document.file_password(), .backup = backup};
-  if (auto appended = TRY(append_changes(document, order))) {
-    auto written =
-        write_checked(target, appended->bytes, holds_pages(std::move(appended->pages)), options);
+  if (auto edited = append_edits(document, order)) {
+    // Nothing of the other pages was written.
+    auto expected = TRY(page_fingerprints(document.pdf, &edited->pages));
+    auto check = [&](const LoadedPdf& written) -> Result<void, EngineError> {
+      if (written.page_count() != order.size() ||
+          TRY(page_fingerprints(written, &edited->pages)) != expected)
+        return Err(EngineError(EngineError::Kind::WrittenFileDiffers));
+      return {};
+    };
+    auto written = write_checked(target, edited->bytes, check, options);
     if (written || written.error().kind != EngineError::Kind::WrittenFileDiffers) return written;
   }
 
+  const bool is_thorough = comparison == Comparison::EveryPage;
+  // Only what is appended keeps signatures valid.
+  if (is_thorough || document.signed_file) {
+    if (auto appended = TRY(append_changes(document, order))) {
+      auto written =
+          write_checked(target, appended->bytes, holds_pages(std::move(appended->pages)), options);
+      if (written || written.error().kind != EngineError::Kind::WrittenFileDiffers) return written;
+    }
+  }
+
   auto bytes = SourceBytes::own(TRY(document.pdf.save()));
-  Fingerprints expected;
-  {
+  FileCheck check = has_pages(order.size());
+  if (is_thorough) {
     auto shown = TRY(LoadedPdf::load(bytes, document.password));
-    expected = TRY(page_fingerprints(shown, &order));
+    check = holds_pages(TRY(page_fingerprints(shown, &order)));
   }
   if (document.outline)
     bytes = TRY(write_outline(bytes, document.password, *document.outline, *document.pages));
@@ -138,8 +167,7 @@ Result<void, EngineError> write_document(const EngineDocument& document,
   if (!is_file_order(order, document.pdf.page_count()))
     bytes = TRY(apply_page_order(bytes, document.password, order, stand_ins(document, order)));
 
-  return write_checked(target, TRY(as_protected(document, bytes)), holds_pages(std::move(expected)),
-                       options);
+  return write_checked(target, TRY(as_protected(document, bytes)), check, options);
 }
 
 }  // namespace pdf_editor::save

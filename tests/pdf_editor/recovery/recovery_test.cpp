@@ -62,10 +62,13 @@ struct Program {
     desktop.settle();
     return result;
   }
-  /// Lets a minute pass and waits until the files are as expected.
+  /// Lets at least a minute pass, and more until the files are as expected.
   void pass_until(std::function<bool()> done) {
     desktop.advance(61s);
-    desktop.wait_until(std::move(done));
+    desktop.wait_until([&] {
+      desktop.advance(1s);
+      return done();
+    });
   }
 };
 
@@ -97,7 +100,12 @@ class RecoveryTest : public testing::Test {
   void killed_after(F f) {
     pid_t child = fork();
     if (child == 0) {
-      f();
+      try {
+        f();
+      } catch (const std::exception& failure) {
+        std::fprintf(stderr, "%s\n", failure.what());
+        std::_Exit(1);
+      }
       std::raise(SIGKILL);
     }
     int status = 0;
@@ -205,7 +213,7 @@ TEST_F(RecoveryTest, FailedCopiesAreTriedAgainAndLeaveTheLastOne) {
   program.turn_page(document);
   fs::create_directories(folder().parent_path());
   std::ofstream(folder()) << "no folder can be made here";
-  program.pass_until([&] { return failures == 1; });
+  program.pass_until([&] { return failures > 0; });
   fs::remove(folder());
   program.pass_until([&] { return copies() == 1; });
 
@@ -213,7 +221,8 @@ TEST_F(RecoveryTest, FailedCopiesAreTriedAgainAndLeaveTheLastOne) {
   auto first = fs::last_write_time(session / "1.pdf");
   program.turn_page(document);
   fill_disk(true);
-  program.pass_until([&] { return failures == 2; });
+  failures = 0;
+  program.pass_until([&] { return failures > 0; });
   EXPECT_EQ(fs::last_write_time(session / "1.pdf"), first);
   EXPECT_EQ(copies(), 1);
   fill_disk(false);

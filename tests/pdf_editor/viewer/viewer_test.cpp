@@ -311,6 +311,9 @@ TEST(PdfViewer, FollowsLinks) {
   EXPECT_EQ(pressed, "") << "text was selected";
   window.click(address);
   EXPECT_EQ(pressed, "https://example.org/");
+  pressed.clear();
+  window.request(framework::Role::Link, "https://example.org/");
+  EXPECT_EQ(pressed, "https://example.org/") << "by a screen reader";
   window.click(page);
   EXPECT_EQ(open.viewer->current_page(), 5);
 }

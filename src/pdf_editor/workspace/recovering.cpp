@@ -1,0 +1,67 @@
+#include "foundation/log.h"
+#include "foundation/texts.h"
+#include "pdf_editor/workspace/messages.h"
+#include "pdf_editor/workspace/workspace.h"
+#include "shell/identity.h"
+#include "ui/notice.h"
+
+namespace pdf_editor::workspace {
+
+using namespace framework;
+using Button = PromptOptions::Button;
+using shell::journal::Entry;
+
+namespace {
+
+std::string day_and_time(int64_t seconds) {
+  auto it = foundation::to_local(WallTime(std::chrono::seconds(seconds)));
+  return fmt::format("{:04}-{:02}-{:02} {:02}:{:02}", it.year, it.month, it.day, it.hour,
+                     it.minute);
+}
+
+/// What happened, and what the copies hold. The newest stands first.
+SharedString explanation(const std::vector<Entry>& left) {
+  std::string names;
+  for (const Entry& entry : left) names += (names.empty() ? "" : ", ") + entry.info.name;
+  std::string time = day_and_time(left.front().info.saved_at);
+  auto app = shell::app().display_name;
+  if (left.size() == 1) return tr("recovery.one", {{"app", app}, {"name", names}, {"time", time}});
+  return tr("recovery.several", {{"app", app}, {"names", names}, {"time", time}});
+}
+
+}  // namespace
+
+void Workspace::offer_recovery() {
+  spawn(ask_about_left_copies()).detach();
+}
+
+Task<void> Workspace::ask_about_left_copies() {
+  constexpr size_t kOpen = 0, kDiscard = 1;
+  auto left = co_await app().background([] { return shell::journal::scan(); });
+  if (left.empty()) co_return;
+  auto answer = co_await ask({.level = PromptOptions::Level::Warning,
+                              .message = tr("recovery.question").str(),
+                              .detail = explanation(left).str(),
+                              .buttons = {{Button::Kind::Default, tr("recovery.open").str()},
+                                          {Button::Kind::Normal, tr("recovery.discard").str()},
+                                          {Button::Kind::Cancel, tr("recovery.later").str()}}});
+  for (Entry& entry : left) {
+    if (answer == kDiscard) entry.discard();
+    if (answer == kOpen) co_await open_left_copy(std::move(entry));
+  }
+}
+
+Task<void> Workspace::open_left_copy(Entry left) {
+  SharedString name(left.info.name);
+  auto opened =
+      co_await recovery_.update([&](recovery::Recovery& it) { return it.open(std::move(left)); });
+  if (!opened) {
+    log_warn("pdf_editor::workspace", "recovery copy did not open: {}", opened.error().message());
+    ui::Notice::show(
+        {.text = open_failure(opened.error(), name), .tone = ui::Notice::Tone::Failure});
+    co_return;
+  }
+  window().update([&](Window& it) { add_document(*opened, it); });
+}
+
+}  // namespace pdf_editor::workspace

@@ -1,0 +1,87 @@
+#include <gmock/gmock.h>
+
+#include "framework/testing.h"
+#include "pdf_editor/preferences/preferences.h"
+#include "pdf_editor/workspace/key_bindings.h"
+#include "pdf_editor/workspace/workspace.h"
+#include "pdf_engine/engine/sample.h"
+#include "shell/actions.h"
+#include "shell/home.h"
+#include "ui/brand.h"
+#include "ui/notice.h"
+#include "ui_component/init.h"
+#include "ui_kit/open_window.h"
+
+namespace {
+
+using namespace framework;
+using namespace pdf_editor;
+using workspace::Workspace;
+namespace fs = std::filesystem;
+namespace journal = shell::journal;
+
+/// A program that starts after another one was killed.
+class RecoveryOfferTest : public HomeTest {
+ protected:
+  RecoveryOfferTest() {
+    auto session = *journal::Session::begin();
+    int64_t time = 1'800'000'000;
+    for (auto [number, name, bytes] : {std::tuple(1, "plan.pdf", engine::sample_pdf()),
+                                       std::tuple(2, "damaged.pdf", std::string("nothing"))}) {
+      engine::write_file(session->copy(number), bytes);
+      EXPECT_TRUE(session->complete(number, {name, home_ / "work" / name, time++}));
+    }
+    session.reset();
+
+    ui_component::init();
+    ui::brand::install_themes("Kelvo PDF");
+    shell::preferences::install(preferences::record({}));
+    shell::install_actions();
+    workspace::bind_keys();
+    view = ui_kit::open_window<Workspace>({.size = {1180, 820}}, [](Window& it) {
+      return make_entity<Workspace>(std::vector<fs::path>(), it);
+    });
+    view.update([](Workspace& it) { it.offer_recovery(); });
+    desktop.wait_until([&] { return desktop.window().has("answer-0"); });
+  }
+  std::vector<std::string> left() {
+    std::vector<std::string> names;
+    for (auto& entry : journal::scan()) names.push_back(entry.info.name);
+    return names;
+  }
+
+  TestApp desktop;
+  Entity<Workspace> view;
+};
+
+TEST_F(RecoveryOfferTest, OpensWhatCanBeOpenedAndKeepsTheRest) {
+  auto question = desktop.window().find(Role::Alert, "Recover your unsaved changes?");
+  ASSERT_TRUE(question);
+  EXPECT_THAT(question->access.description.str(), testing::HasSubstr("damaged.pdf, plan.pdf"));
+  desktop.window().click("answer-0");
+  desktop.wait_until([&] { return view->tabs().size() == 1; });
+  EXPECT_EQ(desktop.window().title(), "*plan (recovered) - Kelvo PDF");
+  ASSERT_TRUE(ui::Notice::current());
+  EXPECT_EQ(ui::Notice::current()->text,
+            "“damaged.pdf” could not be opened because it is not a valid PDF.");
+
+  desktop.advance(1s);
+  desktop.window().press("ctrl-w");
+  desktop.wait_until([&] { return desktop.window().has("answer-1"); });
+  desktop.window().click("answer-1");
+  desktop.wait_until([&] { return view->tabs().empty(); });
+  EXPECT_EQ(left(), std::vector<std::string>{"damaged.pdf"});
+}
+
+TEST_F(RecoveryOfferTest, DiscardsOnlyWhenTold) {
+  desktop.window().click("answer-2");
+  desktop.advance(1s);
+  EXPECT_EQ(left().size(), 2u);
+  view.update([](Workspace& it) { it.offer_recovery(); });
+  desktop.wait_until([&] { return desktop.window().has("answer-1"); });
+  desktop.window().click("answer-1");
+  desktop.advance(1s);
+  EXPECT_TRUE(fs::is_empty(shell::app_data_dir() / "recovery"));
+}
+
+}  // namespace
