@@ -51,6 +51,13 @@ class RendererTest : public testing::Test {
   Canvas canvas_;
 };
 
+TEST_F(RendererTest, BoxesOfAlmostOneSizeKeepTheirEdges) {
+  add(Quad{.bounds = {{10, 10}, {1.98f, 8}}, .fill = rgb(0xff0000)});
+  add(Quad{.bounds = {{20, 10}, {2.02f, 8}}, .fill = rgb(0xff0000)});
+  EXPECT_EQ(pixel(21, 12), 0xffff0000);
+  EXPECT_GT(pixel(22, 12) & 0xff, 0xf0u) << "it covers a fiftieth of this one";
+}
+
 TEST_F(RendererTest, BoxWithBorderAndRoundCorners) {
   add(Quad{.bounds = {{10, 10}, {40, 40}},
            .fill = rgb(0x00ff00),

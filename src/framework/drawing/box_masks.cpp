@@ -181,7 +181,8 @@ PlacedBox BoxMasks::find(Kind kind, const Bounds& bounds, const Corners<float>& 
        to_steps(bounds.right() - origin_x - cut_x), to_steps(bounds.bottom() - origin_y - cut_y)},
       {to_steps(radii.top_left), to_steps(radii.top_right), to_steps(radii.bottom_right),
        to_steps(radii.bottom_left)},
-      {to_steps(widths[0]), to_steps(widths[1]), to_steps(widths[2]), to_steps(widths[3])}};
+      {to_steps(widths[0]), to_steps(widths[1]), to_steps(widths[2]), to_steps(widths[3])},
+      {left, top, width, height}};
   std::unique_ptr<BoxMask>& slot = masks_[key];
   if (!slot) {
     slot = std::make_unique<BoxMask>(BoxMask{bake(key, width, height), left, top, right, bottom});

@@ -55,6 +55,8 @@ class BoxMasks {
     std::array<int, 4> edges;  ///< left, top, right, bottom from the mask's corner
     std::array<int, 4> radii;
     std::array<int, 4> widths;  ///< of the border; of a shadow: offset, blur, spread
+    /// Whole pixels: lengths that round to the same steps may still cover another number of them.
+    std::array<int, 4> size;  ///< what is left of and above the stretched middle; width, height
     bool operator==(const Key&) const = default;
   };
   struct KeyHash {

@@ -44,10 +44,15 @@ void remember(EngineDocument& document, HistoryStep step) {
   }
 }
 
-void install(EngineDocument& document, PageTable pages, SaveLevel level) {
+void install(EngineDocument& document, PageTable pages, const HistoryStep& step) {
+  using enum EngineDocument::PdfiumDocument;
+  // These turn and crop pages, or change what is kept beside PDFium's document.
+  constexpr EditKind known[] = {EditKind::Delete, EditKind::Move, EditKind::Bookmarks,
+                                EditKind::Rotate, EditKind::Crop, EditKind::RemoveCrop};
+  bool as_loaded = std::ranges::find(known, step.kind) != std::end(known);
+  document.count_step(as_loaded ? AsLoaded : MayDiffer);
   document.pages = std::move(pages);
-  ++document.steps_taken;
-  document.save_level = std::max(document.save_level, level);
+  document.save_level = std::max(document.save_level, step.level);
 }
 
 /// Applies `changes`, which must lead to the sizes in `expected`; otherwise nothing has happened.
@@ -83,7 +88,7 @@ Reply<DocumentSnapshot> apply_edit(EngineState& state, DocumentId id, const Docu
       .kind = kind_of(edit),
       .level = level_of(kind_of(edit)),
   };
-  install(*document, step.after, step.level);
+  install(*document, step.after, step);
   remember(*document, std::move(step));
   document->redo.clear();
   return state.snapshot(id);
@@ -94,7 +99,7 @@ Reply<DocumentSnapshot> undo(EngineState& state, DocumentId id) {
   if (document->undo.empty()) return state.snapshot(id);
   HistoryStep& step = document->undo.back();
   TRY(apply_checked(*document, inverse(step.changes), step.before));
-  install(*document, step.before, step.level);
+  install(*document, step.before, step);
   document->redo.push_back(std::move(step));
   document->undo.pop_back();
   return state.snapshot(id);
@@ -105,7 +110,7 @@ Reply<DocumentSnapshot> redo(EngineState& state, DocumentId id) {
   if (document->redo.empty()) return state.snapshot(id);
   HistoryStep& step = document->redo.back();
   TRY(apply_checked(*document, step.changes, step.after));
-  install(*document, step.after, step.level);
+  install(*document, step.after, step);
   document->undo.push_back(std::move(step));
   document->redo.pop_back();
   return state.snapshot(id);

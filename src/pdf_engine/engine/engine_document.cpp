@@ -95,6 +95,9 @@ Result<std::string, EngineError> LoadedPdf::save(FPDF_DWORD flags) const {
   return std::move(writer.bytes);
 }
 
+EngineDocument::EngineDocument(LoadedPdf loaded)
+    : pdf(std::move(loaded)), file_size_(pdf.source->bytes().size()) {}
+
 Result<FPDF_PAGE, EngineError> EngineDocument::page(uint32_t engine_page) {
   if (engine_page >= pdf.page_count()) return Err(EngineError::no_such_page(engine_page));
   auto cached = std::ranges::find(cached_pages_, engine_page, &CachedPage::engine_page);
@@ -132,10 +135,24 @@ void EngineDocument::replace_pdf(LoadedPdf replacement) {
   pdf.document.reset();
   pdf = std::move(replacement);
   source_is_of_.reset();
+  file_size_ = 0;
+  turned_pages_.clear();
 }
 
-pdf::SourceBytes EngineDocument::current_source() const {
-  return source_is_of_ == steps_taken ? pdf.source->bytes() : pdf::SourceBytes();
+EngineDocument::Source EngineDocument::current_source() const {
+  return source_is_of_ == steps_ ? Source{pdf.source->bytes(), file_size_, turned_pages_}
+                                 : Source{};
+}
+
+void EngineDocument::replace_by_edited(LoadedPdf replacement, size_t file_size) {
+  replace_pdf(std::move(replacement));
+  source_is_of_ = steps_ + 1;
+  file_size_ = file_size;
+}
+
+void EngineDocument::count_step(PdfiumDocument document) {
+  if (document == PdfiumDocument::AsLoaded && source_is_of_ == steps_) ++*source_is_of_;
+  ++steps_;
 }
 
 Result<void, EngineError> EngineDocument::prepare_content_edits() {

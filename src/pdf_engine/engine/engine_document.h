@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -82,7 +83,7 @@ struct HistoryStep {
 
 class EngineDocument {
  public:
-  explicit EngineDocument(LoadedPdf pdf) : pdf(std::move(pdf)) {}
+  explicit EngineDocument(LoadedPdf pdf);
   EngineDocument(const EngineDocument&) = delete;
 
   /// A loaded page by its engine number. The last eight used stay loaded.
@@ -96,10 +97,22 @@ class EngineDocument {
   /// numbers.
   void replace_pdf(LoadedPdf replacement);
 
-  /// The bytes that PDFium has loaded, when they still hold the document as it is; otherwise empty.
-  pdf::SourceBytes current_source() const;
-  /// To be called after `replace_pdf` with the bytes that an edit made.
-  void source_will_be_current() { source_is_of_ = steps_taken + 1; }
+  /// The bytes that PDFium has loaded, while they hold the document as it is.
+  struct Source {
+    pdf::SourceBytes bytes;  ///< empty when they do not, or when PDFium reads a file
+    size_t file_size = 0;    ///< the beginning of them that is the file as it was opened
+    /// Engine pages that PDFium has turned or cropped since: that alone the bytes do not tell.
+    std::set<uint32_t> turned_pages = {};
+  };
+  Source current_source() const;
+  /// `replace_pdf` as a part of an edit that was made in the bytes themselves.
+  void replace_by_edited(LoadedPdf replacement, size_t file_size);
+  /// To be called when PDFium has turned or cropped a page.
+  void note_turned(uint32_t engine_page) { turned_pages_.insert(engine_page); }
+  /// To be called after each edit, undo and redo. When PDFium may have changed more than that, the
+  /// loaded bytes are out of date from then on.
+  enum class PdfiumDocument : bool { AsLoaded, MayDiffer };
+  void count_step(PdfiumDocument document);
 
   /// To be called before any change of what is drawn on a page: see make_font_names_distinct.
   Result<void, EngineError> prepare_content_edits();
@@ -110,7 +123,6 @@ class EngineDocument {
 
   LoadedPdf pdf;
   PageTable pages;
-  uint64_t steps_taken = 0;  ///< counts every edit, undo and redo
 
   std::deque<HistoryStep> undo, redo;  ///< newest last
   uint64_t edit_revision = 0;          ///< counts the changes ever made
@@ -161,8 +173,10 @@ class EngineDocument {
   std::optional<PdfiumForm> form_;
   std::vector<CachedPage> cached_pages_;  // least recently used first
   bool content_is_prepared_ = false;
-  /// The number of steps after which the loaded bytes hold the document.
-  std::optional<uint64_t> source_is_of_ = 0;
+  uint64_t steps_ = 0;                        // edits, undos and redos
+  std::optional<uint64_t> source_is_of_ = 0;  // the step after which it holds the document
+  size_t file_size_ = 0;
+  std::set<uint32_t> turned_pages_;
 };
 
 /// As PDFium tells it.

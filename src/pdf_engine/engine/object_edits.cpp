@@ -1,5 +1,7 @@
 #include "pdf_engine/engine/object_edits.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <set>
 
@@ -80,9 +82,33 @@ Result<std::unique_ptr<ObjectEdits>, EngineError> ObjectEdits::open(const Engine
 Result<std::unique_ptr<ObjectEdits>, EngineError> ObjectEdits::begin(
     const EngineDocument& document) {
   // Writing a large document takes PDFium a while. A damaged file it must mend first.
-  if (auto bytes = document.current_source(); !bytes.empty())
-    if (auto edits = open(document, std::move(bytes))) return edits;
+  if (auto source = document.current_source(); !source.bytes.empty())
+    if (auto edits = open(document, source.bytes)) {
+      if (!source.turned_pages.empty())
+        edits = open(document,
+                     TRY(std::move(**edits).with_turned_pages(document, source.turned_pages)));
+      if (edits) (*edits)->file_size_ = source.file_size;
+      return edits;
+    }
   return open(document, SourceBytes::own(TRY(document.pdf.save())));
+}
+
+Result<SourceBytes, EngineError> ObjectEdits::with_turned_pages(
+    const EngineDocument& document, const std::set<uint32_t>& turned) && {
+  for (uint32_t number : turned) {
+    PdfiumPage page(pdfium.FPDF_LoadPage(document.pdf.document.get(), static_cast<int>(number)));
+    if (!page) return Err(EngineError::failed("the page could not be read"));
+    Reference object = pages_.at(number).page;
+    update_->set_value(object, {"Rotate"},
+                       std::to_string(pdfium.FPDFPage_GetRotation(page.get()) * 90));
+    PageBox box;
+    if (pdfium.FPDFPage_GetCropBox(page.get(), &box.left, &box.bottom, &box.right, &box.top))
+      update_->set_value(object, {"CropBox"},
+                         fmt::format("[{} {} {} {}]", box.left, box.bottom, box.right, box.top));
+  }
+  auto written = std::move(*update_).finish();
+  if (!written) return Err(unreadable(written.error()));
+  return SourceBytes::own(written->bytes.to_string());
 }
 
 void ObjectEdits::set(Reference object, std::string key, const pdf::ObjectText& value) {
@@ -106,8 +132,7 @@ Result<void, EngineError> ObjectEdits::load(EngineDocument& document) && {
       TRY(LoadedPdf::load(SourceBytes::own(written->bytes.to_string()), document.password));
   if (changed.page_count() != document.pdf.page_count())
     return Err(EngineError::failed("the document could not be changed"));
-  document.replace_pdf(std::move(changed));
-  document.source_will_be_current();
+  document.replace_by_edited(std::move(changed), file_size_);
   return {};
 }
 

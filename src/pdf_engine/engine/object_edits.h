@@ -37,12 +37,15 @@ class ObjectEdits {
       : reader_(std::move(reader)), pages_(std::move(pages)) {}
   static Result<std::unique_ptr<ObjectEdits>, EngineError> open(const EngineDocument& document,
                                                                 pdf::SourceBytes bytes);
+  Result<pdf::SourceBytes, EngineError> with_turned_pages(const EngineDocument& document,
+                                                          const std::set<uint32_t>& turned) &&;
   Result<void, EngineError> load(EngineDocument& document) &&;
 
   pdf::Reader reader_;
   std::vector<pdf::PageEntry> pages_;
   std::optional<pdf::update::IncrementalUpdate> update_;  // refers to the reader
   Values values_;
+  size_t file_size_ = 0;  // the beginning of the bytes that is the file as it was opened
 };
 
 /// Gives the entries their values of `change.after`.

@@ -24,9 +24,11 @@ Result<void, EngineError> apply_one(EngineDocument& document, const PageEdit& ed
   bool done = true;
   if (auto* set = std::get_if<SetRotation>(&edit)) {
     pdfium.FPDFPage_SetRotation(page, set->after);
+    document.note_turned(engine_page);
   } else if (auto* set = std::get_if<SetCropBox>(&edit)) {
     PageBox box = set->after.normalised();
     pdfium.FPDFPage_SetCropBox(page, box.left, box.bottom, box.right, box.top);
+    document.note_turned(engine_page);
   } else if (auto* set = std::get_if<SetAnnotationFlags>(&edit)) {
     PdfiumAnnotation annotation(pdfium.FPDFPage_GetAnnot(page, static_cast<int>(set->annotation)));
     done = annotation && pdfium.FPDFAnnot_SetFlags(annotation.get(), static_cast<int>(set->after));

@@ -187,8 +187,25 @@ bool is_structure(const FetchedObject& object) {
 
 }  // namespace
 
+bool lacks_annotations(const Reader& old_file, const Reader& new_file) {
+  auto annotations = [](const Reader& reader, Reference page) {
+    auto object = reader.get_object(page);
+    const Object* list =
+        object && object->dictionary() ? object->dictionary()->get("Annots") : nullptr;
+    return (list ? references_of(reader, *list) : std::nullopt).value_or(std::vector<Reference>());
+  };
+  auto pages = page_ids(old_file);
+  return pages && std::ranges::any_of(*pages, [&](Reference page) {
+           auto now = annotations(new_file, page);
+           return std::ranges::any_of(annotations(old_file, page), [&](Reference id) {
+             return std::ranges::find(now, id) == now.end();
+           });
+         });
+}
+
 std::optional<ByteChain> resave_by_comparison(const Reader& old_file, const Reader& new_file,
-                                              const FieldLocks& locks) {
+                                              const FieldLocks& locks,
+                                              const std::vector<Reference>& candidates) {
   const Object *old_root = old_file.trailer().get("Root"),
                *new_root = new_file.trailer().get("Root");
   if (!old_root || !new_root || !values_match(*old_root, *new_root)) return std::nullopt;
@@ -196,11 +213,12 @@ std::optional<ByteChain> resave_by_comparison(const Reader& old_file, const Read
   auto update = update::IncrementalUpdate::open(old_file);
   if (!allowance || !update) return std::nullopt;
 
-  for (Reference id : new_file.live_object_ids()) {
+  for (Reference id : candidates) {
     auto after = new_file.get_object(id);
     if (!after) return std::nullopt;
     if (is_structure(*after)) continue;
     if (auto before = old_file.get_object(id)) {
+      if (is_structure(*before)) return std::nullopt;  // other objects may be inside
       bool same = before->is_stream || after->is_stream
                       ? before->is_stream && after->is_stream &&
                             streams_match(old_file, *before, new_file, *after)

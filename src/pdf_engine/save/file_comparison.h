@@ -21,11 +21,16 @@ bool values_match(const pdf::Object& a, const pdf::Object& b);
 bool dictionaries_match(const pdf::Dictionary& a, const pdf::Dictionary& b,
                         const std::vector<std::string_view>& ignored = {});
 
-/// `old_file` and after it the objects of `new_file` that differ. `new_file` is not encrypted and
-/// numbers its objects as the old one does. Nothing when anything else changed than annotations and
-/// form fields, or a field that a signature has locked.
+/// True when a page has lost an annotation: whoever deleted it does not want it to stay in the old
+/// bytes.
+bool lacks_annotations(const pdf::Reader& old_file, const pdf::Reader& new_file);
+
+/// `old_file` and after it the objects of `new_file` that differ; those in `candidates` are looked
+/// at. `new_file` numbers its objects as the old one does. Nothing when anything else changed than
+/// annotations and form fields, or a field that a signature has locked.
 std::optional<pdf::ByteChain> resave_by_comparison(const pdf::Reader& old_file,
                                                    const pdf::Reader& new_file,
-                                                   const FieldLocks& locks);
+                                                   const FieldLocks& locks,
+                                                   const std::vector<pdf::Reference>& candidates);
 
 }  // namespace pdf_editor::save

@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 
+#include "pdf_engine/save/append_edits.h"
 #include "pdf_engine/save/file_comparison.h"
 #include "pdf_engine/save/page_fingerprint.h"
 #include "pdf_engine/save/page_order.h"
@@ -114,8 +115,10 @@ Result<std::optional<AppendedFile>, EngineError> append_changes(
   auto old_file = Reader::open(*old_bytes, {.password = document.password.value_or("")});
   auto new_bytes = SourceBytes::own(TRY(document.pdf.save(FPDF_REMOVE_SECURITY)));
   auto new_file = Reader::open(new_bytes);
-  if (!old_file || !new_file) return std::nullopt;
-  auto bytes = resave_by_comparison(*old_file, *new_file, FieldLocks::read(*old_file));
+  if (!old_file || !new_file || (!document.signed_file && lacks_annotations(*old_file, *new_file)))
+    return std::nullopt;
+  auto bytes = resave_by_comparison(*old_file, *new_file, FieldLocks::read(*old_file),
+                                    new_file->live_object_ids());
   if (!bytes) return std::nullopt;
   result.bytes = std::move(*bytes);
   result.pages = TRY(page_fingerprints(TRY(LoadedPdf::load(new_bytes, std::nullopt))));
@@ -129,6 +132,19 @@ Result<void, EngineError> write_document(const EngineDocument& document,
                                          Comparison comparison) {
   auto order = pages_shown(document);
   const WriteOptions options{.password = document.file_password(), .backup = backup};
+  if (auto edited = append_edits(document, order)) {
+    // Nothing of the other pages was written.
+    auto expected = TRY(page_fingerprints(document.pdf, &edited->pages));
+    auto check = [&](const LoadedPdf& written) -> Result<void, EngineError> {
+      if (written.page_count() != order.size() ||
+          TRY(page_fingerprints(written, &edited->pages)) != expected)
+        return Err(EngineError(EngineError::Kind::WrittenFileDiffers));
+      return {};
+    };
+    auto written = write_checked(target, edited->bytes, check, options);
+    if (written || written.error().kind != EngineError::Kind::WrittenFileDiffers) return written;
+  }
+
   const bool is_thorough = comparison == Comparison::EveryPage;
   // Only what is appended keeps signatures valid.
   if (is_thorough || document.signed_file) {

@@ -135,6 +135,12 @@ TEST_F(Marks, ThatAreGoneAreNotInTheFile) {
   EXPECT_EQ(marks().size(), 2u);
   save();
   EXPECT_THAT(text_in_file(), AllOf(HasSubstr("(Deleted)"), Not(HasSubstr("(Undone)"))));
+
+  // Nor is it in what other programs skip: the bytes of an earlier state.
+  open();
+  edit(DeleteMarks{{marks()[1].id}});
+  save();
+  EXPECT_THAT(read_file(file), AllOf(HasSubstr("4B657074"), Not(HasSubstr("44656C65746564"))));
 }
 
 TEST_F(Marks, EachEditIsTakenBackAndDoneAgain) {
@@ -190,6 +196,23 @@ TEST_F(Marks, EachEditIsTakenBackAndDoneAgain) {
   undo();
   save();
   EXPECT_THAT(run("pdftotext " + file.string() + " -"), HasSubstr("Szőlő"));
+}
+
+TEST_F(Marks, KeepTheirPlaceOnTurnedAndCroppedPages) {
+  edit(CropPages{{page(2)}, {50, 50, 300, 400}});
+  edit(RotatePages{{page(2)}});
+  MarkEntry box = add(2, Rectangle{{100, 50, 40, 20}, 4});
+  EXPECT_EQ(box.box, (Rect{100, 50, 40, 20}));
+  auto red = std::array{0, 0, 255};
+  EXPECT_EQ(pixel(2, 102, 60), red);
+  edit(RotatePages{{page(2)}, false});
+  // What was on the right is at the top again.
+  EXPECT_EQ(marks()[0].box, (Rect{50, 260, 20, 40}));
+  EXPECT_EQ(pixel(2, 52, 280), red);
+  save();
+  open();
+  EXPECT_EQ((*document.pages)[2].width, 300);
+  EXPECT_EQ(pixel(2, 52, 280), red);
 }
 
 TEST_F(Marks, RefuseWhatDoesNotApply) {
@@ -275,19 +298,28 @@ TEST_F(Marks, FitIntoProtectedAndPackedFiles) {
   struct Case {
     std::string options;
     std::optional<std::string> password;
+    bool turned = false;  ///< PDFium has written the document in between
   };
   for (const Case& each :
        {Case{"--object-streams=generate", {}},
         Case{"--encrypt user owner 256 -- --object-streams=generate", "user"},
+        Case{"--encrypt user owner 256 -- --object-streams=generate", "user", true},
+        Case{"--object-streams=generate", {}, true},
         Case{"--allow-weak-crypto --encrypt user owner 128 --use-aes=n --", "user"}}) {
     run("qpdf " + each.options + " " + plain + " " + file.string());
     open(each.password);
     MarkEntry text = add(0, TextBox{.text = "Először", .box = {20, 60, 100, 0}});
     edit(RecolorMark{text.id, {0, 0, 255}});
     edit(DeleteMarks{{marks()[1].id}});
-    edit(RotatePages{{page(0)}});
-    undo(), undo();
+    undo();
     document = need(engine.save(document.document).wait());
+    if (each.turned) {
+      edit(RotatePages{{page(0)}});
+      edit(MoveMark{text.id, 1, 0});
+      undo(), undo();
+      edit(MoveMark{text.id, 2, 0});
+      document = need(engine.save(document.document).wait());
+    }
     std::string password = each.password ? "--password=user " : "";
     run("qpdf --check " + password + file.string());
     EXPECT_THAT(
