@@ -70,10 +70,13 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files) {
   if (auto document = show_again()) co_return document;
 
   auto engine = engine::Engine::global();
+  auto open = [=](std::optional<std::string> password) {
+    return engine->open_document(file, std::move(password));
+  };
   Result<engine::DocumentSnapshot, EngineError> opened =
-      engine ? co_await engine->open_document(file) : Err(engine.error());
+      engine ? co_await open({}) : Err(engine.error());
   if (!opened && opened.error() == Kind::PasswordProtected && files == Protected::Ask)
-    opened = co_await open_with_password(*engine, file, name);
+    opened = co_await open_with_password(name, open);
   if (!opened) {
     log_info("pdf_editor::workspace", "could not open {}: {}", file.string(),
              opened.error().message());
@@ -90,15 +93,15 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files) {
   co_return document;
 }
 
-Task<Result<engine::DocumentSnapshot, EngineError>> Workspace::open_with_password(
-    engine::Engine engine, Path file, SharedString name) {
+Task<Result<engine::DocumentSnapshot, EngineError>> Workspace::open_with_password(SharedString name,
+                                                                                  Opener open) {
   auto prompt = ask_password({.title = tr("password.open", {{"name", name}}),
                               .detail = tr("password.open_detail"),
                               .button = tr("password.open_button")});
   --opening_;  // it waits for the user now
   Result<engine::DocumentSnapshot, EngineError> opened = Err(EngineError(Kind::Cancelled));
   while (auto password = co_await prompt.update([](PasswordPrompt& it) { return it.next(); })) {
-    opened = co_await engine.open_document(file, *password);
+    opened = co_await open(*password);
     if (opened || !(opened.error() == Kind::WrongPassword)) break;
     prompt.update([](PasswordPrompt& it) { it.refuse(); });
     opened = Err(EngineError(Kind::Cancelled));

@@ -73,8 +73,10 @@ class Workspace : public framework::View {
   Task<void> open_in_turn(std::vector<Path> files);
   Task<Opened> open(Path file, Protected files);
   Task<Opened> open_or_show(Path file, Protected files);
-  Task<Result<engine::DocumentSnapshot, engine::EngineError>> open_with_password(
-      engine::Engine engine, Path file, SharedString name);
+  using Opener =
+      std::function<engine::Ticket<engine::DocumentSnapshot>(std::optional<std::string> password)>;
+  Task<Result<engine::DocumentSnapshot, engine::EngineError>> open_with_password(SharedString name,
+                                                                                 Opener open);
   /// Asks for the owner's password, so that the document may be changed.
   Task<void> unlock(DocumentPtr document);
   framework::Entity<PasswordPrompt> ask_password(PasswordPrompt::Question question) const;
