@@ -74,6 +74,8 @@ void bind_default_keys() {
            {"escape", ui::Cancel{}},
            {"up", ui::SelectUp{}},
            {"down", ui::SelectDown{}},
+           {"home", ui::SelectFirst{}},
+           {"end", ui::SelectLast{}},
            {"left", ui::SelectLeft{}},
            {"right", ui::SelectRight{}},
        }},

@@ -3,7 +3,6 @@
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "framework/list.h"
-#include "ui/palette.h"
 #include "ui/segmented.h"
 #include "ui_component/scroll_area.h"
 
@@ -45,6 +44,7 @@ void Sidebar::on_viewer_changed() {
 void Sidebar::show_page(size_t page, Window& window) {
   viewer_.update([&](viewer::PdfViewer& it) { it.scroll_to_page(page); });
   current_page_ = page;
+  thumbnail_scroll_.show_child(page);
   focus_.focus(window);
   notify();
 }
@@ -63,7 +63,7 @@ Element Sidebar::tabs() {
 
 Element Sidebar::render(Window&) {
   if (outline_.is_empty()) tab_ = SidebarTab::Thumbnails;
-  auto panel = column().id("sidebar").fill().background(ui::palette().surface_sunken);
+  auto panel = column().id("sidebar").fill();
   if (!outline_.is_empty()) panel.child(tabs());
   return panel.child(tab_ == SidebarTab::Outline ? outline() : thumbnails());
 }

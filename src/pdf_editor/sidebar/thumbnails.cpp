@@ -45,6 +45,11 @@ Element Sidebar::thumbnails() {
       .min_height(0)
       .key_context("Thumbnails")
       .track_focus(focus_)
+      .on_action<::pdf::ScrollHome>(
+          listener([this](const ::pdf::ScrollHome&, Window& window) { show_page(0, window); }))
+      .on_action<::pdf::ScrollEnd>(listener([this](const ::pdf::ScrollEnd&, Window& window) {
+        show_page(document()->page_count() - 1, window);
+      }))
       .role(Role::List)
       .label(tr("sidebar.thumbnails"))
       .child(ui_component::scroll_area("thumbnail-area", thumbnail_scroll_, list));
@@ -93,7 +98,7 @@ Element Sidebar::thumbnail(size_t page, const ImagePtr& image) {
           .gap(6)
           .radius(6)
           .border(2)
-          .border_color(is_current ? colors.primary : transparent())
+          .border_color(is_current ? colors.primary_text : transparent())
           .role(Role::ListItem)
           .label(tr("sidebar.page", {{"n", page + 1}}))
           .selected(is_current)

@@ -15,13 +15,13 @@ class TiledPage {
  public:
   TiledPage(const ViewedPages& viewed, size_t page)
       : zoom_(viewed.layout.zoom()),
-        scale_(static_cast<float>(viewed.render_scale) / 1000),
-        per_pixel_(scale_ / zoom_),
         device_(std::max(viewed.layout.scale(), 1.0f)),
         area_(viewed.layout.bounds(page, viewed.scroll)),
+        key_{viewed.pages[page].key, scale_for(viewed.pages[page], viewed.render_scale)},
+        scale_(static_cast<float>(key_.scale) / 1000),
+        per_pixel_(scale_ / zoom_),
         width_(drawn(viewed.pages[page].width)),
-        height_(drawn(viewed.pages[page].height)),
-        key_{viewed.pages[page].key, viewed.render_scale} {}
+        height_(drawn(viewed.pages[page].height)) {}
 
   bool fits_preview() const { return width_ <= preview_width; }
   const Bounds& area() const { return area_; }
@@ -61,16 +61,23 @@ class TiledPage {
   }
 
  private:
+  /// Huge pages are drawn as large as the engine can.
+  static uint32_t scale_for(const engine::PageEntry& page, uint32_t wanted) {
+    const float most = most_pixels * 1000 / std::max({1.0f, page.width, page.height});
+    return static_cast<float>(wanted) <= most ? wanted : std::max(1u, static_cast<uint32_t>(most));
+  }
   uint32_t drawn(float points) const {
-    return static_cast<uint32_t>(std::clamp(std::round(points * scale_), 1.0f, 65536.0f));
+    return static_cast<uint32_t>(
+        std::min(std::max(1.0f, std::round(points * scale_)), most_pixels));
   }
 
-  float zoom_, scale_;
-  float per_pixel_;  ///< picture pixels for each pixel of the layout
-  float device_;
+  static constexpr float most_pixels = 65536;
+  float zoom_, device_;
   Bounds area_;
-  uint32_t width_, height_;
   ImageKey key_;
+  float scale_;
+  float per_pixel_;  ///< picture pixels for each pixel of the layout
+  uint32_t width_, height_;
 };
 
 }  // namespace

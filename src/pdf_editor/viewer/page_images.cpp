@@ -24,7 +24,8 @@ constexpr std::string_view log_target = "pdf_editor::viewer::images";
 [[maybe_unused]] const int returned_size = mallopt(M_MMAP_THRESHOLD, 256 << 10);
 
 uint32_t pixels(float length, uint32_t most) {
-  return static_cast<uint32_t>(std::clamp(std::round(length), 1.0f, static_cast<float>(most)));
+  return static_cast<uint32_t>(
+      std::min(std::max(1.0f, std::round(length)), static_cast<float>(most)));
 }
 
 }  // namespace

@@ -39,6 +39,12 @@ void bind_keys() {
       {"ctrl-shift-tab", pdf::PreviousTab{}},
       {"backspace", pdf::DeletePages{}, "Thumbnails"},
       {"delete", pdf::DeletePages{}, "Thumbnails"},
+      {"up", pdf::PreviousPage{}, "Thumbnails"},
+      {"pageup", pdf::PreviousPage{}, "Thumbnails"},
+      {"down", pdf::NextPage{}, "Thumbnails"},
+      {"pagedown", pdf::NextPage{}, "Thumbnails"},
+      {"home", pdf::ScrollHome{}, "Thumbnails"},
+      {"end", pdf::ScrollEnd{}, "Thumbnails"},
       {"escape", pdf::Dismiss{}, "Workspace"},
   };
   for (uint64_t tab = 0; tab < 6; ++tab)

@@ -6,6 +6,7 @@
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "pdf_editor/actions/actions.h"
+#include "shell/actions.h"
 #include "shell/identity.h"
 #include "ui/icon_button.h"
 #include "ui/palette.h"
@@ -262,7 +263,10 @@ ToolbarFit fit_toolbar(float window_width, const ToolbarWidths& widths) {
   auto has_room = [&] { return window_width >= left() + right() + center; };
 
   if (!is_centered()) fit.zoom_buttons = false;
-  if (!is_centered()) fit.menu_strip = false;
+  // Long documents need more room in the centre, which is no reason to hide the menus.
+  constexpr float kMostOffCenter = 40;
+  if (window_width < 2 * std::max(left(), right()) + center - 2 * kMostOffCenter)
+    fit.menu_strip = false;
   // What stands at the right goes only where that helps.
   for (bool ToolbarFit::*part : {&ToolbarFit::undo_redo, &ToolbarFit::save_button})
     if (!is_centered() && (right() > left() || !has_room())) fit.*part = false;
@@ -276,7 +280,11 @@ Element Toolbar::render(Window& window) const {
                        .menu_button = text_width(tr("chrome.menu"), 13, 400, window) + 42};
   if (!document) {
     bool fits = window.viewport_size().width >= widths.menu_strip + 320;
-    return TitleBar{.menus = fits ? TitleBar::Menus::Strip : TitleBar::Menus::Compact};
+    SharedString name(shell::app().display_name);
+    return TitleBar{.center = div().text_color(ui::palette().text_muted).truncate().child(name),
+                    .trailing = {{button("open-settings", "icons/settings.svg",
+                                         tr("settings.title"), shell::OpenSettings{})}},
+                    .menus = fits ? TitleBar::Menus::Strip : TitleBar::Menus::Compact};
   }
   widths.center = center_width(document->page_count(), window);
   ToolbarFit fit = fit_toolbar(window.viewport_size().width, widths);

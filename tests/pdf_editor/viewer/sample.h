@@ -13,9 +13,9 @@
 
 namespace pdf_editor::viewer {
 
-/// Square pages, 612 points wide, that say "Page 1", "Page 2" and so on, with a second line below.
+/// Square pages that say "Page 1", "Page 2" and so on, with a second line below.
 /// The first page has two links: to an address, and to the last page.
-inline std::string numbered_pages(size_t count) {
+inline std::string numbered_pages(size_t count, int side = 612) {
   std::vector<std::string> objects{
       "<< /Type /Catalog /Pages 2 0 R >>", "",
       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
@@ -30,9 +30,9 @@ inline std::string numbered_pages(size_t count) {
     const std::string text = fmt::format(
         "BT /F 24 Tf 72 512 Td (Page {}) Tj 0 -40 Td (It's a second line, really.) Tj ET", page);
     objects.push_back(fmt::format(
-        "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 612 612] /Contents {} 0 R /Resources << "
-        "/Font << /F 3 0 R >> >> {} >>",
-        objects.size() + 2, page == 1 ? "/Annots [4 0 R 5 0 R]" : ""));
+        "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 {1} {1}] /Contents {0} 0 R /Resources << "
+        "/Font << /F 3 0 R >> >> {2} >>",
+        objects.size() + 2, side, page == 1 ? "/Annots [4 0 R 5 0 R]" : ""));
     objects.push_back(fmt::format("<< /Length {} >>\nstream\n{}\nendstream", text.size(), text));
   }
   objects[1] = fmt::format("<< /Type /Pages /Count {} /Kids [{}] >>", count, kids);

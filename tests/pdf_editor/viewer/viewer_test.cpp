@@ -173,6 +173,16 @@ bool has_ink(const OpenViewer& open, Point from, Point to) {
   return false;
 }
 
+TEST(PdfViewer, ShowsHugePagesAtTheirPlace) {
+  OpenViewer open(numbered_pages(1, 14400));
+  open.update([](PdfViewer& it) { it.set_zoom(6.4f), it.scroll_to_page(0, Point{60, 13850}); });
+  open.finish_pictures();
+  const Point title{72, 14400 - 512};
+  EXPECT_TRUE(
+      has_ink(open, open.place(0, title - Point{0, 18}), open.place(0, title + Point{40, 0})));
+  EXPECT_FALSE(has_ink(open, open.place(0, {66, 13852}), open.place(0, title + Point{40, -22})));
+}
+
 TEST(PdfViewer, KeepsTheOldPictureUntilTheNewOneIsThere) {
   OpenViewer open(numbered_pages(2));
   open.finish_pictures();

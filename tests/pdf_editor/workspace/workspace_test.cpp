@@ -92,6 +92,8 @@ TEST_F(WorkspaceTest, ReadsChangesSavesAndCloses) {
   EXPECT_EQ(window.text("page-indicator"), "Page 1 of 4");
   window.click("next-page");
   EXPECT_EQ(window.text("page-indicator"), "Page 2 of 4");
+  window.click("thumb-0").press("down");
+  EXPECT_EQ(window.text("page-indicator"), "Page 2 of 4");
 
   window.click("page-indicator").type("3");
   press("enter");
@@ -118,7 +120,7 @@ TEST_F(WorkspaceTest, ReadsChangesSavesAndCloses) {
 
   press("ctrl-w");
   desktop.settle();
-  EXPECT_TRUE(window.has("start/recent-0"));
+  EXPECT_TRUE(window.has("start-recent/recent-0"));
   EXPECT_EQ(window.title(), "Kelvo PDF");
 }
 
@@ -281,6 +283,7 @@ TEST(Toolbar, GivesUpWhatMattersLeast) {
   EXPECT_TRUE(fit_toolbar(1300, widths).zoom_buttons);
   EXPECT_TRUE(fit_toolbar(1180, widths).menu_strip);
   EXPECT_FALSE(fit_toolbar(800, widths).menu_strip);
+  EXPECT_TRUE(fit_toolbar(1180, {325, 76, 235}).menu_strip) << "a long document";
   EXPECT_TRUE(fit_toolbar(620, widths).zoom_menu);
 }
 
