@@ -200,8 +200,10 @@ std::optional<std::string> AppearanceFont::write(update::IncrementalUpdate& upda
         encoding += fmt::format(" {} /{}", extra_codes[i], glyph_name(extra_[i]));
       encoding += " ] >>";
     }
-    return fmt::format("<< /Type /Font /Subtype /Type1 /BaseFont /{} /Encoding {} >>",
-                       StandardFont{look_}.base_font_name(), encoding);
+    // An object of its own: some programs lose fonts that stand in the resources themselves.
+    return write::write_reference(update.add_object(
+        fmt::format("<< /Type /Font /Subtype /Type1 /BaseFont /{} /Encoding {} >>",
+                    StandardFont{look_}.base_font_name(), encoding)));
   }
 
   LiberationFont file = LiberationFont::for_look(look_);
