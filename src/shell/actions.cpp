@@ -45,8 +45,11 @@ void handle(F f) {
 }  // namespace
 
 void install_actions() {
-  framework::app().keymap().add(
-      {{"ctrl-w", CloseDocument{}}, {"ctrl-q", Quit{}}, {"ctrl-,", OpenSettings{}}});
+  framework::app().keymap().add({{"ctrl-w", CloseDocument{}},
+                                 {"ctrl-q", Quit{}},
+                                 {"ctrl-,", OpenSettings{}},
+                                 {"ctrl-f", Search{}, "StartScreen"},
+                                 {"ctrl-k", Search{}, "StartScreen"}});
 
   handle<Quit>(quit);
   handle<OpenSettings>(settings::open_window);

@@ -74,6 +74,7 @@ Element Button::render(Window&) const {
     if (full_width) text.width(full()).min_width(0).truncate().text_align(TextAlign::Center);
     box.child(text);
   }
+  if (suffix) box.child(suffix);
   if (full_width) box.width(full());
   if (tooltip) box.tooltip(tooltip);
   if (disabled) return box;

@@ -19,7 +19,8 @@ enum class Size : uint8_t { Small, Medium, Large };
 struct Button {
   framework::ElementId id;
   SharedString label;
-  SharedString icon = {};  ///< an asset, before the label
+  SharedString icon = {};          ///< an asset, before the label
+  framework::Element suffix = {};  ///< after the label: the keys that do the same
   Variant variant = Variant::Secondary;
   Size size = Size::Medium;
   bool disabled = false;

@@ -3,7 +3,6 @@
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "pdf_editor/preferences/preferences.h"
-#include "pdf_editor/workspace/start_page.h"
 #include "pdf_editor/workspace/toolbar.h"
 #include "pdf_editor/workspace/workspace.h"
 #include "ui/message_banner.h"
@@ -102,20 +101,10 @@ void Workspace::follow_width(float width) {
   }
 }
 
-Element Workspace::start_page() {
-  const auto& files = recent_->files();
-  if (pictured_ != files) {
-    pictured_ = files;
-    previews_.update([&](previews::RecentPreviews& it) { it.show(files); });
-  }
-  return StartPage{files, previews_};
-}
-
 Element Workspace::main_row(Window& window) {
   const Tab* tab = active_tab();
   if (!tab && opening_) return div().fill().background(ui::palette().surface_deep);
-  if (!tab) return start_page();
-  pictured_.clear();  // the files may have changed when the start page comes back
+  if (!tab) return start_;
 
   const auto& theme = Theme::global();
   float width = ui_base::motion::ValueTransition::animate(
@@ -158,7 +147,6 @@ Element Workspace::render(Window& window) {
   auto root = column()
                   .id("workspace")
                   .key_context("Workspace")
-                  .track_focus(focus_)
                   .relative()
                   .fill()
                   .background(colors.background)

@@ -6,6 +6,7 @@
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "pdf_editor/actions/actions.h"
+#include "shell/actions.h"
 #include "shell/identity.h"
 #include "ui/icon_button.h"
 #include "ui/palette.h"
@@ -263,7 +264,11 @@ Element Toolbar::render(Window& window) const {
                        .menu_button = text_width(tr("chrome.menu"), 13, 400, window) + 42};
   if (!document) {
     bool fits = window.viewport_size().width >= widths.menu_strip + 320;
-    return TitleBar{.menus = fits ? TitleBar::Menus::Strip : TitleBar::Menus::Compact};
+    SharedString name(shell::app().display_name);
+    return TitleBar{.center = div().text_color(ui::palette().text_muted).truncate().child(name),
+                    .trailing = {{button("open-settings", "icons/settings.svg",
+                                         tr("settings.title"), shell::OpenSettings{})}},
+                    .menus = fits ? TitleBar::Menus::Strip : TitleBar::Menus::Compact};
   }
   widths.center = center_width(document->page_count(), window);
   ToolbarFit fit = fit_toolbar(window.viewport_size().width, widths);

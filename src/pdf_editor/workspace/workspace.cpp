@@ -8,6 +8,7 @@
 #include "pdf_editor/actions/actions.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/workspace/messages.h"
+#include "pdf_editor/workspace/start_source.h"
 #include "shell/identity.h"
 #include "shell/window_placement.h"
 #include "ui/notice.h"
@@ -21,7 +22,8 @@ using Button = PromptOptions::Button;
 
 Workspace::Workspace(std::vector<Path> recent, Window& window)
     : recent_(make_entity<RecentFiles>(std::move(recent))),
-      previews_(make_entity<previews::RecentPreviews>()),
+      start_(make_entity<shell::home::StartScreen>(
+          std::make_shared<StartSource>(recent_, weak(this)), window)),
       recovery_(make_entity<recovery::Recovery>()),
       sidebar_open_(preferences::current().sidebar_on_open) {
   keep(shell::remember_placement(window));
@@ -35,7 +37,7 @@ Workspace::Workspace(std::vector<Path> recent, Window& window)
     refresh_menus();
   })));
   refresh_menus();
-  window.focus(focus_);
+  window.focus(start_->focus());
 }
 
 // --- Tabs ----------------------------------------------------------------------------------------
@@ -117,7 +119,7 @@ void Workspace::remove_tab(DocumentId document, Window& window) {
   if (active_ == document) {
     active_ = {};
     if (tabs_.empty())
-      window.focus(focus_);
+      window.focus(start_->focus());
     else
       show_tab(tabs_[std::min(index, tabs_.size() - 1)].document.id(), window);
   }

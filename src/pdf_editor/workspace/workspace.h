@@ -7,11 +7,11 @@
 #include "framework/container.h"
 #include "pdf_editor/document/document.h"
 #include "pdf_editor/find/find_bar.h"
-#include "pdf_editor/previews/recent_previews.h"
 #include "pdf_editor/recovery/recovery.h"
 #include "pdf_editor/sidebar/sidebar.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
 #include "pdf_editor/workspace/recent_files.h"
+#include "shell/home/start_screen.h"
 #include "shell/menus.h"
 
 namespace pdf_editor::workspace {
@@ -114,21 +114,18 @@ class Workspace : public framework::View {
   void with_document_commands(framework::Container& root, const Tab& tab);
   void with_find_commands(framework::Container& root, const Tab& tab);
   framework::Element tab_strip();
-  framework::Element start_page();
   framework::Element main_row(framework::Window& window);
 
   std::vector<Tab> tabs_;
   DocumentId active_;
   framework::Entity<RecentFiles> recent_;
-  framework::Entity<previews::RecentPreviews> previews_;
-  std::vector<Path> pictured_;  ///< the recent files that the start page shows
+  framework::Entity<shell::home::StartScreen> start_;  ///< shown without a document
   framework::Entity<recovery::Recovery> recovery_;
   std::vector<DocumentId> saving_;
   int opening_ = 0;      ///< files under way
   bool asking_ = false;  ///< about unsaved changes: one question at a time
 
   framework::ScrollHandle tab_scroll_;
-  framework::FocusHandle focus_ = framework::FocusHandle::create();
   std::optional<shell::menus::MenuContent> menus_;  ///< as installed
   bool sidebar_open_;
   bool sidebar_gave_way_ = false;  ///< a narrow window closed it, a wide one opens it again

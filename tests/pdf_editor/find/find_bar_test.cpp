@@ -36,7 +36,7 @@ struct OpenBar : viewer::OpenViewer {
     std::string text;
     desktop.wait_until([&] {
       text = window->has("find-status") ? window->text("find-status") : "";
-      return !text.ends_with('+') && text != "Searching…";
+      return text.empty() || (text.contains(' ') && !text.ends_with('+'));
     });
     return text;
   }

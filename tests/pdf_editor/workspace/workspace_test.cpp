@@ -112,7 +112,7 @@ TEST_F(WorkspaceTest, ReadsChangesSavesAndCloses) {
 
   press("ctrl-w");
   desktop.settle();
-  EXPECT_TRUE(window.has("start/recent-0"));
+  EXPECT_TRUE(window.has("start-recent/recent-0"));
   EXPECT_EQ(window.title(), "Kelvo PDF");
 }
 

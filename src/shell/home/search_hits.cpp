@@ -1,0 +1,95 @@
+#include <algorithm>
+
+#include "foundation/texts.h"
+#include "framework/elements.h"
+#include "shell/home/start_screen.h"
+#include "shell/search.h"
+#include "ui/empty_state.h"
+#include "ui/palette.h"
+#include "ui_component/control.h"
+#include "ui_component/theme/theme.h"
+
+namespace shell::home {
+
+using namespace framework;
+
+std::vector<StartScreen::Hit> StartScreen::find(const std::vector<StartEntry>& tasks,
+                                                const std::vector<Path>& files) const {
+  const std::string& query = search_->value();
+  std::vector<Hit> hits;
+  for (const StartEntry& task : tasks) {
+    std::string text = task.description.str() + " " + task.keywords.str();
+    if (auto score = search::score(query, task.title.str(), text))
+      hits.push_back({Hit::Kind::Task, task.icon, task.title, task.description, *score,
+                      [action = task.action](Window& it) { it.dispatch(action); }});
+  }
+  for (const Path& file : files) {
+    std::string folder = file.parent_path().string();
+    if (auto score = search::score(query, name_of(file).str(), folder))
+      hits.push_back({Hit::Kind::File, "icons/file-text.svg", name_of(file), SharedString(folder),
+                      *score, [source = source_, file](Window&) { source->open(file); }});
+  }
+  std::ranges::stable_sort(hits, [](const Hit& a, const Hit& b) {
+    return a.kind != b.kind ? a.kind < b.kind : a.score > b.score;
+  });
+  return hits;
+}
+
+void StartScreen::choose_first(Window& window) {
+  auto found = find(source_->tasks(), present_files());
+  if (found.empty()) return;
+  found.front().choose(window);
+  end_search();
+}
+
+Element StartScreen::hits(const std::vector<Hit>& hits) {
+  const ui::Palette& colors = ui::palette();
+  const auto& theme = ui_component::theme::Theme::global();
+  if (hits.empty())
+    return ui::components::empty::EmptyState{.id = "search-none",
+                                             .icon = "icons/search.svg",
+                                             .title = tr("start.nothing_found"),
+                                             .description = tr("start.nothing_found_hint")};
+  auto list = column().id("start-hits").gap(2);
+  for (size_t i = 0; i < hits.size(); ++i) {
+    const Hit& hit = hits[i];
+    if (i == 0 || hits[i - 1].kind != hit.kind)
+      list.child(div()
+                     .padding(6, 8)
+                     .margin_top(i == 0 ? 0 : 14)
+                     .text(12, 16)
+                     .font_weight(500)
+                     .text_color(colors.text_muted)
+                     .role(Role::Heading)
+                     .child(hit.kind == Hit::Kind::Task ? tr("start.tasks") : tr("start.files")));
+    list.child(row()
+                   .id({"hit", i})
+                   .height(44)
+                   .padding_x(8)
+                   .gap(10)
+                   .radius(6)
+                   .hover(style().background(theme.hover()))
+                   .pressed(style().background(theme.pressed()))
+                   .focusable()
+                   .focused(style().shadow(ui_component::focus_ring()))
+                   .role(Role::Button)
+                   .label(hit.title)
+                   .on_click(listener([this, choose = hit.choose](const ClickEvent&, Window& it) {
+                     choose(it);
+                     end_search();
+                   }))
+                   .child(svg(hit.icon).size(16).no_shrink().text_color(colors.text_secondary))
+                   .child(column()
+                              .flex()
+                              .min_width(0)
+                              .child(div().truncate().child(hit.title))
+                              .child(div()
+                                         .truncate()
+                                         .text(12, 16)
+                                         .text_color(colors.text_muted)
+                                         .child(hit.subtitle))));
+  }
+  return list;
+}
+
+}  // namespace shell::home

@@ -1,0 +1,166 @@
+#include "shell/home/start_screen.h"
+
+#include <algorithm>
+
+#include "foundation/texts.h"
+#include "framework/elements.h"
+#include "shell/actions.h"
+#include "shell/identity.h"
+#include "shell/navigation.h"
+#include "ui/logo.h"
+#include "ui/palette.h"
+#include "ui/tip.h"
+#include "ui_component/icon.h"
+#include "ui_component/scroll_area.h"
+#include "ui_component/theme/theme.h"
+
+namespace shell::home {
+
+using namespace framework;
+using ui_component::input::Input;
+using ui_component::input::InputBaseState;
+using ui_component::input::InputEvent;
+
+namespace {
+constexpr float kNavigation = 248, kNarrowNavigation = 57, kNarrow = 760, kMargin = 40;
+}  // namespace
+
+SharedString name_of(const std::filesystem::path& file) {
+  return SharedString(file.filename().string());
+}
+
+StartScreen::StartScreen(std::shared_ptr<StartScreenSource> source, Window& window)
+    : source_(std::move(source)),
+      search_(make_entity<InputBaseState>()),
+      facts_(make_entity<FileFacts>()) {
+  // Files may have changed while the user was elsewhere.
+  keep(window.observe_activation(listener([this] { notify(); })));
+  subscribe<FileChanged>(facts_, [this] { previewed_.clear(); });
+  subscribe<InputEvent>(search_, [this](const InputEvent& event) {
+    if (event.kind == InputEvent::Kind::Enter)
+      this->window().update([this](Window& it) { choose_first(it); });
+  });
+}
+
+StartScreen::Tiles StartScreen::tiles(float width) {
+  constexpr float kGap = 16;
+  int columns = width >= 760 ? 4 : width >= 520 ? 3 : 2;
+  float gaps = kGap * static_cast<float>(columns - 1);
+  return {columns, (width - gaps) / static_cast<float>(columns)};
+}
+
+std::vector<std::filesystem::path> StartScreen::present_files() {
+  std::vector<Path> files = source_->recent_files();
+  facts_.update([&](FileFacts& it) { it.follow(files); });
+  std::erase_if(files, [this](const Path& file) { return facts_->of(file).is_missing; });
+  if (files != previewed_) {
+    source_->prepare_previews(files);
+    previewed_ = files;
+  }
+  return files;
+}
+
+void StartScreen::end_search() {
+  search_.update([](InputBaseState& it) { it.set_value(""); });
+  scroll_.scroll_to_top();
+  notify();
+}
+
+Element StartScreen::navigation(bool is_narrow) {
+  const auto& colors = ui_component::theme::Theme::global().colors;
+  auto brand = row().margin_left(is_narrow ? 0 : 8).margin_bottom(16).gap(12);
+  brand.child(ui::logo::BrandLogo{is_narrow ? 32.f : 40.f});
+  if (!is_narrow)
+    brand.child(
+        column()
+            .min_width(0)
+            .child(div().font_weight(600).truncate().child(SharedString(app().display_name)))
+            .child(div()
+                       .text(12, 16)
+                       .text_color(ui::palette().text_muted)
+                       .child(tr("about.version", {{"version", app().version}}))));
+  return column()
+      .id("start-pages")
+      .no_shrink()
+      .width(is_narrow ? kNarrowNavigation : kNavigation)
+      .padding(16, 12)
+      .gap(2)
+      .background(colors.sidebar_background)
+      .border_right(1)
+      .border_color(colors.sidebar_border)
+      .child(brand)
+      .child(NavigationEntry{.id = "nav-home",
+                             .icon = "icons/house.svg",
+                             .label = tr("start.home"),
+                             .selected = search_->value().empty(),
+                             .icon_only = is_narrow,
+                             .on_choose = listener([this] { end_search(); })})
+      .child(div().flex())
+      .child(NavigationEntry{.id = "nav-settings",
+                             .icon = "icons/settings.svg",
+                             .label = tr("settings.title"),
+                             .icon_only = is_narrow,
+                             .opens_window = true,
+                             .on_choose = [](Window& window) { window.dispatch(OpenSettings{}); }});
+}
+
+Element StartScreen::heading(bool has_tasks) const {
+  auto text =
+      column()
+          .flex()
+          .min_width(220)
+          .gap(6)
+          .child(
+              div().text(22, 28).font_weight(600).role(Role::Heading).child(tr("start.question")))
+          .child(div()
+                     .text_color(ui::palette().text_secondary)
+                     .child(has_tasks ? tr("start.hint_tasks") : tr("start.hint")));
+  // It stays a field of its own size; where there is no room beside the heading it goes below.
+  auto field = div().width(340).child(Input{
+      .state = search_,
+      .placeholder = has_tasks ? tr("start.search_tasks") : tr("start.search"),
+      .size = ui_component::input::Size::Medium,
+      .prefix = ui_component::make_icon(ui_component::IconName::Search),
+      .suffix = search_->value().empty() ? Element(ui::Kbd{KeyStroke::parse("ctrl-k")->display()})
+                                         : Element(),
+      .cleanable = true});
+  return row().wrap().gap_x(24).gap_y(16).child(text).child(field);
+}
+
+Element StartScreen::render(Window& window) {
+  const auto& colors = ui_component::theme::Theme::global().colors;
+  bool is_narrow = window.viewport_size().width < kNarrow;
+  float room = window.viewport_size().width - (is_narrow ? kNarrowNavigation : kNavigation);
+  float width = std::clamp(room, 320.f, 1080.f) - 2 * kMargin;
+
+  auto tasks = source_->tasks();
+  auto files = present_files();
+  bool searches = search_->value().find_first_not_of(" \t") != std::string::npos;
+  auto page = column()
+                  .id("start-main")
+                  .fill()
+                  .scroll_y()
+                  .track_scroll(scroll_)
+                  .padding(36, kMargin)
+                  .padding_bottom(kMargin)
+                  .child(column()
+                             .width(width)
+                             .gap(28)
+                             .child(heading(!tasks.empty()))
+                             .child(searches ? hits(find(tasks, files))
+                                             : home_page(tasks, files, width, window)));
+  return row()
+      .id("start-screen")
+      .track_focus(focus_)
+      .key_context("StartScreen")
+      .on_action<Search>(listener([this](const Search&, Window& it) {
+        search_.update([&](InputBaseState& field) { field.focus(it); });
+      }))
+      .fill()
+      .align_items(Align::Stretch)
+      .background(colors.background)
+      .child(navigation(is_narrow))
+      .child(ui_component::scroll_area("start-scroll", scroll_, page));
+}
+
+}  // namespace shell::home

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "framework/container.h"
+#include "framework/window.h"
+#include "shell/home/file_facts.h"
+#include "shell/home/source.h"
+#include "ui_component/input/input.h"
+
+namespace shell::home {
+
+/// What the main window shows without a document: things to start with, recent files, and a search
+/// through both.
+class StartScreen final : public framework::View {
+ public:
+  StartScreen(std::shared_ptr<StartScreenSource> source, framework::Window& window);
+
+  /// To be focused when the screen is shown.
+  const framework::FocusHandle& focus() const { return focus_; }
+
+  framework::Element render(framework::Window& window) override;
+
+ private:
+  using Path = std::filesystem::path;
+  struct Tiles {
+    int columns;
+    float width;  ///< of one
+  };
+  static Tiles tiles(float width);
+
+  // Home, see home_page.cpp
+  framework::Element home_page(const std::vector<StartEntry>& tasks, const std::vector<Path>& files,
+                               float width, const framework::Window& window);
+  framework::Element task_tile(const StartEntry& task) const;
+  framework::Element recent_heading(bool can_expand, bool is_empty,
+                                    const framework::Window& window);
+  framework::Element recent_tile(size_t index, const Path& file, float width) const;
+  SharedString sub_label(const Path& file) const;
+
+  // The search, see search_hits.cpp
+  struct Hit {
+    enum class Kind : uint8_t { Task, File } kind;
+    SharedString icon, title, subtitle;
+    uint32_t score;
+    std::function<void(framework::Window&)> choose;
+  };
+  std::vector<Hit> find(const std::vector<StartEntry>& tasks, const std::vector<Path>& files) const;
+  framework::Element hits(const std::vector<Hit>& hits);
+  void choose_first(framework::Window& window);
+  void end_search();
+
+  framework::Element navigation(bool is_narrow);
+  framework::Element heading(bool has_tasks) const;
+  std::vector<Path> present_files();
+
+  std::shared_ptr<StartScreenSource> source_;
+  framework::Entity<ui_component::input::InputBaseState> search_;
+  framework::Entity<FileFacts> facts_;
+  std::vector<Path> previewed_;
+  framework::FocusHandle focus_ = framework::FocusHandle::create();
+  framework::ScrollHandle scroll_;
+  bool tasks_expanded_ = false, recent_expanded_ = false;
+};
+
+/// "Annual report.pdf" of /home/anna/Library/Annual report.pdf.
+SharedString name_of(const std::filesystem::path& file);
+
+}  // namespace shell::home
