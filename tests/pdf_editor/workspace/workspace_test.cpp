@@ -124,6 +124,26 @@ TEST_F(WorkspaceTest, ReadsChangesSavesAndCloses) {
   EXPECT_EQ(window.title(), "Kelvo PDF");
 }
 
+TEST_F(WorkspaceTest, FindsText) {
+  open({file("report.pdf")});
+  auto window = desktop.window();
+  auto expect_found = [&](std::string_view status, std::string_view page) {
+    desktop.wait_until(
+        [&] { return window.has("find-status") && window.text("find-status") == status; });
+    EXPECT_EQ(window.text("page-indicator"), page);
+  };
+  window.press("ctrl-f").type("o").press("enter");
+  expect_found("1 of 3", "Page 1 of 4");
+  window.press("f3 ctrl-g");
+  expect_found("3 of 3", "Page 4 of 4");
+  window.click("page-4").press("shift-f3");
+  expect_found("2 of 3", "Page 2 of 4");
+  window.press("escape");
+  EXPECT_FALSE(window.has("find-bar"));
+  window.press("f3");
+  expect_found("2 of 3", "Page 2 of 4");
+}
+
 TEST_F(WorkspaceTest, EveryChangeLandsInItsOwnFile) {
   fs::path first = file("first.pdf"), second = file("second.pdf");
   open({first, second});
@@ -284,7 +304,8 @@ TEST(Toolbar, GivesUpWhatMattersLeast) {
   EXPECT_TRUE(fit_toolbar(1180, widths).menu_strip);
   EXPECT_FALSE(fit_toolbar(800, widths).menu_strip);
   EXPECT_TRUE(fit_toolbar(1180, {325, 76, 235}).menu_strip) << "a long document";
-  EXPECT_TRUE(fit_toolbar(620, widths).zoom_menu);
+  EXPECT_TRUE(fit_toolbar(660, widths).zoom_menu);
+  EXPECT_TRUE(fit_toolbar(600, widths).find_button);
 }
 
 }  // namespace
