@@ -36,8 +36,11 @@ void FileFacts::follow(const std::vector<Path>& files) {
   if (all_again) refreshed_ = now;
   for (const Path& file : files) {
     auto [known, is_new] = known_.try_emplace(file);
-    if (known->second.is_checking || (!is_new && !all_again)) continue;
-    known->second.is_checking = true;
+    if (!is_new && !all_again) continue;
+    if (std::exchange(known->second.is_checking, true)) {
+      known->second.check_again = true;
+      continue;
+    }
     known->second.check = spawn(check(file));
   }
 }
@@ -48,13 +51,15 @@ FileFacts::Facts FileFacts::of(const Path& file) const {
 }
 
 Task<void> FileFacts::check(Path file) {
-  Facts facts = co_await framework::app().background([file] { return look_at(file); });
-  Known& known = known_.at(file);  // forgetting the file would have ended this
-  known.is_checking = false;
-  Facts before = std::exchange(known.facts, facts);
-  if (before == facts) co_return;
-  if (before != Facts()) emit(FileChanged());
-  notify();
+  for (bool again = true; again;) {
+    Facts facts = co_await framework::app().background([file] { return look_at(file); });
+    Known& known = known_.at(file);  // forgetting the file would have ended this
+    again = known.is_checking = std::exchange(known.check_again, false);
+    Facts before = std::exchange(known.facts, facts);
+    if (before == facts) continue;
+    if (before != Facts()) emit(FileChanged());
+    notify();
+  }
 }
 
 SharedString date_text(WallTime time, WallTime now) {

@@ -34,6 +34,7 @@ class FileFacts : public framework::Model {
     Facts facts;
     Task<void> check;  ///< one at a time: a disk may be slow or asleep
     bool is_checking = false;
+    bool check_again = false;  ///< the file may have changed since the check began
   };
   Task<void> check(Path file);
 
