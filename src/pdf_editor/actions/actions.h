@@ -36,6 +36,7 @@ KELVO_ACTION(pdf, FitPage);
 KELVO_ACTION(pdf, ToggleSidebar);
 KELVO_ACTION(pdf, PreviousPage);
 KELVO_ACTION(pdf, NextPage);
+KELVO_ACTION(pdf, GoToPage);  ///< asks for its number
 KELVO_ACTION(pdf, ScrollUp);
 KELVO_ACTION(pdf, ScrollDown);
 KELVO_ACTION(pdf, ScrollLeft);
@@ -48,6 +49,9 @@ KELVO_ACTION(pdf, ScrollEnd);
 // Text on the page
 KELVO_ACTION(pdf, Copy);
 KELVO_ACTION(pdf, SelectAll);
+KELVO_ACTION(pdf, Find);
+KELVO_ACTION(pdf, FindNext);
+KELVO_ACTION(pdf, FindPrevious);
 KELVO_ACTION(pdf, Dismiss);
 
 /// Carries a place in a list; made only in code.

@@ -2,6 +2,7 @@
 
 #include "pdf_editor/document/document.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
+#include "ui_base/input/state.h"
 
 namespace pdf_editor::workspace {
 
@@ -10,7 +11,8 @@ namespace pdf_editor::workspace {
 struct Toolbar {
   framework::Entity<document::Document> document = {};  ///< none: menus only
   framework::Entity<viewer::PdfViewer> viewer = {};
-  bool sidebar_open = false;
+  framework::Entity<ui_base::input::InputBaseState> page_entry = {};  ///< in place of the page
+  bool sidebar_open = false, find_open = false;
 
   framework::Element render(framework::Window& window) const;
 };
@@ -18,7 +20,7 @@ struct Toolbar {
 /// Which parts a window is wide enough for.
 struct ToolbarFit {
   bool zoom_buttons = true, menu_strip = true, undo_redo = true, save_button = true;
-  bool zoom_menu = true;
+  bool zoom_menu = true, find_button = true;
 };
 /// The widths of the parts that depend on language and document.
 struct ToolbarWidths {

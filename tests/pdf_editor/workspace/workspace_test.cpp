@@ -95,6 +95,14 @@ TEST_F(WorkspaceTest, ReadsChangesSavesAndCloses) {
   window.click("thumb-0").press("down");
   EXPECT_EQ(window.text("page-indicator"), "Page 2 of 4");
 
+  window.click("page-indicator").type("3");
+  press("enter");
+  EXPECT_EQ(window.text("page-indicator"), "Page 3 of 4");
+  window.click("page-indicator").type("1");
+  press("escape");
+  EXPECT_EQ(window.text("page-indicator"), "Page 3 of 4");
+  window.click("previous-page");
+
   press("ctrl-r");
   EXPECT_EQ(window.title(), "*report.pdf - Kelvo PDF");
   EXPECT_TRUE(window.has("edited"));
@@ -114,6 +122,26 @@ TEST_F(WorkspaceTest, ReadsChangesSavesAndCloses) {
   desktop.settle();
   EXPECT_TRUE(window.has("start-recent/recent-0"));
   EXPECT_EQ(window.title(), "Kelvo PDF");
+}
+
+TEST_F(WorkspaceTest, FindsText) {
+  open({file("report.pdf")});
+  auto window = desktop.window();
+  auto expect_found = [&](std::string_view status, std::string_view page) {
+    desktop.wait_until(
+        [&] { return window.has("find-status") && window.text("find-status") == status; });
+    EXPECT_EQ(window.text("page-indicator"), page);
+  };
+  window.press("ctrl-f").type("o").press("enter");
+  expect_found("1 of 3", "Page 1 of 4");
+  window.press("f3 ctrl-g");
+  expect_found("3 of 3", "Page 4 of 4");
+  window.click("page-4").press("shift-f3");
+  expect_found("2 of 3", "Page 2 of 4");
+  window.press("escape");
+  EXPECT_FALSE(window.has("find-bar"));
+  window.press("f3");
+  expect_found("2 of 3", "Page 2 of 4");
 }
 
 TEST_F(WorkspaceTest, EveryChangeLandsInItsOwnFile) {
@@ -212,6 +240,36 @@ TEST_F(WorkspaceTest, SaysWhyAFileDoesNotOpen) {
   open({file("good.pdf")});
 }
 
+TEST_F(WorkspaceTest, AsksForPasswords) {
+  fs::path secret = file("secret.pdf");
+  auto protect = [&](security::ProtectionRequest request) {
+    auto document = engine::need(engine::test_engine().open_document(file("plain.pdf")).wait());
+    engine::need(engine::test_engine().protect(document.document, {request, secret}).wait());
+    engine::test_engine().close_document(document.document);
+  };
+  auto window = desktop.window();
+  auto enter = [&](std::string_view password) {
+    desktop.wait_until([&] { return window.has("input-state"); });
+    desktop.advance(1s);
+    window.type(password).press("enter");
+  };
+  protect({.user_password = "user"});
+  view.update([&](Workspace& it) { it.open_files({secret}); });
+  enter("wrong");
+  desktop.wait_until([&] { return window.has("wrong"); });
+  enter("user");
+  desktop.wait_until([&] { return view->tabs().size() == 1; });
+  press("ctrl-w");
+
+  protect({.owner_password = "owner", .allow_change = false});
+  open({secret});
+  press("ctrl-d");
+  enter("owner");
+  desktop.wait_until([&] { return notice() == "“secret.pdf” can now be changed."; });
+  press("ctrl-d");
+  EXPECT_EQ(view->active_tab()->document->page_count(), 5u);
+}
+
 TEST_F(WorkspaceTest, OneTabForEachFile) {
   fs::path report = file("report.pdf"), other = file("other.pdf");
   fs::create_symlink(report, home_ / "link.pdf");
@@ -246,7 +304,8 @@ TEST(Toolbar, GivesUpWhatMattersLeast) {
   EXPECT_TRUE(fit_toolbar(1180, widths).menu_strip);
   EXPECT_FALSE(fit_toolbar(800, widths).menu_strip);
   EXPECT_TRUE(fit_toolbar(1180, {325, 76, 235}).menu_strip) << "a long document";
-  EXPECT_TRUE(fit_toolbar(620, widths).zoom_menu);
+  EXPECT_TRUE(fit_toolbar(660, widths).zoom_menu);
+  EXPECT_TRUE(fit_toolbar(600, widths).find_button);
 }
 
 }  // namespace
