@@ -1,6 +1,8 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "ui_base/input/mask_pattern.h"
+#include "ui_base/input/spelling.h"
 #include "ui_base/input/text.h"
 
 using namespace ui_base::input;
@@ -60,6 +62,16 @@ TEST(InputText, CountsAsInputMethodsDo) {
   EXPECT_EQ(text.offset_of_utf16(3), 6u);
   EXPECT_EQ(text.offset_of_utf16(2), 2u);  // the middle of a pair
   EXPECT_EQ(text.offset_of_utf16(99), text.size());
+}
+
+TEST(Spelling, FindsWrongWordsAndBetterOnes) {
+  auto checker = desktop_spell_checker();
+  ASSERT_TRUE(checker) << "the English dictionary is missing";
+  std::string text = "It’s anna@exmple.com, htttp://exmple or file_nme.pdf: speling!";
+  auto wrong = checker->find_misspellings(text);
+  ASSERT_EQ(wrong.size(), 1u);
+  EXPECT_EQ(text.substr(wrong[0].start, wrong[0].length()), "speling");
+  EXPECT_THAT(checker->suggestions("speling"), testing::Contains(SharedString("spelling")));
 }
 
 TEST(MaskPattern, WritesNumbersAndDates) {

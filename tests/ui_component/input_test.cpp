@@ -189,6 +189,35 @@ TEST_F(InputTest, TheFocusBringsItIntoView) {
   EXPECT_LT(window().find(Role::TextField, "Far")->bounds.bottom(), 300);
 }
 
+/// Knows that "teh" is wrong.
+struct Pedant : ui_base::input::SpellChecker {
+  std::vector<ui_base::input::TextRange> find_misspellings(std::string_view text) override {
+    size_t at = knows_better ? text.npos : text.find("teh");
+    if (at == text.npos) return {};
+    return {{at, at + 3}};
+  }
+  std::vector<SharedString> suggestions(std::string_view) override { return {"the", "tea"}; }
+  void learn_word(std::string_view) override { knows_better = true; }
+  bool knows_better = false;
+};
+
+TEST_F(InputTest, TheMenuMendsMisspelledWords) {
+  open(InputMode{}, "teh end");
+  state.update([](InputBaseState& it) { it.set_spell_checker(std::make_shared<Pedant>()); });
+  auto choose = [&](std::string_view entry) {
+    window().click({area().left() + 12, area().center().y}, 1, PointerButton::Right);
+    auto found = window().find(Role::MenuItem, entry);
+    ASSERT_TRUE(found) << entry;
+    window().click(found->bounds.center());
+  };
+  choose("the");
+  EXPECT_EQ(marked(), "the| end");
+  press("ctrl-z");
+  EXPECT_EQ(text(), "teh end");
+  choose("Learn Spelling");
+  EXPECT_FALSE(state->misspelling_at_caret());
+}
+
 TEST_F(InputTest, MaskedTextStaysSecret) {
   open(InputMode{}, "geheim wörter");
   state.update([](InputBaseState& it) { it.set_masked(true); });
@@ -266,6 +295,32 @@ TEST_F(InputTest, TextAreasWrapGrowAndScroll) {
   press("ctrl-home shift-down shift-down shift-down shift-down shift-down ctrl-x");
   EXPECT_EQ(text(), "");
   EXPECT_EQ(height(), one_row);
+}
+
+TEST_F(InputTest, DraggingBeyondTheEdgeScrollsOn) {
+  std::string lines;
+  for (int i = 0; i < 60; ++i) lines += "line\n";
+  open(TextareaMode{}, lines);
+  Bounds field = window().find(Role::TextArea, "Field")->bounds;
+  TestWindow pointer = window();
+  pointer.press_at({field.left() + 10, field.top() + 10});
+  pointer.move_to({field.left() + 10, field.bottom() + 20});
+  size_t at_once = state->selection().end;
+  EXPECT_LT(at_once, 60u);
+  desktop.advance(300ms);
+  size_t later = state->selection().end;
+  EXPECT_GT(later, at_once + 20);
+  desktop.advance(5s);
+  EXPECT_EQ(state->selection().end, lines.size());
+  pointer.release_at({field.left() + 10, field.bottom() + 20});
+  // The wheel moves the text, not the caret.
+  window().click({field.left() + 10, field.top() + 10});
+  size_t caret = state->selection().start;
+  window()
+      .wheel("input-" + std::to_string(state.id().as_u64()), {0, 5000})
+      .click({field.left() + 10, field.top() + 10});
+  EXPECT_GT(caret, 200u);
+  EXPECT_LT(state->selection().start, 5u);
 }
 
 TEST_F(InputTest, SeveralCaretsEditTogether) {

@@ -102,6 +102,7 @@ EditResult apply(EngineState& state, EngineDocument& document, const InsertBlank
                                       edit.width, edit.height));
   if (!page) return Err(EngineError::failed("the page could not be made"));
   page.reset();
+  document.forget_source();
   Edited edited{*document.pages, {}};
   edited.pages.insert(edited.pages.begin() + place, state.new_page(document, engine_page));
   return edited;

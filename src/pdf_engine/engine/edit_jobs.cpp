@@ -3,6 +3,7 @@
 
 #include "pdf_engine/content/marks/edits.h"
 #include "pdf_engine/content/pages.h"
+#include "pdf_engine/content/stamps/edits.h"
 #include "pdf_engine/engine/jobs.h"
 
 namespace pdf_editor::engine {
@@ -12,10 +13,13 @@ EditKind kind_of(const DocumentEdit& edit) {
       EditKind::Rotate,      EditKind::Delete,      EditKind::Move,       EditKind::Duplicate,
       EditKind::InsertBlank, EditKind::Crop,        EditKind::RemoveCrop, EditKind::Bookmarks,
       EditKind::AddMark,     EditKind::DeleteMark,  EditKind::MoveMark,   EditKind::EditMark,
-      EditKind::RestyleMark, EditKind::RecolorMark, EditKind::ResizeMark, EditKind::ArrangeMark};
+      EditKind::RestyleMark, EditKind::RecolorMark, EditKind::ResizeMark, EditKind::ArrangeMark,
+      EditKind::Watermark,   EditKind::RemoveStamps};
   static_assert(std::size(kinds) == std::variant_size_v<DocumentEdit>);
   if (auto* add = std::get_if<AddMarks>(&edit); add && !add->marks.empty())
     return static_cast<EditKind>(add->marks.front().shape.index());
+  if (auto* stamps = std::get_if<AddStamps>(&edit); stamps && stamps->settings.index() == 1)
+    return EditKind::MarginText;
   return kinds[edit.index()];
 }
 
@@ -80,13 +84,19 @@ Reply<DocumentSnapshot> apply_edit(EngineState& state, DocumentId id, const Docu
   PageTable before = document->pages;
   auto edited = TRY(std::visit(
       [&](const auto& change) { return content::apply(state, *document, change); }, edit));
+  const EditKind kind = kind_of(edit);
+  if (kind >= EditKind::Delete && kind <= EditKind::Insert)
+    if (auto numbered = content::stamps::renumber_pages(state, *document, edited); !numbered) {
+      (void)apply_page_edits(*document, inverse(edited.changes));
+      return Err(numbered.error());
+    }
   HistoryStep step{
       .changes = std::move(edited.changes),
       .before = std::move(before),
       .after = std::make_shared<const std::vector<PageEntry>>(std::move(edited.pages)),
       .revision = ++document->edit_revision,
-      .kind = kind_of(edit),
-      .level = level_of(kind_of(edit)),
+      .kind = kind,
+      .level = level_of(kind),
   };
   install(*document, step.after, step);
   remember(*document, std::move(step));

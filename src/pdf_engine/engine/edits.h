@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "pdf_engine/content/marks/mark.h"
+#include "pdf_engine/content/stamps/stamp.h"
 #include "pdf_engine/engine/requests.h"
 #include "pdf_engine/engine/snapshot.h"
 #include "pdf_engine/protection.h"
@@ -106,10 +107,20 @@ struct ArrangeMark {
   Order order = Order::ToFront;
 };
 
+/// Draws texts into the pages themselves, see content/stamps/stamp.h.
+struct AddStamps {
+  PageIds pages;
+  content::stamps::StampSettings settings;
+};
+/// Takes all of them out again.
+struct RemoveStamps {
+  PageIds pages;
+};
+
 using DocumentEdit =
     std::variant<RotatePages, DeletePages, MovePages, DuplicatePages, InsertBlankPage, CropPages,
                  RemoveCrop, EditOutline, AddMarks, DeleteMarks, MoveMark, EditMark, RestyleMark,
-                 RecolorMark, ResizeMark, ArrangeMark>;
+                 RecolorMark, ResizeMark, ArrangeMark, AddStamps, RemoveStamps>;
 
 EditKind kind_of(const DocumentEdit& edit);
 

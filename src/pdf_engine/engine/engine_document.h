@@ -109,6 +109,8 @@ class EngineDocument {
   void replace_by_edited(LoadedPdf replacement, size_t file_size);
   /// To be called when PDFium has turned or cropped a page.
   void note_turned(uint32_t engine_page) { turned_pages_.insert(engine_page); }
+  /// To be called when it has done anything else to its document.
+  void forget_source() { source_is_of_.reset(); }
   /// To be called after each edit, undo and redo. When PDFium may have changed more than that, the
   /// loaded bytes are out of date from then on.
   enum class PdfiumDocument : bool { AsLoaded, MayDiffer };
@@ -152,6 +154,7 @@ class EngineDocument {
   Access access() const;
   bool signed_file = false;
   EditedOutline outline;
+  bool may_have_numbered_stamps = true;  ///< known once the pages have been looked through
 
   SharedForm form_index;  ///< read once for each page table
   PageTable form_index_of;

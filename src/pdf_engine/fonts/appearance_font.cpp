@@ -172,6 +172,13 @@ std::string AppearanceFont::encode(std::string_view text) {
   return hex + ">";
 }
 
+std::string AppearanceFont::key() const {
+  std::string key(StandardFont{look_}.base_font_name());
+  for (auto [glyph, character] : used_) key += fmt::format(" {}={}", glyph, uint32_t{character});
+  for (char32_t character : extra_) key += fmt::format(" {}", uint32_t{character});
+  return key;
+}
+
 std::optional<std::string> AppearanceFont::write(update::IncrementalUpdate& update) const {
   if (!embedded_) {
     std::string encoding = "/WinAnsiEncoding";

@@ -48,6 +48,8 @@ class AppearanceFont {
   /// A text to show: "<48656C6C6F>". The font keeps in mind what it was asked to show.
   std::string encode(std::string_view text);
 
+  /// Equal for fonts that would be written alike.
+  std::string key() const;
   /// The font's value in a resource dictionary, after everything has been encoded. An embedded font
   /// adds its objects to the update. Nothing when the font's file cannot be cut.
   std::optional<std::string> write(update::IncrementalUpdate& update) const;

@@ -197,6 +197,17 @@ int write_text(const Arguments& arguments) {
   return 0;
 }
 
+/// A watermark and page numbers on every page.
+int stamp(const Arguments& arguments) {
+  Opened file(arguments);
+  PageIds all;
+  for (const auto& page : *file.document.pages) all.push_back(page.key.id);
+  file.edit(AddStamps{all, content::stamps::Watermark{.text = arguments.files[1]}});
+  file.edit(AddStamps{all, content::stamps::HeaderFooter{.footer_center = "{n} / {N}"}});
+  file.save(arguments.files[2]);
+  return 0;
+}
+
 constexpr Command commands[] = {
     {"pages", "FILE", 1, pages},
     {"render", "FILE PAGE OUT.png [--dpi N]", 3, render},
@@ -207,6 +218,7 @@ constexpr Command commands[] = {
     {"marks", "FILE", 1, marks},
     {"highlight", "FILE WORD OUT", 3, highlight},
     {"write-text", "FILE TEXT OUT", 3, write_text},
+    {"stamp", "FILE TEXT OUT", 3, stamp},
     {"rotate", "FILE PAGE OUT", 3, rotate},
     {"reorder", "FILE 3,1,2 OUT", 3, reorder},
     {"duplicate", "FILE PAGE OUT", 3, duplicate},

@@ -22,6 +22,8 @@ class TextFields final : public View {
   TextFields() {
     password_.update([](InputBaseState& it) { it.set_masked(true); });
     short_.update([](InputBaseState& it) { it.set_max_length(8); });
+    growing_.update(
+        [](InputBaseState& it) { it.set_spell_checker(ui_base::input::desktop_spell_checker()); });
   }
 
   Element render(Window& window) override {
@@ -94,7 +96,7 @@ class TextFields final : public View {
       "Árvíztűrő tükörfúrógép: every accent of Hungarian in one word.\n\nThe second part is long "
       "enough to need a scrollbar, which shows while the text moves.\nLast line");
   Entity<InputBaseState> growing_ = make_entity<InputBaseState>(
-      TextareaMode{.rows = 1, .max_rows = 6}, "Grows up to six lines.\nThen it scrolls.");
+      TextareaMode{.rows = 1, .max_rows = 6}, "Grows up to six lines.\nSpeling is cheked.");
 };
 
 }  // namespace

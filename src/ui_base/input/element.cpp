@@ -10,6 +10,20 @@ namespace ui_base::input {
 
 using namespace framework;
 
+namespace {
+
+/// The line below a misspelled word.
+void paint_dots(const Bounds& word, float below, Window& window) {
+  constexpr float kSize = 1.5f, kStep = 3;
+  float y = std::round(word.top() + below);
+  for (float x = word.left(); x + kSize <= word.right(); x += kStep)
+    window.paint(Quad{.bounds = {{x, y}, {kSize, kSize}},
+                      .fill = theme::Theme::current().misspelling,
+                      .radii = Corners<float>::all(kSize / 2)});
+}
+
+}  // namespace
+
 // --- The element ---------------------------------------------------------------------------------
 
 LayoutId InputElement::request_layout(Window& window) {
@@ -175,9 +189,16 @@ void InputBaseState::paint_text(Window& window) const {
     window.paint_line(row.line, at, line);
   }
 
-  if (!composition_) return;
   auto& system = app().text_system();
   float below = system.baseline_offset(system.resolve(style_.font), style_.size, line) + 2;
+  for (TextRange word : misspellings()) {
+    // It may still become right.
+    bool is_being_typed = has_focus_ && selection() == TextRange{word.end, word.end};
+    if (!is_being_typed)
+      paint_boxes(word, [&](const Bounds& box) { paint_dots(box, below, window); });
+  }
+
+  if (!composition_) return;
   paint_boxes(composition_->marked, [&](const Bounds& box) {
     window.paint(Quad{.bounds = {{box.left(), std::round(box.top() + below)}, {box.size.width, 1}},
                       .fill = style_.color});

@@ -13,6 +13,7 @@
 #include "ui_base/input/blink_cursor.h"
 #include "ui_base/input/modes.h"
 #include "ui_base/input/selection.h"
+#include "ui_base/input/spelling.h"
 #include "ui_base/input/text.h"
 #include "ui_base/input/text_rows.h"
 #include "ui_base/input/undo_manager.h"
@@ -81,6 +82,12 @@ class InputBaseState : public framework::View {
   /// In code points, as forms count.
   void set_max_length(std::optional<size_t> length) { max_length_ = length; }
 
+  /// Underlines what is misspelled: `set_spell_checker(desktop_spell_checker())`
+  void set_spell_checker(std::shared_ptr<SpellChecker> checker);
+  /// The word at the caret, if it is wrong; a right press puts the caret there.
+  std::optional<TextRange> misspelling_at_caret() const;
+  std::vector<SharedString> spelling_suggestions() const;
+
   const Mode& mode() const { return mode_; }
   bool is_multiline() const { return std::holds_alternative<TextareaMode>(mode_); }
   const InputOptions& options() const { return options_; }
@@ -147,6 +154,9 @@ class InputBaseState : public framework::View {
   void cut(framework::Window&);
   void paste(framework::Window&);
   std::string selected_text() const;
+  void correct_spelling(const ::input::CorrectSpelling& action);
+  void learn_spelling();
+  const std::vector<TextRange>& misspellings() const;
   /// The middle button pastes it, here and in other programs.
   void offer_selection() const;
 
@@ -227,6 +237,10 @@ class InputBaseState : public framework::View {
   bool at_row_end_ = false;  ///< the primary caret stands at the end of a wrapped row
   UndoManager history_;
   std::optional<Composition> composition_;
+
+  std::shared_ptr<SpellChecker> spell_checker_;
+  mutable std::vector<TextRange> misspellings_;
+  mutable std::optional<uint64_t> checked_version_;
 
   framework::FocusHandle focus_ = framework::FocusHandle::create();
   framework::Entity<BlinkCursor> blink_ = framework::make_entity<BlinkCursor>();

@@ -48,6 +48,11 @@ class Breaks {
   std::optional<size_t> after(size_t offset) {
     return found(ubrk_following(iterator_, static_cast<int32_t>(offset)));
   }
+  /// Whether letters stand before the break that was found last.
+  bool is_word() const {
+    int32_t kind = ubrk_getRuleStatus(iterator_);
+    return kind >= UBRK_WORD_LETTER && kind < UBRK_WORD_LETTER_LIMIT;
+  }
   std::optional<size_t> before(size_t offset) {
     return found(ubrk_preceding(iterator_, static_cast<int32_t>(offset)));
   }
@@ -184,6 +189,29 @@ std::optional<TextRange> Text::word_at(size_t offset) const {
     if (!goes_on(next)) break;
     found.end += static_cast<size_t>(U8_LENGTH(next));
   }
+  return found;
+}
+
+std::vector<TextRange> words_in(std::string_view text) {
+  std::vector<TextRange> found;
+  Breaks breaks(UBRK_WORD, text);
+  size_t start = 0;
+  while (auto end = breaks.after(start)) {
+    if (breaks.is_word()) found.push_back({start, *end});
+    start = *end;
+  }
+  // Parts of addresses and names of files touch each other.
+  auto joins = [&](size_t at, size_t next) {
+    return std::string_view("@/:\\").find(text[at]) != std::string_view::npos &&
+           !is_blank(text.substr(next, 1));
+  };
+  auto is_part = [&](TextRange word) {
+    std::string_view inside = text.substr(word.start, word.length());
+    return inside.find_first_of("._0123456789") != std::string_view::npos ||
+           (word.end + 1 < text.size() && joins(word.end, word.end + 1)) ||
+           (word.start > 1 && joins(word.start - 1, word.start - 2));
+  };
+  std::erase_if(found, is_part);
   return found;
 }
 

@@ -110,6 +110,9 @@ void InputBaseState::bind_editing(Container& root) {
   on<::input::Enter>(root, [this](const ::input::Enter& key, Window& it) { enter(key, it); });
   on<::input::Cut>(root, [this](Window& it) { cut(it); });
   on<::input::Paste>(root, [this](Window& it) { paste(it); });
+  on<::input::CorrectSpelling>(
+      root, [this](const ::input::CorrectSpelling& it, Window&) { correct_spelling(it); });
+  on<::input::LearnSpelling>(root, [this] { learn_spelling(); });
   on<::input::Undo>(root, [this](Window& it) { undo(it); });
   on<::input::Redo>(root, [this](Window& it) { redo(it); });
 

@@ -19,6 +19,7 @@ constexpr Measures kMeasures[] = {
     {24, 6, 12, 16, 4}, {28, 8, 12, 16, 6}, {32, 8, 13, 18, 6}, {40, 12, 13, 18, 8}};
 
 constexpr float kLine = 1, kFocusedLine = 1.5f;
+constexpr size_t kMostSuggestions = 5;
 
 /// Small enough for the end of a field.
 Container icon_button(ElementId id, IconName icon, SharedString name) {
@@ -78,6 +79,16 @@ std::optional<Container> suffix_row(const Input& input) {
 
 void fill_edit_menu(const Entity<InputBaseState>& state, menu::PopupMenu& menu) {
   bool can_edit = state->can_edit(), can_copy = state->can_copy();
+  if (state->misspelling_at_caret()) {
+    auto suggestions = state->spelling_suggestions();
+    suggestions.resize(std::min<size_t>(suggestions.size(), kMostSuggestions));
+    for (const SharedString& it : suggestions)
+      menu.item({.label = it, .action = ::input::CorrectSpelling{it}});
+    if (suggestions.empty()) menu.item({.label = tr("input.no_guesses"), .disabled = true});
+    menu.separator()
+        .item({.label = tr("input.learn_spelling"), .action = ::input::LearnSpelling{}})
+        .separator();
+  }
   menu.item({.label = tr("menu.cut"), .action = ::input::Cut{}, .disabled = !can_edit || !can_copy})
       .item({.label = tr("menu.copy"), .action = ::input::Copy{}, .disabled = !can_copy})
       .item({.label = tr("menu.paste"), .action = ::input::Paste{}, .disabled = !can_edit})
@@ -150,6 +161,11 @@ Element Input::render(Window& window) const {
     state.update([&](InputBaseState& field) { field.focus(it); });
     it.prevent_default();
   });
+  if (paste_handler && !read_only)
+    frame.capture_action<::input::Paste>([take = paste_handler](const ::input::Paste&, Window& it) {
+      auto item = app().platform().read_clipboard();
+      if (!item || !take(*item, it)) it.propagate();
+    });
   return menu::with_context_menu(
       frame, [state = state, fill = context_menu](menu::PopupMenu& menu, Window& it) {
         if (ui_base::global_state::GlobalState::current().is_input_menu_blocked()) return;

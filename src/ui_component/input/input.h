@@ -35,13 +35,15 @@ struct Input {
   bool is_bare = false;  ///< no fill, no line: it stands in a frame of the owner's
   framework::InputPurpose purpose = framework::InputPurpose::Text;
   framework::TextAlign align = framework::TextAlign::Start;
+  /// Gets what is pasted first; true if it took it: pictures, files.
+  std::function<bool(const framework::ClipboardItem&, framework::Window&)> paste_handler = {};
   menu::FillMenu context_menu = {};  ///< in place of Cut, Copy and Paste
   framework::Style style = {};       ///< of the frame: its width, the height of a text area
 
   framework::Element render(framework::Window& window) const;
 };
 
-/// Cut, Copy, Paste, Select All, for what is selected now.
+/// Better spellings, Cut, Copy, Paste, Select All, for what is selected now.
 void fill_edit_menu(const framework::Entity<InputBaseState>& state, menu::PopupMenu& menu);
 
 }  // namespace ui_component::input

@@ -24,6 +24,7 @@ void sync_kit_theme(const Theme& theme) {
   kit.border = colors.border;
   kit.selection = colors.selection_background.color;
   kit.caret = colors.caret;
+  kit.misspelling = colors.danger_background.color;
   kit.link = colors.link;
   kit.focus_ring = colors.ring;
   kit.scrollbar_track = colors.scrollbar_background;

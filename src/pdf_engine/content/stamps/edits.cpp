@@ -1,0 +1,100 @@
+#include "pdf_engine/content/stamps/edits.h"
+
+#include <algorithm>
+
+#include "pdf_engine/content/stamps/page_stamps.h"
+#include "pdf_engine/engine/page_lookup.h"
+
+namespace pdf_editor::content {
+
+using namespace engine;
+using namespace stamps;
+
+namespace {
+
+PagePlace place_of(const std::vector<engine::PageEntry>& pages, uint32_t position) {
+  return {position, pages.size(), pages[position].width, pages[position].height};
+}
+
+/// Writes what was changed on these places of the new page table.
+Result<void, EngineError> commit(EngineState& state, EngineDocument& document,
+                                 std::unique_ptr<ObjectEdits> objects, Edited& edited,
+                                 const std::vector<uint32_t>& positions) {
+  edited.changes.push_back(TRY(std::move(*objects).commit(document)));
+  for (uint32_t position : positions) state.refresh(document, edited.pages[position]);
+  return {};
+}
+
+}  // namespace
+
+EditResult apply(EngineState& state, EngineDocument& document, const AddStamps& edit) {
+  Edited edited{*document.pages, {}};
+  std::vector<uint32_t> changed;
+  WrittenObjects written;
+  auto objects = TRY(ObjectEdits::begin(document));
+  const auto* margin = std::get_if<HeaderFooter>(&edit.settings);
+  for (uint32_t position : TRY(page_positions(document.pages, edit.pages))) {
+    if (margin && margin->skip_first && position == 0) continue;
+    PagePlace place = place_of(edited.pages, position);
+    StampGroup group = margin ? header_footer_group(*margin, place)
+                              : watermark_group(std::get<Watermark>(edit.settings), place);
+    if (group.texts.empty()) continue;
+    if (!PageStamps(*objects, objects->pages()[edited.pages[position].engine_page], written)
+             .add(group))
+      return Err(EngineError::failed("the text could not be drawn"));
+    changed.push_back(position);
+  }
+  if (changed.empty()) return Err(EngineError(EngineError::Kind::NotApplicable));
+  TRY(commit(state, document, std::move(objects), edited, changed));
+  if (margin && has_page_numbers(*margin)) document.may_have_numbered_stamps = true;
+  return edited;
+}
+
+EditResult apply(EngineState& state, EngineDocument& document, const RemoveStamps& edit) {
+  Edited edited{*document.pages, {}};
+  std::vector<uint32_t> changed;
+  WrittenObjects written;
+  auto objects = TRY(ObjectEdits::begin(document));
+  for (uint32_t position : TRY(page_positions(document.pages, edit.pages))) {
+    PageStamps page(*objects, objects->pages()[edited.pages[position].engine_page], written);
+    if (page.stamps().empty()) continue;
+    page.remove_all();
+    changed.push_back(position);
+  }
+  if (changed.empty()) return Err(EngineError(EngineError::Kind::NoOwnMarks));
+  TRY(commit(state, document, std::move(objects), edited, changed));
+  return edited;
+}
+
+Result<void, EngineError> stamps::renumber_pages(EngineState& state, EngineDocument& document,
+                                                 Edited& edited) {
+  if (!document.may_have_numbered_stamps) return {};
+  auto objects = ObjectEdits::begin(document);
+  if (!objects) {  // a file that cannot be read so far has no stamps of this program
+    document.may_have_numbered_stamps = false;
+    return {};
+  }
+  std::vector<uint32_t> changed;
+  WrittenObjects written;
+  bool numbered = false;
+  for (uint32_t position = 0; position < edited.pages.size(); ++position) {
+    PageStamps page(**objects, (*objects)->pages()[edited.pages[position].engine_page], written);
+    PagePlace place = place_of(edited.pages, position);
+    for (const PageStamp& stamp : page.stamps()) {
+      if (!stamp.numbering) continue;
+      numbered = true;
+      const auto& [settings, drawn_position, drawn_count] = *stamp.numbering;
+      if (drawn_position == place.position && drawn_count == place.count) continue;
+      StampGroup group = header_footer_group(settings, place);
+      if (settings.skip_first && position == 0) group.texts.clear();
+      if (!page.replace(stamp, group))
+        return Err(EngineError::failed("the text could not be drawn"));
+      if (changed.empty() || changed.back() != position) changed.push_back(position);
+    }
+  }
+  document.may_have_numbered_stamps = numbered;
+  if (changed.empty()) return {};
+  return commit(state, document, std::move(*objects), edited, changed);
+}
+
+}  // namespace pdf_editor::content

@@ -1,0 +1,169 @@
+#include "pdf_engine/content/stamps/layout.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+#include "pdf_engine/text_string.h"
+#include "pdf_engine/write.h"
+
+namespace pdf_editor::content::stamps {
+
+using pdf::fonts::AppearanceFont;
+
+namespace {
+
+std::string trimmed(std::string_view text) {
+  constexpr std::string_view spaces[] = {" ", "\t", "\n", "\r", "\f", "\v", "\u00a0", "\u2003"};
+  auto drop = [&](auto&& fits, auto&& cut) {
+    for (bool again = true; again;) {
+      again = false;
+      for (std::string_view space : spaces)
+        if (fits(space)) cut(space.size()), again = true;
+    }
+  };
+  drop([&](auto space) { return text.starts_with(space); },
+       [&](size_t n) { text.remove_prefix(n); });
+  drop([&](auto space) { return text.ends_with(space); }, [&](size_t n) { text.remove_suffix(n); });
+  return std::string(text);
+}
+
+void replace_all(std::string& text, std::string_view placeholder, const std::string& value) {
+  for (size_t at = text.find(placeholder); at != text.npos; at = text.find(placeholder, at)) {
+    text.replace(at, placeholder.size(), value);
+    at += value.size();
+  }
+}
+
+template <class Settings>
+auto texts_of(Settings& settings) {
+  return std::array{&settings.header_left, &settings.header_center, &settings.header_right,
+                    &settings.footer_left, &settings.footer_center, &settings.footer_right};
+}
+
+std::string hex_text(std::string_view text) {
+  std::string hex;
+  for (char byte : text) hex += fmt::format("{:02x}", static_cast<uint8_t>(byte));
+  return hex;
+}
+
+template <class Number>
+std::optional<Number> read_number(std::string_view text, int base = 10) {
+  Number value = 0;
+  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value, base);
+  if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
+  return value;
+}
+
+std::optional<std::string> read_hex_text(std::string_view hex) {
+  std::string text;
+  if (hex.size() % 2) return std::nullopt;
+  for (size_t i = 0; i < hex.size(); i += 2) {
+    auto byte = read_number<uint8_t>(hex.substr(i, 2), 16);
+    if (!byte) return std::nullopt;
+    text += static_cast<char>(*byte);
+  }
+  return text;
+}
+
+}  // namespace
+
+StampGroup watermark_group(const Watermark& settings, const PagePlace& page) {
+  std::string text = trimmed(settings.text);
+  StampGroup group{.texts = {},
+                   .font = AppearanceFont::choose({.bold = true}, text),
+                   .colour = settings.colour,
+                   .opacity = std::clamp(settings.opacity, 0.02f, 1.f)};
+  if (text.empty()) return group;
+  float span = std::clamp(settings.scale, 0.3f, 1.f);
+  float length =
+      settings.diagonal ? std::hypot(page.width, page.height) * 0.82f * span : page.width * span;
+  float angle = settings.diagonal ? std::atan(page.height / page.width) : 0;
+  float width = std::max(group.font.text_width(text, 1), 0.01f);
+  float size = std::clamp(length / width, 6.f, 400.f);
+  // The middle of the letters lies on the middle of the page.
+  float back = -width * size / 2, down = -0.35f * size, c = std::cos(angle), s = std::sin(angle);
+  marks::Point start{page.width / 2 + back * c - down * s, page.height / 2 + down * c + back * s};
+  group.texts.push_back({text, "Watermark", start, size, angle});
+  return group;
+}
+
+StampGroup header_footer_group(const HeaderFooter& settings, const PagePlace& page) {
+  float size = std::clamp(settings.size, 5.f, 30.f);
+  float margin = std::min({page.width / 6, page.height / 6, 28.f});
+  uint64_t last = page.count + settings.first_number;
+  std::array<std::string, 6> texts;
+  std::ranges::transform(texts_of(settings), texts.begin(), [&](const std::string* written) {
+    std::string text = trimmed(*written);
+    replace_all(text, "{n}", std::to_string(page.position + settings.first_number));
+    replace_all(text, "{N}", std::to_string(last ? last - 1 : 0));
+    replace_all(text, "{d}", settings.date);
+    replace_all(text, "{f}", settings.file_name);
+    return text;
+  });
+  StampGroup group{.texts = {},
+                   .font = AppearanceFont::choose({}, fmt::format("{}", fmt::join(texts, ""))),
+                   .colour = {0x3a, 0x3a, 0x3c}};
+  for (size_t i = 0; i < texts.size(); ++i) {
+    if (texts[i].empty()) continue;
+    bool header = i < 3;
+    float x[] = {margin, page.width / 2, page.width - margin};
+    // Left, middle and right: as much of the text lies left of its place.
+    float left_part = static_cast<float>(i % 3) / 2 * group.font.text_width(texts[i], size);
+    group.texts.push_back(
+        {texts[i],
+         header ? "Header" : "Footer",
+         {x[i % 3] - left_part, header ? page.height - margin : margin - 0.6f * size},
+         size});
+  }
+  if (has_page_numbers(settings)) group.numbers = numbering_record(settings, page);
+  return group;
+}
+
+bool has_page_numbers(const HeaderFooter& settings) {
+  return std::ranges::any_of(texts_of(settings), [](const std::string* text) {
+    return text->find("{n}") != text->npos || text->find("{N}") != text->npos;
+  });
+}
+
+std::string numbering_record(const HeaderFooter& settings, const PagePlace& page) {
+  std::string record =
+      fmt::format("1;{};{};{};{};{};{};{}", page.position, page.count,
+                  pdf::write::fmt_number(std::isfinite(settings.size) ? settings.size : 9.f),
+                  settings.first_number, settings.skip_first ? 1 : 0, hex_text(settings.date),
+                  hex_text(settings.file_name));
+  for (const std::string* text : texts_of(settings)) record += ";" + hex_text(*text);
+  return record;
+}
+
+std::optional<Numbering> parse_numbering_record(std::string_view record) {
+  std::vector<std::string_view> fields;
+  for (size_t end = 0; end != record.npos; record.remove_prefix(end == record.npos ? 0 : end + 1)) {
+    end = record.find(';');
+    fields.push_back(record.substr(0, end));
+  }
+  if (fields.size() != 14 || fields[0] != "1") return std::nullopt;
+  auto position = read_number<uint64_t>(fields[1]), count = read_number<uint64_t>(fields[2]);
+  auto first = read_number<uint32_t>(fields[4]);
+  float size = 0;
+  auto [end, error] = std::from_chars(fields[3].data(), fields[3].data() + fields[3].size(), size);
+  if (!position || !count || !first || error != std::errc() || end != fields[3].end())
+    return std::nullopt;
+  Numbering result{.settings = {}, .position = *position, .count = *count};
+  HeaderFooter& settings = result.settings;
+  settings.size = std::isfinite(size) ? size : 9;
+  settings.first_number = *first;
+  settings.skip_first = fields[5] == "1";
+  std::vector<std::string*> texts{&settings.date, &settings.file_name};
+  std::ranges::copy(texts_of(settings), std::back_inserter(texts));
+  for (size_t i = 0; i < texts.size(); ++i) {
+    auto text = read_hex_text(fields[6 + i]);
+    if (!text) return std::nullopt;
+    *texts[i] = std::move(*text);
+  }
+  return result;
+}
+
+}  // namespace pdf_editor::content::stamps

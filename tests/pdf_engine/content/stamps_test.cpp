@@ -1,0 +1,128 @@
+#include "../engine/sample.h"
+#include "pdf_engine/content/stamps/page_stamps.h"
+
+namespace pdf_editor::content::stamps {
+namespace {
+
+using namespace engine;
+using ::testing::ElementsAre;
+using ::testing::HasSubstr;
+using ::testing::Not;
+
+TEST(StampLayout, FollowsThePage) {
+  PagePlace letter{2, 10, 612, 792};
+  auto mark = watermark_group({.text = " DRAFT "}, letter);
+  ASSERT_EQ(mark.texts.size(), 1u);
+  const StampText& text = mark.texts[0];
+  EXPECT_NEAR(text.angle, 0.9129, 0.001);
+  EXPECT_NEAR(mark.font.text_width("DRAFT", text.size), 820.74, 0.5);
+  EXPECT_EQ(watermark_group({.text = "x", .opacity = 0}, letter).opacity, 0.02f);
+  EXPECT_EQ(watermark_group({.text = "x", .diagonal = false}, letter).texts[0].size, 400);
+  EXPECT_TRUE(watermark_group({.text = "  "}, letter).texts.empty());
+
+  HeaderFooter margin{.header_left = "{f}",
+                      .footer_center = " Page {n} of {N} ",
+                      .footer_right = "{d}",
+                      .file_name = "a {n}.pdf",
+                      .size = 12};
+  auto lines = header_footer_group(margin, letter);
+  ASSERT_EQ(lines.texts.size(), 2u);
+  EXPECT_EQ(lines.texts[0].text, "a {n}.pdf");
+  EXPECT_EQ(lines.texts[0].start.y, 764);
+  EXPECT_EQ(lines.texts[1].text, "Page 3 of 10");
+  EXPECT_NEAR(lines.texts[1].start.x + lines.font.text_width("Page 3 of 10", 12) / 2, 306, 0.01);
+  EXPECT_NEAR(lines.texts[1].start.y, 20.8, 0.01);
+
+  margin.size = 10.5;
+  auto read = parse_numbering_record(numbering_record(margin, letter));
+  ASSERT_TRUE(read);
+  EXPECT_EQ(read->settings, margin);
+  EXPECT_EQ(read->position, 2u);
+  EXPECT_EQ(read->count, 10u);
+  for (const char* other :
+       {"", "2;0;1;9;1;0;;;;;;;;", "1;0;1;9;1;0;;;;;;;", "1;0;1;9;1;0;zz;;;;;;;"})
+    EXPECT_FALSE(parse_numbering_record(other)) << other;
+}
+
+class Stamps : public ::testing::Test {
+ protected:
+  Stamps() : document(need(engine.open_bytes(sample_pdf()).wait())) {}
+  void edit(DocumentEdit change) {
+    document = need(engine.apply_edit(document.document, std::move(change)).wait());
+  }
+  void undo() { document = need(engine.undo(document.document).wait()); }
+  PageIds ids() {
+    PageIds ids;
+    for (const auto& page : *document.pages) ids.push_back(page.key.id);
+    return ids;
+  }
+  /// What a page says behind its own word.
+  std::vector<std::string> added() {
+    std::vector<std::string> texts;
+    for (uint32_t i = 0; i < document.pages->size(); ++i) {
+      std::string text = need(engine.plain_text(document.document, i).wait());
+      size_t end = text.find_first_of("\r\n");
+      end = end == text.npos ? end : text.find_first_not_of("\r\n", end);
+      texts.push_back(end == text.npos ? "" : text.substr(end));
+    }
+    return texts;
+  }
+
+  Engine engine = test_engine();
+  DocumentSnapshot document;
+};
+
+TEST_F(Stamps, KeepTheirNumbersRight) {
+  edit(AddStamps{ids(), HeaderFooter{.footer_center = "{n}/{N}", .skip_first = true}});
+  EXPECT_EQ(document.undo, EditKind::MarginText);
+  EXPECT_THAT(added(), ElementsAre("", "2/4", "3/4", "4/4"));
+  edit(MovePages{{InsertPosition::Place::Start}, {ids()[3]}});
+  EXPECT_THAT(added(), ElementsAre("", "", "3/4", "4/4")) << "the old first page has none";
+  edit(DeletePages{{ids()[1]}});
+  EXPECT_THAT(added(), ElementsAre("", "2/3", "3/3"));
+  edit(InsertBlankPage{{InsertPosition::Place::Start}});
+  EXPECT_THAT(added(), ElementsAre("", "2/4", "3/4", "4/4"));
+  undo(), undo(), undo();
+  EXPECT_THAT(added(), ElementsAre("", "2/4", "3/4", "4/4"));
+  edit(DuplicatePages{{ids()[1]}});
+  EXPECT_THAT(added(), ElementsAre("", "2/5", "3/5", "4/5", "5/5"));
+}
+
+TEST_F(Stamps, CanBeTakenOutOfSavedFiles) {
+  TestFolder folder;
+  auto file = folder / "stamped.pdf";
+  edit(AddStamps{ids(), Watermark{.text = "Titkos – ő"}});
+  edit(AddStamps{{ids()[0]}, HeaderFooter{.header_left = "Left"}});
+  need(engine.save(document.document, file).wait());
+  EXPECT_EQ(std::system(("qpdf --check " + file.string() + " > /dev/null").c_str()), 0);
+  auto text_in_file = [&] {
+    std::string command = "pdftotext " + file.string() + " " + (folder / "text").string();
+    EXPECT_EQ(std::system(command.c_str()), 0);
+    return read_file(folder / "text");
+  };
+  EXPECT_THAT(text_in_file(), AllOf(HasSubstr("Left"), HasSubstr("ő"), HasSubstr("three")));
+
+  document = need(engine.open_document(file).wait());
+  edit(RemoveStamps{ids()});
+  EXPECT_EQ(document.undo, EditKind::RemoveStamps);
+  EXPECT_THAT(added(), ElementsAre("", "", "", ""));
+  auto again = engine.apply_edit(document.document, RemoveStamps{ids()}).wait();
+  EXPECT_EQ(again.error().message(),
+            "the document holds no watermark, header or footer from this app");
+  need(engine.save(document.document).wait());
+  EXPECT_THAT(text_in_file(),
+              AllOf(Not(HasSubstr("Left")), Not(HasSubstr("ő")), HasSubstr("three")));
+}
+
+TEST(StampsInContent, AreFoundByTheirTags) {
+  std::vector<PageStamp> stamps{{"S1", "Header", {}}};
+  EXPECT_EQ(without_stamps("q /S1 Do Q /S2 Do", stamps), "q  Q /S2 Do");
+  EXPECT_EQ(without_stamps("BT (a) Tj /Artifact <</StampKind (Header)>> BDC /X BMC (b) Tj EMC (c) "
+                           "Tj EMC ET",
+                           {}),
+            "BT (a) Tj  ET");
+  EXPECT_FALSE(without_stamps("/Artifact BMC (b) Tj EMC", stamps));
+}
+
+}  // namespace
+}  // namespace pdf_editor::content::stamps
