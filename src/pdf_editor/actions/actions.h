@@ -36,6 +36,7 @@ KELVO_ACTION(pdf, FitPage);
 KELVO_ACTION(pdf, ToggleSidebar);
 KELVO_ACTION(pdf, PreviousPage);
 KELVO_ACTION(pdf, NextPage);
+KELVO_ACTION(pdf, GoToPage);  ///< asks for its number
 KELVO_ACTION(pdf, ScrollUp);
 KELVO_ACTION(pdf, ScrollDown);
 KELVO_ACTION(pdf, ScrollLeft);

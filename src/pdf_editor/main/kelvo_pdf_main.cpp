@@ -32,7 +32,8 @@ Task<void> next_frame(WindowHandle window) {
 /// Nothing if the first page was drawn, or what went wrong.
 Task<std::string> open_and_draw(Entity<Workspace> workspace, WindowHandle window,
                                 std::filesystem::path file) {
-  auto opened = co_await workspace.update([&](Workspace& it) { return it.open_file(file); });
+  auto opened = co_await workspace.update(
+      [&](Workspace& it) { return it.open_file(file, Workspace::Protected::Refuse); });
   if (!opened) co_return opened.error().str();
   co_await next_frame(window);
   // The view has asked for its pictures by now; the engine gets to this one after them.

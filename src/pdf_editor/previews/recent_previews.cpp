@@ -11,6 +11,17 @@ using framework::app;
 using State = Preview::State;
 namespace fs = std::filesystem;
 
+namespace {
+
+Preview ready(Picture picture) {
+  auto image =
+      framework::Image::create(static_cast<int>(picture.width), static_cast<int>(picture.height),
+                               std::move(picture.pixels), true);
+  return {image ? State::Ready : State::Failed, image};
+}
+
+}  // namespace
+
 Preview RecentPreviews::preview(const fs::path& file) const {
   auto found = known_.find(file);
   return found == known_.end() ? Preview() : found->second.preview;
@@ -20,39 +31,49 @@ void RecentPreviews::show(const std::vector<fs::path>& files) {
   std::erase_if(known_,
                 [&](const auto& it) { return std::ranges::find(files, it.first) == files.end(); });
   for (const fs::path& file : files) {
-    auto& loading = known_[file].loading;
-    if (!loading || loading.is_finished()) loading = spawn(load(file));
+    known_[file];
+    spawn(look(file)).detach();
   }
 }
 
-Task<void> RecentPreviews::load(fs::path file) {
-  auto version = co_await app().background([file] { return FileVersion::of(file); });
-  const Known& known = known_[file];
-  if (known.preview.state != State::Pending && known.version == version) co_return;
-  Preview preview{State::Failed, nullptr};
-  if (version) preview = co_await make(file, *version);
-  known_[file].preview = std::move(preview);
-  known_[file].version = version;
+void RecentPreviews::settle(const fs::path& file, std::optional<FileVersion> version,
+                            Preview preview) {
+  auto known = known_.find(file);
+  if (known == known_.end() || known->second.version != version) return;
+  known->second.preview = std::move(preview);
   notify();
 }
 
-Task<Preview> RecentPreviews::make(fs::path file, FileVersion version) {
-  auto picture = co_await app().background([=] { return load_picture(file, version); });
-  if (!picture) {
+Task<void> RecentPreviews::look(fs::path file) {
+  auto version = co_await app().background([file] { return FileVersion::of(file); });
+  auto known = known_.find(file);
+  if (known == known_.end() || (version && known->second.version == version)) co_return;
+  known->second.version = version;
+  if (!version) co_return settle(file, version, {State::Failed, nullptr});
+
+  auto stored = co_await app().background([=] { return load_picture(file, *version); });
+  if (stored) co_return settle(file, version, ready(std::move(*stored)));
+  waiting_.push_back({file, *version});
+  if (!drawing_ || drawing_.is_finished()) drawing_ = spawn(draw_waiting());
+}
+
+Task<void> RecentPreviews::draw_waiting() {
+  while (!waiting_.empty()) {
+    Undrawn next = std::move(waiting_.front());
+    waiting_.pop_front();
+    if (!known_.contains(next.file)) continue;
     auto engine = engine::Engine::global();
-    if (!engine) co_return Preview{State::Failed, nullptr};
-    auto drawn = co_await engine->render_first_page(file, width);
+    Result<engine::PageBitmap, engine::EngineError> drawn =
+        engine ? co_await engine->render_first_page(next.file, width) : Err(engine.error());
     if (!drawn) {
       bool is_protected = drawn.error() == engine::EngineError::Kind::PasswordProtected;
-      co_return Preview{is_protected ? State::Protected : State::Failed, nullptr};
+      settle(next.file, next.version, {is_protected ? State::Protected : State::Failed, nullptr});
+      continue;
     }
-    picture = Picture{drawn->width, drawn->height, std::move(drawn->pixels)};
-    app().background([=, copy = *picture] { store_picture(file, version, copy); }).detach();
+    Picture picture{drawn->width, drawn->height, std::move(drawn->pixels)};
+    app().background([=] { store_picture(next.file, next.version, picture); }).detach();
+    settle(next.file, next.version, ready(std::move(picture)));
   }
-  auto image =
-      framework::Image::create(static_cast<int>(picture->width), static_cast<int>(picture->height),
-                               std::move(picture->pixels), true);
-  co_return Preview{image ? State::Ready : State::Failed, image};
 }
 
 }  // namespace pdf_editor::previews

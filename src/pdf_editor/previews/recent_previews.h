@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <filesystem>
 #include <map>
 #include <vector>
@@ -29,14 +30,22 @@ class RecentPreviews : public framework::Model {
  private:
   struct Known {
     Preview preview;
-    std::optional<FileVersion> version;  ///< what the preview shows
-    Task<void> loading;
+    std::optional<FileVersion> version;  ///< what the preview shows, or will show
+  };
+  struct Undrawn {
+    std::filesystem::path file;
+    FileVersion version;
   };
 
-  Task<void> load(std::filesystem::path file);
-  Task<Preview> make(std::filesystem::path file, FileVersion version);
+  Task<void> look(std::filesystem::path file);
+  /// One after the other: each takes as much memory as its file.
+  Task<void> draw_waiting();
+  void settle(const std::filesystem::path& file, std::optional<FileVersion> version,
+              Preview preview);
 
   std::map<std::filesystem::path, Known> known_;
+  std::deque<Undrawn> waiting_;
+  Task<void> drawing_;
 };
 
 }  // namespace pdf_editor::previews

@@ -112,12 +112,11 @@ Task<void> Recovery::renew_copy(DocumentId id) {
   if (auto old = std::exchange(kept->old_copy, {})) old->discard();
 }
 
-Task<Result<DocumentPtr, engine::EngineError>> Recovery::open_left(journal::Entry left) {
-  auto engine = CO_TRY(engine::Engine::global());
-  auto opened = CO_TRY(co_await engine.open_as_new(left.copy()));
+DocumentPtr Recovery::take_over(journal::Entry left, engine::Engine engine,
+                                engine::DocumentSnapshot opened) {
   std::string stem = std::filesystem::path(left.info.name).stem().string();
   SharedString name = tr("recovery.name", {{"name", stem.empty() ? left.info.name : stem}});
-  auto document = framework::make_entity<Document>(engine, std::move(opened), name);
+  auto document = framework::make_entity<Document>(std::move(engine), std::move(opened), name);
   document.update([&](Document& it) {
     it.mark_never_saved();
     if (left.info.original) it.suggest_folder(left.info.original->parent_path());
@@ -126,7 +125,7 @@ Task<Result<DocumentPtr, engine::EngineError>> Recovery::open_left(journal::Entr
   Kept* kept = find(document.id());
   kept->origin = left.info;
   kept->old_copy = std::move(left);
-  co_return document;
+  return document;
 }
 
 }  // namespace pdf_editor::recovery

@@ -24,11 +24,11 @@ class Recovery : public framework::Model {
   /// Nobody will miss the changes made so far.
   void give_up(const DocumentPtr& document);
 
-  /// Opens what an earlier run left, as a new document that is watched already. The old copy stays
-  /// until there is a newer one, or until the document is saved or given up.
-  Task<Result<DocumentPtr, engine::EngineError>> open(shell::journal::Entry left) {
-    return spawn(open_left(std::move(left)));
-  }
+  /// Makes a document of a copy that an earlier run left, which `Engine::open_as_new` has opened.
+  /// It is watched already. The old copy stays until there is a newer one, or until the document is
+  /// saved or given up.
+  DocumentPtr take_over(shell::journal::Entry left, engine::Engine engine,
+                        engine::DocumentSnapshot opened);
 
  private:
   using DocumentId = framework::EntityId;
@@ -46,7 +46,6 @@ class Recovery : public framework::Model {
   void drop_copies(Kept& kept);
   Task<void> renew_copies();
   Task<void> renew_copy(DocumentId id);
-  Task<Result<DocumentPtr, engine::EngineError>> open_left(shell::journal::Entry left);
 
   std::vector<Kept> documents_;
   uint32_t next_number_ = 1;

@@ -49,8 +49,7 @@ Task<void> Workspace::report_change(DocumentPtr document, Task<Document::Reply> 
 
 bool Workspace::may_change(const DocumentPtr& document) {
   if (!document->is_restricted()) return true;
-  ui::Notice::show({.text = tr("change.restricted", {{"name", document->name()}}),
-                    .tone = ui::Notice::Tone::Failure});
+  spawn(unlock(document)).detach();
   return false;
 }
 
@@ -75,12 +74,6 @@ std::optional<engine::MovePages> Workspace::moved_pages(const Tab& tab, bool dow
   uint64_t neighbour = pages[down ? *position + 1 : *position - 1].key.id;
   // Pages with gaps between them come together.
   return engine::MovePages{{place, neighbour}, std::move(chosen)};
-}
-
-void Workspace::turn_page(const Tab& tab, int by) {
-  auto target = static_cast<int64_t>(tab.viewer->current_page()) + by;
-  if (target < 0 || target >= static_cast<int64_t>(tab.document->page_count())) return;
-  tab.viewer.update([&](viewer::PdfViewer& it) { it.scroll_to_page(static_cast<size_t>(target)); });
 }
 
 }  // namespace pdf_editor::workspace

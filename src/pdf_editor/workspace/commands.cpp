@@ -33,6 +33,7 @@ void bind_keys() {
       {"ctrl-7", pdf::AutomaticZoom{}},
       {"ctrl-8", pdf::FitWidth{}},
       {"ctrl-9", pdf::FitPage{}},
+      {"ctrl-alt-g", pdf::GoToPage{}},
       {"ctrl-alt-s", pdf::ToggleSidebar{}},
       {"ctrl-tab", pdf::NextTab{}},
       {"ctrl-shift-tab", pdf::PreviousTab{}},
@@ -130,6 +131,9 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
   };
   if (moved_pages(tab, false)) root.on_action<pdf::MovePagesUp>(move(false));
   if (moved_pages(tab, true)) root.on_action<pdf::MovePagesDown>(move(true));
+
+  root.on_action<pdf::GoToPage>(
+      listener([this](const pdf::GoToPage&, Window& window) { ask_for_page(window); }));
 
   auto on_viewer = [&](auto run) {
     return on_tab([run](const Tab& it) { it.viewer.update(run); });

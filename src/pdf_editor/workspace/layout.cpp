@@ -154,7 +154,7 @@ Element Workspace::render(Window& window) {
                   }));
   with_commands(root);
 
-  root.child(tab ? Toolbar{tab->document, tab->viewer, sidebar_open_} : Toolbar{});
+  root.child(tab ? Toolbar{tab->document, tab->viewer, page_entry_, sidebar_open_} : Toolbar{});
   if (tabs_.size() > 1) root.child(tab_strip());
   auto content = row().relative().flex().min_height(0).width(full()).align_items(Align::Stretch);
   content.child(main_row(window));

@@ -23,6 +23,8 @@ SharedString open_failure(const EngineError& error, const SharedString& name) {
       return tr("open.no_pages", {{"name", name}});
     case Kind::Unavailable:
       return tr("open.no_engine");
+    case Kind::Cancelled:
+      return {};
     default:
       return tr("open.failed", {{"name", name}});
   }

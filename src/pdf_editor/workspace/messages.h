@@ -8,7 +8,7 @@
 
 namespace pdf_editor::workspace {
 
-/// Why the file `name` could not be opened.
+/// Why the file `name` could not be opened; empty when the user gave it up.
 SharedString open_failure(const engine::EngineError& error, const SharedString& name);
 SharedString save_failure(const engine::EngineError& error, const SharedString& name);
 /// Why a change was not made; empty when there is nothing to tell.

@@ -8,6 +8,8 @@ namespace pdf_editor::workspace {
 
 using namespace framework;
 using document::Document;
+using engine::EngineError;
+using Kind = EngineError::Kind;
 namespace fs = std::filesystem;
 
 namespace {
@@ -39,23 +41,23 @@ void Workspace::open_files(std::vector<Path> files) {
 }
 
 Task<void> Workspace::open_in_turn(std::vector<Path> files) {
-  for (Path& file : files) co_await open(std::move(file));
+  for (Path& file : files) co_await open(std::move(file), Protected::Ask);
 }
 
-Task<Result<DocumentPtr, SharedString>> Workspace::open_file(Path file) {
-  return spawn(open(std::move(file)));
+Task<Workspace::Opened> Workspace::open_file(Path file, Protected files) {
+  return spawn(open(std::move(file), files));
 }
 
-Task<Result<DocumentPtr, SharedString>> Workspace::open(Path file) {
+Task<Workspace::Opened> Workspace::open(Path file, Protected files) {
   ++opening_;
   notify();
-  auto opened = co_await open_or_show(std::move(file));
+  auto opened = co_await open_or_show(std::move(file), files);
   --opening_;
   notify();
   co_return opened;
 }
 
-Task<Result<DocumentPtr, SharedString>> Workspace::open_or_show(Path file) {
+Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files) {
   file = co_await app().background([file] { return resolved(file); });
   SharedString name(file.filename().string());
   auto show_again = [&]() -> DocumentPtr {
@@ -68,13 +70,18 @@ Task<Result<DocumentPtr, SharedString>> Workspace::open_or_show(Path file) {
   if (auto document = show_again()) co_return document;
 
   auto engine = engine::Engine::global();
-  Result<engine::DocumentSnapshot, engine::EngineError> opened =
-      engine ? co_await engine->open_document(file) : Err(engine.error());
+  auto open = [=](std::optional<std::string> password) {
+    return engine->open_document(file, std::move(password));
+  };
+  Result<engine::DocumentSnapshot, EngineError> opened =
+      engine ? co_await open({}) : Err(engine.error());
+  if (!opened && opened.error() == Kind::PasswordProtected && files == Protected::Ask)
+    opened = co_await open_with_password(name, open);
   if (!opened) {
     log_info("pdf_editor::workspace", "could not open {}: {}", file.string(),
              opened.error().message());
     SharedString message = open_failure(opened.error(), name);
-    ui::Notice::show({.text = message, .tone = ui::Notice::Tone::Failure});
+    if (!message.empty()) ui::Notice::show({.text = message, .tone = ui::Notice::Tone::Failure});
     co_return Err(message);
   }
   log_info("pdf_editor::workspace", "opened {} ({} pages)", file.string(), opened->pages->size());
@@ -84,6 +91,52 @@ Task<Result<DocumentPtr, SharedString>> Workspace::open_or_show(Path file) {
   window().update([&](Window& window) { add_document(document, window); });
   recent_.update([&](RecentFiles& recent) { recent.add(file); });
   co_return document;
+}
+
+Task<Result<engine::DocumentSnapshot, EngineError>> Workspace::open_with_password(SharedString name,
+                                                                                  Opener open) {
+  auto prompt = ask_password({.title = tr("password.open", {{"name", name}}),
+                              .detail = tr("password.open_detail"),
+                              .button = tr("password.open_button")});
+  --opening_;  // it waits for the user now
+  Result<engine::DocumentSnapshot, EngineError> opened = Err(EngineError(Kind::Cancelled));
+  while (auto password = co_await prompt.update([](PasswordPrompt& it) { return it.next(); })) {
+    opened = co_await open(*password);
+    if (opened || !(opened.error() == Kind::WrongPassword)) break;
+    prompt.update([](PasswordPrompt& it) { it.refuse(); });
+    opened = Err(EngineError(Kind::Cancelled));
+  }
+  ++opening_;
+  prompt.update([](PasswordPrompt& it) { it.close(); });
+  co_return opened;
+}
+
+Task<void> Workspace::unlock(DocumentPtr document) {
+  auto prompt = ask_password({.title = tr("password.unlock", {{"name", document->name()}}),
+                              .detail = tr("password.unlock_detail"),
+                              .button = tr("password.unlock_button")});
+  while (auto password = co_await prompt.update([](PasswordPrompt& it) { return it.next(); })) {
+    auto unlocked = co_await document.update([&](Document& it) { return it.unlock(*password); });
+    if (!unlocked && unlocked.error() == Kind::WrongPassword) {
+      prompt.update([](PasswordPrompt& it) { it.refuse(); });
+      continue;
+    }
+    if (unlocked) {
+      ui::Notice::show({.text = tr("change.unlocked", {{"name", document->name()}}),
+                        .tone = ui::Notice::Tone::Done});
+    } else {
+      log_warn("pdf_editor::workspace", "unlocking failed: {}", unlocked.error().message());
+      ui::Notice::show({.text = tr("change.failed"), .tone = ui::Notice::Tone::Failure});
+    }
+    break;
+  }
+  prompt.update([](PasswordPrompt& it) { it.close(); });
+}
+
+Entity<PasswordPrompt> Workspace::ask_password(PasswordPrompt::Question question) const {
+  Entity<PasswordPrompt> prompt;
+  window().update([&](Window& it) { prompt = PasswordPrompt::open(std::move(question), it); });
+  return prompt;
 }
 
 }  // namespace pdf_editor::workspace

@@ -53,15 +53,27 @@ Task<void> Workspace::ask_about_left_copies() {
 
 Task<void> Workspace::open_left_copy(Entry left) {
   SharedString name(left.info.name);
-  auto opened =
-      co_await recovery_.update([&](recovery::Recovery& it) { return it.open(std::move(left)); });
+  auto engine = engine::Engine::global();
+  auto open = [=, copy = left.copy()](std::optional<std::string> password) {
+    return engine->open_as_new(copy, std::move(password));
+  };
+  ++opening_;
+  Result<engine::DocumentSnapshot, engine::EngineError> opened =
+      engine ? co_await open({}) : Err(engine.error());
+  if (!opened && opened.error() == engine::EngineError::Kind::PasswordProtected)
+    opened = co_await open_with_password(name, open);
+  --opening_;
+  notify();
   if (!opened) {
     log_warn("pdf_editor::workspace", "recovery copy did not open: {}", opened.error().message());
-    ui::Notice::show(
-        {.text = open_failure(opened.error(), name), .tone = ui::Notice::Tone::Failure});
+    SharedString message = open_failure(opened.error(), name);
+    if (!message.empty()) ui::Notice::show({.text = message, .tone = ui::Notice::Tone::Failure});
     co_return;
   }
-  window().update([&](Window& it) { add_document(*opened, it); });
+  auto document = recovery_.update([&](recovery::Recovery& it) {
+    return it.take_over(std::move(left), *engine, std::move(*opened));
+  });
+  window().update([&](Window& it) { add_document(document, it); });
 }
 
 }  // namespace pdf_editor::workspace

@@ -12,6 +12,7 @@
 #include "ui/palette.h"
 #include "ui/title_bar.h"
 #include "ui_component/button.h"
+#include "ui_component/input/input.h"
 #include "ui_component/menu/dropdown_menu.h"
 #include "ui_component/theme/theme.h"
 
@@ -128,6 +129,35 @@ float center_width(size_t pages, Window& window) {
   return page_text_width(pages, window) + arrows + 8 + badge_width(window);
 }
 
+Element page_indicator(const Toolbar& state, Window& window) {
+  size_t page = state.viewer->current_page(), count = state.document->page_count();
+  auto box = row()
+                 .height(kArrow)
+                 .width(page_text_width(count, window))
+                 .no_wrap()
+                 .center()
+                 .tabular_figures();
+  if (state.page_entry)
+    return box.gap(kGap)
+        .child(ui_component::input::Input{.state = state.page_entry,
+                                          .name = tr("menu.go_to_page"),
+                                          .size = ui_component::input::Size::XSmall,
+                                          .purpose = InputPurpose::Number,
+                                          .align = TextAlign::Center,
+                                          .style = style().width(44)})
+        .child(fmt::format("/ {}", count));
+  const auto& theme = ui_component::theme::Theme::global();
+  return box.id("page-indicator")
+      .radius(6)
+      .hover(style().background(theme.hover()))
+      .role(Role::Button)
+      .label(page_text(page + 1, count))
+      .tooltip(Tip{.title = tr("menu.go_to_page"), .action = pdf::GoToPage{}})
+      .on_press([](const PressEvent&, Window& window) { window.prevent_default(); })
+      .on_click([](const ClickEvent&, Window& window) { window.dispatch(pdf::GoToPage{}); })
+      .child(page_text(page + 1, count));
+}
+
 Element page_controls(const Toolbar& state, Window& window) {
   size_t page = state.viewer->current_page(), count = state.document->page_count();
   auto arrow = [&](SharedString id, SharedString icon, SharedString title, AnyAction action,
@@ -142,15 +172,7 @@ Element page_controls(const Toolbar& state, Window& window) {
   if (count > 1)
     controls.child(arrow("previous-page", "icons/chevron-left.svg", tr("toolbar.previous_page"),
                          pdf::PreviousPage{}, page > 0));
-  controls.child(row()
-                     .id("page-indicator")
-                     .width(page_text_width(count, window))
-                     .no_wrap()
-                     .justify(Justify::Center)
-                     .tabular_figures()
-                     .role(Role::Label)
-                     .label(page_text(page + 1, count))
-                     .child(page_text(page + 1, count)));
+  controls.child(page_indicator(state, window));
   if (count > 1)
     controls.child(arrow("next-page", "icons/chevron-right.svg", tr("toolbar.next_page"),
                          pdf::NextPage{}, page + 1 < count));

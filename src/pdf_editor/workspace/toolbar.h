@@ -2,6 +2,7 @@
 
 #include "pdf_editor/document/document.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
+#include "ui_base/input/state.h"
 
 namespace pdf_editor::workspace {
 
@@ -10,6 +11,7 @@ namespace pdf_editor::workspace {
 struct Toolbar {
   framework::Entity<document::Document> document = {};  ///< none: menus only
   framework::Entity<viewer::PdfViewer> viewer = {};
+  framework::Entity<ui_base::input::InputBaseState> page_entry = {};  ///< in place of the page
   bool sidebar_open = false;
 
   framework::Element render(framework::Window& window) const;

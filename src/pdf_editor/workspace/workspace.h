@@ -9,6 +9,7 @@
 #include "pdf_editor/recovery/recovery.h"
 #include "pdf_editor/sidebar/sidebar.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
+#include "pdf_editor/workspace/password_prompt.h"
 #include "pdf_editor/workspace/recent_files.h"
 #include "shell/home/start_screen.h"
 #include "shell/menus.h"
@@ -34,8 +35,10 @@ class Workspace : public framework::View {
 
   /// One after the other, each in a tab of its own. A file that is open already shows its tab.
   void open_files(std::vector<std::filesystem::path> files);
-  /// The same for one file. The error is what the user was told.
-  Task<Result<DocumentPtr, SharedString>> open_file(std::filesystem::path file);
+  /// The same for one file. The error is what the user was told, if anything.
+  using Opened = Result<DocumentPtr, SharedString>;
+  enum class Protected : uint8_t { Ask, Refuse };
+  Task<Opened> open_file(std::filesystem::path file, Protected files = Protected::Ask);
   /// A tab for a document that was opened or made elsewhere.
   void add_document(DocumentPtr document, framework::Window& window);
 
@@ -68,8 +71,15 @@ class Workspace : public framework::View {
   void choose_files(framework::Window& window);
   Task<void> open_chosen(Task<std::optional<std::vector<Path>>> choice);
   Task<void> open_in_turn(std::vector<Path> files);
-  Task<Result<DocumentPtr, SharedString>> open(Path file);
-  Task<Result<DocumentPtr, SharedString>> open_or_show(Path file);
+  Task<Opened> open(Path file, Protected files);
+  Task<Opened> open_or_show(Path file, Protected files);
+  using Opener =
+      std::function<engine::Ticket<engine::DocumentSnapshot>(std::optional<std::string> password)>;
+  Task<Result<engine::DocumentSnapshot, engine::EngineError>> open_with_password(SharedString name,
+                                                                                 Opener open);
+  /// Asks for the owner's password, so that the document may be changed.
+  Task<void> unlock(DocumentPtr document);
+  framework::Entity<PasswordPrompt> ask_password(PasswordPrompt::Question question) const;
 
   // Saving, see saving.cpp
   Task<bool> save(DocumentPtr document, SaveTo where);
@@ -99,6 +109,9 @@ class Workspace : public framework::View {
   /// Moves the pages that commands work on one place up or down; none if they are there already.
   static std::optional<engine::MovePages> moved_pages(const Tab& tab, bool down);
   void turn_page(const Tab& tab, int by);
+  /// The page indicator becomes a field for the page's number.
+  void ask_for_page(framework::Window& window);
+  void end_page_entry(ui_base::input::InputEvent::Kind event);
 
   /// Shows a question and waits for the index of the answer.
   Task<std::optional<size_t>> ask(framework::PromptOptions question);
@@ -124,6 +137,8 @@ class Workspace : public framework::View {
   int opening_ = 0;      ///< files under way
   bool asking_ = false;  ///< about unsaved changes: one question at a time
 
+  framework::Entity<ui_base::input::InputBaseState> page_entry_;  ///< while a number is typed
+  framework::Subscription page_entry_events_;
   framework::ScrollHandle tab_scroll_;
   std::optional<shell::menus::MenuContent> menus_;  ///< as installed
   bool sidebar_open_;

@@ -51,16 +51,8 @@ struct Program {
     desktop.wait_until([&] { return !document->is_busy(); });
   }
   DocumentPtr recover(const journal::Entry& entry) {
-    auto opening = recovery.update([&](Recovery& it) { return it.open(entry); });
-    desktop.wait_until([&] { return opening.is_finished(); });
-    DocumentPtr result;
-    auto take = [](auto opening, DocumentPtr* out) -> Task<void> {
-      auto opened = co_await std::move(opening);
-      if (opened) *out = *opened;
-    };
-    auto taking = framework::app().spawn(take(std::move(opening), &result));
-    desktop.settle();
-    return result;
+    auto opened = engine.open_as_new(entry.copy()).wait();
+    return recovery.update([&](Recovery& it) { return it.take_over(entry, engine, *opened); });
   }
   /// Lets at least a minute pass, and more until the files are as expected.
   void pass_until(std::function<bool()> done) {

@@ -25,12 +25,13 @@ class RecoveryOfferTest : public HomeTest {
  protected:
   RecoveryOfferTest() {
     auto session = *journal::Session::begin();
-    int64_t time = 1'800'000'000;
-    for (auto [number, name, bytes] : {std::tuple(1, "plan.pdf", engine::sample_pdf()),
-                                       std::tuple(2, "damaged.pdf", std::string("nothing"))}) {
-      engine::write_file(session->copy(number), bytes);
-      EXPECT_TRUE(session->complete(number, {name, home_ / "work" / name, time++}));
-    }
+    auto document = engine::need(engine::test_engine().open_bytes(engine::sample_pdf()).wait());
+    security::ProtectionRequest protection{.user_password = "user"};
+    engine::need(
+        engine::test_engine().protect(document.document, {protection, session->copy(1)}).wait());
+    engine::write_file(session->copy(2), "nothing");
+    EXPECT_TRUE(session->complete(1, {"plan.pdf", home_ / "work/plan.pdf", 1'800'000'000}));
+    EXPECT_TRUE(session->complete(2, {"damaged.pdf", std::nullopt, 1'800'000'001}));
     session.reset();
 
     ui_component::init();
@@ -59,6 +60,9 @@ TEST_F(RecoveryOfferTest, OpensWhatCanBeOpenedAndKeepsTheRest) {
   ASSERT_TRUE(question);
   EXPECT_THAT(question->access.description.str(), testing::HasSubstr("damaged.pdf, plan.pdf"));
   desktop.window().click("answer-0");
+  desktop.wait_until([&] { return desktop.window().has("input-state"); });
+  desktop.advance(1s);
+  desktop.window().type("user").press("enter");
   desktop.wait_until([&] { return view->tabs().size() == 1; });
   EXPECT_EQ(desktop.window().title(), "*plan (recovered) - Kelvo PDF");
   ASSERT_TRUE(ui::Notice::current());

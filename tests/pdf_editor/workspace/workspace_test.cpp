@@ -95,6 +95,14 @@ TEST_F(WorkspaceTest, ReadsChangesSavesAndCloses) {
   window.click("thumb-0").press("down");
   EXPECT_EQ(window.text("page-indicator"), "Page 2 of 4");
 
+  window.click("page-indicator").type("3");
+  press("enter");
+  EXPECT_EQ(window.text("page-indicator"), "Page 3 of 4");
+  window.click("page-indicator").type("1");
+  press("escape");
+  EXPECT_EQ(window.text("page-indicator"), "Page 3 of 4");
+  window.click("previous-page");
+
   press("ctrl-r");
   EXPECT_EQ(window.title(), "*report.pdf - Kelvo PDF");
   EXPECT_TRUE(window.has("edited"));
@@ -225,6 +233,36 @@ TEST_F(WorkspaceTest, SaysWhyAFileDoesNotOpen) {
   expect_notice(home_ / "gone.pdf", "“gone.pdf” could not be read.");
   expect_notice(home_, fmt::format("“{}” could not be read.", home_.filename().string()));
   open({file("good.pdf")});
+}
+
+TEST_F(WorkspaceTest, AsksForPasswords) {
+  fs::path secret = file("secret.pdf");
+  auto protect = [&](security::ProtectionRequest request) {
+    auto document = engine::need(engine::test_engine().open_document(file("plain.pdf")).wait());
+    engine::need(engine::test_engine().protect(document.document, {request, secret}).wait());
+    engine::test_engine().close_document(document.document);
+  };
+  auto window = desktop.window();
+  auto enter = [&](std::string_view password) {
+    desktop.wait_until([&] { return window.has("input-state"); });
+    desktop.advance(1s);
+    window.type(password).press("enter");
+  };
+  protect({.user_password = "user"});
+  view.update([&](Workspace& it) { it.open_files({secret}); });
+  enter("wrong");
+  desktop.wait_until([&] { return window.has("wrong"); });
+  enter("user");
+  desktop.wait_until([&] { return view->tabs().size() == 1; });
+  press("ctrl-w");
+
+  protect({.owner_password = "owner", .allow_change = false});
+  open({secret});
+  press("ctrl-d");
+  enter("owner");
+  desktop.wait_until([&] { return notice() == "“secret.pdf” can now be changed."; });
+  press("ctrl-d");
+  EXPECT_EQ(view->active_tab()->document->page_count(), 5u);
 }
 
 TEST_F(WorkspaceTest, OneTabForEachFile) {
