@@ -85,6 +85,8 @@ class Workspace : public framework::View {
 
   // Saving, see saving.cpp
   Task<bool> save(DocumentPtr document, SaveTo where);
+  Task<document::Document::Reply> write(DocumentPtr document, std::optional<Path> target,
+                                        engine::ChangedFile changed);
   Task<std::optional<Path>> ask_for_target(DocumentPtr document);
   Task<void> report_save_failure(engine::EngineError error, SharedString name);
 

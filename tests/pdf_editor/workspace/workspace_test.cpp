@@ -71,7 +71,7 @@ class WorkspaceTest : public HomeTest {
   }
   const engine::DocumentSnapshot& state() const { return view->active_tab()->document->state(); }
 
-  /// The pages of the file on disk: "one two", with a ' for each quarter turn.
+  /// The pages of the file on disk: "one two".
   static std::string saved(const fs::path& path) {
     auto document = engine::need(engine::test_engine().open_document(path).wait());
     std::string text = engine::words(document);
@@ -203,6 +203,21 @@ TEST_F(WorkspaceTest, AFailedSaveKeepsTheDocumentOpen) {
   desktop.wait_until([&] { return !view->tabs()[0].document->is_unsaved(); });
   EXPECT_EQ(saved(home_ / "copy.pdf"), "one one two three four");
   EXPECT_EQ(desktop.window().title(), "copy.pdf - Kelvo PDF");
+}
+
+TEST_F(WorkspaceTest, AsksBeforeItReplacesWhatAnotherProgramWrote) {
+  fs::path report = file("report.pdf");
+  open({report});
+  press("ctrl-d");
+  engine::write_file(home_ / "new.pdf", "written by another program");
+  fs::rename(home_ / "new.pdf", report);
+  press("ctrl-s");
+  answer(2);
+  EXPECT_EQ(engine::read_file(report), "written by another program");
+  EXPECT_TRUE(view->tabs()[0].document->is_unsaved());
+  press("ctrl-s");
+  answer(1);
+  EXPECT_EQ(saved(report), "one one two three four");
 }
 
 TEST_F(WorkspaceTest, NeverWritesOverAnotherOpenDocument) {
