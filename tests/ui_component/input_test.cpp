@@ -183,8 +183,11 @@ TEST_F(InputTest, TheMiddleButtonPastesWhatIsSelected) {
   EXPECT_EQ(marked(), "twicetwice|");
 }
 
-TEST_F(InputTest, TheFocusBringsItIntoView) {
-  open();
+TEST_F(InputTest, TabSelectsTheTextAndBringsItIntoView) {
+  open(InputMode{}, "old");
+  EXPECT_EQ(marked(), "old|");
+  press("tab shift-tab");
+  EXPECT_EQ(marked(), "|old|");
   press("tab tab");
   EXPECT_LT(window().find(Role::TextField, "Far")->bounds.bottom(), 300);
 }

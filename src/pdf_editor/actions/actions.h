@@ -49,6 +49,9 @@ KELVO_ACTION(pdf, ScrollEnd);
 // Text on the page
 KELVO_ACTION(pdf, Copy);
 KELVO_ACTION(pdf, SelectAll);
+KELVO_ACTION(pdf, Find);
+KELVO_ACTION(pdf, FindNext);
+KELVO_ACTION(pdf, FindPrevious);
 KELVO_ACTION(pdf, Dismiss);
 
 /// Carries a place in a list; made only in code.

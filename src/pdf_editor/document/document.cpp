@@ -86,8 +86,9 @@ Task<Document::Reply> Document::unlock(std::string owner_password) {
 }
 
 Task<Document::Reply> Document::save(std::optional<std::filesystem::path> target,
-                                     engine::KeepBackup backup) {
-  return run(engine_.save(engine_id(), std::move(target), backup), requests_under_way_, true);
+                                     engine::KeepBackup backup, engine::ChangedFile changed) {
+  return run(engine_.save(engine_id(), std::move(target), backup, changed), requests_under_way_,
+             true);
 }
 
 Task<Document::Reply> Document::write_copy(std::filesystem::path target) {

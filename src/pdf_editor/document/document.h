@@ -61,7 +61,8 @@ class Document : public framework::Model {
   Task<Reply> unlock(std::string owner_password);
   /// To its own file, or to `target`, which is its file from then on.
   Task<Reply> save(std::optional<std::filesystem::path> target = {},
-                   engine::KeepBackup backup = engine::KeepBackup::No);
+                   engine::KeepBackup backup = engine::KeepBackup::No,
+                   engine::ChangedFile changed = engine::ChangedFile::Replace);
   /// The present state as a file of its own; the document is not touched.
   Task<Reply> write_copy(std::filesystem::path target);
 

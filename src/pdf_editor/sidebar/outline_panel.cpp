@@ -3,6 +3,7 @@
 #include "framework/list.h"
 #include "pdf_editor/sidebar/sidebar.h"
 #include "ui/palette.h"
+#include "ui/tip.h"
 #include "ui_component/scroll_area.h"
 
 namespace pdf_editor::sidebar {
@@ -52,6 +53,7 @@ Element Sidebar::outline_row(size_t index) {
                   .hover(style().background(colors.control_hover_background))
                   .role(Role::ListItem)
                   .label(title)
+                  .tooltip(ui::Tip{title})  // most are too long for the panel
                   .on_click(listener([this, place](const ClickEvent&, Window& window) {
                     if (!place) return;
                     viewer_.update([&](viewer::PdfViewer& it) { it.scroll_to_page(*place); });

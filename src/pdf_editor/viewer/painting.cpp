@@ -24,7 +24,7 @@ constexpr float least_zoom_with_text = 0.3f;
 constexpr float line = 48;  ///< pixels that an arrow key or a line of the wheel scrolls
 
 struct PageColors {
-  Hsla backdrop, ring, shadow, selection, dim;
+  Hsla backdrop, ring, shadow, selection, match, active_match, dim;
 
   static PageColors current() {
     const Theme& theme = Theme::global();
@@ -35,6 +35,8 @@ struct PageColors {
         .ring = black(dark ? 0.3f : 0.06f),
         .shadow = black(dark ? 0.55f : 0.12f),
         .selection = theme.colors.selection_background.color.with_alpha(0.28f),
+        .match = hsla(34 / 360.0f, 1, 0.55f, 0.38f),
+        .active_match = hsla(13 / 360.0f, 1, 0.5f, 0.62f),
         .dim = black(dims ? 0.16f : 0)};
   }
 };
@@ -48,6 +50,23 @@ SharedString PdfViewer::State::page_name(size_t page) const {
             {{"page", std::to_string(page + 1)}, {"pages", std::to_string(pages->size())}});
 }
 
+std::vector<MultiplyQuad> PdfViewer::State::overlays(size_t page) const {
+  const PageColors colors = PageColors::current();
+  std::vector<MultiplyQuad> all;
+  // A page that changed since has another key: its matches may be elsewhere now.
+  if (auto found = matches_by_page.find(key(page)); found != matches_by_page.end())
+    for (size_t match : found->second)
+      for (const engine::Rect& it : (*matches)[match].rects)
+        all.push_back({.bounds = {{it.x - 1, it.y - 1}, {it.width + 2, it.height + 2}},
+                       .color = match == active_match ? colors.active_match : colors.match,
+                       .radius = 2});
+  auto known = text(page);
+  if (const TextRange range = selected_on(page); known && range.start < range.end)
+    for (const Bounds& it : text_areas(known->chars, range))
+      all.push_back({.bounds = it, .color = colors.selection});
+  return all;
+}
+
 Element PdfViewer::State::page_element(images::PagePlan plan, Window& window) {
   const size_t page = plan.page;
   const float device = std::max(layout.scale(), 1.0f);
@@ -55,12 +74,7 @@ Element PdfViewer::State::page_element(images::PagePlan plan, Window& window) {
   const Bounds area = layout.bounds(page, scroll);
   const Point corner = area.origin - scroll;
 
-  std::vector<Bounds> selected;
-  auto found = text(page);
-  if (const TextRange range = selected_on(page); found && range.start < range.end)
-    selected = text_areas(found->chars, range);
-
-  auto paint = [plan = std::move(plan), selected = std::move(selected), zoom = zoom,
+  auto paint = [plan = std::move(plan), overlays = overlays(page), zoom = zoom,
                 colors = PageColors::current()](const Bounds& bounds, Window& window) {
     window.paint(Shadow{.bounds = bounds, .offset = {0, 2}, .blur = 8, .color = colors.shadow});
     window.paint(Shadow{.bounds = bounds, .spread = 1, .color = colors.ring});
@@ -69,10 +83,10 @@ Element PdfViewer::State::page_element(images::PagePlan plan, Window& window) {
       for (const images::PlacedImage& it : plan.images)
         window.paint(PaintedImage{.image = it.image, .bounds = it.bounds.moved(bounds.origin)});
       if (!colors.dim.is_transparent()) window.paint(Quad{.bounds = bounds, .fill = colors.dim});
-      // Over the picture, from bottom to top: search hits, selected text, marks.
-      for (const Bounds& it : selected)
-        window.paint(MultiplyQuad{.bounds = {bounds.origin + it.origin * zoom, it.size * zoom},
-                                  .color = colors.selection});
+      for (MultiplyQuad it : overlays) {
+        it.bounds = {bounds.origin + it.bounds.origin * zoom, it.bounds.size * zoom};
+        window.paint(std::move(it));
+      }
     });
   };
   auto element = div()
@@ -84,7 +98,8 @@ Element PdfViewer::State::page_element(images::PagePlan plan, Window& window) {
                      .role(Role::Group)
                      .label(page_name(page))
                      .child(canvas([](const Bounds&, Window&) {}, std::move(paint)).fill());
-  if (found && window.is_accessibility_active()) element.value_text(SharedString(found->text()));
+  if (auto known = text(page); known && window.is_accessibility_active())
+    element.value_text(SharedString(known->text()));
   if (auto known = links.find(key(page)))
     for (size_t i = 0; i < known->size(); ++i) element.child(link_element(page, i));
   return element;

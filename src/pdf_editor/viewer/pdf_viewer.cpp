@@ -176,6 +176,18 @@ void PdfViewer::State::copy() {
   copying = app().spawn(write(self.selected_text()));
 }
 
+void PdfViewer::set_search_matches(SearchMatches matches, std::optional<size_t> active) {
+  State& it = *state_;
+  if (matches != it.matches) {
+    it.matches = std::move(matches);
+    it.matches_by_page.clear();
+    for (size_t i = 0; it.matches && i < it.matches->size(); ++i)
+      it.matches_by_page[(*it.matches)[i].page].push_back(i);
+  }
+  it.active_match = active;
+  notify();
+}
+
 const engine::PageLink* PdfViewer::State::link_at(Point at) const {
   auto place = layout.point_at(at, scroll);
   if (!place) return nullptr;

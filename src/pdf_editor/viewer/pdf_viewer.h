@@ -23,6 +23,9 @@ struct LinkPressed {
 /// The document's owner forbids copying its text.
 struct CopyRefused {};
 
+/// Places of a text that was searched for, in the order of the pages.
+using SearchMatches = std::shared_ptr<const std::vector<engine::SearchHit>>;
+
 /// Shows a document's pages one below the other: scrolling, zoom, text selection, links. It hears
 /// the actions for scrolling, `pdf::Copy` and `pdf::SelectAll` itself; zoom and page actions belong
 /// to the window, which calls it.
@@ -43,6 +46,9 @@ class PdfViewer : public framework::View {
   void scroll_to_page(size_t page, std::optional<framework::Point> place = {});
   /// Scrolls only if the area, in points on the page, is not in view.
   void reveal(size_t page, const framework::Bounds& area);
+
+  /// Marks the places on their pages, `active` in a stronger colour. Null or empty: none any more.
+  void set_search_matches(SearchMatches matches, std::optional<size_t> active = {});
 
   float zoom() const;  ///< 1 is 100 %: one pixel for each point of the page
   ZoomMode zoom_mode() const;

@@ -114,6 +114,11 @@ struct PdfViewer::State {
   void select_page();
   void copy();
 
+  // --- Search -----------------------------------------------------------------------------------
+  SearchMatches matches;
+  std::unordered_map<engine::PageKey, std::vector<size_t>> matches_by_page;
+  std::optional<size_t> active_match;
+
   // --- Pointer ----------------------------------------------------------------------------------
   bool hand_tool = false;
   struct Pan {
@@ -144,6 +149,8 @@ struct PdfViewer::State {
   framework::Element pages_in_view(const Bounds& view, Window& window);
   SharedString page_name(size_t page) const;
   framework::Element link_element(size_t page, size_t index);
+  /// What lies over the page's picture, in points on the page.
+  std::vector<framework::MultiplyQuad> overlays(size_t page) const;
   framework::Element page_element(images::PagePlan plan, Window& window);
   void request_records(const std::vector<images::PagePlan>& plans);
 };

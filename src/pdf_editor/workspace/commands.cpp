@@ -7,6 +7,7 @@ namespace pdf_editor::workspace {
 
 using namespace framework;
 namespace pdf = ::pdf;  // the commands, not the file format
+using find::FindBar;
 using viewer::PdfViewer;
 using viewer::ZoomMode;
 
@@ -25,6 +26,11 @@ void bind_keys() {
       {"ctrl-d", pdf::DuplicatePages{}},
       {"ctrl-shift-up", pdf::MovePagesUp{}},
       {"ctrl-shift-down", pdf::MovePagesDown{}},
+      {"ctrl-f", pdf::Find{}},
+      {"f3", pdf::FindNext{}},
+      {"ctrl-g", pdf::FindNext{}},
+      {"shift-f3", pdf::FindPrevious{}},
+      {"ctrl-shift-g", pdf::FindPrevious{}},
       {"ctrl-+", pdf::ZoomIn{}},
       {"ctrl-shift-=", pdf::ZoomIn{}},
       {"ctrl-=", pdf::ZoomIn{}},
@@ -46,6 +52,7 @@ void bind_keys() {
       {"home", pdf::ScrollHome{}, "Thumbnails"},
       {"end", pdf::ScrollEnd{}, "Thumbnails"},
       {"escape", pdf::Dismiss{}, "Workspace"},
+      {"escape", pdf::Dismiss{}, "FindBar"},
   };
   for (uint64_t tab = 0; tab < 6; ++tab)
     keys.push_back({fmt::format("ctrl-{}", tab + 1), pdf::ShowTab{tab}});
@@ -147,6 +154,26 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
       .on_action<pdf::AutomaticZoom>(zoom_mode(ZoomMode::Automatic))
       .on_action<pdf::FitWidth>(zoom_mode(ZoomMode::FitWidth))
       .on_action<pdf::FitPage>(zoom_mode(ZoomMode::FitPage));
+  with_find_commands(root, tab);
+}
+
+void Workspace::with_find_commands(Container& root, const Tab& tab) {
+  auto on_bar = [&](auto run) {
+    return [run, bar = tab.find](const auto&, Window& window) {
+      bar.update([&](FindBar& it) { run(it, window); });
+    };
+  };
+  // A step needs matches to be seen; without the bar it only brings that back.
+  auto step = [&](FindBar::Step direction) {
+    return on_bar([direction](FindBar& it, Window& window) {
+      it.is_shown() ? it.step(direction) : it.show(window);
+    });
+  };
+  root.on_action<pdf::Find>(on_bar([](FindBar& it, Window& window) { it.show(window); }))
+      .on_action<pdf::FindNext>(step(FindBar::Step::Forward))
+      .on_action<pdf::FindPrevious>(step(FindBar::Step::Back));
+  if (tab.find->is_shown())
+    root.on_action<pdf::Dismiss>(on_bar([](FindBar& it, Window& window) { it.hide(window); }));
 }
 
 }  // namespace pdf_editor::workspace

@@ -127,8 +127,14 @@ Element Workspace::main_row(Window& window) {
                                  .border_right(1)
                                  .border_color(theme.colors.sidebar_border)
                                  .child(tab->sidebar)));
-  return content.child(
-      column().id({"document", tab->document.id()}).flex().min_width(0).child(tab->viewer));
+  auto document = column()
+                      .id({"document", tab->document.id()})
+                      .relative()
+                      .flex()
+                      .min_width(0)
+                      .child(tab->viewer);
+  if (tab->find->is_shown()) document.child(div().absolute().top(10).right(16).child(tab->find));
+  return content.child(document);
 }
 
 Element Workspace::render(Window& window) {
@@ -154,7 +160,9 @@ Element Workspace::render(Window& window) {
                   }));
   with_commands(root);
 
-  root.child(tab ? Toolbar{tab->document, tab->viewer, page_entry_, sidebar_open_} : Toolbar{});
+  root.child(
+      tab ? Toolbar{tab->document, tab->viewer, page_entry_, sidebar_open_, tab->find->is_shown()}
+          : Toolbar{});
   if (tabs_.size() > 1) root.child(tab_strip());
   auto content = row().relative().flex().min_height(0).width(full()).align_items(Align::Stretch);
   content.child(main_row(window));

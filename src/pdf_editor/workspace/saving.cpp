@@ -39,21 +39,29 @@ Target complete(fs::path chosen) {
 }  // namespace
 
 Task<bool> Workspace::save(DocumentPtr document, SaveTo where) {
+  using engine::ChangedFile;
   std::optional<Path> target;
+  auto changed = ChangedFile::Refuse;
   if (where == SaveTo::NewFile || !document->path()) {
     target = co_await ask_for_target(document);
     if (!target) co_return false;
     if (target == document->path()) target.reset();
+    changed = ChangedFile::Replace;  // the dialog asked already
   }
 
-  saving_.push_back(document.id());
-  notify();
-  auto backup =
-      preferences::current().backup_on_save ? engine::KeepBackup::Yes : engine::KeepBackup::No;
-  auto saved = co_await document.update([&](Document& it) { return it.save(target, backup); });
-  saving_.erase(std::ranges::find(saving_, document.id()));
-  notify();
-
+  auto saved = co_await write(document, target, changed);
+  if (!saved && saved.error() == engine::EngineError::Kind::ChangedOutside) {
+    auto answer =
+        co_await ask({.level = PromptOptions::Level::Warning,
+                      .message = tr("save.changed_outside", {{"name", document->name()}}).str(),
+                      .detail = tr("save.changed_outside_detail").str(),
+                      .buttons = {{Button::Kind::Default, tr("menu.save_as").str()},
+                                  {Button::Kind::Normal, tr("save.replace_button").str()},
+                                  {Button::Kind::Cancel, tr("common.cancel").str()}}});
+    if (answer == 0u) co_return co_await save(document, SaveTo::NewFile);
+    if (answer != 1u) co_return false;
+    saved = co_await write(document, target, ChangedFile::Replace);
+  }
   if (!saved) {
     log_warn("pdf_editor::workspace", "save failed: {}", saved.error().message());
     co_await report_save_failure(saved.error(), document->name());
@@ -61,6 +69,19 @@ Task<bool> Workspace::save(DocumentPtr document, SaveTo where) {
   }
   recent_.update([&](RecentFiles& recent) { recent.add(*document->path()); });
   co_return true;
+}
+
+Task<Document::Reply> Workspace::write(DocumentPtr document, std::optional<Path> target,
+                                       engine::ChangedFile changed) {
+  saving_.push_back(document.id());
+  notify();
+  auto backup =
+      preferences::current().backup_on_save ? engine::KeepBackup::Yes : engine::KeepBackup::No;
+  auto saved =
+      co_await document.update([&](Document& it) { return it.save(target, backup, changed); });
+  saving_.erase(std::ranges::find(saving_, document.id()));
+  notify();
+  co_return saved;
 }
 
 Task<std::optional<std::filesystem::path>> Workspace::ask_for_target(DocumentPtr document) {

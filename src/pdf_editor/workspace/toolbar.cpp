@@ -213,6 +213,10 @@ void fill_more_menu(const ToolbarFit& fit, PopupMenu& menu) {
     }
     menu.separator();
   }
+  if (!fit.find_button) {
+    entry(tr("menu.find"), pdf::Find{});
+    menu.separator();
+  }
   entry(tr("menu.open"), pdf::Open{});
   if (!fit.save_button) entry(tr("menu.save"), pdf::Save{});
   entry(tr("menu.save_as"), pdf::SaveAs{});
@@ -254,8 +258,9 @@ ToolbarFit fit_toolbar(float window_width, const ToolbarWidths& widths) {
   };
   auto right = [&] {
     float width = kButton + kEnd;
+    if (fit.find_button) width += kButton + kGap;
     if (fit.undo_redo) width += 2 * (kButton + kGap) + kSeparator + kGap;
-    if (fit.save_button) width += kButton + kGap;
+    if (fit.save_button) width += kButton + 2 * kGap + kSeparator;
     return width;
   };
   float center = widths.center + 24;
@@ -271,6 +276,7 @@ ToolbarFit fit_toolbar(float window_width, const ToolbarWidths& widths) {
   for (bool ToolbarFit::*part : {&ToolbarFit::undo_redo, &ToolbarFit::save_button})
     if (!is_centered() && (right() > left() || !has_room())) fit.*part = false;
   if (!has_room()) fit.zoom_menu = false;
+  if (!has_room()) fit.find_button = false;
   return fit;
 }
 
@@ -312,7 +318,13 @@ Element Toolbar::render(Window& window) const {
     redo.disabled = !document->state().redo;
     bar.trailing = {{undo}, {redo}, {separator()}};
   }
+  if (fit.find_button) {
+    IconButton find = button("find", "icons/search.svg", tr("toolbar.find"), pdf::Find{});
+    find.selected = find_open;
+    bar.trailing.push_back({find});
+  }
   if (fit.save_button) {
+    if (fit.find_button) bar.trailing.push_back({separator()});
     IconButton save = button("save", "icons/save.svg", tr("menu.save"), pdf::Save{});
     save.disabled = !document->is_unsaved();
     bar.trailing.push_back({save});

@@ -12,7 +12,7 @@ struct Toolbar {
   framework::Entity<document::Document> document = {};  ///< none: menus only
   framework::Entity<viewer::PdfViewer> viewer = {};
   framework::Entity<ui_base::input::InputBaseState> page_entry = {};  ///< in place of the page
-  bool sidebar_open = false;
+  bool sidebar_open = false, find_open = false;
 
   framework::Element render(framework::Window& window) const;
 };
@@ -20,7 +20,7 @@ struct Toolbar {
 /// Which parts a window is wide enough for.
 struct ToolbarFit {
   bool zoom_buttons = true, menu_strip = true, undo_redo = true, save_button = true;
-  bool zoom_menu = true;
+  bool zoom_menu = true, find_button = true;
 };
 /// The widths of the parts that depend on language and document.
 struct ToolbarWidths {

@@ -56,7 +56,11 @@ const Tab* Workspace::find_tab(const Path& file) const {
 
 void Workspace::add_document(DocumentPtr document, Window& window) {
   auto viewer = make_entity<viewer::PdfViewer>(document, window);
-  Tab tab{document, viewer, make_entity<sidebar::Sidebar>(viewer, window), {}};
+  Tab tab{document,
+          viewer,
+          make_entity<sidebar::Sidebar>(viewer, window),
+          make_entity<find::FindBar>(viewer),
+          {}};
   tab.watching.push_back(framework::observe(document, listener([this] {
                                               notify();
                                               refresh_menus();

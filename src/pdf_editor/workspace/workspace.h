@@ -6,6 +6,7 @@
 
 #include "framework/container.h"
 #include "pdf_editor/document/document.h"
+#include "pdf_editor/find/find_bar.h"
 #include "pdf_editor/recovery/recovery.h"
 #include "pdf_editor/sidebar/sidebar.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
@@ -23,6 +24,7 @@ struct Tab {
   DocumentPtr document;
   framework::Entity<viewer::PdfViewer> viewer;
   framework::Entity<sidebar::Sidebar> sidebar;
+  framework::Entity<find::FindBar> find;
   std::vector<framework::Subscription> watching;
 };
 
@@ -83,6 +85,8 @@ class Workspace : public framework::View {
 
   // Saving, see saving.cpp
   Task<bool> save(DocumentPtr document, SaveTo where);
+  Task<document::Document::Reply> write(DocumentPtr document, std::optional<Path> target,
+                                        engine::ChangedFile changed);
   Task<std::optional<Path>> ask_for_target(DocumentPtr document);
   Task<void> report_save_failure(engine::EngineError error, SharedString name);
 
@@ -123,6 +127,7 @@ class Workspace : public framework::View {
   void show_state(framework::Window& window) const;
   framework::Container with_commands(framework::Container root);
   void with_document_commands(framework::Container& root, const Tab& tab);
+  void with_find_commands(framework::Container& root, const Tab& tab);
   framework::Element tab_strip();
   framework::Element main_row(framework::Window& window);
 

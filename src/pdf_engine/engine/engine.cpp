@@ -262,11 +262,11 @@ Ticket<DocumentSnapshot> Engine::redo(DocumentId document) const {
 
 Ticket<DocumentSnapshot> Engine::save(DocumentId document,
                                       std::optional<std::filesystem::path> target,
-                                      KeepBackup backup) const {
+                                      KeepBackup backup, ChangedFile changed) const {
   return submit<DocumentSnapshot>(
       Priority::Now,
       [=](EngineState& state, const EngineRequest&) {
-        return jobs::save(state, document, target, backup);
+        return jobs::save(state, document, target, backup, changed);
       },
       WhenDropped::RunAnyway);
 }

@@ -44,6 +44,8 @@ class EngineRequest {
 
 enum class WhenDropped : bool { Cancel, RunAnyway };
 enum class KeepBackup : bool { No, Yes };
+/// What becomes of a document's own file that another program changed meanwhile.
+enum class ChangedFile : bool { Replace, Refuse };
 
 class Engine {
  public:
@@ -102,7 +104,8 @@ class Engine {
   /// Without a target the document's own file; with one the document belongs to it from then on.
   Ticket<DocumentSnapshot> save(DocumentId document,
                                 std::optional<std::filesystem::path> target = {},
-                                KeepBackup backup = KeepBackup::No) const;
+                                KeepBackup backup = KeepBackup::No,
+                                ChangedFile changed = ChangedFile::Replace) const;
   /// Saves the document under new passwords, or without any, and keeps them for later saves.
   Ticket<DocumentSnapshot> protect(DocumentId document, ProtectionChange change) const;
   /// Writes the present state elsewhere and leaves the document as it is: for crash recovery.

@@ -112,6 +112,8 @@ std::string EngineError::message() const {
       return "the document has no file yet";
     case ReadOnly:
       return "the file is read-only";
+    case ChangedOutside:
+      return "the file was changed by another program";
     case WriteFailed:
       return "the file could not be written: " + text;
     case WrittenFileDiffers:

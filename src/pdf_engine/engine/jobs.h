@@ -50,7 +50,8 @@ Reply<DocumentSnapshot> undo(EngineState& state, DocumentId id);
 Reply<DocumentSnapshot> redo(EngineState& state, DocumentId id);
 
 Reply<DocumentSnapshot> save(EngineState& state, DocumentId id,
-                             std::optional<std::filesystem::path> target, KeepBackup backup);
+                             std::optional<std::filesystem::path> target, KeepBackup backup,
+                             ChangedFile changed = ChangedFile::Replace);
 Reply<DocumentSnapshot> protect(EngineState& state, DocumentId id, const ProtectionChange& change);
 Reply<void> write_copy(EngineState& state, DocumentId id, const std::filesystem::path& target);
 Reply<uint32_t> save_pages(EngineState& state, DocumentId id, const std::vector<PagesFile>& files);

@@ -11,7 +11,8 @@
 namespace pdf_editor::engine::jobs {
 
 Reply<DocumentSnapshot> save(EngineState& state, DocumentId id,
-                             std::optional<std::filesystem::path> target, KeepBackup backup) {
+                             std::optional<std::filesystem::path> target, KeepBackup backup,
+                             ChangedFile changed) {
   EngineDocument* document = TRY(state.document(id));
   if (!target) target = document->path;
   if (!target) return Err(EngineError(EngineError::Kind::NoFile));
@@ -19,9 +20,14 @@ Reply<DocumentSnapshot> save(EngineState& state, DocumentId id,
   // A backup is for the file that is being worked on, not for whatever a new name replaces.
   auto old = FileStamp::of(*target);
   bool own_file = old && document->stamp && old->same_file(*document->stamp);
-  if (own_file && !old->unchanged_since(*document->stamp))
+  // Many programs put a new file in the place of the old one.
+  std::error_code error;
+  if (old && document->stamp && target == document->path &&
+      std::filesystem::is_regular_file(*target, error) && !old->unchanged_since(*document->stamp)) {
+    if (changed == ChangedFile::Refuse) return Err(EngineError(EngineError::Kind::ChangedOutside));
     log_warn("pdf_editor::engine", "{} was changed by another program and is replaced",
              target->string());
+  }
   TRY(save::write_document(*document, *target, own_file ? backup : KeepBackup::No));
 
   document->path = std::move(target);

@@ -1,15 +1,12 @@
 #include "pdf_engine/fonts/appearance_font.h"
 
 #include <fmt/format.h>
-#include <ft2build.h>
 
 #include <algorithm>
 #include <mutex>
-#include FT_FREETYPE_H
-#include FT_ADVANCES_H
-#include FT_TRUETYPE_TABLES_H
 
 #include "pdf_engine/fonts/subset.h"
+#include "pdf_engine/fonts/true_type.h"
 #include "pdf_engine/fonts/win_ansi.h"
 #include "pdf_engine/stream_filter.h"
 #include "pdf_engine/text_string.h"
@@ -21,38 +18,53 @@ namespace {
 using content::winansi_code;
 using write::fmt_number;
 
-std::unique_ptr<LoadedFont> read_measures(std::string_view file) {
-  FT_Library library = nullptr;
-  FT_Face face = nullptr;
-  if (file.empty() || FT_Init_FreeType(&library) != 0) return nullptr;
-  std::unique_ptr<LoadedFont> font;
-  if (FT_New_Memory_Face(library, reinterpret_cast<const FT_Byte*>(file.data()),
-                         static_cast<FT_Long>(file.size()), 0, &face) == 0) {
-    font = std::make_unique<LoadedFont>();
-    float scale = 1000.f / static_cast<float>(std::max<int>(face->units_per_EM, 1));
-    std::vector<FT_Fixed> advances(static_cast<size_t>(face->num_glyphs));
-    FT_Get_Advances(face, 0, static_cast<FT_UInt>(advances.size()), FT_LOAD_NO_SCALE,
-                    advances.data());
-    for (FT_Fixed advance : advances) font->advances.push_back(static_cast<float>(advance) * scale);
-    FT_UInt glyph = 0;
-    for (FT_ULong character = FT_Get_First_Char(face, &glyph); glyph != 0;
-         character = FT_Get_Next_Char(face, character, &glyph))
-      font->glyphs.emplace(character, static_cast<uint16_t>(glyph));
-    font->ascent = static_cast<float>(face->ascender) * scale;
-    font->descent = static_cast<float>(face->descender) * scale;
-    font->box = {
-        static_cast<float>(face->bbox.xMin) * scale, static_cast<float>(face->bbox.yMin) * scale,
-        static_cast<float>(face->bbox.xMax) * scale, static_cast<float>(face->bbox.yMax) * scale};
-    font->fixed_pitch = FT_IS_FIXED_WIDTH(face);
-    font->cap_height = font->ascent;
-    if (auto* os2 = static_cast<TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
-        os2 && os2->version >= 2)
-      font->cap_height = static_cast<float>(os2->sCapHeight) * scale;
-    if (auto* post = static_cast<TT_Postscript*>(FT_Get_Sfnt_Table(face, FT_SFNT_POST)))
-      font->italic_angle = static_cast<float>(post->italicAngle) / 65536;
-    FT_Done_Face(face);
+/// The characters of a table with segments, the form that every font has.
+std::map<char32_t, uint16_t> read_characters(std::string_view cmap) {
+  using namespace true_type;
+  std::map<char32_t, uint16_t> glyphs;
+  for (size_t i = 0; i < read16(cmap, 2); ++i) {
+    size_t record = 4 + 8 * i, start = read32(cmap, record + 4);
+    bool unicode = read16(cmap, record) == 3 && read16(cmap, record + 2) == 1;
+    if (!unicode || read16(cmap, start) != 4) continue;
+    size_t width = read16(cmap, start + 6), ends = start + 14, starts = ends + width + 2;
+    for (size_t segment = 0; segment < width; segment += 2) {
+      uint32_t first = read16(cmap, starts + segment), last = read16(cmap, ends + segment);
+      uint32_t delta = read16(cmap, starts + width + segment);
+      size_t offset_at = starts + 2 * width + segment, offset = read16(cmap, offset_at);
+      for (uint32_t character = first; character <= last && character < 0xffff; ++character) {
+        uint32_t glyph = character;
+        if (offset) glyph = read16(cmap, offset_at + offset + 2 * (character - first));
+        if (!offset || glyph) glyph = (glyph + delta) & 0xffff;
+        if (glyph) glyphs.emplace(character, static_cast<uint16_t>(glyph));
+      }
+    }
   }
-  FT_Done_FreeType(library);
+  return glyphs;
+}
+
+std::unique_ptr<LoadedFont> read_measures(std::string_view file) {
+  using namespace true_type;
+  auto tables = read_tables(file);
+  if (!tables) return nullptr;
+  std::string_view head = table(*tables, "head"), hhea = table(*tables, "hhea");
+  std::string_view hmtx = table(*tables, "hmtx"), post = table(*tables, "post");
+  std::string_view os2 = table(*tables, "OS/2");
+  float scale = 1000.f / static_cast<float>(std::max(read16(head, 18), 1u));
+  auto length = [&](std::string_view from, size_t at) {
+    return static_cast<float>(static_cast<int16_t>(read16(from, at))) * scale;
+  };
+  auto font = std::make_unique<LoadedFont>();
+  font->glyphs = read_characters(table(*tables, "cmap"));
+  // The last width holds for all glyphs behind it.
+  size_t widths = std::max(read16(hhea, 34), 1u);
+  for (size_t i = 0; i < read16(table(*tables, "maxp"), 4); ++i)
+    font->advances.push_back(static_cast<float>(read16(hmtx, 4 * std::min(i, widths - 1))) * scale);
+  font->ascent = length(hhea, 4);
+  font->descent = length(hhea, 6);
+  font->box = {length(head, 36), length(head, 38), length(head, 40), length(head, 42)};
+  font->fixed_pitch = read32(post, 12) != 0;
+  font->cap_height = read16(os2, 0) >= 2 ? length(os2, 88) : font->ascent;
+  font->italic_angle = static_cast<float>(static_cast<int32_t>(read32(post, 4))) / 65536;
   return font;
 }
 
@@ -188,8 +200,10 @@ std::optional<std::string> AppearanceFont::write(update::IncrementalUpdate& upda
         encoding += fmt::format(" {} /{}", extra_codes[i], glyph_name(extra_[i]));
       encoding += " ] >>";
     }
-    return fmt::format("<< /Type /Font /Subtype /Type1 /BaseFont /{} /Encoding {} >>",
-                       StandardFont{look_}.base_font_name(), encoding);
+    // An object of its own: some programs lose fonts that stand in the resources themselves.
+    return write::write_reference(update.add_object(
+        fmt::format("<< /Type /Font /Subtype /Type1 /BaseFont /{} /Encoding {} >>",
+                    StandardFont{look_}.base_font_name(), encoding)));
   }
 
   LiberationFont file = LiberationFont::for_look(look_);

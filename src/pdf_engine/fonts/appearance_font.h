@@ -50,8 +50,8 @@ class AppearanceFont {
 
   /// Equal for fonts that would be written alike.
   std::string key() const;
-  /// The font's value in a resource dictionary, after everything has been encoded. An embedded font
-  /// adds its objects to the update. Nothing when the font's file cannot be cut.
+  /// The font's value in a resource dictionary, after everything has been encoded. Its
+  /// objects go to the update. Nothing when the font's file cannot be cut.
   std::optional<std::string> write(update::IncrementalUpdate& update) const;
 
  private:

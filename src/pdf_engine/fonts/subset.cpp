@@ -3,18 +3,15 @@
 #include <algorithm>
 #include <bit>
 
+#include "pdf_engine/fonts/true_type.h"
 #include "pdf_engine/text_string.h"
 
 namespace pdf_editor::pdf::fonts {
+
+using namespace true_type;
+
 namespace {
 
-uint32_t read16(std::string_view bytes, size_t at) {
-  return static_cast<uint32_t>(static_cast<uint8_t>(bytes[at]) << 8 |
-                               static_cast<uint8_t>(bytes[at + 1]));
-}
-uint32_t read32(std::string_view bytes, size_t at) {
-  return read16(bytes, at) << 16 | read16(bytes, at + 2);
-}
 void add16(std::string& bytes, uint32_t value) {
   bytes += static_cast<char>(value >> 8);
   bytes += static_cast<char>(value);
@@ -28,28 +25,6 @@ void put32(std::string& bytes, size_t at, uint32_t value) {
 }
 void pad(std::string& bytes) {
   bytes.resize((bytes.size() + 3) / 4 * 4);
-}
-
-/// The last table of a tag counts.
-using Tables = std::map<std::string_view, std::string_view>;
-
-std::optional<Tables> read_tables(std::string_view font) {
-  if (font.size() < 12) return std::nullopt;
-  size_t count = read16(font, 4);
-  if (count == 0 || font.size() < 12 + 16 * count) return std::nullopt;
-  Tables tables;
-  for (size_t i = 0; i < count; ++i) {
-    size_t record = 12 + 16 * i;
-    uint64_t offset = read32(font, record + 8), length = read32(font, record + 12);
-    if (offset + length > font.size()) return std::nullopt;
-    tables[font.substr(record, 4)] = font.substr(offset, length);
-  }
-  return tables;
-}
-
-std::string_view table(const Tables& tables, std::string_view tag) {
-  auto found = tables.find(tag);
-  return found == tables.end() ? std::string_view() : found->second;
 }
 
 std::optional<std::vector<std::string_view>> read_glyphs(const Tables& tables) {

@@ -236,15 +236,15 @@ void InputBaseState::backspace(Window& window) {
   erase(EditKind::DeleteBackward, [&](size_t at) { return text_.previous_character(at); });
 }
 
-void InputBaseState::delete_forward(Window&) {
+void InputBaseState::delete_forward() {
   erase(EditKind::DeleteForward, [&](size_t at) { return text_.next_character(at); });
 }
 
-void InputBaseState::delete_word_back(Window&) {
+void InputBaseState::delete_word_back() {
   erase(EditKind::Other, [&](size_t at) { return masked_ ? 0 : text_.previous_word_start(at); });
 }
 
-void InputBaseState::delete_word_forward(Window&) {
+void InputBaseState::delete_word_forward() {
   // First the spaces, then the word; a line break only by itself.
   erase(EditKind::Other, [&](size_t at) {
     if (masked_) return text_.size();
@@ -257,14 +257,14 @@ void InputBaseState::delete_word_forward(Window&) {
   });
 }
 
-void InputBaseState::delete_to_line_start(Window&) {
+void InputBaseState::delete_to_line_start() {
   erase(EditKind::Other, [&](size_t at) {
     size_t start = text_.line_around(at).start;
     return at == start ? text_.previous_character(at) : start;
   });
 }
 
-void InputBaseState::delete_to_line_end(Window&) {
+void InputBaseState::delete_to_line_end() {
   erase(EditKind::Other, [&](size_t at) {
     size_t end = clip_caret(text_.line_around(at).end);
     return at == end ? text_.next_character(at) : end;
@@ -330,12 +330,12 @@ void InputBaseState::indent(Indentation direction, bool whole_lines) {
 
 // --- History and clipboard -----------------------------------------------------------------------
 
-void InputBaseState::undo(Window&) {
+void InputBaseState::undo() {
   if (composition_) return take_back_composition();
   replay(history_.undo(), true);
 }
 
-void InputBaseState::redo(Window&) {
+void InputBaseState::redo() {
   take_back_composition();
   replay(history_.redo(), false);
 }
@@ -376,7 +376,7 @@ void InputBaseState::copy(Window& window) {
   if (!masked_) app().platform().write_clipboard({.text = std::move(text)});
 }
 
-void InputBaseState::cut(Window&) {
+void InputBaseState::cut() {
   commit_composition();
   std::string text = selected_text();
   if (text.empty() || masked_) return;
@@ -384,7 +384,7 @@ void InputBaseState::cut(Window&) {
   type({}, {}, EditKind::Other);
 }
 
-void InputBaseState::paste(Window&) {
+void InputBaseState::paste() {
   auto item = app().platform().read_clipboard();
   std::string text = item ? item->as_text() : std::string();
   if (text.empty() || !can_edit()) return;

@@ -87,6 +87,7 @@ void InputBaseState::shown_changed() {
 void InputBaseState::focus(Window& window) {
   if (options_.disabled) return;
   window.focus(focus_);
+  keeps_selection_ = true;
   if (window.is_active()) blink_.update([](BlinkCursor& it) { it.start(); });
 }
 
@@ -119,12 +120,18 @@ void InputBaseState::follow_focus(Window& window) {
   if (is_focused_now) {
     if (window.is_active()) blink_.update([](BlinkCursor& it) { it.start(); });
     shows_caret_next_ = true;
+    // Who comes by Tab will mostly want to write something else.
+    bool came_by_key = !std::exchange(keeps_selection_, false) && window.last_input_was_keyboard();
+    if (came_by_key && !is_multiline()) select_all();
     tell(InputEvent::Kind::Focus);
   } else {
     end_drag();
     commit_composition();
     blink_.update([](BlinkCursor& it) { it.stop(); });
     keep_in_limits();
+    if (!is_multiline()) scroll_->place = {};
+    shows_caret_next_ = false;
+    keeps_selection_ = false;
     tell(InputEvent::Kind::Blur);
   }
   notify();

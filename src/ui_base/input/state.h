@@ -20,8 +20,8 @@
 
 namespace ui_base::input {
 
-/// What an input tells its owner: `subscribe<InputEvent>(name_, [this](const InputEvent& it)
-/// {...})`
+/// What an input tells its owner:
+///   subscribe<InputEvent>(name_, [this](const InputEvent& it) { ... });
 struct InputEvent {
   enum class Kind : uint8_t { Change, Enter, Escape, Focus, Blur } kind;
   // Of Enter
@@ -37,8 +37,8 @@ struct InputOptions {
   SharedString description = {};
   framework::InputPurpose purpose = framework::InputPurpose::Text;
   framework::TextAlign align = framework::TextAlign::Start;
-  framework::Edges<float> insets =
-      {};  ///< around the text; a press there counts as one on the text
+  /// Around the text. A press there counts as one on the text.
+  framework::Edges<float> insets = {};
   bool disabled = false;
   bool read_only = false;
   bool clears_on_escape = false;
@@ -124,11 +124,11 @@ class InputBaseState : public framework::View {
 
   void erase(EditKind kind, FunctionRef<size_t(size_t caret)> target);
   void backspace(framework::Window& window);
-  void delete_forward(framework::Window&);
-  void delete_word_back(framework::Window&);
-  void delete_word_forward(framework::Window&);
-  void delete_to_line_start(framework::Window&);
-  void delete_to_line_end(framework::Window&);
+  void delete_forward();
+  void delete_word_back();
+  void delete_word_forward();
+  void delete_to_line_start();
+  void delete_to_line_end();
   void enter(const ::input::Enter& action, framework::Window& window);
   void escape(framework::Window& window);
   enum class Indentation { More, Less };
@@ -147,12 +147,12 @@ class InputBaseState : public framework::View {
   void take_back_composition();
 
   // History and clipboard (editing.cpp)
-  void undo(framework::Window&);
-  void redo(framework::Window&);
+  void undo();
+  void redo();
   void replay(const UndoManager::Step* step, bool backwards);
   void copy(framework::Window& window);
-  void cut(framework::Window&);
-  void paste(framework::Window&);
+  void cut();
+  void paste();
   std::string selected_text() const;
   void correct_spelling(const ::input::CorrectSpelling& action);
   void learn_spelling();
@@ -245,6 +245,7 @@ class InputBaseState : public framework::View {
   framework::FocusHandle focus_ = framework::FocusHandle::create();
   framework::Entity<BlinkCursor> blink_ = framework::make_entity<BlinkCursor>();
   bool has_focus_ = false;
+  bool keeps_selection_ = false;  ///< when it gets the focus next
   framework::WindowId watched_window_ = 0;
   std::vector<framework::Subscription> window_subscriptions_;
 

@@ -102,19 +102,19 @@ void InputBaseState::bind_rows(Container& root) {
 
 void InputBaseState::bind_editing(Container& root) {
   on<::input::Backspace>(root, [this](Window& it) { backspace(it); });
-  on<::input::Delete>(root, [this](Window& it) { delete_forward(it); });
-  on<::input::DeleteToPreviousWordStart>(root, [this](Window& it) { delete_word_back(it); });
-  on<::input::DeleteToNextWordEnd>(root, [this](Window& it) { delete_word_forward(it); });
-  on<::input::DeleteToBeginningOfLine>(root, [this](Window& it) { delete_to_line_start(it); });
-  on<::input::DeleteToEndOfLine>(root, [this](Window& it) { delete_to_line_end(it); });
+  on<::input::Delete>(root, [this] { delete_forward(); });
+  on<::input::DeleteToPreviousWordStart>(root, [this] { delete_word_back(); });
+  on<::input::DeleteToNextWordEnd>(root, [this] { delete_word_forward(); });
+  on<::input::DeleteToBeginningOfLine>(root, [this] { delete_to_line_start(); });
+  on<::input::DeleteToEndOfLine>(root, [this] { delete_to_line_end(); });
   on<::input::Enter>(root, [this](const ::input::Enter& key, Window& it) { enter(key, it); });
-  on<::input::Cut>(root, [this](Window& it) { cut(it); });
-  on<::input::Paste>(root, [this](Window& it) { paste(it); });
+  on<::input::Cut>(root, [this] { cut(); });
+  on<::input::Paste>(root, [this] { paste(); });
   on<::input::CorrectSpelling>(
       root, [this](const ::input::CorrectSpelling& it, Window&) { correct_spelling(it); });
   on<::input::LearnSpelling>(root, [this] { learn_spelling(); });
-  on<::input::Undo>(root, [this](Window& it) { undo(it); });
-  on<::input::Redo>(root, [this](Window& it) { redo(it); });
+  on<::input::Undo>(root, [this] { undo(); });
+  on<::input::Redo>(root, [this] { redo(); });
 
   auto* area = std::get_if<TextareaMode>(&mode_);
   if (!area) return;

@@ -71,7 +71,7 @@ class WorkspaceTest : public HomeTest {
   }
   const engine::DocumentSnapshot& state() const { return view->active_tab()->document->state(); }
 
-  /// The pages of the file on disk: "one two", with a ' for each quarter turn.
+  /// The pages of the file on disk: "one two".
   static std::string saved(const fs::path& path) {
     auto document = engine::need(engine::test_engine().open_document(path).wait());
     std::string text = engine::words(document);
@@ -122,6 +122,26 @@ TEST_F(WorkspaceTest, ReadsChangesSavesAndCloses) {
   desktop.settle();
   EXPECT_TRUE(window.has("start-recent/recent-0"));
   EXPECT_EQ(window.title(), "Kelvo PDF");
+}
+
+TEST_F(WorkspaceTest, FindsText) {
+  open({file("report.pdf")});
+  auto window = desktop.window();
+  auto expect_found = [&](std::string_view status, std::string_view page) {
+    desktop.wait_until(
+        [&] { return window.has("find-status") && window.text("find-status") == status; });
+    EXPECT_EQ(window.text("page-indicator"), page);
+  };
+  window.press("ctrl-f").type("o").press("enter");
+  expect_found("1 of 3", "Page 1 of 4");
+  window.press("f3 ctrl-g");
+  expect_found("3 of 3", "Page 4 of 4");
+  window.click("page-4").press("shift-f3");
+  expect_found("2 of 3", "Page 2 of 4");
+  window.press("escape");
+  EXPECT_FALSE(window.has("find-bar"));
+  window.press("f3");
+  expect_found("2 of 3", "Page 2 of 4");
 }
 
 TEST_F(WorkspaceTest, EveryChangeLandsInItsOwnFile) {
@@ -183,6 +203,21 @@ TEST_F(WorkspaceTest, AFailedSaveKeepsTheDocumentOpen) {
   desktop.wait_until([&] { return !view->tabs()[0].document->is_unsaved(); });
   EXPECT_EQ(saved(home_ / "copy.pdf"), "one one two three four");
   EXPECT_EQ(desktop.window().title(), "copy.pdf - Kelvo PDF");
+}
+
+TEST_F(WorkspaceTest, AsksBeforeItReplacesWhatAnotherProgramWrote) {
+  fs::path report = file("report.pdf");
+  open({report});
+  press("ctrl-d");
+  engine::write_file(home_ / "new.pdf", "written by another program");
+  fs::rename(home_ / "new.pdf", report);
+  press("ctrl-s");
+  answer(2);
+  EXPECT_EQ(engine::read_file(report), "written by another program");
+  EXPECT_TRUE(view->tabs()[0].document->is_unsaved());
+  press("ctrl-s");
+  answer(1);
+  EXPECT_EQ(saved(report), "one one two three four");
 }
 
 TEST_F(WorkspaceTest, NeverWritesOverAnotherOpenDocument) {
@@ -284,7 +319,8 @@ TEST(Toolbar, GivesUpWhatMattersLeast) {
   EXPECT_TRUE(fit_toolbar(1180, widths).menu_strip);
   EXPECT_FALSE(fit_toolbar(800, widths).menu_strip);
   EXPECT_TRUE(fit_toolbar(1180, {325, 76, 235}).menu_strip) << "a long document";
-  EXPECT_TRUE(fit_toolbar(620, widths).zoom_menu);
+  EXPECT_TRUE(fit_toolbar(660, widths).zoom_menu);
+  EXPECT_TRUE(fit_toolbar(600, widths).find_button);
 }
 
 }  // namespace

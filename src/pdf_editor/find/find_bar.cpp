@@ -1,0 +1,269 @@
+#include "pdf_editor/find/find_bar.h"
+
+#include <unicode/uchar.h>
+#include <unicode/utf8.h>
+
+#include <algorithm>
+
+#include "foundation/texts.h"
+#include "framework/elements.h"
+#include "pdf_editor/actions/actions.h"
+#include "ui/icon_button.h"
+#include "ui/palette.h"
+#include "ui_component/theme/theme.h"
+
+namespace pdf_editor::find {
+
+using namespace framework;
+using engine::SearchHit;
+using ui::Tip;
+using ui::widgets::IconButton;
+using ui_component::input::Input;
+using ui_component::input::InputBaseState;
+using ui_component::input::InputEvent;
+using viewer::PdfViewer;
+
+namespace {
+
+constexpr float kWidth = 360, kHeight = 40;
+constexpr Duration kTypingPause = 140ms;
+/// Few enough that pages which scroll into view are not kept waiting for their pictures.
+constexpr uint32_t kPagesAtOnce = 24;
+
+std::string trimmed(std::string_view text) {
+  auto size = static_cast<int32_t>(text.size());
+  int32_t start = 0, end = size;
+  UChar32 c;
+  for (int32_t next = start; next < size; start = next) {
+    U8_NEXT(text.data(), next, size, c);
+    if (!u_isUWhiteSpace(c)) break;
+  }
+  for (int32_t before = end; before > start; end = before) {
+    U8_PREV(text.data(), start, before, c);
+    if (!u_isUWhiteSpace(c)) break;
+  }
+  return std::string(text.substr(start, end - start));
+}
+
+Bounds area_of(const SearchHit& match) {
+  float left = INFINITY, top = INFINITY, right = -INFINITY, bottom = -INFINITY;
+  for (const engine::Rect& it : match.rects) {
+    left = std::min(left, it.x), right = std::max(right, it.x + it.width);
+    top = std::min(top, it.y), bottom = std::max(bottom, it.y + it.height);
+  }
+  return {{left, top}, {right - left, bottom - top}};
+}
+
+}  // namespace
+
+FindBar::FindBar(Entity<PdfViewer> viewer)
+    : viewer_(std::move(viewer)), input_(make_entity<InputBaseState>()) {
+  subscribe<InputEvent>(input_, [this](const InputEvent& event) {
+    if (event.kind == InputEvent::Kind::Change) on_query_changed();
+    if (event.kind == InputEvent::Kind::Enter)
+      step(event.secondary || event.shift ? Step::Back : Step::Forward);
+  });
+  subscribe<document::DocumentChanged>(viewer_->document(),
+                                       [this](const document::DocumentChanged& change) {
+                                         if (change.pages) on_pages_changed();
+                                       });
+}
+
+void FindBar::show(Window& window) {
+  if (!std::exchange(shown_, true)) {
+    if (results_ && typed_query() == query_)
+      sync_viewer();
+    else
+      search();
+  }
+  input_.update([&](InputBaseState& it) {
+    it.select_all();
+    it.focus(window);
+  });
+  notify();
+}
+
+void FindBar::hide(Window& window) {
+  shown_ = false;
+  task_ = {};
+  if (std::exchange(searching_, false)) results_.reset();  // some were still to come
+  viewer_.update([](PdfViewer& it) { it.set_search_matches(nullptr); });
+  window.focus(viewer_->focus());
+  notify();
+}
+
+// --- Searching -----------------------------------------------------------------------------------
+
+std::string FindBar::typed_query() const {
+  return trimmed(input_->value());
+}
+
+void FindBar::on_query_changed() {
+  task_ = spawn(search_after_pause());
+}
+
+Task<void> FindBar::search_after_pause() {
+  co_await sleep_for(kTypingPause);
+  search();
+}
+
+void FindBar::toggle_whole_word() {
+  whole_word_ = !whole_word_;
+  search();
+}
+
+void FindBar::search() {
+  query_ = typed_query();
+  start_ = {viewer_->current_page()};
+  task_ = spawn(search_pages(Reveal::Yes));
+}
+
+/// Searches anew, but leaves the view where the user works, and the current match where it was.
+void FindBar::on_pages_changed() {
+  if (current_ && results_) {
+    const SearchHit& match = (*results_)[*current_];
+    auto first = std::ranges::lower_bound(*results_, match.position, {}, &SearchHit::position);
+    start_ = {viewer_->document()->position_of(match.page.id).value_or(match.position),
+              *current_ - static_cast<size_t>(first - results_->begin())};
+  }
+  task_ = {};
+  searching_ = false;
+  results_.reset();
+  current_.reset();
+  if (shown_) task_ = spawn(search_pages(Reveal::No));
+  notify();
+}
+
+Task<void> FindBar::search_pages(Reveal reveal) {
+  results_ = std::make_shared<std::vector<SearchHit>>();
+  current_.reset();
+  searching_ = !query_.empty();
+  notify();
+  if (!searching_) co_return sync_viewer();
+
+  const Entity<document::Document> document = viewer_->document();
+  const auto count = static_cast<uint32_t>(document->page_count());
+  engine::SearchQuery query{.text = query_, .whole_word = whole_word_};
+  while (query.first < count) {
+    query.end = std::min(query.first + kPagesAtOnce, count);
+    auto found = co_await document->engine().find_text(document->engine_id(), query);
+    if (!found) break;
+    add_results(std::move(*found), reveal);
+    query.first = query.end;
+  }
+  searching_ = false;
+  if (!current_ && !results_->empty()) choose(0, reveal);
+  notify();
+}
+
+void FindBar::add_results(std::vector<SearchHit> found, Reveal reveal) {
+  std::ranges::move(found, std::back_inserter(*results_));
+  if (!current_) {
+    auto next = std::ranges::lower_bound(*results_, start_.page, {}, &SearchHit::position);
+    for (size_t i = 0; i < start_.match && next != results_->end(); ++i)
+      if (next->position == start_.page) ++next;
+    if (next != results_->end())
+      return choose(static_cast<size_t>(next - results_->begin()), reveal);
+  }
+  sync_viewer();
+}
+
+// --- Matches -------------------------------------------------------------------------------------
+
+void FindBar::step(Step direction) {
+  // Enter right after typing.
+  if (typed_query() != query_) return search();
+  if (!results_ || results_->empty()) return;
+  const size_t count = results_->size();
+  if (!current_) return choose(0, Reveal::Yes);
+  choose((*current_ + (direction == Step::Forward ? 1 : count - 1)) % count, Reveal::Yes);
+}
+
+void FindBar::choose(size_t match, Reveal reveal) {
+  current_ = match;
+  sync_viewer();
+  if (reveal == Reveal::No) return;
+  const SearchHit& hit = (*results_)[match];
+  // What lies beneath the bar is not in view.
+  Bounds area = area_of(hit);
+  const float covered = kHeight / viewer_->zoom();
+  area.origin.y -= covered, area.size.height += covered;
+  viewer_.update([&](PdfViewer& it) { it.reveal(hit.position, area); });
+}
+
+void FindBar::sync_viewer() {
+  viewer_.update([&](PdfViewer& it) { it.set_search_matches(results_, current_); });
+  notify();
+}
+
+// --- What is shown -------------------------------------------------------------------------------
+
+SharedString FindBar::status() const {
+  if (query_.empty() || !results_) return {};
+  if (results_->empty()) return searching_ ? tr("find.searching") : tr("find.none");
+  const std::string total = std::to_string(results_->size());
+  if (!current_) return total;
+  return tr("find.position",
+            {{"n", std::to_string(*current_ + 1)}, {"total", total + (searching_ ? "+" : "")}});
+}
+
+Element FindBar::render(Window&) {
+  const auto& theme = ui_component::theme::Theme::global();
+  const bool has_results = results_ && !results_->empty();
+  auto shadows = theme.card_shadow();
+  shadows.push_back({.spread = 1, .color = theme.colors.border});
+  auto bar = row()
+                 .id("find-bar")
+                 .key_context("FindBar")
+                 .size(kWidth, kHeight)
+                 .padding_left(12)
+                 .padding_right(6)
+                 .gap(2)
+                 .radius(12)
+                 .background(theme.colors.popover_background)
+                 .text_color(theme.colors.popover_foreground)
+                 .shadow(std::move(shadows))
+                 .block_pointer()
+                 .role(Role::Toolbar)
+                 .label(tr("toolbar.find"))
+                 .on_action<::pdf::Dismiss>(
+                     listener([this](const ::pdf::Dismiss&, Window& window) { hide(window); }))
+                 .child(svg("icons/search.svg").size(15).text_color(ui::palette().text_muted))
+                 .child(div().flex().min_width(0).child(
+                     Input{.state = input_, .placeholder = tr("find.hint"), .is_bare = true}));
+  if (const SharedString text = status(); !text.empty())
+    bar.child(row()
+                  .id("find-status")
+                  .no_shrink()
+                  .no_wrap()
+                  .margin_right(8)
+                  .tabular_figures()
+                  .text_color(ui::palette().text_muted)
+                  .role(Role::Label)
+                  .label(text)
+                  .child(text));
+  return bar
+      .child(IconButton{.id = "find-whole-word",
+                        .icon = "icons/whole-word.svg",
+                        .tip = Tip{tr("find.whole_words")},
+                        .selected = whole_word_,
+                        .is_toggle = true,
+                        .on_click = listener([this] { toggle_whole_word(); })})
+      .child(IconButton{.id = "find-prev",
+                        .icon = "icons/chevron-up.svg",
+                        .tip = Tip{tr("find.previous")},
+                        .disabled = !has_results,
+                        .action = ::pdf::FindPrevious{}})
+      .child(IconButton{.id = "find-next",
+                        .icon = "icons/chevron-down.svg",
+                        .tip = Tip{tr("find.next")},
+                        .disabled = !has_results,
+                        .action = ::pdf::FindNext{}})
+      .child(IconButton{
+          .id = "find-close",
+          .icon = "icons/close.svg",
+          .tip = Tip{tr("common.close")},
+          .on_click = listener([this](const ClickEvent&, Window& window) { hide(window); })});
+}
+
+}  // namespace pdf_editor::find

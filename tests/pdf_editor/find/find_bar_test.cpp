@@ -1,0 +1,114 @@
+#include "pdf_editor/find/find_bar.h"
+
+#include <gmock/gmock.h>
+
+#include "../viewer/sample.h"
+#include "pdf_editor/actions/actions.h"
+
+namespace {
+
+using namespace framework;
+using namespace pdf_editor;
+using find::FindBar;
+
+/// The bar over the pages of "Page 1", "Page 2" and so on.
+struct OpenBar : viewer::OpenViewer {
+  explicit OpenBar(size_t pages) : OpenViewer(viewer::numbered_pages(pages)) {
+    bar = make_entity<FindBar>(viewer);
+    app().keymap().add({{"escape", ::pdf::Dismiss{}, "FindBar"}});
+    window = desktop.show([bar = bar, viewer = viewer](Window&) -> Element {
+      auto page = div().fill().child(viewer);
+      if (bar->is_shown()) page.child(div().absolute().top(10).right(16).child(bar));
+      return page;
+    });
+    show();
+  }
+  void show() {
+    window->update([&](Window& it) { bar.update([&](FindBar& find) { find.show(it); }); });
+  }
+  /// As the user reads it once the search is over.
+  std::string search(std::string_view text) {
+    window->press("ctrl-a").type(text);
+    desktop.advance(140ms);
+    return status();
+  }
+  std::string status() {
+    std::string text;
+    desktop.wait_until([&] {
+      text = window->has("find-status") ? window->text("find-status") : "";
+      return text.empty() || (text.contains(' ') && !text.ends_with('+'));
+    });
+    return text;
+  }
+  void step(FindBar::Step direction) {
+    bar.update([&](FindBar& it) { it.step(direction); });
+    desktop.settle();
+  }
+
+  Entity<FindBar> bar;
+};
+
+TEST(FindBar, LeadsFromThePageInViewAroundTheDocument) {
+  OpenBar open(30);
+  open.update([](viewer::PdfViewer& it) { it.scroll_to_page(9); });
+  EXPECT_EQ(open.search("page 2"), "2 of 11") << "2, and 20 to 29";
+  EXPECT_EQ(open.viewer->current_page(), 19);
+  open.window->press("shift-enter");
+  EXPECT_EQ(open.status(), "1 of 11");
+  EXPECT_EQ(open.viewer->current_page(), 1);
+  open.step(FindBar::Step::Back);
+  EXPECT_EQ(open.status(), "11 of 11");
+  open.window->press("enter");
+  EXPECT_EQ(open.status(), "1 of 11");
+
+  open.window->click("find-whole-word");
+  EXPECT_EQ(open.status(), "1 of 1");
+  open.update([](viewer::PdfViewer& it) { it.scroll_to_page(29); });
+  EXPECT_EQ(open.search("  page 3\t"), "1 of 1") << "all matches lie before the page in view";
+  EXPECT_EQ(open.viewer->current_page(), 2);
+}
+
+TEST(FindBar, SearchesWhatWasTypedAfterAPause) {
+  OpenBar open(3);
+  EXPECT_EQ(open.search("Page"), "1 of 3");
+  open.window->press("ctrl-a").type("x");
+  open.desktop.advance(139ms);
+  EXPECT_EQ(open.status(), "1 of 3");
+  open.window->press("backspace").type("page 3").press("enter");  // which does not wait
+  EXPECT_EQ(open.status(), "1 of 1");
+  EXPECT_EQ(open.search("nowhere"), "No results");
+  EXPECT_TRUE(open.window->element("find-next").access.disabled);
+  EXPECT_EQ(open.search("   "), "");
+}
+
+TEST(FindBar, FollowsChangedPages) {
+  OpenBar open(6);
+  open.search("page");
+  for (int i = 0; i < 3; ++i) open.step(FindBar::Step::Forward);
+  EXPECT_EQ(open.status(), "4 of 6");
+  auto remove = [&](size_t page) {
+    engine::DeletePages edit{{(*open.document->pages())[page].key.id}};
+    auto done = open.document.update([&](auto& it) { return it.apply(edit); });
+    open.desktop.wait_until([&] { return !open.document->is_busy(); });
+  };
+  remove(0);
+  EXPECT_EQ(open.status(), "3 of 5") << "still page 4";
+
+  open.window->press("escape");
+  EXPECT_FALSE(open.window->has("find-bar"));
+  open.window->update([&](Window& it) { EXPECT_TRUE(open.viewer->focus().is_focused(it)); });
+  remove(0);
+  open.show();
+  EXPECT_EQ(open.status(), "2 of 4");
+}
+
+TEST(FindBar, MarksMatchesOnThePage) {
+  OpenBar open(1);
+  open.search("e");
+  open.step(FindBar::Step::Forward);
+  open.finish_pictures();
+  open.desktop.advance(2s);  // the scrollbar has gone
+  EXPECT_TRUE(open.window->matches("find-bar"));
+}
+
+}  // namespace
