@@ -181,9 +181,10 @@ void PdfViewer::set_search_matches(SearchMatches matches, std::optional<size_t> 
   if (matches != it.matches) {
     it.matches = std::move(matches);
     it.matches_by_page.clear();
-    for (size_t i = 0; it.matches && i < it.matches->size(); ++i)
-      it.matches_by_page[(*it.matches)[i].page].push_back(i);
+    it.known_matches = 0;
   }
+  for (size_t& i = it.known_matches; it.matches && i < it.matches->size(); ++i)
+    it.matches_by_page[(*it.matches)[i].page].push_back(i);
   it.active_match = active;
   notify();
 }

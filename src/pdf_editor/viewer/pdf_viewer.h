@@ -47,7 +47,8 @@ class PdfViewer : public framework::View {
   /// Scrolls only if the area, in points on the page, is not in view.
   void reveal(size_t page, const framework::Bounds& area);
 
-  /// Marks the places on their pages, `active` in a stronger colour. Null or empty: none any more.
+  /// Marks the places on their pages, `active` in a stronger colour; null: none any more. When the
+  /// list has grown, tell it again.
   void set_search_matches(SearchMatches matches, std::optional<size_t> active = {});
 
   float zoom() const;  ///< 1 is 100 %: one pixel for each point of the page

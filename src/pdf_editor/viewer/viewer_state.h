@@ -116,6 +116,7 @@ struct PdfViewer::State {
 
   // --- Search -----------------------------------------------------------------------------------
   SearchMatches matches;
+  size_t known_matches = 0;  ///< how many of them are in `matches_by_page`
   std::unordered_map<engine::PageKey, std::vector<size_t>> matches_by_page;
   std::optional<size_t> active_match;
 

@@ -53,9 +53,10 @@ Reply<std::vector<SearchHit>> find_text(EngineState& state, const EngineRequest&
   for (uint32_t position = query.first; position < end; ++position) {
     if (request.is_cancelled()) return Err(EngineError(EngineError::Kind::Cancelled));
     const PageEntry& entry = (*pages)[position];
-    FPDF_PAGE page = TRY(document->page(entry.engine_page));
-    PageTransform transform = TRY(page_transform(page));
-    PdfiumTextPage text(pdfium.FPDFText_LoadPage(page));
+    auto page = document->page(entry.engine_page);
+    if (!page) continue;  // a damaged page must not hide what stands on the others
+    PageTransform transform = TRY(page_transform(*page));
+    PdfiumTextPage text(pdfium.FPDFText_LoadPage(*page));
     if (!text) continue;
     PdfiumSearch search(pdfium.FPDFText_FindStart(
         text.get(), reinterpret_cast<FPDF_WIDESTRING>(wanted.c_str()), flags, 0));

@@ -103,7 +103,8 @@ TEST(FindBar, FollowsChangedPages) {
 }
 
 TEST(FindBar, MarksMatchesOnThePage) {
-  OpenBar open(1);
+  OpenBar open(25);
+  open.update([](viewer::PdfViewer& it) { it.scroll_to_page(24); });
   open.search("e");
   open.step(FindBar::Step::Forward);
   open.finish_pictures();

@@ -78,6 +78,17 @@ TEST(Engine, FindsTextWhereItIsShown) {
   EXPECT_EQ(need(engine.pages_without_text(document.document).wait()).size(), 4u);
 }
 
+TEST(Engine, FindsTextBehindADamagedPage) {
+  std::string pdf = sample_pdf();
+  size_t start = pdf.find("\n7 0 obj") + 8, end = pdf.find("endobj", start);
+  pdf.replace(start, end - start, "\nnull" + std::string(end - start - 5, ' '));
+  auto document = need(test_engine().open_bytes(pdf).wait());
+  EXPECT_FALSE(test_engine().plain_text(document.document, 2u).wait());
+  auto hits = need(test_engine().find_text(document.document, {.text = "four"}).wait());
+  ASSERT_EQ(hits.size(), 1u);
+  EXPECT_EQ(hits[0].position, 3u);
+}
+
 TEST(Engine, FollowsLinksInsideTheDocumentOnly) {
   Engine engine = test_engine();
   auto link = [](std::string_view target) {
