@@ -150,7 +150,10 @@ TEST_F(WorkspaceTest, EveryChangeLandsInItsOwnFile) {
   auto window = desktop.window();
   // Nothing here waits for the engine: the tabs change while it works.
   window.press("ctrl-1").update([](Window& it) { it.dispatch(::pdf::DeletePages{}); });
-  window.press("ctrl-s ctrl-2 ctrl-d ctrl-s ctrl-1 ctrl-d ctrl-tab");
+  window.press("ctrl-s ctrl-2 ctrl-d ctrl-s");
+  // The next copy names the page that is first then.
+  desktop.wait_until([&] { return view->tabs()[0].document->page_count() == 3; });
+  window.press("ctrl-1 ctrl-d ctrl-tab");
   wait();
   EXPECT_EQ(window.title(), "second.pdf - Kelvo PDF");
   EXPECT_EQ(saved(second), "one one two three four");
