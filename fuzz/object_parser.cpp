@@ -1,5 +1,5 @@
 #include "foundation/fatal.h"
-#include "pdf_engine/parse.h"
+#include "pdf_engine/pdf/parse.h"
 
 using namespace pdf_editor::pdf;
 

@@ -1,8 +1,8 @@
 #include "foundation/fatal.h"
 #include "foundation/log.h"
-#include "pdf_engine/incremental_update.h"
-#include "pdf_engine/page_tree.h"
-#include "pdf_engine/protection.h"
+#include "pdf_engine/pdf/incremental_update.h"
+#include "pdf_engine/pdf/page_tree.h"
+#include "pdf_engine/pdf/protection.h"
 #include "pdf_engine/save/rewrite.h"
 #include "pdf_engine/save/write_full.h"
 

@@ -1,8 +1,8 @@
-#include "pdf_engine/reader.h"
+#include "pdf_engine/pdf/reader.h"
 
 #include "foundation/log.h"
-#include "pdf_engine/named_dests.h"
-#include "pdf_engine/page_tree.h"
+#include "pdf_engine/pdf/named_dests.h"
+#include "pdf_engine/pdf/page_tree.h"
 
 using namespace pdf_editor::pdf;
 

@@ -1,9 +1,9 @@
-#include "pdf_engine/security.h"
+#include "pdf_engine/pdf/security.h"
 
 #include <string>
 
 #include "foundation/log.h"
-#include "pdf_engine/reader.h"
+#include "pdf_engine/pdf/reader.h"
 
 using namespace pdf_editor::pdf;
 

@@ -1,7 +1,7 @@
 #include <array>
 
 #include "foundation/fatal.h"
-#include "pdf_engine/stream_filter.h"
+#include "pdf_engine/pdf/stream_filter.h"
 
 using namespace pdf_editor::pdf;
 

@@ -2,44 +2,37 @@
 
 #include <algorithm>
 
-#include "foundation/json.h"
-
 namespace framework {
 namespace {
 
-std::vector<ActionType>& types() {
+std::vector<const ActionType*>& types() {
   // Actions register themselves while the program's static variables are made.
-  static auto* types = new std::vector<ActionType>;
+  static auto* types = new std::vector<const ActionType*>;
   return *types;
 }
 
 }  // namespace
 
-void register_action(ActionType type) {
-  if (auto* known = find_action(type.name)) {
-    if (known->type != type.type) fatal("two actions are called \"{}\"", type.name);
-    return;
-  }
-  types().push_back(std::move(type));
+ActionType::ActionType(std::string_view name, TypeId type, bool has_data)
+    : name(name), type(type), has_data(has_data) {
+  if (auto* known = find_action(name)) fatal("two actions are called \"{}\"", known->name);
+  types().push_back(this);
 }
 
 const ActionType* find_action(std::string_view name) {
   auto found = std::ranges::find(types(), name, &ActionType::name);
-  return found == types().end() ? nullptr : &*found;
+  return found == types().end() ? nullptr : *found;
 }
 
-const std::vector<ActionType>& registered_actions() {
+const std::vector<const ActionType*>& registered_actions() {
   return types();
 }
 
 Result<AnyAction, std::string> build_action(std::string_view name) {
-  return build_action(name, nullptr);
-}
-
-Result<AnyAction, std::string> build_action(std::string_view name, const Json& data) {
   auto* type = find_action(name);
   if (!type) return Err(fmt::format("there is no action \"{}\"", name));
-  return type->build(data);
+  if (type->has_data) return Err(fmt::format("{} needs data that only code can give", name));
+  return AnyAction(type->name, type->type);
 }
 
 }  // namespace framework

@@ -3,9 +3,9 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <vector>
 
-#include "foundation/json_fwd.h"
 #include "foundation/result.h"
 #include "framework/entity.h"
 
@@ -17,8 +17,8 @@
 //     static constexpr std::string_view action_name = "pdf::GoToPage";
 //     int page = 0;
 //     bool operator==(const GoToPage&) const = default;
-//     static Result<GoToPage, std::string> from_json(const Json& data);
 //   };
+//   KELVO_REGISTER(GoToPage);
 //   }
 //
 //   row().on_action<pdf::Save>(listener([this] { save(); }))
@@ -26,23 +26,25 @@
 
 namespace framework {
 
-/// Any action, immutable and cheap to copy.
+/// Any action, immutable and cheap to copy. One without data is its type and nothing else.
 class AnyAction {
  public:
   AnyAction() = default;
+  AnyAction(std::string_view name, TypeId type) : type_(type), name_(name) {}
   template <class A>
     requires requires { A::action_name; }
-  AnyAction(A action)
-      : value_(std::make_shared<const A>(std::move(action))),
-        type_(type_id<A>()),
-        name_(A::action_name),
-        equal_([](const void* a, const void* b) {
-          return *static_cast<const A*>(a) == *static_cast<const A*>(b);
-        }) {}
+  AnyAction([[maybe_unused]] A action) : type_(type_id<A>()), name_(A::action_name) {
+    if constexpr (!std::is_empty_v<A>) {
+      value_ = std::make_shared<const A>(std::move(action));
+      equal_ = [](const void* a, const void* b) {
+        return *static_cast<const A*>(a) == *static_cast<const A*>(b);
+      };
+    }
+  }
 
   TypeId type() const { return type_; }
   std::string_view name() const { return name_; }
-  explicit operator bool() const { return value_ != nullptr; }
+  explicit operator bool() const { return type_ != nullptr; }
   template <class A>
   bool is() const {
     return type_ == type_id<A>();
@@ -50,7 +52,12 @@ class AnyAction {
   template <class A>
   const A& as() const {
     expect(is<A>(), "an action was read as another type");
-    return *static_cast<const A*>(value_.get());
+    if constexpr (std::is_empty_v<A>) {
+      static constexpr A action{};
+      return action;
+    } else {
+      return *static_cast<const A*>(value_.get());
+    }
   }
   bool operator==(const AnyAction& other) const {
     return type_ == other.type_ && (!value_ || equal_(value_.get(), other.value_.get()));
@@ -63,39 +70,32 @@ class AnyAction {
   bool (*equal_)(const void*, const void*) = nullptr;
 };
 
-/// How an action is made from its name, in key files and tests.
+/// Makes a type of action known by its name, to menus, key files and tests. Headers hold one for
+/// each type, in every file that includes them: it must stay as cheap to compile as it is.
 struct ActionType {
   std::string_view name;
   TypeId type;
-  /// Refuses data that does not fit.
-  std::function<Result<AnyAction, std::string>(const Json& data)> build;
+  bool has_data;  ///< then only code can make one
+
+  ActionType(std::string_view name, TypeId type, bool has_data = false);
 };
 
-void register_action(ActionType type);
 const ActionType* find_action(std::string_view name);
-const std::vector<ActionType>& registered_actions();  ///< in order of registration
+const std::vector<const ActionType*>& registered_actions();  ///< in order of registration
 Result<AnyAction, std::string> build_action(std::string_view name);
-Result<AnyAction, std::string> build_action(std::string_view name, const Json& data);
 
-template <class A>
-void register_action() {
-  register_action({A::action_name, type_id<A>(),
-                   []([[maybe_unused]] const Json& data) -> Result<AnyAction, std::string> {
-                     if constexpr (requires { A::from_json(data); })
-                       return AnyAction(TRY(A::from_json(data)));
-                     else
-                       return AnyAction(A{});
-                   }});
-}
+/// An action with data. Use it behind the structure, in the same namespace.
+#define KELVO_REGISTER(Name)                                          \
+  inline const ::framework::ActionType Name##_type(Name::action_name, \
+                                                   ::framework::type_id<Name>(), true)
 
-/// An action without data, registered at start-up; data in a key file counts for nothing. Use it
-/// inside `namespace space`.
+/// An action without data. Use it inside `namespace space`.
 #define KELVO_ACTION(space, Name)                                      \
   struct Name {                                                        \
     static constexpr std::string_view action_name = #space "::" #Name; \
     bool operator==(const Name&) const = default;                      \
   };                                                                   \
-  inline const bool Name##_registered = (::framework::register_action<Name>(), true)
+  inline const ::framework::ActionType Name##_type(Name::action_name, ::framework::type_id<Name>())
 
 /// A binding to it hides outer bindings of the same keys, which then go on as text.
 KELVO_ACTION(framework, NoAction);

@@ -21,11 +21,8 @@ struct SetAppearance {
   static constexpr std::string_view action_name = "shell::SetAppearance";
   preferences::Appearance appearance = preferences::Appearance::FollowSystem;
   bool operator==(const SetAppearance&) const = default;
-  static Result<SetAppearance, std::string> from_json(const Json&) {
-    return Err(std::string("shell::SetAppearance cannot be built from JSON"));
-  }
 };
-inline const bool SetAppearance_registered = (framework::register_action<SetAppearance>(), true);
+KELVO_REGISTER(SetAppearance);
 
 /// Key bindings and handlers that hold in all windows. Once, after the kit has started.
 void install_actions();

@@ -5,14 +5,6 @@
 // The commands of the kit. Key bindings for them stand in key_bindings.cpp; those of the ready-made
 // views in ui_component/actions.h.
 
-namespace ui_base {
-/// The answer of actions whose data only code can give.
-template <class A>
-Result<A, std::string> only_from_code() {
-  return Err(std::string(A::action_name) + " cannot be built from JSON");
-}
-}  // namespace ui_base
-
 /// Choosing and confirming in lists, menus and overlays.
 namespace ui {
 KELVO_ACTION(ui, Cancel);
@@ -20,11 +12,8 @@ struct Confirm {
   static constexpr std::string_view action_name = "ui::Confirm";
   bool secondary = false;  ///< with the Control key
   bool operator==(const Confirm&) const = default;
-  static Result<Confirm, std::string> from_json(const Json&) {
-    return ui_base::only_from_code<Confirm>();
-  }
 };
-inline const bool Confirm_registered = (framework::register_action<Confirm>(), true);
+KELVO_REGISTER(Confirm);
 KELVO_ACTION(ui, SelectUp);
 KELVO_ACTION(ui, SelectDown);
 KELVO_ACTION(ui, SelectLeft);
@@ -77,11 +66,8 @@ struct Enter {
   bool secondary = false;  ///< with the Control key
   bool shift = false;
   bool operator==(const Enter&) const = default;
-  static Result<Enter, std::string> from_json(const Json&) {
-    return ui_base::only_from_code<Enter>();
-  }
 };
-inline const bool Enter_registered = (framework::register_action<Enter>(), true);
+KELVO_REGISTER(Enter);
 KELVO_ACTION(input, Indent);
 KELVO_ACTION(input, Outdent);
 KELVO_ACTION(input, IndentInline);
@@ -108,12 +94,8 @@ struct CorrectSpelling {
   static constexpr std::string_view action_name = "input::CorrectSpelling";
   SharedString replacement;
   bool operator==(const CorrectSpelling&) const = default;
-  static Result<CorrectSpelling, std::string> from_json(const Json&) {
-    return ui_base::only_from_code<CorrectSpelling>();
-  }
 };
-inline const bool CorrectSpelling_registered =
-    (framework::register_action<CorrectSpelling>(), true);
+KELVO_REGISTER(CorrectSpelling);
 /// Accepts the misspelled word that the context menu was opened on.
 KELVO_ACTION(input, LearnSpelling);
 }  // namespace input

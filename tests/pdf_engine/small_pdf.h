@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "pdf_engine/reader.h"
+#include "pdf_engine/pdf/reader.h"
 
 namespace pdf_editor::pdf {
 

@@ -55,16 +55,13 @@ KELVO_ACTION(pdf, FindPrevious);
 KELVO_ACTION(pdf, Dismiss);
 
 /// Carries a place in a list; made only in code.
-#define KELVO_NUMBERED_ACTION(Name)                                        \
-  struct Name {                                                            \
-    static constexpr std::string_view action_name = "pdf::" #Name;         \
-    uint64_t index = 0;                                                    \
-    bool operator==(const Name&) const = default;                          \
-    static Result<Name, std::string> from_json(const Json&) {              \
-      return Err(std::string("pdf::" #Name " cannot be built from JSON")); \
-    }                                                                      \
-  };                                                                       \
-  inline const bool Name##_registered = (::framework::register_action<Name>(), true)
+#define KELVO_NUMBERED_ACTION(Name)                                \
+  struct Name {                                                    \
+    static constexpr std::string_view action_name = "pdf::" #Name; \
+    uint64_t index = 0;                                            \
+    bool operator==(const Name&) const = default;                  \
+  };                                                               \
+  KELVO_REGISTER(Name)
 KELVO_NUMBERED_ACTION(ShowTab);     ///< among the window's tabs
 KELVO_NUMBERED_ACTION(OpenRecent);  ///< among the recent files
 #undef KELVO_NUMBERED_ACTION

@@ -8,6 +8,7 @@
 
 #include "foundation/shared_string.h"
 #include "framework/entity.h"
+#include "pdf_engine/content/pages.h"
 #include "pdf_engine/engine/engine.h"
 
 namespace pdf_editor::document {
@@ -22,8 +23,8 @@ struct DocumentChanged {
 /// would do. Its content lives in the engine; every change goes there and comes back as a new
 /// state.
 ///
-///   auto done = document.update([](Document& it) { return it.apply(engine::RotatePages{{id}}); });
-///   if (auto reply = co_await std::move(done); !reply) show(reply.error().message());
+///   auto done = document.update([](Document& it) { return it.apply(content::RotatePages{{id}});
+///   }); if (auto reply = co_await std::move(done); !reply) show(reply.error().message());
 ///
 /// The task may be dropped: the change happens all the same, and its state is taken over.
 class Document : public framework::Model {

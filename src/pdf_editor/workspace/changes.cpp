@@ -15,7 +15,7 @@ using engine::InsertPosition;
 
 void Workspace::apply(const DocumentPtr& document, engine::DocumentEdit edit) {
   if (!may_change(document)) return;
-  EditKind kind = engine::kind_of(edit);
+  EditKind kind = edit.traits().kind;
   auto before = document->pages();
   auto change = document.update([&](Document& it) { return it.apply(std::move(edit)); });
   spawn(report_change(document, std::move(change), kind, std::move(before))).detach();
@@ -56,7 +56,7 @@ bool Workspace::may_change(const DocumentPtr& document) {
 void Workspace::insert_blank_page(const Tab& tab) {
   auto pages = tab.sidebar->command_pages();
   if (pages.empty()) return;
-  engine::InsertBlankPage edit{.to = {InsertPosition::Place::After, pages.back()}};
+  content::InsertBlankPage edit{.to = {InsertPosition::Place::After, pages.back()}};
   if (auto position = tab.document->position_of(pages.back())) {
     const engine::PageEntry& page = (*tab.document->pages())[*position];
     edit.width = page.width, edit.height = page.height;
@@ -64,7 +64,7 @@ void Workspace::insert_blank_page(const Tab& tab) {
   apply(tab.document, edit);
 }
 
-std::optional<engine::MovePages> Workspace::moved_pages(const Tab& tab, bool down) {
+std::optional<content::MovePages> Workspace::moved_pages(const Tab& tab, bool down) {
   auto chosen = tab.sidebar->command_pages();
   if (chosen.empty()) return std::nullopt;
   const auto& pages = *tab.document->pages();
@@ -73,7 +73,7 @@ std::optional<engine::MovePages> Workspace::moved_pages(const Tab& tab, bool dow
   auto place = down ? InsertPosition::Place::After : InsertPosition::Place::Before;
   uint64_t neighbour = pages[down ? *position + 1 : *position - 1].key.id;
   // Pages with gaps between them come together.
-  return engine::MovePages{{place, neighbour}, std::move(chosen)};
+  return content::MovePages{{place, neighbour}, std::move(chosen)};
 }
 
 }  // namespace pdf_editor::workspace

@@ -118,17 +118,17 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
   };
   using engine::PageIds;
   root.on_action<pdf::RotateLeft>(on_pages([](PageIds pages) {
-        return engine::RotatePages{std::move(pages), false};
+        return content::RotatePages{std::move(pages), false};
       }))
       .on_action<pdf::RotateRight>(on_pages([](PageIds pages) {
-        return engine::RotatePages{std::move(pages), true};
+        return content::RotatePages{std::move(pages), true};
       }))
       .on_action<pdf::DuplicatePages>(
-          on_pages([](PageIds pages) { return engine::DuplicatePages{std::move(pages)}; }))
+          on_pages([](PageIds pages) { return content::DuplicatePages{std::move(pages)}; }))
       .on_action<pdf::InsertBlankPage>(on_tab([this](const Tab& it) { insert_blank_page(it); }));
   if (tab.document->page_count() > 1)
     root.on_action<pdf::DeletePages>(
-            on_pages([](PageIds pages) { return engine::DeletePages{std::move(pages)}; }))
+            on_pages([](PageIds pages) { return content::DeletePages{std::move(pages)}; }))
         .on_action<pdf::PreviousPage>(on_tab([this](const Tab& it) { turn_page(it, -1); }))
         .on_action<pdf::NextPage>(on_tab([this](const Tab& it) { turn_page(it, 1); }));
   auto move = [&](bool down) {

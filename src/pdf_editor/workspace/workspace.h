@@ -109,7 +109,7 @@ class Workspace : public framework::View {
   void step_history(const DocumentPtr& document, bool forward);
   void insert_blank_page(const Tab& tab);
   /// Moves the pages that commands work on one place up or down; none if they are there already.
-  static std::optional<engine::MovePages> moved_pages(const Tab& tab, bool down);
+  static std::optional<content::MovePages> moved_pages(const Tab& tab, bool down);
   void turn_page(const Tab& tab, int by);
   /// The page indicator becomes a field for the page's number.
   void ask_for_page(framework::Window& window);

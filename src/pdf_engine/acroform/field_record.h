@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "pdf_engine/page_tree.h"
-#include "pdf_engine/reader.h"
+#include "pdf_engine/pdf/page_tree.h"
+#include "pdf_engine/pdf/reader.h"
 
 namespace pdf_editor::pdf::acroform {
 

@@ -5,9 +5,9 @@
 
 #include "pdf_engine/content/pages.h"
 #include "pdf_engine/engine/page_lookup.h"
-#include "pdf_engine/object_copy.h"
-#include "pdf_engine/page_tree.h"
-#include "pdf_engine/write.h"
+#include "pdf_engine/pdf/object_copy.h"
+#include "pdf_engine/pdf/page_tree.h"
+#include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::content {
 
@@ -187,8 +187,8 @@ Result<uint32_t, EngineError> copy_pages(EngineDocument& document,
   return first;
 }
 
-EditResult apply(EngineState& state, EngineDocument& document, const DuplicatePages& edit) {
-  auto positions = TRY(page_positions(document.pages, edit.pages));
+EditResult DuplicatePages::apply(EngineState& state, EngineDocument& document) const {
+  auto positions = TRY(page_positions(document.pages, this->pages));
   const auto& pages = *document.pages;
   std::vector<uint32_t> originals;
   for (uint32_t position : positions) originals.push_back(pages[position].engine_page);
@@ -202,7 +202,7 @@ EditResult apply(EngineState& state, EngineDocument& document, const DuplicatePa
     edited.pages.push_back(state.new_page(document, copy++));
     ++next;
   }
-  return edited;
+  return with_right_numbers(state, document, std::move(edited));
 }
 
 }  // namespace pdf_editor::content

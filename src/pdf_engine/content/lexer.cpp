@@ -4,7 +4,7 @@
 #include <charconv>
 #include <limits>
 
-#include "pdf_engine/parse.h"
+#include "pdf_engine/pdf/parse.h"
 
 namespace pdf_editor::content::lexer {
 namespace {

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "pdf_engine/source_bytes.h"
+#include "pdf_engine/pdf/source_bytes.h"
 
 // The words of a content stream, each with the bytes that it was written with, so that a change can
 // leave all others as they are.

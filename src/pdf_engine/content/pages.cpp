@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pdf_engine/content/stamps/edits.h"
 #include "pdf_engine/engine/page_lookup.h"
 
 namespace pdf_editor::content {
@@ -58,32 +59,40 @@ Result<PageBox, EngineError> crop_box(FPDF_PAGE page) {
 
 }  // namespace
 
-EditResult apply(EngineState& state, EngineDocument& document, const RotatePages& edit) {
+EditResult with_right_numbers(EngineState& state, EngineDocument& document, Edited edited) {
+  if (auto numbered = stamps::renumber_pages(state, document, edited); !numbered) {
+    (void)apply_page_edits(document, inverse(edited.changes));
+    return Err(numbered.error());
+  }
+  return edited;
+}
+
+EditResult RotatePages::apply(EngineState& state, EngineDocument& document) const {
   std::vector<PageEdit> changes;
-  for (uint32_t position : TRY(page_positions(document.pages, edit.pages))) {
+  for (uint32_t position : TRY(page_positions(document.pages, pages))) {
     uint32_t engine_page = (*document.pages)[position].engine_page;
     int turns = pdfium.FPDFPage_GetRotation(TRY(document.page(engine_page))) & 3;
     changes.push_back(SetRotation{engine_page, static_cast<uint8_t>(turns),
-                                  static_cast<uint8_t>((turns + (edit.clockwise ? 1 : 3)) & 3)});
+                                  static_cast<uint8_t>((turns + (clockwise ? 1 : 3)) & 3)});
   }
   return changed_pages(state, document, std::move(changes));
 }
 
-EditResult apply(EngineState&, EngineDocument& document, const DeletePages& edit) {
-  auto positions = TRY(page_positions(document.pages, edit.pages));
+EditResult DeletePages::apply(EngineState& state, EngineDocument& document) const {
+  auto positions = TRY(page_positions(document.pages, pages));
   if (positions.size() == document.pages->size()) return Err(EngineError(Kind::LastPage));
   auto chosen = marked(document.pages, positions);
   Edited edited;
   for (uint32_t i = 0; i < chosen.size(); ++i)
     if (!chosen[i]) edited.pages.push_back((*document.pages)[i]);
-  return edited;
+  return with_right_numbers(state, document, std::move(edited));
 }
 
-EditResult apply(EngineState&, EngineDocument& document, const MovePages& edit) {
+EditResult MovePages::apply(EngineState& state, EngineDocument& document) const {
   const auto& pages = *document.pages;
-  auto positions = TRY(page_positions(document.pages, edit.pages));
+  auto positions = TRY(page_positions(document.pages, this->pages));
   auto chosen = marked(document.pages, positions);
-  uint32_t place = TRY(place_of(document.pages, edit.to));
+  uint32_t place = TRY(place_of(document.pages, to));
   Edited edited;
   for (uint32_t i = 0; i < place; ++i)
     if (!chosen[i]) edited.pages.push_back(pages[i]);
@@ -92,37 +101,37 @@ EditResult apply(EngineState&, EngineDocument& document, const MovePages& edit) 
     if (!chosen[i]) edited.pages.push_back(pages[i]);
   if (std::ranges::equal(edited.pages, pages, {}, &PageEntry::key, &PageEntry::key))
     return Err(EngineError(Kind::NotApplicable));
-  return edited;
+  return with_right_numbers(state, document, std::move(edited));
 }
 
-EditResult apply(EngineState& state, EngineDocument& document, const InsertBlankPage& edit) {
-  uint32_t place = TRY(place_of(document.pages, edit.to));
+EditResult InsertBlankPage::apply(EngineState& state, EngineDocument& document) const {
+  uint32_t place = TRY(place_of(document.pages, to));
   uint32_t engine_page = document.pdf.page_count();
   PdfiumPage page(pdfium.FPDFPage_New(document.pdf.document.get(), static_cast<int>(engine_page),
-                                      edit.width, edit.height));
+                                      width, height));
   if (!page) return Err(EngineError::failed("the page could not be made"));
   page.reset();
   document.forget_source();
   Edited edited{*document.pages, {}};
   edited.pages.insert(edited.pages.begin() + place, state.new_page(document, engine_page));
-  return edited;
+  return with_right_numbers(state, document, std::move(edited));
 }
 
-EditResult apply(EngineState& state, EngineDocument& document, const CropPages& edit) {
+EditResult CropPages::apply(EngineState& state, EngineDocument& document) const {
   constexpr float shortest = 20;
   std::vector<PageEdit> changes;
-  for (uint32_t position : TRY(page_positions(document.pages, edit.pages))) {
+  for (uint32_t position : TRY(page_positions(document.pages, pages))) {
     const PageEntry& entry = (*document.pages)[position];
-    float left = std::max(edit.area.x, 0.f), top = std::max(edit.area.y, 0.f);
-    Rect shown{left, top, std::min(edit.area.x + edit.area.width, entry.width) - left,
-               std::min(edit.area.y + edit.area.height, entry.height) - top};
+    float left = std::max(area.x, 0.f), top = std::max(area.y, 0.f);
+    Rect shown{left, top, std::min(area.x + area.width, entry.width) - left,
+               std::min(area.y + area.height, entry.height) - top};
     if (!(shown.width >= shortest && shown.height >= shortest)) continue;
     FPDF_PAGE page = TRY(document.page(entry.engine_page));
     PageBox before = TRY(crop_box(page)), bounds = TRY(bounding_box(page));
-    auto area = to_page(TRY(page_transform(page)), shown);
-    if (!area) continue;
-    PageBox after{std::max(area->left, bounds.left), std::max(area->bottom, bounds.bottom),
-                  std::min(area->right, bounds.right), std::min(area->top, bounds.top)};
+    auto inside = to_page(TRY(page_transform(page)), shown);
+    if (!inside) continue;
+    PageBox after{std::max(inside->left, bounds.left), std::max(inside->bottom, bounds.bottom),
+                  std::min(inside->right, bounds.right), std::min(inside->top, bounds.top)};
     if (!(after.right - after.left >= shortest && after.top - after.bottom >= shortest)) continue;
     changes.push_back(SetCropBox{entry.engine_page, before, after});
   }
@@ -150,9 +159,9 @@ Result<PageBox, EngineError> media_box(EngineDocument& document, uint32_t engine
 
 }  // namespace
 
-EditResult apply(EngineState& state, EngineDocument& document, const RemoveCrop& edit) {
+EditResult RemoveCrop::apply(EngineState& state, EngineDocument& document) const {
   std::vector<PageEdit> changes;
-  for (uint32_t position : TRY(page_positions(document.pages, edit.pages))) {
+  for (uint32_t position : TRY(page_positions(document.pages, pages))) {
     uint32_t engine_page = (*document.pages)[position].engine_page;
     PageBox before = TRY(crop_box(TRY(document.page(engine_page))));
     PageBox after = TRY(media_box(document, engine_page, before));
@@ -180,12 +189,12 @@ bool within_limits(const std::vector<OutlineItem>& items, size_t& count, int dep
 
 }  // namespace
 
-EditResult apply(EngineState&, EngineDocument& document, const EditOutline& edit) {
+EditResult EditOutline::apply(EngineState&, EngineDocument& document) const {
   size_t count = 0;
-  if (!within_limits(edit.items, count) || (document.outline && *document.outline == edit.items))
+  if (!within_limits(items, count) || (document.outline && *document.outline == items))
     return Err(EngineError(Kind::NotApplicable));
   std::vector<PageEdit> changes{
-      SetOutline{document.outline, std::make_shared<const std::vector<OutlineItem>>(edit.items)}};
+      SetOutline{document.outline, std::make_shared<const std::vector<OutlineItem>>(items)}};
   TRY(apply_page_edits(document, changes));
   return Edited{*document.pages, std::move(changes)};
 }

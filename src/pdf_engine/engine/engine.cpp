@@ -199,13 +199,6 @@ Ticket<std::vector<PageLink>> Engine::page_links(DocumentId document, PageSelect
                                        });
 }
 
-Ticket<std::vector<content::marks::MarkEntry>> Engine::marks(
-    DocumentId document, std::optional<PageSelector> page) const {
-  return submit<std::vector<content::marks::MarkEntry>>(
-      Priority::Soon,
-      [=](EngineState& state, const EngineRequest&) { return jobs::marks(state, document, page); });
-}
-
 Ticket<SharedForm> Engine::form_fields(DocumentId document) const {
   return submit<SharedForm>(Priority::Now, [=](EngineState& state, const EngineRequest&) {
     return jobs::form_fields(state, document);

@@ -7,13 +7,14 @@
 #include <string>
 #include <vector>
 
-#include "pdf_engine/engine/edits.h"
+#include "pdf_engine/engine/document_edit.h"
 #include "pdf_engine/engine/form_index.h"
 #include "pdf_engine/engine/requests.h"
 #include "pdf_engine/engine/snapshot.h"
 #include "pdf_engine/engine/styled_text.h"
 #include "pdf_engine/engine/text_compare.h"
 #include "pdf_engine/engine/ticket.h"
+#include "pdf_engine/pdf/protection.h"
 
 // The PDF engine: one thread owns PDFium and every open document. Everybody else posts requests,
 // from any thread, without ever blocking, and gets a ticket for the answer.
@@ -46,6 +47,19 @@ enum class WhenDropped : bool { Cancel, RunAnyway };
 enum class KeepBackup : bool { No, Yes };
 /// What becomes of a document's own file that another program changed meanwhile.
 enum class ChangedFile : bool { Replace, Refuse };
+
+struct ProtectionChange {
+  std::optional<security::ProtectionRequest> protection;  ///< none: takes it away
+  std::optional<std::filesystem::path> target = {};       ///< none: the document's own file
+  /// Needed when the document was opened with restricted rights.
+  std::optional<std::string> current_password = {};
+};
+
+/// A new file for some pages of a document, in this order.
+struct PagesFile {
+  PageIds pages;
+  std::filesystem::path target;
+};
 
 class Engine {
  public:
@@ -90,10 +104,6 @@ class Engine {
   /// What changed in the text from the open document to another file.
   Ticket<std::vector<PagePair>> compare_text(DocumentId document, std::filesystem::path other,
                                              std::optional<std::string> password = {}) const;
-
-  /// Comments, drawings and the like, of one page or of all.
-  Ticket<std::vector<content::marks::MarkEntry>> marks(DocumentId document,
-                                                       std::optional<PageSelector> page = {}) const;
 
   // Changing. A refused change leaves the document as it was.
   Ticket<DocumentSnapshot> apply_edit(DocumentId document, DocumentEdit edit) const;

@@ -9,14 +9,14 @@
 #include <string>
 #include <vector>
 
+#include "pdf_engine/engine/document_edit.h"
 #include "pdf_engine/engine/file_contents.h"
 #include "pdf_engine/engine/form_index.h"
 #include "pdf_engine/engine/handles.h"
-#include "pdf_engine/engine/page_edits.h"
 #include "pdf_engine/engine/requests.h"
 #include "pdf_engine/engine/snapshot.h"
-#include "pdf_engine/protection.h"
-#include "pdf_engine/source_bytes.h"
+#include "pdf_engine/pdf/protection.h"
+#include "pdf_engine/pdf/source_bytes.h"
 
 // An open document as the engine thread holds it. Everything here is for that thread alone.
 
@@ -68,9 +68,6 @@ struct LoadedPdf {
 struct ChangedProtection {
   std::optional<security::ProtectionSettings> settings;  ///< none: files are written unprotected
 };
-
-/// How far a change reaches into the file: up to `Marks` an appended update can carry it.
-enum class SaveLevel : uint8_t { None = 0, Field = 2, Marks = 3, Pages = 4 };
 
 /// One step of undo or redo.
 struct HistoryStep {

@@ -7,7 +7,7 @@
 #include <cmath>
 #include <cstring>
 
-#include "pdf_engine/page_tree.h"
+#include "pdf_engine/pdf/page_tree.h"
 
 namespace pdf_editor::engine {
 namespace {

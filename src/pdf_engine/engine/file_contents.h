@@ -9,7 +9,7 @@
 
 #include "foundation/result.h"
 #include "pdf_engine/engine/error.h"
-#include "pdf_engine/source_bytes.h"
+#include "pdf_engine/pdf/source_bytes.h"
 
 namespace pdf_editor::engine {
 

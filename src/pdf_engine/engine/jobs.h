@@ -42,8 +42,6 @@ Reply<SharedForm> form_fields(EngineState& state, DocumentId id);
 Reply<std::vector<OutlineItem>> outline(EngineState& state, DocumentId id);
 Reply<std::vector<PageLink>> page_links(EngineState& state, DocumentId id,
                                         const PageSelector& page);
-Reply<std::vector<content::marks::MarkEntry>> marks(EngineState& state, DocumentId id,
-                                                    const std::optional<PageSelector>& page);
 
 Reply<DocumentSnapshot> apply_edit(EngineState& state, DocumentId id, const DocumentEdit& edit);
 Reply<DocumentSnapshot> undo(EngineState& state, DocumentId id);

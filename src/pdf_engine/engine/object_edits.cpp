@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <set>
 
-#include "pdf_engine/parse.h"
+#include "pdf_engine/pdf/parse.h"
 
 namespace pdf_editor::engine {
 

@@ -3,8 +3,8 @@
 #include <map>
 
 #include "pdf_engine/engine/engine_document.h"
-#include "pdf_engine/incremental_update.h"
-#include "pdf_engine/page_tree.h"
+#include "pdf_engine/pdf/incremental_update.h"
+#include "pdf_engine/pdf/page_tree.h"
 
 namespace pdf_editor::engine {
 

@@ -9,10 +9,10 @@
 #include <vector>
 
 #include "foundation/result.h"
-#include "pdf_engine/byte_chain.h"
 #include "pdf_engine/engine/error.h"
 #include "pdf_engine/engine/requests.h"
-#include "pdf_engine/object.h"
+#include "pdf_engine/pdf/byte_chain.h"
+#include "pdf_engine/pdf/object.h"
 
 // Small changes of an open document, most of them inside PDFium. Each knows its old and its new
 // value, and so its inverse.

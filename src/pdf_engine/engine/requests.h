@@ -13,6 +13,15 @@
 
 namespace pdf_editor::engine {
 
+/// Where pages go.
+struct InsertPosition {
+  enum class Place : uint8_t { Start, End, Before, After };
+  Place place = Place::End;
+  uint64_t page_id = 0;  ///< for Before and After
+};
+
+using PageIds = std::vector<uint64_t>;
+
 /// Smaller values are served first; among equals the older request.
 enum class Priority : uint8_t { Now = 0, Soon = 1, Later = 2, Idle = 3 };
 

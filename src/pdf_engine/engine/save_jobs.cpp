@@ -4,9 +4,9 @@
 #include "foundation/log.h"
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/page_lookup.h"
+#include "pdf_engine/engine/saving/pipeline.h"
+#include "pdf_engine/engine/saving/write_checked.h"
 #include "pdf_engine/picture/encode.h"
-#include "pdf_engine/save/pipeline.h"
-#include "pdf_engine/save/write_checked.h"
 
 namespace pdf_editor::engine::jobs {
 

@@ -8,9 +8,9 @@
 #include "pdf_engine/fonts/subset.h"
 #include "pdf_engine/fonts/true_type.h"
 #include "pdf_engine/fonts/win_ansi.h"
-#include "pdf_engine/stream_filter.h"
-#include "pdf_engine/text_string.h"
-#include "pdf_engine/write.h"
+#include "pdf_engine/pdf/stream_filter.h"
+#include "pdf_engine/pdf/text_string.h"
+#include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::pdf::fonts {
 namespace {

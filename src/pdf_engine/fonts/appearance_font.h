@@ -8,7 +8,7 @@
 
 #include "pdf_engine/fonts/font_names.h"
 #include "pdf_engine/fonts/liberation.h"
-#include "pdf_engine/incremental_update.h"
+#include "pdf_engine/pdf/incremental_update.h"
 
 // Fonts for what the program draws into a document: measured, encoded and named without the page
 // renderer.

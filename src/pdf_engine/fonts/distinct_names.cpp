@@ -8,8 +8,8 @@
 #include <set>
 #include <vector>
 
-#include "pdf_engine/incremental_update.h"
-#include "pdf_engine/write.h"
+#include "pdf_engine/pdf/incremental_update.h"
+#include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::pdf::fonts {
 namespace {

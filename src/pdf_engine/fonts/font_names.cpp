@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <array>
 
-#include "pdf_engine/text_string.h"
+#include "pdf_engine/pdf/text_string.h"
 
 namespace pdf_editor::pdf::fonts {
 namespace {

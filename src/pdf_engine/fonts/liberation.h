@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "pdf_engine/fonts/font_names.h"
-#include "pdf_engine/source_bytes.h"
+#include "pdf_engine/pdf/source_bytes.h"
 
 // The fonts for text that the standard fonts cannot show. They have the widths of Helvetica, Times
 // and Courier, and the fonts-liberation2 package installs them.

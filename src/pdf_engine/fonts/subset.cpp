@@ -4,7 +4,7 @@
 #include <bit>
 
 #include "pdf_engine/fonts/true_type.h"
-#include "pdf_engine/text_string.h"
+#include "pdf_engine/pdf/text_string.h"
 
 namespace pdf_editor::pdf::fonts {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "pdf_engine/text_string.h"
+#include "pdf_engine/pdf/text_string.h"
 
 namespace pdf_editor::content {
 namespace {

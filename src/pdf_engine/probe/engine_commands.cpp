@@ -5,12 +5,17 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "pdf_engine/content/marks/edits.h"
+#include "pdf_engine/content/marks/list.h"
+#include "pdf_engine/content/pages.h"
+#include "pdf_engine/content/stamps/edits.h"
 #include "pdf_engine/engine/engine.h"
 #include "pdf_engine/probe/command.h"
 
 namespace pdf_editor::probe {
 
 using namespace engine;
+using namespace content;
 
 namespace {
 
@@ -159,7 +164,7 @@ int duplicate(const Arguments& arguments) {
 
 int marks(const Arguments& arguments) {
   Opened file(arguments);
-  for (const auto& mark : need(file.engine.marks(file.id()).wait())) {
+  for (const auto& mark : need(content::marks::marks_of(file.engine, file.id()).wait())) {
     constexpr const char* kinds[] = {"highlight", "underline", "strike-out", "text",    "note",
                                      "ink",       "rectangle", "ellipse",    "line",    "stamp",
                                      "picture",   "signature", "check",      "unknown", "other"};

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "pdf_engine/page_tree.h"
-#include "pdf_engine/text_string.h"
+#include "pdf_engine/pdf/page_tree.h"
+#include "pdf_engine/pdf/text_string.h"
 
 namespace pdf_editor::save {
 

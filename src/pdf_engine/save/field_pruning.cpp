@@ -4,7 +4,7 @@
 #include <map>
 #include <set>
 
-#include "pdf_engine/write.h"
+#include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::save {
 

@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "pdf_engine/incremental_update.h"
-#include "pdf_engine/page_tree.h"
+#include "pdf_engine/pdf/incremental_update.h"
+#include "pdf_engine/pdf/page_tree.h"
 
 namespace pdf_editor::save {
 

@@ -5,9 +5,9 @@
 #include <map>
 #include <unordered_set>
 
-#include "pdf_engine/edit.h"
-#include "pdf_engine/incremental_update.h"
-#include "pdf_engine/page_tree.h"
+#include "pdf_engine/pdf/edit.h"
+#include "pdf_engine/pdf/incremental_update.h"
+#include "pdf_engine/pdf/page_tree.h"
 
 namespace pdf_editor::save {
 

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "pdf_engine/byte_chain.h"
-#include "pdf_engine/reader.h"
+#include "pdf_engine/pdf/byte_chain.h"
+#include "pdf_engine/pdf/reader.h"
 #include "pdf_engine/save/field_locks.h"
 
 // A document that was written anew in full is compared with the file it came from, object by

@@ -7,9 +7,9 @@
 #include <unordered_set>
 
 #include "foundation/random.h"
-#include "pdf_engine/edit.h"
-#include "pdf_engine/page_tree.h"
-#include "pdf_engine/write.h"
+#include "pdf_engine/pdf/edit.h"
+#include "pdf_engine/pdf/page_tree.h"
+#include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::pdf::save {
 

@@ -6,9 +6,9 @@
 #include <string_view>
 #include <vector>
 
-#include "pdf_engine/byte_chain.h"
-#include "pdf_engine/reader.h"
-#include "pdf_engine/security.h"
+#include "pdf_engine/pdf/byte_chain.h"
+#include "pdf_engine/pdf/reader.h"
+#include "pdf_engine/pdf/security.h"
 
 // Writing a document as a new file: every object that can be reached, one after another, and one
 // cross-reference table. Objects keep their numbers.

@@ -1,6 +1,6 @@
 #include "pdf_engine/save/usage_rights.h"
 
-#include "pdf_engine/incremental_update.h"
+#include "pdf_engine/pdf/incremental_update.h"
 
 namespace pdf_editor::save {
 

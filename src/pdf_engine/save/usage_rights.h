@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 
-#include "pdf_engine/source_bytes.h"
+#include "pdf_engine/pdf/source_bytes.h"
 
 namespace pdf_editor::save {
 

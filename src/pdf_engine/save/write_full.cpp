@@ -5,10 +5,10 @@
 #include <unordered_map>
 
 #include "foundation/hash.h"
-#include "pdf_engine/edit.h"
-#include "pdf_engine/parse.h"
-#include "pdf_engine/stream_filter.h"
-#include "pdf_engine/write.h"
+#include "pdf_engine/pdf/edit.h"
+#include "pdf_engine/pdf/parse.h"
+#include "pdf_engine/pdf/stream_filter.h"
+#include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::pdf::save {
 

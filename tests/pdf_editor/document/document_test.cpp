@@ -40,7 +40,7 @@ TEST(Document, TakesOverWhatTheEngineChanged) {
   auto watching = framework::subscribe<document::DocumentChanged>(document, [&] { ++changes; });
   uint64_t page = document->pages()->front().key.id;
   auto turning =
-      document.update([&](Document& it) { return it.apply(engine::RotatePages{{page}}); });
+      document.update([&](Document& it) { return it.apply(content::RotatePages{{page}}); });
   EXPECT_TRUE(document->is_unsaved()) << "while the change is on its way";
   EXPECT_TRUE(document->is_busy());
   turning = {};  // nobody waits for it; it happens all the same
@@ -53,7 +53,7 @@ TEST(Document, TakesOverWhatTheEngineChanged) {
   EXPECT_FALSE(document->is_unsaved());
   EXPECT_EQ(document->state().redo, engine::EditKind::Rotate);
 
-  auto refused = open.run([&](Document& it) { return it.apply(engine::DeletePages{{page}}); });
+  auto refused = open.run([&](Document& it) { return it.apply(content::DeletePages{{page}}); });
   EXPECT_FALSE(refused);
   EXPECT_FALSE(document->is_busy());
   EXPECT_EQ(document->position_of(page), 0);

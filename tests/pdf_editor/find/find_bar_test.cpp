@@ -87,7 +87,7 @@ TEST(FindBar, FollowsChangedPages) {
   for (int i = 0; i < 3; ++i) open.step(FindBar::Step::Forward);
   EXPECT_EQ(open.status(), "4 of 6");
   auto remove = [&](size_t page) {
-    engine::DeletePages edit{{(*open.document->pages())[page].key.id}};
+    content::DeletePages edit{{(*open.document->pages())[page].key.id}};
     auto done = open.document.update([&](auto& it) { return it.apply(edit); });
     open.desktop.wait_until([&] { return !open.document->is_busy(); });
   };

@@ -47,7 +47,7 @@ struct Program {
   }
   void turn_page(const DocumentPtr& document) {
     uint64_t page = document->pages()->front().key.id;
-    (void)document.update([&](Document& it) { return it.apply(engine::RotatePages{{page}}); });
+    (void)document.update([&](Document& it) { return it.apply(content::RotatePages{{page}}); });
     desktop.wait_until([&] { return !document->is_busy(); });
   }
   DocumentPtr recover(const journal::Entry& entry) {

@@ -49,7 +49,7 @@ TEST(Sidebar, ThumbnailsAndOutlineMoveTheViewer) {
   section.page_id = third;
   chapter.children = {section};
   auto edit = open.document.update(
-      [&](document::Document& it) { return it.apply(engine::EditOutline{{chapter}}); });
+      [&](document::Document& it) { return it.apply(content::EditOutline{{chapter}}); });
   open.desktop.wait_until([&] { return window.has("tabs"); });
   window.click("segment-1");
   EXPECT_EQ(window.text("outline-0"), "Chapter 5");

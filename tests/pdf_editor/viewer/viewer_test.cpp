@@ -195,7 +195,7 @@ TEST(PdfViewer, KeepsTheOldPictureUntilTheNewOneIsThere) {
   std::promise<void> gate;
   const uint64_t page = open.document->pages()->front().key.id;
   auto turning = open.document.update(
-      [&](document::Document& it) { return it.apply(engine::RotatePages{{page}}); });
+      [&](document::Document& it) { return it.apply(content::RotatePages{{page}}); });
   auto busy = open.engine.submit<void>(
       engine::Priority::Now,
       [&](engine::EngineState&, const engine::EngineRequest&) -> Result<void, engine::EngineError> {
@@ -215,7 +215,7 @@ TEST(PdfViewer, StaysAtItsPageWhenOthersGo) {
   const float top = open.window->bounds("page-4").top();
   const uint64_t first = open.document->pages()->front().key.id;
   auto deleting = open.document.update(
-      [&](document::Document& it) { return it.apply(engine::DeletePages{{first}}); });
+      [&](document::Document& it) { return it.apply(content::DeletePages{{first}}); });
   open.desktop.wait_until([&] { return !open.document->is_busy(); });
   EXPECT_EQ(open.viewer->current_page(), 2);
   EXPECT_EQ(open.window->bounds("page-3").top(), top);

@@ -1,7 +1,10 @@
 #include <algorithm>
 
-#include "../engine/sample.h"
-#include "pdf_engine/page_tree.h"
+#include "pdf_engine/content/marks/edits.h"
+#include "pdf_engine/content/marks/list.h"
+#include "pdf_engine/content/pages.h"
+#include "pdf_engine/engine/sample.h"
+#include "pdf_engine/pdf/page_tree.h"
 
 namespace pdf_editor::content::marks {
 namespace {
@@ -45,7 +48,7 @@ class Marks : public ::testing::Test {
   void undo() { document = need(engine.undo(document.document).wait()); }
   void redo() { document = need(engine.redo(document.document).wait()); }
   uint64_t page(size_t position) { return (*document.pages)[position].key.id; }
-  std::vector<MarkEntry> marks() { return need(engine.marks(document.document).wait()); }
+  std::vector<MarkEntry> marks() { return need(marks_of(engine, document.document).wait()); }
   MarkEntry add(size_t position, Shape shape, Colour colour = {255, 0, 0}) {
     edit(AddMarks{{{page(position), std::move(shape), colour}}});
     auto all = marks();
@@ -268,7 +271,7 @@ TEST_F(Marks, OfOtherProgramsCanBeChanged) {
   auto objects_in_file = [&] {
     auto saved = need(engine.open_document(file).wait());
     std::vector<uint32_t> objects;
-    for (const MarkEntry& mark : need(engine.marks(saved.document).wait()))
+    for (const MarkEntry& mark : need(marks_of(engine, saved.document).wait()))
       objects.push_back(mark.id.object);
     return objects;
   };

@@ -1,5 +1,7 @@
-#include "../engine/sample.h"
+#include "pdf_engine/content/pages.h"
+#include "pdf_engine/content/stamps/edits.h"
 #include "pdf_engine/content/stamps/page_stamps.h"
+#include "pdf_engine/engine/sample.h"
 
 namespace pdf_editor::content::stamps {
 namespace {

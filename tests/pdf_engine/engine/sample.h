@@ -7,8 +7,8 @@
 #include <fstream>
 #include <string>
 
-#include "../small_pdf.h"
 #include "pdf_engine/engine/engine.h"
+#include "pdf_engine/small_pdf.h"
 
 namespace pdf_editor::engine {
 

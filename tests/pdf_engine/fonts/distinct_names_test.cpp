@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "../small_pdf.h"
+#include "pdf_engine/small_pdf.h"
 
 namespace pdf_editor::pdf::fonts {
 namespace {

@@ -8,7 +8,7 @@
 
 #include "pdf_engine/content/marks/shown_page.h"
 #include "pdf_engine/engine/error.h"
-#include "pdf_engine/incremental_update.h"
+#include "pdf_engine/pdf/incremental_update.h"
 
 // Marks as the annotations that they are in the file.
 

@@ -4,9 +4,9 @@
 
 #include <algorithm>
 
+#include "pdf_engine/pdf/stream_filter.h"
+#include "pdf_engine/pdf/write.h"
 #include "pdf_engine/picture/jpeg_header.h"
-#include "pdf_engine/stream_filter.h"
-#include "pdf_engine/write.h"
 
 namespace pdf_editor::content::marks {
 namespace {

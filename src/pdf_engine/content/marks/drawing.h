@@ -5,7 +5,7 @@
 
 #include "pdf_engine/content/marks/shown_page.h"
 #include "pdf_engine/fonts/appearance_font.h"
-#include "pdf_engine/incremental_update.h"
+#include "pdf_engine/pdf/incremental_update.h"
 
 namespace pdf_editor::content::marks {
 

@@ -12,10 +12,10 @@
 #include "foundation/time.h"
 #include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/content/marks/recolour.h"
-#include "pdf_engine/engine/jobs.h"
+#include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/engine/page_lookup.h"
-#include "pdf_engine/write.h"
+#include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::content {
 
@@ -134,12 +134,17 @@ std::optional<Reference> reference_in(const Listed& annotation, std::string_view
 
 }  // namespace
 
-EditResult apply(EngineState& state, EngineDocument& document, const AddMarks& edit) {
-  if (edit.marks.empty()) return Err(EngineError(Kind::NotApplicable));
+EditTraits AddMarks::traits() const {
+  return mark_edit(marks.empty() ? EditKind::AddMark
+                                 : static_cast<EditKind>(marks.front().shape.index()));
+}
+
+EditResult AddMarks::apply(EngineState& state, EngineDocument& document) const {
+  if (this->marks.empty()) return Err(EngineError(Kind::NotApplicable));
   auto edits = TRY(MarkEdits::begin(document));
   auto& update = edits.objects().update();
   std::map<MarkedPage*, std::vector<std::string>> lists;
-  for (const NewMark& mark : edit.marks) {
+  for (const NewMark& mark : this->marks) {
     MarkedPage* page = TRY(edits.page(mark.page_id));
     auto entries = TRY(annotation_entries(mark.shape, mark.colour, page->shown, update));
     // Bit 3: it is printed as well.
@@ -162,11 +167,11 @@ EditResult apply(EngineState& state, EngineDocument& document, const AddMarks& e
   return std::move(edits).finish(state);
 }
 
-EditResult apply(EngineState& state, EngineDocument& document, const DeleteMarks& edit) {
-  if (edit.marks.empty()) return Err(EngineError(Kind::NotApplicable));
+EditResult DeleteMarks::apply(EngineState& state, EngineDocument& document) const {
+  if (this->marks.empty()) return Err(EngineError(Kind::NotApplicable));
   auto edits = TRY(MarkEdits::begin(document));
   std::map<MarkedPage*, std::set<Reference>> gone;
-  for (const MarkId& mark : edit.marks) {
+  for (const MarkId& mark : this->marks) {
     auto found = TRY(edits.find(mark, &Capabilities::movable));
     gone[found.page].insert(found.id);
   }
@@ -248,30 +253,29 @@ void map_points(Shape& shape, const MapPoint& map) {
 
 }  // namespace
 
-EditResult apply(EngineState& state, EngineDocument& document, const MoveMark& edit) {
-  if (!std::isfinite(edit.dx) || !std::isfinite(edit.dy) || (edit.dx == 0 && edit.dy == 0))
+EditResult MoveMark::apply(EngineState& state, EngineDocument& document) const {
+  if (!std::isfinite(dx) || !std::isfinite(dy) || (dx == 0 && dy == 0))
     return Err(EngineError(Kind::NotApplicable));
   auto edits = TRY(MarkEdits::begin(document));
-  auto mark = TRY(edits.find(edit.mark, &Capabilities::movable));
+  auto mark = TRY(edits.find(this->mark, &Capabilities::movable));
   edits.set(mark, TRY(moved_entries(edits.objects().reader(), *mark.annotation, mark.page->shown,
                                     [&](Point point) {
-                                      return Point{point.x + edit.dx, point.y + edit.dy};
+                                      return Point{point.x + dx, point.y + dy};
                                     })));
   return std::move(edits).finish(state);
 }
 
-EditResult apply(EngineState& state, EngineDocument& document, const ResizeMark& edit) {
-  if (edit.from == edit.to || !(edit.to.width >= 0 && edit.to.height >= 0))
+EditResult ResizeMark::apply(EngineState& state, EngineDocument& document) const {
+  if (from == to || !(to.width >= 0 && to.height >= 0))
     return Err(EngineError(Kind::NotApplicable));
   auto edits = TRY(MarkEdits::begin(document));
-  auto mark = TRY(edits.find(edit.mark, &Capabilities::resizable));
+  auto mark = TRY(edits.find(this->mark, &Capabilities::resizable));
   // A flat line has no size to grow: it keeps its distance from the middle.
   auto along = [](float at, float from, float size, float to, float new_size) {
     constexpr float flat = 0.5f;
     return size < flat ? at - (from + size / 2) + to + new_size / 2
                        : (at - from) * new_size / size + to;
   };
-  const Rect &from = edit.from, &to = edit.to;
   MapPoint map = [&](Point point) {
     return Point{along(point.x, from.x, from.width, to.x, to.width),
                  along(point.y, from.y, from.height, to.y, to.height)};
@@ -287,31 +291,31 @@ EditResult apply(EngineState& state, EngineDocument& document, const ResizeMark&
   return std::move(edits).finish(state);
 }
 
-EditResult apply(EngineState& state, EngineDocument& document, const EditMark& edit) {
+EditResult EditMark::apply(EngineState& state, EngineDocument& document) const {
   auto edits = TRY(MarkEdits::begin(document));
-  auto mark = TRY(edits.find(edit.mark, &Capabilities::text_editable));
-  if (mark.entry.text == edit.text) return Err(EngineError(Kind::NotApplicable));
+  auto mark = TRY(edits.find(this->mark, &Capabilities::text_editable));
+  if (mark.entry.text == text) return Err(EngineError(Kind::NotApplicable));
   auto& objects = edits.objects();
   if (mark.entry.kind != MarkKind::TextBox) {
-    edits.set(mark, {{"Contents", ObjectText().text(edit.text)}, {"RC", std::nullopt}});
+    edits.set(mark, {{"Contents", ObjectText().text(text)}, {"RC", std::nullopt}});
     return std::move(edits).finish(state);
   }
   auto read = read_annotation(objects.reader(), *mark.annotation, mark.page->shown);
   if (!read) return Err(EngineError(Kind::NotApplicable));
-  std::get<TextBox>(read->shape).text = edit.text;
+  std::get<TextBox>(read->shape).text = text;
   edits.set(mark,
             TRY(annotation_entries(read->shape, read->colour, mark.page->shown, objects.update())));
   return std::move(edits).finish(state);
 }
 
-EditResult apply(EngineState& state, EngineDocument& document, const RestyleMark& edit) {
+EditResult RestyleMark::apply(EngineState& state, EngineDocument& document) const {
   auto edits = TRY(MarkEdits::begin(document));
-  auto mark = TRY(edits.find(edit.mark, &Capabilities::text_editable));
+  auto mark = TRY(edits.find(this->mark, &Capabilities::text_editable));
   auto& objects = edits.objects();
   auto read = mark.entry.kind == MarkKind::TextBox
                   ? read_annotation(objects.reader(), *mark.annotation, mark.page->shown)
                   : std::nullopt;
-  TextStyle style = edit.style;
+  TextStyle style = this->style;
   style.size = std::clamp(style.size, 4.f, 144.f);
   if (!read || std::get<TextBox>(read->shape).style == style)
     return Err(EngineError(Kind::NotApplicable));
@@ -321,24 +325,24 @@ EditResult apply(EngineState& state, EngineDocument& document, const RestyleMark
   return std::move(edits).finish(state);
 }
 
-EditResult apply(EngineState& state, EngineDocument& document, const RecolorMark& edit) {
+EditResult RecolorMark::apply(EngineState& state, EngineDocument& document) const {
   auto edits = TRY(MarkEdits::begin(document));
-  auto mark = TRY(edits.find(edit.mark, &Capabilities::recolourable));
-  edits.set(mark, TRY(recoloured_entries(*mark.annotation, edit.colour, mark.page->shown,
+  auto mark = TRY(edits.find(this->mark, &Capabilities::recolourable));
+  edits.set(mark, TRY(recoloured_entries(*mark.annotation, colour, mark.page->shown,
                                          edits.objects().update())));
   return std::move(edits).finish(state);
 }
 
-EditResult apply(EngineState& state, EngineDocument& document, const ArrangeMark& edit) {
+EditResult ArrangeMark::apply(EngineState& state, EngineDocument& document) const {
   auto edits = TRY(MarkEdits::begin(document));
-  auto mark = TRY(edits.find(edit.mark, &Capabilities::movable));
+  auto mark = TRY(edits.find(this->mark, &Capabilities::movable));
   auto popup = reference_in(mark.page->annotations[mark.index], "Popup");
   std::vector<std::string> moved{mark.page->annotations[mark.index].text}, others;
   for (const Listed& annotation : mark.page->annotations) {
     if (annotation.id == mark.id) continue;
     (popup && annotation.id == popup ? moved : others).push_back(annotation.text);
   }
-  bool to_front = edit.order == ArrangeMark::Order::ToFront;
+  bool to_front = this->order == ArrangeMark::Order::ToFront;
   auto& first = to_front ? others : moved;
   auto& second = to_front ? moved : others;
   first.insert(first.end(), second.begin(), second.end());
@@ -348,17 +352,3 @@ EditResult apply(EngineState& state, EngineDocument& document, const ArrangeMark
 }
 
 }  // namespace pdf_editor::content
-
-namespace pdf_editor::engine::jobs {
-
-Reply<std::vector<content::marks::MarkEntry>> marks(EngineState& state, DocumentId id,
-                                                    const std::optional<PageSelector>& page) {
-  EngineDocument* document = TRY(state.document(id));
-  std::optional<uint32_t> position;
-  if (page) position = TRY(resolve_page(document->pages, *page)).position;
-  auto objects = TRY(ObjectEdits::begin(*document));
-  return content::marks::list_marks(objects->reader(), objects->pages(), *document->pages,
-                                    position);
-}
-
-}  // namespace pdf_editor::engine::jobs

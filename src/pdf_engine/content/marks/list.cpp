@@ -1,10 +1,14 @@
 #include "pdf_engine/content/marks/list.h"
 
+#include "pdf_engine/engine/engine_state.h"
+#include "pdf_engine/engine/object_edits.h"
+#include "pdf_engine/engine/page_lookup.h"
+
 #include <algorithm>
 
-#include "pdf_engine/object_copy.h"
-#include "pdf_engine/text_string.h"
-#include "pdf_engine/write.h"
+#include "pdf_engine/pdf/object_copy.h"
+#include "pdf_engine/pdf/text_string.h"
+#include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::content::marks {
 
@@ -115,6 +119,20 @@ std::vector<MarkEntry> list_marks(const Reader& reader, const std::vector<pdf::P
     }
   }
   return marks;
+}
+
+engine::Ticket<std::vector<MarkEntry>> marks_of(const engine::Engine& engine, engine::DocumentId id,
+                                                std::optional<engine::PageSelector> page) {
+  using Reply = Result<std::vector<MarkEntry>, engine::EngineError>;
+  return engine.submit<std::vector<MarkEntry>>(
+      engine::Priority::Soon,
+      [=](engine::EngineState& state, const engine::EngineRequest&) -> Reply {
+        engine::EngineDocument* document = TRY(state.document(id));
+        std::optional<uint32_t> position;
+        if (page) position = TRY(engine::resolve_page(document->pages, *page)).position;
+        auto objects = TRY(engine::ObjectEdits::begin(*document));
+        return list_marks(objects->reader(), objects->pages(), *document->pages, position);
+      });
 }
 
 }  // namespace pdf_editor::content::marks

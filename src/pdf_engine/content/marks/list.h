@@ -1,7 +1,7 @@
 #pragma once
 
 #include "pdf_engine/content/marks/annotation.h"
-#include "pdf_engine/engine/snapshot.h"
+#include "pdf_engine/engine/engine.h"
 
 namespace pdf_editor::content::marks {
 
@@ -16,6 +16,11 @@ std::vector<Listed> page_annotations(const pdf::Reader& reader, pdf::Reference p
 /// Nothing for links, form fields and the windows of notes, which are no marks.
 std::optional<MarkEntry> mark_entry(const pdf::Reader& reader, const Listed& listed,
                                     const ShownPage& page);
+
+/// The marks of an open document, or of one of its pages: comments, drawings and the like.
+engine::Ticket<std::vector<MarkEntry>> marks_of(const engine::Engine& engine,
+                                                engine::DocumentId document,
+                                                std::optional<engine::PageSelector> page = {});
 
 /// The marks of the pages shown, in their order, on each page the lowest first. `pages` are those
 /// of the file, by engine page.

@@ -6,10 +6,10 @@
 #include <cmath>
 
 #include "pdf_engine/content/lexer.h"
-#include "pdf_engine/edit.h"
-#include "pdf_engine/object_copy.h"
-#include "pdf_engine/stream_filter.h"
-#include "pdf_engine/write.h"
+#include "pdf_engine/pdf/edit.h"
+#include "pdf_engine/pdf/object_copy.h"
+#include "pdf_engine/pdf/stream_filter.h"
+#include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::content::marks {
 

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "pdf_engine/write.h"
+#include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::content::marks {
 

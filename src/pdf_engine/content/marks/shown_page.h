@@ -3,7 +3,7 @@
 #include <string>
 
 #include "pdf_engine/content/marks/mark.h"
-#include "pdf_engine/page_tree.h"
+#include "pdf_engine/pdf/page_tree.h"
 
 namespace pdf_editor::content::marks {
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "pdf_engine/content/stamps/page_stamps.h"
+#include "pdf_engine/engine/engine_state.h"
+#include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/engine/page_lookup.h"
 
 namespace pdf_editor::content {
@@ -27,17 +29,23 @@ Result<void, EngineError> commit(EngineState& state, EngineDocument& document,
 
 }  // namespace
 
-EditResult apply(EngineState& state, EngineDocument& document, const AddStamps& edit) {
+EditTraits AddStamps::traits() const {
+  bool is_watermark = std::holds_alternative<Watermark>(settings);
+  return {is_watermark ? EditKind::Watermark : EditKind::MarginText, Right::Change,
+          SaveLevel::Pages};
+}
+
+EditResult AddStamps::apply(EngineState& state, EngineDocument& document) const {
   Edited edited{*document.pages, {}};
   std::vector<uint32_t> changed;
   WrittenObjects written;
   auto objects = TRY(ObjectEdits::begin(document));
-  const auto* margin = std::get_if<HeaderFooter>(&edit.settings);
-  for (uint32_t position : TRY(page_positions(document.pages, edit.pages))) {
+  const auto* margin = std::get_if<HeaderFooter>(&settings);
+  for (uint32_t position : TRY(page_positions(document.pages, this->pages))) {
     if (margin && margin->skip_first && position == 0) continue;
     PagePlace place = place_of(edited.pages, position);
     StampGroup group = margin ? header_footer_group(*margin, place)
-                              : watermark_group(std::get<Watermark>(edit.settings), place);
+                              : watermark_group(std::get<Watermark>(settings), place);
     if (group.texts.empty()) continue;
     if (!PageStamps(*objects, objects->pages()[edited.pages[position].engine_page], written)
              .add(group))
@@ -50,12 +58,12 @@ EditResult apply(EngineState& state, EngineDocument& document, const AddStamps& 
   return edited;
 }
 
-EditResult apply(EngineState& state, EngineDocument& document, const RemoveStamps& edit) {
+EditResult RemoveStamps::apply(EngineState& state, EngineDocument& document) const {
   Edited edited{*document.pages, {}};
   std::vector<uint32_t> changed;
   WrittenObjects written;
   auto objects = TRY(ObjectEdits::begin(document));
-  for (uint32_t position : TRY(page_positions(document.pages, edit.pages))) {
+  for (uint32_t position : TRY(page_positions(document.pages, this->pages))) {
     PageStamps page(*objects, objects->pages()[edited.pages[position].engine_page], written);
     if (page.stamps().empty()) continue;
     page.remove_all();

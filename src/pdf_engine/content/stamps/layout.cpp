@@ -6,8 +6,8 @@
 #include <charconv>
 #include <cmath>
 
-#include "pdf_engine/text_string.h"
-#include "pdf_engine/write.h"
+#include "pdf_engine/pdf/text_string.h"
+#include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::content::stamps {
 

@@ -8,11 +8,11 @@
 
 #include "pdf_engine/content/analysis.h"
 #include "pdf_engine/content/marks/drawing.h"
-#include "pdf_engine/edit.h"
-#include "pdf_engine/object_copy.h"
-#include "pdf_engine/stream_filter.h"
-#include "pdf_engine/text_string.h"
-#include "pdf_engine/write.h"
+#include "pdf_engine/pdf/edit.h"
+#include "pdf_engine/pdf/object_copy.h"
+#include "pdf_engine/pdf/stream_filter.h"
+#include "pdf_engine/pdf/text_string.h"
+#include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::content::stamps {
 

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <concepts>
+#include <memory>
+#include <vector>
+
+#include "pdf_engine/engine/page_edits.h"
+#include "pdf_engine/engine/snapshot.h"
+
+namespace pdf_editor::engine {
+
+class EngineState;
+class EngineDocument;
+
+/// What a document's owner may have kept for himself.
+enum class Right : uint8_t {
+  Comment,   ///< add and change marks
+  Fill,      ///< fill in form fields
+  Assemble,  ///< turn, move, add and delete pages, and their bookmarks
+  Change,    ///< anything else
+  Copy,      ///< take text and pictures out
+  Print,
+};
+
+/// How far a change reaches into the file: up to `Marks` signatures survive it.
+enum class SaveLevel : uint8_t { None = 0, Field = 2, Marks = 3, Pages = 4 };
+
+struct EditTraits {
+  EditKind kind;
+  Right needs;
+  SaveLevel level;
+};
+
+/// What an edit leaves: the new page table, and what it did to the file, for undo.
+struct Edited {
+  std::vector<PageEntry> pages;
+  std::vector<PageEdit> changes;
+};
+using EditResult = Result<Edited, EngineError>;
+
+/// A change of a document: plain data that knows how it is done. `apply` runs on the engine's
+/// thread; when it fails, the document is as it was.
+template <class E>
+concept Edit = requires(const E& edit, EngineState& state, EngineDocument& document) {
+  { edit.traits() } -> std::same_as<EditTraits>;
+  { edit.apply(state, document) } -> std::same_as<EditResult>;
+};
+
+/// Any edit, immutable and cheap to copy.
+class DocumentEdit {
+ public:
+  template <Edit E>
+  DocumentEdit(E edit)
+      : value_(std::make_shared<const E>(std::move(edit))),
+        traits_(static_cast<const E*>(value_.get())->traits()),
+        apply_([](const void* value, EngineState& state, EngineDocument& document) {
+          return static_cast<const E*>(value)->apply(state, document);
+        }) {}
+
+  const EditTraits& traits() const { return traits_; }
+  EditResult apply(EngineState& state, EngineDocument& document) const {
+    return apply_(value_.get(), state, document);
+  }
+
+ private:
+  std::shared_ptr<const void> value_;
+  EditTraits traits_;
+  EditResult (*apply_)(const void*, EngineState&, EngineDocument&);
+};
+
+}  // namespace pdf_editor::engine

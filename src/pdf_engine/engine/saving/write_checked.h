@@ -1,0 +1,33 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "pdf_engine/engine/engine.h"
+#include "pdf_engine/engine/engine_document.h"
+#include "pdf_engine/pdf/byte_chain.h"
+
+namespace pdf_editor::save {
+
+/// Looks at a written file, opened again, before it may take the old one's place.
+using FileCheck = std::function<Result<void, engine::EngineError>(const engine::LoadedPdf&)>;
+
+struct WriteOptions {
+  std::optional<std::string> password;                 ///< opens what is written
+  engine::KeepBackup backup = engine::KeepBackup::No;  ///< the old file stays as "name.bak.pdf"
+};
+
+/// The one way in which a PDF reaches a user's path: it is written beside the target, read back,
+/// checked, and only then takes its place. Until then the target is as it was; a failure leaves
+/// nothing behind.
+Result<void, engine::EngineError> write_checked(const std::filesystem::path& target,
+                                                const pdf::ByteChain& bytes, const FileCheck& check,
+                                                const WriteOptions& options = {});
+
+/// The same for files of other kinds, which nobody checks.
+Result<void, engine::EngineError> write_file_atomically(const std::filesystem::path& target,
+                                                        std::string_view bytes);
+
+}  // namespace pdf_editor::save

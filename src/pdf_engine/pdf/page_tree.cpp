@@ -1,0 +1,284 @@
+#include "pdf_engine/pdf/page_tree.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+namespace pdf_editor::pdf {
+namespace {
+
+constexpr size_t most_pages = 2'000'000;
+constexpr size_t most_visits = 2 * most_pages;
+
+/// The array behind a reference or the value itself, without copying the latter.
+const std::vector<Spanned>* array_of(const Reader& reader, const Object& value, Object& holder) {
+  if (!value.reference()) return value.array();
+  holder = reader.resolve(value);
+  return holder.array();
+}
+
+/// The /Parent of a page or of a node of the page tree.
+std::optional<Reference> parent_of(const Reader& reader, Reference id) {
+  const auto object = reader.get_object(id);
+  const Dictionary* dictionary = object ? object->dictionary() : nullptr;
+  const Object* type = dictionary ? dictionary->get("Type") : nullptr;
+  const Object* parent = dictionary ? dictionary->get("Parent") : nullptr;
+  if (!type || !parent || !parent->reference()) return std::nullopt;
+  if (!type->is_name("Page") && !type->is_name("Pages")) return std::nullopt;
+  return *parent->reference();
+}
+
+/// The root of the page tree when the catalog does not name it: the top of the first page found.
+std::optional<Reference> find_root(const Reader& reader) {
+  for (const Reference& id : reader.live_object_ids()) {
+    auto top = parent_of(reader, id);
+    if (!top) continue;
+    for (int level = 0; level < 64; ++level) {
+      const auto parent = parent_of(reader, *top);
+      if (!parent) return top;
+      top = parent;
+    }
+  }
+  return std::nullopt;
+}
+
+class PageTreeWalk {
+ public:
+  /// A small file can show one large object under many numbers: what is read has a limit.
+  explicit PageTreeWalk(const Reader& reader)
+      : reader_(reader), bytes_left_((size_t{128} << 20) + 4 * reader.data().size()) {}
+
+  Result<PageTree, ReadError> run(Reference root) {
+    tree_.root = root;
+    waiting_.push_back({.page = root});
+    // The inherited values travel in a page entry, down to the page itself.
+    for (size_t visits = 0; !waiting_.empty() && bytes_left_ > 0 && visits < most_visits &&
+                            tree_.pages.size() < most_pages;
+         ++visits) {
+      const PageEntry next = waiting_.back();
+      waiting_.pop_back();
+      visit(next);
+    }
+    tree_.damaged |= !waiting_.empty();
+    if (tree_.pages.empty() && tree_.damaged)
+      return Err(ReadError{ReadError::Kind::Damaged, "the page tree has no pages", root.number});
+    return std::move(tree_);
+  }
+
+ private:
+  void add_page(const PageEntry& entry) {
+    tree_.index_of.try_emplace(entry.page.number, tree_.pages.size());
+    tree_.pages.push_back(entry);
+  }
+
+  void visit(PageEntry entry) {
+    // A page may stand in the tree more than once; it is read once.
+    if (const auto known = tree_.index_of.find(entry.page.number); known != tree_.index_of.end())
+      return tree_.pages.push_back(tree_.pages[known->second]);
+    if (nodes_.contains(entry.page)) {
+      tree_.damaged = true;
+      return;
+    }
+    const auto object = reader_.get_object(entry.page);
+    const Dictionary* dictionary = object ? object->dictionary() : nullptr;
+    if (object) bytes_left_ -= std::min<size_t>(bytes_left_, object->span.size());
+    if (!dictionary) {
+      // Other readers count such a kid as a page, too: the pages behind it keep their numbers.
+      tree_.damaged = true;
+      if (!add_lost_kids(entry) && entry.page != tree_.root) add_page(entry);
+      return;
+    }
+    if (const Object* box = dictionary->get("MediaBox"))
+      entry.media_box = read_box(reader_, *box).value_or(entry.media_box);
+    if (const Object* box = dictionary->get("CropBox"))
+      if (auto crop_box = read_box(reader_, *box)) entry.crop_box = crop_box;
+    if (const Object* rotate = dictionary->get("Rotate"))
+      if (auto number = reader_.resolve(*rotate).number())
+        entry.rotate = static_cast<int64_t>(std::clamp(*number, -1e9, 1e9));
+
+    const Object* type = dictionary->get("Type");
+    const Object* kids = dictionary->get("Kids");
+    const bool says_node = type && type->is_name("Pages");
+    if ((!kids && !says_node) || (type && type->is_name("Page"))) {
+      add_page(entry);
+      return;
+    }
+    nodes_.insert(entry.page);
+    tree_.nodes.push_back(entry.page);
+    if (const Object* resources = dictionary->get("Resources"))
+      resources->collect_references(tree_.inherited_resources);
+    Object holder;
+    const auto* list = kids ? array_of(reader_, *kids, holder) : nullptr;
+    if (!list) {
+      tree_.damaged = true;
+      add_lost_kids(entry);
+      return;
+    }
+    bytes_left_ -= std::min(bytes_left_, 8 * list->size());
+    if (waiting_.size() + list->size() > most_pages) {
+      tree_.damaged = true;
+      return;
+    }
+    for (size_t i = list->size(); i > 0; --i) {
+      const Reference* kid = (*list)[i - 1].value.reference();
+      tree_.damaged |= kid == nullptr;
+      if (!kid) continue;
+      entry.page = *kid;
+      waiting_.push_back(entry);
+    }
+  }
+
+  /// For a node that cannot be read: the pages and nodes that call it their /Parent.
+  bool add_lost_kids(PageEntry node) {
+    if (!parents_known_) {
+      parents_known_ = true;
+      for (const Reference& id : reader_.live_object_ids())
+        if (const auto parent = parent_of(reader_, id)) kids_of_[*parent].push_back(id);
+    }
+    const auto found = kids_of_.find(node.page);
+    if (found == kids_of_.end()) return false;
+    tree_.guessed = true;
+    // Each list is used once: parents may go in a circle.
+    const std::vector<Reference> kids = std::move(found->second);
+    kids_of_.erase(found);
+    for (size_t i = kids.size(); i > 0; --i) {
+      node.page = kids[i - 1];
+      waiting_.push_back(node);
+    }
+    return true;
+  }
+
+  const Reader& reader_;
+  size_t bytes_left_;
+  bool parents_known_ = false;
+  std::unordered_map<Reference, std::vector<Reference>> kids_of_;
+  PageTree tree_;
+  std::vector<PageEntry> waiting_;
+  std::unordered_set<Reference> nodes_;
+};
+
+class PageCounter {
+ public:
+  explicit PageCounter(const Reader& reader) : reader_(reader) {}
+
+  Result<int64_t, ReadError> count(Reference id, int depth) {
+    const auto fail = [&](std::string_view problem) {
+      return Err(ReadError{ReadError::Kind::Damaged, problem, id.number});
+    };
+    if (depth > 64) return fail("the page tree is too deep");
+    if (pages_.contains(id)) return 1;
+    const FetchedObject node = TRY(reader_.get_object(id));
+    if (!node.dictionary()) return fail("a page is not a dictionary");
+    const Object* kids = node.dictionary()->get("Kids");
+    if (!kids) {
+      pages_.insert(id);
+      return 1;
+    }
+    if (!nodes_.insert(id).second) return fail("the page tree holds a node twice");
+    Object holder;
+    const auto* list = array_of(reader_, *kids, holder);
+    if (!list) return fail("/Kids is not an array");
+    int64_t pages = 0;
+    for (const Spanned& kid : *list) {
+      if (!kid.value.reference()) return fail("/Kids holds something else than references");
+      pages += TRY(count(*kid.value.reference(), depth + 1));
+    }
+    if (reader_.resolve(*node.dictionary(), "Count").integer() != pages)
+      fixes.push_back({id, pages});
+    return pages;
+  }
+
+  std::vector<CountFix> fixes;
+
+ private:
+  const Reader& reader_;
+  std::unordered_set<Reference> nodes_;
+  std::unordered_set<Reference> pages_;
+};
+
+}  // namespace
+
+Result<PageTree, ReadError> read_page_tree(const Reader& reader) {
+  const FetchedObject catalog = TRY(reader.catalog());
+  const Object* pages = catalog.dictionary()->get("Pages");
+  if (pages && pages->reference() && reader.resolve_dictionary(*pages))
+    return PageTreeWalk(reader).run(*pages->reference());
+  const auto root = find_root(reader);
+  if (!root)
+    return Err(ReadError{ReadError::Kind::Damaged, "the document catalog names no pages",
+                         catalog.id.number});
+  PageTree tree = TRY(PageTreeWalk(reader).run(*root));
+  tree.damaged = tree.guessed = true;
+  return tree;
+}
+
+Result<std::vector<PageEntry>, ReadError> page_entries(const Reader& reader) {
+  PageTree tree = TRY(read_page_tree(reader));
+  return std::move(tree.pages);
+}
+
+Result<std::vector<Reference>, ReadError> page_ids(const Reader& reader) {
+  const PageTree tree = TRY(read_page_tree(reader));
+  std::vector<Reference> ids;
+  ids.reserve(tree.pages.size());
+  for (const PageEntry& entry : tree.pages) ids.push_back(entry.page);
+  return ids;
+}
+
+Result<std::vector<CountFix>, ReadError> page_count_fixes(const Reader& reader) {
+  const FetchedObject catalog = TRY(reader.catalog());
+  const Object* pages = catalog.dictionary()->get("Pages");
+  if (!pages || !pages->reference())
+    return Err(ReadError{ReadError::Kind::Damaged, "the document catalog names no pages",
+                         catalog.id.number});
+  PageCounter counter(reader);
+  TRY(counter.count(*pages->reference(), 0));
+  std::vector<CountFix> fixes = std::move(counter.fixes);
+  std::sort(fixes.begin(), fixes.end(),
+            [](const CountFix& a, const CountFix& b) { return a.node < b.node; });
+  return fixes;
+}
+
+std::optional<std::vector<double>> read_numbers(const Reader& reader, const Object& value) {
+  Object holder;
+  const auto* list = array_of(reader, value, holder);
+  if (!list) return std::nullopt;
+  std::vector<double> numbers;
+  numbers.reserve(list->size());
+  for (const Spanned& element : *list) {
+    const bool indirect = element.value.reference() != nullptr;
+    const auto number = indirect ? reader.resolve(element.value).number() : element.value.number();
+    if (!number) return std::nullopt;
+    numbers.push_back(*number);
+  }
+  return numbers;
+}
+
+std::optional<Box> read_box(const Reader& reader, const Object& value) {
+  const auto numbers = read_numbers(reader, value);
+  if (!numbers || numbers->size() < 4) return std::nullopt;
+  return Box{(*numbers)[0], (*numbers)[1], (*numbers)[2], (*numbers)[3]};
+}
+
+Rect visible_box(const PageEntry& page) {
+  const auto normalise = [](const Box& box) {
+    return Rect{std::min(box[0], box[2]), std::min(box[1], box[3]), std::max(box[0], box[2]),
+                std::max(box[1], box[3])};
+  };
+  const Rect media = normalise(page.media_box);
+  if (!page.crop_box) return media;
+  const Rect crop = normalise(*page.crop_box);
+  const Rect common{std::max(media.left, crop.left), std::max(media.bottom, crop.bottom),
+                    std::min(media.right, crop.right), std::min(media.top, crop.top)};
+  return common.width() > 0 && common.height() > 0 ? common : media;
+}
+
+std::optional<std::vector<Reference>> references_of(const Reader& reader, const Object& value) {
+  const Object list = reader.resolve(value);
+  if (!list.array()) return std::nullopt;
+  std::vector<Reference> references;
+  for (const Spanned& element : *list.array())
+    if (const Reference* id = element.value.reference()) references.push_back(*id);
+  return references;
+}
+
+}  // namespace pdf_editor::pdf
