@@ -22,4 +22,9 @@ std::optional<Tables> read_tables(std::string_view font);
 /// Empty when there is none.
 std::string_view table(const Tables& tables, std::string_view tag);
 
+/// What the table "cmap" can be asked for: Unicode, the bytes of a symbol font (from 0xF000), or
+/// bytes as an old Macintosh has them.
+enum class CharacterTable : uint8_t { Unicode, Symbol, Mac };
+std::map<uint32_t, uint16_t> read_characters(std::string_view cmap, CharacterTable kind);
+
 }  // namespace pdf_editor::pdf::fonts::true_type
