@@ -151,8 +151,10 @@ void ShownFont::read_composite(const Reader& reader) {
   Object encoding = reader.resolve(dictionary_, "Encoding");
   map_ = read_map(reader, dictionary_.get("Encoding"));
   if (!map_) map_ = CMap::identity(encoding.name() && encoding.name()->ends_with("-V"));
-  codes_are_unicode_ = encoding.name() && (encoding.name()->find("UCS2") != std::string::npos ||
-                                           encoding.name()->find("UTF16") != std::string::npos);
+  Object to_unicode = reader.resolve(dictionary_, "ToUnicode");
+  codes_are_unicode_ = to_unicode.name() && to_unicode.name()->starts_with("Identity");
+  codes_are_unicode_ |= encoding.name() && (encoding.name()->find("UCS2") != std::string::npos ||
+                                            encoding.name()->find("UTF16") != std::string::npos);
   if (auto system = reader.resolve_dictionary(reader.resolve(descendant, "CIDSystemInfo")))
     if (Object ordering = reader.resolve(*system, "Ordering"); ordering.string())
       characters_ = &CMap::characters_of(*ordering.string());
@@ -261,6 +263,15 @@ std::array<double, 2> ShownFont::vertical_origin(uint32_t code) const {
 }
 
 std::u32string ShownFont::text(uint32_t code) const {
+  std::u32string text = stored_text(code);
+  // People look for the letters of a ligature.
+  constexpr std::u32string_view ligatures[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl", U"st", U"st"};
+  if (text.size() == 1 && text[0] >= 0xfb00 && text[0] <= 0xfb06)
+    return std::u32string(ligatures[text[0] - 0xfb00]);
+  return text;
+}
+
+std::u32string ShownFont::stored_text(uint32_t code) const {
   if (to_unicode_)
     if (auto text = to_unicode_->text(code); !text.empty()) return text;
   if (kind_ != Kind::Composite) return code < 256 ? texts_[code] : std::u32string();

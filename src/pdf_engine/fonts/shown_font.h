@@ -67,6 +67,7 @@ class ShownFont {
   double descent() const { return descent_; }
 
  private:
+  std::u32string stored_text(uint32_t code) const;
   void read_simple(const Reader& reader);
   void read_composite(const Reader& reader);
   void read_composite_widths(const Reader& reader, const Dictionary& descendant);

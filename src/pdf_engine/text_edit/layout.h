@@ -49,6 +49,8 @@ class Room {
   /// How far a row at this height may go to the right, or to the left, of where it is.
   double right_end(double base, double from, double wanted) const;
   double left_end(double base, double from, double wanted) const;
+  /// Where texts on this page end, or would if its margins were equal.
+  double usual_margin(double left) const;
   bool is_free(double left, double right, double bottom, double top) const;
 
  private:
@@ -60,6 +62,7 @@ class Room {
   std::vector<Box> boxes_;
   pdf::Rect area_;
   double size_;
+  double text_right_ = -INFINITY;
 };
 
 enum class LayoutError : uint8_t { NoRoom, OffPage };

@@ -133,30 +133,36 @@ class Finder {
     std::ranges::stable_sort(order, std::greater(), [&](size_t i) { return pieces[i].base; });
     by_base_ = order;
 
-    // Rows of one height first, then each from left to right: a letter that stands a little higher
-    // must not be taken for the first.
-    std::vector<size_t> row;
-    size_t start = result_.lines.size();
-    auto close = [&] {
-      std::ranges::stable_sort(row, {}, [&](size_t i) { return pieces[i].left; });
-      split_row(direction, row);
-      row.clear();
-    };
-    for (size_t i : order) {
-      if (!row.empty()) {
-        const Piece& first = pieces[row.front()];
-        if (first.base - pieces[i].base >= 0.3 * std::min(first.size, pieces[i].size)) close();
-      }
-      row.push_back(i);
+    // Rows of one height first, then each from left to right. The longest piece says how high a row
+    // is: letters may stand a little above and below it.
+    std::vector<size_t> by_length = order;
+    std::ranges::stable_sort(by_length, std::greater(),
+                             [&](size_t i) { return pieces[i].right - pieces[i].left; });
+    std::map<double, std::vector<size_t>> rows;
+    for (size_t i : by_length) {
+      const Piece& piece = pieces[i];
+      auto close = [&](auto row) {
+        const Piece& longest = pieces[row->second.front()];
+        return std::abs(longest.base - piece.base) < 0.3 * std::min(longest.size, piece.size);
+      };
+      auto above = rows.lower_bound(piece.base), best = rows.end();
+      if (above != rows.end() && close(above)) best = above;
+      if (above != rows.begin())
+        if (auto below = std::prev(above);
+            close(below) &&
+            (best == rows.end() || piece.base - below->first < above->first - piece.base))
+          best = below;
+      if (best == rows.end()) best = rows.try_emplace(piece.base).first;
+      best->second.push_back(i);
     }
-    if (!row.empty()) close();
+    size_t start = result_.lines.size();
+    for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
+      std::ranges::stable_sort(row->second, {}, [&](size_t i) { return pieces[i].left; });
+      split_row(direction, row->second);
+    }
     attach_small_lines(direction, start);
     for (size_t i = start; i < result_.lines.size(); ++i) measure(result_.lines[i]);
   }
-
-  struct OpenLine {
-    std::vector<size_t> pieces;
-  };
 
   void split_row(const Direction& direction, const std::vector<size_t>& row) {
     const auto& pieces = direction.pieces;
@@ -187,8 +193,11 @@ class Finder {
 
   bool goes_on(const Direction& direction, const Piece& last, const Piece& piece) const {
     double size = std::max(last.size, piece.size), gap = piece.left - last.right;
-    if (last.hidden != piece.hidden || std::abs(piece.size / last.size - 1) >= 0.25) return false;
-    if (gap <= -0.5 * size || gap >= 10 * size) return false;
+    if (last.hidden != piece.hidden || gap <= -0.5 * size || gap >= 10 * size) return false;
+    double ratio = std::min(last.size, piece.size) / size;
+    // Small capitals touch the large ones.
+    if (ratio < (std::abs(gap) < 0.2 * size ? 0.6 : 0.75)) return false;
+    if (gap < 0.45 * size) return true;  // frames around a word stand as close
     for (const pdf::Rect& rule : direction.rules)
       if (rule.height() > rule.width() && rule.right <= piece.left + 0.5 &&
           rule.left >= last.right - 0.5 && rule.top > last.base &&
@@ -251,7 +260,7 @@ class Finder {
         if (next == glyphs.begin()) continue;
         const Glyph& before = page_.glyphs[*std::prev(next)];
         double end = direction.x(before.origin) + before.width;
-        if (std::abs(left - end) > 0.3 * host_size ||
+        if (std::abs(left - end) > 0.45 * host_size ||
             (next != glyphs.end() &&
              direction.x(page_.glyphs[*next].origin) < right - 0.2 * host_size))
           continue;

@@ -74,11 +74,13 @@ class Reader : public walk::Visitor {
   void path(const walk::Path& path) override {
     if (!path.is_filled() && !path.is_stroked()) return;
     Place start, last;
+    Obstacle::Kind kind = path.is_stroked() ? Obstacle::Kind::Rule : Obstacle::Kind::Edge;
     auto add = [&](Place a, Place b) {
-      add_rule({std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)});
+      add_rule(kind,
+               {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)});
     };
     if (auto box = path.box(); box.width() < thickest_rule || box.height() < thickest_rule) {
-      add_rule(box);
+      add_rule(Obstacle::Kind::Rule, box);
       return;
     }
     for (const walk::PathPart& part : path.parts) {
@@ -103,10 +105,10 @@ class Reader : public walk::Visitor {
   static constexpr double thickest_rule = 2, shortest_rule = 3;
   static constexpr size_t most_rules = 20000;  // maps have more, and no tables
 
-  void add_rule(const pdf::Rect& box) {
+  void add_rule(Obstacle::Kind kind, const pdf::Rect& box) {
     if (std::min(box.width(), box.height()) <= thickest_rule &&
         std::max(box.width(), box.height()) >= shortest_rule && page_.obstacles.size() < most_rules)
-      page_.obstacles.push_back({Obstacle::Kind::Rule, box});
+      page_.obstacles.push_back({kind, box});
   }
 
   PageText& page_;

@@ -51,7 +51,12 @@ struct Glyph {
 
 /// Lines, edges and pictures that text should not run into, in the page's own space.
 struct Obstacle {
-  enum class Kind : uint8_t { Rule, Picture, Field };
+  enum class Kind : uint8_t {
+    Rule,
+    Edge,  ///< of an area filled with a colour
+    Picture,
+    Field,
+  };
   Kind kind;
   pdf::Rect box;
 };

@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <set>
 
 #include "pdf_engine/fonts/font_names.h"
 
@@ -18,6 +19,8 @@ struct Link {
 };
 
 struct Entry {
+  const ShownFont* font = nullptr;  // of most letters
+  std::set<const ShownFont*> fonts;
   std::string family;
   bool bold = false;
   Link previous, next;
@@ -41,7 +44,20 @@ class Finder {
     }
     for (size_t i = 0; i < lines_.size(); ++i)
       if (!taken[i]) add_chain(i, taken, paragraphs);
-    for (Paragraph& paragraph : paragraphs) measure(paragraph);
+    for (size_t i = 0; i < paragraphs.size(); ++i) {
+      measure(paragraphs[i]);
+      if (!is_list(paragraphs[i])) continue;
+      // Each line by itself.
+      std::vector<size_t> lines = std::move(paragraphs[i].lines);
+      for (size_t line : lines) {
+        Paragraph single{.lines = {line}};
+        measure(single);
+        if (line == lines.front())
+          paragraphs[i] = std::move(single);
+        else
+          paragraphs.insert(paragraphs.begin() + static_cast<long>(++i), std::move(single));
+      }
+    }
     for (Paragraph& paragraph : paragraphs)
       if (paragraph.lines.size() == 1) align_single(paragraph, paragraphs);
     return paragraphs;
@@ -54,10 +70,11 @@ class Finder {
       ++fonts[page_.shown[page_.glyphs[glyph].shown].state.font.get()];
     const ShownFont* main =
         std::ranges::max_element(fonts, {}, [](auto& entry) { return entry.second; })->first;
-    return {pdf::fonts::family_key(main->name()),
-            pdf::fonts::classify_font_name(main->name()).bold,
-            {},
-            {}};
+    Entry entry{.font = main,
+                .family = pdf::fonts::family_key(main->name()),
+                .bold = pdf::fonts::classify_font_name(main->name()).bold};
+    for (const auto& [font, letters] : fonts) entry.fonts.insert(font);
+    return entry;
   }
 
   static double overlap(const Line& a, const Line& b) {
@@ -104,7 +121,7 @@ class Finder {
     double ratio = lower.size / upper.size, gap = upper.base - lower.base;
     if (ratio < 1 / 1.12 || ratio > 1.12 || gap < 0.8 * upper.size || gap > 2.6 * upper.size ||
         std::abs(lower.left - upper.left) > 3 * upper.size ||
-        entries_[u].family != entries_[l].family || entries_[u].bold != entries_[l].bold)
+        !are_related(entries_[u], entries_[l]))
       return false;
     Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
     return std::ranges::none_of(page_.obstacles, [&](const Obstacle& obstacle) {
@@ -116,6 +133,12 @@ class Finder {
              rule.right > std::max(upper.left, lower.left) &&
              rule.left < std::min(upper.right, lower.right);
     });
+  }
+
+  /// Set in the same font, or one with words in the font of the other.
+  static bool are_related(const Entry& a, const Entry& b) {
+    return (a.family == b.family && a.bold == b.bold) || a.fonts.contains(b.font) ||
+           b.fonts.contains(a.font);
   }
 
   /// Whether the distance to the next line keeps the rhythm around it.
@@ -143,6 +166,14 @@ class Finder {
         break;
       line = next.line;
     }
+  }
+
+  /// Program code, verses, addresses: nearly every line ends where its writer wanted it.
+  static bool is_list(const Paragraph& paragraph) {
+    auto wrapped = std::ranges::count(paragraph.ends_early, false);
+    return paragraph.lines.size() > 2 &&
+           wrapped <= 1 + static_cast<long>(paragraph.lines.size()) / 8 &&
+           paragraph.alignment == Alignment::Left;
   }
 
   void measure(Paragraph& paragraph) const {
