@@ -37,6 +37,7 @@ struct SignError {
     KeyCannotSign,
     KeychainLocked,
     SigningFailed,  ///< with a text
+    ModuleUnusable,  ///< with a text: a card's library
     HelperMissing,
     // The time stamp
     TimestampUnreachable,  ///< with a text
