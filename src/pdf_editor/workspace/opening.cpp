@@ -1,6 +1,7 @@
 #include "foundation/log.h"
 #include "foundation/texts.h"
 #include "pdf_editor/workspace/messages.h"
+#include "pdf_editor/workspace/password_sheet.h"
 #include "pdf_editor/workspace/workspace.h"
 #include "ui/notice.h"
 
@@ -95,30 +96,32 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files) {
 
 Task<Result<engine::DocumentSnapshot, EngineError>> Workspace::open_with_password(SharedString name,
                                                                                   Opener open) {
-  auto prompt = ask_password({.title = tr("password.open", {{"name", name}}),
-                              .detail = tr("password.open_detail"),
-                              .button = tr("password.open_button")});
+  PasswordSheet::Question question{.title = tr("password.open", {{"name", name}}),
+                                   .detail = tr("password.open_detail"),
+                                   .button = tr("password.open_button")};
+  auto sheet = ui::open_sheet<PasswordSheet>(window(), std::move(question));
   --opening_;  // it waits for the user now
   Result<engine::DocumentSnapshot, EngineError> opened = Err(EngineError(Kind::Cancelled));
-  while (auto password = co_await prompt.update([](PasswordPrompt& it) { return it.next(); })) {
-    opened = co_await open(*password);
+  while (co_await sheet.answered()) {
+    opened = co_await open(sheet->password());
     if (opened || !(opened.error() == Kind::WrongPassword)) break;
-    prompt.update([](PasswordPrompt& it) { it.refuse(); });
+    sheet.refuse(tr("password.wrong"));
     opened = Err(EngineError(Kind::Cancelled));
   }
   ++opening_;
-  prompt.update([](PasswordPrompt& it) { it.close(); });
   co_return opened;
 }
 
 Task<void> Workspace::unlock(DocumentPtr document) {
-  auto prompt = ask_password({.title = tr("password.unlock", {{"name", document->name()}}),
-                              .detail = tr("password.unlock_detail"),
-                              .button = tr("password.unlock_button")});
-  while (auto password = co_await prompt.update([](PasswordPrompt& it) { return it.next(); })) {
-    auto unlocked = co_await document.update([&](Document& it) { return it.unlock(*password); });
+  PasswordSheet::Question question{.title = tr("password.unlock", {{"name", document->name()}}),
+                                   .detail = tr("password.unlock_detail"),
+                                   .button = tr("password.unlock_button")};
+  auto sheet = ui::open_sheet<PasswordSheet>(window(), std::move(question));
+  while (co_await sheet.answered()) {
+    std::string password = sheet->password();
+    auto unlocked = co_await document.update([&](Document& it) { return it.unlock(password); });
     if (!unlocked && unlocked.error() == Kind::WrongPassword) {
-      prompt.update([](PasswordPrompt& it) { it.refuse(); });
+      sheet.refuse(tr("password.wrong"));
       continue;
     }
     if (unlocked) {
@@ -130,13 +133,6 @@ Task<void> Workspace::unlock(DocumentPtr document) {
     }
     break;
   }
-  prompt.update([](PasswordPrompt& it) { it.close(); });
-}
-
-Entity<PasswordPrompt> Workspace::ask_password(PasswordPrompt::Question question) const {
-  Entity<PasswordPrompt> prompt;
-  window().update([&](Window& it) { prompt = PasswordPrompt::open(std::move(question), it); });
-  return prompt;
 }
 
 }  // namespace pdf_editor::workspace

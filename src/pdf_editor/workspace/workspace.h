@@ -10,7 +10,6 @@
 #include "pdf_editor/recovery/recovery.h"
 #include "pdf_editor/sidebar/sidebar.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
-#include "pdf_editor/workspace/password_prompt.h"
 #include "pdf_editor/workspace/recent_files.h"
 #include "shell/home/start_screen.h"
 #include "shell/menus.h"
@@ -81,7 +80,6 @@ class Workspace : public framework::View {
                                                                                  Opener open);
   /// Asks for the owner's password, so that the document may be changed.
   Task<void> unlock(DocumentPtr document);
-  framework::Entity<PasswordPrompt> ask_password(PasswordPrompt::Question question) const;
 
   // Saving, see saving.cpp
   Task<bool> save(DocumentPtr document, SaveTo where);
