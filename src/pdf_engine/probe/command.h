@@ -32,5 +32,6 @@ struct Command {
 std::span<const Command> engine_commands();
 /// Commands that make new documents of pages.
 std::span<const Command> page_commands();
+std::span<const Command> signature_commands();
 
 }  // namespace pdf_editor::probe
