@@ -1,4 +1,4 @@
-#include "pdf_editor/workspace/password_prompt.h"
+#include "pdf_editor/document/password_prompt.h"
 
 #include "foundation/texts.h"
 #include "framework/elements.h"
@@ -8,7 +8,7 @@
 #include "ui_component/input/input.h"
 #include "ui_component/root.h"
 
-namespace pdf_editor::workspace {
+namespace pdf_editor::document {
 
 using namespace framework;
 using ui_base::input::InputBaseState;
@@ -110,4 +110,4 @@ void PasswordPrompt::close() {
   });
 }
 
-}  // namespace pdf_editor::workspace
+}  // namespace pdf_editor::document

@@ -4,7 +4,7 @@
 #include "framework/window.h"
 #include "ui_base/input/state.h"
 
-namespace pdf_editor::workspace {
+namespace pdf_editor::document {
 
 /// Asks for a password, again after each wrong one:
 ///
@@ -40,4 +40,4 @@ class PasswordPrompt : public framework::Model {
   bool is_trying_ = false, was_wrong_ = false;
 };
 
-}  // namespace pdf_editor::workspace
+}  // namespace pdf_editor::document
