@@ -3,7 +3,7 @@
 #include "foundation/log.h"
 #include "foundation/texts.h"
 #include "pdf_editor/document/messages.h"
-#include "pdf_editor/document/password_prompt.h"
+#include "pdf_editor/document/password_sheet.h"
 #include "ui/notice.h"
 
 namespace pdf_editor::document {
@@ -30,24 +30,20 @@ Task<bool> report(Task<Document::Reply> change) {
 
 Task<bool> allow(DocumentPtr document, engine::Right right, WindowHandle window) {
   if (document->allows(right)) co_return true;
-  framework::Entity<PasswordPrompt> prompt;
-  window.update([&](framework::Window& it) {
-    prompt = PasswordPrompt::open({.title = tr("password.unlock", {{"name", document->name()}}),
+  PasswordSheet::Question question{.title = tr("password.unlock", {{"name", document->name()}}),
                                    .detail = tr("password.unlock_detail"),
-                                   .button = tr("password.unlock_button")},
-                                  it);
-  });
-  if (!prompt) co_return false;
-  while (auto password = co_await prompt.update([](PasswordPrompt& it) { return it.next(); })) {
-    auto unlocked = co_await document.update([&](Document& it) { return it.unlock(*password); });
+                                   .button = tr("password.unlock_button")};
+  auto sheet = ui::open_sheet<PasswordSheet>(window, std::move(question));
+  while (co_await sheet.answered()) {
+    std::string password = sheet->password();
+    auto unlocked = co_await document.update([&](Document& it) { return it.unlock(password); });
     if (!unlocked && unlocked.error() == Kind::WrongPassword) {
-      prompt.update([](PasswordPrompt& it) { it.refuse(); });
+      sheet.refuse(tr("password.wrong"));
       continue;
     }
     if (!unlocked) tell_failure(unlocked.error());
     break;
   }
-  prompt.update([](PasswordPrompt& it) { it.close(); });
   co_return document->allows(right);
 }
 

@@ -1,7 +1,7 @@
 #include "foundation/log.h"
 #include "foundation/texts.h"
 #include "pdf_editor/document/messages.h"
-#include "pdf_editor/document/password_prompt.h"
+#include "pdf_editor/document/password_sheet.h"
 #include "pdf_editor/workspace/workspace.h"
 #include "ui/notice.h"
 
@@ -9,7 +9,7 @@ namespace pdf_editor::workspace {
 
 using namespace framework;
 using document::Document;
-using document::PasswordPrompt;
+using document::PasswordSheet;
 using engine::EngineError;
 using Kind = EngineError::Kind;
 namespace fs = std::filesystem;
@@ -100,23 +100,19 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files) {
 
 Task<Result<engine::DocumentSnapshot, EngineError>> Workspace::open_with_password(SharedString name,
                                                                                   Opener open) {
-  Entity<PasswordPrompt> prompt;
-  window().update([&](Window& it) {
-    prompt = PasswordPrompt::open({.title = tr("password.open", {{"name", name}}),
+  PasswordSheet::Question question{.title = tr("password.open", {{"name", name}}),
                                    .detail = tr("password.open_detail"),
-                                   .button = tr("password.open_button")},
-                                  it);
-  });
+                                   .button = tr("password.open_button")};
+  auto sheet = ui::open_sheet<PasswordSheet>(window(), std::move(question));
   --opening_;  // it waits for the user now
   Result<engine::DocumentSnapshot, EngineError> opened = Err(EngineError(Kind::Cancelled));
-  while (auto password = co_await prompt.update([](PasswordPrompt& it) { return it.next(); })) {
-    opened = co_await open(*password);
+  while (co_await sheet.answered()) {
+    opened = co_await open(sheet->password());
     if (opened || !(opened.error() == Kind::WrongPassword)) break;
-    prompt.update([](PasswordPrompt& it) { it.refuse(); });
+    sheet.refuse(tr("password.wrong"));
     opened = Err(EngineError(Kind::Cancelled));
   }
   ++opening_;
-  prompt.update([](PasswordPrompt& it) { it.close(); });
   co_return opened;
 }
 
