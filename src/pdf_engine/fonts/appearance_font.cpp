@@ -76,22 +76,20 @@ const LoadedFont* load_builtin_font(const LiberationFont& font) {
   return fonts[index].get();
 }
 
-AppearanceFont AppearanceFont::choose(const FontLook& look, std::string_view text) {
+AppearanceFont AppearanceFont::embedded(const FontLook& look) {
   AppearanceFont font;
   font.look_ = look;
   font.measures_ = load_builtin_font(LiberationFont::for_look(look));
-  std::string shown(text);
-  std::erase(shown, '\r');
-  font.embedded_ = font.measures_ && !content::fits_win_ansi(shown);
+  font.embedded_ = font.measures_ != nullptr;
   return font;
 }
 
-std::optional<AppearanceFont> AppearanceFont::embedded(const FontLook& look) {
-  AppearanceFont font;
-  font.look_ = look;
-  font.measures_ = load_builtin_font(LiberationFont::for_look(look));
-  font.embedded_ = true;
-  return font.measures_ ? std::optional(std::move(font)) : std::nullopt;
+AppearanceFont AppearanceFont::choose(const FontLook& look, std::string_view text) {
+  AppearanceFont font = embedded(look);
+  std::string shown(text);
+  std::erase(shown, '\r');
+  if (content::fits_win_ansi(shown)) font.embedded_ = false;
+  return font;
 }
 
 bool AppearanceFont::has(char32_t character) const {

@@ -35,9 +35,8 @@ class AppearanceFont {
  public:
   /// A standard font when it can show the whole text.
   static AppearanceFont choose(const FontLook& look, std::string_view text);
-  /// Always a built-in font: for content of pages, which other programs should draw alike. Nothing
-  /// when it is not installed.
-  static std::optional<AppearanceFont> embedded(const FontLook& look);
+  /// Embedded whatever it shows: for documents that must look the same for ever.
+  static AppearanceFont embedded(const FontLook& look);
 
   const FontLook& look() const { return look_; }
   bool is_embedded() const { return embedded_; }

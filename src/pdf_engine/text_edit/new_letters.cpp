@@ -69,7 +69,7 @@ std::optional<NewLetter> LetterCase::built_in(const FontLook& look, char32_t cha
       fonts_, [&](const NewFont& font) { return font.built_in && font.built_in->look() == look; });
   if (found == fonts_.end()) {
     auto font = AppearanceFont::embedded(look);
-    if (!font) return std::nullopt;
+    if (!font.is_embedded()) return std::nullopt;
     fonts_.push_back({nullptr, std::nullopt, "", 0, std::move(font)});
     found = std::prev(fonts_.end());
   }
