@@ -47,6 +47,8 @@ class AppearanceFont {
 
   /// True when there is a glyph for each character. Lines may be broken.
   bool can_show(std::string_view text) const;
+  /// Embedded whatever it shows: for documents that must look the same for ever.
+  static AppearanceFont embedded(const FontLook& look);
 
   const FontLook& look() const { return look_; }
   bool is_embedded() const { return embedded_; }

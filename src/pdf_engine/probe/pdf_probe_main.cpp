@@ -137,7 +137,12 @@ constexpr std::array commands = {
 
 std::vector<Command> all_commands() {
   std::vector<Command> all(commands.begin(), commands.end());
-  for (const auto more : {pdf_editor::probe::engine_commands(), pdf_editor::probe::form_commands()})
+  using namespace pdf_editor::probe;
+  for (const auto more : {
+           engine_commands(),
+           form_commands(),
+           signature_commands(),
+       })
     all.insert(all.end(), more.begin(), more.end());
   return all;
 }
