@@ -137,11 +137,11 @@ constexpr std::array commands = {
 
 std::vector<Command> all_commands() {
   std::vector<Command> all(commands.begin(), commands.end());
-  using namespace pdf_editor::probe;
   for (const auto more : {
-           engine_commands(),
-           form_commands(),
-           signature_commands(),
+           pdf_editor::probe::engine_commands(),
+           pdf_editor::probe::form_commands(),
+           pdf_editor::probe::page_commands(),
+           pdf_editor::probe::signature_commands(),
        })
     all.insert(all.end(), more.begin(), more.end());
   return all;
