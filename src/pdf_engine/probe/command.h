@@ -30,5 +30,6 @@ struct Command {
 
 /// Commands that work through the engine, as the program itself does.
 std::span<const Command> engine_commands();
+std::span<const Command> signature_commands();
 
 }  // namespace pdf_editor::probe
