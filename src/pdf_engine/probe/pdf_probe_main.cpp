@@ -150,8 +150,11 @@ constexpr std::array commands = {
 
 std::vector<Command> all_commands() {
   std::vector<Command> all(commands.begin(), commands.end());
-  for (const auto more :
-       {pdf_editor::probe::engine_commands(), pdf_editor::probe::signature_commands()})
+  for (const auto more : {
+           pdf_editor::probe::engine_commands(),
+           pdf_editor::probe::page_commands(),
+           pdf_editor::probe::signature_commands(),
+       })
     all.insert(all.end(), more.begin(), more.end());
   return all;
 }
