@@ -134,9 +134,9 @@ int compress(const Arguments& arguments) {
   if (!reader) return fail(reader.error());
   const std::string level = arguments.option("--level", "1");
   if (level != "0" && level != "1" && level != "2") return fail("the level is 0, 1 or 2");
-  const auto bytes =
+  const auto smaller =
       pdf_editor::compression::make_smaller(*reader, static_cast<Level>(level[0] - '0'));
-  return bytes ? write(*bytes, arguments) : fail(bytes.error().message());
+  return smaller ? write(smaller->bytes, arguments) : fail(smaller.error().message());
 }
 
 constexpr std::array commands = {

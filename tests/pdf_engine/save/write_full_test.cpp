@@ -13,10 +13,6 @@ Reader smaller(const std::string& file) {
   return open_pdf(write_full(open_pdf(file))->to_string());
 }
 
-std::string stream(const std::string& entries, const std::string& data) {
-  return fmt::format("<< {} /Length {} >>\nstream\n{}\nendstream", entries, data.size(), data);
-}
-
 std::string data_of(const Reader& reader, uint32_t number) {
   const auto object = reader.get_object({number, 0});
   const auto data = object ? reader.stream_data(*object) : SourceBytes();
@@ -48,13 +44,13 @@ TEST(WriteFull, PacksStreamsAndKeepsEqualOnesOnce) {
   const Reader result = smaller(small_pdf(
       {
           "<< /Type /Catalog /A [3 0 R 2 0 R] /B 5 0 R /M 4 0 R /Pictures [6 0 R 7 0 R] >>",
-          stream("", letters),
-          stream("/Filter /ASCIIHexDecode", "78" + std::string(126, '7') + ">"),
-          stream("/Type /Metadata", letters),
-          stream("", "ab"),
-          stream("/Subtype /Image /SMask 2 0 R", "p"),
-          stream("/Subtype /Image /SMask 8 0 R", "p"),
-          stream("", letters),
+          stream_object("", letters),
+          stream_object("/Filter /ASCIIHexDecode", "78" + std::string(126, '7') + ">"),
+          stream_object("/Type /Metadata", letters),
+          stream_object("", "ab"),
+          stream_object("/Subtype /Image /SMask 2 0 R", "p"),
+          stream_object("/Subtype /Image /SMask 8 0 R", "p"),
+          stream_object("", letters),
       },
       "/ID [<01> <02>]"));
   EXPECT_EQ(text_of(result, {1, 0}),
@@ -77,9 +73,10 @@ TEST(WriteFull, PicturesKeepTheirPixels) {
   const std::string packed = deflate(apply_png_predictor(slope, 64, 1));
   const Reader result = smaller(small_pdf({
       "<< /Type /Catalog /A [2 0 R 3 0 R] >>",
-      stream(picture, slope),
-      stream(picture + "/Filter /FlateDecode /DecodeParms << /Predictor 15 /Columns 64 >> /X 1",
-             packed),
+      stream_object(picture, slope),
+      stream_object(
+          picture + "/Filter /FlateDecode /DecodeParms << /Predictor 15 /Columns 64 >> /X 1",
+          packed),
   }));
   for (uint32_t number : {2, 3}) {
     EXPECT_EQ(data_of(result, number), slope);
