@@ -18,7 +18,8 @@ struct JpegPicture {
 };
 
 /// Fails for damaged data, too.
-Result<JpegPicture, std::string> decode_jpeg(std::string_view jpeg);
+Result<JpegPicture, std::string> decode_jpeg(std::string_view jpeg,
+                                             uint64_t most_pixels = uint64_t{1} << 28);
 /// `quality` goes up to 100.
 Result<std::string, std::string> encode_jpeg(const JpegPicture& picture, int quality);
 /// The same pixels in fewer bytes, without the notes of cameras and programs.
