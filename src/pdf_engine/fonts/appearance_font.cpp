@@ -31,8 +31,8 @@ std::unique_ptr<LoadedFont> read_measures(std::string_view file) {
     return static_cast<float>(static_cast<int16_t>(read16(from, at))) * scale;
   };
   auto font = std::make_unique<LoadedFont>();
-  for (auto [character, glyph] : read_characters(table(*tables, "cmap"), CharacterTable::Unicode))
-    font->glyphs.emplace(character, glyph);
+  for (CharacterTable& map : read_character_tables(table(*tables, "cmap")))
+    if (map.platform == 3 && map.encoding == 1) font->glyphs = std::move(map.glyphs);
   // The last width holds for all glyphs behind it.
   size_t widths = std::max(read16(hhea, 34), 1u);
   for (size_t i = 0; i < read16(table(*tables, "maxp"), 4); ++i)

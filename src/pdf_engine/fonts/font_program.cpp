@@ -139,10 +139,12 @@ std::optional<FontProgram> read_sfnt(std::string_view font) {
       if (!(*outlines)[glyph].empty()) program.numbers.insert(glyph);
     read_names(table(*tables, "post"), program);
   }
-  std::string_view cmap = table(*tables, "cmap");
-  program.unicode = read_characters(cmap, CharacterTable::Unicode);
-  program.symbols = read_characters(cmap, CharacterTable::Symbol);
-  program.mac = read_characters(cmap, CharacterTable::Mac);
+  for (CharacterTable& map : read_character_tables(table(*tables, "cmap"))) {
+    auto& target = map.platform == 1                        ? program.mac
+                   : map.platform == 3 && map.encoding == 0 ? program.symbols
+                                                            : program.unicode;
+    target.merge(map.glyphs);
+  }
   return program;
 }
 

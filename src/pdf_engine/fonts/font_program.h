@@ -26,7 +26,7 @@ struct FontProgram {
   std::map<uint8_t, std::string> encoding;
 
   // TrueType: which glyph a character or a byte stands for.
-  std::map<uint32_t, uint16_t> unicode, symbols, mac;
+  std::map<char32_t, uint16_t> unicode, symbols, mac;
 
   /// Nothing for a file that cannot be understood.
   static std::optional<FontProgram> read(std::string_view file);

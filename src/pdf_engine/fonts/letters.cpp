@@ -29,7 +29,7 @@ class SimpleGlyphs {
     if (is_space(character)) return true;
     if (program_->glyphs == FontProgram::Glyphs::Named)
       return program_->names.contains(name.empty() ? "?" : name) || texts_.contains({character});
-    auto drawn = [&](const std::map<uint32_t, uint16_t>& table, uint32_t key) {
+    auto drawn = [&](const std::map<char32_t, uint16_t>& table, uint32_t key) {
       auto glyph = table.find(key);
       return glyph != table.end() && program_->numbers.contains(glyph->second);
     };

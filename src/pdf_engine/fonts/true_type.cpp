@@ -32,19 +32,21 @@ std::string_view table(const Tables& tables, std::string_view tag) {
 
 namespace {
 
-using Characters = std::map<uint32_t, uint16_t>;
+/// More than any honest table lists, even one whose parts overlap.
+constexpr size_t most_characters = 1 << 18;
 
-/// More than any font has; overlapping ranges could go on for ever.
-constexpr size_t most_steps = 1 << 21;
+using Glyphs = std::map<char32_t, uint16_t>;
 
-void read_segments(std::string_view cmap, size_t start, Characters& glyphs) {
-  size_t width = read16(cmap, start + 6), ends = start + 14, starts = ends + width + 2, steps = 0;
+/// Segments with a shift each, or a list of glyphs.
+void read_segments(std::string_view cmap, size_t start, Glyphs& glyphs) {
+  size_t width = read16(cmap, start + 6), ends = start + 14, starts = ends + width + 2;
+  size_t left = most_characters;
   for (size_t segment = 0; segment < width; segment += 2) {
     uint32_t first = read16(cmap, starts + segment), last = read16(cmap, ends + segment);
     uint32_t delta = read16(cmap, starts + width + segment);
     size_t offset_at = starts + 2 * width + segment, offset = read16(cmap, offset_at);
     for (uint32_t character = first; character <= last && character < 0xffff; ++character) {
-      if (++steps > most_steps) return;
+      if (left-- == 0) return;
       uint32_t glyph = character;
       if (offset) glyph = read16(cmap, offset_at + offset + 2 * (character - first));
       if (!offset || glyph) glyph = (glyph + delta) & 0xffff;
@@ -53,43 +55,49 @@ void read_segments(std::string_view cmap, size_t start, Characters& glyphs) {
   }
 }
 
-void read_groups(std::string_view cmap, size_t start, Characters& glyphs) {
-  size_t steps = 0;
-  for (size_t i = 0, count = read32(cmap, start + 12); i < count; ++i) {
+void read_groups(std::string_view cmap, size_t start, Glyphs& glyphs) {
+  size_t left = most_characters;
+  for (size_t i = 0; i < read32(cmap, start + 12); ++i) {
     size_t group = start + 16 + 12 * i;
-    if (group >= cmap.size()) return;
+    if (group + 12 > cmap.size()) return;
     uint32_t first = read32(cmap, group), last = read32(cmap, group + 4);
-    for (uint32_t k = 0; first + k <= last && k <= 0x10ffff; ++k) {
-      if (++steps > most_steps) return;
-      glyphs.emplace(first + k, static_cast<uint16_t>(read32(cmap, group + 8) + k));
+    for (uint64_t character = first; character <= last; ++character) {
+      if (left-- == 0) return;
+      glyphs.emplace(static_cast<char32_t>(character),
+                     static_cast<uint16_t>(read32(cmap, group + 8) + character - first));
     }
   }
 }
 
 }  // namespace
 
-std::map<uint32_t, uint16_t> read_characters(std::string_view cmap, CharacterTable kind) {
-  Characters glyphs;
-  for (size_t i = 0; i < read16(cmap, 2); ++i) {
+std::vector<CharacterTable> read_character_tables(std::string_view cmap) {
+  std::vector<CharacterTable> maps;
+  for (size_t i = 0; i < read16(cmap, 2) && maps.size() < 32; ++i) {
     size_t record = 4 + 8 * i, start = read32(cmap, record + 4);
-    uint32_t platform = read16(cmap, record), encoding = read16(cmap, record + 2);
-    CharacterTable held = platform == 1                    ? CharacterTable::Mac
-                          : platform == 3 && encoding == 0 ? CharacterTable::Symbol
-                                                           : CharacterTable::Unicode;
-    if (held != kind) continue;
-    uint32_t format = read16(cmap, start);
-    if (format == 4) read_segments(cmap, start, glyphs);
-    if (format == 12) read_groups(cmap, start, glyphs);
-    // A list of bytes, or of a part of the characters.
-    uint32_t first = format == 6 ? read16(cmap, start + 6) : 0;
-    uint32_t count = format == 6 ? read16(cmap, start + 8) : format == 0 ? 256 : 0;
-    for (uint32_t k = 0; k < count; ++k) {
-      uint32_t glyph = format == 6 ? read16(cmap, start + 10 + 2 * size_t{k})
-                                   : read16(cmap, start + 5 + size_t{k}) & 0xff;
-      if (glyph) glyphs.emplace(first + k, static_cast<uint16_t>(glyph));
+    CharacterTable map{read16(cmap, record), read16(cmap, record + 2), {}};
+    switch (read16(cmap, start)) {
+      case 0:
+        for (char32_t code = 0; code < 256 && start + 6 + code < cmap.size(); ++code)
+          if (auto glyph = static_cast<uint8_t>(cmap[start + 6 + code])) map.glyphs[code] = glyph;
+        break;
+      case 4:
+        read_segments(cmap, start, map.glyphs);
+        break;
+      case 6:
+        for (uint32_t code = 0; code < read16(cmap, start + 8); ++code)
+          if (uint32_t glyph = read16(cmap, start + 10 + 2 * code))
+            map.glyphs[read16(cmap, start + 6) + code] = static_cast<uint16_t>(glyph);
+        break;
+      case 12:
+        read_groups(cmap, start, map.glyphs);
+        break;
+      default:
+        continue;
     }
+    maps.push_back(std::move(map));
   }
-  return glyphs;
+  return maps;
 }
 
 }  // namespace pdf_editor::pdf::fonts::true_type
