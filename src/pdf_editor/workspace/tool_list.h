@@ -37,6 +37,8 @@ COMMAND(DeletePages, "menu.delete_pages"_text, "icons/trash.svg")
 SECTION("tools.document"_text)
 COMMAND(Find, "menu.find"_text, "icons/search.svg")
 COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")
+TOOL(sign, sign)
+TOOL(sign, check_signatures)
 
 // Layers, the lowest first
 
