@@ -1,4 +1,5 @@
 #include "foundation/texts.h"
+#include "pdf_editor/marks/signature/saved_signature.h"
 #include "pdf_editor/sign/panel.h"
 #include "pdf_editor/sign/sign_tool.h"
 #include "platform/http.h"
@@ -129,6 +130,14 @@ void SignTool::add_place(Container& to) {
                     .child(ui_component::make_icon("square-dashed-mouse-pointer")
                                .text_color(ui::palette().primary_text))
                     .child(div().flex().min_width(0).child(tr("sign.place_it"))));
+  if (marks::signature::saved_signature_exists())
+    group.child(fields().child(Checkbox{.id = "sign-hand",
+                                        .state = checked(hand_),
+                                        .label = tr("sign.hand"),
+                                        .on_change = listener([this](bool on) {
+                                          hand_ = on;
+                                          notify();
+                                        })}));
   to.child(group);
 }
 

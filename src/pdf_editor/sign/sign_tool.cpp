@@ -5,6 +5,7 @@
 #include "foundation/texts.h"
 #include "framework/app.h"
 #include "pdf_editor/document/password_sheet.h"
+#include "pdf_editor/marks/signature/saved_signature.h"
 #include "pdf_editor/sign/panel.h"
 #include "platform/folders.h"
 #include "platform/http.h"
@@ -223,6 +224,9 @@ SignRequest SignTool::request() const {
       .reason = trimmed(reason_),
       .location = trimmed(location_),
       .place = visible_ ? place() : std::nullopt};
+  if (visible_ && hand_)
+    if (const auto saved = marks::signature::load_saved_signature())
+      request.look.hand = saved->look;
   auto& lines = request.look.lines;
   lines = {keys_->signer_name().str(), tr("sign.look_signed").str(),
            tr("sign.look_date", {{"date", date_line(now)}}).str()};

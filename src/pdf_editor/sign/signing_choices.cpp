@@ -6,10 +6,8 @@
 #include <iterator>
 
 #include "foundation/json.h"
-#include "foundation/log.h"
-#include "platform/file_replacement.h"
-#include "platform/folders.h"
 #include "shell/folders.h"
+#include "shell/state_files.h"
 
 namespace pdf_editor::sign {
 
@@ -90,10 +88,7 @@ void SigningChoices::save() const {
                      {"tsa_url", tsa_url},
                      {"tsa_user", tsa_user},
                      {"tsa_saved", tsa_saved}};
-  auto saved = platform::make_private_folder(file().parent_path());
-  if (saved) saved = platform::replace_file(file(), foundation::write_json(json, 2));
-  if (!saved)
-    log_warn("pdf_editor::sign", "the choices were not kept: {}", saved.error().message());
+  shell::save_state_file("signing.json", foundation::write_json(json, 2));
 }
 
 }  // namespace pdf_editor::sign
