@@ -19,30 +19,6 @@ namespace {
 using content::winansi_code;
 using write::fmt_number;
 
-/// The characters of a table with segments, the form that every font has.
-std::map<char32_t, uint16_t> read_characters(std::string_view cmap) {
-  using namespace true_type;
-  std::map<char32_t, uint16_t> glyphs;
-  for (size_t i = 0; i < read16(cmap, 2); ++i) {
-    size_t record = 4 + 8 * i, start = read32(cmap, record + 4);
-    bool unicode = read16(cmap, record) == 3 && read16(cmap, record + 2) == 1;
-    if (!unicode || read16(cmap, start) != 4) continue;
-    size_t width = read16(cmap, start + 6), ends = start + 14, starts = ends + width + 2;
-    for (size_t segment = 0; segment < width; segment += 2) {
-      uint32_t first = read16(cmap, starts + segment), last = read16(cmap, ends + segment);
-      uint32_t delta = read16(cmap, starts + width + segment);
-      size_t offset_at = starts + 2 * width + segment, offset = read16(cmap, offset_at);
-      for (uint32_t character = first; character <= last && character < 0xffff; ++character) {
-        uint32_t glyph = character;
-        if (offset) glyph = read16(cmap, offset_at + offset + 2 * (character - first));
-        if (!offset || glyph) glyph = (glyph + delta) & 0xffff;
-        if (glyph) glyphs.emplace(character, static_cast<uint16_t>(glyph));
-      }
-    }
-  }
-  return glyphs;
-}
-
 std::unique_ptr<LoadedFont> read_measures(std::string_view file) {
   using namespace true_type;
   auto tables = read_tables(file);
@@ -55,7 +31,8 @@ std::unique_ptr<LoadedFont> read_measures(std::string_view file) {
     return static_cast<float>(static_cast<int16_t>(read16(from, at))) * scale;
   };
   auto font = std::make_unique<LoadedFont>();
-  font->glyphs = read_characters(table(*tables, "cmap"));
+  for (CharacterTable& map : read_character_tables(table(*tables, "cmap")))
+    if (map.platform == 3 && map.encoding == 1) font->glyphs = std::move(map.glyphs);
   // The last width holds for all glyphs behind it.
   size_t widths = std::max(read16(hhea, 34), 1u);
   for (size_t i = 0; i < read16(table(*tables, "maxp"), 4); ++i)
