@@ -115,8 +115,8 @@ TEST(FillFields, TurnsButtonsOnByTheirOwnNames) {
   EXPECT_EQ(form.at(6, "/AS"), "/Off");
   EXPECT_EQ(form.at(7, "/AS"), "/Extra#20large");
   EXPECT_EQ(form.at(8, "/AS"), "/Yes");
-  EXPECT_THAT(form.at(8, "/AP/N/Yes"), HasSubstr("<38> Tj")) << "it had no appearance";
-  EXPECT_THAT(form.at(8, "/AP/N/Off"), Not(HasSubstr("Tj")));
+  EXPECT_THAT(form.at(8, "/AP/N/Yes"), HasSubstr(" f\n")) << "it had no appearance";
+  EXPECT_THAT(form.at(8, "/AP/N/Off"), Not(HasSubstr(" f\n")));
 }
 
 TEST(FillFields, ChoosesFromLists) {
