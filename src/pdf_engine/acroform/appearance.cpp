@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "pdf_engine/acroform/display_text.h"
+#include "pdf_engine/acroform/visual_order.h"
 #include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/pdf/write.h"
 
@@ -173,7 +174,9 @@ class TextContent {
   void set_font(float size) {
     content_ += fmt::format("/F1 {} Tf {}\n", fmt_number(size), look_.text.colour.fill());
   }
-  void show(std::string_view text, float size, float y) {
+  void show(std::string_view line, float size, float y) {
+    auto order = visual_order(line);
+    std::string_view text = font_.can_show(order.joined) ? order.joined : order.text;
     float left = room_ - font_.text_width(text, size);
     show_at(text, edge_ + (look_.alignment == 1 ? left / 2 : look_.alignment == 2 ? left : 0), y);
   }

@@ -1,6 +1,7 @@
 #include "pdf_engine/forms/fill.h"
 
 #include "pdf_engine/acroform/display_text.h"
+#include "pdf_engine/acroform/visual_order.h"
 #include "pdf_engine/forms/form_file.h"
 #include "pdf_engine/forms/list.h"
 
@@ -132,6 +133,13 @@ TEST(ListFields, HasEachFieldOnceWithTheHiddenOnes) {
   ASSERT_EQ(fields[0].widgets.size(), 2u);
   EXPECT_EQ(fields[0].widgets[0].on_state, "S");
   EXPECT_EQ(fields[1].name, "hidden") << "though it is its own parent";
+}
+
+TEST(VisualOrder, TurnsAndJoinsWhatIsReadFromTheRight) {
+  using pdf::acroform::visual_order;
+  EXPECT_EQ(visual_order("abc (1)").text, "abc (1)");
+  EXPECT_EQ(visual_order("שלום (1)").text, "(1) םולש");
+  EXPECT_EQ(visual_order("بب").joined, "\ufe90\ufe91");
 }
 
 TEST(DisplayText, WritesAmountsAndDates) {
