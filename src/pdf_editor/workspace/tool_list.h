@@ -34,6 +34,7 @@ COMMAND(InsertBlankPage, "menu.insert_blank_page"_text, "icons/square-plus.svg")
 COMMAND(DuplicatePages, "menu.duplicate_pages"_text, "icons/copy-plus.svg")
 COMMAND(DeletePages, "menu.delete_pages"_text, "icons/trash.svg")
 TOOL(organizer, organizer)
+TOOL(merge, merge)
 
 SECTION("tools.document"_text)
 COMMAND(Find, "menu.find"_text, "icons/search.svg")
