@@ -9,6 +9,7 @@
 #include "pdf_editor/workspace/workspace.h"
 #include "ui/message_banner.h"
 #include "ui/palette.h"
+#include "ui/title_bar.h"
 #include "ui_base/motion/transition.h"
 #include "ui_component/theme/theme.h"
 
@@ -192,7 +193,8 @@ Element Workspace::render(Window& window) {
                     files_over_ = false;
                     open_files(files.paths);
                   }));
-  with_commands(root);
+  with_commands(root, window);
+  ui::chrome::with_menu_keys(root);
 
   root.child(tab ? Toolbar{.document = tab->document,
                            .viewer = tab->viewer,
