@@ -14,7 +14,7 @@ using Kind = EngineError::Kind;
 
 std::u32string characters(std::string_view utf8) {
   std::u32string text;
-  while (!utf8.empty()) text += pdf::take_character(utf8);
+  while (!utf8.empty()) text += pdf::fonts::without_ligature(pdf::take_character(utf8));
   return text;
 }
 

@@ -12,6 +12,18 @@ double median(std::vector<double> values, double otherwise) {
   return *middle;
 }
 
+void mark_leaders(std::vector<Word>& words) {
+  auto has_only_dots = [](const Word& word) {
+    return word.text.find_first_not_of(U".·…_") == word.text.npos;
+  };
+  for (size_t start = 0; start < words.size(); ++start) {
+    size_t end = start, dots = 0;
+    for (; end < words.size() && has_only_dots(words[end]); ++end) dots += words[end].text.size();
+    for (size_t i = start; i < end && dots >= 4; ++i) words[i].leader = true;
+    start = end;
+  }
+}
+
 }  // namespace
 
 Row read_row(const PageText& page, const Line& line) {
@@ -35,11 +47,16 @@ Row read_row(const PageText& page, const Line& line) {
     word.width = std::max(word.width, left + page.glyphs[glyph].width - word.left);
     before = glyph;
   }
+  mark_leaders(row.words);
   std::vector<double> gaps;
-  for (size_t i = 1; i < row.words.size(); ++i) gaps.push_back(row.words[i].gap);
-  double usual = median(gaps, 0);
   for (size_t i = 1; i < row.words.size(); ++i)
-    row.words[i].tab = row.words[i].gap > std::max(tab_gap * line.size, 1.8 * usual);
+    if (!row.words[i].leader) gaps.push_back(row.words[i].gap);
+  double usual = median(gaps, 0);
+  for (size_t i = 1; i < row.words.size(); ++i) {
+    Word& word = row.words[i];
+    word.tab = word.leader != row.words[i - 1].leader ||
+               (!word.leader && word.gap > std::max(tab_gap * line.size, 1.8 * usual));
+  }
   return row;
 }
 
@@ -151,6 +168,7 @@ class Flow {
         rows_[i].ends_early = false;
       }
       set(rows_[i], part, left, end, i == changed);
+      drop_leader(rows_[i], part.end);
     }
     return carried.empty() ? Result<void, LayoutError>() : Err(LayoutError::NoRoom);
   }
@@ -175,6 +193,23 @@ class Flow {
     first.text += second.text;
     row.words.erase(row.words.begin());
     if (!row.words.empty() && row.words.front().gap == 0) row.words.front().gap = usual_gap(row);
+  }
+
+  /// Takes out the dots that a longer text has reached.
+  void drop_leader(Row& row, size_t next) {
+    auto word = row.words.begin() + static_cast<long>(next);
+    if (next == 0 || word == row.words.end() || !word->leader) return;
+    double end = std::prev(word)->left + std::prev(word)->width + 0.2 * size_;
+    for (; word != row.words.end() && word->leader && word->left < end;) {
+      auto& letters = word->letters;
+      auto kept = std::ranges::find_if(
+          letters, [&](const Letter& letter) { return word->left + letter.x >= end; });
+      for (auto letter = letters.begin(); letter != kept; ++letter)
+        dropped.push_back(letter->glyph);
+      letters.erase(letters.begin(), kept);
+      if (!letters.empty()) return;
+      word = row.words.erase(word);
+    }
   }
 
   bool has_tabs(size_t i) const {
@@ -205,7 +240,11 @@ class Flow {
   }
 
   double end_of(const Row& row, const Part& part, double left) const {
-    if (part.end < row.words.size()) return row.words[part.end].left - 0.4 * size_;
+    if (part.end < row.words.size()) {
+      size_t next = part.end;
+      while (next + 1 < row.words.size() && row.words[next].leader) ++next;
+      return row.words[next].left - 0.4 * size_;
+    }
     double column = std::max(paragraph_.right, row.right);
     if (rows_.size() == 1) column = std::max(column, margin_);
     if (rows_.size() == 1 || paragraph_.alignment == Alignment::Center ||
@@ -260,7 +299,7 @@ class Flow {
 
   /// A word of nearly the same width leaves the next gap a little wider or narrower, and everything
   /// else where it is.
-  bool keeps_rest(Row& row, const Part& part) const {
+  bool keeps_rest(Row& row, const Part& part, double room) const {
     size_t first = part.first, end = part.end;
     while (first < end && !row.words[first].is_new) ++first;
     while (end > first && !row.words[end - 1].is_new) --end;
@@ -274,7 +313,8 @@ class Flow {
       x += row.words[i].width;
     }
     if (end == part.end) {
-      if (paragraph_.alignment != Alignment::Left || x > row.right + 0.1 * size_) return false;
+      bool last = part.end == row.words.size();
+      if (x > room || (last && paragraph_.alignment != Alignment::Left)) return false;
     } else {
       double gap = row.words[end].left - x, usual = row.words[end].gap;
       if (std::abs(gap - usual) > 0.12 * usual) return false;
@@ -299,7 +339,7 @@ class Flow {
     if (justified && factor > 3) factor = 1;
     if (!justified && factor > 1) factor = 1;
 
-    if (edited && keeps_rest(row, part)) return;
+    if (edited && keeps_rest(row, part, end)) return;
     size_t first = part.first;
     if (edited && gaps > 0) {
       // The words before the new ones stay where they are, unless the gaps would then differ much.
@@ -325,12 +365,11 @@ class Flow {
       word.left = x;
       x += word.width;
     }
-    if (part.first > 0 || !last_part) return;
+    if (part.first > 0 || !last_part || row.line == nothing) return;
     double shift = 0;
     if (paragraph_.alignment == Alignment::Center)
       shift = (row.left + row.right) / 2 - (row.words.front().left + x) / 2;
     if (paragraph_.alignment == Alignment::Right) shift = row.right - x;
-    if (row.line == nothing || std::abs(shift) < 0.001) return;
     for (Word& word : row.words) word.left += shift;
   }
 

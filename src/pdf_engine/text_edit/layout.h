@@ -24,7 +24,8 @@ struct Word {
   double gap = 0;   ///< in front of it
   double left = 0;  ///< where it stands, once the row is set
   double width = 0;
-  bool tab = false;  ///< the gap is a tab: it stays where it is, whatever comes before
+  bool tab = false;     ///< the gap is a tab: it stays where it is, whatever comes before
+  bool leader = false;  ///< dots that lead over to a page number: some may go
   bool is_new = false;
   std::u32string text;
 };

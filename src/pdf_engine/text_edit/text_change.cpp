@@ -78,17 +78,18 @@ class RowEditor {
     opens_word_ = false;
     if (row_.words.size() == 1) return;
     word.gap = gap_ > 0 ? gap_ : letters_.blank(style_.shown, {});
-    word.tab = tab_;
+    word.tab = tab_, word.leader = leader_;
     if (glyph != nothing) word.left = left_of(page_, line_, glyph);
   }
 
   void add_blank(size_t i) {
     opens_word_ = true;
-    gap_ = 0, tab_ = false;
+    gap_ = 0, tab_ = leader_ = false;
     // A blank of the page keeps its width.
     size_t next = i + 1 < line_.sources.size() ? line_.sources[i + 1] : nothing;
     for (const Word& word : old_->words)
-      if (next != nothing && word.letters.front().glyph == next) gap_ = word.gap, tab_ = word.tab;
+      if (next != nothing && word.letters.front().glyph == next)
+        gap_ = word.gap, tab_ = word.tab, leader_ = word.leader;
   }
 
   void add_old(size_t i) {
@@ -126,7 +127,7 @@ class RowEditor {
     const std::u32string& text = change.text;
     for (size_t start = 0; start < text.size();) {
       if (is_blank(text[start])) {
-        opens_word_ = true, gap_ = 0, tab_ = false;
+        opens_word_ = true, gap_ = 0, tab_ = leader_ = false;
         ++start;
         continue;
       }
@@ -150,8 +151,14 @@ class RowEditor {
     bool starts_row = row_.words.empty();
     if (starts_row || opens_word_) {
       open_word(nothing);
+      size_t before = row_.words.size() - 1;
       Word& word = row_.words.back();
-      word.left = starts_row ? line_.left : word.left;
+      if (!dropped.empty())
+        word.left = left_of(page_, line_, dropped[0]);
+      else if (starts_row)
+        word.left = line_.left;
+      else
+        word.left = row_.words[before - 1].left + row_.words[before - 1].width + word.gap;
     }
     Word& word = row_.words.back();
     word.is_new = true;
@@ -182,7 +189,7 @@ class RowEditor {
   Row row_;
   StyleSource style_;
   size_t words_before_ = 0;
-  bool opens_word_ = false, tab_ = false, changed_inside_ = false;
+  bool opens_word_ = false, tab_ = false, leader_ = false, changed_inside_ = false;
   double gap_ = 0;
 };
 
