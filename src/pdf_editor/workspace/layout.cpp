@@ -6,6 +6,7 @@
 #include "pdf_editor/workspace/document_notices.h"
 #include "pdf_editor/workspace/tool_panel.h"
 #include "pdf_editor/workspace/toolbar.h"
+#include "pdf_editor/workspace/tools.h"
 #include "pdf_editor/workspace/workspace.h"
 #include "ui/message_banner.h"
 #include "ui/palette.h"
@@ -155,9 +156,8 @@ Element Workspace::document_area(const Tab& tab) const {
   auto add_commands = [&](const tool::LayerPtr& layer) {
     layer.update([&](viewer::PageLayer& it) { it.add_commands(area); });
   };
-  const bool checks_signatures =
-      host.type() && host.type()->command().name() == "pdf::CheckSignatures";
-  area.child(DocumentNotices{tab.document, tab.is_unsaved(), !checks_signatures});
+  const bool lists_signatures = host.type() && host.type() == find_tool("sign::check_signatures");
+  area.child(DocumentNotices{tab.document, tab.is_unsaved(), !lists_signatures});
   for (const tool::LayerPtr& layer : host.layers()) {
     add_commands(layer);
     if (!host.tool()) area.child(layer);
