@@ -24,6 +24,7 @@
 SECTION("tools.comments"_text)
 
 SECTION("tools.edit"_text)
+TOOL(content_edit, edit_content)
 
 SECTION("tools.forms"_text)
 
