@@ -15,7 +15,7 @@ add_compile_options(
   -Wno-builtin-macro-redefined -Wno-macro-redefined
   -Wall -Wextra -Wno-missing-field-initializers
   -Werror=return-type -Werror=unused-result -Werror=switch -Werror=uninitialized
-  -fdiagnostics-color=always)
+  -fdiagnostics-color=always -pthread)
 add_link_options(-fuse-ld=lld -Wl,--as-needed)
 
 # Assertions stay on in what users run.

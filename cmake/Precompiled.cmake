@@ -4,7 +4,7 @@
 #
 # kelvo_precompile(<target> [TEST])
 set(precompiled_folder ${CMAKE_BINARY_DIR}/precompiled)
-set(precompiled_flags ${CMAKE_CXX_FLAGS} -O2 -std=c++2b -D__cpp_concepts=202002L -DFMT_SHARED
+set(precompiled_flags ${CMAKE_CXX_FLAGS} -O2 -std=c++2b -D__cpp_concepts=202002L -DFMT_SHARED -pthread
     -Wno-builtin-macro-redefined -Wno-macro-redefined -w -Xclang -fno-pch-timestamp)
 separate_arguments(precompiled_flags)
 
@@ -33,20 +33,21 @@ function(precompile name)
   endif()
 endfunction()
 
-# Other kinds of builds have other flags, which a precompiled header must share.
+# Other kinds of builds have other flags, which a precompiled header must share: they read the text.
 if(CMAKE_BUILD_TYPE STREQUAL "Release" AND NOT KELVO_SANITIZE AND NOT KELVO_FUZZ)
   precompile(standard -fPIC)
   precompile(testing -fPIE -O0 -DGTEST_HAS_PTHREAD=1)
+  set(precompiled_use -include-pch ${precompiled_folder}/NAME.pch)
+else()
+  set(precompiled_use -include ${CMAKE_SOURCE_DIR}/cmake/NAME.h)
 endif()
 
 function(kelvo_precompile target)
-  if(NOT EXISTS ${precompiled_folder})
-    return()
-  endif()
   set(name standard)
   if("TEST" IN_LIST ARGN)
     set(name testing)
   endif()
-  target_compile_options(${target} PRIVATE
-    $<$<COMPILE_LANGUAGE:CXX>:-include-pch> $<$<COMPILE_LANGUAGE:CXX>:${precompiled_folder}/${name}.pch>)
+  string(REPLACE NAME ${name} use "${precompiled_use}")
+  string(REPLACE ";" " " use "${use}")
+  target_compile_options(${target} PRIVATE "$<$<COMPILE_LANGUAGE:CXX>:SHELL:${use}>")
 endfunction()
