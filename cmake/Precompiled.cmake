@@ -36,7 +36,7 @@ endfunction()
 # Other kinds of builds have other flags, which a precompiled header must share: they read the text.
 if(CMAKE_BUILD_TYPE STREQUAL "Release" AND NOT KELVO_SANITIZE AND NOT KELVO_FUZZ)
   precompile(standard -fPIC)
-  precompile(testing -fPIE -O0 -DGTEST_HAS_PTHREAD=1)
+  precompile(testing -fPIC -O0 -DGTEST_HAS_PTHREAD=1)
   set(precompiled_use -include-pch ${precompiled_folder}/NAME.pch)
 else()
   set(precompiled_use -include ${CMAKE_SOURCE_DIR}/cmake/NAME.h)
