@@ -43,6 +43,7 @@ COMMAND(Find, "menu.find"_text, "icons/search.svg")
 COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")
 
 // Layers, the lowest first
+LAYER(forms)
 
 #undef SECTION
 #undef TOOL
