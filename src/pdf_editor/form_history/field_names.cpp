@@ -138,6 +138,7 @@ bool is_secret_name(const Words& words) {
 }
 
 std::optional<FieldKey> field_key(std::string_view name, std::string_view tooltip) {
+  while (name.ends_with('.')) name.remove_suffix(1);  // "Tel."
   const Words own = name_words(name.substr(name.rfind('.') + 1)), about = name_words(tooltip);
   if (is_secret_name(own) || is_secret_name(about)) return std::nullopt;
   const bool is_other = is_about_other_person(own) || is_about_other_person(about);
