@@ -114,14 +114,14 @@ Ticket<DocumentSnapshot> Engine::open_as_new(std::filesystem::path path,
                                              std::optional<std::string> password) const {
   return submit_with_file<DocumentSnapshot>(
       Priority::Now, path, password, [=](EngineState& state, FileContents contents) {
-        return jobs::open_as_new(state, std::move(contents), path, password);
+        return jobs::open_as_new(state, std::move(contents), password);
       });
 }
 
 Ticket<PageBitmap> Engine::render_first_page(std::filesystem::path path, uint32_t width) const {
   return submit_with_file<PageBitmap>(
       Priority::Idle, path, {}, [=](EngineState& state, FileContents contents) {
-        return jobs::render_first_page(state, std::move(contents), path, width);
+        return jobs::render_first_page(state, std::move(contents), width);
       });
 }
 

@@ -48,10 +48,10 @@ DocumentSnapshot EngineState::snapshot(DocumentId id) {
       .access = document.access(),
       .encrypted = document.is_protected(),
       .signed_file = document.signed_file,
-      .signatures_stay_valid = !document.is_modified() || document.save_level <= SaveLevel::Marks,
+      .signatures_stay_valid = document.keeps_signatures(),
   };
-  if (!document.undo.empty()) snapshot.undo = document.undo.back().kind;
-  if (!document.redo.empty()) snapshot.redo = document.redo.back().kind;
+  if (!document.undo.empty()) snapshot.undo = document.undo.back().traits.kind;
+  if (!document.redo.empty()) snapshot.redo = document.redo.back().traits.kind;
   return snapshot;
 }
 

@@ -90,6 +90,12 @@ std::string EngineError::message() const {
       return "the PDF engine failed: " + text;
     case PageChanged:
       return "the page changed or no longer exists";
+    case Forbidden:
+      return "the document's owner does not allow this";
+    case SignaturesWouldBreak:
+      return "the document's signatures would become invalid";
+    case TooComplex:
+      return "the page is too complex to show";
     case LastPage:
       return "a document needs at least one page";
     case NotApplicable:

@@ -5,6 +5,7 @@
 
 #include "pdf_engine/acroform/default_appearance.h"
 #include "pdf_engine/engine/jobs.h"
+#include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/engine/page_lookup.h"
 #include "pdf_engine/save/field_locks.h"
 
@@ -76,32 +77,31 @@ Result<FormIndex, EngineError> build_index(EngineDocument& document) {
   for (const PageEntry& entry : *document.pages) index.pages.push_back({entry.key, {}});
   if (!document.form()) return index;
 
-  auto bytes = pdf::SourceBytes::own(TRY(document.pdf.save(FPDF_REMOVE_SECURITY)));
-  auto reader = Reader::open(bytes);
-  auto catalog = reader ? reader->catalog() : Err(reader.error());
-  auto pages = reader ? pdf::page_ids(*reader) : Err(reader.error());
+  const auto objects = TRY(DocumentObjects::read(document));
+  const Reader& reader = objects.reader;
+  auto catalog = reader.catalog();
   const Object* value =
       catalog && catalog->dictionary() ? catalog->dictionary()->get("AcroForm") : nullptr;
-  auto form = value ? reader->resolve_dictionary(*value) : std::nullopt;
-  if (!form || !pages || pages->size() != document.pdf.page_count()) return index;
+  auto form = value ? reader.resolve_dictionary(*value) : std::nullopt;
+  if (!form) return index;
 
-  const auto locks = save::FieldLocks::read(*reader);
+  const auto locks = save::FieldLocks::read(reader);
   bool has_fields = false;
   for (size_t i = 0; i < index.pages.size(); ++i) {
     uint32_t engine_page = (*document.pages)[i].engine_page;
-    auto page = reader->get_object((*pages)[engine_page]);
+    auto page = reader.get_object(objects.pages()[engine_page].page);
     const Object* list = page && page->dictionary() ? page->dictionary()->get("Annots") : nullptr;
-    auto annotations = list ? references_of(*reader, *list) : std::nullopt;
+    auto annotations = list ? references_of(reader, *list) : std::nullopt;
     if (!annotations || annotations->empty()) continue;
     auto transform = TRY(page_transform(TRY(document.page(engine_page))));
     auto& fields = index.pages[i].fields;
     for (pdf::Reference id : *annotations) {
-      auto annotation = reader->get_object(id);
+      auto annotation = reader.get_object(id);
       const Object* subtype = annotation && annotation->dictionary()
                                   ? annotation->dictionary()->get("Subtype")
                                   : nullptr;
       if (!subtype || !subtype->is_name("Widget")) continue;
-      auto record = FieldRecord::read(*reader, id);
+      auto record = FieldRecord::read(reader, id);
       if (!record || record->hidden) continue;
       fields.push_back(field_of(*record, transform));
       fields.back().locked = locks.cover(record->name);
@@ -109,7 +109,7 @@ Result<FormIndex, EngineError> build_index(EngineDocument& document) {
     sort_fields_reading_order(fields);
     has_fields |= !fields.empty();
   }
-  index.xfa = classify_xfa(*reader, *form, has_fields);
+  index.xfa = classify_xfa(reader, *form, has_fields);
   return index;
 }
 

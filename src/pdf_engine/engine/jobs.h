@@ -14,15 +14,13 @@ Reply<DocumentSnapshot> open_document(EngineState& state, FileContents contents,
                                       const std::filesystem::path& path,
                                       std::optional<std::string> password);
 Reply<DocumentSnapshot> open_as_new(EngineState& state, FileContents contents,
-                                    const std::filesystem::path& path,
                                     std::optional<std::string> password);
 Reply<DocumentSnapshot> open_bytes(EngineState& state, std::string pdf,
                                    std::optional<std::string> password);
 Reply<DocumentSnapshot> unlock(EngineState& state, DocumentId id, std::string password);
 
 Reply<PageBitmap> render_page(EngineState& state, DocumentId id, const RenderRequest& request);
-Reply<PageBitmap> render_first_page(EngineState& state, FileContents contents,
-                                    const std::filesystem::path& path, uint32_t width);
+Reply<PageBitmap> render_first_page(EngineState& state, FileContents contents, uint32_t width);
 Reply<uint32_t> export_pictures(EngineState& state, const EngineRequest& request, DocumentId id,
                                 const std::vector<uint32_t>& positions,
                                 const std::vector<std::filesystem::path>& targets, uint32_t dpi);

@@ -4,11 +4,34 @@
 #include "foundation/log.h"
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/page_lookup.h"
-#include "pdf_engine/engine/saving/pipeline.h"
+#include "pdf_engine/engine/saving/compose.h"
+#include "pdf_engine/engine/saving/file_look.h"
 #include "pdf_engine/engine/saving/write_checked.h"
 #include "pdf_engine/picture/encode.h"
 
 namespace pdf_editor::engine::jobs {
+namespace {
+
+Result<void, EngineError> write(const save::SavableDocument& document,
+                                const save::ComposedFile& file, const std::filesystem::path& target,
+                                KeepBackup backup = KeepBackup::No) {
+  return save::write_checked(
+      target, file.bytes,
+      [&](const std::filesystem::path& written) {
+        save::FileLook look(document, file, written);
+        while (true)
+          if (auto answer = look.step()) return std::move(*answer);
+      },
+      backup);
+}
+
+Result<void, EngineError> write_document(const EngineDocument& document,
+                                         const std::filesystem::path& target, KeepBackup backup) {
+  const auto savable = save::SavableDocument::of(document);
+  return write(savable, TRY(save::compose_file(savable)), target, backup);
+}
+
+}  // namespace
 
 Reply<DocumentSnapshot> save(EngineState& state, DocumentId id,
                              std::optional<std::filesystem::path> target, KeepBackup backup,
@@ -28,12 +51,13 @@ Reply<DocumentSnapshot> save(EngineState& state, DocumentId id,
     log_warn("pdf_editor::engine", "{} was changed by another program and is replaced",
              target->string());
   }
-  TRY(save::write_document(*document, *target, own_file ? backup : KeepBackup::No));
+  const bool keeps_signatures = document->keeps_signatures();
+  TRY(write_document(*document, *target, own_file ? backup : KeepBackup::No));
 
   document->path = std::move(target);
   document->stamp = FileStamp::of(*document->path);
   document->saved_revision = document->revision();
-  document->save_level = SaveLevel::None;
+  document->signatures_are_lost |= !keeps_signatures;
   return state.snapshot(id);
 }
 
@@ -44,8 +68,7 @@ Reply<void> check_rights(const EngineDocument& document,
                          const std::optional<std::string>& current_password) {
   if (document.access().unrestricted) return {};
   if (!current_password) return Err(EngineError(EngineError::Kind::WrongPassword));
-  auto bytes = pdf::SourceBytes::own(TRY(document.pdf.save()));
-  auto reloaded = LoadedPdf::load(std::move(bytes), current_password);
+  auto reloaded = LoadedPdf::load(document.bytes, current_password);
   if (!reloaded) return Err(reloaded.error());
   EngineDocument owned(std::move(*reloaded));
   owned.read_security();
@@ -71,7 +94,7 @@ Reply<DocumentSnapshot> protect(EngineState& state, DocumentId id, const Protect
 
 Reply<void> write_copy(EngineState& state, DocumentId id, const std::filesystem::path& target) {
   EngineDocument* document = TRY(state.document(id));
-  return save::write_document(*document, target, KeepBackup::No, save::Comparison::PageNumber);
+  return write_document(*document, target, KeepBackup::No);
 }
 
 namespace {
@@ -92,7 +115,9 @@ Result<std::vector<uint32_t>, EngineError> engine_pages(const EngineDocument& do
 
 Reply<std::string> chosen_pages(EngineState& state, DocumentId id, const PageIds& ids) {
   EngineDocument* document = TRY(state.document(id));
-  return save::chosen_pages(*document, TRY(engine_pages(*document, ids)));
+  TRY(document->require(Right::Copy));
+  const auto savable = save::SavableDocument::of(*document);
+  return TRY(save::compose_pages(savable, TRY(engine_pages(*document, ids)))).bytes.to_string();
 }
 
 Reply<uint32_t> save_pages(EngineState& state, DocumentId id, const std::vector<PagesFile>& files) {
@@ -102,12 +127,16 @@ Reply<uint32_t> save_pages(EngineState& state, DocumentId id, const std::vector<
     if (target && document->stamp && target->same_file(*document->stamp))
       return Err(EngineError(EngineError::Kind::SameFile));
   }
+  TRY(document->require(Right::Copy));
+  const auto savable = save::SavableDocument::of(*document);
   uint32_t written = 0;
   for (const PagesFile& file : files) {
-    auto write = [&]() -> Reply<void> {
-      return save::write_pages(*document, TRY(engine_pages(*document, file.pages)), file.target);
+    auto write_pages = [&]() -> Reply<void> {
+      return write(savable,
+                   TRY(save::compose_pages(savable, TRY(engine_pages(*document, file.pages)))),
+                   file.target);
     };
-    if (auto done = write(); !done) {
+    if (auto done = write_pages(); !done) {
       if (written == 0) return Err(done.error());
       return Err(EngineError::partly_written(written, file.target, done.error()));
     }
@@ -152,7 +181,9 @@ Reply<void> export_picture(EngineState& state, DocumentId id, uint32_t position,
 Reply<uint32_t> export_pictures(EngineState& state, const EngineRequest& request, DocumentId id,
                                 const std::vector<uint32_t>& positions,
                                 const std::vector<std::filesystem::path>& targets, uint32_t dpi) {
-  PageTable pages = TRY(state.document(id))->pages;
+  EngineDocument* document = TRY(state.document(id));
+  TRY(document->require(Right::Copy));
+  PageTable pages = document->pages;
   for (uint32_t position : positions)
     if (position >= pages->size()) return Err(EngineError::no_such_page(position));
   uint32_t written = 0;

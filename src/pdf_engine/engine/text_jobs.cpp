@@ -102,7 +102,8 @@ Reply<std::vector<PagePair>> compare_text(EngineState& state, const EngineReques
   auto lines_of = [](FPDF_PAGE page) -> Result<Lines, EngineError> {
     return text_lines(all_text(TRY(load_text(page)).get()));
   };
-  auto other = TRY(LoadedPdf::load(TRY(DocumentSource::of_file(path)), password));
+  auto contents = TRY(FileContents::read(path, password.value_or("")));
+  auto other = TRY(LoadedPdf::load(std::move(contents.bytes), password));
   std::vector<Lines> left, right;
   for (uint32_t i = 0; i < other.page_count(); ++i) {
     if (request.is_cancelled()) return Err(EngineError(EngineError::Kind::Cancelled));

@@ -4,7 +4,7 @@
 #include <sys/wait.h>
 
 #include "pdf_engine/content/pages.h"
-#include "pdf_engine/engine/engine_state.h"
+#include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/engine/sample.h"
 #include "pdf_engine/pdf/protection.h"
 #include "pdf_engine/save/rewrite.h"
@@ -151,16 +151,16 @@ TEST_F(Saving, WritesEditedBookmarks) {
 TEST_F(Saving, AddsMarksAfterTheOldBytes) {
   const std::string before = read_file(file);
   auto document = open();
-  need(
-      engine
-          .submit<void>(Priority::Now,
-                        [&](EngineState& state, const EngineRequest&) -> Result<void, EngineError> {
-                          EngineDocument* pages = TRY(state.document(document.document));
-                          pages->save_level = SaveLevel::Marks;
-                          pages->saved_revision.reset();
-                          return apply_page_edits(*pages, {SetAnnotationFlags{0, 1, 0, 2}});
-                        })
-          .wait());
+  struct HideLink {
+    EditTraits traits() const { return {EditKind::EditMark, Right::Comment, SaveLevel::Marks}; }
+    EditResult apply(EngineState&, EngineDocument& document) const {
+      auto objects = TRY(ObjectEdits::begin(document));
+      objects->set({22, 0}, "F", "2");
+      TRY(std::move(*objects).commit(document));
+      return Edited{*document.pages};
+    }
+  };
+  need(engine.apply_edit(document.document, HideLink{}).wait());
   need(engine.save(document.document, folder / "copy.pdf").wait());
   const std::string after = read_file(folder / "copy.pdf");
   EXPECT_THAT(after, StartsWith(before));

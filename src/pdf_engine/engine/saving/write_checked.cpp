@@ -1,5 +1,9 @@
 #include "pdf_engine/engine/saving/write_checked.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 
@@ -31,20 +35,36 @@ fs::path backup_of(const fs::path& target) {
   return target.parent_path() / (target.stem().string() + ".bak.pdf");
 }
 
+/// What is on the disk is what was meant to get there.
+Result<void, EngineError> check_written(const fs::path& path, const pdf::ByteChain& bytes) {
+  const auto differs = [] { return Err(EngineError(EngineError::Kind::WrittenFileDiffers)); };
+  platform::FileDescriptor file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
+  if (!file) return Err(EngineError::write_failed(std::strerror(errno)));
+  std::vector<char> block(1 << 20);
+  for (std::string_view piece : bytes.pieces()) {
+    while (!piece.empty()) {
+      const ssize_t got = ::read(file.get(), block.data(), std::min(block.size(), piece.size()));
+      if (got < 0 && errno == EINTR) continue;
+      if (got < 0) return Err(EngineError::write_failed(std::strerror(errno)));
+      const auto size = static_cast<size_t>(got);
+      if (size == 0 || piece.substr(0, size) != std::string_view(block.data(), size))
+        return differs();
+      piece.remove_prefix(size);
+    }
+  }
+  return {};
+}
+
 }  // namespace
 
 Result<void, EngineError> write_checked(const fs::path& target, const pdf::ByteChain& bytes,
-                                        const FileCheck& check, const WriteOptions& options) {
+                                        const FileCheck& check, KeepBackup backup) {
   auto file = TRY(told(platform::FileReplacement::begin(target)));
   for (std::string_view piece : bytes.pieces()) TRY(told(file.write(piece)));
+  TRY(check_written(file.new_file(), bytes));
+  TRY(check(file.new_file()));
 
-  auto written = pdf::SourceBytes::read_file(file.new_file());
-  if (!written) return Err(EngineError::write_failed(written.error()));
-  auto opened = LoadedPdf::load(std::move(*written), options.password);
-  if (!opened) return Err(EngineError::write_failed("the written file does not open"));
-  TRY(check(*opened));
-
-  if (options.backup == KeepBackup::Yes && fs::exists(file.target())) {
+  if (backup == KeepBackup::Yes && fs::exists(file.target())) {
     auto old = pdf::SourceBytes::read_file(file.target());
     if (!old) return Err(EngineError::write_failed(old.error()));
     TRY(write_file_atomically(backup_of(file.target()), *old));

@@ -11,20 +11,16 @@
 
 namespace pdf_editor::save {
 
-/// Looks at a written file, opened again, before it may take the old one's place.
-using FileCheck = std::function<Result<void, engine::EngineError>(const engine::LoadedPdf&)>;
-
-struct WriteOptions {
-  std::optional<std::string> password;                 ///< opens what is written
-  engine::KeepBackup backup = engine::KeepBackup::No;  ///< the old file stays as "name.bak.pdf"
-};
+/// Looks at a written file before it may take the old one's place.
+using FileCheck =
+    std::function<Result<void, engine::EngineError>(const std::filesystem::path& written)>;
 
 /// The one way in which a PDF reaches a user's path: it is written beside the target, read back,
 /// checked, and only then takes its place. Until then the target is as it was; a failure leaves
 /// nothing behind.
 Result<void, engine::EngineError> write_checked(const std::filesystem::path& target,
                                                 const pdf::ByteChain& bytes, const FileCheck& check,
-                                                const WriteOptions& options = {});
+                                                engine::KeepBackup backup = engine::KeepBackup::No);
 
 /// The same for files of other kinds, which nobody checks.
 Result<void, engine::EngineError> write_file_atomically(const std::filesystem::path& target,
