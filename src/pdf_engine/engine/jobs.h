@@ -9,6 +9,24 @@ namespace pdf_editor::engine::jobs {
 
 template <class T>
 using Reply = Result<T, EngineError>;
+/// For Engine::submit_steps.
+template <class T>
+using Steps = std::move_only_function<std::optional<Reply<T>>(EngineState&, const EngineRequest&)>;
+
+/// Calls `visit(document, entry, position, result)` for the pages [first, end) as they are at the
+/// first step, one a step.
+template <class T, class Visit>
+Steps<T> page_by_page(DocumentId id, Visit visit, uint32_t first = 0, uint32_t end = UINT32_MAX) {
+  return [=, position = first, pages = PageTable(), result = T()](
+             EngineState& state, const EngineRequest&) mutable -> std::optional<Reply<T>> {
+    EngineDocument* document = TRY(state.document(id));
+    if (!pages) pages = document->pages;
+    if (position >= std::min<size_t>(end, pages->size())) return std::move(result);
+    visit(*document, (*pages)[position], position, result);
+    ++position;
+    return std::nullopt;
+  };
+}
 
 Reply<DocumentSnapshot> open_document(EngineState& state, FileContents contents,
                                       const std::filesystem::path& path,
@@ -28,12 +46,9 @@ Reply<uint32_t> export_pictures(EngineState& state, const EngineRequest& request
 Reply<PageText> page_text(EngineState& state, DocumentId id, const PageSelector& page);
 Reply<std::string> plain_text(EngineState& state, DocumentId id, const PageSelector& page);
 Reply<StyledText> styled_text(EngineState& state, DocumentId id, const PageSelector& page);
-Reply<std::vector<SearchHit>> find_text(EngineState& state, const EngineRequest& request,
-                                        DocumentId id, const SearchQuery& query);
-Reply<std::vector<PageKey>> pages_without_text(EngineState& state, const EngineRequest& request,
-                                               DocumentId id);
-Reply<std::vector<PagePair>> compare_text(EngineState& state, const EngineRequest& request,
-                                          DocumentId id, const std::filesystem::path& other,
+Steps<std::vector<SearchHit>> find_text(DocumentId id, SearchQuery query);
+Steps<std::vector<PageKey>> pages_without_text(DocumentId id);
+Steps<std::vector<PagePair>> compare_text(DocumentId id, FileContents other,
                                           std::optional<std::string> password);
 
 Reply<SharedForm> form_fields(EngineState& state, DocumentId id);
