@@ -121,7 +121,8 @@ void EngineDocument::read_security() {
   permissions = static_cast<uint32_t>(pdfium.FPDF_GetDocPermissions(pdf.document.get()));
 }
 
-std::optional<std::string> EngineDocument::file_password() const {
+std::optional<std::string> file_password(const std::optional<ChangedProtection>& protection,
+                                         const std::optional<std::string>& password) {
   if (!protection) return password;
   return protection->settings ? std::optional(protection->settings->password) : std::nullopt;
 }

@@ -59,6 +59,10 @@ struct ChangedProtection {
   std::optional<security::ProtectionSettings> settings;  ///< none: files are written unprotected
 };
 
+/// What opens the files that are written.
+std::optional<std::string> file_password(const std::optional<ChangedProtection>& protection,
+                                         const std::optional<std::string>& password);
+
 /// One step of undo or redo.
 struct HistoryStep {
   DocumentContent before, after;
@@ -103,6 +107,7 @@ class EngineDocument : public DocumentContent {
 
   std::optional<std::filesystem::path> path;
   std::optional<FileStamp> stamp;  ///< of the file when it was opened or last saved
+  bool saved_here = false;         ///< the file is what this program wrote
   std::optional<std::string> password;
   /// Asks PDFium how the document that it has loaded is protected.
   void read_security();
@@ -114,7 +119,9 @@ class EngineDocument : public DocumentContent {
     return protection ? protection->settings.has_value() : security_revision >= 0;
   }
   /// Opens the files that are written.
-  std::optional<std::string> file_password() const;
+  std::optional<std::string> file_password() const {
+    return engine::file_password(protection, password);
+  }
   Access access() const;
   /// `Forbidden` unless the document's owner, or their password, gives the right.
   Result<void, EngineError> require(Right right) const;

@@ -39,9 +39,6 @@ Reply<DocumentSnapshot> unlock(EngineState& state, DocumentId id, std::string pa
 
 Reply<PageBitmap> render_page(EngineState& state, DocumentId id, const RenderRequest& request);
 Reply<PageBitmap> render_first_page(EngineState& state, FileContents contents, uint32_t width);
-Reply<uint32_t> export_pictures(EngineState& state, const EngineRequest& request, DocumentId id,
-                                const std::vector<uint32_t>& positions,
-                                const std::vector<std::filesystem::path>& targets, uint32_t dpi);
 
 Reply<PageText> page_text(EngineState& state, DocumentId id, const PageSelector& page);
 Reply<std::string> plain_text(EngineState& state, DocumentId id, const PageSelector& page);
@@ -60,12 +57,25 @@ Reply<DocumentSnapshot> apply_edit(EngineState& state, DocumentId id, const Docu
 Reply<DocumentSnapshot> undo(EngineState& state, DocumentId id);
 Reply<DocumentSnapshot> redo(EngineState& state, DocumentId id);
 
-Reply<DocumentSnapshot> save(EngineState& state, DocumentId id,
-                             std::optional<std::filesystem::path> target, KeepBackup backup,
-                             ChangedFile changed = ChangedFile::Replace);
-Reply<DocumentSnapshot> protect(EngineState& state, DocumentId id, const ProtectionChange& change);
-Reply<void> write_copy(EngineState& state, DocumentId id, const std::filesystem::path& target);
-Reply<uint32_t> save_pages(EngineState& state, DocumentId id, const std::vector<PagesFile>& files);
-Reply<std::string> chosen_pages(EngineState& state, DocumentId id, const PageIds& pages);
+/// A document to be written, when its owner lets us.
+Reply<save::SavableDocument> savable(EngineState& state, DocumentId id,
+                                     std::optional<Right> needs = {});
+/// The same under another protection.
+Reply<save::SavableDocument> savable_protected(EngineState& state, DocumentId id,
+                                               const ProtectionChange& change);
+
+/// The file that a document has become.
+struct SavedFile {
+  std::filesystem::path path;
+  std::optional<FileStamp> stamp;
+  uint64_t revision = 0;
+  std::optional<ChangedProtection> protection;
+  bool keeps_signatures = true;
+};
+Reply<DocumentSnapshot> note_saved(EngineState& state, DocumentId id, const SavedFile& file);
+
+Reply<void> check_targets(const EngineState& state,
+                          const std::vector<std::filesystem::path>& targets,
+                          ExistingFiles existing);
 
 }  // namespace pdf_editor::engine::jobs

@@ -91,6 +91,11 @@ struct Access {
   bool copy_locked = false;
 };
 
+/// What a save has to tell the user.
+struct SaveReport {
+  bool no_backup_kept = false;  ///< though one was wanted: the old file has what was redacted
+};
+
 struct DocumentSnapshot {
   DocumentId document = 0;
   /// Grows with every snapshot the engine makes: drop one that is older than what you hold.
@@ -104,6 +109,7 @@ struct DocumentSnapshot {
   bool signed_file = false;  ///< the file holds at least one signature
   /// Saving adds the changes after the signed bytes; otherwise it makes the signatures invalid.
   bool signatures_stay_valid = true;
+  std::optional<SaveReport> report;  ///< in the answer to a save
 };
 
 }  // namespace pdf_editor::engine

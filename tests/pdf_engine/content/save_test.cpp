@@ -3,6 +3,8 @@
 #include <sys/resource.h>
 #include <sys/wait.h>
 
+#include <latch>
+
 #include "pdf_engine/content/pages.h"
 #include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/engine/sample.h"
@@ -238,16 +240,23 @@ TEST_F(Saving, LeavesTheDocumentAloneWhenItWritesACopy) {
 
 TEST_F(Saving, WritesSomePagesIntoNewFiles) {
   auto document = open();
-  auto save = [&](std::vector<PagesFile> files) {
-    auto written = engine.save_pages(document.document, std::move(files)).wait();
+  auto save = [&](std::vector<PagesFile> files, ExistingFiles existing = ExistingFiles::Refuse) {
+    auto written = engine.save_pages(document.document, std::move(files), existing).wait();
     return written ? std::to_string(*written) : written.error().message();
   };
   const PageIds first = {page(document, 0)}, others = {page(document, 3), page(document, 1)};
   EXPECT_EQ(save({{first, folder / "a.pdf"}, {others, folder / "b.pdf"}}), "2");
-  EXPECT_EQ(words(need(engine.open_document(folder / "a.pdf").wait())), "one");
+  auto written = need(engine.open_document(folder / "a.pdf").wait());
+  EXPECT_EQ(words(written), "one");
+  EXPECT_EQ(save({{others, folder / "a.pdf"}}, ExistingFiles::Replace),
+            "the file is the open document itself");
+  engine.close_document(written.document);
   EXPECT_EQ(words(need(engine.open_document(folder / "b.pdf").wait())), "four two");
   EXPECT_EQ(save({{first, file}}), "the file is the open document itself");
-  EXPECT_EQ(save({{first, folder / "a.pdf"}, {others, folder.path()}}),
+  EXPECT_EQ(save({{first, folder / "c.pdf"}, {others, folder / "a.pdf"}}),
+            "there is a file already: " + (folder / "a.pdf").string());
+  EXPECT_FALSE(std::filesystem::exists(folder / "c.pdf"));
+  EXPECT_EQ(save({{first, folder / "a.pdf"}, {others, folder.path()}}, ExistingFiles::Replace),
             fmt::format("1 files were written, then {} failed: the file could not be written: the "
                         "target is a folder",
                         folder.path().string()));
@@ -288,6 +297,52 @@ TEST_F(Saving, ReplacesWhatALinkPointsToAndWhatChangedMeanwhile) {
   EXPECT_TRUE(std::filesystem::is_symlink(folder / "link.pdf"));
   EXPECT_EQ(words(open()), "one two three four");
   EXPECT_EQ(read_file(folder / "letter.bak.pdf"), "scribble");
+}
+
+TEST_F(Saving, GoesOnWhileAPageKeepsTheEngineBusy) {
+  auto document = open();
+  document = need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
+  std::latch started(1), release(1);
+  auto busy = engine.submit<void>(
+      Priority::Now, [&](EngineState&, const EngineRequest&) -> Result<void, EngineError> {
+        started.count_down();
+        release.wait();
+        return {};
+      });
+  started.wait();
+  auto copied = engine.write_copy(document.document, folder / "recovery.pdf");
+  auto saved = engine.save(document.document, {}, KeepBackup::Yes).wait();
+  need(copied.wait());
+  release.count_down();
+  need(busy.wait());
+  EXPECT_FALSE(need(std::move(saved)).modified);
+  EXPECT_FALSE(need(engine.snapshot(document.document).wait()).modified);
+  EXPECT_EQ(read_file(file), read_file(folder / "recovery.pdf"));
+  EXPECT_EQ(read_file(folder / "letter.bak.pdf"), sample_pdf());
+  EXPECT_EQ(open().pages->front().width, 400);
+}
+
+TEST_F(Saving, LeavesWhatAnotherProgramWritesMeanwhile) {
+  auto document = open();
+  need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
+  std::latch started(1), release(1);
+  auto busy = engine.submit<void>(
+      Priority::Now, [&](EngineState&, const EngineRequest&) -> Result<void, EngineError> {
+        started.count_down();
+        release.wait();
+        return {};
+      });
+  started.wait();
+  auto saved = engine.save(document.document);
+  std::filesystem::path hidden;  // the new file is written, and waits to be looked at
+  while (hidden.empty())
+    for (const auto& entry : std::filesystem::directory_iterator(folder.path()))
+      if (entry.path() != file) hidden = entry.path();
+  write_file(file, "another program's work");
+  release.count_down();
+  EXPECT_EQ(saved.wait().error(), EngineError::Kind::ChangedOutside);
+  EXPECT_EQ(read_file(file), "another program's work");
+  need(busy.wait());
 }
 
 TEST_F(Saving, IsWholeWheneverTheProgramIsKilled) {

@@ -18,15 +18,22 @@ using pdf::Reader;
 using pdf::Reference;
 using pdf::SourceBytes;
 
-SavableDocument SavableDocument::of(const EngineDocument& document) {
+SavableDocument SavableDocument::of(const EngineDocument& document, DocumentSnapshot snapshot) {
   return {
       .content = document,
+      .snapshot = std::move(snapshot),
+      .revision = document.revision(),
       .page_count = document.pdf.page_count(),
       .password = document.password,
+      .stamp = document.stamp,
+      .saved_here = document.saved_here,
       .protection = document.protection,
       .file_password = document.file_password(),
       .has_signatures = document.signed_file && !document.signatures_are_lost,
       .keeps_signatures = document.keeps_signatures(),
+      .is_redacted = std::ranges::any_of(
+          document.undo,
+          [](const HistoryStep& step) { return step.traits.kind == EditKind::Redact; }),
   };
 }
 

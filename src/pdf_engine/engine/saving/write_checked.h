@@ -15,12 +15,22 @@ namespace pdf_editor::save {
 using FileCheck =
     std::function<Result<void, engine::EngineError>(const std::filesystem::path& written)>;
 
+struct WriteOptions {
+  engine::KeepBackup backup = engine::KeepBackup::No;
+  /// The target as it was when the user decided to replace it, or that there was none. What another
+  /// program has written there since is not replaced: `ChangedOutside`.
+  struct Seen {
+    std::optional<engine::FileStamp> stamp;
+  };
+  std::optional<Seen> replaces = {};
+};
+
 /// The one way in which a PDF reaches a user's path: it is written beside the target, read back,
 /// checked, and only then takes its place. Until then the target is as it was; a failure leaves
 /// nothing behind.
 Result<void, engine::EngineError> write_checked(const std::filesystem::path& target,
                                                 const pdf::ByteChain& bytes, const FileCheck& check,
-                                                engine::KeepBackup backup = engine::KeepBackup::No);
+                                                const WriteOptions& options = {});
 
 /// The same for files of other kinds, which nobody checks.
 Result<void, engine::EngineError> write_file_atomically(const std::filesystem::path& target,
