@@ -12,6 +12,9 @@ find_package(ZLIB REQUIRED)
 find_package(OpenSSL REQUIRED)
 find_package(CURL REQUIRED)
 pkg_check_modules(SODIUM REQUIRED IMPORTED_TARGET GLOBAL libsodium)
+pkg_check_modules(NSS REQUIRED IMPORTED_TARGET GLOBAL nss)
+pkg_check_modules(P11KIT REQUIRED IMPORTED_TARGET GLOBAL p11-kit-1)
+pkg_check_modules(SECRET REQUIRED IMPORTED_TARGET GLOBAL libsecret-1)
 pkg_check_modules(PCRE2 REQUIRED IMPORTED_TARGET GLOBAL libpcre2-8)
 
 # Text and pictures

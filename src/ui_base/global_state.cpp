@@ -36,15 +36,19 @@ bool GlobalState::is_input_menu_blocked() const {
   return std::ranges::any_of(guards_, is_open);
 }
 
-OverlayToken GlobalState::register_menu(const framework::FocusHandle& context) {
+OverlayToken GlobalState::register_menu(OpenMenu menu) {
   OverlayToken token = std::make_shared<const char>();
-  menu_ = token;
-  menu_context_ = context;
+  menu_token_ = token;
+  menu_ = std::move(menu);
   return token;
 }
 
+const GlobalState::OpenMenu* GlobalState::menu_in(const framework::Window& window) const {
+  return !menu_token_.expired() && menu_.window == window.id() ? &menu_ : nullptr;
+}
+
 bool GlobalState::is_menu_context(const framework::FocusHandle& handle) const {
-  return handle && !menu_.expired() && menu_context_.upgrade() == handle;
+  return handle && !menu_token_.expired() && menu_.context.upgrade() == handle;
 }
 
 bool GlobalState::recent_touch() const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -7,6 +8,7 @@
 #include "foundation/time.h"
 #include "framework/focus.h"
 #include "framework/global.h"
+#include "framework/window.h"
 
 namespace ui_base::global_state {
 
@@ -49,9 +51,16 @@ class GlobalState {
   OverlayToken register_overlay_guard();
   bool is_input_menu_blocked() const;
 
-  /// What an open menu acts on, until the token is dropped. It has lost the focus to the menu, but
-  /// should not look like that.
-  OverlayToken register_menu(const framework::FocusHandle& context);
+  /// A menu that is open.
+  struct OpenMenu {
+    /// What it acts on. That has lost the focus to the menu, but should not look like it.
+    framework::WeakFocusHandle context;
+    framework::WindowId window = 0;
+    std::function<void(framework::Window&)> close;
+  };
+  /// The menu counts as open until the token is dropped.
+  OverlayToken register_menu(OpenMenu menu);
+  const OpenMenu* menu_in(const framework::Window& window) const;
   bool is_menu_context(const framework::FocusHandle& handle) const;
 
   /// A view took the current press for itself; cleared when the next press begins.
@@ -63,8 +72,8 @@ class GlobalState {
  private:
   std::vector<std::weak_ptr<const void>> overlays_;
   std::vector<std::weak_ptr<const void>> guards_;
-  std::weak_ptr<const void> menu_;
-  framework::WeakFocusHandle menu_context_;
+  std::weak_ptr<const void> menu_token_;
+  OpenMenu menu_;
 };
 
 }  // namespace ui_base::global_state

@@ -59,17 +59,18 @@ class WindowState : public ui_base::root::WindowPlugin {
   /// Empty where `of` is fatal.
   static framework::Entity<WindowState> find(const framework::Window& window);
 
-  // Layers. The newest lies on top and takes the focus; closing gives it back. `build` runs in
-  // every frame. A layer fades away after it was closed.
-  uint64_t open_layer(LayerBuilder build, framework::Window& window);
+  // Layers. The newest lies on top and has the focus, whatever comes and goes beneath it; closing
+  // gives the focus back. Menus close when a layer opens. `build` runs in every frame. A layer
+  // fades away after it was closed.
+  /// `held` is let go when the layer begins to close, in whatever way, and with the window: the
+  /// sending end of a channel in it tells whoever waits for an answer.
+  uint64_t open_layer(LayerBuilder build, framework::Window& window,
+                      std::shared_ptr<const void> held = {});
   /// The topmost layer that is not closing yet; nothing happens without one.
   void close_top_layer(framework::Window& window);
   void close_layer(uint64_t id, framework::Window& window);
   bool has_layers() const;                         ///< open ones
   framework::FocusHandle top_layer_focus() const;  ///< empty without one
-  /// The next layer that opens gives the focus back to this one, whoever has it then: a menu that
-  /// opens a dialog passes on whose focus it took.
-  void return_focus_to(const framework::FocusHandle& handle) { return_focus_to_ = handle; }
 
   /// The window's one view of type V above the layers, made by `V(Window&)` when it is first asked
   /// for. Those with a higher V::kOverlayRank lie on top.
@@ -96,7 +97,9 @@ class WindowState : public ui_base::root::WindowPlugin {
     uint64_t id = 0;
     LayerBuilder build;
     framework::FocusHandle focus;
-    framework::WeakFocusHandle had_focus;  ///< before it opened
+    framework::WeakFocusHandle had_focus;  ///< before it opened; gets it back
+    framework::WeakFocusHandle inside;     ///< what had it last in here
+    std::shared_ptr<const void> held;
     bool animates = true;
     bool is_closing = false;
   };
@@ -106,11 +109,13 @@ class WindowState : public ui_base::root::WindowPlugin {
   };
   friend struct WindowStateLayers;
   const Layer* top_layer() const;
+  /// After each frame with layers.
+  void keep_focus_on_top(framework::Window& window);
+  framework::Element render_layers();
   void add_overlay(Overlay overlay);
 
   std::vector<Layer> layers_;
   std::vector<Overlay> overlays_;
-  framework::WeakFocusHandle return_focus_to_;
   std::optional<FocusedInput> focused_input_;
 };
 

@@ -99,11 +99,14 @@ TEST_F(DialogTest, QuestionsAreAnsweredByKeysAndButtons) {
     std::function<void(TestWindow)> act;
     size_t answer;
   } cases[] = {
+      // the last one ends the window
       {[](TestWindow it) { it.press("enter"); }, 0},
       {[](TestWindow it) { it.press("tab enter"); }, 1},
       {[](TestWindow it) { it.press("escape"); }, 2},
       {[](TestWindow it) { it.click("answer-1"); }, 1},
       {[](TestWindow it) { it.click("close"); }, 2},
+      {[](TestWindow it) { it.update(ui_component::root::close_top_dialog); }, 2},
+      {[](TestWindow it) { it.close(); }, 2},
   };
   for (auto& [act, answer] : cases) {
     std::optional<size_t> heard;
@@ -119,6 +122,7 @@ TEST_F(DialogTest, QuestionsAreAnsweredByKeysAndButtons) {
     act(window());
     desktop.settle();
     EXPECT_EQ(heard, answer);
+    if (desktop.window_count() == 0) break;
     EXPECT_FALSE(window().find(Role::Alert, "Save?"));
     EXPECT_NE(focused(), "");
   }

@@ -3,6 +3,7 @@
 #include "framework/testing.h"
 #include "ui_base/focus_trap.h"
 #include "ui_component/init.h"
+#include "ui_component/menu/context_menu.h"
 #include "ui_component/root.h"
 #include "ui_kit/open_window.h"
 
@@ -12,8 +13,12 @@ using namespace ui_component::root;
 namespace {
 
 struct Content : View {
+  FocusHandle late;
   Element render(Window&) override {
+    auto more = div().id("late").size(40);
+    if (late) more.track_focus(late).role(Role::Button);
     return column()
+        .child(more)
         .child(div().id("first").size(40).focusable().role(Role::Button))
         .child(div().id("second").size(40).focusable().role(Role::Button));
   }
@@ -50,6 +55,9 @@ class WindowStateTest : public testing::Test {
     return id;
   }
   void close() { window().update(close_top_dialog); }
+  static Entity<Content> root_content(Window& it) {
+    return it.root().as<ui_base::root::Root>()->content().as<Content>();
+  }
 
   TestWindow window() { return desktop.window(); }
   std::string focused() {
@@ -86,6 +94,45 @@ TEST_F(WindowStateTest, ClosingGivesTheFocusBackFromTheTop) {
   EXPECT_EQ(focused(), "second");
   desktop.advance(300ms);
   EXPECT_FALSE(window().has("sure") || window().has("save"));
+  close();
+  EXPECT_EQ(focused(), "second");
+}
+
+TEST_F(WindowStateTest, TheFocusStaysOnTopWhateverDisappears) {
+  window().press("tab tab");
+  uint64_t lower = open("lower");
+  window().press("tab");
+  open("upper");
+  window().press("tab");
+  window().update([&](Window& it) {
+    WindowState::of(it).update([&](WindowState& state) { state.close_layer(lower, it); });
+  });
+  EXPECT_EQ(focused(), "upper-ok");
+  desktop.advance(300ms);
+  EXPECT_EQ(focused(), "upper-ok");
+  // What asks for the focus beneath a dialog has to wait for it.
+  auto first = FocusHandle::create();
+  window().update(
+      [&](Window& it) { root_content(it).update([&](Content& c) { c.late = first; }); });
+  window().update([&](Window& it) { it.focus(first); });
+  EXPECT_EQ(focused(), "upper-ok");
+  close();
+  EXPECT_EQ(focused(), "late");
+  window().press("tab");  // not into what fades away
+  EXPECT_EQ(focused(), "first");
+}
+
+TEST_F(WindowStateTest, AMenuClosesWhenALayerOpens) {
+  window().press("tab tab");
+  window().update([](Window& it) {
+    ui_component::menu::open_context_menu(
+        {10, 10}, [](auto& menu, Window&) { menu.item({.label = "Copy"}); }, it);
+  });
+  ASSERT_TRUE(window().find(Role::MenuItem, "Copy"));
+  open("save");
+  EXPECT_FALSE(window().find(Role::MenuItem, "Copy"));
+  window().press("tab");
+  EXPECT_EQ(focused(), "save-ok");
   close();
   EXPECT_EQ(focused(), "second");
 }

@@ -34,6 +34,7 @@ KELVO_ACTION(pdf, AutomaticZoom);
 KELVO_ACTION(pdf, FitWidth);
 KELVO_ACTION(pdf, FitPage);
 KELVO_ACTION(pdf, ToggleSidebar);
+KELVO_ACTION(pdf, ToggleToolPanel);
 KELVO_ACTION(pdf, PreviousPage);
 KELVO_ACTION(pdf, NextPage);
 KELVO_ACTION(pdf, GoToPage);  ///< asks for its number
@@ -46,7 +47,8 @@ KELVO_ACTION(pdf, ScrollPageDown);
 KELVO_ACTION(pdf, ScrollHome);
 KELVO_ACTION(pdf, ScrollEnd);
 
-// Text on the page
+// What is on the page
+KELVO_ACTION(pdf, DeleteMark);
 KELVO_ACTION(pdf, Copy);
 KELVO_ACTION(pdf, SelectAll);
 KELVO_ACTION(pdf, Find);

@@ -51,6 +51,7 @@ bool same_pages(const engine::PageTable& a, const engine::PageTable& b) {
 Document::Document(engine::Engine engine, DocumentSnapshot snapshot, SharedString name)
     : engine_(std::move(engine)), state_(std::move(snapshot)), made_name_(std::move(name)) {
   index_pages();
+  check_signatures();
 }
 
 Document::~Document() {
@@ -61,6 +62,19 @@ std::optional<size_t> Document::position_of(uint64_t page_id) const {
   auto found = positions_.find(page_id);
   if (found == positions_.end()) return std::nullopt;
   return found->second;
+}
+
+bool Document::allows(engine::Right right) const {
+  const engine::Access& access = state_.access;
+  if (access.unrestricted) return true;
+  switch (right) {
+    case engine::Right::Copy:
+      return !access.copy_locked;
+    case engine::Right::Print:
+      return access.print != engine::PrintRight::Forbidden;
+    default:
+      return !access.pages_locked;
+  }
 }
 
 SharedString Document::name() const {
@@ -107,6 +121,7 @@ Task<Document::Reply> Document::run(Ticket<DocumentSnapshot> ticket, const Count
       document.update([&](Document& it) {
         if (saves) it.never_saved_ = false;
         it.take_over(std::move(*answer));
+        if (saves) it.check_signatures();
       });
     raised.lower();
     std::move(sender).send(answer ? Reply() : Reply(Err(std::move(answer.error()))));

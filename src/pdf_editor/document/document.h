@@ -11,6 +11,10 @@
 #include "pdf_engine/content/pages.h"
 #include "pdf_engine/engine/engine.h"
 
+namespace pdf_editor::sign {
+struct SignatureReport;
+}
+
 namespace pdf_editor::document {
 
 /// What a document emits after it took over a new state of the engine.
@@ -21,12 +25,9 @@ struct DocumentChanged {
 
 /// One open document, as the window knows it: where it lies, its pages, what is unsaved, what Undo
 /// would do. Its content lives in the engine; every change goes there and comes back as a new
-/// state.
+/// state. What users change goes through `change` in change.h, which also speaks to them.
 ///
-///   auto done = document.update([](Document& it) { return it.apply(content::RotatePages{{id}});
-///   }); if (auto reply = co_await std::move(done); !reply) show(reply.error().message());
-///
-/// The task may be dropped: the change happens all the same, and its state is taken over.
+/// Tasks may be dropped: the change happens all the same, and its state is taken over.
 class Document : public framework::Model {
  public:
   using Reply = Result<void, engine::EngineError>;
@@ -52,8 +53,13 @@ class Document : public framework::Model {
   bool is_unsaved() const { return state_.modified || *edits_under_way_ > 0 || never_saved_; }
   /// The engine is at work for it: the window must not close.
   bool is_busy() const { return *requests_under_way_ > 0 || *edits_under_way_ > 0; }
-  /// The owner forbids changes, and nobody gave the owner's password.
-  bool is_restricted() const { return !state_.access.unrestricted && state_.access.pages_locked; }
+  /// False while the owner keeps the right for himself, and nobody gave the owner's password.
+  bool allows(engine::Right right) const;
+
+  /// The verdict on the signatures in its file, which comes some time after it was opened or saved;
+  /// null until then, and without any. Include pdf_engine/signatures/read_signatures.h to look.
+  using Signatures = std::shared_ptr<const std::vector<sign::SignatureReport>>;
+  const Signatures& signatures() const { return signatures_; }
 
   // Changes
   Task<Reply> apply(engine::DocumentEdit edit);
@@ -79,6 +85,8 @@ class Document : public framework::Model {
                   bool saves = false);
   void take_over(engine::DocumentSnapshot state);
   void index_pages();
+  void check_signatures();
+  Task<void> read_signatures(std::filesystem::path file);
 
   engine::Engine engine_;
   engine::DocumentSnapshot state_;
@@ -87,6 +95,8 @@ class Document : public framework::Model {
   Counter edits_under_way_ = std::make_shared<int>(0);
   Counter requests_under_way_ = std::make_shared<int>(0);
   bool never_saved_ = false;
+  Signatures signatures_;
+  Task<void> checking_;
   std::filesystem::path suggested_folder_;
 };
 

@@ -168,12 +168,16 @@ Task<std::string> PdfViewer::selected_text() const {
 }
 
 void PdfViewer::State::copy() {
-  if (document->state().access.copy_locked) return self.emit(CopyRefused{});
+  if (!document->allows(engine::Right::Copy)) return self.emit(CopyRefused{});
   auto write = [](Task<std::string> text) -> Task<void> {
     std::string copied = co_await std::move(text);
     if (!copied.empty()) app().platform().write_clipboard({.text = std::move(copied)});
   };
   copying = app().spawn(write(self.selected_text()));
+}
+
+void PdfViewer::copy() {
+  state_->copy();
 }
 
 void PdfViewer::set_search_matches(SearchMatches matches, std::optional<size_t> active) {
@@ -187,6 +191,27 @@ void PdfViewer::set_search_matches(SearchMatches matches, std::optional<size_t> 
     it.matches_by_page[(*it.matches)[i].page].push_back(i);
   it.active_match = active;
   notify();
+}
+
+void PdfViewer::flash(uint64_t page_id, std::vector<engine::Rect> places) {
+  auto end = [](State* it) -> Task<void> {
+    co_await sleep_for(3s);
+    it->flash.reset();
+    it->self.notify();
+  };
+  state_->flash = State::Flash{page_id, std::move(places)};
+  state_->flashing = spawn(end(state_.get()));
+  notify();
+}
+
+const std::optional<PdfViewer::MarkId>& PdfViewer::selected_mark() const {
+  return state_->selected_mark;
+}
+
+void PdfViewer::select_mark(std::optional<MarkId> mark) {
+  if (mark == state_->selected_mark) return;
+  state_->selected_mark = mark;
+  state_->changed();
 }
 
 const engine::PageLink* PdfViewer::State::link_at(Point at) const {

@@ -1,6 +1,7 @@
 #include "foundation/log.h"
 #include "foundation/texts.h"
-#include "pdf_editor/workspace/messages.h"
+#include "pdf_editor/document/messages.h"
+#include "pdf_editor/document/password_sheet.h"
 #include "pdf_editor/workspace/workspace.h"
 #include "ui/notice.h"
 
@@ -8,6 +9,7 @@ namespace pdf_editor::workspace {
 
 using namespace framework;
 using document::Document;
+using document::PasswordSheet;
 using engine::EngineError;
 using Kind = EngineError::Kind;
 namespace fs = std::filesystem;
@@ -33,7 +35,10 @@ void Workspace::choose_files(Window& window) {
 
 Task<void> Workspace::open_chosen(Task<std::optional<std::vector<Path>>> choice) {
   auto files = co_await std::move(choice);
-  if (files) co_await open_in_turn(std::move(*files));
+  if (files)
+    co_await open_in_turn(std::move(*files));
+  else
+    pending_tool_ = nullptr;
 }
 
 void Workspace::open_files(std::vector<Path> files) {
@@ -80,7 +85,7 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files) {
   if (!opened) {
     log_info("pdf_editor::workspace", "could not open {}: {}", file.string(),
              opened.error().message());
-    SharedString message = open_failure(opened.error(), name);
+    SharedString message = document::open_failure(opened.error(), name);
     if (!message.empty()) ui::Notice::show({.text = message, .tone = ui::Notice::Tone::Failure});
     co_return Err(message);
   }
@@ -95,48 +100,20 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files) {
 
 Task<Result<engine::DocumentSnapshot, EngineError>> Workspace::open_with_password(SharedString name,
                                                                                   Opener open) {
-  auto prompt = ask_password({.title = tr("password.open", {{"name", name}}),
-                              .detail = tr("password.open_detail"),
-                              .button = tr("password.open_button")});
+  PasswordSheet::Question question{.title = tr("password.open", {{"name", name}}),
+                                   .detail = tr("password.open_detail"),
+                                   .button = tr("password.open_button")};
+  auto sheet = ui::open_sheet<PasswordSheet>(window(), std::move(question));
   --opening_;  // it waits for the user now
   Result<engine::DocumentSnapshot, EngineError> opened = Err(EngineError(Kind::Cancelled));
-  while (auto password = co_await prompt.update([](PasswordPrompt& it) { return it.next(); })) {
-    opened = co_await open(*password);
+  while (co_await sheet.answered()) {
+    opened = co_await open(sheet->password());
     if (opened || !(opened.error() == Kind::WrongPassword)) break;
-    prompt.update([](PasswordPrompt& it) { it.refuse(); });
+    sheet.refuse(tr("password.wrong"));
     opened = Err(EngineError(Kind::Cancelled));
   }
   ++opening_;
-  prompt.update([](PasswordPrompt& it) { it.close(); });
   co_return opened;
-}
-
-Task<void> Workspace::unlock(DocumentPtr document) {
-  auto prompt = ask_password({.title = tr("password.unlock", {{"name", document->name()}}),
-                              .detail = tr("password.unlock_detail"),
-                              .button = tr("password.unlock_button")});
-  while (auto password = co_await prompt.update([](PasswordPrompt& it) { return it.next(); })) {
-    auto unlocked = co_await document.update([&](Document& it) { return it.unlock(*password); });
-    if (!unlocked && unlocked.error() == Kind::WrongPassword) {
-      prompt.update([](PasswordPrompt& it) { it.refuse(); });
-      continue;
-    }
-    if (unlocked) {
-      ui::Notice::show({.text = tr("change.unlocked", {{"name", document->name()}}),
-                        .tone = ui::Notice::Tone::Done});
-    } else {
-      log_warn("pdf_editor::workspace", "unlocking failed: {}", unlocked.error().message());
-      ui::Notice::show({.text = tr("change.failed"), .tone = ui::Notice::Tone::Failure});
-    }
-    break;
-  }
-  prompt.update([](PasswordPrompt& it) { it.close(); });
-}
-
-Entity<PasswordPrompt> Workspace::ask_password(PasswordPrompt::Question question) const {
-  Entity<PasswordPrompt> prompt;
-  window().update([&](Window& it) { prompt = PasswordPrompt::open(std::move(question), it); });
-  return prompt;
 }
 
 }  // namespace pdf_editor::workspace

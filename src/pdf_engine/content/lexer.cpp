@@ -145,17 +145,25 @@ bool read_token(Cursor& cursor, Token& token) {
 
 }  // namespace
 
+bool next_token(std::string_view content, size_t& position, Token& token) {
+  Cursor cursor{content, position};
+  pdf::parse::skip_space(cursor);
+  position = cursor.position;
+  if (cursor.at_end()) return false;
+  token.text.clear();
+  token.number = 0;
+  token.span.start = cursor.position;
+  if (!read_token(cursor, token)) return false;
+  token.span.end = position = cursor.position;
+  return true;
+}
+
 std::optional<std::vector<Token>> tokenize(std::string_view content) {
   std::vector<Token> tokens;
-  Cursor cursor{content};
-  while (true) {
-    pdf::parse::skip_space(cursor);
-    if (cursor.at_end()) return tokens;
-    Token& token = tokens.emplace_back();
-    token.span.start = cursor.position;
-    if (!read_token(cursor, token)) return std::nullopt;
-    token.span.end = cursor.position;
-  }
+  size_t position = 0;
+  for (Token token; next_token(content, position, token);) tokens.push_back(token);
+  if (position < content.size()) return std::nullopt;
+  return tokens;
 }
 
 }  // namespace pdf_editor::content::lexer

@@ -33,7 +33,12 @@ struct Token {
   bool is_operator(std::string_view name) const { return kind == Kind::Operator && text == name; }
 };
 
-/// Nothing when the content cannot be understood: a string without an end, a stray bracket.
+/// Reads the next word behind `position`, into the same token again and again. False at the end of
+/// the content, and in front of what cannot be understood: a string without an end, a stray
+/// bracket.
+bool next_token(std::string_view content, size_t& position, Token& token);
+
+/// All words; nothing when something cannot be understood.
 std::optional<std::vector<Token>> tokenize(std::string_view content);
 
 }  // namespace pdf_editor::content::lexer

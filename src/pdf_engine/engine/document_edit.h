@@ -7,6 +7,7 @@
 #include "foundation/result.h"
 #include "pdf_engine/engine/error.h"
 #include "pdf_engine/engine/snapshot.h"
+#include "pdf_engine/pdf/object.h"
 
 namespace pdf_editor::engine {
 

@@ -45,12 +45,11 @@ FormField field_of(const FieldRecord& record, const PageTransform& transform) {
       .comb = record.has(FieldFlag::Comb),
       .no_toggle_to_off = record.has(FieldFlag::NoToggleToOff),
   };
-  if (record.kind == FieldKind::CheckBox || record.kind == FieldKind::RadioButton)
-    field.on_state = record.on_state;
+  if (record.is_button()) field.on_state = record.on_state;
   auto look = DefaultAppearance::parse(record.default_appearance);
   field.font = std::move(look.font);
   field.font_size = look.size;
-  field.text_colour = look.colour;
+  field.text_colour = look.colour.to_rgb();
   if (record.alignment == 1) field.alignment = FieldAlignment::Centre;
   if (record.alignment == 2) field.alignment = FieldAlignment::Right;
   return field;
@@ -79,11 +78,8 @@ Result<FormIndex, EngineError> build_index(EngineDocument& document) {
 
   const auto objects = TRY(DocumentObjects::read(document));
   const Reader& reader = objects.reader;
-  auto catalog = reader.catalog();
-  const Object* value =
-      catalog && catalog->dictionary() ? catalog->dictionary()->get("AcroForm") : nullptr;
-  auto form = value ? reader.resolve_dictionary(*value) : std::nullopt;
-  if (!form) return index;
+  const pdf::acroform::FormTree tree(reader);
+  if (!tree.form()) return index;
 
   const auto locks = save::FieldLocks::read(reader);
   bool has_fields = false;
@@ -93,7 +89,7 @@ Result<FormIndex, EngineError> build_index(EngineDocument& document) {
     const Object* list = page && page->dictionary() ? page->dictionary()->get("Annots") : nullptr;
     auto annotations = list ? references_of(reader, *list) : std::nullopt;
     if (!annotations || annotations->empty()) continue;
-    auto transform = TRY(page_transform(TRY(document.page(engine_page))));
+    std::optional<PageTransform> transform;  // pages without fields need not be loaded
     auto& fields = index.pages[i].fields;
     for (pdf::Reference id : *annotations) {
       auto annotation = reader.get_object(id);
@@ -101,15 +97,16 @@ Result<FormIndex, EngineError> build_index(EngineDocument& document) {
                                   ? annotation->dictionary()->get("Subtype")
                                   : nullptr;
       if (!subtype || !subtype->is_name("Widget")) continue;
-      auto record = FieldRecord::read(reader, id);
+      auto record = FieldRecord::read(tree, id);
       if (!record || record->hidden) continue;
-      fields.push_back(field_of(*record, transform));
+      if (!transform) transform = TRY(page_transform(TRY(document.page(engine_page))));
+      fields.push_back(field_of(*record, *transform));
       fields.back().locked = locks.cover(record->name);
     }
     sort_fields_reading_order(fields);
     has_fields |= !fields.empty();
   }
-  index.xfa = classify_xfa(reader, *form, has_fields);
+  index.xfa = classify_xfa(reader, *tree.form(), has_fields);
   return index;
 }
 

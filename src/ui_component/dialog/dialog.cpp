@@ -50,11 +50,10 @@ struct Host {
 
  private:
   std::function<void(Window&)> closer(bool confirms) const {
-    return [id = place.id, confirms, allow = confirms ? dialog.allow_confirm : dialog.allow_cancel,
-            on_close = dialog.on_close, is_closing = place.is_closing](Window& window) {
+    return [id = place.id, allow = confirms ? dialog.allow_confirm : dialog.allow_cancel,
+            is_closing = place.is_closing](Window& window) {
       if (is_closing || (allow && !allow(window))) return;
       WindowState::of(window).update([&](WindowState& it) { it.close_layer(id, window); });
-      if (on_close) on_close(confirms, window);
     };
   }
 
@@ -189,19 +188,22 @@ struct Host {
 
 }  // namespace
 
-uint64_t open_dialog(BuildDialog build, Window& window) {
-  auto token = GlobalState::update([](GlobalState& state) { return state.register_overlay(); });
-  auto layer = [build = std::move(build), token](Window& it) {
+uint64_t open_dialog(BuildDialog build, Window& window, std::shared_ptr<const void> held) {
+  OverlayToken token =
+      GlobalState::update([](GlobalState& state) { return state.register_overlay(); });
+  auto layer = [build = std::move(build), token = std::weak_ptr(token)](Window& it) {
     auto dialog = std::make_shared<Dialog>();
     build(*dialog, it);
     return root::LayerContent{.motion = dialog->motion,
                               .has_backdrop = dialog->dims_window,
                               .render = [dialog, token](const LayerPlace& place, Window&) {
-                                return Element(Host{*dialog, place, token});
+                                return Element(Host{*dialog, place, token.lock()});
                               }};
   };
+  auto all = std::make_shared<std::pair<OverlayToken, std::shared_ptr<const void>>>(
+      std::move(token), std::move(held));
   return WindowState::of(window).update(
-      [&](WindowState& state) { return state.open_layer(layer, window); });
+      [&](WindowState& state) { return state.open_layer(layer, window, std::move(all)); });
 }
 
 Element button_row(std::vector<Element> buttons) {

@@ -33,21 +33,22 @@ struct Dialog {
 
   /// False keeps it open. Enter confirms, unless something inside takes the key.
   std::function<bool(framework::Window&)> allow_confirm = {}, allow_cancel = {};
-  /// When the user closes it.
-  std::function<void(bool confirmed, framework::Window&)> on_close = {};
 };
 /// Runs in every frame, so a dialog follows language, theme and what it shows.
 using BuildDialog = std::function<void(Dialog& dialog, framework::Window& window)>;
 
 /// Opens a dialog above all others. `root::close_top_dialog` closes the topmost one, and
-/// `WindowState::close_layer` the one with this id.
-uint64_t open_dialog(BuildDialog build, framework::Window& window);
+/// `WindowState::close_layer` the one with this id. `held` is let go when it closes, whoever closes
+/// it, also with the window. For an answer use `ask`, or a `ui::Sheet`.
+uint64_t open_dialog(BuildDialog build, framework::Window& window,
+                     std::shared_ptr<const void> held = {});
 
 /// Buttons at the end of the last line of a dialog.
 framework::Element button_row(std::vector<framework::Element> buttons);
 
 /// A question in a dialog of the window, in place of `Window::prompt`: the index of the button, or
-/// none when it was dismissed. Enter presses the default button.
+/// the Cancel button's when it was dismissed, in whatever way; none if it has no such button. Enter
+/// presses the default button.
 Task<std::optional<size_t>> ask(framework::PromptOptions question, framework::Window& window);
 
 }  // namespace ui_component::dialog

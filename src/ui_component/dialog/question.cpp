@@ -11,17 +11,25 @@ namespace {
 
 using Kind = PromptOptions::Button::Kind;
 
+/// Sent when the dialog lets go of it.
+struct Answer {
+  Sender<size_t> to;
+  std::optional<size_t> button;
+  ~Answer() {
+    if (button) to.send(*button);
+  }
+};
+
 struct Question {
   PromptOptions options;
   std::vector<FocusHandle> buttons;
-  Sender<size_t> answer;
+  std::weak_ptr<Answer> answer;
   uint64_t layer = 0;
 
-  void choose(size_t button, Window& window) {
+  void choose(size_t button, Window& window) const {
+    if (auto it = answer.lock()) it->button = button;
     root::WindowState::of(window).update(
         [&](root::WindowState& state) { state.close_layer(layer, window); });
-    answer.send(button);
-    answer = {};
   }
   std::optional<size_t> find(Kind kind) const {
     for (size_t i = 0; i < options.buttons.size(); ++i)
@@ -61,10 +69,6 @@ void build(const std::shared_ptr<Question>& question, Dialog& dialog) {
     if (auto button = question->find(Kind::Default)) question->choose(*button, it);
     return false;
   };
-  dialog.on_close = [question](bool, Window&) {
-    if (auto button = question->find(Kind::Cancel)) question->answer.send(*button);
-    question->answer = {};
-  };
 }
 
 Task<std::optional<size_t>> receive(Receiver<size_t> answer) {
@@ -75,12 +79,13 @@ Task<std::optional<size_t>> receive(Receiver<size_t> answer) {
 
 Task<std::optional<size_t>> ask(PromptOptions options, Window& window) {
   auto [sender, receiver] = channel<size_t>();
-  auto question = std::make_shared<Question>(
-      Question{.options = std::move(options), .answer = std::move(sender)});
+  auto question = std::make_shared<Question>(Question{.options = std::move(options)});
+  auto answer = std::make_shared<Answer>(std::move(sender), question->find(Kind::Cancel));
+  question->answer = answer;
   for (size_t i = 0; i < question->options.buttons.size(); ++i)
     question->buttons.push_back(FocusHandle::create().tab_stop(true));
-  question->layer =
-      open_dialog([question](Dialog& dialog, Window&) { build(question, dialog); }, window);
+  question->layer = open_dialog([question](Dialog& dialog, Window&) { build(question, dialog); },
+                                window, std::move(answer));
   if (auto button = question->find(Kind::Default)) window.focus(question->buttons[*button]);
   return app().spawn(receive(std::move(receiver)));
 }

@@ -35,9 +35,14 @@ Entity<PopupMenu> PopupMenu::make(const FillMenu& fill, const FocusHandle& conte
   menu.update([&](PopupMenu& it) {
     if (focus) it.focus_ = std::move(focus);
     it.refill(window);
-    it.acts_on_ =
-        GlobalState::update([&](GlobalState& state) { return state.register_menu(context); });
   });
+  auto close = [menu = menu.weak()](Window& at) {
+    menu.update([&](PopupMenu& it) { it.dismiss(at); });
+  };
+  auto token = GlobalState::update([&](GlobalState& state) {
+    return state.register_menu({context, window.id(), close});
+  });
+  menu.update([&](PopupMenu& it) { it.acts_on_ = std::move(token); });
   return menu;
 }
 

@@ -1,0 +1,64 @@
+#include "pdf_editor/workspace/tools.h"
+
+#include <array>
+
+#include "pdf_editor/actions/actions.h"
+
+#define TOOL(folder, name)          \
+  namespace pdf_editor::folder {    \
+  extern const tool::ToolType name; \
+  }
+#define LAYER(folder)                                                       \
+  namespace pdf_editor::folder {                                            \
+  tool::LayerPtr make_layer(const framework::Entity<viewer::PdfViewer>& it, \
+                            framework::Window& window);                     \
+  }
+#include "pdf_editor/workspace/tool_list.h"
+
+namespace pdf_editor::workspace {
+
+const std::vector<ToolSection>& tool_sections() {
+  static const std::vector<ToolSection> sections = [] {
+    std::vector<ToolSection> all;
+    auto command = [&](foundation::TextKey title, SharedString icon, AnyAction action) {
+      // It lives as long as the list does.
+      all.back().tools.push_back(new tool::ToolType{
+          .title = title, .icon = icon, .needs = {}, .action = std::move(action)});
+    };
+#define SECTION(title) all.push_back({title, {}});
+#define TOOL(folder, name) all.back().tools.push_back(&folder::name);
+#define COMMAND(Action, title, icon) command(title, icon, ::pdf::Action{});
+#include "pdf_editor/workspace/tool_list.h"
+    return all;
+  }();
+  return sections;
+}
+
+const tool::ToolType* find_tool(std::string_view command) {
+  for (const ToolSection& section : tool_sections())
+    for (const tool::ToolType* type : section.tools)
+      if (type->is_tool() && type->action && type->action.name() == command) return type;
+  return nullptr;
+}
+
+SharedString without_ellipsis(const SharedString& label) {
+  std::string_view text = label.view();
+  constexpr std::array<std::string_view, 4> ends{"…", " ", "\u00a0", "\u202f"};
+  for (bool found = true; found;) {
+    found = false;
+    for (std::string_view end : ends)
+      if (text.ends_with(end)) text.remove_suffix(end.size()), found = true;
+  }
+  return SharedString(std::string(text));
+}
+
+std::vector<tool::LayerPtr> make_layers(
+    [[maybe_unused]] const framework::Entity<viewer::PdfViewer>& viewer,
+    [[maybe_unused]] framework::Window& window) {
+  std::vector<tool::LayerPtr> all;
+#define LAYER(folder) all.push_back(folder::make_layer(viewer, window));
+#include "pdf_editor/workspace/tool_list.h"
+  return all;
+}
+
+}  // namespace pdf_editor::workspace

@@ -1,0 +1,70 @@
+#include "pdf_engine/fonts/glyph_names.h"
+
+#include <charconv>
+#include <optional>
+#include <unordered_map>
+
+namespace pdf_editor::pdf::fonts {
+namespace {
+
+constexpr std::string_view list =
+#include "glyph_names.inc"
+    ;
+
+std::optional<char32_t> read_hex(std::string_view digits) {
+  uint32_t value = 0;
+  auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value, 16);
+  if (error != std::errc() || end != digits.data() + digits.size() || digits.empty() ||
+      value > 0x10ffff || (value >= 0xd800 && value < 0xe000))
+    return std::nullopt;
+  return value;
+}
+
+std::string_view take_until(std::string_view& text, char end) {
+  size_t at = text.find(end);
+  std::string_view taken = text.substr(0, at);
+  text.remove_prefix(at == text.npos ? text.size() : at + 1);
+  return taken;
+}
+
+using Names = std::unordered_map<std::string_view, std::u32string>;
+
+Names read_names() {
+  Names names;
+  for (std::string_view rest = list; !rest.empty();) {
+    std::string_view line = take_until(rest, '\n');
+    if (line.empty() || line.starts_with('#')) continue;
+    std::u32string& text = names[take_until(line, ';')];
+    while (!line.empty())
+      if (auto character = read_hex(take_until(line, ' '))) text += *character;
+  }
+  return names;
+}
+
+std::u32string part_text(std::string_view part) {
+  static const Names names = read_names();
+  if (auto known = names.find(part); known != names.end()) return known->second;
+  std::u32string text;
+  if (part.starts_with("uni") && part.size() >= 7 && part.size() % 4 == 3) {
+    for (size_t at = 3; at < part.size(); at += 4) {
+      auto character = read_hex(part.substr(at, 4));
+      if (!character) return {};
+      text += *character;
+    }
+  } else if (part.starts_with('u') && part.size() >= 5 && part.size() <= 7) {
+    if (auto character = read_hex(part.substr(1))) text += *character;
+  }
+  return text;
+}
+
+}  // namespace
+
+std::u32string glyph_text(std::string_view name) {
+  name = name.substr(0, name.find('.', 1));
+  std::u32string text = part_text(name);
+  if (!text.empty() || name.find('_') == name.npos) return text;
+  while (!name.empty()) text += part_text(take_until(name, '_'));
+  return text;
+}
+
+}  // namespace pdf_editor::pdf::fonts

@@ -1,0 +1,239 @@
+#include "pdf_engine/fonts/shown_font.h"
+
+#include <algorithm>
+
+#include "pdf_engine/fonts/appearance_font.h"
+#include "pdf_engine/fonts/encodings.h"
+#include "pdf_engine/fonts/glyph_names.h"
+#include "pdf_engine/pdf/page_tree.h"
+
+namespace pdf_editor::pdf::fonts {
+namespace {
+
+std::shared_ptr<const CMap> read_map(const Reader& reader, const Object* value) {
+  if (!value) return nullptr;
+  Object map = reader.resolve(*value);
+  if (map.name()) return CMap::find(decode_name(*map.name()));
+  if (!value->reference()) return nullptr;
+  auto stream = reader.get_object(*value->reference());
+  auto data = stream && stream->is_stream ? reader.stream_data(*stream)
+                                          : Result<SourceBytes, ReadError>(SourceBytes());
+  return data && !data->empty() ? CMap::read(*data) : nullptr;
+}
+
+/// What the bytes stand for when the font does not say it.
+const Encoding& own_encoding(ShownFont::Kind kind, bool embedded, std::string_view family) {
+  if (!embedded && family.starts_with("symbol")) return symbol_encoding();
+  if (!embedded && family.starts_with("zapfdingbats")) return dingbats_encoding();
+  return kind == ShownFont::Kind::TrueType ? *find_encoding("WinAnsiEncoding")
+                                           : standard_encoding();
+}
+
+}  // namespace
+
+std::shared_ptr<const ShownFont> ShownFont::read(const Reader& reader, const Object& value) {
+  auto dictionary = reader.resolve_dictionary(value);
+  if (!dictionary) return nullptr;
+  auto font = std::make_shared<ShownFont>();
+  font->dictionary_ = std::move(*dictionary);
+  auto entry = [&](std::string_view key) { return reader.resolve(font->dictionary_, key); };
+  Object name = entry("BaseFont"), subtype = entry("Subtype");
+  if (name.name()) font->name_ = decode_name(*name.name());
+  if (subtype.is_name("Type0"))
+    font->kind_ = Kind::Composite;
+  else if (subtype.is_name("Type3"))
+    font->kind_ = Kind::Type3;
+  else if (subtype.is_name("TrueType"))
+    font->kind_ = Kind::TrueType;
+  font->to_unicode_ = read_map(reader, font->dictionary_.get("ToUnicode"));
+  if (font->kind_ == Kind::Composite)
+    font->read_composite(reader);
+  else
+    font->read_simple(reader);
+  font->read_height(reader);
+  return font;
+}
+
+void ShownFont::read_height(const Reader& reader) {
+  for (std::string_view key : {"FontFile", "FontFile2", "FontFile3"})
+    embedded_ |= !reader.resolve(descriptor_, key).is_null();
+  auto number = [&](std::string_view key, double otherwise) {
+    double value = reader.resolve(descriptor_, key).number().value_or(0) / 1000;
+    return std::abs(value) > 0.05 && std::abs(value) < 2 ? value : otherwise;
+  };
+  ascent_ = std::abs(number("Ascent", ascent_));
+  descent_ = -std::abs(number("Descent", descent_));
+  if (kind_ != Kind::Type3) return;
+  if (auto box = read_box(reader, reader.resolve(dictionary_, "FontBBox"));
+      box && (*box)[3] > (*box)[1]) {
+    ascent_ = (*box)[3] * glyph_matrix_[3];
+    descent_ = (*box)[1] * glyph_matrix_[3];
+  }
+}
+
+void ShownFont::read_simple(const Reader& reader) {
+  if (auto descriptor = reader.resolve_dictionary(reader.resolve(dictionary_, "FontDescriptor")))
+    descriptor_ = std::move(*descriptor);
+  for (std::string_view key : {"FontFile", "FontFile2", "FontFile3"})
+    embedded_ |= !reader.resolve(descriptor_, key).is_null();
+
+  std::string family = family_key(name_);
+  const Encoding* base = &own_encoding(kind_, embedded_, family);
+  Object encoding = reader.resolve(dictionary_, "Encoding");
+  auto choose = [&](const Object& name) {
+    if (const Encoding* found = name.name() ? find_encoding(*name.name()) : nullptr) base = found;
+  };
+  choose(encoding);
+  if (encoding.dictionary()) choose(reader.resolve(*encoding.dictionary(), "BaseEncoding"));
+  for (size_t code = 0; code < 256; ++code)
+    if ((*base)[code]) texts_[code] = (*base)[code];
+  if (encoding.dictionary()) {
+    Object differences = reader.resolve(*encoding.dictionary(), "Differences");
+    size_t code = 0;
+    if (differences.array())
+      for (const Spanned& element : *differences.array()) {
+        Object item = reader.resolve(element.value);
+        if (auto number = item.integer())
+          code = static_cast<size_t>(std::clamp<int64_t>(*number, 0, 256));
+        if (!item.name() || code >= 256) continue;
+        std::string& name = names_[static_cast<uint32_t>(code)] = decode_name(*item.name());
+        texts_[code++] = glyph_text(name);
+      }
+  }
+
+  if (kind_ == Kind::Type3)
+    if (auto matrix = read_numbers(reader, reader.resolve(dictionary_, "FontMatrix"));
+        matrix && matrix->size() >= 6)
+      std::copy_n(matrix->begin(), 6, glyph_matrix_.begin());
+  double unit = kind_ == Kind::Type3 ? glyph_matrix_[0] : 0.001;
+
+  if (auto widths = read_numbers(reader, reader.resolve(dictionary_, "Widths"))) {
+    widths_.fill(reader.resolve(descriptor_, "MissingWidth").number().value_or(0) * unit);
+    int64_t first = reader.resolve(dictionary_, "FirstChar").integer().value_or(0);
+    for (size_t i = 0; i < widths->size(); ++i)
+      if (int64_t code = first + static_cast<int64_t>(i); code >= 0 && code < 256)
+        widths_[static_cast<size_t>(code)] = (*widths)[i] * unit;
+    return;
+  }
+  // One of the standard fonts: the built-in ones have the same widths.
+  const Widths* symbols = family.starts_with("symbol")         ? &symbol_widths()
+                          : family.starts_with("zapfdingbats") ? &dingbats_widths()
+                                                               : nullptr;
+  const LoadedFont* measures =
+      load_builtin_font(LiberationFont::for_look(classify_font_name(name_)));
+  for (size_t code = 0; code < 256; ++code) {
+    if (symbols)
+      widths_[code] = (*symbols)[code] * unit;
+    else if (!texts_[code].empty())
+      widths_[code] =
+          measures ? double{measures->advance(measures->glyph(texts_[code][0]))} * unit : 0.5;
+  }
+}
+
+void ShownFont::read_composite(const Reader& reader) {
+  Object descendants = reader.resolve(dictionary_, "DescendantFonts");
+  if (descendants.array() && !descendants.array()->empty())
+    descendants = reader.resolve(descendants.array()->front().value);
+  Dictionary descendant;
+  if (descendants.dictionary()) descendant = *descendants.dictionary();
+  if (auto descriptor = reader.resolve_dictionary(reader.resolve(descendant, "FontDescriptor")))
+    descriptor_ = std::move(*descriptor);
+
+  Object encoding = reader.resolve(dictionary_, "Encoding");
+  map_ = read_map(reader, dictionary_.get("Encoding"));
+  if (!map_) map_ = CMap::identity(encoding.name() && encoding.name()->ends_with("-V"));
+  codes_are_unicode_ = encoding.name() && (encoding.name()->find("UCS2") != std::string::npos ||
+                                           encoding.name()->find("UTF16") != std::string::npos);
+  if (auto system = reader.resolve_dictionary(reader.resolve(descendant, "CIDSystemInfo")))
+    if (Object ordering = reader.resolve(*system, "Ordering"); ordering.string())
+      characters_ = &CMap::characters_of(*ordering.string());
+  read_composite_widths(reader, descendant);
+}
+
+void ShownFont::read_composite_widths(const Reader& reader, const Dictionary& descendant) {
+  default_width_ = reader.resolve(descendant, "DW").number().value_or(1000) / 1000;
+  if (auto vertical = read_numbers(reader, reader.resolve(descendant, "DW2"));
+      vertical && vertical->size() >= 2)
+    default_vertical_ = {(*vertical)[0] / 1000, (*vertical)[1] / 1000};
+
+  // "first [w w w]" or "first last w"; for vertical text each w is three numbers.
+  auto read = [&](std::string_view key, size_t numbers, auto set) {
+    Object list = reader.resolve(descendant, key);
+    if (!list.array()) return;
+    const auto& items = *list.array();
+    constexpr int64_t most = 0xffff;
+    for (size_t i = 0; i + 1 < items.size();) {
+      int64_t first = reader.resolve(items[i].value).integer().value_or(-1);
+      Object second = reader.resolve(items[i + 1].value);
+      if (second.array()) {
+        auto values = read_numbers(reader, second).value_or(std::vector<double>());
+        for (size_t k = 0; k + numbers <= values.size(); k += numbers, ++first)
+          if (first >= 0 && first <= most) set(static_cast<uint32_t>(first), &values[k]);
+        i += 2;
+        continue;
+      }
+      if (i + 1 + numbers >= items.size()) return;
+      std::array<double, 3> values{};
+      for (size_t k = 0; k < numbers; ++k)
+        values[k] = reader.resolve(items[i + 2 + k].value).number().value_or(0);
+      int64_t last = std::min(second.integer().value_or(-1), most);
+      for (; first >= 0 && first <= last; ++first) set(static_cast<uint32_t>(first), values.data());
+      i += 2 + numbers;
+    }
+  };
+  read("W", 1, [&](uint32_t glyph, const double* w) { glyph_widths_[glyph] = w[0] / 1000; });
+  if (map_->is_vertical())
+    read("W2", 3, [&](uint32_t glyph, const double* w) {
+      verticals_[glyph] = {w[0] / 1000, w[1] / 1000, w[2] / 1000};
+    });
+}
+
+ShownFont::Code ShownFont::next_code(std::string_view shown) const {
+  size_t length = map_ ? map_->code_length(shown) : 1;
+  Code code{0, static_cast<uint32_t>(length)};
+  for (char byte : shown.substr(0, length))
+    code.value = code.value << 8 | static_cast<uint8_t>(byte);
+  return code;
+}
+
+std::string ShownFont::bytes_of(Code code) const {
+  std::string bytes;
+  for (uint32_t i = code.length; i-- > 0;) bytes += static_cast<char>(code.value >> (8 * i));
+  return bytes;
+}
+
+std::string_view ShownFont::glyph_name(uint32_t code) const {
+  auto known = names_.find(code);
+  return known == names_.end() ? std::string_view() : known->second;
+}
+
+double ShownFont::width(uint32_t code) const {
+  if (kind_ != Kind::Composite) return code < 256 ? widths_[code] : 0;
+  auto known = glyph_widths_.find(glyph(code));
+  return known == glyph_widths_.end() ? default_width_ : known->second;
+}
+
+double ShownFont::advance(uint32_t code) const {
+  if (!is_vertical()) return width(code);
+  auto known = verticals_.find(glyph(code));
+  return known == verticals_.end() ? default_vertical_[1] : known->second[0];
+}
+
+std::array<double, 2> ShownFont::vertical_origin(uint32_t code) const {
+  auto known = verticals_.find(glyph(code));
+  if (known != verticals_.end()) return {known->second[1], known->second[2]};
+  return {width(code) / 2, default_vertical_[0]};
+}
+
+std::u32string ShownFont::text(uint32_t code) const {
+  if (to_unicode_)
+    if (auto text = to_unicode_->text(code); !text.empty()) return text;
+  if (kind_ != Kind::Composite) return code < 256 ? texts_[code] : std::u32string();
+  if (codes_are_unicode_) return {static_cast<char32_t>(code)};
+  uint32_t number = glyph(code);
+  if (characters_ && number < characters_->size() && (*characters_)[number])
+    return {(*characters_)[number]};
+  return {};
+}
+
+}  // namespace pdf_editor::pdf::fonts

@@ -1,0 +1,89 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "pdf_engine/fonts/cmap.h"
+#include "pdf_engine/pdf/reader.h"
+
+namespace pdf_editor::pdf::fonts {
+
+/// A font of a document as the text operators of its pages use it: how their strings fall into
+/// letters, how wide these are and what they say. Read without the page renderer.
+class ShownFont {
+ public:
+  enum class Kind : uint8_t { Type1, TrueType, Type3, Composite };
+
+  /// `font` is its dictionary, possibly behind a reference; null when it is none.
+  static std::shared_ptr<const ShownFont> read(const Reader& reader, const Object& font);
+
+  struct Code {
+    uint32_t value;
+    uint32_t length;  ///< bytes
+  };
+  /// The first code of a string that is not empty.
+  Code next_code(std::string_view shown) const;
+  /// The bytes that show it.
+  std::string bytes_of(Code code) const;
+
+  /// How far the pen goes on, for a size of 1: to the right, or down in vertical text.
+  double advance(uint32_t code) const;
+  /// How wide the letter itself is; in vertical text that is another matter.
+  double width(uint32_t code) const;
+  /// Vertical text: where the letter's own origin lies, seen from the pen.
+  std::array<double, 2> vertical_origin(uint32_t code) const;
+  /// Empty when nothing tells.
+  std::u32string text(uint32_t code) const;
+
+  /// Simple fonts: what /Differences calls the code's glyph; empty for the others.
+  std::string_view glyph_name(uint32_t code) const;
+
+  Kind kind() const { return kind_; }
+  bool is_vertical() const { return map_ && map_->is_vertical(); }
+  bool is_embedded() const { return embedded_; }
+  /// "ABCDEF+Arial-BoldMT"
+  const std::string& name() const { return name_; }
+  const Dictionary& dictionary() const { return dictionary_; }
+  /// Of a simple font itself, of a composite one its only descendant's; empty when there is none.
+  const Dictionary& descriptor() const { return descriptor_; }
+  /// From glyphs to text of size 1. Only Type 3 fonts choose their own.
+  const std::array<double, 6>& glyph_matrix() const { return glyph_matrix_; }
+  /// Above and below the line, for a size of 1.
+  double ascent() const { return ascent_; }
+  double descent() const { return descent_; }
+
+ private:
+  void read_simple(const Reader& reader);
+  void read_composite(const Reader& reader);
+  void read_composite_widths(const Reader& reader, const Dictionary& descendant);
+  void read_height(const Reader& reader);
+  uint32_t glyph(uint32_t code) const { return map_ ? map_->glyph(code) : code; }
+
+  Kind kind_ = Kind::Type1;
+  bool embedded_ = false;
+  std::string name_;
+  Dictionary dictionary_, descriptor_;
+  std::array<double, 6> glyph_matrix_ = {0.001, 0, 0, 0.001, 0, 0};
+  double ascent_ = 0.9, descent_ = -0.2;
+
+  std::shared_ptr<const CMap> to_unicode_;  // null: none
+  // Simple fonts.
+  std::array<std::u32string, 256> texts_;
+  std::unordered_map<uint32_t, std::string> names_;
+  std::array<double, 256> widths_{};
+  // Composite fonts. What follows is by glyph number.
+  std::shared_ptr<const CMap> map_;
+  const std::vector<char32_t>* characters_ = nullptr;  // of the collection
+  bool codes_are_unicode_ = false;
+  double default_width_ = 1;
+  std::unordered_map<uint32_t, double> glyph_widths_;
+  std::array<double, 2> default_vertical_ = {0.88, -1};            // origin, advance
+  std::unordered_map<uint32_t, std::array<double, 3>> verticals_;  // advance, origin
+};
+
+}  // namespace pdf_editor::pdf::fonts

@@ -1,0 +1,65 @@
+#include "platform/saved_secrets.h"
+
+#include <libsecret/secret.h>
+
+namespace platform {
+
+namespace {
+
+const SecretSchema& schema() {
+  static const SecretSchema schema = {
+      "app.kelvo.pdf",
+      SECRET_SCHEMA_NONE,
+      {{"purpose", SECRET_SCHEMA_ATTRIBUTE_STRING}, {"account", SECRET_SCHEMA_ATTRIBUTE_STRING}},
+      0,
+      nullptr,
+      nullptr,
+      nullptr,
+      nullptr,
+      nullptr,
+      nullptr,
+      nullptr};
+  return schema;
+}
+
+std::string take_message(GError* error) {
+  std::string message = error->message;
+  g_error_free(error);
+  return message;
+}
+
+}  // namespace
+
+Result<std::optional<Secret>, std::string> read_secret(const SecretPlace& place) {
+  GError* error = nullptr;
+  char* found =
+      secret_password_lookup_sync(&schema(), nullptr, &error, "purpose", place.purpose.c_str(),
+                                  "account", place.account.c_str(), nullptr);
+  if (error) return Err(take_message(error));
+  if (!found) return std::nullopt;
+  Secret secret{std::string_view(found)};
+  secret_password_free(found);
+  return secret;
+}
+
+Result<void, std::string> save_secret(const SecretPlace& place, const std::string& label,
+                                      const Secret& secret) {
+  GError* error = nullptr;
+  std::string text(secret.view());
+  secret_password_store_sync(&schema(), SECRET_COLLECTION_DEFAULT, label.c_str(), text.c_str(),
+                             nullptr, &error, "purpose", place.purpose.c_str(), "account",
+                             place.account.c_str(), nullptr);
+  wipe(text);
+  if (error) return Err(take_message(error));
+  return {};
+}
+
+Result<void, std::string> forget_secret(const SecretPlace& place) {
+  GError* error = nullptr;
+  secret_password_clear_sync(&schema(), nullptr, &error, "purpose", place.purpose.c_str(),
+                             "account", place.account.c_str(), nullptr);
+  if (error) return Err(take_message(error));
+  return {};
+}
+
+}  // namespace platform
