@@ -159,7 +159,7 @@ Result<void, EngineError> FileLook::open() {
   if (pdfium.FPDF_GetPageCount(written_->document.get()) != static_cast<int>(order_.size()))
     return Err(EngineError(EngineError::Kind::WrittenFileDiffers));
   if (!places_.empty()) expected_ = TRY(LoadedPdf::load(before_, password_));
-  end_ = foundation::monotonic_now() + std::chrono::seconds(1);
+  end_ = foundation::monotonic_now() + std::chrono::milliseconds(250);
   return {};
 }
 
