@@ -14,8 +14,7 @@
 
 #include "pdf_engine/picture/bmp.h"
 #include "pdf_engine/picture/jpeg_header.h"
-
-#include <jpeglib.h>  // after cstdio
+#include "pdf_engine/picture/jpeg_library.h"
 
 namespace pdf_editor::picture {
 namespace {
@@ -34,30 +33,6 @@ Result<DecodedPicture, std::string> blank(uint64_t width, uint64_t height) {
 }
 
 // JPEG
-
-/// libjpeg reports errors by not coming back.
-struct JpegFailure {
-  std::string message;
-};
-[[noreturn]] void fail(j_common_ptr jpeg) {
-  std::array<char, JMSG_LENGTH_MAX> text;
-  jpeg->err->format_message(jpeg, text.data());
-  throw JpegFailure{text.data()};
-}
-
-struct JpegReader : jpeg_decompress_struct {
-  explicit JpegReader(std::string_view file) {
-    err = jpeg_std_error(&errors);
-    errors.error_exit = fail;
-    errors.output_message = [](j_common_ptr) {};
-    jpeg_create_decompress(this);
-    jpeg_mem_src(this, bytes_of(file), file.size());
-  }
-  ~JpegReader() { jpeg_destroy_decompress(this); }
-  JpegReader(const JpegReader&) = delete;
-
-  jpeg_error_mgr errors;
-};
 
 /// Inks without a profile, as the simplest printer would mix them.
 void inks_to_pixels(const uint8_t* row, uint32_t width, bool inverted, uint8_t* out) {

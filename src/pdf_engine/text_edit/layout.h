@@ -1,0 +1,65 @@
+#pragma once
+
+#include "pdf_engine/text_edit/new_letters.h"
+#include "pdf_engine/text_edit/room.h"
+
+// Words on rows, old ones that keep their letters and new ones, and how they make room for each
+// other. Places are those of the frame of the paragraph's lines.
+
+namespace pdf_editor::text_edit {
+
+/// A letter of the page, or a new one.
+struct Letter {
+  size_t glyph = nothing;
+  std::optional<NewLetter> fresh;
+  size_t anchor = nothing;     ///< fresh: it is written in front of this letter of the page,
+  bool behind = false;         ///< or right behind it
+  size_t character = nothing;  ///< its place in the paragraph's text; none: a hyphen that divides
+  double x = 0;                ///< from the left end of its word
+  double lift = 0;             ///< above the base line
+  double width = 0;
+};
+
+struct Word {
+  std::vector<Letter> letters;
+  std::u32string text;
+  double gap = 0;   ///< in front of it
+  double left = 0;  ///< where it stands, once its row is set
+  double width = 0;
+  bool tab = false;     ///< the gap is a tab: it stays where it is, whatever comes before
+  bool leader = false;  ///< dots that lead over to a page number: some may go
+  bool is_new = false;  ///< other letters than before
+};
+
+struct Row {
+  std::vector<Word> words;
+  size_t index = nothing;      ///< which of the paragraph's lines it was; none: it is new
+  double left = 0, right = 0;  ///< what it took before
+  double base = 0;
+  bool ends_early = true;  ///< the next row begins on purpose
+  bool edited = false;     ///< not what it was, and not set yet
+  bool changed = false;    ///< stands in another place than before, or with other words
+};
+
+/// How a paragraph is set.
+struct Setting {
+  Alignment alignment = Alignment::Left;
+  double right = 0;  ///< of its column
+  double leading = 0;
+  double size = 0;    ///< of its letters
+  bool anew = false;  ///< all of it, whatever its rows were: in another width, size or alignment
+  double left = 0;    ///< anew: of its column
+};
+
+enum class LayoutError : uint8_t { NoRoom };
+
+/// Sets the edited rows, and those that their words push on or pull up. What fits stays where it
+/// is. Letters that fall away, hyphens of words that are whole again for example, are added to
+/// `dropped`.
+Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& setting, const Room& room,
+                                   std::vector<size_t>& dropped);
+
+/// Tells tabs and dots from words, by the gaps of the row.
+void mark_gaps(std::vector<Word>& words, double size);
+
+}  // namespace pdf_editor::text_edit

@@ -1,0 +1,210 @@
+#include "pdf_engine/text_edit/text_change.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+
+namespace pdf_editor::text_edit {
+namespace {
+
+using Kind = EngineError::Kind;
+
+/// Turns rows into changes of the operators that show them.
+class Collector {
+ public:
+  explicit Collector(const PageModel& model) : model_(model), page_(model.page) {}
+
+  void add_row(const Line& frame, const Row& row, Place move) {
+    for (const Word& word : row.words) {
+      NewText* open = nullptr;
+      for (const Letter& letter : word.letters) {
+        Place at = frame.place(word.left + letter.x, row.base + letter.lift) + move;
+        if (letter.glyph != nothing) {
+          open = nullptr;
+          move_glyph(letter.glyph, at - page_.glyphs[letter.glyph].origin);
+          continue;
+        }
+        const NewLetter& fresh = *letter.fresh;
+        if (!open || open->font != fresh.font || open->size != fresh.size) {
+          open = &insert(letter);
+          open->origin = at;
+          open->size = fresh.size;
+          open->font = fresh.font;
+          open->colour = fresh.colour;
+        }
+        open->bytes += fresh.bytes;
+        open->advance += fresh.advance;
+      }
+    }
+    if (row.words.empty()) return;
+    const Word& last = row.words.back();
+    Line box = frame;
+    box.left = row.words.front().left, box.right = last.left + last.width, box.base = row.base;
+    pdf::Rect area = box.box();
+    change.areas.push_back(
+        {area.left + move.x, area.bottom + move.y, area.right + move.x, area.top + move.y});
+  }
+
+  void drop(size_t glyph) { change.shown[page_.glyphs[glyph].shown].glyphs[glyph].drop = true; }
+
+  PageChange finish() {
+    repeat_in_copies();
+    for (auto& [shown, entry] : change.shown) complete_blanks(page_.shown[shown], entry);
+    return std::move(change);
+  }
+
+  PageChange change;
+
+ private:
+  void move_glyph(size_t glyph, Place by) {
+    if (by.length() >= 0.005) change.shown[page_.glyphs[glyph].shown].glyphs[glyph].move = by;
+  }
+
+  NewText& insert(const Letter& letter) {
+    const Glyph& anchor = page_.glyphs[letter.anchor];
+    const ShownText& shown = page_.shown[anchor.shown];
+    ShownChange& entry = change.shown[anchor.shown];
+    size_t before = letter.anchor + (letter.behind ? 1 : 0);
+    auto& list = before < shown.end ? entry.glyphs[before].before : entry.behind;
+    return list.emplace_back();
+  }
+
+  /// Letters that are printed twice change twice.
+  void repeat_in_copies() {
+    auto original = change.shown;
+    for (const auto& [shown, entry] : original)
+      for (const auto& [glyph, glyph_change] : entry.glyphs) {
+        auto copies = model_.found.copies.find(glyph);
+        if (copies == model_.found.copies.end()) continue;
+        for (size_t copy : copies->second) {
+          Place offset = page_.glyphs[copy].origin - page_.glyphs[glyph].origin;
+          GlyphChange& target = change.shown[page_.glyphs[copy].shown].glyphs[copy];
+          target.drop = glyph_change.drop;
+          target.move = glyph_change.move;
+          if (page_.glyphs[copy].shown == shown) continue;
+          for (NewText text : glyph_change.before) {
+            text.origin = text.origin + offset;
+            target.before.push_back(std::move(text));
+          }
+        }
+      }
+  }
+
+  /// A blank goes with the letter in front of it.
+  void complete_blanks(const ShownText& shown, ShownChange& entry) const {
+    for (size_t i = shown.first + 1; i < shown.end; ++i) {
+      if (!page_.glyphs[i].is_blank()) continue;
+      auto before = entry.glyphs.find(i - 1);
+      if (before == entry.glyphs.end()) continue;
+      Place move = before->second.move;
+      if (before->second.drop) {
+        auto after = entry.glyphs.find(i + 1);
+        move = after == entry.glyphs.end() ? Place() : after->second.move;
+      }
+      entry.glyphs[i].move = move;
+    }
+  }
+
+  const PageModel& model_;
+  const PageText& page_;
+};
+
+bool is_word_character(char32_t c) {
+  return u_isalnum(static_cast<UChar32>(c)) != 0;
+}
+
+}  // namespace
+
+PageModel PageModel::read(content::walk::Walk& walk, const pdf::PageEntry& page) {
+  PageModel model;
+  model.page = read_page_text(walk, page);
+  model.found = find_lines(model.page);
+  model.paragraphs = find_paragraphs(model.page, model.found.lines);
+  return model;
+}
+
+Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letters,
+                                      const TextEdit& edit) {
+  const Paragraph& paragraph = model.paragraphs[edit.paragraph];
+  const Line& first = model.lines()[paragraph.lines[0]];
+  if (first.hidden || first.mirrored) return Err(EngineError(Kind::TextNotEditable));
+  ParagraphText text = ParagraphText::read(model.lines(), paragraph);
+  RowBuilder builder(model.page, model.lines(), paragraph, text, letters, edit.style);
+  auto rows = builder.build(edit.changes);
+  if (!rows) return Err(EngineError(Kind::TextNotEditable));
+
+  Setting setting{.alignment = edit.alignment.value_or(paragraph.alignment),
+                  .right = paragraph.right,
+                  .leading = paragraph.leading,
+                  .size = first.size,
+                  .anew = edit.sets_anew(),
+                  .left = first.left};
+  for (size_t line : paragraph.lines)
+    setting.left = std::min(setting.left, model.lines()[line].left);
+  if (edit.style.scale != 1) setting.leading *= edit.style.scale, setting.size *= edit.style.scale;
+  if (edit.width) setting.right = setting.left + *edit.width;
+  if (setting.anew)
+    for (Row& row : *rows) row.edited = true;
+
+  SetText set{std::move(*rows), std::move(builder.dropped)};
+  std::erase_if(set.rows, [](const Row& row) { return row.words.empty() && !row.ends_early; });
+  bool is_empty = std::ranges::all_of(set.rows, [](const Row& row) { return row.words.empty(); });
+  if (is_empty) {
+    set.rows.clear();
+  } else if (!set_rows(set.rows, setting, Room(model.page, model.lines(), paragraph),
+                       set.dropped)) {
+    return Err(EngineError(Kind::TextWouldMoveOthers));
+  }
+  return set;
+}
+
+Result<PageChange, EngineError> change_text(const PageModel& model, LetterCase& letters,
+                                            const TextEdit& edit) {
+  SetText set = TRY(set_text(model, letters, edit));
+  const Paragraph& paragraph = model.paragraphs[edit.paragraph];
+  const Line& frame = model.lines()[paragraph.lines[0]];
+  Collector collector(model);
+  for (size_t glyph : set.dropped) collector.drop(glyph);
+  std::set<size_t> unchanged;
+  for (const Row& row : set.rows) {
+    if (row.changed || edit.move.length() > 0)
+      collector.add_row(frame, row, edit.move);
+    else if (row.index != nothing)
+      unchanged.insert(row.index);
+  }
+  for (size_t i = 0; i < paragraph.lines.size(); ++i)
+    if (!unchanged.contains(i))
+      collector.change.areas.push_back(model.lines()[paragraph.lines[i]].box());
+  PageChange change = collector.finish();
+  for (const auto& [shown, entry] : change.shown)
+    if (!can_rewrite(model.page.shown[shown])) return Err(EngineError(Kind::TextNotEditable));
+  return change;
+}
+
+std::optional<TextEdit> find_text(const PageModel& model, std::u32string_view text) {
+  std::optional<TextEdit> best;
+  int best_rank = 0;
+  for (size_t i = 0; i < model.paragraphs.size() && !text.empty(); ++i) {
+    const Paragraph& paragraph = model.paragraphs[i];
+    ParagraphText all = ParagraphText::read(model.lines(), paragraph);
+    std::ranges::replace(all.text, U'\n', U' ');
+    for (size_t at = all.text.find(text); at != all.text.npos; at = all.text.find(text, at + 1)) {
+      size_t end = at + text.size();
+      auto goes_on = [&](size_t from, size_t to) {
+        return from < all.text.size() && to < all.text.size() &&
+               is_word_character(all.text[from]) && is_word_character(all.text[to]);
+      };
+      // Seen before hidden, whole words before parts, those on one line before divided ones.
+      int rank = 1;
+      if (!model.lines()[paragraph.lines[0]].hidden) rank += 8;
+      if (!goes_on(at - 1, at) && !goes_on(end - 1, end)) rank += 4;
+      if (all.sources[at].line == all.sources[end - 1].line) rank += 2;
+      if (rank <= best_rank) continue;
+      best_rank = rank;
+      best = TextEdit{.paragraph = i, .changes = {{at, end, std::u32string(text)}}};
+    }
+  }
+  return best;
+}
+
+}  // namespace pdf_editor::text_edit

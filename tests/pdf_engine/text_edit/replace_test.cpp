@@ -1,0 +1,124 @@
+#include "pdf_engine/engine/sample.h"
+#include "pdf_engine/text_edit/edits.h"
+#include "pdf_engine/text_edit/text_change.h"
+
+namespace pdf_editor::text_edit {
+namespace {
+
+using namespace engine;
+
+std::string stream(std::string_view content, std::string_view entries = "") {
+  return fmt::format("<< {} /Length {} >>\nstream\n{}\nendstream", entries, content.size(),
+                     content);
+}
+
+/// One page in Helvetica, /F, and Times, /T; more objects get the numbers from 7.
+std::string page(std::string_view content, std::vector<std::string> more = {}) {
+  std::vector<std::string> objects = {
+      "<< /Type /Catalog /Pages 2 0 R >>",
+      "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Resources << /Font << /F 5 "
+      "0 R "
+      "/T 6 0 R >> /XObject << /Fm 7 0 R >> >> >>",
+      "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>",
+      stream(content),
+      "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
+      "<< /Type /Font /Subtype /Type1 /BaseFont /Times-Roman >>"};
+  objects.insert(objects.end(), more.begin(), more.end());
+  return pdf::small_pdf(objects);
+}
+
+class Replace : public ::testing::Test {
+ protected:
+  std::string text() {
+    std::string text = need(engine.plain_text(document.document, uint32_t{0}).wait());
+    for (size_t at; (at = text.find(" \r\n")) != text.npos;) text.erase(at, 1);
+    std::erase(text, '\r');
+    return text;
+  }
+
+  /// What the page says afterwards, or why not.
+  std::string replace(const std::string& file, std::string old_text, std::string new_text) {
+    document = need(engine.open_bytes(file).wait());
+    std::string before = text();
+    auto edited = engine
+                      .apply_edit(document.document,
+                                  ReplaceWord{document.pages->front().key, old_text, new_text})
+                      .wait();
+    if (!edited) {
+      EXPECT_EQ(text(), before);
+      return edited.error().message();
+    }
+    std::string after = text();
+    need(engine.undo(document.document).wait());
+    EXPECT_EQ(text(), before);
+    need(engine.redo(document.document).wait());
+    EXPECT_EQ(text(), after);
+    return after;
+  }
+
+  Engine engine = need(Engine::global());
+  DocumentSnapshot document;
+};
+
+TEST_F(Replace, FindsWordsHoweverTheyWereWritten) {
+  for (const char* content :
+       {"BT /F 12 Tf 20 300 Td (one two three) Tj ET",
+        "BT /F 12 Tf 20 300 Td [(one t) -20 (w) 10 (o three)] TJ ET",
+        "BT /F 12 Tf 20 300 Td (one ) Tj (t) Tj (wo) Tj ( three) Tj ET",
+        "BT /F 12 Tf 14 TL 20 314 Td (one two three) ' ET",
+        "BT /F 12 Tf 14 TL 20 314 Td 0 0 (one two three) \" ET",
+        "BT /F 1 Tf 12 0 0 12 20 300 Tm (one) Tj 2 0 Td (two) Tj 2 0 Td (three) Tj ET",
+        "/Span << /ActualText (one two three) >> BDC BT /F 12 Tf 20 300 Td (one two three) Tj ET "
+        "EMC",
+        "q 0 1 -1 0 300 0 cm BT /F 12 Tf 20 200 Td (one two three) Tj ET Q"}) {
+    EXPECT_EQ(replace(page(content), "two", "seven"), "one seven three") << content;
+  }
+}
+
+TEST_F(Replace, TakesMissingLettersFromAnotherFont) {
+  std::string file = page("BT /F 12 Tf 20 300 Td (one two three) Tj ET");
+  EXPECT_EQ(replace(file, "two", "tőzß"), "one tőzß three");
+  EXPECT_EQ(replace(file, "two", "t\xf0\x9f\x90\xb1o"), "this text cannot be edited here");
+  EXPECT_EQ(replace(file, "four", "five"), "this text cannot be edited here");
+}
+
+TEST_F(Replace, ChangesOnlyTheDrawingOfAFormThatIsMeant) {
+  std::string form = stream("BT /F 12 Tf (Form) Tj ET", "/Subtype /Form /BBox [0 0 100 50]");
+  EXPECT_EQ(replace(page("q 1 0 0 1 20 300 cm /Fm Do Q q 1 0 0 1 20 200 cm /Fm Do Q", {form}),
+                    "Form", "Copy"),
+            "Copy Form");
+}
+
+/// A paragraph of the width of 200 points, and a line below it.
+constexpr std::string_view paragraph =
+    "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* "
+    "(clocks were striking thirteen. Winston) Tj T* (Smith slipped quickly through the doors) Tj "
+    "T* "
+    "(of Victory Mansions.) Tj ET BT /F 10 Tf 20 230 Td (below) Tj ET";
+
+TEST_F(Replace, WrapsAParagraph) {
+  EXPECT_EQ(replace(page(paragraph), "bright", "extraordinarily bright"),
+            "It was a extraordinarily bright cold day in\nApril, and the clocks were striking\n"
+            "thirteen. Winston Smith slipped quickly\nthrough the doors of Victory Mansions.\n"
+            "below");
+  EXPECT_EQ(replace(page(paragraph), "bright cold day in", "day in"),
+            "It was a day in April, and the clocks\nwere striking thirteen. Winston Smith\n"
+            "slipped quickly through the doors of\nVictory Mansions.\nbelow");
+}
+
+TEST(Changes, AreThoseWords) {
+  auto changes = [](std::u32string before, const std::u32string& after) {
+    auto list = changes_between(before, after);
+    for (auto it = list.rbegin(); it != list.rend(); ++it)
+      before.replace(it->start, it->end - it->start, it->text);
+    EXPECT_EQ(before, after);
+    return list.size();
+  };
+  EXPECT_EQ(changes(U"a b c", U"a b c"), 0u);
+  EXPECT_EQ(changes(U"one two three four", U"one 2 three 4"), 2u);
+  EXPECT_EQ(changes(U"", U"new"), 1u);
+  EXPECT_EQ(changes(U"old text", U""), 1u);
+}
+
+}  // namespace
+}  // namespace pdf_editor::text_edit
