@@ -302,6 +302,7 @@ void DesignTool::remove() {
 // --- The pointer ---------------------------------------------------------------------------------
 
 bool DesignTool::press(const viewer::PagePress& press, Window&) {
+  if (!form_) return true;  // what is there is not known yet
   stroke_ =
       Stroke{.kind = Stroke::Kind::Draw, .page = press.page, .from = press.at, .to = press.at};
   if (pen_ != Pen::Select) return notify(), true;

@@ -15,6 +15,7 @@ namespace pdf_editor::forms::design {
 class DesignTool : public tool::Tool {
  public:
   explicit DesignTool(const tool::ToolContext& context);
+  bool is_ready() const { return form_ != nullptr; }  ///< it knows what is there
 
   framework::Element over_page(const viewer::PagePlace& place, framework::Window& window) override;
   bool press(const viewer::PagePress& press, framework::Window& window) override;

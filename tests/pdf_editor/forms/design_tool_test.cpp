@@ -59,6 +59,7 @@ class DesignToolTest : public HomeTest {
     panel = open.desktop.open([&](Window&) { return Entity<View>(tool); }, {300, 800});
     Entity<viewer::PageLayer> layer = tool;
     open.update([&](viewer::PdfViewer& it) { it.set_tool(layer.weak()); });
+    open.desktop.wait_until([&] { return tool->is_ready(); });
   }
   std::vector<NamedField> fields() {
     open.desktop.wait_until([&] { return !open.document->is_busy(); });
