@@ -26,6 +26,7 @@ SECTION("tools.comments"_text)
 SECTION("tools.edit"_text)
 
 SECTION("tools.forms"_text)
+TOOL(forms, design_forms)
 
 SECTION("tools.pages"_text)
 COMMAND(RotateRight, "menu.rotate_right"_text, "icons/rotate-cw.svg")
