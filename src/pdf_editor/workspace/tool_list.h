@@ -27,6 +27,7 @@ SECTION("tools.edit"_text)
 TOOL(content_edit, edit_content)
 
 SECTION("tools.forms"_text)
+TOOL(forms, design_forms)
 
 SECTION("tools.pages"_text)
 COMMAND(RotateRight, "menu.rotate_right"_text, "icons/rotate-cw.svg")
