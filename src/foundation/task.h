@@ -7,6 +7,7 @@
 #include <utility>
 #include <variant>
 
+#include "foundation/job_control.h"
 #include "foundation/executor.h"
 #include "foundation/fatal.h"
 
@@ -127,7 +128,8 @@ struct Outcome {
   bool finished = false;
   bool abandoned = false;  ///< nobody wants the result: a job that has not begun never runs
   Waker waiter;
-  std::weak_ptr<TaskRecord> record;  ///< none for background jobs
+  std::weak_ptr<TaskRecord> record;  ///< of a coroutine
+  JobControl job;                    ///< of a job on another thread
 
   void finish(Stored<T> result) {
     Waker wake;
@@ -145,6 +147,7 @@ struct Outcome {
       abandoned = true;
     }
     if (auto running = record.lock()) running->cancel();
+    job.cancel();
   }
 };
 

@@ -172,7 +172,7 @@ void QtPlatform::reveal_file(const std::filesystem::path& path) {
 void QtPlatform::add_recent_document(const std::filesystem::path& path) {
   QString list =
       QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/recently-used.xbel";
-  pool_.post([list, file = QString::fromStdString(path.string()),
+  lanes.post(Lane::Blocking, [list, file = QString::fromStdString(path.string()),
               name = application_.applicationName(),
               command = QFileInfo(QCoreApplication::applicationFilePath()).fileName()] {
     static std::mutex one_at_a_time;

@@ -2,7 +2,6 @@
 
 #include <QApplication>
 
-#include "foundation/background_pool.h"
 #include "framework/app.h"
 #include "framework/qt/desktop_settings.h"
 #include "framework/qt/notifications.h"
@@ -61,7 +60,6 @@ class QtPlatform final : public Platform {
   std::function<void()> settings_changed_;
   DesktopSettings settings_;
   Notifications notifications_;
-  BackgroundPool pool_;  ///< for files of the desktop, which may be slow
 };
 
 }  // namespace framework::qt

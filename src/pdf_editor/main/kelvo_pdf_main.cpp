@@ -4,6 +4,8 @@
 
 #include <fmt/format.h>
 
+#include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <filesystem>
 
@@ -79,9 +81,7 @@ class StartCheck final : public AppHooks {
   }
 };
 
-}  // namespace
-
-int main(int argc, char** argv) {
+int start(int argc, char** argv) {
   static constexpr shell::AppIdentity identity{.version = KELVO_VERSION};
   shell::set_app(identity);
   if (argc == 2 && std::strcmp(argv[1], "--quit-after-start") == 0)
@@ -96,4 +96,16 @@ int main(int argc, char** argv) {
   auto check = std::make_shared<QuickCheck>(std::filesystem::absolute(argv[2]));
   int code = shell::run(argc, argv, check);
   return code == 0 && check->has_failed() ? 1 : code;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  int code = start(argc, argv);
+  // A job that can't look whether it was stopped must not keep the program, nor lose its ground.
+  if (!lanes.is_idle()) {
+    std::fflush(nullptr);
+    std::_Exit(code);
+  }
+  return code;
 }

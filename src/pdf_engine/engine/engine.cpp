@@ -7,7 +7,7 @@
 #include <cstring>
 #include <mutex>
 
-#include "foundation/background_pool.h"
+#include "foundation/lanes.h"
 #include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/pdfium.h"
@@ -19,7 +19,6 @@ struct Engine::Queue {
   std::condition_variable arrived;
   std::vector<std::unique_ptr<EngineRequest>> heap;  // the next one in front
   uint64_t next_id = 0;
-  foundation::BackgroundPool readers;
 
   static bool later(const std::unique_ptr<EngineRequest>& a,
                     const std::unique_ptr<EngineRequest>& b) {
@@ -95,7 +94,7 @@ Ticket<T> Engine::submit_with_file(
         return job(state, TRY(std::move(*contents)));
       },
       std::move(sender));
-  queue_->readers.post([=, *this, request = std::move(request)]() mutable {
+  lanes.post(Lane::Blocking, [=, *this, request = std::move(request)]() mutable {
     if (!request->is_cancelled()) *contents = FileContents::read(path, password.value_or(""));
     post(std::move(request));
   });
