@@ -62,6 +62,8 @@ function(kelvo_module folder)
     add_executable(test-${name} ${tests})
     target_link_libraries(test-${name} PRIVATE ${name} ${ARG_PRIVATE_LIBS}
                           test-support GTest::gmock GTest::gtest_main)
+    # What is tested is optimised as users get it; the tests themselves build in half the time.
+    target_compile_options(test-${name} PRIVATE -O0)
     gtest_discover_tests(test-${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
                          TEST_PREFIX "${name}: " PROPERTIES TIMEOUT 120)
   endif()

@@ -34,6 +34,7 @@ KELVO_ACTION(pdf, AutomaticZoom);
 KELVO_ACTION(pdf, FitWidth);
 KELVO_ACTION(pdf, FitPage);
 KELVO_ACTION(pdf, ToggleSidebar);
+KELVO_ACTION(pdf, ToggleToolPanel);
 KELVO_ACTION(pdf, PreviousPage);
 KELVO_ACTION(pdf, NextPage);
 KELVO_ACTION(pdf, GoToPage);  ///< asks for its number

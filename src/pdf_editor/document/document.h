@@ -21,12 +21,9 @@ struct DocumentChanged {
 
 /// One open document, as the window knows it: where it lies, its pages, what is unsaved, what Undo
 /// would do. Its content lives in the engine; every change goes there and comes back as a new
-/// state.
+/// state. What users change goes through `change` in change.h, which also speaks to them.
 ///
-///   auto done = document.update([](Document& it) { return it.apply(content::RotatePages{{id}});
-///   }); if (auto reply = co_await std::move(done); !reply) show(reply.error().message());
-///
-/// The task may be dropped: the change happens all the same, and its state is taken over.
+/// Tasks may be dropped: the change happens all the same, and its state is taken over.
 class Document : public framework::Model {
  public:
   using Reply = Result<void, engine::EngineError>;
@@ -52,8 +49,8 @@ class Document : public framework::Model {
   bool is_unsaved() const { return state_.modified || *edits_under_way_ > 0 || never_saved_; }
   /// The engine is at work for it: the window must not close.
   bool is_busy() const { return *requests_under_way_ > 0 || *edits_under_way_ > 0; }
-  /// The owner forbids changes, and nobody gave the owner's password.
-  bool is_restricted() const { return !state_.access.unrestricted && state_.access.pages_locked; }
+  /// False while the owner keeps the right for himself, and nobody gave the owner's password.
+  bool allows(engine::Right right) const;
 
   // Changes
   Task<Reply> apply(engine::DocumentEdit edit);

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "framework/geometry.h"
+#include "pdf_editor/viewer/page_point.h"
 #include "pdf_engine/engine/snapshot.h"
 
 namespace pdf_editor::viewer {
@@ -13,12 +14,6 @@ struct PageRange {
   size_t start = 0, end = 0;
   bool contains(size_t page) const { return page >= start && page < end; }
   bool operator==(const PageRange&) const = default;
-};
-
-/// A place on a page, in points from its top left corner.
-struct PagePoint {
-  size_t page = 0;
-  framework::Point at;
 };
 
 /// Where the pages stand at one zoom: one below the other, on whole device pixels. Lengths are

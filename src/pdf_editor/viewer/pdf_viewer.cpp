@@ -168,12 +168,16 @@ Task<std::string> PdfViewer::selected_text() const {
 }
 
 void PdfViewer::State::copy() {
-  if (document->state().access.copy_locked) return self.emit(CopyRefused{});
+  if (!document->allows(engine::Right::Copy)) return self.emit(CopyRefused{});
   auto write = [](Task<std::string> text) -> Task<void> {
     std::string copied = co_await std::move(text);
     if (!copied.empty()) app().platform().write_clipboard({.text = std::move(copied)});
   };
   copying = app().spawn(write(self.selected_text()));
+}
+
+void PdfViewer::copy() {
+  state_->copy();
 }
 
 void PdfViewer::set_search_matches(SearchMatches matches, std::optional<size_t> active) {

@@ -137,6 +137,8 @@ void PdfViewer::State::release() {
 Cursor PdfViewer::State::cursor() const {
   if (dragged_bar || is_over_bar) return Cursor::Arrow;
   if (pan) return Cursor::ClosedHand;
+  if (layer_cursor && !is_selecting) return *layer_cursor;
+  if (tool) return Cursor::Arrow;
   if (over == Over::Link && !is_selecting) return Cursor::PointingHand;
   if (hand_tool) return Cursor::OpenHand;
   return over == Over::Text || is_selecting ? Cursor::Text : Cursor::Arrow;

@@ -11,7 +11,8 @@
 #include "ui_component/menu/popup_menu.h"
 
 // What the viewer's sources share: navigation.cpp scrolls and zooms, pointer.cpp reacts to the
-// pointer, painting.cpp draws, pdf_viewer.cpp does the rest.
+// pointer, layers.cpp speaks to what lies over the pages, painting.cpp draws, pdf_viewer.cpp does
+// the rest.
 
 namespace pdf_editor::viewer {
 
@@ -143,6 +144,22 @@ struct PdfViewer::State {
   void release();
   framework::Cursor cursor() const;
 
+  // --- Layers -----------------------------------------------------------------------------------
+  std::vector<LayerRef> layers;
+  LayerRef tool;
+  struct LayerDrag {
+    LayerRef layer;
+    uint64_t page_id;
+  };
+  std::optional<LayerDrag> layer_drag;  ///< a layer took the press
+  std::optional<framework::Cursor> layer_cursor;
+  std::optional<PagePoint> menu_place;  ///< of the last right press
+
+  /// Who is asked about presses, the topmost first.
+  std::vector<framework::Entity<PageLayer>> pressable_layers() const;
+  void add_layers(framework::Container& to, size_t page) const;
+  void scroll_for_layer();
+
   // --- Painting ---------------------------------------------------------------------------------
   framework::Element root(Window& window);
   void fill_menu(ui_component::menu::PopupMenu& menu);
@@ -154,6 +171,25 @@ struct PdfViewer::State {
   std::vector<framework::MultiplyQuad> overlays(size_t page) const;
   framework::Element page_element(images::PagePlan plan, Window& window);
   void request_records(const std::vector<images::PagePlan>& plans);
+};
+
+/// Passes the pointer's events on to the layers, outside of the viewer's update. True: the viewer
+/// itself has nothing to do with it any more.
+struct LayerPointer {
+  using Viewer = framework::WeakEntity<PdfViewer>;
+  static bool press(const Viewer& viewer, const framework::PressEvent& event, Window& window);
+  static bool move(const Viewer& viewer, const framework::MoveEvent& event, bool is_over_view,
+                   Window& window);
+  static bool release(const Viewer& viewer, Window& window);
+  static void press_for_menu(const Viewer& viewer, const framework::PressEvent& event,
+                             Window& window);
+  static bool fill_menu(const Viewer& viewer, ui_component::menu::PopupMenu& menu, Window& window);
+
+ private:
+  friend struct PdfViewer::State;
+  static void drag(const Viewer& viewer, Window& window);
+  static void hover(const Viewer& viewer, const std::vector<framework::Entity<PageLayer>>& layers,
+                    std::optional<PagePoint> at, Window& window);
 };
 
 }  // namespace pdf_editor::viewer

@@ -1,71 +1,48 @@
 #include <algorithm>
 
-#include "foundation/log.h"
-#include "foundation/texts.h"
-#include "pdf_editor/workspace/messages.h"
+#include "pdf_editor/document/change.h"
 #include "pdf_editor/workspace/workspace.h"
-#include "ui/notice.h"
 
 namespace pdf_editor::workspace {
 
 using namespace framework;
-using document::Document;
-using engine::EditKind;
 using engine::InsertPosition;
 
-void Workspace::apply(const DocumentPtr& document, engine::DocumentEdit edit) {
-  if (!may_change(document)) return;
-  EditKind kind = edit.traits().kind;
-  auto before = document->pages();
-  auto change = document.update([&](Document& it) { return it.apply(std::move(edit)); });
-  spawn(report_change(document, std::move(change), kind, std::move(before))).detach();
+void Workspace::apply(const Tab& tab, engine::DocumentEdit edit) {
+  spawn(document::change(tab.document, std::move(edit), window())).detach();
 }
 
-void Workspace::step_history(const DocumentPtr& document, bool forward) {
-  auto kind = forward ? document->state().redo : document->state().undo;
-  if (!kind || !may_change(document)) return;
-  auto change = document.update([&](Document& it) { return forward ? it.redo() : it.undo(); });
-  spawn(report_change(document, std::move(change), *kind, {})).detach();
-}
-
-Task<void> Workspace::report_change(DocumentPtr document, Task<Document::Reply> change,
-                                    EditKind kind, engine::PageTable before) {
-  auto reply = co_await std::move(change);
-  if (!reply) {
-    log_warn("pdf_editor::workspace", "edit {} failed: {}", static_cast<int>(kind),
-             reply.error().message());
-    SharedString message = change_failure(reply.error());
-    if (!message.empty()) ui::Notice::show({.text = message, .tone = ui::Notice::Tone::Failure});
-    co_return;
-  }
-  // A new blank page may lie below what is in view: without a look at it nothing seems to happen.
-  const Tab* tab = find_tab(document.id());
-  if (!tab || !before || kind != EditKind::InsertBlank) co_return;
-  const auto& pages = *document->pages();
-  for (size_t i = 0; i < pages.size(); ++i)
-    if (std::ranges::none_of(*before, [&](const auto& it) { return it.key.id == pages[i].key.id; }))
-      co_return tab->viewer.update([&](viewer::PdfViewer& it) { it.scroll_to_page(i); });
-}
-
-bool Workspace::may_change(const DocumentPtr& document) {
-  if (!document->is_restricted()) return true;
-  spawn(unlock(document)).detach();
-  return false;
+engine::PageIds Workspace::command_pages(const Tab& tab) {
+  if (const auto& tool = tab.host->tool())
+    if (auto pages = tool->command_pages()) return *pages;
+  return tab.sidebar->command_pages();
 }
 
 void Workspace::insert_blank_page(const Tab& tab) {
-  auto pages = tab.sidebar->command_pages();
+  auto pages = command_pages(tab);
   if (pages.empty()) return;
   content::InsertBlankPage edit{.to = {InsertPosition::Place::After, pages.back()}};
   if (auto position = tab.document->position_of(pages.back())) {
     const engine::PageEntry& page = (*tab.document->pages())[*position];
     edit.width = page.width, edit.height = page.height;
   }
-  apply(tab.document, edit);
+  spawn(insert_and_show(tab.document, edit)).detach();
+}
+
+/// The new page may lie below what is in view: without a look at it nothing seems to happen.
+Task<void> Workspace::insert_and_show(DocumentPtr document, content::InsertBlankPage edit) {
+  const engine::PageTable before = document->pages();
+  if (!co_await document::change(document, std::move(edit), window())) co_return;
+  const Tab* tab = find_tab(document.id());
+  if (!tab) co_return;
+  const auto& pages = *document->pages();
+  for (size_t i = 0; i < pages.size(); ++i)
+    if (std::ranges::none_of(*before, [&](const auto& it) { return it.key.id == pages[i].key.id; }))
+      co_return tab->viewer.update([&](viewer::PdfViewer& it) { it.scroll_to_page(i); });
 }
 
 std::optional<content::MovePages> Workspace::moved_pages(const Tab& tab, bool down) {
-  auto chosen = tab.sidebar->command_pages();
+  auto chosen = command_pages(tab);
   if (chosen.empty()) return std::nullopt;
   const auto& pages = *tab.document->pages();
   auto position = tab.document->position_of(down ? chosen.back() : chosen.front());

@@ -39,6 +39,12 @@ Task<void> Workspace::ask_and_close(DocumentPtr document) {
 Task<bool> Workspace::settle_changes(DocumentPtr document) {
   constexpr size_t kSave = 0, kDiscard = 1;
   for (;;) {
+    // What is still being typed counts, and may be what the user wants to keep.
+    if (const Tab* tab = find_tab(document.id()); tab && tab->host->is_editing()) {
+      window().update([&](Window& it) { show_tab(document.id(), it); });
+      if (!co_await tab->host.update([](tool::ToolHost& it) { return it.finish(); }))
+        co_return false;
+    }
     co_await until_idle(document);
     if (!document->is_unsaved()) co_return true;
     window().update([&](Window& it) { show_tab(document.id(), it); });
@@ -63,7 +69,7 @@ Task<void> Workspace::ask_about_all(std::function<void()> then) {
   std::vector<DocumentId> given_up;
   auto next = [&]() -> DocumentPtr {
     for (const Tab& tab : tabs_)
-      if ((tab.document->is_unsaved() || tab.document->is_busy()) &&
+      if ((tab.is_unsaved() || tab.document->is_busy()) &&
           std::ranges::find(given_up, tab.document.id()) == given_up.end())
         return tab.document;
     return {};
@@ -83,7 +89,7 @@ Task<void> Workspace::ask_about_all(std::function<void()> then) {
 
 bool Workspace::window_may_close() {
   bool is_settled = std::ranges::none_of(
-      tabs_, [](const Tab& tab) { return tab.document->is_unsaved() || tab.document->is_busy(); });
+      tabs_, [](const Tab& tab) { return tab.is_unsaved() || tab.document->is_busy(); });
   if (is_settled && !asking_) return true;
   close_documents_then([handle = window()] { handle.update([](Window& it) { it.remove(); }); });
   return false;

@@ -1,5 +1,7 @@
 #include "pdf_editor/actions/actions.h"
+#include "pdf_editor/document/change.h"
 #include "pdf_editor/workspace/key_bindings.h"
+#include "pdf_editor/workspace/tools.h"
 #include "pdf_editor/workspace/workspace.h"
 #include "shell/actions.h"
 
@@ -56,6 +58,9 @@ void bind_keys() {
   };
   for (uint64_t tab = 0; tab < 6; ++tab)
     keys.push_back({fmt::format("ctrl-{}", tab + 1), pdf::ShowTab{tab}});
+  for (const ToolSection& section : tool_sections())
+    for (const tool::ToolType* type : section.tools)
+      if (type->keys) keys.push_back({type->keys, type->command()});
   app().keymap().add(std::move(keys));
   app().keymap().add(viewer::key_bindings());
 }
@@ -88,6 +93,7 @@ Container Workspace::with_commands(Container root) {
   root.on_action<pdf::ShowTab>(listener([this](const pdf::ShowTab& action, Window& window) {
     if (action.index < tabs_.size()) show_tab(tabs_[action.index].document.id(), window);
   }));
+  with_tool_commands(root);
   if (const Tab* tab = active_tab()) with_document_commands(root, *tab);
   return root;
 }
@@ -101,10 +107,12 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
   };
   const engine::DocumentSnapshot& state = tab.document->state();
   if (state.undo)
-    root.on_action<pdf::Undo>(on_tab([this](const Tab& it) { step_history(it.document, false); }));
+    root.on_action<pdf::Undo>(
+        on_tab([this](const Tab& it) { spawn(document::undo(it.document, window())).detach(); }));
   if (state.redo)
-    root.on_action<pdf::Redo>(on_tab([this](const Tab& it) { step_history(it.document, true); }));
-  if (tab.document->is_unsaved())
+    root.on_action<pdf::Redo>(
+        on_tab([this](const Tab& it) { spawn(document::redo(it.document, window())).detach(); }));
+  if (tab.is_unsaved())
     root.on_action<pdf::Save>(
         on_tab([this](const Tab& it) { spawn(save(it.document, SaveTo::OwnFile)).detach(); }));
   root.on_action<pdf::SaveAs>(
@@ -112,8 +120,7 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
 
   auto on_pages = [&](auto make_edit) {
     return on_tab([this, make_edit](const Tab& it) {
-      if (auto pages = it.sidebar->command_pages(); !pages.empty())
-        apply(it.document, make_edit(std::move(pages)));
+      if (auto pages = command_pages(it); !pages.empty()) apply(it, make_edit(std::move(pages)));
     });
   };
   using engine::PageIds;
@@ -133,7 +140,7 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
         .on_action<pdf::NextPage>(on_tab([this](const Tab& it) { turn_page(it, 1); }));
   auto move = [&](bool down) {
     return on_tab([this, down](const Tab& it) {
-      if (auto edit = moved_pages(it, down)) apply(it.document, std::move(*edit));
+      if (auto edit = moved_pages(it, down)) apply(it, std::move(*edit));
     });
   };
   if (moved_pages(tab, false)) root.on_action<pdf::MovePagesUp>(move(false));
@@ -154,6 +161,10 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
       .on_action<pdf::AutomaticZoom>(zoom_mode(ZoomMode::Automatic))
       .on_action<pdf::FitWidth>(zoom_mode(ZoomMode::FitWidth))
       .on_action<pdf::FitPage>(zoom_mode(ZoomMode::FitPage));
+  root.on_action<pdf::Dismiss>(
+      listener([this, id = tab.document.id()](const pdf::Dismiss&, Window& window) {
+        if (const Tab* tab = find_tab(id)) dismiss(*tab, window);
+      }));
   with_find_commands(root, tab);
 }
 
@@ -172,8 +183,6 @@ void Workspace::with_find_commands(Container& root, const Tab& tab) {
   root.on_action<pdf::Find>(on_bar([](FindBar& it, Window& window) { it.show(window); }))
       .on_action<pdf::FindNext>(step(FindBar::Step::Forward))
       .on_action<pdf::FindPrevious>(step(FindBar::Step::Back));
-  if (tab.find->is_shown())
-    root.on_action<pdf::Dismiss>(on_bar([](FindBar& it, Window& window) { it.hide(window); }));
 }
 
 }  // namespace pdf_editor::workspace

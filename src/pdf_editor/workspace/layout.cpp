@@ -3,6 +3,7 @@
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "pdf_editor/preferences/preferences.h"
+#include "pdf_editor/workspace/tool_panel.h"
 #include "pdf_editor/workspace/toolbar.h"
 #include "pdf_editor/workspace/workspace.h"
 #include "ui/message_banner.h"
@@ -17,7 +18,7 @@ using ui_component::theme::Theme;
 
 namespace {
 
-constexpr float kNarrow = 760, kSidebar = 220;
+constexpr float kNarrow = 760, kCompact = 960, kSidebar = 220;
 
 Container floating_card() {
   const auto& theme = Theme::global();
@@ -75,6 +76,7 @@ Element drop_hint() {
 }  // namespace
 
 void Workspace::toggle_sidebar() {
+  if (const Tab* tab = active_tab(); tab && tab->host->tool()) return;
   sidebar_open_ = !sidebar_open_;
   sidebar_gave_way_ = false;
   notify();
@@ -90,6 +92,10 @@ void Workspace::prepare_sidebar() {
 }
 
 void Workspace::follow_width(float width) {
+  if (compact_ != (width < kCompact)) {
+    compact_ = !compact_;
+    tools_in_compact_ = false;
+  }
   bool is_narrow = width < kNarrow;
   if (narrow_ == is_narrow) return;
   narrow_ = is_narrow;
@@ -105,6 +111,13 @@ Element Workspace::main_row(Window& window) {
   const Tab* tab = active_tab();
   if (!tab && opening_) return div().fill().background(ui::palette().surface_deep);
   if (!tab) return start_;
+
+  if (tab->host->tool())
+    return row()
+        .fill()
+        .align_items(Align::Stretch)
+        .child(document_area(*tab))
+        .child(Inspector{tab->host, inspector_scroll_});
 
   const auto& theme = Theme::global();
   float width = ui_base::motion::ValueTransition::animate(
@@ -127,14 +140,31 @@ Element Workspace::main_row(Window& window) {
                                  .border_right(1)
                                  .border_color(theme.colors.sidebar_border)
                                  .child(tab->sidebar)));
-  auto document = column()
-                      .id({"document", tab->document.id()})
-                      .relative()
-                      .flex()
-                      .min_width(0)
-                      .child(tab->viewer);
-  if (tab->find->is_shown()) document.child(div().absolute().top(10).right(16).child(tab->find));
-  return content.child(document);
+  content.child(document_area(*tab));
+  if (shows_tool_panel()) content.child(ToolPanel{tab->host, tools_scroll_});
+  return content;
+}
+
+/// The pages, with the bars above them. Commands of layers and tools are heard from here.
+Element Workspace::document_area(const Tab& tab) const {
+  const auto& host = tab.host.read();
+  auto area =
+      column().id({"document", tab.document.id()}).flex().min_width(0).align_items(Align::Stretch);
+  auto add_commands = [&](const tool::LayerPtr& layer) {
+    layer.update([&](viewer::PageLayer& it) { it.add_commands(area); });
+  };
+  for (const tool::LayerPtr& layer : host.layers()) {
+    add_commands(layer);
+    if (!host.tool()) area.child(layer);
+  }
+  Element shown = tab.viewer;
+  if (const auto& tool = host.tool()) {
+    add_commands(tool);
+    if (auto other = tool->instead_of_pages()) shown = other;
+  }
+  auto pages = column().relative().flex().min_height(0).child(shown);
+  if (tab.find->is_shown()) pages.child(div().absolute().top(10).right(16).child(tab.find));
+  return area.child(pages);
 }
 
 Element Workspace::render(Window& window) {
@@ -160,9 +190,15 @@ Element Workspace::render(Window& window) {
                   }));
   with_commands(root);
 
-  root.child(
-      tab ? Toolbar{tab->document, tab->viewer, page_entry_, sidebar_open_, tab->find->is_shown()}
-          : Toolbar{});
+  root.child(tab ? Toolbar{.document = tab->document,
+                           .viewer = tab->viewer,
+                           .page_entry = page_entry_,
+                           .is_unsaved = tab->is_unsaved(),
+                           .sidebar_open = sidebar_open_,
+                           .find_open = tab->find->is_shown(),
+                           .tools_open = shows_tool_panel(),
+                           .has_tool = static_cast<bool>(tab->host->tool())}
+                 : Toolbar{});
   if (tabs_.size() > 1) root.child(tab_strip());
   auto content = row().relative().flex().min_height(0).width(full()).align_items(Align::Stretch);
   content.child(main_row(window));

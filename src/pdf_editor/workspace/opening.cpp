@@ -1,7 +1,7 @@
 #include "foundation/log.h"
 #include "foundation/texts.h"
-#include "pdf_editor/workspace/messages.h"
-#include "pdf_editor/workspace/password_sheet.h"
+#include "pdf_editor/document/messages.h"
+#include "pdf_editor/document/password_sheet.h"
 #include "pdf_editor/workspace/workspace.h"
 #include "ui/notice.h"
 
@@ -9,6 +9,7 @@ namespace pdf_editor::workspace {
 
 using namespace framework;
 using document::Document;
+using document::PasswordSheet;
 using engine::EngineError;
 using Kind = EngineError::Kind;
 namespace fs = std::filesystem;
@@ -34,7 +35,10 @@ void Workspace::choose_files(Window& window) {
 
 Task<void> Workspace::open_chosen(Task<std::optional<std::vector<Path>>> choice) {
   auto files = co_await std::move(choice);
-  if (files) co_await open_in_turn(std::move(*files));
+  if (files)
+    co_await open_in_turn(std::move(*files));
+  else
+    pending_tool_ = nullptr;
 }
 
 void Workspace::open_files(std::vector<Path> files) {
@@ -81,7 +85,7 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files) {
   if (!opened) {
     log_info("pdf_editor::workspace", "could not open {}: {}", file.string(),
              opened.error().message());
-    SharedString message = open_failure(opened.error(), name);
+    SharedString message = document::open_failure(opened.error(), name);
     if (!message.empty()) ui::Notice::show({.text = message, .tone = ui::Notice::Tone::Failure});
     co_return Err(message);
   }
@@ -110,29 +114,6 @@ Task<Result<engine::DocumentSnapshot, EngineError>> Workspace::open_with_passwor
   }
   ++opening_;
   co_return opened;
-}
-
-Task<void> Workspace::unlock(DocumentPtr document) {
-  PasswordSheet::Question question{.title = tr("password.unlock", {{"name", document->name()}}),
-                                   .detail = tr("password.unlock_detail"),
-                                   .button = tr("password.unlock_button")};
-  auto sheet = ui::open_sheet<PasswordSheet>(window(), std::move(question));
-  while (co_await sheet.answered()) {
-    std::string password = sheet->password();
-    auto unlocked = co_await document.update([&](Document& it) { return it.unlock(password); });
-    if (!unlocked && unlocked.error() == Kind::WrongPassword) {
-      sheet.refuse(tr("password.wrong"));
-      continue;
-    }
-    if (unlocked) {
-      ui::Notice::show({.text = tr("change.unlocked", {{"name", document->name()}}),
-                        .tone = ui::Notice::Tone::Done});
-    } else {
-      log_warn("pdf_editor::workspace", "unlocking failed: {}", unlocked.error().message());
-      ui::Notice::show({.text = tr("change.failed"), .tone = ui::Notice::Tone::Failure});
-    }
-    break;
-  }
 }
 
 }  // namespace pdf_editor::workspace

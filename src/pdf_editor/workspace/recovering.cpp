@@ -1,6 +1,6 @@
 #include "foundation/log.h"
 #include "foundation/texts.h"
-#include "pdf_editor/workspace/messages.h"
+#include "pdf_editor/document/messages.h"
 #include "pdf_editor/workspace/workspace.h"
 #include "shell/identity.h"
 #include "ui/notice.h"
@@ -66,7 +66,7 @@ Task<void> Workspace::open_left_copy(Entry left) {
   notify();
   if (!opened) {
     log_warn("pdf_editor::workspace", "recovery copy did not open: {}", opened.error().message());
-    SharedString message = open_failure(opened.error(), name);
+    SharedString message = document::open_failure(opened.error(), name);
     if (!message.empty()) ui::Notice::show({.text = message, .tone = ui::Notice::Tone::Failure});
     co_return;
   }

@@ -179,7 +179,7 @@ Element page_controls(const Toolbar& state, Window& window) {
 
   // The badge keeps its place free: the page controls must not move when a change is made.
   auto badge = row().no_shrink().size(badge_width(window), 18).margin_left(8 - kGap);
-  if (state.document->is_unsaved())
+  if (state.is_unsaved)
     badge.id("edited")
         .center()
         .radius(4)
@@ -326,7 +326,7 @@ Element Toolbar::render(Window& window) const {
   if (fit.save_button) {
     if (fit.find_button) bar.trailing.push_back({separator()});
     IconButton save = button("save", "icons/save.svg", tr("menu.save"), pdf::Save{});
-    save.disabled = !document->is_unsaved();
+    save.disabled = !is_unsaved;
     bar.trailing.push_back({save});
   }
   bar.trailing.push_back({more_button(fit)});

@@ -12,7 +12,9 @@ struct Toolbar {
   framework::Entity<document::Document> document = {};  ///< none: menus only
   framework::Entity<viewer::PdfViewer> viewer = {};
   framework::Entity<ui_base::input::InputBaseState> page_entry = {};  ///< in place of the page
-  bool sidebar_open = false, find_open = false;
+  bool is_unsaved = false;
+  bool sidebar_open = false, find_open = false, tools_open = false;
+  bool has_tool = false;  ///< which leaves room for itself only
 
   framework::Element render(framework::Window& window) const;
 };

@@ -6,9 +6,11 @@
 #include "foundation/texts.h"
 #include "framework/global.h"
 #include "pdf_editor/actions/actions.h"
+#include "pdf_editor/document/change.h"
+#include "pdf_editor/document/messages.h"
 #include "pdf_editor/preferences/preferences.h"
-#include "pdf_editor/workspace/messages.h"
 #include "pdf_editor/workspace/start_source.h"
+#include "pdf_editor/workspace/tools.h"
 #include "shell/identity.h"
 #include "shell/window_placement.h"
 #include "ui/notice.h"
@@ -56,11 +58,14 @@ const Tab* Workspace::find_tab(const Path& file) const {
 
 void Workspace::add_document(DocumentPtr document, Window& window) {
   auto viewer = make_entity<viewer::PdfViewer>(document, window);
-  Tab tab{document,
-          viewer,
-          make_entity<sidebar::Sidebar>(viewer, window),
-          make_entity<find::FindBar>(viewer),
-          {}};
+  Tab tab{
+      document,
+      viewer,
+      make_entity<sidebar::Sidebar>(viewer, window),
+      make_entity<find::FindBar>(viewer),
+      make_entity<tool::ToolHost>(viewer, weak<OpenDocuments>(this), make_layers(viewer, window)),
+      {}};
+  tab.watching.push_back(framework::observe(tab.host, listener([this] { notify(); })));
   tab.watching.push_back(framework::observe(document, listener([this] {
                                               notify();
                                               refresh_menus();
@@ -69,24 +74,42 @@ void Workspace::add_document(DocumentPtr document, Window& window) {
       viewer, listener([this](const viewer::LinkPressed& link) {
         spawn(follow_link(link.uri)).detach();
       })));
-  tab.watching.push_back(framework::subscribe<viewer::CopyRefused>(viewer, [document] {
-    ui::Notice::show({.text = tr("change.copy_refused", {{"name", document->name()}}),
-                      .tone = ui::Notice::Tone::Failure});
-  }));
+  tab.watching.push_back(framework::subscribe<viewer::CopyRefused>(
+      viewer, listener([this, viewer] { spawn(unlock_and_copy(viewer)).detach(); })));
   prepare_sidebar();
   tabs_.push_back(std::move(tab));
   recovery_.update([&](recovery::Recovery& it) { it.watch(document); });
   show_tab(document.id(), window);
+  if (const auto* pending = std::exchange(pending_tool_, nullptr)) start_tool(*pending, window);
+}
+
+Task<void> Workspace::unlock_and_copy(Entity<viewer::PdfViewer> viewer) {
+  if (co_await document::allow(viewer->document(), engine::Right::Copy, window()))
+    viewer.update([](viewer::PdfViewer& it) { it.copy(); });
 }
 
 void Workspace::show_tab(DocumentId document, Window& window) {
   const Tab* tab = find_tab(document);
   if (!tab) return;
-  if (const Tab* last = active_tab(); last && last != tab)
+  const Tab* last = active_tab();
+  if (last && last != tab && last->host->is_editing())
+    spawn(finish_and_show(last->host, document)).detach();
+  else
+    show_tab_now(*tab, window);
+}
+
+Task<void> Workspace::finish_and_show(Entity<tool::ToolHost> left, DocumentId document) {
+  if (!co_await left.update([](tool::ToolHost& it) { return it.finish(); })) co_return;
+  const Tab* tab = find_tab(document);
+  if (tab) window().update([&](Window& it) { show_tab_now(*tab, it); });
+}
+
+void Workspace::show_tab_now(const Tab& tab, Window& window) {
+  if (const Tab* last = active_tab(); last && last != &tab)
     last->viewer.update([](viewer::PdfViewer& it) { it.park(); });
-  active_ = document;
-  tab_scroll_.show_child(static_cast<size_t>(tab - tabs_.data()));
-  window.focus(tab->viewer->focus());
+  active_ = tab.document.id();
+  tab_scroll_.show_child(static_cast<size_t>(&tab - tabs_.data()));
+  window.focus(tab.viewer->focus());
   refresh_menus();
   notify();
 }
@@ -127,6 +150,17 @@ void Workspace::remove_tab(DocumentId document, Window& window) {
   notify();
 }
 
+std::vector<DocumentPtr> Workspace::documents() const {
+  std::vector<DocumentPtr> all;
+  for (const Tab& tab : tabs_) all.push_back(tab.document);
+  return all;
+}
+
+DocumentPtr Workspace::active_document() const {
+  const Tab* tab = active_tab();
+  return tab ? tab->document : DocumentPtr();
+}
+
 // --- The window around the documents -------------------------------------------------------------
 
 void Workspace::refresh_menus() {
@@ -143,8 +177,8 @@ void Workspace::refresh_menus() {
                             .action = pdf::ShowTab{i},
                             .checked = tabs_[i].document.id() == active_});
   if (const Tab* tab = active_tab()) {
-    content.undo = step_name(tab->document->state().undo);
-    content.redo = step_name(tab->document->state().redo);
+    content.undo = document::step_name(tab->document->state().undo);
+    content.redo = document::step_name(tab->document->state().redo);
   }
   if (content == menus_) return;
   shell::menus::install_menus(content);
@@ -154,7 +188,7 @@ void Workspace::refresh_menus() {
 void Workspace::show_state(Window& window) const {
   std::string product(shell::app().display_name);
   const Tab* tab = active_tab();
-  bool is_edited = tab && tab->document->is_unsaved();
+  bool is_edited = tab && tab->is_unsaved();
   if (tab)
     window.set_title(fmt::format("{} - {}", tab->document->name(), product));
   else

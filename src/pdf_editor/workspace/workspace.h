@@ -9,6 +9,7 @@
 #include "pdf_editor/find/find_bar.h"
 #include "pdf_editor/recovery/recovery.h"
 #include "pdf_editor/sidebar/sidebar.h"
+#include "pdf_editor/tool/tool_host.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
 #include "pdf_editor/workspace/recent_files.h"
 #include "shell/home/start_screen.h"
@@ -16,7 +17,7 @@
 
 namespace pdf_editor::workspace {
 
-using DocumentPtr = framework::Entity<document::Document>;
+using tool::DocumentPtr;
 
 /// One open document and what shows it.
 struct Tab {
@@ -24,24 +25,35 @@ struct Tab {
   framework::Entity<viewer::PdfViewer> viewer;
   framework::Entity<sidebar::Sidebar> sidebar;
   framework::Entity<find::FindBar> find;
+  framework::Entity<tool::ToolHost> host;
   std::vector<framework::Subscription> watching;
+
+  /// Also while something is typed that the document does not have yet.
+  bool is_unsaved() const { return document->is_unsaved() || host->is_editing(); }
 };
 
 /// The content of the main window: documents in tabs, and the commands for them. Whatever takes
 /// time, such as a save, keeps hold of the document that it is about: the user may turn to another
 /// tab meanwhile.
-class Workspace : public framework::View {
+class Workspace : public tool::OpenDocuments {
  public:
+  using Path = std::filesystem::path;
+
   Workspace(std::vector<std::filesystem::path> recent, framework::Window& window);
 
   /// One after the other, each in a tab of its own. A file that is open already shows its tab.
   void open_files(std::vector<std::filesystem::path> files);
   /// The same for one file. The error is what the user was told, if anything.
-  using Opened = Result<DocumentPtr, SharedString>;
   enum class Protected : uint8_t { Ask, Refuse };
   Task<Opened> open_file(std::filesystem::path file, Protected files = Protected::Ask);
-  /// A tab for a document that was opened or made elsewhere.
-  void add_document(DocumentPtr document, framework::Window& window);
+
+  std::vector<DocumentPtr> documents() const override;
+  DocumentPtr active_document() const override;
+  Task<Opened> open_document(Path file) override { return open_file(std::move(file)); }
+  void add_document(DocumentPtr document, framework::Window& window) override;
+  Task<bool> save_document(DocumentPtr document) override {
+    return spawn(save(std::move(document), SaveTo::OwnFile));
+  }
 
   /// Asks what to do with unsaved documents that an earlier run left, if there are any.
   void offer_recovery();
@@ -56,14 +68,16 @@ class Workspace : public framework::View {
   framework::Element render(framework::Window& window) override;
 
  private:
-  using Path = std::filesystem::path;
   using DocumentId = framework::EntityId;
   enum class SaveTo : uint8_t { OwnFile, NewFile };
 
   // Tabs
   const Tab* find_tab(DocumentId document) const;
   const Tab* find_tab(const Path& file) const;
+  /// Once what was typed in the tab before is in its document.
   void show_tab(DocumentId document, framework::Window& window);
+  Task<void> finish_and_show(framework::Entity<tool::ToolHost> left, DocumentId document);
+  void show_tab_now(const Tab& tab, framework::Window& window);
   void step_tab(size_t by, framework::Window& window);
   void move_tab(DocumentId document, size_t to);
   void remove_tab(DocumentId document, framework::Window& window);
@@ -78,8 +92,6 @@ class Workspace : public framework::View {
       std::function<engine::Ticket<engine::DocumentSnapshot>(std::optional<std::string> password)>;
   Task<Result<engine::DocumentSnapshot, engine::EngineError>> open_with_password(SharedString name,
                                                                                  Opener open);
-  /// Asks for the owner's password, so that the document may be changed.
-  Task<void> unlock(DocumentPtr document);
 
   // Saving, see saving.cpp
   Task<bool> save(DocumentPtr document, SaveTo where);
@@ -100,11 +112,10 @@ class Workspace : public framework::View {
   Task<void> open_left_copy(shell::journal::Entry left);
 
   // Changing documents, see changes.cpp
-  void apply(const DocumentPtr& document, engine::DocumentEdit edit);
-  Task<void> report_change(DocumentPtr document, Task<document::Document::Reply> change,
-                           engine::EditKind kind, engine::PageTable before);
-  bool may_change(const DocumentPtr& document);
-  void step_history(const DocumentPtr& document, bool forward);
+  void apply(const Tab& tab, engine::DocumentEdit edit);
+  Task<void> insert_and_show(DocumentPtr document, content::InsertBlankPage edit);
+  /// What page commands work on.
+  static engine::PageIds command_pages(const Tab& tab);
   void insert_blank_page(const Tab& tab);
   /// Moves the pages that commands work on one place up or down; none if they are there already.
   static std::optional<content::MovePages> moved_pages(const Tab& tab, bool down);
@@ -113,9 +124,18 @@ class Workspace : public framework::View {
   void ask_for_page(framework::Window& window);
   void end_page_entry(ui_base::input::InputEvent::Kind event);
 
+  // Tools, see tool_commands.cpp
+  void with_tool_commands(framework::Container& root);
+  void start_tool(const tool::ToolType& type, framework::Window& window);
+  Task<void> close_tool(framework::Entity<tool::ToolHost> host);
+  void dismiss(const Tab& tab, framework::Window& window);
+  bool shows_tool_panel() const;
+  void toggle_tool_panel();
+
   /// Shows a question and waits for the index of the answer.
   Task<std::optional<size_t>> ask(framework::PromptOptions question);
   Task<void> follow_link(std::string address);
+  Task<void> unlock_and_copy(framework::Entity<viewer::PdfViewer> viewer);
 
   // What is shown
   void refresh_menus();
@@ -128,6 +148,7 @@ class Workspace : public framework::View {
   void with_find_commands(framework::Container& root, const Tab& tab);
   framework::Element tab_strip();
   framework::Element main_row(framework::Window& window);
+  framework::Element document_area(const Tab& tab) const;
 
   std::vector<Tab> tabs_;
   DocumentId active_;
@@ -142,6 +163,10 @@ class Workspace : public framework::View {
   framework::Subscription page_entry_events_;
   framework::ScrollHandle tab_scroll_;
   std::optional<shell::menus::MenuContent> menus_;  ///< as installed
+  const tool::ToolType* pending_tool_ = nullptr;    ///< starts once a document is open
+  framework::ScrollHandle tools_scroll_, inspector_scroll_;
+  bool compact_ = false;  ///< too narrow for the tool panel, unless it is asked for
+  bool tools_in_compact_ = false;
   bool sidebar_open_;
   bool sidebar_gave_way_ = false;  ///< a narrow window closed it, a wide one opens it again
   std::optional<bool> narrow_;

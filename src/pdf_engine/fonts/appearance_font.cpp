@@ -99,13 +99,19 @@ const LoadedFont* load_builtin_font(const LiberationFont& font) {
   return fonts[index].get();
 }
 
-AppearanceFont AppearanceFont::choose(const FontLook& look, std::string_view text) {
+AppearanceFont AppearanceFont::embedded(const FontLook& look) {
   AppearanceFont font;
   font.look_ = look;
   font.measures_ = load_builtin_font(LiberationFont::for_look(look));
+  font.embedded_ = font.measures_ != nullptr;
+  return font;
+}
+
+AppearanceFont AppearanceFont::choose(const FontLook& look, std::string_view text) {
+  AppearanceFont font = embedded(look);
   std::string shown(text);
   std::erase(shown, '\r');
-  font.embedded_ = font.measures_ && !content::fits_win_ansi(shown);
+  if (content::fits_win_ansi(shown)) font.embedded_ = false;
   return font;
 }
 

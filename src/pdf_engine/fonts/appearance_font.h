@@ -35,6 +35,8 @@ class AppearanceFont {
  public:
   /// A standard font when it can show the whole text.
   static AppearanceFont choose(const FontLook& look, std::string_view text);
+  /// Embedded whatever it shows: for documents that must look the same for ever.
+  static AppearanceFont embedded(const FontLook& look);
 
   const FontLook& look() const { return look_; }
   bool is_embedded() const { return embedded_; }

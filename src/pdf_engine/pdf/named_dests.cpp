@@ -1,38 +1,8 @@
 #include "pdf_engine/pdf/named_dests.h"
 
-#include <unordered_set>
+#include "pdf_engine/pdf/leaf_entries.h"
 
 namespace pdf_editor::pdf::dests {
-namespace {
-
-constexpr int most_nodes = 100'000;
-constexpr size_t most_elements = 4'000'000;  // of all arrays together, which nodes may share
-
-void read_name_tree(const Reader& reader, const Object& root,
-                    std::unordered_map<std::string, Object>& names) {
-  std::vector<Object> waiting = {root};
-  std::unordered_set<Reference> visited;
-  size_t elements = 0;
-  for (int nodes = 0; !waiting.empty() && nodes < most_nodes && elements < most_elements; ++nodes) {
-    const Object next = std::move(waiting.back());
-    waiting.pop_back();
-    if (next.reference() && !visited.insert(*next.reference()).second) continue;
-    const Object node = reader.resolve(next);
-    if (!node.dictionary()) continue;
-    const Object pairs = reader.resolve(*node.dictionary(), "Names");
-    if (const auto* list = pairs.array())
-      for (size_t i = 0; i + 1 < list->size(); i += 2)
-        if (const Object key = reader.resolve((*list)[i].value); key.string())
-          names.try_emplace(*key.string(), (*list)[i + 1].value);
-    const Object kids = reader.resolve(*node.dictionary(), "Kids");
-    elements += pairs.array() ? pairs.array()->size() : 0;
-    elements += kids.array() ? kids.array()->size() : 0;
-    if (const auto* list = kids.array())
-      for (const Spanned& kid : *list) waiting.push_back(kid.value);
-  }
-}
-
-}  // namespace
 
 NamedDests NamedDests::build(const Reader& reader) {
   NamedDests dests;
@@ -45,7 +15,8 @@ NamedDests NamedDests::build(const Reader& reader) {
   const Object names = reader.resolve(*catalog->dictionary(), "Names");
   if (names.dictionary())
     if (const Object* root = names.dictionary()->get("Dests"))
-      read_name_tree(reader, *root, dests.by_string);
+      for (auto& [name, value] : leaf_entries(reader, *root, "Names"))
+        if (name.string()) dests.by_string.try_emplace(*name.string(), std::move(value));
   return dests;
 }
 

@@ -95,7 +95,7 @@ std::string format_pdf_date(int64_t unix_seconds, int32_t offset_minutes) {
                      offset / 60, offset % 60);
 }
 
-std::optional<int64_t> parse_pdf_date(std::string_view text) {
+std::optional<int64_t> parse_pdf_date(std::string_view text, int32_t* offset_minutes) {
   if (text.starts_with("D:")) text.remove_prefix(2);
   bool complete = true;
   // A part of `digits` digits, or `missing` from the first part on that is not there.
@@ -122,17 +122,18 @@ std::optional<int64_t> parse_pdf_date(std::string_view text) {
                             std::chrono::day(day)};
   if (!date.ok() || hour > 23 || minute > 59 || second > 60) return std::nullopt;
 
-  int64_t offset = 0;
+  int32_t offset = 0;
   if (text.starts_with('+') || text.starts_with('-')) {
     const int sign = text.front() == '-' ? -1 : 1;
     text.remove_prefix(1);
     complete = true;
     const int hours = take(2, 0);
     if (text.starts_with('\'') || text.starts_with(':')) text.remove_prefix(1);
-    offset = sign * (hours * 60 + take(2, 0)) * 60;
+    offset = sign * (hours * 60 + take(2, 0));
   }
+  if (offset_minutes) *offset_minutes = offset;
   return int64_t{sys_days(date).time_since_epoch().count()} * 86400 + hour * 3600 + minute * 60 +
-         second - offset;
+         second - offset * 60;
 }
 
 }  // namespace pdf_editor::pdf::date

@@ -38,6 +38,6 @@ namespace pdf_editor::pdf::date {
 std::string format_pdf_date(int64_t unix_seconds, int32_t offset_minutes);
 
 /// Seconds since 1970; missing parts count as their lowest value, a missing zone as UTC.
-std::optional<int64_t> parse_pdf_date(std::string_view text);
+std::optional<int64_t> parse_pdf_date(std::string_view text, int32_t* offset_minutes = nullptr);
 
 }  // namespace pdf_editor::pdf::date

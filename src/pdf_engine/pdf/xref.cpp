@@ -55,6 +55,9 @@ class SectionReader {
         const std::string_view kind = parse::read_token(cursor);
         if (!place || !generation || (kind != "n" && kind != "f"))
           return Err(damaged("the cross-reference table cannot be read", line));
+        // Only object 0 looks like that: some writers count from 1, and all numbers are wrong.
+        if (number == 1 && *first == 1 && kind == "f" && *place == 0 && *generation == 65535)
+          return Err(damaged("the cross-reference table begins with the wrong number", line));
         if (number > XrefTable::highest_number) continue;
         // Offset 0 is the header: some writers mark free objects like that.
         if (kind == "f" || *place == 0)

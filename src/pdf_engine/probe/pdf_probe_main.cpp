@@ -137,8 +137,12 @@ constexpr std::array commands = {
 
 std::vector<Command> all_commands() {
   std::vector<Command> all(commands.begin(), commands.end());
-  const auto engine = pdf_editor::probe::engine_commands();
-  all.insert(all.end(), engine.begin(), engine.end());
+  for (const auto more : {
+           pdf_editor::probe::engine_commands(),
+           pdf_editor::probe::page_commands(),
+           pdf_editor::probe::signature_commands(),
+       })
+    all.insert(all.end(), more.begin(), more.end());
   return all;
 }
 

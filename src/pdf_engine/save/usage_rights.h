@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 
-#include "pdf_engine/pdf/source_bytes.h"
+#include "pdf_engine/pdf/incremental_update.h"
 
 namespace pdf_editor::save {
 
@@ -11,5 +11,8 @@ namespace pdf_editor::save {
 /// A file written anew breaks them, and those readers then complain at every opening.
 std::optional<pdf::SourceBytes> remove_usage_rights(const pdf::SourceBytes& file,
                                                     const std::optional<std::string>& password);
+
+/// The same as a part of an update.
+void remove_usage_rights(pdf::update::IncrementalUpdate& update);
 
 }  // namespace pdf_editor::save

@@ -292,10 +292,9 @@ TEST_F(WorkspaceTest, AsksForPasswords) {
   protect({.owner_password = "owner", .allow_change = false});
   open({secret});
   press("ctrl-d");
+  EXPECT_EQ(view->active_tab()->document->page_count(), 4u);
   enter("owner");
-  desktop.wait_until([&] { return notice() == "“secret.pdf” can now be changed."; });
-  press("ctrl-d");
-  EXPECT_EQ(view->active_tab()->document->page_count(), 5u);
+  desktop.wait_until([&] { return view->active_tab()->document->page_count() == 5; });
 }
 
 TEST_F(WorkspaceTest, OneTabForEachFile) {

@@ -1,9 +1,9 @@
-#include "pdf_editor/workspace/password_sheet.h"
+#include "pdf_editor/document/password_sheet.h"
 
 #include "foundation/texts.h"
 #include "ui_component/input/input.h"
 
-namespace pdf_editor::workspace {
+namespace pdf_editor::document {
 
 using namespace framework;
 using ui_base::input::InputBaseState;
@@ -25,4 +25,4 @@ Element PasswordSheet::render(Window&) {
                                     .purpose = InputPurpose::Password};
 }
 
-}  // namespace pdf_editor::workspace
+}  // namespace pdf_editor::document

@@ -3,7 +3,7 @@
 #include "ui/sheet.h"
 #include "ui_base/input/state.h"
 
-namespace pdf_editor::workspace {
+namespace pdf_editor::document {
 
 /// Asks for a password, again after each wrong one.
 class PasswordSheet : public ui::Sheet {
@@ -27,4 +27,4 @@ class PasswordSheet : public ui::Sheet {
   framework::Entity<ui_base::input::InputBaseState> field_;
 };
 
-}  // namespace pdf_editor::workspace
+}  // namespace pdf_editor::document

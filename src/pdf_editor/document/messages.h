@@ -6,7 +6,7 @@
 
 // What the user is told about documents, in the present language.
 
-namespace pdf_editor::workspace {
+namespace pdf_editor::document {
 
 /// Why the file `name` could not be opened; empty when the user gave it up.
 SharedString open_failure(const engine::EngineError& error, const SharedString& name);
@@ -17,4 +17,4 @@ SharedString change_failure(const engine::EngineError& error);
 /// "Delete Pages", for the names of Undo and Redo; empty without a step.
 SharedString step_name(std::optional<engine::EditKind> kind);
 
-}  // namespace pdf_editor::workspace
+}  // namespace pdf_editor::document

@@ -1,8 +1,8 @@
-#include "pdf_editor/workspace/messages.h"
+#include "pdf_editor/document/messages.h"
 
 #include "foundation/texts.h"
 
-namespace pdf_editor::workspace {
+namespace pdf_editor::document {
 
 using engine::EditKind;
 using engine::EngineError;
@@ -82,4 +82,4 @@ SharedString step_name(std::optional<EditKind> kind) {
   }
 }
 
-}  // namespace pdf_editor::workspace
+}  // namespace pdf_editor::document

@@ -1,0 +1,65 @@
+#include "pdf_editor/document/change.h"
+
+#include "foundation/log.h"
+#include "foundation/texts.h"
+#include "pdf_editor/document/messages.h"
+#include "pdf_editor/document/password_sheet.h"
+#include "ui/notice.h"
+
+namespace pdf_editor::document {
+
+using framework::WindowHandle;
+using Kind = engine::EngineError::Kind;
+using ui::Notice;
+
+namespace {
+
+void tell_failure(const engine::EngineError& error) {
+  log_warn("pdf_editor::document", "a change failed: {}", error.message());
+  SharedString message = change_failure(error);
+  if (!message.empty()) Notice::show({.text = message, .tone = Notice::Tone::Failure});
+}
+
+Task<bool> report(Task<Document::Reply> change) {
+  auto reply = co_await std::move(change);
+  if (!reply) tell_failure(reply.error());
+  co_return reply.has_value();
+}
+
+}  // namespace
+
+Task<bool> allow(DocumentPtr document, engine::Right right, WindowHandle window) {
+  if (document->allows(right)) co_return true;
+  PasswordSheet::Question question{.title = tr("password.unlock", {{"name", document->name()}}),
+                                   .detail = tr("password.unlock_detail"),
+                                   .button = tr("password.unlock_button")};
+  auto sheet = ui::open_sheet<PasswordSheet>(window, std::move(question));
+  while (co_await sheet.answered()) {
+    std::string password = sheet->password();
+    auto unlocked = co_await document.update([&](Document& it) { return it.unlock(password); });
+    if (!unlocked && unlocked.error() == Kind::WrongPassword) {
+      sheet.refuse(tr("password.wrong"));
+      continue;
+    }
+    if (!unlocked) tell_failure(unlocked.error());
+    break;
+  }
+  co_return document->allows(right);
+}
+
+Task<bool> change(DocumentPtr document, engine::DocumentEdit edit, WindowHandle window) {
+  if (!co_await allow(document, edit.traits().needs, window)) co_return false;
+  co_return co_await report(document.update([&](Document& it) { return it.apply(edit); }));
+}
+
+Task<bool> undo(DocumentPtr document, WindowHandle) {
+  if (!document->state().undo) co_return false;
+  co_return co_await report(document.update([](Document& it) { return it.undo(); }));
+}
+
+Task<bool> redo(DocumentPtr document, WindowHandle) {
+  if (!document->state().redo) co_return false;
+  co_return co_await report(document.update([](Document& it) { return it.redo(); }));
+}
+
+}  // namespace pdf_editor::document

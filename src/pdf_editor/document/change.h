@@ -1,0 +1,25 @@
+#pragma once
+
+#include "framework/window.h"
+#include "pdf_editor/document/document.h"
+
+namespace pdf_editor::document {
+
+using DocumentPtr = framework::Entity<Document>;
+
+/// Makes a change that the user asked for: first asks for the owner's password if that is needed,
+/// and tells the user what failed. True once the change is made.
+///
+///   spawn(delete_comment(mark)).detach();
+///   ...
+///   if (!co_await change(document_, content::DeleteMarks{{mark}}, window())) co_return;
+///
+/// Use it for everything that changes documents in a window.
+Task<bool> change(DocumentPtr document, engine::DocumentEdit edit, framework::WindowHandle window);
+Task<bool> undo(DocumentPtr document, framework::WindowHandle window);
+Task<bool> redo(DocumentPtr document, framework::WindowHandle window);
+
+/// True if the document's owner allows it, or the user knows the owner's password.
+Task<bool> allow(DocumentPtr document, engine::Right right, framework::WindowHandle window);
+
+}  // namespace pdf_editor::document

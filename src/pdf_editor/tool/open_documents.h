@@ -1,0 +1,30 @@
+#pragma once
+
+#include <filesystem>
+#include <vector>
+
+#include "framework/element.h"
+#include "pdf_editor/document/document.h"
+
+namespace pdf_editor::tool {
+
+using DocumentPtr = framework::Entity<document::Document>;
+
+/// The documents of the main window, for what does not know the window: tools, assistants. Call it
+/// outside of updates of the window's own view, as all functions of tools are.
+class OpenDocuments : public framework::View {
+ public:
+  virtual std::vector<DocumentPtr> documents() const = 0;
+  virtual DocumentPtr active_document() const = 0;
+
+  /// In a tab of its own, or in the one that it has. The error is what the user was told, if
+  /// anything.
+  using Opened = Result<DocumentPtr, SharedString>;
+  virtual Task<Opened> open_document(std::filesystem::path file) = 0;
+  /// A tab for a document that was made, such as several files joined.
+  virtual void add_document(DocumentPtr document, framework::Window& window) = 0;
+  /// As the Save command does: asks where to, if there is no file yet. False if it is not saved.
+  virtual Task<bool> save_document(DocumentPtr document) = 0;
+};
+
+}  // namespace pdf_editor::tool

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <filesystem>
+#include <optional>
+
+#include "pdf_editor/viewer/page_layer.h"
+
+namespace pdf_editor::tool {
+
+/// A tool that is done and wants to be closed. Emit it; don't open files from inside a tool, which
+/// would be asked to finish while it runs.
+struct ToolDone {
+  std::optional<std::filesystem::path> open = {};  ///< shown once the tool is closed
+};
+
+/// A tool that takes over the pages while it is open, with a panel beside them. `render` is the
+/// panel's content; title, icon and buttons come from the tool's ToolType. There is one open tool
+/// in a tab at most. All presses on pages go to it.
+class Tool : public viewer::PageLayer {
+ public:
+  // The button that applies the tool, if its type names one
+  virtual bool can_apply() const { return false; }
+  virtual void apply(framework::Window&) {}
+
+  /// Shown in place of the pages, as Manage pages does; it must not change while the tool is open.
+  virtual framework::Entity<framework::View> instead_of_pages() const { return {}; }
+  /// What commands such as Rotate work on; none: the page in view.
+  virtual std::optional<engine::PageIds> command_pages() const { return {}; }
+};
+
+}  // namespace pdf_editor::tool

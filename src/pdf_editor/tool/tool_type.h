@@ -1,0 +1,74 @@
+#pragma once
+
+#include "foundation/texts.h"
+#include "pdf_editor/tool/open_documents.h"
+#include "pdf_editor/tool/tool.h"
+#include "pdf_editor/viewer/pdf_viewer.h"
+#include "ui_component/menu/popup_menu.h"
+
+namespace pdf_editor::tool {
+
+class ToolHost;
+
+/// What a tool starts with.
+struct ToolContext {
+  DocumentPtr document;  ///< none where nothing is open: only tools that need none get that
+  framework::Entity<viewer::PdfViewer> viewer;
+  framework::Entity<ToolHost> host;
+  framework::WeakEntity<OpenDocuments> documents;  ///< opens and shows results
+  framework::Window& window;
+};
+
+/// The headings under which the start screen lists the tools.
+enum class ToolGroup : uint8_t { Edit, Organise, Convert, Protect };
+
+/// One thing that a user can start, as menus, panels and buttons show it. Each is a constant of the
+/// tool's own folder, and a line in workspace/tool_list.h:
+///
+///   const tool::ToolType redact{.title = "tool.redact"_text,
+///                               .description = "tool.redact_about"_text,
+///                               .icon = "icons/square-slash.svg",
+///                               .apply = "redact.apply"_text,
+///                               .open = [](const tool::ToolContext& context) {
+///                                 return make_entity<RedactTool>(context.viewer); }};
+struct ToolType {
+  foundation::TextKey title;
+  std::optional<foundation::TextKey> description = {};
+  SharedString icon;
+  /// What the document's owner must allow; asked for before the tool starts.
+  std::optional<engine::Right> needs = engine::Right::Change;
+  bool needs_document = true;
+  std::optional<ToolGroup> group = {};  ///< none: not on the start screen
+
+  /// The command that starts it, for menus and keys; none: `pdf::StartTool`.
+  AnyAction action = {};
+  const char* keys = nullptr;  ///< "ctrl-p"
+
+  /// Opens it beside the pages, or
+  framework::Entity<Tool> (*open)(const ToolContext& context) = nullptr;
+  /// does something else: shows a sheet, a file dialog, a window.
+  void (*run)(const ToolContext& context) = nullptr;
+  /// The button that applies an open tool. Without one the panel has "Done", else "Cancel" too.
+  std::optional<foundation::TextKey> apply = {};
+  /// Choices that its entry in the tool panel offers besides.
+  void (*fill_menu)(ui_component::menu::PopupMenu& menu, const ToolContext& context) = nullptr;
+
+  AnyAction command() const;
+  /// Whether a tool stands behind it, not just a command of the window.
+  bool is_tool() const { return open || run; }
+};
+
+}  // namespace pdf_editor::tool
+
+namespace pdf {
+
+/// Starts a tool; made only in code.
+struct StartTool {
+  static constexpr std::string_view action_name = "pdf::StartTool";
+  const pdf_editor::tool::ToolType* type = nullptr;
+  bool operator==(const StartTool&) const = default;
+};
+KELVO_REGISTER(StartTool);
+KELVO_ACTION(pdf, CloseTool);
+
+}  // namespace pdf

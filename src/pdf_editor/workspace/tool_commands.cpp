@@ -1,0 +1,92 @@
+#include "pdf_editor/actions/actions.h"
+#include "pdf_editor/document/change.h"
+#include "pdf_editor/preferences/preferences.h"
+#include "pdf_editor/workspace/tools.h"
+#include "pdf_editor/workspace/workspace.h"
+
+// Starting and closing tools.
+
+namespace pdf_editor::workspace {
+
+using namespace framework;
+using tool::ToolHost;
+using tool::ToolType;
+
+void Workspace::with_tool_commands(Container& root) {
+  const Tab* tab = active_tab();
+  root.on_action<::pdf::StartTool>(listener([this](const ::pdf::StartTool& action, Window& window) {
+    if (action.type) start_tool(*action.type, window);
+  }));
+  for (const ToolSection& section : tool_sections())
+    for (const ToolType* type : section.tools) {
+      if (!type->is_tool() || !type->action || (type->needs_document && !tab)) continue;
+      root.interactivity().actions.push_back(
+          {Phase::Bubble, type->action.type(),
+           listener(
+               [this, type](const AnyAction&, Window& window) { start_tool(*type, window); })});
+    }
+  if (!tab) return;
+  root.on_action<::pdf::ToggleToolPanel>(listener([this] { toggle_tool_panel(); }));
+  if (tab->host->tool())
+    root.on_action<::pdf::CloseTool>(
+        listener([this, host = tab->host] { spawn(close_tool(host)).detach(); }));
+}
+
+void Workspace::start_tool(const ToolType& type, Window& window) {
+  if (const Tab* tab = active_tab()) {
+    if (type.open) tab->find.update([&](find::FindBar& it) { it.hide(window); });
+    auto started =
+        tab->host.update([&](ToolHost& it) { return it.start(type, WindowHandle(window.id())); });
+    return std::move(started).detach();
+  }
+  if (type.needs_document) {
+    pending_tool_ = &type;
+    return choose_files(window);
+  }
+  // Tools may use the window's documents: not while they are being changed.
+  window.defer([&type, self = weak<OpenDocuments>(this)](Window& it) {
+    type.run(tool::ToolContext{.documents = self, .window = it});
+  });
+}
+
+Task<void> Workspace::close_tool(Entity<ToolHost> host) {
+  if (!co_await host.update([](ToolHost& it) { return it.close(); })) co_return;
+  const Tab* tab = active_tab();
+  if (tab && tab->host == host)
+    window().update([&](Window& it) { it.focus(tab->viewer->focus()); });
+}
+
+// --- Escape --------------------------------------------------------------------------------------
+
+void Workspace::dismiss(const Tab& tab, Window& window) {
+  const Entity<tool::Tool>& open = tab.host->tool();
+  auto gives_up = [&](const tool::LayerPtr& layer) {
+    return layer.update([&](viewer::PageLayer& it) { return it.dismiss(window); });
+  };
+  if (open) {
+    if (!gives_up(open)) spawn(close_tool(tab.host)).detach();
+    return;
+  }
+  const auto& layers = tab.host->layers();
+  for (auto layer = layers.rbegin(); layer != layers.rend(); ++layer)
+    if (gives_up(*layer)) return;
+  if (tab.find->is_shown()) tab.find.update([&](find::FindBar& it) { it.hide(window); });
+}
+
+// --- The tool panel ------------------------------------------------------------------------------
+
+bool Workspace::shows_tool_panel() const {
+  const Tab* tab = active_tab();
+  if (!tab || tab->host->tool()) return false;
+  return compact_ ? tools_in_compact_ : preferences::current().all_tools_panel;
+}
+
+void Workspace::toggle_tool_panel() {
+  if (compact_)
+    tools_in_compact_ = !tools_in_compact_;
+  else
+    preferences::update([](preferences::Preferences& it) { it.all_tools_panel ^= true; });
+  notify();
+}
+
+}  // namespace pdf_editor::workspace

@@ -1,0 +1,46 @@
+// Everything that a user can start on a document, in the order of the tool panel. This is the one
+// place that knows the tools: menus, panel, toolbar, keys and start screen follow it. The file is
+// included more than once; tools.cpp says what the words mean.
+//
+//   TOOL(redact, redact)      the ToolType `pdf_editor::redact::redact` of the folder redact
+//   COMMAND(Find, ...)        the action `pdf::Find`, which the window itself handles
+//   LAYER(forms)              `pdf_editor::forms::make_layer`: lies over every document's pages
+
+#ifndef SECTION
+#define SECTION(title)
+#endif
+#ifndef TOOL
+#define TOOL(folder, name)
+#endif
+#ifndef COMMAND
+#define COMMAND(Action, title, icon)
+#endif
+#ifndef LAYER
+#define LAYER(folder)
+#endif
+
+SECTION("tools.comments"_text)
+
+SECTION("tools.edit"_text)
+
+SECTION("tools.forms"_text)
+
+SECTION("tools.pages"_text)
+COMMAND(RotateRight, "menu.rotate_right"_text, "icons/rotate-cw.svg")
+COMMAND(RotateLeft, "menu.rotate_left"_text, "icons/rotate-ccw.svg")
+COMMAND(MovePagesUp, "menu.move_pages_up"_text, "icons/arrow-up-to-line.svg")
+COMMAND(MovePagesDown, "menu.move_pages_down"_text, "icons/arrow-down-to-line.svg")
+COMMAND(InsertBlankPage, "menu.insert_blank_page"_text, "icons/square-plus.svg")
+COMMAND(DuplicatePages, "menu.duplicate_pages"_text, "icons/copy-plus.svg")
+COMMAND(DeletePages, "menu.delete_pages"_text, "icons/trash.svg")
+
+SECTION("tools.document"_text)
+COMMAND(Find, "menu.find"_text, "icons/search.svg")
+COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")
+
+// Layers, the lowest first
+
+#undef SECTION
+#undef TOOL
+#undef COMMAND
+#undef LAYER

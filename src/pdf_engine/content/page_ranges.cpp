@@ -1,0 +1,50 @@
+#include "pdf_engine/content/page_ranges.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace pdf_editor::content {
+namespace {
+
+std::string_view trimmed(std::string_view text) {
+  constexpr std::string_view blanks = " \t\r\n\f\v";
+  const size_t start = text.find_first_not_of(blanks);
+  if (start == std::string_view::npos) return {};
+  return text.substr(start, text.find_last_not_of(blanks) + 1 - start);
+}
+
+std::optional<uint32_t> number(std::string_view text) {
+  text = trimmed(text);
+  if (text.starts_with('+')) text.remove_prefix(1);
+  uint32_t value = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+  if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
+  return value;
+}
+
+}  // namespace
+
+std::optional<std::vector<uint32_t>> parse_page_ranges(std::string_view text, uint32_t page_count) {
+  std::vector<uint32_t> pages;
+  while (!text.empty()) {
+    const size_t end = std::min(text.find_first_of(",;"), text.size());
+    const std::string_view piece = trimmed(text.substr(0, end));
+    text.remove_prefix(std::min(end + 1, text.size()));
+    if (piece.empty()) continue;
+    const size_t dash = piece.find('-');
+    const auto first = number(piece.substr(0, dash));
+    auto last = first;
+    if (dash != std::string_view::npos) {
+      const std::string_view rest = trimmed(piece.substr(dash + 1));
+      last = rest.empty() ? page_count : number(rest);
+    }
+    if (!first || !last || *first < 1 || *first > *last || *last > page_count) return std::nullopt;
+    for (uint32_t page = *first; page <= *last; ++page) pages.push_back(page - 1);
+    // However often a range is repeated, the list stays as long as the document.
+    std::ranges::sort(pages);
+    pages.erase(std::ranges::unique(pages).begin(), pages.end());
+  }
+  return pages.empty() ? std::nullopt : std::optional(std::move(pages));
+}
+
+}  // namespace pdf_editor::content

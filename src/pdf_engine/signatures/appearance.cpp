@@ -1,0 +1,85 @@
+#include "pdf_engine/signatures/appearance.h"
+
+#include <algorithm>
+
+namespace pdf_editor::sign {
+
+using content::marks::Colour;
+using content::marks::Drawing;
+using content::marks::DrawnSignature;
+using content::marks::Image;
+using content::marks::Path;
+using engine::Rect;
+using pdf::fonts::AppearanceFont;
+
+namespace {
+
+constexpr Colour ink{28, 31, 38};
+
+/// The largest part of `box` with these proportions, in its middle.
+Rect fitted(const Rect& box, float width, float height) {
+  const float scale =
+      std::min(box.width / std::max(width, 1.f), box.height / std::max(height, 1.f));
+  const float w = width * scale, h = height * scale;
+  return {box.x + (box.width - w) / 2, box.y + (box.height - h) / 2, w, h};
+}
+
+bool draw_hand(const SignatureLook::Hand& hand, const Rect& box, Drawing& drawing,
+               pdf::update::IncrementalUpdate& update) {
+  if (const auto* picture = std::get_if<std::shared_ptr<const Image>>(&hand)) {
+    const Image& image = **picture;
+    return drawing.image(
+        image, fitted(box, static_cast<float>(image.width), static_cast<float>(image.height)),
+        update);
+  }
+  const auto& drawn = std::get<DrawnSignature>(hand);
+  const Rect place = fitted(box, drawn.width, drawn.height);
+  const float scale = place.width / std::max(drawn.width, 1.f);
+  for (auto stroke : drawn.strokes) {
+    if (stroke.empty()) continue;
+    for (auto& point : stroke) point = {place.x + point.x * scale, place.y + point.y * scale};
+    if (stroke.size() == 1) stroke.push_back({stroke[0].x + 0.01f, stroke[0].y});
+    drawing.stroke(Path::polyline(stroke), drawn.ink, std::max(drawn.pen * scale, 0.3f));
+  }
+  return true;
+}
+
+}  // namespace
+
+bool draw_signature(const SignatureLook& look, const Rect& box, Drawing& drawing,
+                    AppearanceFont& font, pdf::update::IncrementalUpdate& update) {
+  if (box.width < 1 || box.height < 1 || look.lines.empty()) return true;
+  const float margin = std::clamp(0.06f * std::min(box.width, box.height), 2.f, 6.f);
+  // Side by side where there is room, otherwise one above the other.
+  const bool wide = box.width >= 1.6f * box.height;
+  const float across = wide ? 0.42f : 1, down = wide ? 1 : 0.5f;
+  const Rect upper =
+      content::marks::grown({box.x, box.y, across * box.width, down * box.height}, -margin);
+  const Rect lower = content::marks::grown(
+      wide ? Rect{box.x + across * box.width, box.y, (1 - across) * box.width, box.height}
+           : Rect{box.x, box.y + down * box.height, box.width, (1 - down) * box.height},
+      -margin);
+
+  auto first = look.lines.begin();
+  if (look.hand) {
+    if (!draw_hand(*look.hand, upper, drawing, update)) return false;
+  } else {
+    const float size = std::clamp(
+        std::min(0.55f * upper.height, upper.width / std::max(font.text_width(*first, 1), 0.01f)),
+        3.f, 28.f);
+    drawing.text(font, *first++, {upper.x, upper.y + (upper.height + 0.72f * size) / 2}, size, ink);
+  }
+
+  const auto count = static_cast<float>(look.lines.end() - first);
+  float widest = 0.01f;
+  for (auto line = first; line != look.lines.end(); ++line)
+    widest = std::max(widest, font.text_width(*line, 1));
+  const float size =
+      std::clamp(std::min(lower.width / widest, lower.height / (1.25f * count)), 2.5f, 11.f);
+  float baseline = lower.y + (lower.height - 1.25f * size * count) / 2 + size;
+  for (; first != look.lines.end(); ++first, baseline += 1.25f * size)
+    drawing.text(font, *first, {lower.x, baseline}, size, ink);
+  return true;
+}
+
+}  // namespace pdf_editor::sign

@@ -1,0 +1,193 @@
+#include "pdf_engine/joining/join_pages.h"
+
+#include <gmock/gmock.h>
+
+#include "../small_pdf.h"
+#include "pdf_engine/joining/form.h"
+#include "pdf_engine/joining/outline.h"
+#include "pdf_engine/joining/page_labels.h"
+#include "pdf_engine/pdf/protection.h"
+
+namespace pdf_editor::joining {
+
+using pdf::Object;
+using pdf::Reader;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+/// Two pages with a link, a bookmark, a field of two widgets, a layer, an attachment and labels.
+std::string sample(const std::string& value) {
+  return pdf::small_pdf({
+      "<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [8 0 R] /DA (/Helv 0 Tf 0 g) /DR << "
+      "/Font << /Helv 15 0 R >> >> >> /Outlines 10 0 R /PageLabels << /Nums [0 << /S /r >>] >> "
+      "/OCProperties << /OCGs [12 0 R] /D << /OFF [12 0 R] >> >> "
+      "/Names << /EmbeddedFiles << /Names [(a.txt) 13 0 R] >> "
+      "/Dests << /Names [(end) [4 0 R /Fit]] >> >> >>",
+      "<< /Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 300 400] /Rotate 90 "
+      "/Resources << /Font << /F 15 0 R >> >> >>",
+      "<< /Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R] /StructParents 0 >>",
+      "<< /Type /Page /Parent 2 0 R /Annots [7 0 R] /Contents 14 0 R >>",
+      "<< /Type /Annot /Subtype /Link /Rect [0 0 9 9] /A << /S /GoTo /D (end) >> /P 3 0 R >>",
+      "<< /Type /Annot /Subtype /Widget /Rect [0 0 9 9] /Parent 8 0 R /P 3 0 R >>",
+      "<< /Type /Annot /Subtype /Widget /Rect [0 0 9 9] /Parent 8 0 R /P 4 0 R >>",
+      "<< /FT /Tx /T (name) /V (" + value + ") /Kids [6 0 R 7 0 R] >>",
+      "null",
+      "<< /First 11 0 R /Last 11 0 R /Count 1 >>",
+      "<< /Title (Second page) /Parent 10 0 R /Dest (end) >>",
+      "<< /Type /OCG /Name (" + value + ") >>",
+      "<< /Type /Filespec /F (a.txt) >>",
+      "<< /Length 4 >>\nstream\nq Q \nendstream",
+      "<< /Type /Font /Subtype /Type1 /BaseFont /" + value + " >>",
+  });
+}
+
+InputFile input(std::string bytes, std::string password = "") {
+  auto file = InputFile::open("file.pdf", pdf::SourceBytes::own(std::move(bytes)), password);
+  if (!file) throw std::runtime_error(file.error().message());
+  return std::move(*file);
+}
+
+Reader joined(std::span<const InputFile> files, std::span<const PageChoice> pages,
+              const JoinOptions& options = {}, const std::string& password = "") {
+  auto bytes = join_pages(files, pages, options);
+  if (!bytes) throw std::runtime_error(bytes.error().message());
+  return pdf::open_pdf(bytes->to_string(), password);
+}
+
+/// The value at the end of a path of keys and places.
+Object at(const Reader& reader, const std::vector<std::variant<const char*, size_t>>& path) {
+  Object value = reader.catalog()->value;
+  for (const auto& step : path) {
+    if (const auto* key = std::get_if<const char*>(&step))
+      value = value.dictionary() ? reader.resolve(*value.dictionary(), *key) : Object();
+    else
+      value = value.array() && std::get<size_t>(step) < value.array()->size()
+                  ? reader.resolve((*value.array())[std::get<size_t>(step)].value)
+                  : Object();
+  }
+  return value;
+}
+
+std::string text_at(const Reader& reader,
+                    const std::vector<std::variant<const char*, size_t>>& path) {
+  return expanded_text(reader, at(reader, path));
+}
+
+constexpr size_t first = 0, second = 1;
+
+}  // namespace
+
+TEST(JoinPages, TwoFilesKeepWhatTheyHave) {
+  const InputFile files[] = {input(sample("Anna")), input(sample("Ben"))};
+  const auto bytes = join_files(files);
+  ASSERT_TRUE(bytes);
+  const Reader reader = pdf::open_pdf(bytes->to_string());
+  const auto pages = pdf::read_page_tree(reader)->pages;
+  ASSERT_EQ(pages.size(), 4u);
+  EXPECT_EQ(pages[2].rotate, 90);
+  EXPECT_EQ(pages[2].media_box, (pdf::Box{0, 0, 300, 400}));
+
+  // Both values are there, under different names and in different fonts.
+  EXPECT_EQ(*at(reader, {"AcroForm", "Fields", first, "T"}).string(), "name");
+  EXPECT_EQ(*at(reader, {"AcroForm", "Fields", first, "V"}).string(), "Anna");
+  EXPECT_EQ(*at(reader, {"AcroForm", "Fields", second, "T"}).string(), "name 2");
+  EXPECT_EQ(*at(reader, {"AcroForm", "Fields", second, "V"}).string(), "Ben");
+  EXPECT_EQ(*at(reader, {"AcroForm", "Fields", second, "DA"}).string(), "/Helv_2 0 Tf 0 g");
+  EXPECT_TRUE(at(reader, {"AcroForm", "DR", "Font", "Helv_2", "BaseFont"}).is_name("Ben"));
+
+  // The bookmark and the link of the second file lead to its second page.
+  const auto target = [&](const Object& destination) {
+    return destination.array() ? *destination.array()->front().value.reference() : pdf::Reference{};
+  };
+  EXPECT_EQ(target(at(reader, {"Outlines", "Last", "Dest"})), pages[3].page);
+  EXPECT_EQ(target(at(reader, {"Pages", "Kids", size_t{2}, "Annots", first, "A", "D"})),
+            pages[3].page);
+
+  EXPECT_EQ(at(reader, {"OCProperties", "D", "OFF"}).array()->size(), 2u);
+  EXPECT_EQ(*at(reader, {"OCProperties", "D", "Order", second, second, "Name"}).string(), "Ben");
+  EXPECT_EQ(*at(reader, {"Names", "EmbeddedFiles", "Names", size_t{2}}).string(), "a.txt 2");
+  const auto labels = read_page_labels(reader, 4);
+  EXPECT_EQ((*labels)[2].style, "r");
+  EXPECT_EQ((*labels)[2].number, 1);
+}
+
+TEST(JoinPages, OnePageLeavesTheOthersBehind) {
+  const InputFile files[] = {input(sample("Anna"))};
+  const PageChoice page{0, 0};
+  const Reader reader = joined(files, {&page, 1}, {.primary = 0});
+  EXPECT_EQ(at(reader, {"AcroForm", "Fields", first, "Kids"}).array()->size(), 1u);
+  EXPECT_TRUE(at(reader, {"Outlines"}).is_null()) << "it led to the other page";
+  EXPECT_TRUE(at(reader, {"Pages", "Kids", first, "Annots", first, "A"}).is_null());
+  EXPECT_TRUE(at(reader, {"Pages", "Kids", first, "StructParents"}).is_null());
+  size_t pages = 0;
+  for (const pdf::Reference& id : reader.live_object_ids())
+    if (const auto object = reader.get_object(id); object->dictionary())
+      pages += reader.resolve(*object->dictionary(), "Type").is_name("Page");
+  EXPECT_EQ(pages, 1u);
+}
+
+TEST(JoinPages, APageTakenTwiceHasItsWidgetsInOneField) {
+  // The field and its widget are one object.
+  const InputFile files[] = {input(pdf::small_pdf({
+      "<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [4 0 R] >> >>",
+      "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+      "<< /Type /Page /Parent 2 0 R /Annots [4 0 R] >>",
+      "<< /Subtype /Widget /Rect [0 0 9 9] /FT /Tx /T (name) /V (Anna) /P 3 0 R >>",
+  }))};
+  const std::vector<PageChoice> twice = {{0, 0}, {0, 0}};
+  const Reader reader = joined(files, twice);
+  EXPECT_EQ(at(reader, {"AcroForm", "Fields"}).array()->size(), 1u);
+  EXPECT_EQ(*at(reader, {"AcroForm", "Fields", first, "V"}).string(), "Anna");
+  EXPECT_EQ(at(reader, {"AcroForm", "Fields", first, "Kids"}).array()->size(), 2u);
+  for (const size_t page : {first, second}) {
+    EXPECT_TRUE(at(reader, {"Pages", "Kids", page, "Annots", first, "T"}).is_null());
+    EXPECT_EQ(*at(reader, {"Pages", "Kids", page, "Annots", first, "Parent", "T"}).string(),
+              "name");
+  }
+}
+
+TEST(JoinPages, ProtectedPagesStayProtected) {
+  const auto protection =
+      security::new_protection(security::build_password_protection({.user_password = "secret"}));
+  const InputFile plain[] = {input(sample("Anna"))};
+  const std::vector<PageChoice> all = {{0, 0}, {0, 1}};
+  const auto bytes = join_pages(plain, all, {.primary = 0, .encryptor = protection.get()});
+  ASSERT_TRUE(bytes);
+  const std::string file = bytes->to_string();
+  EXPECT_THAT(file, Not(HasSubstr("Anna")));
+
+  const auto refused = InputFile::open("file.pdf", pdf::SourceBytes::own(file));
+  ASSERT_FALSE(refused);
+  EXPECT_EQ(refused.error().open_error, engine::OpenError::PasswordProtected);
+
+  const InputFile files[] = {input(file, "secret")};
+  const auto same = security::existing_protection(files[0].reader);
+  const Reader reader = joined(files, all, {.primary = 0, .encryptor = same->get()}, "secret");
+  EXPECT_EQ(*at(reader, {"AcroForm", "Fields", first, "V"}).string(), "Anna");
+  EXPECT_TRUE(reader.is_encrypted());
+}
+
+TEST(PageLabels, PagesWithoutOneCountOn) {
+  struct Case {
+    std::vector<std::optional<PageLabel>> labels;
+    const char* text;
+  };
+  const PageLabel i{.style = "r"}, ii{.style = "r", .number = 2}, five{.style = "D", .number = 5};
+  class NoSink : public Sink {
+    uint32_t new_number() override { return 1; }
+    void object(uint32_t, std::string) override {}
+    void stream(uint32_t, std::string, const pdf::SourceBytes&) override {}
+    std::string string(Holder, std::string_view bytes) override { return std::string(bytes); }
+  } sink;
+  for (const Case& c : {
+           Case{{{}, {}}, ""},
+           Case{{i, ii, {}}, "<</Nums [0 <</S /r>> 2 <</S /D/St 3>> ]>>"},
+           Case{{five, {}, i}, "<</Nums [0 <</S /D/St 5>> 2 <</S /r>> ]>>"},
+       })
+    EXPECT_EQ(page_labels_text(c.labels, sink, {}), c.text);
+}
+
+}  // namespace pdf_editor::joining
