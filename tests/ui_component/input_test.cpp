@@ -381,4 +381,38 @@ TEST_F(InputTest, OnlyAFocusedCaretBlinks) {
   EXPECT_EQ(window().frames(), before);
 }
 
+TEST_F(InputTest, SuggestionsAreChosenByKeysAndPointer) {
+  open();
+  form.update([](Form& it) {
+    it.change([](Input& look) {
+      look.suggestions.find = [](std::string_view typed) {
+        std::vector<SharedString> found;
+        for (std::string_view name : {"Anna", "Anton", "Berta"})
+          if (name.starts_with(typed)) found.emplace_back(name);
+        return found;
+      };
+    });
+  });
+  desktop.settle();
+  auto shown = [&] { return window().has("input-list") ? window().text("input-list") : ""; };
+  window().type("A");
+  EXPECT_EQ(shown(), "Anna Anton");
+  window().press("down down enter");
+  EXPECT_EQ(text(), "Anton");
+  EXPECT_EQ(shown(), "");
+  EXPECT_EQ(form->confirms, 0);
+
+  window().press("ctrl-a backspace down");
+  EXPECT_EQ(shown(), "Anna Anton Berta");
+  window().press("escape");
+  EXPECT_EQ(shown(), "");
+  EXPECT_EQ(form->escapes, 0);
+  window().press("down").click("suggestion-2");
+  EXPECT_EQ(text(), "Berta");
+  window().type("x").press("enter");  // nothing to choose: the key is for the form
+  EXPECT_EQ(form->confirms, 1);
+  window().press("ctrl-a").type("A").press("tab");
+  EXPECT_EQ(shown(), "");
+}
+
 }  // namespace

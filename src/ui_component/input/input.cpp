@@ -155,6 +155,12 @@ Element Input::render(Window& window) const {
   }
   if (disabled) return frame.opacity(0.4f);
 
+  if (suggestions.find && !is_multiline) {
+    auto list = window.keyed_entity<list_popup::Menu>({"input-list", state.id()}, state);
+    list.update([&](list_popup::Menu& it) { it.attach(frame, suggestions, window); });
+    list.read();  // so that its changes draw the field again
+  }
+
   // Icons and gaps belong to the field.
   frame.on_press([state = state](const PressEvent&, Window& it) {
     if (it.default_prevented()) return;
@@ -164,7 +170,7 @@ Element Input::render(Window& window) const {
   if (paste_handler && !read_only)
     frame.capture_action<::input::Paste>([take = paste_handler](const ::input::Paste&, Window& it) {
       auto item = app().platform().read_clipboard();
-      if (!item || !take(*item, it)) it.propagate();
+      if (item && take(*item, it)) it.stop_propagation();
     });
   return menu::with_context_menu(
       frame, [state = state, fill = context_menu](menu::PopupMenu& menu, Window& it) {
