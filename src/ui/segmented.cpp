@@ -14,7 +14,7 @@ using namespace framework;
 
 Element SegmentedControl::render(Window& window) const {
   const Palette& colors = palette();
-  float padding = compact ? 9 : 12;
+  float padding = !compact ? 12 : full_width ? 4 : 9;  // full width shares out what is left
   float widest = 0, all = 0;
   for (const SegmentOption& option : options) {
     float width = (option.icon.empty() ? 0 : 16) + (option.label.empty() ? 0 : 24) + 2 * padding;

@@ -47,7 +47,8 @@ KELVO_ACTION(pdf, ScrollPageDown);
 KELVO_ACTION(pdf, ScrollHome);
 KELVO_ACTION(pdf, ScrollEnd);
 
-// Text on the page
+// What is on the page
+KELVO_ACTION(pdf, DeleteMark);
 KELVO_ACTION(pdf, Copy);
 KELVO_ACTION(pdf, SelectAll);
 KELVO_ACTION(pdf, Find);

@@ -3,6 +3,7 @@
 #include "pdf_editor/workspace/key_bindings.h"
 #include "pdf_editor/workspace/tools.h"
 #include "pdf_editor/workspace/workspace.h"
+#include "pdf_engine/content/marks/edits.h"
 #include "shell/actions.h"
 
 namespace pdf_editor::workspace {
@@ -45,6 +46,10 @@ void bind_keys() {
       {"ctrl-alt-s", pdf::ToggleSidebar{}},
       {"ctrl-tab", pdf::NextTab{}},
       {"ctrl-shift-tab", pdf::PreviousTab{}},
+      {"backspace", pdf::DeleteMark{}, "PdfViewer"},
+      {"delete", pdf::DeleteMark{}, "PdfViewer"},
+      {"backspace", pdf::DeleteMark{}, "Comments"},
+      {"delete", pdf::DeleteMark{}, "Comments"},
       {"backspace", pdf::DeletePages{}, "Thumbnails"},
       {"delete", pdf::DeletePages{}, "Thumbnails"},
       {"up", pdf::PreviousPage{}, "Thumbnails"},
@@ -148,6 +153,11 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
 
   root.on_action<pdf::GoToPage>(
       listener([this](const pdf::GoToPage&, Window& window) { ask_for_page(window); }));
+
+  if (tab.viewer->selected_mark())
+    root.on_action<pdf::DeleteMark>(on_tab([this](const Tab& it) {
+      if (auto mark = it.viewer->selected_mark()) apply(it, content::DeleteMarks{{*mark}});
+    }));
 
   auto on_viewer = [&](auto run) {
     return on_tab([run](const Tab& it) { it.viewer.update(run); });

@@ -1,7 +1,5 @@
 #include "pdf_editor/workspace/tool_panel.h"
 
-#include <array>
-
 #include "framework/elements.h"
 #include "pdf_editor/workspace/tools.h"
 #include "ui/icon_button.h"
@@ -20,18 +18,6 @@ using tool::ToolType;
 using ui_component::theme::Theme;
 
 namespace {
-
-/// "Crop…" is a menu's way to say that more is asked.
-SharedString without_ellipsis(const SharedString& label) {
-  std::string_view text = label.view();
-  constexpr std::array<std::string_view, 4> ends{"…", " ", "\u00a0", "\u202f"};
-  for (bool found = true; found;) {
-    found = false;
-    for (std::string_view end : ends)
-      if (text.ends_with(end)) text.remove_suffix(end.size()), found = true;
-  }
-  return SharedString(std::string(text));
-}
 
 Element choices(const Entity<ToolHost>& host, const ToolType& type, const SharedString& name) {
   return ui_component::menu::DropdownMenu{

@@ -1,12 +1,9 @@
-#include <csetjmp>
-#include <cstdio>
+#include <algorithm>
 #include <cstring>
 
 #include "pdf_engine/picture/decoders.h"
 #include "pdf_engine/picture/jpeg_header.h"
-
-// After <cstdio>, which it needs but does not include.
-#include <jpeglib.h>
+#include "pdf_engine/picture/jpeg_library.h"
 
 namespace pdf_editor::picture {
 namespace {
@@ -29,10 +26,6 @@ std::optional<Facts> facts(std::string_view file, uint32_t) {
   return Facts{.width = header->width, .height = header->height, .orientation = orientation(file)};
 }
 
-struct Failed : jpeg_error_mgr {
-  std::jmp_buf back;
-};
-
 void write_row(const uint8_t* from, uint8_t* to, const jpeg_decompress_struct& jpeg) {
   bool has_inks = jpeg.out_color_space == JCS_CMYK;
   for (uint32_t x = 0; x < jpeg.output_width; ++x, to += 4) {
@@ -51,49 +44,28 @@ void write_row(const uint8_t* from, uint8_t* to, const jpeg_decompress_struct& j
   }
 }
 
-/// Nothing with a destructor may live here: the library leaves with longjmp.
-bool read(std::string_view file, uint32_t shrink_to, Bitmap& out, std::vector<uint8_t>& row) {
-  jpeg_decompress_struct jpeg;
-  Failed failed;
-  jpeg.err = jpeg_std_error(&failed);
-  failed.error_exit = [](j_common_ptr common) {
-    std::longjmp(static_cast<Failed*>(common->err)->back, 1);
-  };
-  failed.output_message = [](j_common_ptr) {};
-  if (setjmp(failed.back)) {
-    jpeg_destroy_decompress(&jpeg);
-    return false;
-  }
-  jpeg_create_decompress(&jpeg);
+std::optional<Bitmap> decode(std::string_view file, uint32_t shrink_to, uint32_t) try {
+  JpegReader jpeg(file);
   jpeg.mem->max_memory_to_use = 400 << 20;
-  jpeg_mem_src(&jpeg, reinterpret_cast<const uint8_t*>(file.data()), file.size());
   jpeg_read_header(&jpeg, TRUE);
   bool has_inks = jpeg.jpeg_color_space == JCS_CMYK || jpeg.jpeg_color_space == JCS_YCCK;
   jpeg.out_color_space = has_inks ? JCS_CMYK : JCS_EXT_BGRX;
   // The library shrinks by eighths for nothing.
-  uint64_t longer = jpeg.image_width > jpeg.image_height ? jpeg.image_width : jpeg.image_height;
-  jpeg.scale_denom = 8;
-  jpeg.scale_num = 8;
+  uint64_t longer = std::max(jpeg.image_width, jpeg.image_height);
+  jpeg.scale_denom = jpeg.scale_num = 8;
   while (jpeg.scale_num > 1 && longer * (jpeg.scale_num - 1) / 8 >= shrink_to) --jpeg.scale_num;
   jpeg_start_decompress(&jpeg);
-  out = empty_bitmap(jpeg.output_width, jpeg.output_height);
-  row.resize(size_t{4} * jpeg.output_width);
+  Bitmap bitmap = empty_bitmap(jpeg.output_width, jpeg.output_height);
+  std::vector<uint8_t> row(size_t{4} * jpeg.output_width);
   uint8_t* line = row.data();
   while (jpeg.output_scanline < jpeg.output_height) {
-    uint8_t* to = &out.bgra[size_t{4} * jpeg.output_width * jpeg.output_scanline];
+    uint8_t* to = &bitmap.bgra[row.size() * jpeg.output_scanline];
     jpeg_read_scanlines(&jpeg, &line, 1);
     write_row(line, to, jpeg);
   }
-  // An end that is missing costs only the lower part.
-  jpeg_destroy_decompress(&jpeg);
-  return true;
-}
-
-std::optional<Bitmap> decode(std::string_view file, uint32_t shrink_to, uint32_t) {
-  Bitmap bitmap;
-  std::vector<uint8_t> row;
-  if (!read(file, shrink_to, bitmap, row)) return std::nullopt;
   return bitmap;
+} catch (const JpegFailure&) {
+  return std::nullopt;
 }
 
 }  // namespace

@@ -27,12 +27,16 @@ Result<Known, Failure> look_at(std::string_view file, uint32_t page) {
   if (!decoder) return Err(Failure::NotAPicture);
   auto facts = decoder->facts(file, page);
   if (!facts || !facts->width || !facts->height) return Err(Failure::Damaged);
-  if (uint64_t{facts->width} * facts->height > kMostPixels) return Err(Failure::TooLarge);
   facts->format = decoder->format;
   return Known{*decoder, *facts};
 }
 
 }  // namespace
+
+std::optional<Format> format_of(std::string_view file) {
+  const Decoder* decoder = decoder_of(file);
+  return decoder ? std::optional(decoder->format) : std::nullopt;
+}
 
 Result<Facts, Failure> read_facts(std::string_view file, uint32_t page) {
   Facts facts = TRY(look_at(file, page)).facts;
@@ -42,6 +46,7 @@ Result<Facts, Failure> read_facts(std::string_view file, uint32_t page) {
 
 Result<Bitmap, Failure> decode(std::string_view file, uint32_t shrink_to, uint32_t page) {
   Known known = TRY(look_at(file, page));
+  if (uint64_t{known.facts.width} * known.facts.height > kMostPixels) return Err(Failure::TooLarge);
   auto bitmap = known.decoder.decode(file, shrink_to, page);
   if (!bitmap) return Err(Failure::Damaged);
   return upright(shrunk(std::move(*bitmap), shrink_to), known.facts.orientation);
@@ -49,6 +54,7 @@ Result<Bitmap, Failure> decode(std::string_view file, uint32_t shrink_to, uint32
 
 Result<Picture, Failure> picture_from_bytes(std::string file, const Limits& limits) {
   Facts facts = TRY(read_facts(file));
+  if (uint64_t{facts.width} * facts.height > kMostPixels) return Err(Failure::TooLarge);
   if (facts.format == Format::Jpeg && facts.orientation == 1 &&
       std::max(facts.width, facts.height) <= limits.keep_up_to)
     return Picture{facts.width, facts.height, std::move(file), {}};

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,6 +16,9 @@ namespace pdf_editor::picture {
 
 enum class Format : uint8_t { Jpeg, Png, Tiff, WebP, Gif, Bmp };
 enum class Failure : uint8_t { Unreadable, NotAPicture, Damaged, TooLarge };
+
+/// By the first bytes of the file; none when it is no picture.
+std::optional<Format> format_of(std::string_view file);
 
 /// What a file says of its picture; reading it costs next to nothing.
 struct Facts {
