@@ -13,11 +13,13 @@
 
 // Asynchronous work.
 //
-//   Task<void> Preview::load(WeakEntity<Preview> preview, AsyncApp app) {
+//   Task<void> Preview::load(Path file) {
 //     co_await sleep_for(100ms);
-//     auto picture = co_await app.background([] { return decode(); });
-//     preview.update(app, [&](Preview& view, auto& cx) { view.show(picture); });
+//     picture_ = co_await lanes.run(Lane::Compute, [file] { return decode(file); });
+//     notify();
 //   }
+//   ...
+//   loading_ = spawn(load(file));
 //
 // Calling a coroutine only makes it; it starts when it is spawned, or when another awaits it.
 // Dropping a spawned Task cancels it: it ends at the `co_await` where it waits, and what it holds

@@ -19,7 +19,8 @@ struct MenuItem {
   framework::AnyAction action;
   std::vector<MenuItem> items;
   bool checked = false;
-  SharedString icon = {};  ///< an asset: "icons/save.svg"
+  SharedString icon = {};             ///< an asset: "icons/save.svg"
+  framework::AnyAction in_text = {};  ///< in place of `action` while text is being edited
   bool operator==(const MenuItem&) const = default;
 };
 struct Menu {

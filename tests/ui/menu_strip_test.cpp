@@ -45,6 +45,15 @@ TEST(MenuStrip, MenusTakeTurns) {
   EXPECT_EQ(open(), "In File");
   window.press("left escape");
   EXPECT_EQ(open(), "");
+
+  // By the keyboard alone: the first letters are those that no menu before has taken.
+  EXPECT_EQ((window.press("f10"), open()), "In File");
+  EXPECT_EQ((window.press("alt-v"), open()), "In View");
+  EXPECT_EQ((window.press("escape alt-e"), open()), "In Edit");
+  window.press("escape").hold({.alt = true}).hold({});
+  EXPECT_EQ(open(), "In File");
+  window.press("escape").hold({.alt = true}).press("alt-x").hold({});
+  EXPECT_EQ(open(), "");
 }
 
 }  // namespace

@@ -239,10 +239,12 @@ TEST_F(InputTest, KeepsToItsLength) {
   open();
   state.update([](InputBaseState& it) { it.set_max_length(4); });
   desktop.set_clipboard("ab👨‍👩‍👧cd");
-  press("ctrl-v");
+  press("shift-insert");
   EXPECT_EQ(text(), "ab") << "no half emoji";
   window().type("xyz");
   EXPECT_EQ(text(), "abxy");
+  window().request(Role::TextField, "Field", {AccessAction::SetValue, "123456"});
+  EXPECT_EQ(text(), "1234");
 }
 
 TEST_F(InputTest, NumbersKeepToTheirMaskAndLimits) {
@@ -258,6 +260,12 @@ TEST_F(InputTest, NumbersKeepToTheirMaskAndLimits) {
   EXPECT_EQ(text(), "5,000");
   press("shift-tab ctrl-z");
   EXPECT_EQ(text(), "19,345");
+}
+
+TEST_F(InputTest, NumbersMayHaveADecimalComma) {
+  open(InputMode{.mask = NumberMask{}});
+  window().type("12,5");
+  EXPECT_EQ(text(), "12.5");
 }
 
 TEST_F(InputTest, ArrowsFollowTheDirectionOfTheLine) {
@@ -292,6 +300,16 @@ TEST_F(InputTest, TextAreasWrapGrowAndScroll) {
   press("up");
   window().type("!");
   EXPECT_NE(text().back(), '!');
+  // First to the edge of the row, then to that of the line.
+  press("ctrl-end home");
+  size_t row = state->selection().start;
+  EXPECT_TRUE(row > 10 && row < text().size());
+  press("home");
+  EXPECT_EQ(state->selection().start, 0u);
+  press("end");
+  EXPECT_EQ(state->selection().start, row);
+  press("end");
+  EXPECT_EQ(state->selection().start, text().size());
   press("ctrl-end").type("\na\nb\nc");
   EXPECT_EQ(height(), one_row + 36);
   press("up up shift-up delete");

@@ -7,7 +7,6 @@
 #include <QFileInfo>
 #include <QMimeData>
 #include <QScreen>
-#include <QStandardPaths>
 #include <QUrl>
 #include <clocale>
 #include <cstdlib>
@@ -18,6 +17,8 @@
 #include "framework/qt/placement.h"
 #include "framework/qt/qt_window.h"
 #include "framework/qt/recent_documents.h"
+#include "framework/qt/x11.h"
+#include "platform/folders.h"
 
 namespace framework {
 
@@ -126,6 +127,15 @@ std::optional<ClipboardItem> QtPlatform::read_clipboard() {
   return item;
 }
 
+Task<bool> QtPlatform::clipboard_answers() {
+  // Qt would wait for five seconds, and the window with it. Wayland hands over a pipe, which can't
+  // hang for long.
+  bool may_hang =
+      QGuiApplication::platformName() == "xcb" && !QGuiApplication::clipboard()->ownsClipboard();
+  if (!may_hang) return Task<bool>::ready(true);
+  return lanes.run(Lane::Blocking, [] { return clipboard_owner_answers(2s); });
+}
+
 std::string QtPlatform::read_selection() {
   // Without support Qt answers with what this program selected itself.
   QClipboard* clipboard = QGuiApplication::clipboard();
@@ -170,8 +180,7 @@ void QtPlatform::reveal_file(const std::filesystem::path& path) {
 }
 
 void QtPlatform::add_recent_document(const std::filesystem::path& path) {
-  QString list =
-      QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/recently-used.xbel";
+  QString list = QString::fromStdString(platform::data_folder() / "recently-used.xbel");
   lanes.post(
       Lane::Blocking,
       [list, file = QString::fromStdString(path.string()), name = application_.applicationName(),

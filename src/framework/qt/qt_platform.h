@@ -31,6 +31,7 @@ class QtPlatform final : public Platform {
   void on_settings_changed(std::function<void()> f) override { settings_changed_ = std::move(f); }
 
   std::optional<ClipboardItem> read_clipboard() override;
+  Task<bool> clipboard_answers() override;
   std::string read_selection() override;
   void write_selection(std::string text) override;
   void write_clipboard(ClipboardItem item) override;

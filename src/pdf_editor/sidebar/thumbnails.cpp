@@ -38,6 +38,7 @@ Element Sidebar::thumbnails() {
                    [this](size_t start, size_t end, Window&) { return thumbnail_rows(start, end); })
           .fill()
           .padding(6, 8)
+          .padding_right(12)  // the scrollbar lies beside the frame of the current page
           .track_scroll(thumbnail_scroll_);
   return column()
       .id("thumbnail-list")

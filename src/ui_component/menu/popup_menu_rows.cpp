@@ -7,6 +7,7 @@
 #include "ui_component/icon.h"
 #include "ui_component/menu/popup_menu.h"
 #include "ui_component/popover.h"
+#include "ui_component/text_fit.h"
 #include "ui_component/theme/theme.h"
 
 // What a menu looks like.
@@ -99,7 +100,7 @@ Element PopupMenu::render_entry(size_t index, Window& window) {
   if (item.content)
     row.child(div().flex().min_width(0).child(item.content(window)));
   else
-    row.child(div().grow().min_width(0).truncate().child(item.label));
+    row.child(label_of(index, window));
 
   if (entry.kind == Entry::Kind::Heading)
     return row.role(Role::Heading)
@@ -149,6 +150,16 @@ Element PopupMenu::render_entry(size_t index, Window& window) {
     if (is_selected) return with_submenu(row, entry.submenu);
   }
   return row;
+}
+
+Element PopupMenu::label_of(size_t index, Window& window) {
+  const SharedString& label = entries_[index].item.label;
+  auto box = div().relative().grow().min_width(0).truncate().child(label);
+  if (watch_fit({"label", index}, label, box, window).is_cut())
+    box.id({"cut", index}).tooltip([label](Window&) -> Element {
+      return popover::surface(div()).max_width(600).padding(6, 10).text(12, 16).child(label);
+    });
+  return box;
 }
 
 Element PopupMenu::with_submenu(Container row, const Entity<PopupMenu>& submenu) {
