@@ -35,6 +35,8 @@ COMMAND(MovePagesDown, "menu.move_pages_down"_text, "icons/arrow-down-to-line.sv
 COMMAND(InsertBlankPage, "menu.insert_blank_page"_text, "icons/square-plus.svg")
 COMMAND(DuplicatePages, "menu.duplicate_pages"_text, "icons/copy-plus.svg")
 COMMAND(DeletePages, "menu.delete_pages"_text, "icons/trash.svg")
+TOOL(organizer, organizer)
+TOOL(merge, merge)
 
 SECTION("tools.document"_text)
 COMMAND(Find, "menu.find"_text, "icons/search.svg")
