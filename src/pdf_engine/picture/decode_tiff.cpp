@@ -74,7 +74,7 @@ std::optional<Bitmap> decode(std::string_view file, uint32_t, uint32_t page) {
   TiffPtr tiff = open(source);
   if (!tiff || !TIFFSetDirectory(tiff.get(), static_cast<tdir_t>(page))) return std::nullopt;
   Facts facts = facts_of(tiff.get());
-  if (!facts.width || !facts.height || uint64_t{facts.width} * facts.height > kMostPixels)
+  if (!facts.width || !facts.height || uint64_t{facts.width} * facts.height > most_pixels)
     return std::nullopt;
   std::vector<uint32_t> pixels(size_t{facts.width} * facts.height);
   // In the order in which they are stored: turning is the same for all formats.

@@ -10,9 +10,6 @@
 
 namespace pdf_editor::picture {
 
-/// More pixels than this are never decoded: 400 MB.
-constexpr uint64_t kMostPixels = 100'000'000;
-
 struct Decoder {
   Format format;
   bool (*recognises)(std::string_view file);

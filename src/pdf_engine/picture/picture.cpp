@@ -46,7 +46,7 @@ Result<Facts, Failure> read_facts(std::string_view file, uint32_t page) {
 
 Result<Bitmap, Failure> decode(std::string_view file, uint32_t shrink_to, uint32_t page) {
   Known known = TRY(look_at(file, page));
-  if (uint64_t{known.facts.width} * known.facts.height > kMostPixels) return Err(Failure::TooLarge);
+  if (uint64_t{known.facts.width} * known.facts.height > most_pixels) return Err(Failure::TooLarge);
   auto bitmap = known.decoder.decode(file, shrink_to, page);
   if (!bitmap) return Err(Failure::Damaged);
   return upright(shrunk(std::move(*bitmap), shrink_to), known.facts.orientation);
@@ -54,7 +54,7 @@ Result<Bitmap, Failure> decode(std::string_view file, uint32_t shrink_to, uint32
 
 Result<Picture, Failure> picture_from_bytes(std::string file, const Limits& limits) {
   Facts facts = TRY(read_facts(file));
-  if (uint64_t{facts.width} * facts.height > kMostPixels) return Err(Failure::TooLarge);
+  if (uint64_t{facts.width} * facts.height > most_pixels) return Err(Failure::TooLarge);
   if (facts.format == Format::Jpeg && facts.orientation == 1 &&
       std::max(facts.width, facts.height) <= limits.keep_up_to)
     return Picture{facts.width, facts.height, std::move(file), {}};

@@ -29,6 +29,9 @@ struct Facts {
 };
 Result<Facts, Failure> read_facts(std::string_view file, uint32_t page = 0);
 
+/// More than these are never decoded: they take 400 MB.
+constexpr uint64_t most_pixels = 100'000'000;
+
 /// Blue, green, red, alpha; alpha is not multiplied into the others.
 struct Bitmap {
   uint32_t width = 0, height = 0;
