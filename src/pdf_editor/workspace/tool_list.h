@@ -41,6 +41,8 @@ TOOL(merge, merge)
 SECTION("tools.document"_text)
 COMMAND(Find, "menu.find"_text, "icons/search.svg")
 COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")
+TOOL(sign, sign)
+TOOL(sign, check_signatures)
 
 // Layers, the lowest first
 

@@ -32,6 +32,12 @@ const Encoding& own_encoding(ShownFont::Kind kind, bool embedded, std::string_vi
 
 }  // namespace
 
+std::u32string without_ligature(char32_t character) {
+  constexpr std::u32string_view ligatures[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl", U"st", U"st"};
+  if (character < 0xfb00 || character > 0xfb06) return {character};
+  return std::u32string(ligatures[character - 0xfb00]);
+}
+
 std::shared_ptr<const ShownFont> ShownFont::read(const Reader& reader, const Object& value) {
   auto dictionary = reader.resolve_dictionary(value);
   if (!dictionary) return nullptr;
@@ -264,11 +270,7 @@ std::array<double, 2> ShownFont::vertical_origin(uint32_t code) const {
 
 std::u32string ShownFont::text(uint32_t code) const {
   std::u32string text = stored_text(code);
-  // People look for the letters of a ligature.
-  constexpr std::u32string_view ligatures[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl", U"st", U"st"};
-  if (text.size() == 1 && text[0] >= 0xfb00 && text[0] <= 0xfb06)
-    return std::u32string(ligatures[text[0] - 0xfb00]);
-  return text;
+  return text.size() == 1 ? without_ligature(text[0]) : text;
 }
 
 std::u32string ShownFont::stored_text(uint32_t code) const {

@@ -15,6 +15,9 @@
 
 namespace pdf_editor::pdf::fonts {
 
+/// The letters that people look for: "fi" for U+FB01.
+std::u32string without_ligature(char32_t character);
+
 /// A font of a document as the text operators of its pages use it: how their strings fall into
 /// letters, how wide these are and what they say. Read without the page renderer.
 class ShownFont {

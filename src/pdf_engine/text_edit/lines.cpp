@@ -196,14 +196,21 @@ class Finder {
     if (last.hidden != piece.hidden || gap <= -0.5 * size || gap >= 10 * size) return false;
     double ratio = std::min(last.size, piece.size) / size;
     // Small capitals touch the large ones.
-    if (ratio < (std::abs(gap) < 0.2 * size ? 0.6 : 0.75)) return false;
+    if (ratio < (gap < 0.2 * size ? 0.6 : 0.75)) return false;
     if (gap < 0.45 * size) return true;  // frames around a word stand as close
     for (const pdf::Rect& rule : direction.rules)
       if (rule.height() > rule.width() && rule.right <= piece.left + 0.5 &&
           rule.left >= last.right - 0.5 && rule.top > last.base &&
           rule.bottom < last.base + 0.5 * size)
         return false;
-    return gap < 0.6 * size || !is_gutter(direction, last, piece);
+    return gap < 0.6 * size ||
+           (is_dot(last) || is_dot(piece) ? gap < 4 * size : !is_gutter(direction, last, piece));
+  }
+
+  /// Dots lead from one end of a line to the other.
+  bool is_dot(const Piece& piece) const {
+    return page_.glyphs[piece.glyphs.front()].text == U"." &&
+           page_.glyphs[piece.glyphs.back()].text == U".";
   }
 
   /// A white strip between two texts that goes on above and below them, with text on both sides.

@@ -99,11 +99,11 @@ class Writer {
     for (const auto& [shown, entry] : change_.shown) {
       const ShownText& text = page_.shown[shown];
       if (text.stream != index) continue;
-      edits.push_back({text.span.start, text.span.end, rewrite(page_, text, entry, names)});
+      edits.push_back({text.span.start, text.span.end, " " + rewrite(page_, text, entry, names)});
       // A text that the marked content says instead would hide the new one.
       if (text.mark.size() > 0 && std::ranges::find(unmarked, text.mark) == unmarked.end()) {
         unmarked.push_back(text.mark);
-        edits.push_back({text.mark.start, text.mark.end, "/Span BMC"});
+        edits.push_back({text.mark.start, text.mark.end, " /Span BMC"});
       }
     }
     if (edits.empty()) return {};
