@@ -1,11 +1,11 @@
 #include <algorithm>
+#include <cctype>
 
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "framework/window.h"
 #include "ui/title_bar.h"
 #include "ui_base/actions.h"
-#include "ui_base/root.h"
 #include "ui_component/control.h"
 #include "ui_component/menu/dropdown_menu.h"
 #include "ui_component/theme/theme.h"
@@ -19,10 +19,6 @@ using ui_component::menu::DropdownMenu;
 using ui_component::menu::PopupMenu;
 
 namespace {
-
-char lower(char c) {
-  return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-}
 
 Container menu_button(ElementId id, const DropdownMenu::Trigger& trigger) {
   const auto& theme = ui_component::theme::Theme::global();
@@ -43,44 +39,11 @@ Container menu_button(ElementId id, const DropdownMenu::Trigger& trigger) {
   return button;
 }
 
-/// The letter that opens each menu together with Alt: the first that no other has taken.
-std::vector<size_t> places_of_letters(const std::vector<Menu>& menus) {
-  std::vector<size_t> places;
-  std::string taken;
-  for (const Menu& menu : menus) {
-    auto is_free = [&](char c) {
-      return lower(c) >= 'a' && lower(c) <= 'z' && taken.find(lower(c)) == std::string::npos;
-    };
-    std::string_view name = menu.name.view();
-    places.push_back(static_cast<size_t>(std::ranges::find_if(name, is_free) - name.begin()));
-    if (places.back() < name.size()) taken += lower(name[places.back()]);
-  }
-  return places;
-}
-
 /// The menus of the strip take turns: while one is open, the pointer and the arrow keys open
 /// others.
 struct Turns {
   std::vector<DropdownMenu::Trigger> menus;
 
-  std::vector<size_t> letters = {};
-
-  /// By the keyboard.
-  bool open(const std::vector<Menu>& names, std::string_view letter, Window& window) const {
-    for (size_t i = 0; i < menus.size(); ++i) {
-      std::string_view name = names[i].name.view();
-      bool is_it =
-          letter.empty() || (letters[i] < name.size() && lower(name[letters[i]]) == letter[0]);
-      if (!is_it || !menus[i].set_open) continue;
-      bool is_open = std::ranges::any_of(menus, &DropdownMenu::Trigger::is_open);
-      if (is_open)
-        go_to(i, window);
-      else
-        menus[i].set_open(true, window);
-      return true;
-    }
-    return false;
-  }
   void go_to(size_t next, Window& window) const {
     auto open = std::ranges::find(menus, true, &DropdownMenu::Trigger::is_open);
     if (open == menus.end() || open == menus.begin() + static_cast<ptrdiff_t>(next)) return;
@@ -94,17 +57,55 @@ struct Turns {
   }
 };
 
+/// What the keys need to know of the menus that a window shows.
+struct MenuKeys {
+  std::shared_ptr<Turns> shown;
+  std::vector<size_t> letters;  ///< their places in the names of the menus
+  std::vector<SharedString> names;
+  bool is_alt_held = false;
+  bool is_alt_alone = false;  ///< nothing else was pressed since
+  Subscription watching;
+
+  void open(size_t index, Window& window) const {
+    if (!shown || index >= shown->menus.size()) return;
+    for (const auto& menu : shown->menus)
+      if (menu.is_open) return shown->go_to(index, window);
+    shown->menus[index].set_open(true, window);
+  }
+  void set_alt(bool held, Window& window) {
+    if (std::exchange(is_alt_held, held) != held) window.refresh();
+  }
+};
+
+/// The first letter of each name that no name before has taken.
+std::vector<size_t> letters_of(const std::vector<SharedString>& names) {
+  std::string taken;
+  std::vector<size_t> places;
+  for (const SharedString& name : names) {
+    size_t place = 0;
+    for (size_t i = 0; i < name.size(); ++i) {
+      const auto letter =
+          static_cast<char>(std::tolower(static_cast<unsigned char>(name.view()[i])));
+      if (letter < 'a' || letter > 'z' || taken.contains(letter)) continue;
+      taken += letter;
+      place = i;
+      break;
+    }
+    places.push_back(place);
+  }
+  return places;
+}
+
 Element one_menu(size_t index, const Menu& menu, const std::shared_ptr<Turns>& turns,
-                 bool shows_letters) {
-  auto trigger = [name = menu.name, index, turns, shows_letters](const DropdownMenu::Trigger& it) {
+                 std::optional<size_t> letter) {
+  auto trigger = [name = menu.name, index, turns, letter](const DropdownMenu::Trigger& it) {
     turns->menus[index] = it;
-    size_t letter = turns->letters[index];
-    auto label = text(name);
-    if (shows_letters && letter < name.size())
-      label.highlights({{.start = letter, .end = letter + 1, .underline = Underline{}}});
+    auto shown = text(name);
+    if (letter)
+      shown.highlights({{.start = *letter, .end = *letter + 1, .underline = Underline{}}});
     return menu_button("button", it)
         .label(name)
-        .child(label)
+        .child(shown)
         .on_move([turns, index](const MoveEvent&, Window& window) { turns->go_to(index, window); });
   };
   return DropdownMenu{.id = {"app-menu", index},
@@ -114,12 +115,12 @@ Element one_menu(size_t index, const Menu& menu, const std::shared_ptr<Turns>& t
                       }};
 }
 
-Element all_menus(std::vector<Menu> menus, const std::shared_ptr<DropdownMenu::Trigger>& only) {
+Element all_menus(std::vector<Menu> menus, const std::shared_ptr<Turns>& turns) {
   return DropdownMenu{
       .id = "app-menu",
       .trigger =
-          [only](const DropdownMenu::Trigger& trigger) {
-            *only = trigger;
+          [turns](const DropdownMenu::Trigger& trigger) {
+            turns->menus[0] = trigger;
             return menu_button("button", trigger)
                 .label(tr("chrome.menu"))
                 .child(
@@ -144,20 +145,14 @@ Element all_menus(std::vector<Menu> menus, const std::shared_ptr<DropdownMenu::T
 
 Element MenuStrip::render(Window& window) const {
   const auto& menus = GlobalState::current().menus;
-  auto& keys = window.value<ui_base::root::MenuKeys>();
-  if (compact) {
-    auto only = std::make_shared<DropdownMenu::Trigger>();
-    keys.open = [only](std::string_view, Window& at) {
-      if (only->set_open) only->set_open(!only->is_open, at);
-      return true;
-    };
-    return all_menus(menus, only);
-  }
-  auto turns = std::make_shared<Turns>(
-      Turns{std::vector<DropdownMenu::Trigger>(menus.size()), places_of_letters(menus)});
-  keys.open = [turns, menus](std::string_view letter, Window& at) {
-    return turns->open(menus, letter, at);
-  };
+  auto turns = std::make_shared<Turns>();
+  turns->menus.resize(compact ? 1 : menus.size());
+  auto& keys = window.value<MenuKeys>();
+  keys.shown = turns;
+  keys.names.clear();
+  if (compact) return all_menus(menus, turns);
+  for (const Menu& menu : menus) keys.names.push_back(menu.name);
+  keys.letters = letters_of(keys.names);
   auto strip = row()
                    .gap(2)
                    .role(Role::MenuBar)
@@ -167,8 +162,49 @@ Element MenuStrip::render(Window& window) const {
                      turns->step(turns->menus.size() - 1, window);
                    });
   for (size_t i = 0; i < menus.size(); ++i)
-    strip.child(one_menu(i, menus[i], turns, keys.shows_letters));
+    strip.child(one_menu(i, menus[i], turns,
+                         keys.is_alt_held ? std::optional(keys.letters[i]) : std::nullopt));
   return strip;
+}
+
+Container with_menu_keys(Container content) {
+  return content
+      .capture_key_down([](const KeyDownEvent&, Window& window) {
+        window.value<MenuKeys>().is_alt_alone = false;
+      })
+      .capture_press(
+          [](const PressEvent&, Window& window) { window.value<MenuKeys>().is_alt_alone = false; })
+      .on_key_down([](const KeyDownEvent& event, Window& window) {
+        auto& keys = window.value<MenuKeys>();
+        const auto& [modifiers, key, typed] = event.stroke;
+        if (key == "f10" && !modifiers.any()) {
+          keys.open(0, window);
+          return window.stop_propagation();
+        }
+        if (modifiers != Modifiers{.alt = true} || key.size() != 1) return;
+        for (size_t i = 0; i < keys.names.size(); ++i)
+          if (std::tolower(static_cast<unsigned char>(keys.names[i].view()[keys.letters[i]])) ==
+              key.view()[0]) {
+            keys.open(i, window);
+            return window.stop_propagation();
+          }
+      })
+      .on_modifiers([](const ModifiersEvent& event, Window& window) {
+        auto& keys = window.value<MenuKeys>();
+        const bool was_alone = std::exchange(keys.is_alt_alone, false);
+        keys.set_alt(event.modifiers.alt, window);
+        if (event.modifiers == Modifiers{.alt = true}) {
+          keys.is_alt_alone = true;
+          // Alt and Tab go to another window, and the release of Alt with them.
+          keys.watching = window.observe_activation([](Window& it) {
+            auto& keys = it.value<MenuKeys>();
+            keys.is_alt_alone = false;
+            keys.set_alt(false, it);
+          });
+        } else if (was_alone && !event.modifiers.any()) {
+          keys.open(0, window);
+        }
+      });
 }
 
 }  // namespace ui::chrome

@@ -1,5 +1,8 @@
 #include "ui_base/init.h"
 
+#include <algorithm>
+#include <string_view>
+
 #include "foundation/texts.h"
 #include "framework/global.h"
 #include "ui_base/global_state.h"
@@ -15,18 +18,10 @@ void init() {
 }
 
 bool is_right_to_left() {
-  // Not the desktop's language: half of an English window would be mirrored.
-  switch (foundation::language()) {
-    case foundation::Language::English:
-    case foundation::Language::German:
-    case foundation::Language::French:
-    case foundation::Language::Spanish:
-    case foundation::Language::Hungarian:
-    case foundation::Language::Slovak:
-    case foundation::Language::Romanian:
-      return false;
-  }
-  return false;
+  constexpr std::string_view from_right[] = {"ar", "fa", "he", "ur"};
+  // Not the desktop's language: that may be one which the program does not speak.
+  const std::string_view language = foundation::language_code(foundation::language());
+  return std::ranges::find(from_right, language) != std::end(from_right);
 }
 
 }  // namespace ui_base

@@ -44,15 +44,7 @@ Element Root::render(Window& window) {
                     .fill()
                     .relative()
                     .key_context("Root")
-                    .capture_press([end = listener([this] { alt_alone_ = false; })](
-                                       const framework::PressEvent& event) mutable {
-                      begin_press(event);
-                      end();
-                    })
-                    .capture_key_down(listener([this] { alt_alone_ = false; }))
-                    .on_key_down(open_menu)
-                    .on_modifiers(listener([this](const framework::ModifiersEvent& event,
-                                                  Window& it) { follow_modifiers(event, it); }))
+                    .capture_press(begin_press)
                     .on_action<::root::Tab>([](const ::root::Tab&, Window& it) { it.focus_next(); })
                     .on_action<::root::TabPrev>(
                         [](const ::root::TabPrev&, Window& it) { it.focus_previous(); })
@@ -63,26 +55,6 @@ Element Root::render(Window& window) {
   for (auto& plugin : plugins_)
     framed = plugin.update([&](WindowPlugin& it) { return it.frame(framed, window); });
   return framed;
-}
-
-void Root::follow_modifiers(const framework::ModifiersEvent& event, Window& window) {
-  bool began = !held_.any() && event.modifiers == framework::Modifiers{.alt = true};
-  bool ended = alt_alone_ && !event.modifiers.any() && window.is_active();
-  held_ = event.modifiers;
-  alt_alone_ = began;
-  auto& menus = window.value<MenuKeys>();
-  if (std::exchange(menus.shows_letters, event.modifiers.alt) != event.modifiers.alt)
-    window.refresh();
-  if (ended && menus.open) window.defer([](Window& it) { it.value<MenuKeys>().open({}, it); });
-}
-
-void Root::open_menu(const framework::KeyDownEvent& event, Window& window) {
-  const auto& stroke = event.stroke;
-  bool is_letter = stroke.modifiers == framework::Modifiers{.alt = true} && stroke.key.size() == 1;
-  if (!is_letter && (stroke.key != "f10" || stroke.modifiers.any())) return;
-  auto open = window.value<MenuKeys>().open;
-  if (open && open(is_letter ? stroke.key.view() : std::string_view(), window))
-    window.stop_propagation();
 }
 
 }  // namespace ui_base::root

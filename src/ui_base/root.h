@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <string_view>
 #include <vector>
 
 #include "framework/global.h"
@@ -42,16 +41,8 @@ class PluginRegistry {
   std::vector<Entry> entries_;
 };
 
-/// How the keyboard opens the application's menus: F10, the Alt key by itself, Alt with a letter.
-/// Whoever shows them in a window says it in `window.value<MenuKeys>()`.
-struct MenuKeys {
-  /// The first menu without a letter. False if none has it.
-  std::function<bool(std::string_view letter, framework::Window&)> open;
-  bool shows_letters = false;  ///< Alt is held
-};
-
 /// The outermost view of a window: its content with the plugins' views above it. Moves the focus on
-/// Tab, and opens menus.
+/// Tab.
 class Root : public framework::View {
  public:
   Root(framework::Entity<framework::View> content, framework::Window& window);
@@ -66,13 +57,8 @@ class Root : public framework::View {
   }
 
  private:
-  void follow_modifiers(const framework::ModifiersEvent& event, framework::Window& window);
-  static void open_menu(const framework::KeyDownEvent& event, framework::Window& window);
-
   framework::Entity<framework::View> content_;
   std::vector<framework::Entity<WindowPlugin>> plugins_;
-  framework::Modifiers held_;
-  bool alt_alone_ = false;  ///< pressed, and nothing else since
 };
 
 }  // namespace ui_base::root

@@ -113,8 +113,6 @@ class PopupMenu : public framework::View {
 
   // Rows
   framework::Element render_entry(size_t index, framework::Window& window);
-  /// One that is cut has the whole text as its tooltip.
-  framework::Element label_of(size_t index, framework::Window& window);
   framework::Element with_submenu(framework::Container row,
                                   const framework::Entity<PopupMenu>& submenu);
 

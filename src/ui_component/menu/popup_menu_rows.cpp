@@ -7,7 +7,6 @@
 #include "ui_component/icon.h"
 #include "ui_component/menu/popup_menu.h"
 #include "ui_component/popover.h"
-#include "ui_component/text_fit.h"
 #include "ui_component/theme/theme.h"
 
 // What a menu looks like.
@@ -24,6 +23,21 @@ namespace {
 constexpr float kPadding = 4;
 constexpr float kRowGap = 2;
 constexpr float kIcon = 16;
+
+/// One line. When it has to be cut, the whole text is its tooltip.
+Element whole_label(const SharedString& label) {
+  auto measure = [label](const Bounds& bounds, Window& window) {
+    TextStyle style = window.text_style();
+    TextRun run = style.run(label.size());
+    float needed = app().text_system().shape_line(label, style.size, {&run, 1}).width();
+    if (needed <= bounds.size.width + 0.5f) return;
+    window.request_tooltip(window.insert_hitbox(bounds), [label](Window&) {
+      return popover::surface(div()).max_width(480).padding(6, 10).text(13, 18).child(label);
+    });
+  };
+  return div().relative().grow().min_width(0).truncate().child(label).child(
+      canvas(std::move(measure), [](const Bounds&, Window&) {}).absolute().inset(0));
+}
 
 }  // namespace
 
@@ -100,7 +114,7 @@ Element PopupMenu::render_entry(size_t index, Window& window) {
   if (item.content)
     row.child(div().flex().min_width(0).child(item.content(window)));
   else
-    row.child(label_of(index, window));
+    row.child(whole_label(item.label));
 
   if (entry.kind == Entry::Kind::Heading)
     return row.role(Role::Heading)
@@ -150,16 +164,6 @@ Element PopupMenu::render_entry(size_t index, Window& window) {
     if (is_selected) return with_submenu(row, entry.submenu);
   }
   return row;
-}
-
-Element PopupMenu::label_of(size_t index, Window& window) {
-  const SharedString& label = entries_[index].item.label;
-  auto box = div().relative().grow().min_width(0).truncate().child(label);
-  if (watch_fit({"label", index}, label, box, window).is_cut())
-    box.id({"cut", index}).tooltip([label](Window&) -> Element {
-      return popover::surface(div()).max_width(600).padding(6, 10).text(12, 16).child(label);
-    });
-  return box;
 }
 
 Element PopupMenu::with_submenu(Container row, const Entity<PopupMenu>& submenu) {
