@@ -16,7 +16,6 @@ using foundation::TextKey;
 struct Row {
   TextKey label;
   const char* action;
-  const char* in_text = nullptr;  ///< what does the same in text fields
 };
 
 /// What people look for most often has an icon.
@@ -32,18 +31,17 @@ SharedString icon_of(std::string_view action) {
 class Builder {
  public:
   Builder& command(TextKey label, const char* action) { return command(tr(label), action); }
-  Builder& command(SharedString label, const char* action, const char* in_text = nullptr) {
+  Builder& command(SharedString label, const char* action) {
     if (auto built =
             framework::find_action(action) ? framework::build_action(action) : Err(std::string()))
       add({.kind = MenuItem::Kind::Action,
            .label = std::move(label),
            .action = *built,
-           .icon = icon_of(action),
-           .in_text = in_text ? *framework::build_action(in_text) : framework::AnyAction()});
+           .icon = icon_of(action)});
     return *this;
   }
   Builder& commands(std::initializer_list<Row> rows) {
-    for (const Row& row : rows) command(tr(row.label), row.action, row.in_text);
+    for (const Row& row : rows) command(row.label, row.action);
     return *this;
   }
   Builder& items(const std::vector<MenuItem>& items) {
@@ -124,9 +122,9 @@ std::vector<Menu> build_menus(const MenuContent& content) {
       .command(redo_label(content.redo), "pdf::Redo")
       .line()
       .commands({{"menu.cut"_text, "input::Cut"},
-                 {"menu.copy"_text, "pdf::Copy", "input::Copy"},
+                 {"menu.copy"_text, "pdf::Copy"},
                  {"menu.paste"_text, "input::Paste"},
-                 {"menu.select_all"_text, "pdf::SelectAll", "input::SelectAll"}})
+                 {"menu.select_all"_text, "pdf::SelectAll"}})
       .line()
       .commands({{"menu.find"_text, "pdf::Find"},
                  {"menu.find_next"_text, "pdf::FindNext"},

@@ -19,8 +19,7 @@ struct MenuItem {
   framework::AnyAction action;
   std::vector<MenuItem> items;
   bool checked = false;
-  SharedString icon = {};             ///< an asset: "icons/save.svg"
-  framework::AnyAction in_text = {};  ///< in place of `action` while text is being edited
+  SharedString icon = {};  ///< an asset: "icons/save.svg"
   bool operator==(const MenuItem&) const = default;
 };
 struct Menu {

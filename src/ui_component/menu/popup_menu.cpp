@@ -104,11 +104,10 @@ PopupMenu& PopupMenu::items(std::span<const ui_base::global_state::MenuItem> ite
   for (const auto& it : items) {
     if (it.kind == Kind::Separator) separator();
     if (it.kind == Kind::Action)
-      item(
-          {.label = it.label,
-           .icon = it.icon,
-           .action = window.is_action_available_from(context_, it.in_text) ? it.in_text : it.action,
-           .checked = it.checked ? std::optional(true) : std::nullopt});
+      item({.label = it.label,
+            .icon = it.icon,
+            .action = it.action,
+            .checked = it.checked ? std::optional(true) : std::nullopt});
     if (it.kind == Kind::Submenu)
       submenu(
           {.label = it.label, .icon = it.icon},
