@@ -52,6 +52,8 @@ foundation::SharedString error_text(const SignError& error) {
       return tr("sign.error.keychain_locked");
     case SigningFailed:
       return tr("sign.error.failed", {{"error", error.text}});
+    case ModuleUnusable:
+      return tr("sign.error.module", {{"error", error.text}});
     case HelperMissing:
       return tr("sign.error.helper_missing");
     case TimestampUnreachable:

@@ -36,7 +36,8 @@ struct SignError {
     DeviceError,
     KeyCannotSign,
     KeychainLocked,
-    SigningFailed,  ///< with a text
+    SigningFailed,   ///< with a text
+    ModuleUnusable,  ///< with a text: a card's library
     HelperMissing,
     // The time stamp
     TimestampUnreachable,  ///< with a text

@@ -9,6 +9,11 @@
 
 namespace pdf_editor::pdf {
 
+/// The text of a stream object, with further entries of its dictionary.
+inline std::string stream_object(std::string_view entries, std::string_view data) {
+  return fmt::format("<< {} /Length {} >>\nstream\n{}\nendstream", entries, data.size(), data);
+}
+
 /// A file with a cross-reference table. The objects get the numbers from 1 in order; the first is
 /// the catalog. `trailer` holds further entries: "/Info 3 0 R".
 inline std::string small_pdf(const std::vector<std::string>& objects, std::string trailer = "") {

@@ -25,6 +25,21 @@ KELVO_ACTION(pdf, InsertBlankPage);
 KELVO_ACTION(pdf, DuplicatePages);
 KELVO_ACTION(pdf, MovePagesUp);
 KELVO_ACTION(pdf, MovePagesDown);
+KELVO_ACTION(pdf, InsertFromFile);
+KELVO_ACTION(pdf, ExtractPages);
+KELVO_ACTION(pdf, SplitPages);
+KELVO_ACTION(pdf, CropPages);
+KELVO_ACTION(pdf, RemoveCrop);
+
+// Choosing pages where all are shown
+KELVO_ACTION(pdf, SelectAllPages);
+KELVO_ACTION(pdf, SelectPreviousPage);
+KELVO_ACTION(pdf, SelectNextPage);
+KELVO_ACTION(pdf, SelectPageAbove);
+KELVO_ACTION(pdf, SelectPageBelow);
+KELVO_ACTION(pdf, ExtendSelectionPrevious);
+KELVO_ACTION(pdf, ExtendSelectionNext);
+KELVO_ACTION(pdf, OpenSelectedPage);
 
 // Viewing
 KELVO_ACTION(pdf, ZoomIn);
@@ -35,6 +50,8 @@ KELVO_ACTION(pdf, FitWidth);
 KELVO_ACTION(pdf, FitPage);
 KELVO_ACTION(pdf, ToggleSidebar);
 KELVO_ACTION(pdf, ToggleToolPanel);
+KELVO_ACTION(pdf, ShowBookmarks);
+KELVO_ACTION(pdf, ToggleFocusView);
 KELVO_ACTION(pdf, PreviousPage);
 KELVO_ACTION(pdf, NextPage);
 KELVO_ACTION(pdf, GoToPage);  ///< asks for its number
@@ -47,7 +64,8 @@ KELVO_ACTION(pdf, ScrollPageDown);
 KELVO_ACTION(pdf, ScrollHome);
 KELVO_ACTION(pdf, ScrollEnd);
 
-// Text on the page
+// What is on the page
+KELVO_ACTION(pdf, DeleteMark);
 KELVO_ACTION(pdf, Copy);
 KELVO_ACTION(pdf, SelectAll);
 KELVO_ACTION(pdf, Find);

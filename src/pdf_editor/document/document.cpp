@@ -51,6 +51,7 @@ bool same_pages(const engine::PageTable& a, const engine::PageTable& b) {
 Document::Document(engine::Engine engine, DocumentSnapshot snapshot, SharedString name)
     : engine_(std::move(engine)), state_(std::move(snapshot)), made_name_(std::move(name)) {
   index_pages();
+  check_signatures();
 }
 
 Document::~Document() {
@@ -120,6 +121,7 @@ Task<Document::Reply> Document::run(Ticket<DocumentSnapshot> ticket, const Count
       document.update([&](Document& it) {
         if (saves) it.never_saved_ = false;
         it.take_over(std::move(*answer));
+        if (saves) it.check_signatures();
       });
     raised.lower();
     std::move(sender).send(answer ? Reply() : Reply(Err(std::move(answer.error()))));

@@ -11,6 +11,10 @@
 #include "pdf_engine/content/pages.h"
 #include "pdf_engine/engine/engine.h"
 
+namespace pdf_editor::sign {
+struct SignatureReport;
+}
+
 namespace pdf_editor::document {
 
 /// What a document emits after it took over a new state of the engine.
@@ -52,6 +56,11 @@ class Document : public framework::Model {
   /// False while the owner keeps the right for himself, and nobody gave the owner's password.
   bool allows(engine::Right right) const;
 
+  /// The verdict on the signatures in its file, which comes some time after it was opened or saved;
+  /// null until then, and without any. Include pdf_engine/signatures/read_signatures.h to look.
+  using Signatures = std::shared_ptr<const std::vector<sign::SignatureReport>>;
+  const Signatures& signatures() const { return signatures_; }
+
   // Changes
   Task<Reply> apply(engine::DocumentEdit edit);
   Task<Reply> undo();
@@ -76,6 +85,8 @@ class Document : public framework::Model {
                   bool saves = false);
   void take_over(engine::DocumentSnapshot state);
   void index_pages();
+  void check_signatures();
+  Task<void> read_signatures(std::filesystem::path file);
 
   engine::Engine engine_;
   engine::DocumentSnapshot state_;
@@ -84,6 +95,8 @@ class Document : public framework::Model {
   Counter edits_under_way_ = std::make_shared<int>(0);
   Counter requests_under_way_ = std::make_shared<int>(0);
   bool never_saved_ = false;
+  Signatures signatures_;
+  Task<void> checking_;
   std::filesystem::path suggested_folder_;
 };
 

@@ -11,7 +11,9 @@ namespace pdf_editor::sidebar {
 using namespace framework;
 
 Sidebar::Sidebar(Entity<viewer::PdfViewer> viewer, Window&)
-    : viewer_(std::move(viewer)), images_(viewer_->images()) {
+    : viewer_(std::move(viewer)),
+      images_(viewer_->images()),
+      comments_(make_entity<CommentsPanel>(viewer_)) {
   current_page_ = viewer_->current_page();
   observe(viewer_, [this] { on_viewer_changed(); });
   observe(images_, [this] { notify(); });
@@ -49,22 +51,43 @@ void Sidebar::show_page(size_t page, Window& window) {
   notify();
 }
 
-Element Sidebar::tabs() {
+Element Sidebar::tabs(Window& window) {
   using ui::components::segmented::SegmentedControl;
-  return row().padding(8).padding_bottom(4).no_shrink().child(SegmentedControl{
-      .id = "tabs",
-      .options = {{tr("sidebar.thumbnails")}, {tr("sidebar.outline")}},
-      .selected = static_cast<size_t>(tab_),
-      .compact = true,
-      .full_width = true,
-      .name = tr("menu.sidebar"),
-      .on_change = listener([this](size_t tab) { set_tab(static_cast<SidebarTab>(tab)); })});
+  struct Entry {
+    SidebarTab tab;
+    SharedString name, icon;
+  };
+  std::vector<Entry> entries{
+      {SidebarTab::Thumbnails, tr("sidebar.thumbnails"), "icons/gallery-vertical-end.svg"},
+      {SidebarTab::Outline, tr("sidebar.outline"), "icons/list-tree.svg"},
+      {SidebarTab::Comments, tr("sidebar.comments"), "icons/message-square-text.svg"}};
+  if (outline_.is_empty()) entries.erase(entries.begin() + 1);
+
+  // Some languages have longer words than there is room for.
+  constexpr float kRoom = 196, kPadding = 8;
+  float wanted = 0;
+  for (const Entry& entry : entries) {
+    TextRun run = window.text_style().run(entry.name.size());
+    run.font.weight = 500;
+    wanted += app().text_system().shape_line(entry.name, 12, {&run, 1}).width() + kPadding;
+  }
+  SegmentedControl control{
+      .id = "tabs", .compact = true, .full_width = true, .name = tr("menu.sidebar")};
+  for (const Entry& entry : entries) {
+    if (wanted <= kRoom)
+      control.options.push_back({.label = entry.name});
+    else
+      control.options.push_back({.icon = entry.icon, .tooltip = ui::Tip{entry.name}});
+    if (entry.tab == tab_) control.selected = control.options.size() - 1;
+  }
+  control.on_change = listener([this, entries](size_t index) { set_tab(entries[index].tab); });
+  return row().padding(8).padding_bottom(4).no_shrink().child(std::move(control));
 }
 
-Element Sidebar::render(Window&) {
-  if (outline_.is_empty()) tab_ = SidebarTab::Thumbnails;
-  auto panel = column().id("sidebar").fill();
-  if (!outline_.is_empty()) panel.child(tabs());
+Element Sidebar::render(Window& window) {
+  if (tab_ == SidebarTab::Outline && outline_.is_empty()) tab_ = SidebarTab::Thumbnails;
+  auto panel = column().id("sidebar").fill().child(tabs(window));
+  if (tab_ == SidebarTab::Comments) return panel.child(comments_);
   return panel.child(tab_ == SidebarTab::Outline ? outline() : thumbnails());
 }
 

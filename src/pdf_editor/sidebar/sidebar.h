@@ -1,14 +1,16 @@
 #pragma once
 
+#include "pdf_editor/sidebar/comments.h"
 #include "pdf_editor/sidebar/outline.h"
 #include "pdf_editor/viewer/page_images.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
 
 namespace pdf_editor::sidebar {
 
-enum class SidebarTab : uint8_t { Thumbnails, Outline };
+enum class SidebarTab : uint8_t { Thumbnails, Outline, Comments };
 
-/// The panel beside a document's pages: their thumbnails, and the outline if there is one.
+/// The panel beside a document's pages: their thumbnails, the outline if there is one, and the
+/// comments.
 class Sidebar : public framework::View {
  public:
   Sidebar(framework::Entity<viewer::PdfViewer> viewer, framework::Window& window);
@@ -27,7 +29,7 @@ class Sidebar : public framework::View {
   void on_viewer_changed();
   void show_page(size_t page, framework::Window& window);
 
-  framework::Element tabs();
+  framework::Element tabs(framework::Window& window);
   framework::Element thumbnails();
   std::vector<framework::Element> thumbnail_rows(size_t start, size_t end);
   framework::Element thumbnail(size_t page, const framework::ImagePtr& picture);
@@ -44,6 +46,7 @@ class Sidebar : public framework::View {
   framework::ScrollHandle thumbnail_scroll_, outline_scroll_;
   size_t current_page_ = 0;
   SidebarTab tab_ = SidebarTab::Thumbnails;
+  framework::Entity<CommentsPanel> comments_;
   OutlineTree outline_;
   uint64_t outline_state_ = 0;  ///< the state of the document that it was read from
   Task<void> loading_;

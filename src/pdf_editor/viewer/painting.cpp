@@ -60,6 +60,11 @@ std::vector<MultiplyQuad> PdfViewer::State::overlays(size_t page) const {
         all.push_back({.bounds = {{it.x - 1, it.y - 1}, {it.width + 2, it.height + 2}},
                        .color = match == active_match ? colors.active_match : colors.match,
                        .radius = 2});
+  if (flash && flash->page_id == key(page).id)
+    for (const engine::Rect& it : flash->places)
+      all.push_back({.bounds = {{it.x - 1, it.y - 1}, {it.width + 2, it.height + 2}},
+                     .color = colors.match,
+                     .radius = 2});
   auto known = text(page);
   if (const TextRange range = selected_on(page); known && range.start < range.end)
     for (const Bounds& it : text_areas(known->chars, range))

@@ -193,6 +193,27 @@ void PdfViewer::set_search_matches(SearchMatches matches, std::optional<size_t> 
   notify();
 }
 
+void PdfViewer::flash(uint64_t page_id, std::vector<engine::Rect> places) {
+  auto end = [](State* it) -> Task<void> {
+    co_await sleep_for(3s);
+    it->flash.reset();
+    it->self.notify();
+  };
+  state_->flash = State::Flash{page_id, std::move(places)};
+  state_->flashing = spawn(end(state_.get()));
+  notify();
+}
+
+const std::optional<PdfViewer::MarkId>& PdfViewer::selected_mark() const {
+  return state_->selected_mark;
+}
+
+void PdfViewer::select_mark(std::optional<MarkId> mark) {
+  if (mark == state_->selected_mark) return;
+  state_->selected_mark = mark;
+  state_->changed();
+}
+
 const engine::PageLink* PdfViewer::State::link_at(Point at) const {
   auto place = layout.point_at(at, scroll);
   if (!place) return nullptr;

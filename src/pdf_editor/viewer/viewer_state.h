@@ -144,6 +144,15 @@ struct PdfViewer::State {
   void release();
   framework::Cursor cursor() const;
 
+  // --- What stands out --------------------------------------------------------------------------
+  struct Flash {
+    uint64_t page_id;
+    std::vector<engine::Rect> places;
+  };
+  std::optional<Flash> flash;
+  Task<void> flashing;
+  std::optional<MarkId> selected_mark;
+
   // --- Layers -----------------------------------------------------------------------------------
   std::vector<LayerRef> layers;
   LayerRef tool;

@@ -3,6 +3,7 @@
 #include "pdf_editor/workspace/key_bindings.h"
 #include "pdf_editor/workspace/tools.h"
 #include "pdf_editor/workspace/workspace.h"
+#include "pdf_engine/content/marks/edits.h"
 #include "shell/actions.h"
 
 namespace pdf_editor::workspace {
@@ -45,6 +46,10 @@ void bind_keys() {
       {"ctrl-alt-s", pdf::ToggleSidebar{}},
       {"ctrl-tab", pdf::NextTab{}},
       {"ctrl-shift-tab", pdf::PreviousTab{}},
+      {"backspace", pdf::DeleteMark{}, "PdfViewer"},
+      {"delete", pdf::DeleteMark{}, "PdfViewer"},
+      {"backspace", pdf::DeleteMark{}, "Comments"},
+      {"delete", pdf::DeleteMark{}, "Comments"},
       {"backspace", pdf::DeletePages{}, "Thumbnails"},
       {"delete", pdf::DeletePages{}, "Thumbnails"},
       {"up", pdf::PreviousPage{}, "Thumbnails"},
@@ -53,6 +58,16 @@ void bind_keys() {
       {"pagedown", pdf::NextPage{}, "Thumbnails"},
       {"home", pdf::ScrollHome{}, "Thumbnails"},
       {"end", pdf::ScrollEnd{}, "Thumbnails"},
+      {"backspace", pdf::DeletePages{}, "PageGrid"},
+      {"delete", pdf::DeletePages{}, "PageGrid"},
+      {"ctrl-a", pdf::SelectAllPages{}, "PageGrid"},
+      {"left", pdf::SelectPreviousPage{}, "PageGrid"},
+      {"right", pdf::SelectNextPage{}, "PageGrid"},
+      {"up", pdf::SelectPageAbove{}, "PageGrid"},
+      {"down", pdf::SelectPageBelow{}, "PageGrid"},
+      {"shift-left", pdf::ExtendSelectionPrevious{}, "PageGrid"},
+      {"shift-right", pdf::ExtendSelectionNext{}, "PageGrid"},
+      {"enter", pdf::OpenSelectedPage{}, "PageGrid"},
       {"escape", pdf::Dismiss{}, "Workspace"},
       {"escape", pdf::Dismiss{}, "FindBar"},
   };
@@ -148,6 +163,11 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
 
   root.on_action<pdf::GoToPage>(
       listener([this](const pdf::GoToPage&, Window& window) { ask_for_page(window); }));
+
+  if (tab.viewer->selected_mark())
+    root.on_action<pdf::DeleteMark>(on_tab([this](const Tab& it) {
+      if (auto mark = it.viewer->selected_mark()) apply(it, content::DeleteMarks{{*mark}});
+    }));
 
   auto on_viewer = [&](auto run) {
     return on_tab([run](const Tab& it) { it.viewer.update(run); });

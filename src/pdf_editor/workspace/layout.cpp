@@ -3,6 +3,7 @@
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "pdf_editor/preferences/preferences.h"
+#include "pdf_editor/workspace/document_notices.h"
 #include "pdf_editor/workspace/tool_panel.h"
 #include "pdf_editor/workspace/toolbar.h"
 #include "pdf_editor/workspace/workspace.h"
@@ -153,6 +154,9 @@ Element Workspace::document_area(const Tab& tab) const {
   auto add_commands = [&](const tool::LayerPtr& layer) {
     layer.update([&](viewer::PageLayer& it) { it.add_commands(area); });
   };
+  const bool checks_signatures =
+      host.type() && host.type()->command().name() == "pdf::CheckSignatures";
+  area.child(DocumentNotices{tab.document, tab.is_unsaved(), !checks_signatures});
   for (const tool::LayerPtr& layer : host.layers()) {
     add_commands(layer);
     if (!host.tool()) area.child(layer);
@@ -197,7 +201,7 @@ Element Workspace::render(Window& window) {
                            .sidebar_open = sidebar_open_,
                            .find_open = tab->find->is_shown(),
                            .tools_open = shows_tool_panel(),
-                           .has_tool = static_cast<bool>(tab->host->tool())}
+                           .tool = tab->host->type()}
                  : Toolbar{});
   if (tabs_.size() > 1) root.child(tab_strip());
   auto content = row().relative().flex().min_height(0).width(full()).align_items(Align::Stretch);

@@ -2,7 +2,9 @@
 // place that knows the tools: menus, panel, toolbar, keys and start screen follow it. The file is
 // included more than once; tools.cpp says what the words mean.
 //
-//   TOOL(redact, redact)      the ToolType `pdf_editor::redact::redact` of the folder redact
+//   TOOL(redact, redact)      the ToolType `pdf_editor::redact::redact` of the folder redact; one
+//                             whose action is pdf::ManagePages, pdf::Print, pdf::SendByEmail or
+//                             pdf::ToggleAssistant has a button in the toolbar, too
 //   COMMAND(Find, ...)        the action `pdf::Find`, which the window itself handles
 //   LAYER(forms)              `pdf_editor::forms::make_layer`: lies over every document's pages
 
@@ -33,10 +35,14 @@ COMMAND(MovePagesDown, "menu.move_pages_down"_text, "icons/arrow-down-to-line.sv
 COMMAND(InsertBlankPage, "menu.insert_blank_page"_text, "icons/square-plus.svg")
 COMMAND(DuplicatePages, "menu.duplicate_pages"_text, "icons/copy-plus.svg")
 COMMAND(DeletePages, "menu.delete_pages"_text, "icons/trash.svg")
+TOOL(organizer, organizer)
+TOOL(merge, merge)
 
 SECTION("tools.document"_text)
 COMMAND(Find, "menu.find"_text, "icons/search.svg")
 COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")
+TOOL(sign, sign)
+TOOL(sign, check_signatures)
 
 // Layers, the lowest first
 

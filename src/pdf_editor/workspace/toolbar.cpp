@@ -6,6 +6,8 @@
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "pdf_editor/actions/actions.h"
+#include "pdf_editor/workspace/toolbar_menus.h"
+#include "pdf_editor/workspace/tools.h"
 #include "shell/actions.h"
 #include "shell/identity.h"
 #include "ui/icon_button.h"
@@ -13,7 +15,6 @@
 #include "ui/title_bar.h"
 #include "ui_component/button.h"
 #include "ui_component/input/input.h"
-#include "ui_component/menu/dropdown_menu.h"
 #include "ui_component/theme/theme.h"
 
 namespace pdf_editor::workspace {
@@ -22,14 +23,10 @@ using namespace framework;
 namespace pdf = ::pdf;  // the commands, not the file format
 using ui::Tip;
 using ui::widgets::IconButton;
-using ui_component::menu::DropdownMenu;
-using ui_component::menu::PopupMenu;
-using viewer::PdfViewer;
-using viewer::ZoomMode;
 
 namespace {
 
-constexpr float kButton = 28, kGap = 4, kSeparator = 9, kZoomMenu = 60;
+constexpr float kButton = 28, kGap = 4, kSeparator = 9;
 constexpr float kArrow = 24, kBadgePadding = 5;
 constexpr float kLogo = 28, kStart = 8, kEnd = 6 + 3 * 46;  // with the window's buttons
 
@@ -46,64 +43,6 @@ Element separator() {
 IconButton button(SharedString id, SharedString icon, SharedString title, AnyAction action) {
   return {
       .id = id, .icon = std::move(icon), .tip = Tip{std::move(title)}, .action = std::move(action)};
-}
-
-// --- Zoom ----------------------------------------------------------------------------------------
-
-SharedString percent_text(float zoom) {
-  return fmt::format("{}%", std::lround(zoom * 100));
-}
-
-void fill_zoom_menu(const WeakEntity<PdfViewer>& viewer, PopupMenu& menu) {
-  auto shown = viewer.upgrade();
-  if (!shown) return;
-  menu.min_width(160);
-  auto entry = [&](SharedString label, AnyAction action, ZoomMode mode) {
-    menu.item({.label = std::move(label),
-               .action = std::move(action),
-               .checked = shown->zoom_mode() == mode});
-  };
-  entry(tr("zoom.automatic"), pdf::AutomaticZoom{}, ZoomMode::Automatic);
-  entry(tr("menu.fit_width"), pdf::FitWidth{}, ZoomMode::FitWidth);
-  entry(tr("menu.fit_page"), pdf::FitPage{}, ZoomMode::FitPage);
-  menu.separator();
-  for (float zoom : {0.5f, 0.75f, 1.f, 1.25f, 1.5f, 2.f, 3.f, 4.f, 6.4f})
-    menu.item(
-        {.label = percent_text(zoom),
-         .on_choose = [viewer,
-                       zoom](Window&) { viewer.update([&](PdfViewer& it) { it.set_zoom(zoom); }); },
-         .checked =
-             shown->zoom_mode() == ZoomMode::Custom && std::abs(shown->zoom() - zoom) < 0.005f});
-}
-
-Element zoom_menu(const Entity<PdfViewer>& viewer) {
-  return DropdownMenu{
-      .id = "zoom-menu",
-      .trigger =
-          [zoom = percent_text(viewer->zoom())](const DropdownMenu::Trigger& trigger) {
-            const auto& theme = ui_component::theme::Theme::global();
-            auto button = row()
-                              .id("zoom-level")
-                              .size(kZoomMenu, kButton)
-                              .center()
-                              .radius(6)
-                              .tabular_figures()
-                              .role(Role::Button)
-                              .label(tr("toolbar.zoom_level"))
-                              .value_text(zoom)
-                              .expanded(trigger.is_open)
-                              .focusable()
-                              .focused(style().shadow(ui_component::button::focus_ring()))
-                              .hover(style().background(theme.hover()))
-                              .on_click(trigger.on_click)
-                              .child(zoom);
-            if (trigger.is_open)
-              button.background(theme.pressed());
-            else
-              button.tooltip(Tip{tr("toolbar.zoom_level")});
-            return button;
-          },
-      .menu = [viewer = viewer.weak()](PopupMenu& menu, Window&) { fill_zoom_menu(viewer, menu); }};
 }
 
 // --- The centre ----------------------------------------------------------------------------------
@@ -191,53 +130,6 @@ Element page_controls(const Toolbar& state, Window& window) {
   return controls.child(badge);
 }
 
-// --- The right side ------------------------------------------------------------------------------
-
-void fill_more_menu(const ToolbarFit& fit, PopupMenu& menu) {
-  menu.min_width(220);
-  auto entry = [&](SharedString label, AnyAction action) {
-    menu.item({.label = std::move(label), .action = std::move(action)});
-  };
-  if (!fit.undo_redo) {
-    entry(tr("menu.undo"), pdf::Undo{});
-    entry(tr("menu.redo"), pdf::Redo{});
-    menu.separator();
-  }
-  if (!fit.zoom_buttons) {
-    entry(tr("menu.zoom_in"), pdf::ZoomIn{});
-    entry(tr("menu.zoom_out"), pdf::ZoomOut{});
-    if (!fit.zoom_menu) {
-      entry(tr("menu.actual_size"), pdf::ActualSize{});
-      entry(tr("menu.fit_width"), pdf::FitWidth{});
-      entry(tr("menu.fit_page"), pdf::FitPage{});
-    }
-    menu.separator();
-  }
-  if (!fit.find_button) {
-    entry(tr("menu.find"), pdf::Find{});
-    menu.separator();
-  }
-  entry(tr("menu.open"), pdf::Open{});
-  if (!fit.save_button) entry(tr("menu.save"), pdf::Save{});
-  entry(tr("menu.save_as"), pdf::SaveAs{});
-  menu.separator();
-  menu.item({.label = tr("about.version", {{"version", shell::app().version}}), .disabled = true});
-}
-
-Element more_button(const ToolbarFit& fit) {
-  return DropdownMenu{.id = "more",
-                      .trigger =
-                          [](const DropdownMenu::Trigger& trigger) {
-                            return IconButton{.id = "more-button",
-                                              .icon = "icons/ellipsis.svg",
-                                              .tip = Tip{tr("chrome.more")},
-                                              .selected = trigger.is_open,
-                                              .on_click = trigger.on_click};
-                          },
-                      .menu = [fit](PopupMenu& menu, Window&) { fill_more_menu(fit, menu); },
-                      .placement = {.align = ui_base::popup::OverlayAlign::End, .gap = 4}};
-}
-
 float menu_strip_width(Window& window) {
   float width = 0;
   for (const auto& menu : ui_base::global_state::GlobalState::current().menus)
@@ -252,15 +144,23 @@ ToolbarFit fit_toolbar(float window_width, const ToolbarWidths& widths) {
   auto left = [&] {
     float width = kStart + kLogo + kGap + (fit.menu_strip ? widths.menu_strip : widths.menu_button);
     width += 3 * kGap + kButton + kGap + kSeparator;
-    if (fit.zoom_menu) width += kGap + kZoomMenu;
+    if (fit.zoom_menu) width += kGap + zoom_menu_width;
     if (fit.zoom_buttons) width += 2 * (kGap + kButton);
     return width;
   };
   auto right = [&] {
     float width = kButton + kEnd;
-    if (fit.find_button) width += kButton + kGap;
-    if (fit.undo_redo) width += 2 * (kButton + kGap) + kSeparator + kGap;
-    if (fit.save_button) width += kButton + 2 * kGap + kSeparator;
+    auto add = [&](bool shown, int buttons) {
+      if (shown) width += static_cast<float>(buttons) * (kButton + kGap);
+    };
+    add(fit.find_button, 1);
+    add(fit.manage_pages_button, widths.manage_pages);
+    add(fit.undo_redo, 2);
+    add(fit.save_button, 1);
+    add(fit.share_buttons, widths.share);
+    add(fit.panel_buttons, widths.panels);
+    if (fit.undo_redo) width += kSeparator + kGap;
+    if (fit.save_button || fit.share_buttons || fit.panel_buttons) width += kSeparator + kGap;
     return width;
   };
   float center = widths.center + 24;
@@ -273,7 +173,9 @@ ToolbarFit fit_toolbar(float window_width, const ToolbarWidths& widths) {
   if (window_width < 2 * std::max(left(), right()) + center - 2 * kMostOffCenter)
     fit.menu_strip = false;
   // What stands at the right goes only where that helps.
-  for (bool ToolbarFit::*part : {&ToolbarFit::undo_redo, &ToolbarFit::save_button})
+  for (bool ToolbarFit::*part :
+       {&ToolbarFit::manage_pages_button, &ToolbarFit::undo_redo, &ToolbarFit::panel_buttons,
+        &ToolbarFit::share_buttons, &ToolbarFit::save_button})
     if (!is_centered() && (right() > left() || !has_room())) fit.*part = false;
   if (!has_room()) fit.zoom_menu = false;
   if (!has_room()) fit.find_button = false;
@@ -292,7 +194,13 @@ Element Toolbar::render(Window& window) const {
                                          tr("settings.title"), shell::OpenSettings{})}},
                     .menus = fits ? TitleBar::Menus::Strip : TitleBar::Menus::Compact};
   }
+  auto count = [](std::initializer_list<std::string_view> commands) {
+    return static_cast<int>(std::ranges::count_if(commands, find_tool));
+  };
   widths.center = center_width(document->page_count(), window);
+  widths.manage_pages = count({"pdf::ManagePages"});
+  widths.share = count({"pdf::Print", "pdf::SendByEmail"});
+  widths.panels = 1 + count({"pdf::ToggleAssistant"});
   ToolbarFit fit = fit_toolbar(window.viewport_size().width, widths);
 
   TitleBar bar{.center = page_controls(*this, window),
@@ -300,7 +208,8 @@ Element Toolbar::render(Window& window) const {
                .pin_center = true};
   IconButton sidebar =
       button("toggle-sidebar", "icons/panel-left.svg", tr("toolbar.sidebar"), pdf::ToggleSidebar{});
-  sidebar.selected = sidebar_open;
+  sidebar.selected = sidebar_open && !tool;
+  sidebar.disabled = tool != nullptr;
   sidebar.is_toggle = true;
   bar.leading = {row().margin_left(2 * kGap).child(sidebar), separator()};
   if (fit.zoom_buttons)
@@ -311,6 +220,16 @@ Element Toolbar::render(Window& window) const {
     bar.leading.push_back(
         button("zoom-in", "icons/zoom-in.svg", tr("toolbar.zoom_in"), pdf::ZoomIn{}));
 
+  auto add = [&](IconButton it, bool is_on = false) {
+    it.selected = is_on;
+    bar.trailing.push_back({std::move(it)});
+  };
+  /// Buttons of features: each stands here once its tool does.
+  auto add_tool = [&](SharedString id, std::string_view command, bool is_on = false) {
+    if (const tool::ToolType* type = find_tool(command))
+      add(button(std::move(id), type->icon, without_ellipsis(tr(type->title)), type->command()),
+          is_on);
+  };
   if (fit.undo_redo) {
     IconButton undo = button("undo", "icons/undo-2.svg", tr("menu.undo"), pdf::Undo{});
     undo.disabled = !document->state().undo;
@@ -318,18 +237,31 @@ Element Toolbar::render(Window& window) const {
     redo.disabled = !document->state().redo;
     bar.trailing = {{undo}, {redo}, {separator()}};
   }
-  if (fit.find_button) {
-    IconButton find = button("find", "icons/search.svg", tr("toolbar.find"), pdf::Find{});
-    find.selected = find_open;
-    bar.trailing.push_back({find});
-  }
+  if (fit.manage_pages_button)
+    add_tool("manage-pages", "pdf::ManagePages",
+             tool && tool->command().name() == "pdf::ManagePages");
+  if (fit.find_button)
+    add(button("find", "icons/search.svg", tr("toolbar.find"), pdf::Find{}), find_open);
+  if (fit.save_button || fit.share_buttons || fit.panel_buttons)
+    bar.trailing.push_back({separator()});
   if (fit.save_button) {
-    if (fit.find_button) bar.trailing.push_back({separator()});
     IconButton save = button("save", "icons/save.svg", tr("menu.save"), pdf::Save{});
     save.disabled = !is_unsaved;
     bar.trailing.push_back({save});
   }
-  bar.trailing.push_back({more_button(fit)});
+  if (fit.share_buttons) {
+    add_tool("print", "pdf::Print");
+    add_tool("send-by-email", "pdf::SendByEmail");
+  }
+  if (fit.panel_buttons) {
+    add_tool("toggle-assistant", "pdf::ToggleAssistant");
+    IconButton tools = button("toggle-tool-panel", "icons/panel-right.svg",
+                              tr("toolbar.tool_panel"), pdf::ToggleToolPanel{});
+    tools.is_toggle = true;
+    tools.disabled = tool != nullptr;
+    add(std::move(tools), tools_open);
+  }
+  bar.trailing.push_back({more_menu(fit)});
   return bar;
 }
 

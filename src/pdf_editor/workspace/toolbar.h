@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pdf_editor/document/document.h"
+#include "pdf_editor/tool/tool_type.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
 #include "ui_base/input/state.h"
 
@@ -14,7 +15,7 @@ struct Toolbar {
   framework::Entity<ui_base::input::InputBaseState> page_entry = {};  ///< in place of the page
   bool is_unsaved = false;
   bool sidebar_open = false, find_open = false, tools_open = false;
-  bool has_tool = false;  ///< which leaves room for itself only
+  const tool::ToolType* tool = nullptr;  ///< the open one: the side panels make room for it
 
   framework::Element render(framework::Window& window) const;
 };
@@ -23,11 +24,13 @@ struct Toolbar {
 struct ToolbarFit {
   bool zoom_buttons = true, menu_strip = true, undo_redo = true, save_button = true;
   bool zoom_menu = true, find_button = true;
+  bool manage_pages_button = true, share_buttons = true, panel_buttons = true;
 };
 /// The widths of the parts that depend on language and document.
 struct ToolbarWidths {
   float menu_strip = 0, menu_button = 0;
   float center = 0;
+  int manage_pages = 0, share = 0, panels = 1;  ///< buttons that there are
 };
 /// The centre stays in the middle of the window as long as that is possible at all.
 ToolbarFit fit_toolbar(float window_width, const ToolbarWidths& widths);

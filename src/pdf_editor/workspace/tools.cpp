@@ -1,5 +1,7 @@
 #include "pdf_editor/workspace/tools.h"
 
+#include <array>
+
 #include "pdf_editor/actions/actions.h"
 
 #define TOOL(folder, name)          \
@@ -30,6 +32,24 @@ const std::vector<ToolSection>& tool_sections() {
     return all;
   }();
   return sections;
+}
+
+const tool::ToolType* find_tool(std::string_view command) {
+  for (const ToolSection& section : tool_sections())
+    for (const tool::ToolType* type : section.tools)
+      if (type->is_tool() && type->action && type->action.name() == command) return type;
+  return nullptr;
+}
+
+SharedString without_ellipsis(const SharedString& label) {
+  std::string_view text = label.view();
+  constexpr std::array<std::string_view, 4> ends{"…", " ", "\u00a0", "\u202f"};
+  for (bool found = true; found;) {
+    found = false;
+    for (std::string_view end : ends)
+      if (text.ends_with(end)) text.remove_suffix(end.size()), found = true;
+  }
+  return SharedString(std::string(text));
 }
 
 std::vector<tool::LayerPtr> make_layers(

@@ -11,6 +11,11 @@ struct ToolSection {
 };
 /// All that tool_list.h names.
 const std::vector<ToolSection>& tool_sections();
+/// The tool behind a command such as "pdf::Print"; null if there is none.
+const tool::ToolType* find_tool(std::string_view command);
+
+/// "Crop…" is a menu's way to say that more is asked; elsewhere it is "Crop".
+SharedString without_ellipsis(const SharedString& label);
 
 /// What lies over the pages of each document, the lowest first.
 std::vector<tool::LayerPtr> make_layers(const framework::Entity<viewer::PdfViewer>& viewer,

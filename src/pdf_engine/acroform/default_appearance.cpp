@@ -1,10 +1,14 @@
 #include "pdf_engine/acroform/default_appearance.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <optional>
 #include <vector>
+
+#include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::pdf::acroform {
 namespace {
@@ -29,18 +33,14 @@ std::optional<float> number(std::string_view token) {
 }
 
 /// The last colour for filling counts.
-std::array<float, 3> colour_of(const std::vector<std::string_view>& tokens) {
+Colour colour_of(const std::vector<std::string_view>& tokens) {
   for (size_t i = tokens.size(); i-- > 0;) {
     size_t count = tokens[i] == "g" ? 1 : tokens[i] == "rg" ? 3 : tokens[i] == "k" ? 4 : 0;
     if (count == 0 || i < count) continue;
     std::vector<float> parts;
     for (size_t j = i - count; j < i; ++j)
-      if (auto value = number(tokens[j])) parts.push_back(std::clamp(*value, 0.f, 1.f));
-    if (parts.size() != count) continue;
-    if (count == 1) return {parts[0], parts[0], parts[0]};
-    if (count == 3) return {parts[0], parts[1], parts[2]};
-    float light = 1 - parts[3];
-    return {(1 - parts[0]) * light, (1 - parts[1]) * light, (1 - parts[2]) * light};
+      if (auto value = number(tokens[j])) parts.push_back(*value);
+    if (parts.size() == count) return *Colour::of(parts);
   }
   return {};
 }
@@ -56,6 +56,11 @@ DefaultAppearance DefaultAppearance::parse(std::string_view text) {
     result.size = *size;
   if (font >= 2 && tokens[font - 2].starts_with('/')) result.font = tokens[font - 2].substr(1);
   return result;
+}
+
+std::string DefaultAppearance::write() const {
+  return fmt::format("/{} {} Tf {}", font.empty() ? "Helv" : font, write::fmt_number(size),
+                     colour.fill());
 }
 
 }  // namespace pdf_editor::pdf::acroform

@@ -8,61 +8,6 @@
 namespace pdf_editor::pdf::acroform {
 namespace {
 
-/// The widget's dictionary, its field's and those above, and the form's.
-class FieldChain {
- public:
-  FieldChain(const Reader& reader, const FetchedObject& widget) : reader_(reader) {
-    constexpr size_t highest = 64;
-    levels_.push_back({widget.id, *widget.dictionary()});
-    while (levels_.size() <= highest) {
-      const Object* parent = levels_.back().dictionary.get("Parent");
-      if (!parent || !parent->reference()) break;
-      auto object = reader.get_object(*parent->reference());
-      if (!object || !object->dictionary()) break;
-      levels_.push_back({object->id, *object->dictionary()});
-    }
-    auto catalog = reader.catalog();
-    if (catalog && catalog->dictionary())
-      if (const Object* form = catalog->dictionary()->get("AcroForm"))
-        form_ = reader.resolve_dictionary(*form);
-  }
-
-  /// From the nearest dictionary that has it.
-  Object value(std::string_view key) const {
-    for (const Level& level : levels_)
-      if (level.dictionary.find(key)) return reader_.resolve(level.dictionary, key);
-    return {};
-  }
-  Object value_or_form(std::string_view key) const {
-    Object own = value(key);
-    return own.is_null() && form_ ? reader_.resolve(*form_, key) : own;
-  }
-
-  Reference field() const {
-    for (const Level& level : levels_)
-      if (level.dictionary.find("T")) return level.id;
-    return levels_.front().id;
-  }
-  std::string full_name() const {
-    std::string name;
-    for (const Level& level : levels_) {
-      Object part = reader_.resolve(level.dictionary, "T");
-      if (part.string())
-        name = decode_text_string(*part.string()) + (name.empty() ? "" : "." + name);
-    }
-    return name;
-  }
-
- private:
-  struct Level {
-    Reference id;
-    Dictionary dictionary;
-  };
-  const Reader& reader_;
-  std::vector<Level> levels_;
-  std::optional<Dictionary> form_;
-};
-
 std::string text_of(const Object& value) {
   if (value.string()) return decode_text_string(*value.string());
   return value.name() ? decode_name(*value.name()) : "";
@@ -96,30 +41,66 @@ std::optional<FieldKind> kind_of(const Object& type, uint32_t flags) {
   return flags & Radio ? FieldKind::RadioButton : FieldKind::CheckBox;
 }
 
-std::optional<std::string> on_state_of(const Reader& reader, const Dictionary& widget) {
-  Object appearance = reader.resolve(widget, "AP");
-  if (!appearance.dictionary()) return std::nullopt;
-  const Object* normal = appearance.dictionary()->get("N");
+/// A long text may be the data of a stream.
+std::vector<std::string> values_of(const Reader& reader, const Object& value) {
+  if (value.reference())
+    if (auto object = reader.get_object(*value.reference()); object && object->is_stream) {
+      auto text = reader.stream_data(*object);
+      return text ? std::vector{decode_text_string(text->view())} : std::vector<std::string>{};
+    }
+  return texts_of(reader, reader.resolve(value));
+}
+
+/// The first state other than off of the widget's appearance, or of the one while it is pressed.
+std::optional<std::string> on_state_in(const Reader& reader, const Dictionary& appearance,
+                                       std::string_view which) {
+  const Object* looks = appearance.get(which);
+  if (!looks) return std::nullopt;
   // One stream for all states is no state.
-  if (!normal || (normal->reference() && [&] {
-        auto object = reader.get_object(*normal->reference());
-        return !object || object->is_stream;
-      }()))
-    return std::nullopt;
-  auto states = reader.resolve_dictionary(*normal);
-  if (!states) return std::nullopt;
-  for (const DictEntry& state : states->entries)
-    if (state.key != "Off") return decode_name(state.key);
-  return "Yes";
+  if (looks->reference())
+    if (auto object = reader.get_object(*looks->reference()); !object || object->is_stream)
+      return std::nullopt;
+  auto states = reader.resolve_dictionary(*looks);
+  if (states)
+    for (const DictEntry& state : states->entries)
+      if (state.key != "Off") return decode_name(state.key);
+  return std::nullopt;
+}
+
+void read_states(const FormTree& tree, const Dictionary& widget, FieldRecord& record) {
+  const Reader& reader = tree.reader();
+  if (Object state = reader.resolve(widget, "AS"); state.name())
+    record.state = decode_name(*state.name());
+  Object appearance = reader.resolve(widget, "AP");
+  if (appearance.dictionary()) {
+    if (auto name = on_state_in(reader, *appearance.dictionary(), "N")) {
+      record.on_state = *name;
+      record.has_on_look = true;
+      return;
+    }
+    if (auto name = on_state_in(reader, *appearance.dictionary(), "D")) {
+      record.on_state = *name;
+      return;
+    }
+  }
+  // Nobody has named it yet. Each radio button of a field needs a name of its own.
+  auto place = tree.place(record.widget);
+  if (record.state && *record.state != "Off")
+    record.on_state = *record.state;
+  else if (record.kind == FieldKind::RadioButton && place)
+    record.on_state = std::to_string(place->index);
+  else
+    record.on_state = "Yes";
 }
 
 }  // namespace
 
-std::optional<FieldRecord> FieldRecord::read(const Reader& reader, Reference widget) {
+std::optional<FieldRecord> FieldRecord::read(const FormTree& tree, Reference widget) {
+  const Reader& reader = tree.reader();
   auto object = reader.get_object(widget);
   if (!object || !object->dictionary()) return std::nullopt;
   const Dictionary& own = *object->dictionary();
-  const FieldChain chain(reader, *object);
+  const FieldChain chain(tree, widget, own);
 
   FieldRecord record{.widget = widget, .field = chain.field()};
   record.flags = static_cast<uint32_t>(chain.value("Ff").integer().value_or(0));
@@ -127,7 +108,7 @@ std::optional<FieldRecord> FieldRecord::read(const Reader& reader, Reference wid
   if (!kind) return std::nullopt;
   record.kind = *kind;
   record.name = chain.full_name();
-  record.values = texts_of(reader, chain.value("V"));
+  if (const Object* value = chain.find("V")) record.values = values_of(reader, *value);
   record.default_value = text_of(chain.value("DV"));
   record.tooltip = text_of(chain.value("TU"));
   if (Object appearance = chain.value_or_form("DA"); appearance.string())
@@ -143,17 +124,18 @@ std::optional<FieldRecord> FieldRecord::read(const Reader& reader, Reference wid
                     std::max((*box)[0], (*box)[2]), std::max((*box)[1], (*box)[3])};
   constexpr int64_t hidden_or_no_view = 2 | 32;
   record.hidden = reader.resolve(own, "F").integer().value_or(0) & hidden_or_no_view;
-  record.on_state = on_state_of(reader, own);
-  if (Object state = reader.resolve(own, "AS"); state.name())
-    record.state = decode_name(*state.name());
+  record.untold_parent = chain.untold_parent();
+  if (Object looks = reader.resolve(own, "AP"); looks.dictionary())
+    record.has_look = looks.dictionary()->find("N");
+  record.is_signed = record.kind == FieldKind::Signature && chain.value("V").dictionary();
+  if (record.is_button()) read_states(tree, own, record);
   return record;
 }
 
 bool FieldRecord::is_checked() const {
-  if (kind != FieldKind::CheckBox && kind != FieldKind::RadioButton) return false;
-  if (!on_state) return false;
-  if (state) return *state == *on_state;
-  return !values.empty() && values.front() == *on_state;
+  if (!is_button()) return false;
+  if (state && has_on_look) return *state == on_state;
+  return !values.empty() && values.front() == on_state;
 }
 
 }  // namespace pdf_editor::pdf::acroform

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "pdf_engine/acroform/form_tree.h"
 #include "pdf_engine/pdf/page_tree.h"
-#include "pdf_engine/pdf/reader.h"
 
 namespace pdf_editor::pdf::acroform {
 
@@ -47,16 +47,24 @@ struct FieldRecord {
   Rect box;
   Reference widget, field;  ///< the same for a widget that is its field
   bool hidden = false;
+  bool has_look = false;   ///< an appearance of its own
+  bool is_signed = false;  ///< a signature field that holds a signature
+
+  /// The field whose widget this is, when the widget does not name it as its /Parent.
+  std::optional<Reference> untold_parent;
 
   // For check boxes and radio buttons.
-  std::optional<std::string> on_state;  ///< the name of the appearance when it is on
-  std::optional<std::string> state;     ///< the appearance that shows now
+  std::string on_state;              ///< the name of the appearance when it is on
+  bool has_on_look = false;          ///< there is such an appearance
+  std::optional<std::string> state;  ///< the appearance that shows now
 
   bool has(FieldFlag flag) const { return flags & flag; }
+  bool is_button() const { return kind == FieldKind::CheckBox || kind == FieldKind::RadioButton; }
+  bool is_list_box() const { return kind == FieldKind::Choice && !has(Combo); }
   bool is_checked() const;
 
   /// Nothing when the annotation is not a readable field widget.
-  static std::optional<FieldRecord> read(const Reader& reader, Reference widget);
+  static std::optional<FieldRecord> read(const FormTree& tree, Reference widget);
 };
 
 }  // namespace pdf_editor::pdf::acroform

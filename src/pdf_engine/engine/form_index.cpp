@@ -44,12 +44,11 @@ FormField field_of(const FieldRecord& record, const PageTransform& transform) {
       .comb = record.has(FieldFlag::Comb),
       .no_toggle_to_off = record.has(FieldFlag::NoToggleToOff),
   };
-  if (record.kind == FieldKind::CheckBox || record.kind == FieldKind::RadioButton)
-    field.on_state = record.on_state;
+  if (record.is_button()) field.on_state = record.on_state;
   auto look = DefaultAppearance::parse(record.default_appearance);
   field.font = std::move(look.font);
   field.font_size = look.size;
-  field.text_colour = look.colour;
+  field.text_colour = look.colour.to_rgb();
   if (record.alignment == 1) field.alignment = FieldAlignment::Centre;
   if (record.alignment == 2) field.alignment = FieldAlignment::Right;
   return field;
@@ -71,45 +70,58 @@ XfaPresence classify_xfa(const Reader& reader, const pdf::Dictionary& form, bool
   return needs_rendering || !has_fields ? XfaPresence::Only : XfaPresence::WithFields;
 }
 
+struct PageReader {
+  Reader reader;
+  std::vector<pdf::Reference> pages;  // by engine page
+};
+
+std::optional<PageReader> read_pages(const EngineDocument& document, pdf::SourceBytes bytes) {
+  auto opened = Reader::open(std::move(bytes), {.password = document.password.value_or("")});
+  auto pages = opened ? pdf::page_ids(*opened) : Err(opened.error());
+  if (!pages || pages->size() != document.pdf.page_count()) return std::nullopt;
+  return PageReader{std::move(*opened), std::move(*pages)};
+}
+
 Result<FormIndex, EngineError> build_index(EngineDocument& document) {
   FormIndex index;
   for (const PageEntry& entry : *document.pages) index.pages.push_back({entry.key, {}});
   if (!document.form()) return index;
 
-  auto bytes = pdf::SourceBytes::own(TRY(document.pdf.save(FPDF_REMOVE_SECURITY)));
-  auto reader = Reader::open(bytes);
-  auto catalog = reader ? reader->catalog() : Err(reader.error());
-  auto pages = reader ? pdf::page_ids(*reader) : Err(reader.error());
-  const Object* value =
-      catalog && catalog->dictionary() ? catalog->dictionary()->get("AcroForm") : nullptr;
-  auto form = value ? reader->resolve_dictionary(*value) : std::nullopt;
-  if (!form || !pages || pages->size() != document.pdf.page_count()) return index;
+  // Writing a large document takes PDFium a while. A damaged file it must mend first.
+  auto source = document.current_source().bytes;
+  auto file = source.empty() ? std::nullopt : read_pages(document, std::move(source));
+  if (!file) file = read_pages(document, pdf::SourceBytes::own(TRY(document.pdf.save())));
+  if (!file) return index;
+  const Reader& reader = file->reader;
+  const pdf::acroform::FormTree tree(reader);
+  if (!tree.form()) return index;
 
-  const auto locks = save::FieldLocks::read(*reader);
+  const auto locks = save::FieldLocks::read(reader);
   bool has_fields = false;
   for (size_t i = 0; i < index.pages.size(); ++i) {
     uint32_t engine_page = (*document.pages)[i].engine_page;
-    auto page = reader->get_object((*pages)[engine_page]);
+    auto page = reader.get_object(file->pages[engine_page]);
     const Object* list = page && page->dictionary() ? page->dictionary()->get("Annots") : nullptr;
-    auto annotations = list ? references_of(*reader, *list) : std::nullopt;
+    auto annotations = list ? references_of(reader, *list) : std::nullopt;
     if (!annotations || annotations->empty()) continue;
-    auto transform = TRY(page_transform(TRY(document.page(engine_page))));
+    std::optional<PageTransform> transform;  // pages without fields need not be loaded
     auto& fields = index.pages[i].fields;
     for (pdf::Reference id : *annotations) {
-      auto annotation = reader->get_object(id);
+      auto annotation = reader.get_object(id);
       const Object* subtype = annotation && annotation->dictionary()
                                   ? annotation->dictionary()->get("Subtype")
                                   : nullptr;
       if (!subtype || !subtype->is_name("Widget")) continue;
-      auto record = FieldRecord::read(*reader, id);
+      auto record = FieldRecord::read(tree, id);
       if (!record || record->hidden) continue;
-      fields.push_back(field_of(*record, transform));
+      if (!transform) transform = TRY(page_transform(TRY(document.page(engine_page))));
+      fields.push_back(field_of(*record, *transform));
       fields.back().locked = locks.cover(record->name);
     }
     sort_fields_reading_order(fields);
     has_fields |= !fields.empty();
   }
-  index.xfa = classify_xfa(*reader, *form, has_fields);
+  index.xfa = classify_xfa(reader, *tree.form(), has_fields);
   return index;
 }
 

@@ -2,6 +2,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -29,17 +30,31 @@ struct LoadedFont {
 /// Null when the font is not installed or cannot be read. Loaded once, for all threads.
 const LoadedFont* load_builtin_font(const LiberationFont& font);
 
+struct EastAsianFont;
+
 /// One of the standard fonts, which need not be embedded, or a built-in font of the same look and
 /// widths, of which the used glyphs are.
 class AppearanceFont {
  public:
   /// A standard font when it can show the whole text.
   static AppearanceFont choose(const FontLook& look, std::string_view text);
+  /// A font that the file itself has, for text in a script that the built-in fonts lack. Nothing
+  /// when it cannot show the whole text either.
+  static std::optional<AppearanceFont> of_file(const Reader& reader, const Object& font,
+                                               std::string_view text);
+  /// For Chinese, Japanese and Korean: every reader finds a font for these by itself.
+  static std::optional<AppearanceFont> east_asian(std::string_view text);
+
+  /// True when there is a glyph for each character. Lines may be broken.
+  bool can_show(std::string_view text) const;
   /// Embedded whatever it shows: for documents that must look the same for ever.
   static AppearanceFont embedded(const FontLook& look);
 
   const FontLook& look() const { return look_; }
   bool is_embedded() const { return embedded_; }
+
+  /// True when both may be written as one font, before either has encoded anything.
+  bool is_like(const AppearanceFont& other) const;
 
   /// In thousandths of the font size.
   float char_width(char32_t character) const;
@@ -47,8 +62,12 @@ class AppearanceFont {
   /// Breaks at line ends and between words, inside a word only when it is too long for a line.
   std::vector<std::string> wrap(std::string_view text, float size, float width) const;
 
+  bool has(char32_t character) const;
+
   /// A text to show: "<48656C6C6F>". The font keeps in mind what it was asked to show.
   std::string encode(std::string_view text);
+  /// The same as the bytes themselves.
+  std::string codes(std::string_view text);
 
   /// Equal for fonts that would be written alike.
   std::string key() const;
@@ -57,11 +76,26 @@ class AppearanceFont {
   std::optional<std::string> write(update::IncrementalUpdate& update) const;
 
  private:
+  std::string write_glyph_font(update::IncrementalUpdate& update, std::string_view name,
+                               std::string_view descriptor) const;
+
   FontLook look_;
   bool embedded_ = false;
-  const LoadedFont* measures_ = nullptr;
+  std::shared_ptr<const LoadedFont> measures_;
+
   std::map<uint16_t, char32_t> used_;  ///< embedded: each glyph with the first character it showed
   std::vector<char32_t> extra_;        ///< standard: characters that got codes of their own
+
+  // Instead of a built-in font:
+  struct OfFile {
+    std::string name, descriptor;  ///< as written
+    bool operator==(const OfFile&) const = default;
+  };
+  std::optional<OfFile> of_file_;
+  // Fonts that take text as it is: the file's own, "12 0 R", or a new one.
+  std::string utf16_font_;
+  const EastAsianFont* east_asian_ = nullptr;
+  bool takes_utf16() const { return !utf16_font_.empty() || east_asian_; }
 };
 
 /// "ABCDEF+LiberationSerif-Italic": the tag stands for the set of glyphs.

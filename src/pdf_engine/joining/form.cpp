@@ -27,6 +27,15 @@ std::optional<Dictionary> form_of(const pdf::Reader& reader) {
   return form ? reader.resolve_dictionary(*form) : std::nullopt;
 }
 
+/// Damaged forms name pages and streams among their fields.
+const Dictionary* field_dictionary(const Result<pdf::FetchedObject, pdf::ReadError>& object) {
+  const Dictionary* dictionary = object && !object->is_stream ? object->dictionary() : nullptr;
+  const Object* type = dictionary ? dictionary->get("Type") : nullptr;
+  const bool is_other =
+      type && (type->is_name("Page") || type->is_name("Pages") || type->is_name("Catalog"));
+  return is_other ? nullptr : dictionary;
+}
+
 /// Calls `visit` with the kind, the name and the value of each resource of a form.
 template <class Visit>
 void for_each_resource(const pdf::Reader& reader, const Dictionary& form, const Visit& visit) {
@@ -200,19 +209,15 @@ void FormImport::read_fields(std::vector<Reference> open) {
 void FormImport::read_field(Field& field, std::vector<Reference>& open) {
   const pdf::Reader& reader = importer_.reader();
   const auto object = reader.get_object(field.id);
-  const Dictionary* dictionary = object && !object->is_stream ? object->dictionary() : nullptr;
-  const Object* type = dictionary ? dictionary->get("Type") : nullptr;
-  field.exists = dictionary && !(type && (type->is_name("Page") || type->is_name("Pages")));
-  if (!field.exists) return;
+  const Dictionary* dictionary = field_dictionary(object);
+  field.exists = dictionary != nullptr;
+  if (!dictionary) return;
 
   const uint32_t number = field.id.number;
   if (const Object* parent = dictionary->get("Parent");
       parent && parent->reference() && field.parent == 0) {
     const Reference id = *parent->reference();
-    const auto above = reader.get_object(id);
-    const Object* kind = above && above->dictionary() ? above->dictionary()->get("Type") : nullptr;
-    if (above && above->dictionary() && !(kind && kind->is_name("Page")) &&
-        !stands_above(number, id.number)) {
+    if (field_dictionary(reader.get_object(id)) && !stands_above(number, id.number)) {
       field.parent = id.number;
       fields_[id.number].kids.push_back(number);
       open.push_back(id);

@@ -12,6 +12,8 @@
 #include "pdf_engine/joining/new_file.h"
 #include "pdf_engine/joining/outline.h"
 #include "pdf_engine/joining/page_labels.h"
+#include "pdf_engine/joining/picture_page.h"
+#include "pdf_engine/picture/decode.h"
 #include "pdf_engine/save/rewrite.h"
 
 namespace pdf_editor::joining {
@@ -65,6 +67,11 @@ std::string labels(const std::deque<Source>& sources, std::span<const PageChoice
 
 Result<InputFile, EngineError> InputFile::open(std::string name, pdf::SourceBytes bytes,
                                                std::string password) {
+  if (picture::format_of(bytes)) {
+    auto page = picture_page(bytes);
+    if (!page) return Err(unusable(std::move(name), page.error()));
+    bytes = std::move(*page);
+  }
   auto reader = pdf::Reader::open(std::move(bytes), {.password = password});
   if (!reader) {
     using enum pdf::ReadError::Kind;

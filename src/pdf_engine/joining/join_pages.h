@@ -18,6 +18,7 @@ struct InputFile {
   pdf::Reader reader;
   pdf::PageTree tree;
 
+  /// A PDF document, or a picture, which becomes one page.
   static Result<InputFile, engine::EngineError> open(std::string name, pdf::SourceBytes bytes,
                                                      std::string password = "");
 };

@@ -19,42 +19,84 @@ namespace {
 constexpr std::array<std::string_view, 7> named_kinds = {
     "ColorSpace", "ExtGState", "Font", "Pattern", "Properties", "Shading", "XObject"};
 
-/// Forms and fonts without resources of their own use those of the page.
-bool borrows_resources(const pdf::Reader& reader, std::string_view kind, const Object& resource) {
-  if (kind != "XObject" && kind != "Font") return false;
-  const Object value = reader.resolve(resource);
-  const Dictionary* dictionary = value.dictionary();
-  const Object* subtype = dictionary ? dictionary->get("Subtype") : nullptr;
-  return subtype && (subtype->is_name("Form") || subtype->is_name("Type3")) &&
-         !dictionary->find("Resources");
-}
+/// The names in the content, and in that of forms and fonts which have no resources of their own.
+class NameCollector {
+ public:
+  NameCollector(const pdf::Reader& reader, const Dictionary& resources)
+      : reader_(reader), resources_(resources) {}
+
+  /// False when it cannot be told.
+  bool add(std::string_view content) {
+    const auto tokens = content::lexer::tokenize(content);
+    if (!tokens) return false;
+    for (const Token& token : *tokens) {
+      has_inline_images |= token.kind == Token::Kind::InlineImage;
+      if (token.kind != Token::Kind::Name) continue;
+      const std::string name = pdf::decode_name(token.text);
+      if (names.insert(name).second && !add_borrowers(name)) return false;
+    }
+    return true;
+  }
+
+  std::unordered_set<std::string> names;
+  bool has_inline_images = false;
+
+ private:
+  bool add_borrowers(const std::string& name) {
+    for (const char* kind : {"XObject", "Font"}) {
+      const Object entries = reader_.resolve(resources_, kind);
+      if (!entries.dictionary()) continue;
+      for (const DictEntry& entry : entries.dictionary()->entries)
+        if (pdf::decode_name(entry.key) == name && entry.value.reference() &&
+            !add_borrower(*entry.value.reference()))
+          return false;
+    }
+    return true;
+  }
+
+  bool add_borrower(pdf::Reference id) {
+    const auto object = reader_.get_object(id);
+    const Dictionary* dictionary = object ? object->dictionary() : nullptr;
+    const Object* subtype = dictionary ? dictionary->get("Subtype") : nullptr;
+    if (!subtype || dictionary->find("Resources")) return true;
+    if (subtype->is_name("Form")) return add_stream(id);
+    if (!subtype->is_name("Type3")) return true;
+    const Object letters = reader_.resolve(*dictionary, "CharProcs");
+    return !letters.dictionary() ||
+           std::ranges::all_of(letters.dictionary()->entries, [&](const DictEntry& letter) {
+             return !letter.value.reference() || add_stream(*letter.value.reference());
+           });
+  }
+
+  bool add_stream(pdf::Reference id) {
+    const auto stream = reader_.get_object(id);
+    if (!stream || !stream->is_stream) return true;
+    const auto data = reader_.stream_data(*stream);
+    return data && add(*data);
+  }
+
+  const pdf::Reader& reader_;
+  const Dictionary& resources_;
+};
 
 }  // namespace
 
 std::optional<Dictionary> used_resources(const pdf::Reader& reader, const Object& resources,
                                          std::string_view content) {
   auto all = reader.resolve_dictionary(resources);
-  const auto tokens = all ? content::lexer::tokenize(content) : std::nullopt;
-  if (!tokens) return std::nullopt;
-  std::unordered_set<std::string> names;
-  bool has_inline_images = false;
-  for (const Token& token : *tokens) {
-    if (token.kind == Token::Kind::Name) names.insert(pdf::decode_name(token.text));
-    has_inline_images |= token.kind == Token::Kind::InlineImage;
-  }
-
+  if (!all) return std::nullopt;
+  NameCollector used(reader, *all);
+  if (!used.add(content)) return std::nullopt;
   bool is_smaller = false;
   for (DictEntry& kind : all->entries) {
     if (std::ranges::find(named_kinds, kind.key) == named_kinds.end()) continue;
     // Colour spaces are also used without being named there: defaults, and those of inline images.
-    if (kind.key == "ColorSpace" && has_inline_images) continue;
+    if (kind.key == "ColorSpace" && used.has_inline_images) continue;
     auto entries = reader.resolve_dictionary(kind.value);
     if (!entries) continue;
     const size_t removed = std::erase_if(entries->entries, [&](const DictEntry& entry) {
-      return !names.contains(pdf::decode_name(entry.key)) && !entry.key.starts_with("Default");
+      return !used.names.contains(pdf::decode_name(entry.key)) && !entry.key.starts_with("Default");
     });
-    for (const DictEntry& entry : entries->entries)
-      if (borrows_resources(reader, kind.key, entry.value)) return std::nullopt;
     if (removed == 0) continue;
     is_smaller = true;
     kind.value = Object(std::move(*entries));

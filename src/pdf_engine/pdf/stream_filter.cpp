@@ -1,10 +1,12 @@
 #include "pdf_engine/pdf/stream_filter.h"
 
+#include <libdeflate.h>
 #include <zlib.h>
 
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <memory>
 
 #include "foundation/fatal.h"
 
@@ -362,24 +364,46 @@ Result<FilteredData, std::string> undo_filters(std::string_view data,
   return result;
 }
 
-std::string deflate(std::string_view data) {
-  z_stream stream{};
-  expect(deflateInit(&stream, Z_BEST_COMPRESSION) == Z_OK, "no memory to compress");
+std::string apply_png_predictor(std::string_view data, size_t row_bytes, size_t pixel_bytes) {
+  const auto* bytes = reinterpret_cast<const uint8_t*>(data.data());
+  const std::vector<uint8_t> zeros(row_bytes);
+  std::array<std::string, 5> tried;
+  for (std::string& row : tried) row.resize(row_bytes);
   std::string result;
-  size_t used = 0;
-  int status = Z_OK;
-  while (status != Z_STREAM_END) {
-    const size_t input = std::min<size_t>(1 << 30, data.size() - used);
-    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data.data() + used));
-    stream.avail_in = static_cast<uInt>(input);
-    std::array<char, 65536> buffer;
-    stream.next_out = reinterpret_cast<Bytef*>(buffer.data());
-    stream.avail_out = buffer.size();
-    status = ::deflate(&stream, used + input == data.size() ? Z_FINISH : Z_NO_FLUSH);
-    used += input - stream.avail_in;
-    result.append(buffer.data(), buffer.size() - stream.avail_out);
+  result.reserve(data.size() + data.size() / std::max<size_t>(row_bytes, 1) + 1);
+  const uint8_t* above = zeros.data();
+  for (size_t start = 0; start + row_bytes <= data.size(); start += row_bytes) {
+    const uint8_t* row = bytes + start;
+    std::array<uint64_t, 5> sums{};
+    for (size_t i = 0; i < row_bytes; ++i) {
+      const int left = i >= pixel_bytes ? row[i - pixel_bytes] : 0;
+      const int up_left = i >= pixel_bytes ? above[i - pixel_bytes] : 0;
+      const int up = above[i];
+      const std::array<int, 5> guesses = {0, left, up, (left + up) / 2, paeth(left, up, up_left)};
+      for (size_t kind = 0; kind < guesses.size(); ++kind) {
+        const auto difference = static_cast<uint8_t>(row[i] - guesses[kind]);
+        tried[kind][i] = static_cast<char>(difference);
+        sums[kind] += difference < 128 ? difference : 256 - difference;
+      }
+    }
+    // Small differences pack well: the usual way to choose.
+    const size_t best = static_cast<size_t>(std::ranges::min_element(sums) - sums.begin());
+    result += static_cast<char>(best);
+    result += tried[best];
+    above = row;
   }
-  deflateEnd(&stream);
+  return result;
+}
+
+std::string deflate(std::string_view data, DeflateEffort effort) {
+  const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> compressor(
+      libdeflate_alloc_compressor(effort == DeflateEffort::Most ? 10 : 9),
+      libdeflate_free_compressor);
+  expect(compressor != nullptr, "no memory to compress");
+  std::string result(libdeflate_zlib_compress_bound(compressor.get(), data.size()), '\0');
+  result.resize(libdeflate_zlib_compress(compressor.get(), data.data(), data.size(), result.data(),
+                                         result.size()));
+  result.shrink_to_fit();
   return result;
 }
 

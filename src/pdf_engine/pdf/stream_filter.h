@@ -37,7 +37,13 @@ Result<FilteredData, std::string> undo_filters(std::string_view data,
                                                const std::vector<StreamFilter>& filters,
                                                size_t limit = default_decoded_limit);
 
-/// zlib data in the best compression, for streams that are written.
-std::string deflate(std::string_view data);
+/// The rows of a picture with one byte before each that says how it differs from the row above and
+/// the pixels before: photographs and drawings pack better then. For /Predictor 15.
+std::string apply_png_predictor(std::string_view data, size_t row_bytes, size_t pixel_bytes);
+
+enum class DeflateEffort { Most, Less };
+/// zlib data for streams that are written. `Less` costs a few per cent of the size and on pictures
+/// a third of the time.
+std::string deflate(std::string_view data, DeflateEffort effort = DeflateEffort::Most);
 
 }  // namespace pdf_editor::pdf

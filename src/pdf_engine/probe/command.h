@@ -25,11 +25,13 @@ struct Command {
   int (*run)(const Arguments& arguments);  ///< the result is the program's exit code
   size_t optional_files = 0;
 
+  static constexpr size_t any_number = 1'000'000;
   bool takes(size_t count) const { return count >= files && count <= files + optional_files; }
 };
 
 /// Commands that work through the engine, as the program itself does.
 std::span<const Command> engine_commands();
+std::span<const Command> form_commands();
 /// Commands that make new documents of pages.
 std::span<const Command> page_commands();
 std::span<const Command> signature_commands();

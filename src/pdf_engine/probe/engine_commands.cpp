@@ -1,16 +1,14 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
-#include <cstdlib>
 
 #include "pdf_engine/content/marks/edits.h"
 #include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/content/pages.h"
 #include "pdf_engine/content/stamps/edits.h"
-#include "pdf_engine/engine/engine.h"
-#include "pdf_engine/probe/command.h"
+#include "pdf_engine/probe/opened.h"
+#include "pdf_engine/text_edit/edits.h"
 
 namespace pdf_editor::probe {
 
@@ -18,44 +16,6 @@ using namespace engine;
 using namespace content;
 
 namespace {
-
-[[noreturn]] void stop(std::string_view why) {
-  fmt::print(stderr, "{}\n", why);
-  std::exit(1);
-}
-
-template <class T>
-T need(Result<T, EngineError> result) {
-  if (!result) stop(result.error().message());
-  if constexpr (!std::is_void_v<T>) return std::move(*result);
-}
-
-uint32_t number(std::string_view text) {
-  uint32_t value = 0;
-  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-  if (error != std::errc() || end != text.data() + text.size() || value == 0)
-    stop(fmt::format("{} is no page number", text));
-  return value;
-}
-
-struct Opened {
-  Engine engine;
-  DocumentSnapshot document;
-
-  explicit Opened(const Arguments& arguments) : engine(need(Engine::global())) {
-    std::optional<std::string> password;
-    if (arguments.options.contains("--password")) password = arguments.option("--password");
-    document = need(engine.open_document(arguments.files[0], password).wait());
-  }
-  DocumentId id() const { return document.document; }
-  const PageEntry& page(std::string_view one_based) const {
-    uint32_t position = number(one_based);
-    if (position > document.pages->size()) stop(fmt::format("there is no page {}", position));
-    return (*document.pages)[position - 1];
-  }
-  void edit(DocumentEdit change) { document = need(engine.apply_edit(id(), change).wait()); }
-  void save(const std::string& target) { need(engine.save(id(), target).wait()); }
-};
 
 int pages(const Arguments& arguments) {
   Opened file(arguments);
@@ -191,6 +151,14 @@ int highlight(const Arguments& arguments) {
   return 0;
 }
 
+int replace(const Arguments& arguments) {
+  Opened file(arguments);
+  file.edit(text_edit::ReplaceWord{file.page(arguments.files[1]).key, arguments.files[2],
+                                   arguments.files[3]});
+  file.save(arguments.files[4]);
+  return 0;
+}
+
 /// Puts a text box on the first page.
 int write_text(const Arguments& arguments) {
   Opened file(arguments);
@@ -222,6 +190,7 @@ constexpr Command commands[] = {
     {"outline", "FILE", 1, outline},
     {"marks", "FILE", 1, marks},
     {"highlight", "FILE WORD OUT", 3, highlight},
+    {"replace", "FILE PAGE OLD NEW OUT", 5, replace},
     {"write-text", "FILE TEXT OUT", 3, write_text},
     {"stamp", "FILE TEXT OUT", 3, stamp},
     {"rotate", "FILE PAGE OUT", 3, rotate},

@@ -1,23 +1,21 @@
 #include "pdf_engine/save/write_full.h"
 
-#include <fmt/format.h>
-
+#include <algorithm>
+#include <atomic>
 #include <unordered_map>
 
 #include "foundation/hash.h"
+#include "foundation/parallel.h"
 #include "pdf_engine/pdf/edit.h"
 #include "pdf_engine/pdf/parse.h"
-#include "pdf_engine/pdf/stream_filter.h"
 #include "pdf_engine/pdf/write.h"
+#include "pdf_engine/save/short_text.h"
 
 namespace pdf_editor::pdf::save {
 
 namespace {
 
-/// Compressing less than this costs more than it saves.
-constexpr size_t worth_compressing = 64;
-
-using Duplicates = std::unordered_map<Reference, Reference>;
+using NewNumbers = std::unordered_map<Reference, Reference>;
 
 struct Kept {
   Reference id;
@@ -25,118 +23,150 @@ struct Kept {
   std::optional<SourceBytes> data;
 };
 
-bool is_metadata(const Dictionary& dictionary) {
-  const Object* type = dictionary.get("Type");
-  return type && type->is_name("Metadata");
-}
-
-std::optional<NewStream> compress(const FetchedObject& stream, const SourceBytes& data) {
-  const Dictionary& dictionary = *stream.dictionary();
-  if (dictionary.find("Filter") || dictionary.find("DecodeParms") ||
-      data.size() < worth_compressing || is_metadata(dictionary))
-    return std::nullopt;
-  std::string packed = deflate(data);
-  if (packed.size() >= data.size()) return std::nullopt;
-  return NewStream{edit::replace_entries(
-                       stream.source, dictionary,
-                       {{"Filter", "/FlateDecode"}, {"Length", std::to_string(packed.size())}}),
-                   SourceBytes::own(std::move(packed))};
-}
-
-/// Finds streams that are equal byte for byte.
-class StreamsOnce {
- public:
-  /// The earlier stream that `stream` repeats, or nothing: then it is remembered.
-  std::optional<Reference> find_or_add(const std::vector<Kept>& all, const Kept& stream) {
-    const uint64_t hash = foundation::quick_hash(*stream.data, foundation::quick_hash(stream.text));
-    const auto [first, last] = known_.equal_range(hash);
-    for (auto entry = first; entry != last; ++entry) {
-      const Kept& earlier = all[entry->second];
-      if (earlier.text == stream.text && earlier.data->view() == stream.data->view())
-        return earlier.id;
-    }
-    known_.emplace(hash, all.size());
-    return std::nullopt;
-  }
-
- private:
-  std::unordered_multimap<uint64_t, size_t> known_;  // hash to index among the kept objects
+struct Waiting {
+  size_t index;  ///< among the kept objects
+  StoredStream stream;
+  StreamWork work;
 };
 
-void redirect(const Object& value, Span span, const Duplicates& duplicates,
+void pack(Waiting& waiting, Kept& kept) {
+  const StoredStream& stream = waiting.stream;
+  std::optional<NewStream> smaller = waiting.work ? waiting.work(stream) : std::nullopt;
+  if (!smaller) smaller = pack_anew(stream);
+  if (!smaller) smaller = NewStream{{}, stream.data};
+  smaller->entries.push_back({"Length", std::to_string(smaller->data.size())});
+  kept.text = short_text(stream.dictionary, smaller->entries);
+  kept.data = std::move(smaller->data);
+}
+
+/// Takes out streams that repeat an earlier one byte for byte.
+NewNumbers drop_duplicates(std::vector<Kept>& objects) {
+  NewNumbers duplicates;
+  std::unordered_multimap<uint64_t, const Kept*> known;
+  for (Kept& object : objects) {
+    if (!object.data || object.text.find("/Type/Metadata") != std::string::npos) continue;
+    const uint64_t hash = foundation::quick_hash(*object.data, foundation::quick_hash(object.text));
+    const auto [first, last] = known.equal_range(hash);
+    const auto earlier = std::find_if(first, last, [&](const auto& entry) {
+      return entry.second->text == object.text && entry.second->data->view() == object.data->view();
+    });
+    if (earlier == last)
+      known.emplace(hash, &object);
+    else
+      duplicates.emplace(object.id, earlier->second->id);
+  }
+  std::erase_if(objects, [&](const Kept& object) { return duplicates.contains(object.id); });
+  return duplicates;
+}
+
+enum class Unlisted { Stay, BecomeNull };
+
+void redirect(const Object& value, Span span, const NewNumbers& numbers, Unlisted unlisted,
               std::vector<edit::ByteEdit>& edits) {
   if (const Reference* reference = value.reference()) {
-    if (const auto kept = duplicates.find(*reference); kept != duplicates.end())
-      edits.push_back({span.start, span.end, write::write_reference(kept->second)});
+    if (const auto found = numbers.find(*reference); found != numbers.end())
+      edits.push_back({span.start, span.end, write::write_reference(found->second)});
+    else if (unlisted == Unlisted::BecomeNull)
+      edits.push_back({span.start, span.end, "null"});
   } else if (const std::vector<Spanned>* elements = value.array()) {
     for (const Spanned& element : *elements)
-      redirect(element.value, element.span, duplicates, edits);
+      redirect(element.value, element.span, numbers, unlisted, edits);
   } else if (const Dictionary* dictionary = value.dictionary()) {
     for (const DictEntry& entry : dictionary->entries)
-      redirect(entry.value, entry.value_span(), duplicates, edits);
+      redirect(entry.value, entry.value_span(), numbers, unlisted, edits);
   }
 }
 
-/// The text with every reference to a duplicate leading to the stream that was kept.
-std::string redirect(const std::string& text, const Duplicates& duplicates) {
-  parse::Cursor cursor{text};
-  const auto value = duplicates.empty() ? std::nullopt : parse::parse_value(cursor);
-  if (!value) return text;
-  std::vector<edit::ByteEdit> edits;
-  redirect(value->value, value->span, duplicates, edits);
-  return edit::apply_edits(std::move(edits), text, {0, text.size()}).value();
+/// Lets the references in all objects lead to what `numbers` says.
+void redirect(std::vector<Kept>& objects, const NewNumbers& numbers, Unlisted unlisted) {
+  for_each_parallel(objects.size(), [&](size_t i) {
+    std::string& text = objects[i].text;
+    parse::Cursor cursor{text};
+    const auto value = parse::parse_value(cursor);
+    if (!value) return;
+    std::vector<edit::ByteEdit> edits;
+    redirect(value->value, value->span, numbers, unlisted, edits);
+    if (!edits.empty()) text = edit::apply_edits(std::move(edits), text, {0, text.size()}).value();
+  });
 }
 
-Result<Kept, RewriteError> keep(const Reader& reader, const FetchedObject& original,
-                                const ShrinkStream& shrink) {
-  const std::optional<FetchedObject> mended = edit::mend(original);
-  const FetchedObject& object = mended ? *mended : original;
-  if (!object.is_stream) return Kept{object.id, std::string(object.text()), std::nullopt};
-  const auto data = reader.raw_stream(original);
-  if (!data) return Err(unreadable_because(data.error()));
-  std::optional<NewStream> smaller = shrink ? shrink(original) : std::nullopt;
-  if (!smaller) smaller = compress(object, *data);
-  if (smaller) return Kept{object.id, std::move(smaller->dictionary), std::move(smaller->data)};
-  std::vector<edit::ByteEdit> edits;
-  edit::set_stream_length(*object.dictionary(), data->size(), edits);
-  return Kept{object.id, edit::apply_edits(std::move(edits), object.source, object.span).value(),
-              *data};
+/// Each unused number costs a line of the cross-reference table: in files that were changed often,
+/// or hold a few pages of a large one, more than the rest. Then the objects are counted anew.
+NewNumbers close_gaps(std::vector<Kept>& objects) {
+  constexpr uint64_t line = 20;
+  uint64_t size = 0, last = 0;
+  for (const Kept& object : objects) {
+    size += object.text.size() + (object.data ? object.data->size() : 0) + line;
+    last = std::max<uint64_t>(last, object.id.number);
+  }
+  NewNumbers numbers;
+  if ((last - std::min<uint64_t>(last, objects.size())) * line * 100 < size) return numbers;
+  std::ranges::sort(objects, {}, &Kept::id);
+  for (const Kept& object : objects)
+    numbers[object.id] = {static_cast<uint32_t>(numbers.size() + 1), 0};
+  redirect(objects, numbers, Unlisted::BecomeNull);
+  for (Kept& object : objects) object.id = numbers[object.id];
+  return numbers;
 }
 
 }  // namespace
 
-Result<ByteChain, RewriteError> write_full(const Reader& reader, const ShrinkStream& shrink) {
+Result<ByteChain, RewriteError> write_full(const Reader& reader, const PlanStream& plan,
+                                           const JobControl& job) {
   if (reader.is_encrypted()) return Err(RewriteError{"the file is still encrypted", {}});
   const auto catalog = reader.catalog();
   if (!catalog) return Err(unreadable_because(catalog.error()));
 
   std::vector<Kept> objects;
-  StreamsOnce streams;
-  Duplicates duplicates;
+  std::vector<Waiting> streams;
   TRY(visit_reachable_objects(
       reader, [&](const FetchedObject& object) -> Result<void, RewriteError> {
-        Kept kept = TRY(keep(reader, object, shrink));
-        const bool may_repeat = kept.data && !is_metadata(*object.dictionary());
-        if (const auto earlier = may_repeat ? streams.find_or_add(objects, kept) : std::nullopt)
-          duplicates.emplace(kept.id, *earlier);
-        else
-          objects.push_back(std::move(kept));
+        if (job.is_cancelled()) return Err(RewriteError{"the work was stopped", {}});
+        if (!object.is_stream) {
+          objects.push_back({object.id, short_text(object.value), std::nullopt});
+          return {};
+        }
+        auto stream = StoredStream::read(reader, object);
+        if (!stream) return Err(unreadable_because(stream.error()));
+        streams.push_back({objects.size(), std::move(*stream), plan ? plan(object) : StreamWork()});
+        objects.push_back({object.id});
         return {};
       }));
 
+  std::atomic<size_t> packed = 0;
+  for_each_parallel(streams.size(), [&](size_t i) {
+    if (job.is_cancelled()) return;
+    pack(streams[i], objects[streams[i].index]);
+    streams[i].work = {};
+    job.report(static_cast<float>(++packed) / static_cast<float>(streams.size()));
+  });
+  if (job.is_cancelled()) return Err(RewriteError{"the work was stopped", {}});
+
+  // Two pictures may be equal once their masks are one.
+  while (true) {
+    const NewNumbers duplicates = drop_duplicates(objects);
+    if (duplicates.empty()) break;
+    redirect(objects, duplicates, Unlisted::Stay);
+  }
+  const NewNumbers numbers = close_gaps(objects);
+
   ObjectSink sink(header_version(reader, "1.0"));
   for (const Kept& object : objects) {
-    const std::string text = redirect(object.text, duplicates);
     if (object.data)
-      sink.write_stream(object.id, text, *object.data);
+      sink.write_stream(object.id, object.text, *object.data);
     else
-      sink.write_object(object.id, text);
+      sink.write_object(object.id, object.text);
   }
-  const DictEntry* id = reader.trailer().find("ID");
-  const Object* info = reader.trailer().get("Info");
-  return std::move(sink).finish(
-      catalog->id, info && info->reference() ? std::optional(*info->reference()) : std::nullopt,
-      id ? " /ID " + edit::value_text(reader.trailer_source(), *id) : "");
+  const auto present = [&](const Object* value) -> std::optional<Reference> {
+    const Reference* old = value ? value->reference() : nullptr;
+    if (!old || numbers.empty()) return old ? std::optional(*old) : std::nullopt;
+    const auto found = numbers.find(*old);
+    return found == numbers.end() ? std::nullopt : std::optional(found->second);
+  };
+  const Object id = reader.resolve(reader.trailer(), "ID");
+  return std::move(sink).finish(*present(reader.trailer().get("Root")),
+                                present(reader.trailer().get("Info")),
+                                id.array() ? "/ID" + short_text(id) : "");
 }
 
 }  // namespace pdf_editor::pdf::save

@@ -32,7 +32,7 @@ TEST(Sidebar, ThumbnailsAndOutlineMoveTheViewer) {
     both = framework::make_entity<Both>(open.document, it);
     return both;
   });
-  EXPECT_FALSE(window.has("tabs")) << "without an outline there is only one tab";
+  EXPECT_FALSE(window.find(framework::Role::Tab, "Outline"));
   window.click("thumb-2");
   EXPECT_EQ(both->viewer->current_page(), 2);
   uint64_t third = open.document->pages()->at(2).key.id;
@@ -50,7 +50,7 @@ TEST(Sidebar, ThumbnailsAndOutlineMoveTheViewer) {
   chapter.children = {section};
   auto edit = open.document.update(
       [&](document::Document& it) { return it.apply(content::EditOutline{{chapter}}); });
-  open.desktop.wait_until([&] { return window.has("tabs"); });
+  open.desktop.wait_until([&] { return window.find(framework::Role::Tab, "Outline").has_value(); });
   window.click("segment-1");
   EXPECT_EQ(window.text("outline-0"), "Chapter 5");
   window.click("outline-1");

@@ -7,6 +7,7 @@
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/workspace/key_bindings.h"
 #include "pdf_editor/workspace/toolbar.h"
+#include "pdf_engine/content/marks/edits.h"
 #include "pdf_engine/engine/sample.h"
 #include "shell/actions.h"
 #include "shell/home.h"
@@ -142,6 +143,29 @@ TEST_F(WorkspaceTest, FindsText) {
   EXPECT_FALSE(window.has("find-bar"));
   window.press("f3");
   expect_found("2 of 3", "Page 2 of 4");
+}
+
+TEST_F(WorkspaceTest, CommentsAreListedShownAndDeleted) {
+  open({file("report.pdf")});
+  const auto& document = view->active_tab()->document;
+  auto note = [&](size_t page, std::string text) {
+    return content::marks::NewMark{(*document->pages())[page].key.id,
+                                   content::marks::Note{std::move(text), {100, 100}}};
+  };
+  content::AddMarks notes{{note(0, "First"), note(3, "Last")}};
+  auto added = document.update([&](document::Document& it) { return it.apply(notes); });
+  wait();
+  auto window = desktop.window();
+  window.request(Role::Tab, "Comments");
+  desktop.wait_until([&] { return window.has("note-1"); });
+  EXPECT_EQ(window.text("note-1"), "Note Page 4 Last");
+  window.click("note-1");
+  EXPECT_EQ(window.text("page-indicator"), "Page 4 of 4");
+  press("delete");
+  desktop.wait_until([&] { return !window.has("note-1"); });
+  EXPECT_EQ(document->page_count(), 4u) << "not the page";
+  press("ctrl-z");
+  desktop.wait_until([&] { return window.has("note-1"); });
 }
 
 TEST_F(WorkspaceTest, EveryChangeLandsInItsOwnFile) {

@@ -28,7 +28,7 @@ TEST(DefaultAppearance, IsReadAsFarAsItMakesSense) {
     auto look = DefaultAppearance::parse(c.text);
     EXPECT_EQ(look.font, c.font) << c.text;
     EXPECT_EQ(look.size, c.size) << c.text;
-    EXPECT_EQ(look.colour, c.colour) << c.text;
+    EXPECT_EQ(look.colour.to_rgb(), c.colour) << c.text;
   }
 }
 

@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 
 #include "pdf_engine/pdf/page_tree.h"
-#include "pdf_engine/save/write_full.h"
 #include "pdf_engine/small_pdf.h"
 
 namespace pdf_editor::pdf::save {
@@ -66,24 +65,6 @@ TEST(Rewrite, AHighObjectNumberDoesNotFillTheDisk) {
   const std::string file = std::move(sink).finish({1, 0}, std::nullopt, "").to_string();
   EXPECT_LT(file.size(), 1000);
   EXPECT_EQ(text_of(open_pdf(rewritten(file)), {8'000'000, 0}), "(far)");
-}
-
-TEST(WriteFull, CompressesStreamsAndKeepsEqualOnesOnce) {
-  const std::string plain = "stream\n" + std::string(64, 'x') + "\nendstream";
-  const std::string tiny = "<< /Length 2 >>\nstream\nab\nendstream";
-  const Reader result = open_pdf(
-      write_full(open_pdf(small_pdf({"<< /Type /Catalog /A [3 0 R 2 0 R] /B 5 0 R /M 4 0 R >>",
-                                     "<< /Length 64 >>\n" + plain, "<< /Length 64 >>\n" + plain,
-                                     "<< /Type /Metadata /Length 64 >>\n" + plain, tiny},
-                                    "/ID [<01> <02>]")))
-          ->to_string());
-  EXPECT_EQ(text_of(result, {1, 0}), "<< /Type /Catalog /A [3 0 R 3 0 R] /B 5 0 R /M 4 0 R >>");
-  EXPECT_FALSE(result.get_object({2, 0}));
-  const auto packed = result.get_object({3, 0});
-  EXPECT_TRUE(packed->dictionary()->get("Filter")->is_name("FlateDecode"));
-  EXPECT_EQ(result.stream_data(*packed)->view(), std::string(64, 'x'));
-  EXPECT_EQ(text_of(result, {4, 0}), "<< /Type /Metadata /Length 64 >>");
-  EXPECT_EQ(text_of(result, {5, 0}), "<< /Length 2 >>");
 }
 
 }  // namespace

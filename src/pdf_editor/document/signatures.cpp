@@ -1,0 +1,44 @@
+#include "pdf_engine/signatures/read_signatures.h"
+
+#include "framework/app.h"
+#include "pdf_editor/document/document.h"
+#include "pdf_engine/engine/engine_state.h"
+
+namespace pdf_editor::document {
+
+namespace {
+
+using Password = std::optional<std::string>;
+
+engine::Ticket<Password> file_password(const engine::Engine& engine, engine::DocumentId id) {
+  return engine.submit<Password>(
+      engine::Priority::Soon,
+      [id](engine::EngineState& state,
+           const engine::EngineRequest&) -> Result<Password, engine::EngineError> {
+        engine::EngineDocument* document = TRY(state.document(id));
+        return document->file_password();
+      });
+}
+
+}  // namespace
+
+void Document::check_signatures() {
+  signatures_ = {};
+  checking_ = {};
+  if (state_.signed_file && state_.path) checking_ = spawn(read_signatures(*state_.path));
+}
+
+Task<void> Document::read_signatures(std::filesystem::path file) {
+  auto password = co_await file_password(engine_, engine_id());
+  if (!password) co_return;
+  // Large files take a while.
+  signatures_ = co_await framework::app().background([file, password]() -> Signatures {
+    auto bytes = pdf::SourceBytes::read_file(file);
+    if (!bytes) return {};
+    return std::make_shared<std::vector<sign::SignatureReport>>(
+        sign::read_signatures(*bytes, password->value_or("")));
+  });
+  notify();
+}
+
+}  // namespace pdf_editor::document

@@ -1,0 +1,62 @@
+#include "foundation/log.h"
+#include "pdf_editor/merge/merge_sheet.h"
+#include "pdf_editor/tool/tool_type.h"
+#include "ui/notice.h"
+
+namespace pdf_editor::merge {
+
+using namespace framework;
+using engine::EngineError;
+
+namespace {
+
+void tell_failure(const EngineError& error) {
+  log_warn("pdf_editor::merge", "merging failed: {}", error.message());
+  SharedString text = tr("merge.failed");
+  if (error == EngineError::Kind::OpenFailed)
+    text =
+        tr("merge.file_failed", {{"name", error.text}, {"reason", problem_text(error.open_error)}});
+  ui::Notice::show({.text = text, .tone = ui::Notice::Tone::Failure});
+}
+
+Task<Result<tool::DocumentPtr, EngineError>> merged(std::vector<joining::FileToJoin> files) {
+  auto pdf = co_await app().background([files] { return joining::merge_files(files); });
+  if (!pdf) co_return Err(pdf.error());
+  const auto engine = CO_TRY(engine::Engine::global());
+  auto opened = CO_TRY(co_await engine.open_bytes(std::move(*pdf)));
+  auto document = make_entity<document::Document>(engine, std::move(opened), tr("merge.name"));
+  document.update([&](document::Document& it) {
+    it.mark_never_saved();
+    it.suggest_folder(files.front().path.parent_path());
+  });
+  co_return document;
+}
+
+Task<void> merge_in(WindowHandle window, WeakEntity<tool::OpenDocuments> documents) {
+  auto sheet = ui::open_sheet<MergeSheet>(window);
+  if (!co_await sheet.answered()) co_return;
+  auto files = sheet->files();
+  sheet.close();
+  auto document = co_await merged(std::move(files));
+  if (!document) co_return tell_failure(document.error());
+  const auto open = documents.upgrade();
+  window.update([&](Window& it) {
+    if (open) open.update([&](tool::OpenDocuments& all) { all.add_document(*document, it); });
+  });
+}
+
+}  // namespace
+
+extern const tool::ToolType merge;
+const tool::ToolType merge{
+    .title = "merge.title"_text,
+    .description = "merge.about"_text,
+    .icon = "icons/combine.svg",
+    .needs = {},
+    .needs_document = false,
+    .group = tool::ToolGroup::Organise,
+    .run = [](const tool::ToolContext& context) {
+      app().spawn(merge_in(WindowHandle(context.window.id()), context.documents)).detach();
+    }};
+
+}  // namespace pdf_editor::merge

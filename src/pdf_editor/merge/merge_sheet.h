@@ -1,0 +1,68 @@
+#pragma once
+
+#include "pdf_engine/joining/merge_files.h"
+#include "ui/sheet.h"
+#include "ui_base/input/state.h"
+
+namespace pdf_editor::merge {
+
+/// Collects files to be joined, in their order. Each is looked at as soon as it is added; one that
+/// cannot be joined says why and holds up the others until it is unlocked or removed.
+class MergeSheet : public ui::Sheet {
+ public:
+  using Path = std::filesystem::path;
+
+  explicit MergeSheet(std::vector<Path> files = {}) { add(std::move(files)); }
+
+  std::vector<joining::FileToJoin> files() const;
+
+  void add(std::vector<Path> files);
+  /// By places, and kept inside the list.
+  void move(uint64_t id, int places);
+  /// Puts an item in the place of another one, which makes room.
+  void move_to(uint64_t id, uint64_t place_of);
+  void remove(uint64_t id);
+
+  SharedString title() const override;
+  SharedString detail() const override;
+  SharedString button() const override;
+  bool is_complete() const override;
+  float width() const override { return 560; }
+  framework::Element beside_buttons(framework::Window& window) override;
+  framework::Element render(framework::Window& window) override;
+
+ private:
+  struct Item {
+    uint64_t id = 0;
+    joining::FileToJoin file;
+    SharedString name;
+    std::optional<joining::FileFacts> facts;   ///< once it was looked at, or
+    std::optional<engine::OpenError> problem;  ///< why it cannot be joined
+    bool wrong_password = false;               ///< the last one that was tried
+    framework::Entity<ui_base::input::InputBaseState> password = {};
+    Task<void> look = {};
+
+    bool is_locked() const { return problem == engine::OpenError::PasswordProtected; }
+  };
+  Item* find(uint64_t id);
+  void look_at(Item& item, std::string password);
+  Task<void> receive(uint64_t id, joining::FileToJoin file);
+  void unlock(uint64_t id);
+  Task<void> choose_files(framework::WindowHandle window);
+
+  SharedString status() const;
+  framework::Element row(const Item& item, size_t place, framework::Window& window);
+  framework::Element detail_line(const Item& item) const;
+  framework::Element password_lines(const Item& item);
+  framework::Element empty_list() const;
+
+  std::vector<Item> items_;
+  uint64_t next_id_ = 0;
+  std::optional<size_t> drop_place_;  ///< a dragged item would land here
+  bool files_over_ = false;
+};
+
+/// The short words for why a file cannot be joined.
+SharedString problem_text(engine::OpenError problem);
+
+}  // namespace pdf_editor::merge

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "pdf_editor/organizer/page_selection.h"
+#include "pdf_editor/viewer/page_images.h"
+#include "pdf_editor/viewer/pdf_viewer.h"
+#include "ui_base/auto_scroll.h"
+
+namespace pdf_editor::organizer {
+
+/// A page was opened by a double click or Enter.
+struct PageOpened {
+  size_t page = 0;
+};
+
+/// All pages of a document side by side, to be chosen and dragged to other places.
+class PageGrid : public framework::View {
+ public:
+  explicit PageGrid(framework::Entity<viewer::PdfViewer> viewer);
+  ~PageGrid() override;
+
+  const PageSelection& selection() const { return selection_; }
+  const framework::FocusHandle& focus() const { return focus_; }
+  void choose_all();
+
+  framework::Element render(framework::Window& window) override;
+
+ private:
+  const framework::Entity<document::Document>& document() const { return viewer_->document(); }
+  void follow_document();
+  void with_keys(framework::Container& grid);
+  void move_cursor(int64_t step, bool extend);
+  void show_cursor();
+
+  std::vector<framework::Element> rows(size_t first, size_t end, framework::Window& window);
+  framework::Element cell(size_t page, const framework::ImagePtr& image, bool ends_row,
+                          framework::Window& window);
+  framework::Element drop_line(size_t page, bool ends_row) const;
+
+  void drag_over_cell(size_t page, framework::Point pointer, const framework::Bounds& cell);
+  void scroll_while_dragging(framework::Point pointer);
+  void drop(uint64_t dragged);
+  Task<void> insert(std::vector<std::filesystem::path> files);
+
+  framework::Entity<viewer::PdfViewer> viewer_;
+  framework::Entity<viewer::images::PageImages> images_;
+  PageSelection selection_;
+  framework::FocusHandle focus_ = framework::FocusHandle::create();
+  framework::ScrollHandle scroll_;
+  ui_base::auto_scroll::AutoScroll auto_scroll_;
+  float width_ = 0;  ///< of the grid in the last frame
+  size_t columns_ = 1;
+  std::optional<size_t> drop_place_;  ///< dragged pages would land before this one
+};
+
+}  // namespace pdf_editor::organizer

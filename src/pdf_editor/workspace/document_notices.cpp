@@ -1,0 +1,143 @@
+#include "pdf_editor/workspace/document_notices.h"
+
+#include <algorithm>
+
+#include "foundation/texts.h"
+#include "framework/elements.h"
+#include "pdf_editor/document/change.h"
+#include "pdf_editor/workspace/tools.h"
+#include "pdf_engine/signatures/read_signatures.h"
+#include "ui/palette.h"
+#include "ui_component/button.h"
+#include "ui_component/theme/theme.h"
+
+namespace pdf_editor::workspace {
+
+using namespace framework;
+using document::Document;
+using sign::SignatureReport;
+using sign::SignatureStatus;
+using ui_component::button::Button;
+
+namespace {
+
+struct Line {
+  const char* icon;
+  Hsla colour;
+  SharedString text;
+};
+
+Element notice(const Line& line, Element button) {
+  const auto& colors = ui_component::theme::Theme::global().colors;
+  return row()
+      .width(full())
+      .no_shrink()
+      .min_height(40)
+      .padding(6, 10)
+      .padding_left(16)
+      .gap(10)
+      .background(colors.sidebar_background)
+      .border_bottom(1)
+      .border_color(colors.sidebar_border)
+      .role(Role::Label)
+      .label(line.text)
+      .child(svg(SharedString(fmt::format("icons/{}.svg", line.icon)))
+                 .size(16)
+                 .text_color(line.colour))
+      .child(div().flex().min_width(0).child(line.text))
+      .child(button);
+}
+
+std::optional<Line> restriction(const Document& document) {
+  const auto& colors = ui::palette();
+  if (!document.allows(engine::Right::Change))
+    return Line{"lock-keyhole", colors.info, tr("notice.no_changes", {{"name", document.name()}})};
+  if (!document.allows(engine::Right::Copy))
+    return Line{"lock-keyhole", colors.info, tr("notice.no_copying", {{"name", document.name()}})};
+  return std::nullopt;
+}
+
+/// The more reason to look, the higher.
+int severity(SignatureStatus status) {
+  switch (status) {
+    case SignatureStatus::Valid:
+      return 0;
+    case SignatureStatus::ValidChangedAfter:
+      return 1;
+    case SignatureStatus::Unsupported:
+      return 2;
+    case SignatureStatus::Altered:
+    case SignatureStatus::Broken:
+      break;
+  }
+  return 3;
+}
+
+SharedString signer(const SignatureReport& report) {
+  if (report.name && !report.name->empty()) return SharedString(*report.name);
+  if (report.certificate && !report.certificate->subject_name.empty())
+    return SharedString(report.certificate->subject_name);
+  return tr("notice.unknown_signer");
+}
+
+std::optional<Line> verdict(const Document& document, bool is_unsaved) {
+  const auto& colors = ui::palette();
+  const engine::DocumentSnapshot& state = document.state();
+  if (!state.signed_file) return std::nullopt;
+  if (is_unsaved) {
+    if (state.signatures_stay_valid)
+      return Line{"shield-check", colors.success, tr("notice.signatures_stay")};
+    return Line{"shield-alert", colors.warning, tr("notice.signatures_break")};
+  }
+  const auto& reports = document.signatures();
+  if (!reports || reports->empty()) return std::nullopt;
+  const SignatureStatus worst = std::ranges::max(*reports, {}, [](const SignatureReport& it) {
+                                  return severity(it.status);
+                                }).status;
+  const SharedString name = signer(reports->back());
+  switch (worst) {
+    case SignatureStatus::Valid:
+      return Line{"shield-check", colors.success, tr("notice.signed", {{"name", name}})};
+    case SignatureStatus::ValidChangedAfter:
+      return Line{"shield-alert", colors.warning, tr("notice.changed_after", {{"name", name}})};
+    case SignatureStatus::Unsupported:
+      return Line{"shield-question-mark", colors.text_muted, tr("notice.signature_unknown")};
+    case SignatureStatus::Altered:
+    case SignatureStatus::Broken:
+      break;
+  }
+  return Line{"shield-x", colors.danger, tr("notice.signature_invalid")};
+}
+
+Task<void> unlock(document::DocumentPtr document, engine::Right right, WindowHandle window) {
+  co_await document::allow(std::move(document), right, window);
+}
+
+}  // namespace
+
+Element DocumentNotices::render(Window&) const {
+  auto rows = column().no_shrink();
+  if (auto line = restriction(document.read())) {
+    const auto right =
+        document->allows(engine::Right::Change) ? engine::Right::Copy : engine::Right::Change;
+    rows.child(notice(
+        *line, Button{.id = "lock-notice-unlock",
+                      .label = tr("notice.enter_password"),
+                      .on_click = [document = document, right](const ClickEvent&, Window& window) {
+                        app().spawn(unlock(document, right, WindowHandle(window.id()))).detach();
+                      }}));
+  }
+  if (auto line = shows_signatures ? verdict(document.read(), is_unsaved) : std::nullopt) {
+    Element button;
+    if (const tool::ToolType* check = find_tool("pdf::CheckSignatures"))
+      button = Button{.id = "signature-notice-show",
+                      .label = tr("notice.show_signatures"),
+                      .on_click = [action = check->command()](const ClickEvent&, Window& window) {
+                        window.dispatch(action);
+                      }};
+    rows.child(notice(*line, button));
+  }
+  return rows;
+}
+
+}  // namespace pdf_editor::workspace

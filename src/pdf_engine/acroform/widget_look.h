@@ -1,0 +1,36 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "pdf_engine/acroform/default_appearance.h"
+#include "pdf_engine/acroform/field_record.h"
+#include "pdf_engine/fonts/font_names.h"
+
+namespace pdf_editor::pdf::acroform {
+
+/// What a widget is drawn with, besides its value.
+struct WidgetLook {
+  float width = 1, height = 1;  ///< as its text runs: a turned widget is lying on its side
+  int rotation = 0;             ///< 0, 90, 180 or 270 degrees, against the clock
+  std::optional<Colour> background, border;
+  float border_width = 0;
+  char border_style = 'S';  ///< solid; D dashed, U a line below, B and I as S
+
+  DefaultAppearance text;
+  fonts::FontLook font;
+  Object form_font;           ///< the form's own font of that name; may be null
+  int64_t alignment = 0;      ///< 0 left, 1 centre, 2 right
+  std::string caption;        ///< the sign of a check box, the text of a push button
+  std::string format_script;  ///< how the value is shown, see display_text
+  uint32_t top_index = 0;     ///< of a list box: the first option that shows
+
+  static WidgetLook read(const FormTree& tree, const FieldRecord& record);
+  /// The space that a border takes on each side.
+  float margin() const { return border ? border_width : 0; }
+};
+
+/// The look of a font of the file.
+fonts::FontLook font_look(const Reader& reader, const Dictionary& font);
+
+}  // namespace pdf_editor::pdf::acroform

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <optional>
+#include <unordered_map>
+
+#include "pdf_engine/compression/usage.h"
+#include "pdf_engine/fonts/subset.h"
+#include "pdf_engine/save/pack_stream.h"
+
+namespace pdf_editor::compression {
+
+/// What an embedded TrueType font is needed for.
+struct KeptGlyphs {
+  pdf::fonts::GlyphSet glyphs;
+  /// Fonts with one byte a letter also show it: it keeps every character that they can name.
+  bool single_bytes = false;
+  std::vector<pdf::Reference> fonts;  ///< that show it
+};
+
+/// By font program. Programs that somebody may need whole are not there.
+std::unordered_map<pdf::Reference, KeptGlyphs> find_glyphs(const pdf::Reader& reader,
+                                                           const Usage& usage);
+
+/// The font program with these glyphs alone; nothing when that gains too little. Any thread.
+std::optional<pdf::save::NewStream> shrink_font(const KeptGlyphs& kept,
+                                                const pdf::save::StoredStream& stream);
+
+}  // namespace pdf_editor::compression

@@ -1,0 +1,66 @@
+#include "pdf_engine/joining/merge_files.h"
+
+#include "pdf_engine/picture/decode.h"
+
+namespace pdf_editor::joining {
+
+using engine::EngineError;
+using engine::OpenError;
+
+namespace {
+
+EngineError unusable(const FileToJoin& file, OpenError why) {
+  EngineError error(EngineError::Kind::OpenFailed, file.path.filename().string());
+  error.open_error = why;
+  return error;
+}
+
+bool may_be_copied(const pdf::Reader& reader) {
+  constexpr int32_t copy = 1 << 4;
+  const auto& security = reader.security();
+  return !security.is_encrypted() || security.opened_as_owner || (security.permissions & copy);
+}
+
+Result<pdf::SourceBytes, EngineError> bytes_of(const FileToJoin& file) {
+  auto bytes = pdf::SourceBytes::read_file(file.path);
+  if (!bytes) return Err(unusable(file, OpenError::Unreadable));
+  return std::move(*bytes);
+}
+
+}  // namespace
+
+Result<InputFile, EngineError> read_file(const FileToJoin& file) {
+  auto input =
+      TRY(InputFile::open(file.path.filename().string(), TRY(bytes_of(file)), file.password));
+  if (!may_be_copied(input.reader))
+    return Err(unusable(
+        file, file.password.empty() ? OpenError::PasswordProtected : OpenError::WrongPassword));
+  return input;
+}
+
+Result<FileFacts, EngineError> examine_file(const FileToJoin& file) {
+  const auto bytes = TRY(bytes_of(file));
+  if (picture::format_of(bytes)) {
+    const auto info = picture::read_info(bytes);
+    if (!info) return Err(unusable(file, OpenError::Damaged));
+    if (uint64_t{info->width} * info->height > picture::most_pixels)
+      return Err(unusable(file, OpenError::PictureTooLarge));
+    return FileFacts{1, info->upright_width(), info->upright_height()};
+  }
+  const auto input = TRY(read_file(file));
+  return FileFacts{static_cast<uint32_t>(input.tree.pages.size())};
+}
+
+Result<std::string, EngineError> merge_files(const std::vector<FileToJoin>& files,
+                                             const JobControl& job) {
+  std::vector<InputFile> inputs;
+  for (const FileToJoin& file : files) {
+    if (job.is_cancelled()) return Err(EngineError(EngineError::Kind::Cancelled));
+    job.report(static_cast<float>(inputs.size()) / static_cast<float>(files.size() + 1),
+               SharedString(file.path.filename().string()));
+    inputs.push_back(TRY(read_file(file)));
+  }
+  return TRY(join_files(inputs)).to_string();
+}
+
+}  // namespace pdf_editor::joining

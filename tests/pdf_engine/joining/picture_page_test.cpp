@@ -1,0 +1,70 @@
+#include "pdf_engine/joining/picture_page.h"
+
+#include <gmock/gmock.h>
+
+#include "../small_pdf.h"
+#include "pdf_engine/pdf/page_tree.h"
+#include "pdf_engine/picture/decode.h"
+#include "pdf_engine/picture/encode.h"
+
+namespace pdf_editor::joining {
+
+using pdf::SourceBytes;
+
+namespace {
+
+/// Two pixels beside each other, blue and white.
+constexpr std::array<uint8_t, 8> pixels = {255, 0, 0, 255, 255, 255, 255, 255};
+
+/// The picture as a camera writes it that was held in another way.
+std::string jpeg(char orientation) {
+  std::string file = picture::encode_jpeg({pixels, 2, 1}).value();
+  const std::string exif("Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0", 25);
+  const std::string block = exif + orientation + std::string(6, '\0');
+  return file.substr(0, 2) + "\xff\xe1" + '\0' + static_cast<char>(block.size() + 2) + block +
+         file.substr(2);
+}
+
+}  // namespace
+
+TEST(PicturePage, IsAsLargeAsA4AndTurnedAsThePictureIs) {
+  struct Case {
+    std::string file;
+    double width, height;
+    const char* matrix;
+  };
+  for (const Case& c : {
+           Case{picture::encode_png({pixels, 2, 1}).value(), 841.89, 420.945,
+                "841.89 0 0 420.945 0 0 cm"},
+           Case{jpeg(1), 841.89, 420.945, "841.89 0 0 420.945 0 0 cm"},
+           Case{jpeg(3), 841.89, 420.945, "-841.89 0 0 -420.945 841.89 420.945 cm"},
+           Case{jpeg(6), 420.945, 841.89, "0 -841.89 420.945 0 0 841.89 cm"},
+       }) {
+    const auto bytes = picture_page(SourceBytes::own(c.file));
+    ASSERT_TRUE(bytes);
+    const auto reader = pdf::open_pdf(std::string(bytes->view()));
+    const auto page = pdf::page_entries(reader)->front();
+    EXPECT_NEAR(page.media_box[2], c.width, 0.01);
+    EXPECT_NEAR(page.media_box[3], c.height, 0.01);
+    const auto object = reader.get_object(page.page);
+    const auto stream = reader.get_object(*object->dictionary()->get("Contents")->reference());
+    EXPECT_THAT(std::string(reader.stream_data(*stream)->view()), testing::HasSubstr(c.matrix));
+  }
+}
+
+TEST(PicturePage, OtherFilesSayWhatTheyAre) {
+  using enum engine::OpenError;
+  EXPECT_EQ(picture_page(SourceBytes::borrow("hello")).error(), NotPdfOrPicture);
+  EXPECT_EQ(picture_page(SourceBytes::borrow("\x89PNG\r\n\x1a\n")).error(), Damaged);
+}
+
+TEST(Pictures, ComeBackAsTheyWereWritten) {
+  const auto png = picture::decode(picture::encode_png({pixels, 2, 1}).value());
+  ASSERT_TRUE(png);
+  EXPECT_THAT(png->bgra, testing::ElementsAreArray(pixels));
+  const auto photo = picture::decode(jpeg(1));
+  ASSERT_TRUE(photo);
+  EXPECT_EQ(photo->width, 2u);
+}
+
+}  // namespace pdf_editor::joining
