@@ -7,9 +7,9 @@
 #include <utility>
 #include <variant>
 
-#include "foundation/job_control.h"
 #include "foundation/executor.h"
 #include "foundation/fatal.h"
+#include "foundation/job_control.h"
 
 // Asynchronous work.
 //

@@ -172,14 +172,15 @@ void QtPlatform::reveal_file(const std::filesystem::path& path) {
 void QtPlatform::add_recent_document(const std::filesystem::path& path) {
   QString list =
       QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/recently-used.xbel";
-  lanes.post(Lane::Blocking, [list, file = QString::fromStdString(path.string()),
-              name = application_.applicationName(),
-              command = QFileInfo(QCoreApplication::applicationFilePath()).fileName()] {
-    static std::mutex one_at_a_time;
-    std::lock_guard lock(one_at_a_time);
-    if (!qt::add_recent_document(list, file, name, command))
-      log_warn("framework::qt", "could not add to {}", list.toStdString());
-  });
+  lanes.post(
+      Lane::Blocking,
+      [list, file = QString::fromStdString(path.string()), name = application_.applicationName(),
+       command = QFileInfo(QCoreApplication::applicationFilePath()).fileName()] {
+        static std::mutex one_at_a_time;
+        std::lock_guard lock(one_at_a_time);
+        if (!qt::add_recent_document(list, file, name, command))
+          log_warn("framework::qt", "could not add to {}", list.toStdString());
+      });
 }
 
 }  // namespace framework::qt
