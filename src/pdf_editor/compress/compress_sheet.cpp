@@ -3,6 +3,7 @@
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "ui/choice_rows.h"
+#include "ui/field.h"
 #include "ui/palette.h"
 
 namespace pdf_editor::compress {
@@ -29,15 +30,17 @@ Element CompressSheet::beside_buttons(Window&) {
 }
 
 Element CompressSheet::render(Window&) {
-  return ui::widgets::ChoiceRows{.id = "compress-level",
+  auto fields = column().gap(12);
+  if (is_signed_) fields.child(ui::WarningLine{tr("compress.signed")});
+  return fields.child(ui::widgets::ChoiceRows{.id = "compress-level",
                                  .options = {{tr("compress.light"), tr("compress.light_about")},
                                              {tr("compress.medium"), tr("compress.medium_about")},
                                              {tr("compress.strong"), tr("compress.strong_about")}},
                                  .selected = static_cast<size_t>(level_),
                                  .name = title(),
                                  .on_choose = listener([this](size_t chosen) {
-                                   level_ = static_cast<compression::Level>(chosen);
-                                   notify();
+    level_ = static_cast<compression::Level>(chosen);
+    notify();
                                  })};
 }
 

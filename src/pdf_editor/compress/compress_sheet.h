@@ -11,7 +11,8 @@ namespace pdf_editor::compress {
 class CompressSheet : public ui::Sheet {
  public:
   /// `size`: the document's bytes on the disk, if they are known.
-  explicit CompressSheet(std::optional<uint64_t> size) : size_(size) {}
+  CompressSheet(std::optional<uint64_t> size, bool is_signed)
+      : size_(size), is_signed_(is_signed) {}
 
   compression::Level level() const { return level_; }
 
@@ -23,6 +24,7 @@ class CompressSheet : public ui::Sheet {
 
  private:
   std::optional<uint64_t> size_;
+  bool is_signed_;
   compression::Level level_ = compression::Level::Medium;
 };
 

@@ -174,6 +174,7 @@ Element ProtectSheet::restrictions() {
 Element ProtectSheet::render(Window&) {
   auto fields = column().id("protect-fields").gap(12);
   if (document_.is_protected) fields.child(present_password());
+  if (document_.is_signed) fields.child(ui::WarningLine{tr("protect.signed")});
   if (document_.is_restricted)
     fields.child(field(current_, tr("protect.current"), tr("protect.current_note")));
   return fields.child(field(open_, tr("protect.open")))

@@ -15,6 +15,7 @@ class ProtectSheet : public ui::Sheet {
   struct Document {
     bool is_protected = false;
     bool is_restricted = false;  ///< only its permissions password lets anybody change that
+    bool is_signed = false;
   };
   explicit ProtectSheet(Document document);
 

@@ -7,6 +7,7 @@
 
 #include "foundation/log.h"
 #include "pdf_engine/compression/make_smaller.h"
+#include "pdf_engine/compression/page_texts.h"
 #include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/engine/saving/write_checked.h"
 #include "pdf_engine/pdf/protection.h"
@@ -121,13 +122,27 @@ Result<bool, EngineError> fonts_are_whole(const Engine& engine, const FontCheck&
          TRY(compare_pages<PageBitmap>(pages, before, after, &Opened::picture, look_alike, job));
 }
 
-Done check_texts(const Opened& before, const Opened& after, const JobControl& job) {
-  std::vector<uint32_t> pages(before.pages()->size());
-  for (uint32_t i = 0; i < pages.size(); ++i) pages[i] = i;
-  const bool same = before.pages()->size() == after.pages()->size() &&
-                    TRY(compare_pages<std::string>(
-                        pages, before, after, &Opened::text,
-                        [](const std::string& a, const std::string& b) { return a == b; }, job));
+/// Every page has the text that it had. PDFium, which knows nothing of how the file was written,
+/// looks at some of them: for thousands it would take longer than everything else.
+Done check_texts(const Engine& engine, const SourceBytes& old_file, const SourceBytes& new_file,
+                 const std::optional<std::string>& password, const JobControl& job) {
+  const auto old_texts = page_texts(old_file, password.value_or(""));
+  const auto new_texts = page_texts(new_file, password.value_or(""));
+  if (!old_texts || !new_texts || *old_texts != *new_texts)
+    return Err(EngineError(EngineError::Kind::WrittenFileDiffers));
+  job.report(0.5f);
+
+  const Opened before = TRY(Opened::open(engine, std::string(old_file.view()), password));
+  const Opened after = TRY(Opened::open(engine, std::string(new_file.view()), password));
+  constexpr size_t most_pages = 100;
+  const size_t count = before.pages()->size(), looked_at = std::min(count, most_pages);
+  std::vector<uint32_t> pages(looked_at);
+  for (size_t i = 0; i < looked_at; ++i) pages[i] = static_cast<uint32_t>(i * count / looked_at);
+  const bool same =
+      count == after.pages()->size() &&
+      TRY(compare_pages<std::string>(
+          pages, before, after, &Opened::text,
+          [](const std::string& a, const std::string& b) { return a == b; }, job.part(0.5f, 1)));
   if (!same) return Err(EngineError(EngineError::Kind::WrittenFileDiffers));
   return {};
 }
@@ -195,8 +210,8 @@ Result<Sizes, EngineError> save_smaller_copy(const Engine& engine, DocumentId do
   const uint64_t before = file_size > 0 && !error ? file_size : bytes->size();
   if (smaller.size() * 100 > before * 97) return Err(EngineError(EngineError::Kind::CannotShrink));
 
-  TRY(check_texts(TRY(Opened::open(engine, std::string(bytes->view()), password)),
-                  TRY(Opened::open(engine, smaller.to_string(), password)), job.part(0.6f, 1)));
+  TRY(check_texts(engine, *bytes, SourceBytes::own(smaller.to_string()), password,
+                  job.part(0.6f, 1)));
   const Sizes sizes{before, smaller.size()};
   TRY(engine
           .submit<void>(Priority::Now,
