@@ -177,6 +177,46 @@ Result<ByteChain, EngineError> protect_again(const Reader& original, ByteChain b
   return std::move(*result);
 }
 
+/// The document as it is now.
+struct Source {
+  SourceBytes bytes;
+  std::optional<std::string> password;  ///< opens them, and files written from now on
+  std::optional<uint64_t> file_size;    ///< what the user compares with, if there is a file
+};
+
+Result<Source, EngineError> read_document(const Engine& engine, DocumentId id) {
+  struct State {
+    std::optional<std::string> password;
+    std::optional<fs::path> file;  ///< that holds the document as it is
+  };
+  const State state =
+      TRY(engine
+              .submit<State>(
+                  Priority::Now,
+                  [id](EngineState& documents, const EngineRequest&) -> Result<State, EngineError> {
+                    const EngineDocument& it = *TRY(documents.document(id));
+                    State state{it.file_password(), {}};
+                    const auto now =
+                        it.path && !it.is_modified() ? FileStamp::of(*it.path) : std::nullopt;
+                    if (now && it.stamp && now->unchanged_since(*it.stamp)) state.file = it.path;
+                    return state;
+                  })
+              .wait());
+  const auto read = [&](const fs::path& file) -> Result<Source, EngineError> {
+    auto bytes = SourceBytes::read_file(file);
+    if (!bytes) return Err(EngineError::write_failed(bytes.error()));
+    return Source{std::move(*bytes), state.password};
+  };
+  if (state.file) {
+    Source source = TRY(read(*state.file));
+    source.file_size = source.bytes.size();
+    return source;
+  }
+  const PrivateFolder folder = TRY(PrivateFolder::make());
+  TRY(engine.write_copy(id, folder / "document.pdf").wait());
+  return read(folder / "document.pdf");
+}
+
 }  // namespace
 
 Result<Sizes, EngineError> save_smaller_copy(const Engine& engine, DocumentId document,
@@ -186,31 +226,17 @@ Result<Sizes, EngineError> save_smaller_copy(const Engine& engine, DocumentId do
   std::error_code error;
   if (state.path && fs::equivalent(*state.path, target, error))
     return Err(EngineError(EngineError::Kind::SameFile));
-  const auto password =
-      TRY(engine
-              .submit<std::optional<std::string>>(
-                  Priority::Now,
-                  [=](EngineState& documents,
-                      const EngineRequest&) -> Result<std::optional<std::string>, EngineError> {
-                    return TRY(documents.document(document))->file_password();
-                  })
-              .wait());
-
-  const PrivateFolder folder = TRY(PrivateFolder::make());
-  TRY(engine.write_copy(document, folder / "document.pdf").wait());
-  auto bytes = SourceBytes::read_file(folder / "document.pdf");
-  if (!bytes) return Err(EngineError::write_failed(bytes.error()));
-  const auto reader = Reader::open(*bytes, {.password = password.value_or("")});
+  const Source source = TRY(read_document(engine, document));
+  const auto& [bytes, password, file_size] = source;
+  const auto reader = Reader::open(bytes, {.password = password.value_or("")});
   if (!reader) return Err(EngineError::write_failed(reader.error().message()));
 
   ByteChain smaller = TRY(shrink(engine, *reader, level, job.part(0, 0.6f)));
   smaller = TRY(protect_again(*reader, std::move(smaller)));
-  // What the user compares with is the file; with changes that are not saved there is none.
-  const uint64_t file_size = state.path && !state.modified ? fs::file_size(*state.path, error) : 0;
-  const uint64_t before = file_size > 0 && !error ? file_size : bytes->size();
+  const uint64_t before = file_size.value_or(bytes.size());
   if (smaller.size() * 100 > before * 97) return Err(EngineError(EngineError::Kind::CannotShrink));
 
-  TRY(check_texts(engine, *bytes, SourceBytes::own(smaller.to_string()), password,
+  TRY(check_texts(engine, bytes, SourceBytes::own(smaller.to_string()), password,
                   job.part(0.6f, 1)));
   const Sizes sizes{before, smaller.size()};
   TRY(engine
