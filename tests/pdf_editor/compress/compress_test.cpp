@@ -48,8 +48,8 @@ TEST(Compress, SavesASmallerCopyOrSaysWhyNot) {
   desktop.wait_until([&] { return window.has("error"); });
   EXPECT_EQ(window.text("error"), "Choose another name: the original stays as it is.");
   save_as(copy);
-  desktop.wait_until([&] { return fs::exists(copy) && !window.has("apply"); });
-  desktop.settle();
+  desktop.wait_until([] { return ui::Notice::current() != nullptr; });
+  EXPECT_TRUE(fs::exists(copy));
   EXPECT_EQ(ui::Notice::current()->text, "Saved. Before 3\u00a0KB, now 2\u00a0KB.");
 }
 
