@@ -2,9 +2,9 @@
 // place that knows the tools: menus, panel, toolbar, keys and start screen follow it. The file is
 // included more than once; tools.cpp says what the words mean.
 //
-//   TOOL(redact, redact)      the ToolType `pdf_editor::redact::redact` of the folder redact; one
-//                             whose action is pdf::ManagePages, pdf::Print, pdf::SendByEmail or
-//                             pdf::ToggleAssistant has a button in the toolbar, too
+//   TOOL(redact, redact)      the ToolType `pdf_editor::redact::redact` of the folder redact. One
+//                             whose action is pdf::Print, pdf::SendByEmail or pdf::ToggleAssistant
+//                             has a button in the toolbar, too
 //   COMMAND(Find, ...)        the action `pdf::Find`, which the window itself handles
 //   LAYER(forms)              `pdf_editor::forms::make_layer`: lies over every document's pages
 
@@ -47,6 +47,7 @@ TOOL(compress, compress)
 COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")
 
 // Layers, the lowest first
+LAYER(forms)
 
 #undef SECTION
 #undef TOOL
