@@ -135,14 +135,17 @@ Result<Sizes, EngineError> save_smaller_copy(const Engine& engine, DocumentId do
                           job.part(0.6f, 1))))
     return Err(EngineError(EngineError::Kind::WrittenFileDiffers));
   const Sizes sizes{before, smaller.size()};
+  const auto options = [&]<class Options>(Options it) {
+    if constexpr (requires { it.password; }) it.password = password;
+    return it;
+  }(pdf_editor::save::WriteOptions{});
   TRY(engine
-          .submit<void>(Priority::Now,
-                        [&](EngineState&, const EngineRequest&) -> Result<void, EngineError> {
-                          return pdf_editor::save::write_checked(
-                              target, smaller,
-                              [](const auto&) -> Result<void, EngineError> { return {}; },
-                              {.password = password});
-                        })
+          .submit<void>(
+              Priority::Now,
+              [&](EngineState&, const EngineRequest&) -> Result<void, EngineError> {
+                const auto no_check = [](const auto&) -> Result<void, EngineError> { return {}; };
+                return pdf_editor::save::write_checked(target, smaller, no_check, options);
+              })
           .wait());
   return sizes;
 }
