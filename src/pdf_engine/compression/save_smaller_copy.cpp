@@ -117,10 +117,7 @@ Result<Source, EngineError> read_document(const Engine& engine, DocumentId id) {
 Result<Sizes, EngineError> save_smaller_copy(const Engine& engine, DocumentId document,
                                              const fs::path& target, Level level,
                                              const JobControl& job) {
-  const DocumentSnapshot state = TRY(engine.snapshot(document).wait());
-  std::error_code error;
-  if (state.path && fs::equivalent(*state.path, target, error))
-    return Err(EngineError(EngineError::Kind::SameFile));
+  TRY(engine.check_targets({target}, ExistingFiles::Replace).wait());
   const Source source = TRY(read_document(engine, document));
   const auto& [bytes, password, file_size] = source;
   const auto reader = Reader::open(bytes, {.password = password.value_or("")});
@@ -135,18 +132,7 @@ Result<Sizes, EngineError> save_smaller_copy(const Engine& engine, DocumentId do
                           job.part(0.6f, 1))))
     return Err(EngineError(EngineError::Kind::WrittenFileDiffers));
   const Sizes sizes{before, smaller.size()};
-  const auto options = [&]<class Options>(Options it) {
-    if constexpr (requires { it.password; }) it.password = password;
-    return it;
-  }(pdf_editor::save::WriteOptions{});
-  TRY(engine
-          .submit<void>(
-              Priority::Now,
-              [&](EngineState&, const EngineRequest&) -> Result<void, EngineError> {
-                const auto no_check = [](const auto&) -> Result<void, EngineError> { return {}; };
-                return pdf_editor::save::write_checked(target, smaller, no_check, options);
-              })
-          .wait());
+  TRY(pdf_editor::save::write_checked(target, smaller, {}));
   return sizes;
 }
 
