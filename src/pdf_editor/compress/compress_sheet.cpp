@@ -32,16 +32,17 @@ Element CompressSheet::beside_buttons(Window&) {
 Element CompressSheet::render(Window&) {
   auto fields = column().gap(12);
   if (is_signed_) fields.child(ui::WarningLine{tr("compress.signed")});
-  return fields.child(ui::widgets::ChoiceRows{.id = "compress-level",
-                                 .options = {{tr("compress.light"), tr("compress.light_about")},
-                                             {tr("compress.medium"), tr("compress.medium_about")},
-                                             {tr("compress.strong"), tr("compress.strong_about")}},
-                                 .selected = static_cast<size_t>(level_),
-                                 .name = title(),
-                                 .on_choose = listener([this](size_t chosen) {
-    level_ = static_cast<compression::Level>(chosen);
-    notify();
-                                 })};
+  return fields.child(
+      ui::widgets::ChoiceRows{.id = "compress-level",
+                              .options = {{tr("compress.light"), tr("compress.light_about")},
+                                          {tr("compress.medium"), tr("compress.medium_about")},
+                                          {tr("compress.strong"), tr("compress.strong_about")}},
+                              .selected = static_cast<size_t>(level_),
+                              .name = title(),
+                              .on_choose = listener([this](size_t chosen) {
+                                level_ = static_cast<compression::Level>(chosen);
+                                notify();
+                              })});
 }
 
 }  // namespace pdf_editor::compress

@@ -106,7 +106,9 @@ Task<Document::Reply> Document::save(std::optional<std::filesystem::path> target
 }
 
 Task<Document::Reply> Document::protect(engine::ProtectionChange change) {
-  return run(engine_.protect(engine_id(), std::move(change)), requests_under_way_, true);
+  // Whoever chose another file has been asked about replacing it.
+  const auto changed = change.target ? engine::ChangedFile::Replace : engine::ChangedFile::Refuse;
+  return run(engine_.protect(engine_id(), std::move(change), changed), requests_under_way_, true);
 }
 
 Task<Document::Reply> Document::write_copy(std::filesystem::path target) {
