@@ -204,6 +204,18 @@ void PdfViewer::flash(uint64_t page_id, std::vector<engine::Rect> places) {
   notify();
 }
 
+bool PdfViewer::dismiss() {
+  if (state_->selected_mark)
+    select_mark(std::nullopt);
+  else if (has_selection())
+    state_->select(std::nullopt);
+  else if (has_hand_tool())
+    set_hand_tool(false);
+  else
+    return false;
+  return true;
+}
+
 const std::optional<PdfViewer::MarkId>& PdfViewer::selected_mark() const {
   return state_->selected_mark;
 }
