@@ -45,6 +45,7 @@ TOOL(sign, check_signatures)
 COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")
 
 // Layers, the lowest first
+LAYER(forms)
 
 #undef SECTION
 #undef TOOL
