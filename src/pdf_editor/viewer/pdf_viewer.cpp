@@ -176,10 +176,6 @@ void PdfViewer::State::copy() {
   copying = app().spawn(write(self.selected_text()));
 }
 
-void PdfViewer::copy() {
-  state_->copy();
-}
-
 void PdfViewer::set_search_matches(SearchMatches matches, std::optional<size_t> active) {
   State& it = *state_;
   if (matches != it.matches) {

@@ -77,7 +77,6 @@ class PdfViewer : public framework::View {
   Task<std::string> selected_text() const;
   /// Escape: gives up the selected mark, the selected text, the hand; one at a time. False without.
   bool dismiss();
-  void copy();  ///< the selected text, unless the owner forbids it: CopyRefused
 
   // What lies over the pages, see PageLayer. Whoever owns the layers keeps them alive.
   using LayerRef = framework::WeakEntity<PageLayer>;
