@@ -6,8 +6,7 @@
 #include "framework/app.h"
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/viewer/page_images.h"
-#include "pdf_engine/picture/decode.h"
-#include "pdf_engine/picture/fit.h"
+#include "pdf_engine/content/marks/read_image.h"
 #include "pdf_engine/text_edit/backdrop.h"
 
 // What the tool does. How its panel looks stands in edit_panel.cpp.
@@ -29,22 +28,8 @@ bool holds(const engine::Rect& box, Point at, float slack) {
 /// A new picture for a page, read in the background.
 std::shared_ptr<const content::marks::Image> read_image(const std::filesystem::path& file) {
   auto bytes = pdf::SourceBytes::read_file(file);
-  auto info = bytes ? picture::read_info(*bytes) : std::nullopt;
-  if (!info) return nullptr;
-  auto image = std::make_shared<content::marks::Image>();
-  bool upright = info->orientation.quarter_turns == 0 && !info->orientation.mirrored;
-  if (info->format == picture::Format::Jpeg && upright) {
-    image->jpeg = bytes->view();
-    return image;
-  }
-  auto decoded = picture::decode(*bytes);
-  if (!decoded) return nullptr;
-  auto turned = picture::turn_upright(std::move(*decoded), info->orientation);
-  for (size_t i = 0; i + 3 < turned.bgra.size(); i += 4)
-    std::swap(turned.bgra[i], turned.bgra[i + 2]);
-  image->rgba = std::move(turned.bgra);
-  image->width = turned.width, image->height = turned.height;
-  return image;
+  auto image = bytes ? content::marks::read_image(std::string(bytes->view())) : std::nullopt;
+  return image ? std::make_shared<const content::marks::Image>(std::move(*image)) : nullptr;
 }
 
 }  // namespace

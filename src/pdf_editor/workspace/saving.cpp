@@ -4,7 +4,7 @@
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/workspace/workspace.h"
 #include "platform/folders.h"
-#include "ui/notice.h"
+#include "ui/running_work.h"
 
 namespace pdf_editor::workspace {
 
@@ -77,15 +77,12 @@ Task<bool> Workspace::save(DocumentPtr document, SaveTo where) {
 
 Task<Document::Reply> Workspace::write(DocumentPtr document, std::optional<Path> target,
                                        engine::ChangedFile changed) {
-  saving_.push_back(document.id());
-  notify();
+  ui::RunningWork work(
+      {.title = tr("save.running"), .window = window(), .can_stop = false, .must_finish = true});
   auto backup =
       preferences::current().backup_on_save ? engine::KeepBackup::Yes : engine::KeepBackup::No;
-  auto saved =
-      co_await document.update([&](Document& it) { return it.save(target, backup, changed); });
-  saving_.erase(std::ranges::find(saving_, document.id()));
-  notify();
-  co_return saved;
+  co_return co_await document.update(
+      [&](Document& it) { return it.save(target, backup, changed); });
 }
 
 Task<std::optional<std::filesystem::path>> Workspace::ask_for_target(DocumentPtr document) {
