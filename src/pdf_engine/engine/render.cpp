@@ -45,7 +45,9 @@ class PageRender {
     const PixelRect window = TRY(window_of(request_));
     const auto found = TRY(resolve_page(document->pages, request_.page));
     const uint32_t number = found.entry.engine_page;
+    const Instant start = foundation::monotonic_now();
     FPDF_PAGE page = TRY(document->page(number));
+    if (foundation::monotonic_now() - start > time) return std::nullopt;  // loading it was a step
     const int x = -static_cast<int>(window.x), y = -static_cast<int>(window.y);
     const int width = static_cast<int>(request_.target_width);
     const int height = static_cast<int>(request_.target_height);
@@ -112,7 +114,8 @@ Reply<PageBitmap> render_first_page(EngineState& state, FileContents contents, u
                                       .target_width = width,
                                       .target_height = static_cast<uint32_t>(std::lround(height)),
                                       .text_first = true});
-  auto picture = render.step(state, 5s);
+  std::optional<Reply<PageBitmap>> picture;
+  for (int step = 0; !picture && step < 3; ++step) picture = render.step(state, 2s);
   state.remove(opened.document);
   if (!picture) return Err(EngineError(EngineError::Kind::TooComplex));
   return std::move(*picture);
