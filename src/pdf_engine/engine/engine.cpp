@@ -190,7 +190,7 @@ Ticket<std::optional<std::string>> Engine::password(DocumentId document) const {
   using Reply = Result<std::optional<std::string>, EngineError>;
   return submit<std::optional<std::string>>(Priority::Now,
                                             [=](EngineState& state, const EngineRequest&) -> Reply {
-                                              return TRY(state.document(document))->password;
+                                              return TRY(state.document(document))->file_password();
                                             });
 }
 
