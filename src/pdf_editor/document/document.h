@@ -57,7 +57,7 @@ class Document : public framework::Model {
   bool allows(engine::Right right) const;
 
   /// The verdict on the signatures in its file, which comes some time after it was opened or saved;
-  /// null until then, and without any. Include pdf_engine/signatures/read_signatures.h to look.
+  /// null until then. Include pdf_engine/signatures/read_signatures.h to look.
   using Signatures = std::shared_ptr<const std::vector<sign::SignatureReport>>;
   const Signatures& signatures() const { return signatures_; }
 

@@ -24,8 +24,10 @@
 SECTION("tools.comments"_text)
 
 SECTION("tools.edit"_text)
+TOOL(content_edit, edit_content)
 
 SECTION("tools.forms"_text)
+TOOL(forms, design_forms)
 
 SECTION("tools.pages"_text)
 COMMAND(RotateRight, "menu.rotate_right"_text, "icons/rotate-cw.svg")

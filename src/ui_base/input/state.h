@@ -89,6 +89,9 @@ class InputBaseState : public framework::View {
   std::optional<TextRange> misspelling_at_caret() const;
   std::vector<SharedString> spelling_suggestions() const;
 
+  /// Rows that the owner breaks and places, for a text that belongs to a printed page.
+  void set_row_breaker(TextRows::Breaker breaker);
+
   const Mode& mode() const { return mode_; }
   bool is_multiline() const { return std::holds_alternative<TextareaMode>(mode_); }
   const InputOptions& options() const { return options_; }

@@ -3,8 +3,10 @@
 #include <sys/resource.h>
 #include <sys/wait.h>
 
+#include <latch>
+
 #include "pdf_engine/content/pages.h"
-#include "pdf_engine/engine/engine_state.h"
+#include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/engine/sample.h"
 #include "pdf_engine/pdf/protection.h"
 #include "pdf_engine/save/rewrite.h"
@@ -127,6 +129,7 @@ TEST_F(Saving, WritesEditedBookmarks) {
   OutlineItem last = std::move(items.back());
   items.resize(2);
   items[0].title = "Première";
+  items[1].page_id = page(document, 0);
   items[1].children = {std::move(last),
                        {.page_id = page(document, 2), .title = "New", .stored = false}};
   need(engine.apply_edit(document.document, EditOutline{items}).wait());
@@ -137,7 +140,7 @@ TEST_F(Saving, WritesEditedBookmarks) {
   expect_sound(file);
 
   auto reopened = open();
-  EXPECT_THAT(bookmarks(reopened), ElementsAre("Première: 2", "To 2: 3"));
+  EXPECT_THAT(bookmarks(reopened), ElementsAre("Première: 2", "To 2: 2"));
   auto children = need(engine.outline(reopened.document).wait())[1].children;
   ASSERT_EQ(children.size(), 2u);
   EXPECT_EQ(children[0].page_id, page(reopened, 0));
@@ -151,16 +154,16 @@ TEST_F(Saving, WritesEditedBookmarks) {
 TEST_F(Saving, AddsMarksAfterTheOldBytes) {
   const std::string before = read_file(file);
   auto document = open();
-  need(
-      engine
-          .submit<void>(Priority::Now,
-                        [&](EngineState& state, const EngineRequest&) -> Result<void, EngineError> {
-                          EngineDocument* pages = TRY(state.document(document.document));
-                          pages->save_level = SaveLevel::Marks;
-                          pages->saved_revision.reset();
-                          return apply_page_edits(*pages, {SetAnnotationFlags{0, 1, 0, 2}});
-                        })
-          .wait());
+  struct HideLink {
+    EditTraits traits() const { return {EditKind::EditMark, Right::Comment, SaveLevel::Marks}; }
+    EditResult apply(EngineState&, EngineDocument& document) const {
+      auto objects = TRY(ObjectEdits::begin(document));
+      objects->set({22, 0}, "F", "2");
+      TRY(std::move(*objects).commit(document));
+      return Edited{*document.pages};
+    }
+  };
+  need(engine.apply_edit(document.document, HideLink{}).wait());
   need(engine.save(document.document, folder / "copy.pdf").wait());
   const std::string after = read_file(folder / "copy.pdf");
   EXPECT_THAT(after, StartsWith(before));
@@ -233,21 +236,30 @@ TEST_F(Saving, LeavesTheDocumentAloneWhenItWritesACopy) {
 
   auto chosen =
       need(engine.chosen_pages(document.document, {page(document, 2), page(document, 0)}).wait());
-  EXPECT_EQ(words(need(engine.open_bytes(chosen).wait())), "three one");
+  document = need(engine.open_bytes(chosen).wait());
+  EXPECT_EQ(words(document), "three one");
+  EXPECT_THAT(bookmarks(document), ElementsAre("To 1: 2", "To 3: 1"));
 }
 
 TEST_F(Saving, WritesSomePagesIntoNewFiles) {
   auto document = open();
-  auto save = [&](std::vector<PagesFile> files) {
-    auto written = engine.save_pages(document.document, std::move(files)).wait();
+  auto save = [&](std::vector<PagesFile> files, ExistingFiles existing = ExistingFiles::Refuse) {
+    auto written = engine.save_pages(document.document, std::move(files), existing).wait();
     return written ? std::to_string(*written) : written.error().message();
   };
   const PageIds first = {page(document, 0)}, others = {page(document, 3), page(document, 1)};
   EXPECT_EQ(save({{first, folder / "a.pdf"}, {others, folder / "b.pdf"}}), "2");
-  EXPECT_EQ(words(need(engine.open_document(folder / "a.pdf").wait())), "one");
+  auto written = need(engine.open_document(folder / "a.pdf").wait());
+  EXPECT_EQ(words(written), "one");
+  EXPECT_EQ(save({{others, folder / "a.pdf"}}, ExistingFiles::Replace),
+            "the file is the open document itself");
+  engine.close_document(written.document);
   EXPECT_EQ(words(need(engine.open_document(folder / "b.pdf").wait())), "four two");
   EXPECT_EQ(save({{first, file}}), "the file is the open document itself");
-  EXPECT_EQ(save({{first, folder / "a.pdf"}, {others, folder.path()}}),
+  EXPECT_EQ(save({{first, folder / "c.pdf"}, {others, folder / "a.pdf"}}),
+            "there is a file already: " + (folder / "a.pdf").string());
+  EXPECT_FALSE(std::filesystem::exists(folder / "c.pdf"));
+  EXPECT_EQ(save({{first, folder / "a.pdf"}, {others, folder.path()}}, ExistingFiles::Replace),
             fmt::format("1 files were written, then {} failed: the file could not be written: the "
                         "target is a folder",
                         folder.path().string()));
@@ -288,6 +300,111 @@ TEST_F(Saving, ReplacesWhatALinkPointsToAndWhatChangedMeanwhile) {
   EXPECT_TRUE(std::filesystem::is_symlink(folder / "link.pdf"));
   EXPECT_EQ(words(open()), "one two three four");
   EXPECT_EQ(read_file(folder / "letter.bak.pdf"), "scribble");
+}
+
+/// The objects of a document that draws a form ten times, which draws another one ten times ...
+std::vector<std::string> endless_page() {
+  std::vector<std::string> objects = {
+      "<< /Type /Catalog /Pages 2 0 R >>",
+      "<< /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 99 99] >>",
+      "<< /Type /Page /Parent 2 0 R >>",
+      "<< /Type /Page /Parent 2 0 R /Contents 5 0 R /Resources << /XObject << /X 5 0 R >> >> >>",
+  };
+  constexpr int depth = 12;
+  for (int i = 0; i < depth; ++i) {
+    std::string content;
+    for (int j = 0; j < 10; ++j) content += i + 1 < depth ? "/X Do " : "0 0 1 1 re f ";
+    objects.push_back(
+        fmt::format("<< /Type /XObject /Subtype /Form /BBox [0 0 9 9] /Resources << "
+                    "/XObject << /X {} 0 R >> >> /Length {} >>\nstream\n{}\nendstream",
+                    objects.size() + 2, content.size(), content));
+  }
+  return objects;
+}
+
+TEST_F(Saving, KeepsPagesThatCannotBeShown) {
+  write_file(file, pdf::small_pdf(endless_page()));
+  auto document = open();
+  RenderRequest request{.page = 1u, .target_width = 9, .target_height = 9};
+  EXPECT_EQ(engine.render_page(document.document, request).wait().error(),
+            EngineError::Kind::TooComplex);
+  need(engine.apply_edit(document.document, RotatePages{{page(document, 1)}}).wait());
+  need(engine.save(document.document).wait());
+
+  // A page that is no page at all.
+  write_file(file, pdf::small_pdf({
+                       "<< /Type /Catalog /Pages 2 0 R >>",
+                       "<< /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 99 99] >>",
+                       "<< /Type /Page /Parent 2 0 R >>",
+                       "null",
+                   }));
+  document = open();
+  need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
+  need(engine.save(document.document).wait());
+  EXPECT_EQ(open().pages->size(), 2u);
+}
+
+TEST_F(Saving, LetsLabelsFollowTheirPages) {
+  std::string pdf = sample_pdf();
+  pdf.replace(pdf.find("/Outlines 13 0 R"), 16, "/PageLabels 23 0 R");
+  const pdf::Reader reader = pdf::open_pdf(pdf);
+  auto update = pdf::update::IncrementalUpdate::open(reader);
+  update->add_object({23, 0}, "<< /Nums [0 << /S /r >> 2 << /S /D /P (A-) /St 5 >>] >>");
+  write_file(file, std::string(*std::move(*update).append()));
+  auto document = open();
+  need(engine.apply_edit(document.document, MovePages{{Place::Start}, {page(document, 3)}}).wait());
+  need(engine.apply_edit(document.document, DeletePages{{page(document, 0)}}).wait());
+  need(engine.save(document.document).wait());
+  const pdf::Reader saved = pdf::open_pdf(read_file(file));
+  EXPECT_THAT(pdf::text_of(saved, {1, 0}),
+              HasSubstr("/Nums [ 0 << /S /D /P <412D> /St 6 >> 1 << /S /r /St 2 >> 2 << /S /D /P "
+                        "<412D> /St 5 >> ]"));
+}
+
+TEST_F(Saving, GoesOnWhileAPageKeepsTheEngineBusy) {
+  auto document = open();
+  document = need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
+  std::latch started(1), release(1);
+  auto busy = engine.submit<void>(
+      Priority::Now, [&](EngineState&, const EngineRequest&) -> Result<void, EngineError> {
+        started.count_down();
+        release.wait();
+        return {};
+      });
+  started.wait();
+  auto copied = engine.write_copy(document.document, folder / "recovery.pdf");
+  auto saved = engine.save(document.document, {}, KeepBackup::Yes).wait();
+  need(copied.wait());
+  release.count_down();
+  need(busy.wait());
+  EXPECT_FALSE(need(std::move(saved)).modified);
+  EXPECT_FALSE(need(engine.snapshot(document.document).wait()).modified);
+  EXPECT_EQ(read_file(file), read_file(folder / "recovery.pdf"));
+  EXPECT_EQ(read_file(folder / "letter.bak.pdf"), sample_pdf());
+  EXPECT_EQ(open().pages->front().width, 400);
+}
+
+TEST_F(Saving, LeavesWhatAnotherProgramWritesMeanwhile) {
+  auto document = open();
+  need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
+  std::latch started(1), release(1);
+  auto busy = engine.submit<void>(
+      Priority::Now, [&](EngineState&, const EngineRequest&) -> Result<void, EngineError> {
+        started.count_down();
+        release.wait();
+        return {};
+      });
+  started.wait();
+  auto saved = engine.save(document.document);
+  std::filesystem::path hidden;  // the new file is written, and waits to be looked at
+  while (hidden.empty())
+    for (const auto& entry : std::filesystem::directory_iterator(folder.path()))
+      if (entry.path() != file) hidden = entry.path();
+  write_file(file, "another program's work");
+  release.count_down();
+  EXPECT_EQ(saved.wait().error(), EngineError::Kind::ChangedOutside);
+  EXPECT_EQ(read_file(file), "another program's work");
+  need(busy.wait());
 }
 
 TEST_F(Saving, IsWholeWheneverTheProgramIsKilled) {
