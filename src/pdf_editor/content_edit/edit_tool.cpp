@@ -29,7 +29,7 @@ bool holds(const engine::Rect& box, Point at, float slack) {
 std::shared_ptr<const content::marks::Image> read_image(const std::filesystem::path& file) {
   auto bytes = pdf::SourceBytes::read_file(file);
   auto image = bytes ? content::marks::read_image(std::string(bytes->view())) : std::nullopt;
-  return image ? std::make_shared<const content::marks::Image>(*std::move(image)) : nullptr;
+  return image ? std::make_shared<const content::marks::Image>(std::move(*image)) : nullptr;
 }
 
 }  // namespace
