@@ -193,7 +193,7 @@ class Finder {
 
   bool goes_on(const Direction& direction, const Piece& last, const Piece& piece) const {
     double size = std::max(last.size, piece.size), gap = piece.left - last.right;
-    if (last.hidden != piece.hidden || gap <= -0.5 * size || gap >= 10 * size) return false;
+    if (last.hidden != piece.hidden || gap <= -0.5 * size || gap >= 4 * size) return false;
     double ratio = std::min(last.size, piece.size) / size;
     // Small capitals touch the large ones.
     if (ratio < (gap < 0.2 * size ? 0.6 : 0.75)) return false;
@@ -203,8 +203,9 @@ class Finder {
           rule.left >= last.right - 0.5 && rule.top > last.base &&
           rule.bottom < last.base + 0.5 * size)
         return false;
-    return gap < 0.6 * size ||
-           (is_dot(last) || is_dot(piece) ? gap < 4 * size : !is_gutter(direction, last, piece));
+    if (gap < 0.6 * size) return true;
+    if (is_dot(last) || is_dot(piece)) return gap < 4 * size;
+    return gap < 3 * size && !is_gutter(direction, last, piece);
   }
 
   /// Dots lead from one end of a line to the other.
@@ -230,7 +231,7 @@ class Finder {
       if (other.right > last.right && other.left < piece.left)
         covered.emplace_back(std::max(other.left, last.right), std::min(other.right, piece.left));
     }
-    if (!left || !right) return gap >= 4 * size;
+    if (!left || !right) return false;
     std::ranges::sort(covered);
     double white = 0, at = last.right;
     for (auto [from, to] : covered) {

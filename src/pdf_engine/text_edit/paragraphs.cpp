@@ -97,11 +97,9 @@ class Finder {
   }
 
   void link() {
-    std::vector<bool> cells;
-    for (const Line& line : lines_) cells.push_back(is_cell(line));
+    for (const Line& line : lines_) cells_.push_back(is_cell(line));
     for (size_t u = 0; u < lines_.size(); ++u) {
       const Line& upper = lines_[u];
-      if (cells[u]) continue;
       size_t below = nothing;
       for (size_t l = 0; l < lines_.size(); ++l) {
         const Line& lower = lines_[l];
@@ -110,7 +108,10 @@ class Finder {
         if (overlap(upper, lower) < 0.5 * narrower) continue;
         if (below == nothing || lower.base > lines_[below].base) below = l;
       }
-      if (below == nothing || cells[below] || !fits_below(upper, lines_[below], u, below)) continue;
+      if (below == nothing || cells_[u] != cells_[below] ||
+          !fits_below(upper, lines_[below], u, below) ||
+          (cells_[u] && !wraps_in_cell(upper, lines_[below])))
+        continue;
       Link& previous = entries_[below].previous;
       double gap = upper.base - lines_[below].base;
       if (!previous || gap < previous.gap) previous = {u, gap};
@@ -136,6 +137,31 @@ class Finder {
              rule.right > std::max(upper.left, lower.left) &&
              rule.left < std::min(upper.right, lower.right);
     });
+  }
+
+  /// Where the text of a cell ends that has lines or a background around it, with the same margin at
+  /// both sides.
+  double cell_right(const Line& upper, const Line& lower) const {
+    Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
+    double start = -INFINITY, end = INFINITY;
+    for (const Obstacle& obstacle : page_.obstacles) {
+      if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
+      pdf::Rect edge = content::bounds(turn, obstacle.box);
+      if (edge.width() > edge.height() || edge.top < upper.base || edge.bottom > lower.base) continue;
+      if (edge.right <= upper.left) start = std::max(start, edge.right);
+      if (edge.left >= upper.right) end = std::min(end, edge.left);
+    }
+    return end - (upper.left - start);
+  }
+
+  /// The lower line's first word had no room in the upper one.
+  bool wraps_in_cell(const Line& upper, const Line& lower) const {
+    if (upper.base - lower.base > 1.6 * upper.size || std::abs(upper.left - lower.left) > 1)
+      return false;
+    double right = cell_right(upper, lower);
+    double letter = (lower.right - lower.left) / static_cast<double>(lower.text.size());
+    auto word = static_cast<double>(std::min(lower.text.find(U' '), lower.text.size()));
+    return std::isfinite(right) && upper.right + (word + 0.5) * letter > right;
   }
 
   static bool shares_edge(const Line& upper, const Line& lower) {
@@ -272,6 +298,8 @@ class Finder {
       if (paragraph.alignment == Alignment::Left && full > 0 && (full + 1) * 3 >= count * 2)
         paragraph.alignment = Alignment::Justify;
     }
+    if (count > 1 && cells_[paragraph.lines[0]])
+      paragraph.right = std::max(paragraph.right, cell_right(first, last));
     for (size_t i : paragraph.lines)
       paragraph.width = std::max(paragraph.width, lines_[i].right - lines_[i].left);
     for (size_t i = 0; i < count; ++i)
@@ -341,6 +369,7 @@ class Finder {
   const PageText& page_;
   const std::vector<Line>& lines_;
   std::vector<Entry> entries_;
+  std::vector<bool> cells_;
 };
 
 bool is_letter(char32_t c) {
