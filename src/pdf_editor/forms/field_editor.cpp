@@ -198,7 +198,13 @@ Element FieldEditor::suggestion_row(size_t index) {
 
 Element FieldEditor::suggestion_list() {
   if (suggestions_.empty()) return {};
-  auto list = column().id("form-suggestions").role(Role::List).label(tr("forms.suggestions"));
+  // Not in the font of the field.
+  auto list = column()
+                  .font_family(".SystemUIFont")
+                  .font_weight(400)
+                  .id("form-suggestions")
+                  .role(Role::List)
+                  .label(tr("forms.suggestions"));
   for (size_t i = 0; i < suggestions_.size(); ++i) list.child(suggestion_row(i));
   return ui_component::popover::surface(
       list.padding(4).width(std::max(field_.box.width * zoom_, 160.0f)));
