@@ -25,7 +25,9 @@ constexpr float empty_tint = 0.10f, hover_tint = 0.19f, filled_tint = 0.07f, lin
 
 /// What people call it, as far as the form says.
 SharedString name_of(const engine::FormField& field) {
-  return field.tooltip.empty() ? field.name : field.tooltip;
+  const std::string& name = field.tooltip.empty() ? field.name : field.tooltip;
+  // Buttons of one field have one name.
+  return field.kind == FieldKind::RadioButton ? name + ": " + field.on_state.value_or("") : name;
 }
 
 SharedString shown_value(const engine::FormField& field) {
