@@ -159,9 +159,12 @@ Element FormLayer::show(const Field& field, const PagePlace& place) {
     editor_.update([&](FieldEditor& it) { it.set_zoom(place.zoom); });
     return editor_;
   }
+  if (field.kind != FieldKind::Text && field.kind != FieldKind::Choice)
+    return show_button(field, place);
+  const bool settles = is_settling(field, place.key.id);
   if (field.kind == FieldKind::Choice) return show_list(field, place);
-  if (field.kind != FieldKind::Text) return show_button(field, place);
   return paper(field)
+      .child_if(settles, [&] { return settling_.at(field.widget).editor->still_text(); })
       .cursor(Cursor::Text)
       .role(field.multiline ? Role::TextArea : Role::TextField)
       .value_text(field.password ? "" : field.value)
