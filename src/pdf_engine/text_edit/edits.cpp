@@ -4,6 +4,8 @@
 
 #include <cmath>
 
+#include "foundation/time.h"
+#include "pdf_engine/content/change_check.h"
 #include "pdf_engine/content/marks/drawing.h"
 #include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/engine/page_lookup.h"
@@ -18,7 +20,17 @@ using namespace engine;
 namespace {
 
 using Kind = EngineError::Kind;
+using content::DrawComments;
+using content::MustChange;
 using pdf::write::fmt_number;
+
+/// A page that needs more time is not drawn again to see whether all is well.
+constexpr Duration longest_drawing = 2s;
+
+PageBox page_box(const pdf::Rect& area) {
+  return {static_cast<float>(area.left), static_cast<float>(area.bottom),
+          static_cast<float>(area.right), static_cast<float>(area.top)};
+}
 
 /// A page that is being edited.
 struct Work {
@@ -32,10 +44,22 @@ struct Work {
     return Work{place, std::make_unique<EditablePage>(std::move(file), entry)};
   }
 
-  EditResult finish(EngineState& state, EngineDocument& document, const PageChange& change) {
+  /// The page must look the same everywhere else.
+  EditResult finish(EngineState& state, EngineDocument& document, const PageChange& change,
+                    MustChange must_change) {
+    std::vector<PageBox> areas;
+    for (const pdf::Rect& area : change.areas) areas.push_back(page_box(area));
+    auto draw = [&] {
+      return content::draw_for_check(document, place.entry.engine_page, areas, DrawComments::Yes);
+    };
+    const Instant start = foundation::monotonic_now();
+    const content::CheckedLook before = TRY(draw());
+    const bool is_quick = foundation::monotonic_now() - start < longest_drawing;
+
     TRY(write_change(page->file(), page->model(), change, page->letters()));
     Edited edited{*document.pages, {}};
     edited.changes.push_back(TRY(std::move(page->file()).commit(document)));
+    if (is_quick) TRY(content::check_change(before, TRY(draw()), must_change));
     state.refresh(document, edited.pages[place.position]);
     return edited;
   }
@@ -56,7 +80,8 @@ EditResult ReplaceWord::apply(EngineState& state, EngineDocument& document) cons
   if (!edit) return Err(EngineError(Kind::TextNotEditable));
   edit->changes.front().text = characters_of(new_text);
   return work.finish(state, document,
-                     TRY(change_text(work.page->model(), work.page->letters(), *edit)));
+                     TRY(change_text(work.page->model(), work.page->letters(), *edit)),
+                     MustChange::Yes);
 }
 
 EditResult ChangeText::apply(EngineState& state, EngineDocument& document) const {
@@ -68,7 +93,8 @@ EditResult ChangeText::apply(EngineState& state, EngineDocument& document) const
     return Err(EngineError(Kind::TextNotEditable));
   return work.finish(
       state, document,
-      TRY(change_text(work.page->model(), work.page->letters(), work.page->edit_for(wish))));
+      TRY(change_text(work.page->model(), work.page->letters(), work.page->edit_for(wish))),
+      wish.new_text == old_text ? MustChange::No : MustChange::Yes);
 }
 
 EditResult AddText::apply(EngineState& state, EngineDocument& document) const {
@@ -116,6 +142,9 @@ EditResult AddText::apply(EngineState& state, EngineDocument& document) const {
   };
   uint64_t end = old.streams[0].content.size();
   PageChange change;
+  auto [page_left, page_bottom, page_right, page_top] =
+      work.page->shown().to_page({box.x, box.y, width, bottom - box.y});
+  change.areas.push_back({page_left, page_bottom, page_right, page_top});
   change.content.push_back({0, {0, 0}, repeated("q ", old.missing_saves + 1)});
   change.content.push_back(
       {0,
@@ -123,7 +152,7 @@ EditResult AddText::apply(EngineState& state, EngineDocument& document) const {
        (old.open_text ? "\nET " : "\n") + repeated("Q ", old.open_saves + 1) + content,
        std::move(*value),
        "Font"});
-  return work.finish(state, document, change);
+  return work.finish(state, document, change, MustChange::Yes);
 }
 
 EditTraits ChangePicture::traits() const {
@@ -148,7 +177,8 @@ EditResult ChangePicture::apply(EngineState& state, EngineDocument& document) co
     if (!change.object) return Err(EngineError(Kind::PictureUnusable));
     change.turns = work.page->shown().turns();
   }
-  return work.finish(state, document, change_picture(work.page->model().page, change));
+  return work.finish(state, document, change_picture(work.page->model().page, change),
+                     MustChange::No);
 }
 
 }  // namespace pdf_editor::text_edit

@@ -139,15 +139,16 @@ class Finder {
     });
   }
 
-  /// Where the text of a cell ends that has lines or a background around it, with the same margin at
-  /// both sides.
+  /// Where the text of a cell ends that has lines or a background around it, with the same margin
+  /// at both sides.
   double cell_right(const Line& upper, const Line& lower) const {
     Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
     double start = -INFINITY, end = INFINITY;
     for (const Obstacle& obstacle : page_.obstacles) {
       if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
       pdf::Rect edge = content::bounds(turn, obstacle.box);
-      if (edge.width() > edge.height() || edge.top < upper.base || edge.bottom > lower.base) continue;
+      if (edge.width() > edge.height() || edge.top < upper.base || edge.bottom > lower.base)
+        continue;
       if (edge.right <= upper.left) start = std::max(start, edge.right);
       if (edge.left >= upper.right) end = std::min(end, edge.left);
     }

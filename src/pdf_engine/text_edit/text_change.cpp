@@ -15,6 +15,7 @@ class Collector {
   explicit Collector(const PageModel& model) : model_(model), page_(model.page) {}
 
   void add_row(const Line& frame, const Row& row, Place move) {
+    double size = frame.size;
     for (const Word& word : row.words) {
       NewText* open = nullptr;
       for (const Letter& letter : word.letters) {
@@ -25,6 +26,8 @@ class Collector {
           continue;
         }
         const NewLetter& fresh = *letter.fresh;
+        const ShownText& shown = page_.shown[fresh.shown];
+        size = std::max(size, std::abs(fresh.size / shown.state.size) * shown.size);
         if (!open || open->font != fresh.font || open->size != fresh.size) {
           open = &insert(letter);
           open->origin = at;
@@ -40,6 +43,7 @@ class Collector {
     const Word& last = row.words.back();
     Line box = frame;
     box.left = row.words.front().left, box.right = last.left + last.width, box.base = row.base;
+    box.size = size;
     pdf::Rect area = box.box();
     change.areas.push_back(
         {area.left + move.x, area.bottom + move.y, area.right + move.x, area.top + move.y});
