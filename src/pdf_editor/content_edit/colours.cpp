@@ -22,21 +22,21 @@ constexpr Named usual[] = {{"edit.colour_black"_text, {0x1c, 0x1c, 0x1e}},
                            {"edit.colour_red"_text, {0xff, 0x3b, 0x30}},
                            {"edit.colour_blue"_text, {0x0a, 0x84, 0xff}}};
 
-Hsla shown(Colour it) {
-  return rgb(uint32_t{it.red} << 16 | uint32_t{it.green} << 8 | it.blue);
-}
-
 Container swatch(Colour colour, bool selected) {
   auto ring = row().size(22).center().pill();
   if (selected) ring.border(2).border_color(ui::palette().primary);
   return ring.child(div()
                         .size(14)
                         .pill()
-                        .background(shown(colour))
+                        .background(shown_colour(colour))
                         .shadow({{{0, 0}, 0, 1, ui::palette().card_ring}}));
 }
 
 }  // namespace
+
+Hsla shown_colour(Colour it) {
+  return rgb(uint32_t{it.red} << 16 | uint32_t{it.green} << 8 | it.blue);
+}
 
 Element ColourSwatches::render(Window&) const {
   auto list = [*this] {

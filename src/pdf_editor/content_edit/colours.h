@@ -9,6 +9,8 @@ namespace pdf_editor::content_edit {
 
 using text_edit::Colour;
 
+framework::Hsla shown_colour(Colour colour);
+
 /// The colours that a text can have, and the one that it had.
 struct ColourSwatches {
   framework::ElementId id;

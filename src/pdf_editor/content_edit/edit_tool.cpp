@@ -7,7 +7,6 @@
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/viewer/page_images.h"
 #include "pdf_engine/content/marks/read_image.h"
-#include "pdf_engine/text_edit/backdrop.h"
 
 // What the tool does. How its panel looks stands in edit_panel.cpp.
 
@@ -281,13 +280,20 @@ Task<void> EditTool::show_backdrop(Entity<TextEditor> editor, engine::PageKey pa
   area = content::marks::grown(area, 1);
   float scale = viewer_->zoom();
   window().update([&](Window& it) { scale *= it.scale_factor(); });
-  auto bitmap = co_await text_edit::backdrop(
-      document()->engine(), document()->engine_id(),
-      {.page = page, .area = area, .hidden = std::move(hidden), .scale = scale});
-  if (!bitmap) co_return;
-  auto image = Image::create(static_cast<int>(bitmap->width), static_cast<int>(bitmap->height),
-                             std::move(bitmap->pixels), true);
-  editor.update([&](TextEditor& it) { it.set_backdrop(image, area); });
+  scale = std::round(1000 * scale) / 1000;
+  // On whole dots.
+  auto edge = [&](float at) { return std::floor(at * scale) / scale; };
+  area = {edge(area.x), edge(area.y), edge(area.width) + 1, edge(area.height) + 1};
+  auto answer =
+      co_await text_edit::backdrop(document()->engine(), document()->engine_id(),
+                                   {.page = page,
+                                    .area = area,
+                                    .hidden = std::move(hidden),
+                                    .scale = scale,
+                                    .letters = editor->text().content()->known_letters()});
+  editor.update([&](TextEditor& it) {
+    it.set_backdrop(answer ? std::move(*answer) : text_edit::Backdrop(), area);
+  });
 }
 
 void EditTool::hear(EditorWish wish) {

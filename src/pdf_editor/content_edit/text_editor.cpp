@@ -64,7 +64,7 @@ void TextEditor::set_value(std::string_view value) {
 
 /// Letters stand where the page will have them, at every zoom.
 TextRows::Breaker TextEditor::breaker() const {
-  return [text = text_, zoom = zoom_](std::string_view value) {
+  return [text = text_, zoom = page_.zoom](std::string_view value) {
     std::vector<TextRows::BrokenRow> rows;
     const TextOnPage::Rows& placed = text->rows(value);
     const float edge = text->box().x;
@@ -90,14 +90,17 @@ void TextEditor::refresh() {
 }
 
 void TextEditor::set_place(const viewer::PagePlace& place) {
-  page_size_ = place.size;
-  if (std::exchange(zoom_, place.zoom) == place.zoom) return;
+  if (std::exchange(page_, place).zoom == place.zoom) return;
   input_.update([&](InputBaseState& it) { it.set_row_breaker(breaker()); });
 }
 
-void TextEditor::set_backdrop(ImagePtr picture, engine::Rect area) {
-  backdrop_ = std::move(picture);
+void TextEditor::set_backdrop(text_edit::Backdrop backdrop, engine::Rect area) {
+  engine::PageBitmap& picture = backdrop.picture;
+  if (picture.width > 0)
+    backdrop_ = Image::create(static_cast<int>(picture.width), static_cast<int>(picture.height),
+                              std::move(picture.pixels), true);
   backdrop_area_ = area;
+  letters_.emplace(std::move(backdrop.fonts));
   notify();
 }
 
@@ -110,7 +113,7 @@ void TextEditor::freeze() {
 
 std::array<TextEditor::Square, 3> TextEditor::handles() const {
   engine::Rect box = text_->box();
-  float side = handle_side / zoom_, gap = handle_gap / zoom_;
+  float side = handle_side / page_.zoom, gap = handle_gap / page_.zoom;
   float middle = box.y + box.height / 2 - side / 2;
   return {{{Handle::Left, {box.x - gap - side, middle}},
            {Handle::Right, {box.x + box.width + gap, middle}},
@@ -118,7 +121,7 @@ std::array<TextEditor::Square, 3> TextEditor::handles() const {
 }
 
 std::optional<TextEditor::Handle> TextEditor::handle_at(Point at) const {
-  float side = handle_side / zoom_, slack = 3 / zoom_;
+  float side = handle_side / page_.zoom, slack = 3 / page_.zoom;
   for (const Square& square : handles())
     if (Bounds{square.corner, {side, side}}.expand(slack).contains(at)) return square.handle;
   return std::nullopt;
@@ -126,27 +129,27 @@ std::optional<TextEditor::Handle> TextEditor::handle_at(Point at) const {
 
 // --- Looks ---------------------------------------------------------------------------------------
 
-Element TextEditor::letters(Window&) const {
+/// Old texts are drawn by `letters_`: here they only have their places.
+Element TextEditor::input() const {
   const engine::Rect box = text_->box();
   const Font font = text_->font();
   auto& system = app().text_system();
-  const float size = std::max(text_->size() * zoom_, 1.f);
-  const float line = std::max(text_->leading() * zoom_, size);
-  const float top =
-      text_->first_baseline() * zoom_ - system.baseline_offset(system.resolve(font), size, line);
-  const auto [red, green, blue] = text_->colour();
+  const float size = std::max(text_->size() * page_.zoom, 1.f);
+  const float line = std::max(text_->leading() * page_.zoom, size);
+  const float top = text_->first_baseline() * page_.zoom -
+                    system.baseline_offset(system.resolve(font), size, line);
   auto area =
       div()
           .id("text-editor")
           .absolute()
-          .left(box.x * zoom_ - area_padding)
+          .left(box.x * page_.zoom - area_padding)
           .top(top)
-          .width(box.width * zoom_ + 3 * area_padding)
+          .width(box.width * page_.zoom + 3 * area_padding)
           .height(line * static_cast<float>(std::max<size_t>(text_->rows(value()).size(), 1)))
           .font_family(font.family)
           .font_weight(font.weight)
           .text(size, line)
-          .text_color(rgb(uint32_t{red} << 16 | uint32_t{green} << 8 | blue))
+          .text_color(text_->is_new() ? shown_colour(text_->colour()) : transparent())
           .block_pointer()
           .child(input_);
   if (font.slant != FontSlant::Normal) area.italic();
@@ -306,14 +309,16 @@ Element TextEditor::render(Window& window) {
     page.child(picture(backdrop_)
                    .fit(Fit::Stretch)
                    .absolute()
-                   .left(backdrop_area_.x * zoom_)
-                   .top(backdrop_area_.y * zoom_)
-                   .size(backdrop_area_.width * zoom_, backdrop_area_.height * zoom_));
-  if (is_frozen_) return page.ignore_pointer().child(letters(window));
+                   .left(backdrop_area_.x * page_.zoom)
+                   .top(backdrop_area_.y * page_.zoom)
+                   .size(backdrop_area_.width * page_.zoom, backdrop_area_.height * page_.zoom));
+  if (letters_) page.child(letters_->render(*text_, value(), page_, window.scale_factor()));
+  if (is_frozen_) return page.ignore_pointer().child(input());
 
   engine::Rect box = text_->box();
-  const Bounds frame =
-      Bounds{{box.x * zoom_, box.y * zoom_}, {box.width * zoom_, box.height * zoom_}}.expand(4);
+  const Bounds frame = Bounds{{box.x * page_.zoom, box.y * page_.zoom},
+                              {box.width * page_.zoom, box.height * page_.zoom}}
+                           .expand(4);
   page.child(div()
                  .absolute()
                  .left(frame.left())
@@ -323,13 +328,13 @@ Element TextEditor::render(Window& window) {
                  .border(1.5f)
                  .border_color(on_page_red)
                  .ignore_pointer());
-  page.child(letters(window));
+  page.child(input());
   for (const Square& square : handles()) {
     bool moves = square.handle == Handle::Move;
     auto shown = row()
                      .absolute()
-                     .left(square.corner.x * zoom_ - (moves ? 3 : -3))
-                     .top(square.corner.y * zoom_ - (moves ? 3 : 5))
+                     .left(square.corner.x * page_.zoom - (moves ? 3 : -3))
+                     .top(square.corner.y * page_.zoom - (moves ? 3 : 5))
                      .size(moves ? 18 : 5, moves ? 18 : 21)
                      .center()
                      .pill()

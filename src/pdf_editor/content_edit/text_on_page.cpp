@@ -15,11 +15,6 @@ namespace {
 
 constexpr float new_size = 12, new_width = 120;
 
-SharedString built_in_family(GenericClass generic) {
-  static const SharedString families[] = {"Liberation Sans", "Liberation Serif", "Liberation Mono"};
-  return families[static_cast<size_t>(generic)];
-}
-
 /// Letters and digits alone, in lower case: "Times New Roman" and "timesnewroman" are one family.
 std::string folded(std::string_view name) {
   std::string key;
@@ -30,6 +25,13 @@ std::string folded(std::string_view name) {
 }
 
 }  // namespace
+
+Font built_in_font(const text_edit::FontLook& look) {
+  static const SharedString families[] = {"Liberation Sans", "Liberation Serif", "Liberation Mono"};
+  return {.family = families[static_cast<size_t>(look.generic)],
+          .weight = look.bold ? 700.f : 400.f,
+          .slant = look.italic ? FontSlant::Italic : FontSlant::Normal};
+}
 
 TextOnPage::TextOnPage(engine::PageKey page, std::shared_ptr<EditablePage> content, size_t text)
     : page_(page), content_(std::move(content)) {
@@ -58,10 +60,7 @@ std::string TextOnPage::family() const {
 }
 
 Font TextOnPage::font() const {
-  text_edit::FontLook look = this->look();
-  Font font{.family = built_in_family(look.generic),
-            .weight = look.bold ? 700.f : 400.f,
-            .slant = look.italic ? FontSlant::Italic : FontSlant::Normal};
+  Font font = built_in_font(look());
   if (std::string wanted = folded(family()); !wanted.empty())
     for (const SharedString& installed : app().text_system().families())
       if (folded(installed) == wanted) font.family = installed;
@@ -71,6 +70,7 @@ Font TextOnPage::font() const {
 const TextOnPage::Rows& TextOnPage::rows(std::string_view text) {
   if (text_ == text) return rows_;
   text_ = text;
+  ++revision_;
   if (is_new()) return rows_ = wrap_new_text(text);
   wish_.new_text = text;
   wish_.may_overlap = false;

@@ -9,6 +9,9 @@ namespace pdf_editor::content_edit {
 using text_edit::EditablePage;
 using text_edit::TextWish;
 
+/// The font of the window that looks like a built-in one of the engine.
+framework::Font built_in_font(const text_edit::FontLook& look);
+
 /// A text of a page while somebody changes it, old or new, and where each letter of it stands. The
 /// input that shows it asks this for its rows: what is seen is what the file will say.
 class TextOnPage {
@@ -30,6 +33,8 @@ class TextOnPage {
   TextWish& wish() { return wish_; }
   const TextWish& wish() const { return wish_; }
   void changed() { text_.reset(); }
+  /// Counts how often the rows became others.
+  uint64_t revision() const { return revision_; }
 
   float size() const { return wish_.size > 0 ? wish_.size : old().size; }
   text_edit::FontLook look() const;
@@ -63,6 +68,7 @@ class TextOnPage {
 
   std::optional<std::string> text_;  // that `rows_` belong to
   Rows rows_;
+  uint64_t revision_ = 0;
   bool overlaps_ = false;
 };
 

@@ -22,6 +22,7 @@ using FPDF_BOOKMARK = struct fpdf_bookmark_t__*;
 using FPDF_DEST = struct fpdf_dest_t__*;
 using FPDF_DOCUMENT = struct fpdf_document_t__*;
 using FPDF_FONT = struct fpdf_font_t__*;
+using FPDF_GLYPHPATH = const struct fpdf_glyphpath_t__*;
 using FPDF_FORMHANDLE = struct fpdf_form_handle_t__*;
 using FPDF_LINK = struct fpdf_link_t__*;
 using FPDF_PAGE = struct fpdf_page_t__*;
@@ -110,6 +111,8 @@ enum : int {
   FPDF_PAGEOBJ_PATH = 2,
   FPDF_PAGEOBJ_IMAGE = 3,
   FPDF_PAGEOBJ_FORM = 5,
+  FPDF_SEGMENT_BEZIERTO = 1,  // three of them for a curve
+  FPDF_SEGMENT_MOVETO = 2,
 
   FPDF_ANNOT_LINK = 2,
   FPDF_ANNOT_WIDGET = 20,
@@ -301,10 +304,15 @@ enum : int {
   F(size_t, FPDFFont_GetBaseFontName, (FPDF_FONT font, char* buffer, size_t length)) \
   F(size_t, FPDFFont_GetFamilyName, (FPDF_FONT font, char* buffer, size_t length)) \
   F(int, FPDFFont_GetFlags, (FPDF_FONT font)) \
+  F(FPDF_GLYPHPATH, FPDFFont_GetGlyphPath, (FPDF_FONT font, uint32_t glyph, float font_size)) \
+  F(FPDF_BOOL, FPDFFont_GetGlyphWidth, (FPDF_FONT font, uint32_t glyph, float font_size, float* \
+    width)) \
   F(FPDF_BOOL, FPDFFont_GetItalicAngle, (FPDF_FONT font, int* angle)) \
   F(int, FPDFFont_GetWeight, (FPDF_FONT font)) \
   F(int, FPDFFormObj_CountObjects, (FPDF_PAGEOBJECT form_object)) \
   F(FPDF_PAGEOBJECT, FPDFFormObj_GetObject, (FPDF_PAGEOBJECT form_object, unsigned long index)) \
+  F(int, FPDFGlyphPath_CountGlyphSegments, (FPDF_GLYPHPATH glyphpath)) \
+  F(FPDF_PATHSEGMENT, FPDFGlyphPath_GetGlyphPathSegment, (FPDF_GLYPHPATH glyphpath, int index)) \
   F(FPDF_BOOL, FPDFImageObj_LoadJpegFileInline, (FPDF_PAGE* pages, int count, FPDF_PAGEOBJECT \
     image_object, FPDF_FILEACCESS* file_access)) \
   F(FPDF_BOOL, FPDFImageObj_SetBitmap, (FPDF_PAGE* pages, int count, FPDF_PAGEOBJECT \

@@ -2,49 +2,138 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
+#include "pdf_engine/content/matrix.h"
 #include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/engine/page_lookup.h"
 
 namespace pdf_editor::text_edit {
 
 using namespace engine;
+using content::Matrix;
 
 namespace {
 
 constexpr auto invisible = static_cast<FPDF_TEXT_RENDERMODE>(3);
 
+/// Also inside forms. `use(object, matrix)`: the matrix brings its places to the page.
+template <class Use>
+void for_each_text(FPDF_PAGEOBJECT object, const Matrix& place, int depth, Use& use) {
+  constexpr int deepest = 8;
+  const int type = pdfium.FPDFPageObj_GetType(object);
+  if (type == FPDF_PAGEOBJ_TEXT) use(object, place);
+  if (type != FPDF_PAGEOBJ_FORM || depth == deepest) return;
+  FS_MATRIX m{1, 0, 0, 1, 0, 0};
+  pdfium.FPDFPageObj_GetMatrix(object, &m);
+  const Matrix inner = Matrix{m.a, m.b, m.c, m.d, m.e, m.f}.then(place);
+  for (int i = 0; i < pdfium.FPDFFormObj_CountObjects(object); ++i)
+    for_each_text(pdfium.FPDFFormObj_GetObject(object, static_cast<unsigned long>(i)), inner,
+                  depth + 1, use);
+}
+template <class Use>
+void for_each_text(FPDF_PAGE page, Use use) {
+  for (int i = 0; i < pdfium.FPDFPage_CountObjects(page); ++i)
+    for_each_text(pdfium.FPDFPage_GetObject(page, i), Matrix(), 0, use);
+}
+
 /// Texts of the page whose middle lies in one of the areas.
 void hide_texts(FPDF_PAGE page, const PageTransform& transform, const std::vector<Rect>& areas) {
-  for (int i = 0; i < pdfium.FPDFPage_CountObjects(page); ++i) {
-    FPDF_PAGEOBJECT object = pdfium.FPDFPage_GetObject(page, i);
+  for_each_text(page, [&](FPDF_PAGEOBJECT text, const Matrix& place) {
     float left = 0, bottom = 0, right = 0, top = 0;
-    if (pdfium.FPDFPageObj_GetType(object) != FPDF_PAGEOBJ_TEXT ||
-        !pdfium.FPDFPageObj_GetBounds(object, &left, &bottom, &right, &top))
-      continue;
-    Rect box = to_display(transform, left, bottom, right, top);
+    if (!pdfium.FPDFPageObj_GetBounds(text, &left, &bottom, &right, &top)) return;
+    const pdf::Rect on_page = content::bounds(place, {left, bottom, right, top});
+    auto coordinate = [](double value) { return static_cast<float>(value); };
+    Rect box = to_display(transform, coordinate(on_page.left), coordinate(on_page.bottom),
+                          coordinate(on_page.right), coordinate(on_page.top));
     float x = box.x + box.width / 2, y = box.y + box.height / 2;
     if (std::ranges::any_of(areas, [&](const Rect& area) {
           return x >= area.x && x <= area.x + area.width && y >= area.y &&
                  y <= area.y + area.height;
         }))
-      pdfium.FPDFTextObj_SetTextRenderMode(object, invisible);
-  }
+      pdfium.FPDFTextObj_SetTextRenderMode(text, invisible);
+  });
 }
+
+/// The fonts of the page's texts.
+class Fonts {
+ public:
+  explicit Fonts(FPDF_PAGE page) {
+    std::set<FPDF_FONT> known;
+    for_each_text(page, [&](FPDF_PAGEOBJECT text, const Matrix&) {
+      FPDF_FONT font = pdfium.FPDFTextObj_GetFont(text);
+      if (!font || !known.insert(font).second) return;
+      std::string name(pdfium.FPDFFont_GetBaseFontName(font, nullptr, 0), '\0');
+      pdfium.FPDFFont_GetBaseFontName(font, name.data(), name.size());
+      if (!name.empty()) name.pop_back();
+      by_name_.emplace(std::move(name), font);
+    });
+  }
+
+  /// Several fonts may have one name, each with some of the letters.
+  Backdrop::Shapes shapes(const std::string& name, std::u32string_view letters) const {
+    Backdrop::Shapes all;
+    auto [first, end] = by_name_.equal_range(name);
+    for (; first != end; ++first) {
+      // What a font draws for letters that it lacks.
+      const LetterShape missing = shape(first->second, 0xf8fe);
+      for (char32_t letter : letters) {
+        if (all.contains(letter)) continue;
+        LetterShape found = shape(first->second, letter);
+        if (!found.steps.empty() && found.steps != missing.steps)
+          all.emplace(letter, std::move(found));
+      }
+    }
+    return all;
+  }
+
+ private:
+  static LetterShape shape(FPDF_FONT font, char32_t letter) {
+    LetterShape shape;
+    FPDF_GLYPHPATH path = pdfium.FPDFFont_GetGlyphPath(font, letter, 1);
+    if (!path) return shape;
+    pdfium.FPDFFont_GetGlyphWidth(font, letter, 1, &shape.advance);
+    using Kind = LetterShape::Step::Kind;
+    int curve_points = 0;
+    for (int i = 0; i < pdfium.FPDFGlyphPath_CountGlyphSegments(path); ++i) {
+      FPDF_PATHSEGMENT segment = pdfium.FPDFGlyphPath_GetGlyphPathSegment(path, i);
+      content::marks::Point to;
+      pdfium.FPDFPathSegment_GetPoint(segment, &to.x, &to.y);
+      const int type = pdfium.FPDFPathSegment_GetType(segment);
+      if (type == FPDF_SEGMENT_BEZIERTO && curve_points > 0) {
+        shape.steps.back().points[static_cast<size_t>(curve_points)] = to;
+      } else {
+        shape.steps.push_back({type == FPDF_SEGMENT_MOVETO     ? Kind::Move
+                               : type == FPDF_SEGMENT_BEZIERTO ? Kind::Curve
+                                                               : Kind::Line,
+                               {to}});
+      }
+      curve_points = type == FPDF_SEGMENT_BEZIERTO ? (curve_points + 1) % 3 : 0;
+      if (pdfium.FPDFPathSegment_GetClose(segment)) shape.steps.push_back({Kind::Close});
+    }
+    return shape;
+  }
+
+  std::multimap<std::string, FPDF_FONT> by_name_;
+};
 
 }  // namespace
 
-Ticket<PageBitmap> backdrop(const Engine& engine, DocumentId id, BackdropRequest request) {
-  return engine.submit<PageBitmap>(
+Ticket<Backdrop> backdrop(const Engine& engine, DocumentId id, BackdropRequest request) {
+  return engine.submit<Backdrop>(
       Priority::Now,
       [id, request = std::move(request)](EngineState& state,
-                                         const EngineRequest&) -> Result<PageBitmap, EngineError> {
+                                         const EngineRequest&) -> Result<Backdrop, EngineError> {
         EngineDocument* document = TRY(state.document(id));
         FoundPage found = TRY(resolve_page(document->pages, request.page));
         // A page of its own: what is hidden on it stays visible on the one that everybody uses.
         PdfiumPage page(pdfium.FPDF_LoadPage(document->pdf.document.get(),
                                              static_cast<int>(found.entry.engine_page)));
         if (!page) return Err(EngineError::failed("the page could not be read"));
+        Backdrop answer;
+        const Fonts fonts(page.get());
+        for (const auto& [name, letters] : request.letters)
+          answer.fonts[name] = fonts.shapes(name, letters);
         hide_texts(page.get(), TRY(page_transform(page.get())), request.hidden);
 
         auto pixels = [&](float length) {
@@ -52,15 +141,15 @@ Ticket<PageBitmap> backdrop(const Engine& engine, DocumentId id, BackdropRequest
         };
         int width = std::clamp(pixels(request.area.width), 1, 8192);
         int height = std::clamp(pixels(request.area.height), 1, 8192);
-        PageBitmap picture{std::vector<uint8_t>(size_t{4} * width * height, 0xff),
-                           static_cast<uint32_t>(width), static_cast<uint32_t>(height)};
+        answer.picture = {std::vector<uint8_t>(size_t{4} * width * height, 0xff),
+                          static_cast<uint32_t>(width), static_cast<uint32_t>(height)};
         PdfiumBitmap bitmap(pdfium.FPDFBitmap_CreateEx(width, height, FPDFBitmap_BGRx,
-                                                       picture.pixels.data(), 4 * width));
+                                                       answer.picture.pixels.data(), 4 * width));
         if (!bitmap) return Err(EngineError::failed("no picture could be made"));
         pdfium.FPDF_RenderPageBitmap(bitmap.get(), page.get(), -pixels(request.area.x),
                                      -pixels(request.area.y), pixels(found.entry.width),
                                      pixels(found.entry.height), 0, FPDF_ANNOT);
-        return picture;
+        return answer;
       });
 }
 

@@ -1,17 +1,36 @@
 #pragma once
 
+#include "pdf_engine/content/marks/mark.h"
 #include "pdf_engine/engine/engine.h"
 
 namespace pdf_editor::text_edit {
 
-/// What lies behind a text: a part of a page without the texts in `hidden`, both as it is shown.
+/// The outline of a letter of size 1, on its base line and with y upwards.
+struct LetterShape {
+  struct Step {
+    enum class Kind : uint8_t { Move, Line, Curve, Close } kind;
+    std::array<content::marks::Point, 3> points = {};  ///< the last one used is where it goes
+    bool operator==(const Step&) const = default;
+  };
+  std::vector<Step> steps;
+  float advance = 0;
+};
+
+/// What somebody needs to show a text that is being edited as the page does.
+struct Backdrop {
+  engine::PageBitmap picture;  ///< the page without the text
+  using Shapes = std::map<char32_t, LetterShape>;
+  std::map<std::string, Shapes> fonts;  ///< by ShownFont::name
+};
+
 struct BackdropRequest {
   engine::PageKey page;
-  engine::Rect area;
-  std::vector<engine::Rect> hidden;
-  float scale = 1;  ///< pixels for each point
+  engine::Rect area;                 ///< of the picture; places are those of the page as shown
+  std::vector<engine::Rect> hidden;  ///< texts here are left out
+  float scale = 1;                   ///< pixels for each point
+  std::map<std::string, std::u32string> letters = {};  ///< that are wanted, by font
 };
-engine::Ticket<engine::PageBitmap> backdrop(const engine::Engine& engine,
-                                            engine::DocumentId document, BackdropRequest request);
+engine::Ticket<Backdrop> backdrop(const engine::Engine& engine, engine::DocumentId document,
+                                  BackdropRequest request);
 
 }  // namespace pdf_editor::text_edit

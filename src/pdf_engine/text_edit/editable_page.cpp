@@ -126,6 +126,54 @@ TextEdit EditablePage::edit_for(const TextWish& wish) const {
   return edit;
 }
 
+std::map<std::string, std::u32string> EditablePage::known_letters() const {
+  std::map<std::string, std::set<char32_t>> fonts;
+  for (const Glyph& glyph : model_.page.glyphs) {
+    const auto& font = model_.page.shown[glyph.shown].state.font;
+    if (font && !glyph.is_blank()) fonts[font->name()].insert(glyph.text.begin(), glyph.text.end());
+  }
+  std::map<std::string, std::u32string> letters;
+  for (auto& [name, known] : fonts) {
+    for (char32_t letter = 0x21; letter < 0x180; ++letter) known.insert(letter);
+    for (char32_t letter : U"–—‘’‚“”„•…‰‹›€™ﬀﬁﬂﬃﬄ") known.insert(letter);
+    known.erase(0);
+    letters[name].assign(known.begin(), known.end());
+  }
+  return letters;
+}
+
+EditablePage::Drawn EditablePage::drawn(const Letter& letter, Place origin) {
+  const Glyph* glyph = letter.glyph == nothing ? nullptr : &model_.page.glyphs[letter.glyph];
+  const ShownText& shown = model_.page.shown[glyph ? glyph->shown : letter.fresh->shown];
+  Drawn drawn{.font = shown.state.font};
+  double size = shown.state.size;
+  drawn.colour = colour_of(shown.fill);
+  if (glyph) {
+    drawn.text = glyph->text;
+  } else {
+    const NewLetter& fresh = *letter.fresh;
+    drawn.text = {fresh.character};
+    if (fresh.size > 0) size = fresh.size;
+    if (!fresh.colour.empty()) drawn.colour = colour_of(fresh.colour);
+    if (fresh.font < letters_.fonts().size()) {
+      const NewFont& font = letters_.fonts()[fresh.font];
+      drawn.font = font.shown;
+      if (font.built_in) drawn.look = font.built_in->look();
+    }
+  }
+  if (drawn.font) drawn.look = letters_.look_of(*drawn.font);
+  const Point at = shown_.to_shown(origin.x, origin.y);
+  auto side = [&](double x, double y) {
+    const Place end = origin + shown.matrix.turn(x, y);
+    const Point to = shown_.to_shown(end.x, end.y);
+    return Point{to.x - at.x, to.y - at.y};
+  };
+  const Point across = side(size * shown.state.scale, 0), up = side(0, size);
+  drawn.matrix = {across.x, across.y, up.x, up.y, at.x, at.y};
+  drawn.size = std::hypot(up.x, up.y);
+  return drawn;
+}
+
 Result<std::vector<EditablePage::Row>, EngineError> EditablePage::rows(const TextWish& wish) {
   TextEdit edit = edit_for(wish);
   SetText set = TRY(set_text(model_, letters_, edit));
@@ -154,6 +202,7 @@ Result<std::vector<EditablePage::Row>, EngineError> EditablePage::rows(const Tex
         float x = shown_.to_shown(at.x, at.y).x;
         row.letters.push_back({byte(letter.character), x});
         row.right = x + static_cast<float>(letter.width);
+        row.drawn.push_back(drawn(letter, at + frame.up * letter.lift));
       }
   }
   // Each row begins behind the one before it; blanks at its end belong to it.

@@ -53,6 +53,19 @@ class EditablePage {
   const std::vector<Picture>& pictures() const { return pictures_; }
   const std::vector<std::string>& families() const { return families_; }
 
+  /// How a letter is drawn.
+  struct Drawn {
+    std::u32string text;
+    std::shared_ptr<const ShownFont> font;  ///< null: a built-in one
+    FontLook look;                          ///< of the built-in one that comes nearest
+    float size = 0;
+    /// From the letter's own space, of size 1 and upwards, to the page as it is shown.
+    std::array<float, 6> matrix;
+    Colour colour;
+  };
+  /// The letters that are known to be in each of the page's fonts, and some that may be.
+  std::map<std::string, std::u32string> known_letters() const;
+
   /// A row of a text with some wishes, as it will stand on the page.
   struct Row {
     size_t start = 0, end = 0;  ///< bytes of the new text
@@ -64,6 +77,7 @@ class EditablePage {
     };
     std::vector<Letter> letters;  ///< without blanks
     float right = 0;              ///< behind the last one
+    std::vector<Drawn> drawn;     ///< the same letters, as they look
   };
   Result<std::vector<Row>, EngineError> rows(const TextWish& wish);
 
@@ -76,6 +90,7 @@ class EditablePage {
 
  private:
   void add_text(size_t paragraph);
+  Drawn drawn(const Letter& letter, Place origin);
   engine::Rect to_shown(const pdf::Rect& box) const;
 
   std::unique_ptr<engine::ObjectEdits> file_;

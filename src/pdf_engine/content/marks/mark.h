@@ -23,6 +23,7 @@ struct Colour {
 };
 struct Point {
   float x = 0, y = 0;
+  bool operator==(const Point&) const = default;
 };
 using Stroke = std::vector<Point>;
 

@@ -1,0 +1,146 @@
+#include "pdf_editor/content_edit/page_letters.h"
+
+#include <cmath>
+
+#include "framework/app.h"
+#include "framework/elements.h"
+#include "pdf_editor/content_edit/colours.h"
+
+namespace pdf_editor::content_edit {
+
+using namespace framework;
+using text_edit::LetterShape;
+
+namespace {
+
+using Matrix = std::array<float, 6>;
+
+Point placed(const Matrix& m, content::marks::Point p) {
+  return {m[0] * p.x + m[2] * p.y + m[4], m[1] * p.x + m[3] * p.y + m[5]};
+}
+
+void add(PathBuilder& path, const LetterShape& shape, const Matrix& matrix) {
+  for (const LetterShape::Step& step : shape.steps) {
+    auto at = [&](size_t i) { return placed(matrix, step.points[i]); };
+    switch (step.kind) {
+      case LetterShape::Step::Kind::Move:
+        path.move_to(at(0));
+        break;
+      case LetterShape::Step::Kind::Line:
+        path.line_to(at(0));
+        break;
+      case LetterShape::Step::Kind::Curve:
+        path.cubic_to(at(0), at(1), at(2));
+        break;
+      case LetterShape::Step::Kind::Close:
+        path.close();
+    }
+  }
+}
+
+}  // namespace
+
+/// False if the font has no such letter, or one whose shape is unknown.
+bool PageLetters::add_shape(PathBuilder& path, const Drawn& letter) const {
+  if (!letter.font) return false;
+  auto font = fonts_.find(letter.font->name());
+  if (font == fonts_.end()) return false;
+  Matrix matrix = letter.matrix;
+  for (size_t i = 0; i < 6; ++i) matrix[i] *= i % 2 == 0 ? state_.dots.width : state_.dots.height;
+  // As on the page: small letters begin at thirds of a dot, on a whole one.
+  constexpr float large = 50;
+  if (letter.size * state_.dots.height <= large) {
+    matrix[4] = std::floor(matrix[4] * 3) / 3;
+    matrix[5] = std::round(matrix[5]);
+  }
+  for (float& value : matrix) value /= state_.density;
+
+  const auto& shapes = font->second;
+  static constexpr std::pair<std::u32string_view, char32_t> ligatures[] = {
+      {U"ff", 0xfb00}, {U"fi", 0xfb01}, {U"fl", 0xfb02}, {U"ffi", 0xfb03}, {U"ffl", 0xfb04}};
+  std::u32string text = letter.text;
+  for (auto [parts, whole] : ligatures)
+    if (text == parts && shapes.contains(whole)) text = {whole};
+  for (char32_t character : text)
+    if (!shapes.contains(character)) return false;
+  for (char32_t character : text) {
+    const LetterShape& shape = shapes.at(character);
+    add(path, shape, matrix);
+    matrix[4] += matrix[0] * shape.advance, matrix[5] += matrix[1] * shape.advance;
+  }
+  return true;
+}
+
+void PageLetters::add_run(const Drawn& letter) {
+  std::string text = text_edit::utf8_of(letter.text);
+  const float x = letter.matrix[4], y = letter.matrix[5];
+  auto goes_on = [&](const Run& run) {
+    return run.look.matrix[5] == y && run.look.look == letter.look &&
+           run.look.size == letter.size && run.look.colour == letter.colour &&
+           std::abs(run_end_ - x) < 0.05f * letter.size;
+  };
+  if (runs_.empty() || !goes_on(runs_.back()))
+    runs_.push_back({"", {x * state_.zoom, y * state_.zoom}, letter});
+  runs_.back().text += text;
+  auto& system = app().text_system();
+  run_end_ = x;
+  for (char32_t character : letter.text)
+    run_end_ += system.advance(system.resolve(built_in_font(letter.look)), letter.size, character);
+}
+
+void PageLetters::draw(const TextOnPage::Rows& rows) {
+  shapes_.clear();
+  runs_.clear();
+  for (const EditablePage::Row& row : rows) {
+    std::map<uint32_t, PathBuilder> paths;  // by colour
+    for (const Drawn& letter : row.drawn) {
+      const auto [red, green, blue] = letter.colour;
+      auto& path =
+          paths.try_emplace(uint32_t{red} << 16 | uint32_t{green} << 8 | blue, PathBuilder::fill())
+              .first->second;
+      if (!add_shape(path, letter)) add_run(letter);
+    }
+    for (auto& [colour, path] : paths)
+      if (auto shape = std::move(path).build()) shapes_.push_back({std::move(shape), rgb(colour)});
+  }
+}
+
+Element PageLetters::render(TextOnPage& text, std::string_view value, const viewer::PagePlace& page,
+                            float density) {
+  const float zoom = page.zoom;
+  const TextOnPage::Rows& rows = text.rows(value);
+  // The picture of the page has a whole number of dots.
+  const float scale = std::round(1000 * density * zoom) / 1000;
+  auto dots = [&](float side) { return std::round(side * scale) / std::max(side, 1.f); };
+  const State now{text.revision(), zoom, density, {dots(page.size.width), dots(page.size.height)}};
+  if (now != state_) {
+    state_ = now;
+    draw(rows);
+  }
+  auto all = div().absolute().inset(0).ignore_pointer();
+  all.child(canvas([](const Bounds&, Window&) {},
+                   [shapes = shapes_](const Bounds& bounds, Window& window) {
+                     for (const Shape& it : shapes)
+                       window.paint(PaintedPath{it.path, bounds.origin, it.colour});
+                   })
+                .fill());
+  auto& system = app().text_system();
+  for (const Run& run : runs_) {
+    const Font font = built_in_font(run.look.look);
+    const float size = run.look.size * zoom, line = 1.2f * size;
+    auto letters = div()
+                       .absolute()
+                       .left(run.start.x)
+                       .top(run.start.y - system.baseline_offset(system.resolve(font), size, line))
+                       .font_family(font.family)
+                       .font_weight(font.weight)
+                       .text(size, line)
+                       .text_color(shown_colour(run.look.colour))
+                       .child(run.text);
+    if (font.slant != FontSlant::Normal) letters.italic();
+    all.child(letters);
+  }
+  return all;
+}
+
+}  // namespace pdf_editor::content_edit
