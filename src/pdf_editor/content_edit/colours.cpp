@@ -1,7 +1,10 @@
 #include "pdf_editor/content_edit/colours.h"
 
+#include <algorithm>
+
 #include "foundation/texts.h"
 #include "framework/elements.h"
+#include "ui/color/custom_color.h"
 #include "ui/palette.h"
 #include "ui/tip.h"
 #include "ui_component/button.h"
@@ -57,7 +60,17 @@ Element ColourSwatches::render(Window&) const {
       add({"text-color", i}, usual[i].colour, usual[i].name,
           !is_original && selected == usual[i].colour);
     if (original) add("text-color-original", *original, "edit.colour_original"_text, is_original);
-    return all;
+    const bool is_own = !is_original && std::ranges::none_of(usual, [&](const Named& it) {
+      return it.colour == selected;
+    });
+    return all.child(ui::color::CustomColor{
+        .id = "text-custom-color",
+        .color = is_own ? std::optional(ui::color::Rgb{selected.red, selected.green, selected.blue})
+                        : std::nullopt,
+        .selected = is_own,
+        .on_change = [choose = on_choose](ui::color::Rgb it) {
+          choose(Colour{it.red, it.green, it.blue});
+        }});
   };
   if (!folded) return list().id(id);
   return ui_component::popover::Popover{

@@ -174,6 +174,7 @@ Element EditTool::render(Window&) {
       .child(row().padding(4, 8).child(Button{.id = "text-add",
                                               .label = tr("edit.add_text"),
                                               .icon = "icons/type.svg",
+                                              .size = ui_component::button::Size::Small,
                                               .on_click = listener([this] {
                                                 adds_text_ = !adds_text_;
                                                 notify();

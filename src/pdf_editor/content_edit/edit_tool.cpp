@@ -289,6 +289,7 @@ Task<void> EditTool::show_backdrop(Entity<TextEditor> editor, engine::PageKey pa
                                    {.page = page,
                                     .area = area,
                                     .hidden = std::move(hidden),
+                                    .hidden_lines = editor->text().old().rules,
                                     .scale = scale,
                                     .letters = editor->text().content()->known_letters()});
   editor.update([&](TextEditor& it) {

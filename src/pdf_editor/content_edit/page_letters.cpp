@@ -118,12 +118,17 @@ Element PageLetters::render(TextOnPage& text, std::string_view value, const view
     draw(rows);
   }
   auto all = div().absolute().inset(0).ignore_pointer();
-  all.child(canvas([](const Bounds&, Window&) {},
-                   [shapes = shapes_](const Bounds& bounds, Window& window) {
-                     for (const Shape& it : shapes)
-                       window.paint(PaintedPath{it.path, bounds.origin, it.colour});
-                   })
-                .fill());
+  all.child(
+      canvas([](const Bounds&, Window&) {},
+             [shapes = shapes_, rules = text.rules(), zoom](const Bounds& bounds, Window& window) {
+               for (const auto& [box, colour] : rules)
+                 window.paint(Quad{.bounds = {bounds.origin + Point{box.x, box.y} * zoom,
+                                              Size{box.width, box.height} * zoom},
+                                   .fill = shown_colour(colour)});
+               for (const Shape& it : shapes)
+                 window.paint(PaintedPath{it.path, bounds.origin, it.colour});
+             })
+          .fill());
   auto& system = app().text_system();
   for (const Run& run : runs_) {
     const Font font = built_in_font(run.look.look);

@@ -153,6 +153,7 @@ Element TextEditor::input() const {
           .block_pointer()
           .child(input_);
   if (font.slant != FontSlant::Normal) area.italic();
+  if (text_->is_new() && text_->is_underlined()) area.underline();
   return area;
 }
 
@@ -293,7 +294,10 @@ Element TextEditor::bar() {
       .child(toggle("text-bold", "icons/bold.svg", "edit.bold"_text, text_->look().bold,
                     [](TextWish& wish, const TextOnPage& it) { wish.bold = !it.look().bold; }))
       .child(toggle("text-italic", "icons/italic.svg", "edit.italic"_text, text_->look().italic,
-                    [](TextWish& wish, const TextOnPage& it) { wish.italic = !it.look().italic; }));
+                    [](TextWish& wish, const TextOnPage& it) { wish.italic = !it.look().italic; }))
+      .child(toggle(
+          "text-underline", "icons/underline.svg", "mark.underline"_text, text_->is_underlined(),
+          [](TextWish& wish, const TextOnPage& it) { wish.underline = !it.is_underlined(); }));
   return bar;
 }
 

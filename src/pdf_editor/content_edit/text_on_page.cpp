@@ -74,14 +74,14 @@ const TextOnPage::Rows& TextOnPage::rows(std::string_view text) {
   if (is_new()) return rows_ = wrap_new_text(text);
   wish_.new_text = text;
   wish_.may_overlap = false;
-  auto rows = content_->rows(wish_);
-  overlaps_ = !rows;
-  if (!rows) {
+  auto set = content_->set(wish_);
+  overlaps_ = !set;
+  if (!set) {
     wish_.may_overlap = true;
-    rows = content_->rows(wish_);
+    set = content_->set(wish_);
   }
   // A letter that no font has: the rows stay as they were, and the change is refused later.
-  if (rows) rows_ = std::move(*rows);
+  if (set) rows_ = std::move(set->rows), rules_ = std::move(set->rules);
   return rows_;
 }
 
@@ -161,13 +161,22 @@ std::optional<engine::DocumentEdit> TextOnPage::edit(std::string text) const {
                               .size = size(),
                               .look = look(),
                               .colour = colour(),
-                              .alignment = alignment()};
+                              .alignment = alignment(),
+                              .underline = is_underlined()};
   }
   TextWish wish = wish_, untouched{.text = wish_.text, .new_text = old().text};
   wish.new_text = std::move(text);
   untouched.may_overlap = wish.may_overlap = overlaps_;
   if (wish.size > 0 && std::abs(wish.size - old().size) <= 0.01f) wish.size = 0;
   if (std::abs(wish.moved.x) + std::abs(wish.moved.y) <= 0.01f) wish.moved = {};
+  auto forget_if = [](auto& wished, const auto& old) {
+    if (wished == old) wished.reset();
+  };
+  forget_if(wish.bold, old().look.bold);
+  forget_if(wish.italic, old().look.italic);
+  forget_if(wish.underline, old().underlined);
+  forget_if(wish.colour, old().colour);
+  forget_if(wish.alignment, old().alignment);
   if (wish == untouched) return std::nullopt;
   return text_edit::ChangeText{page_, old().text, std::move(wish)};
 }

@@ -40,6 +40,7 @@ class TextOnPage {
   text_edit::FontLook look() const;
   text_edit::Colour colour() const { return wish_.colour.value_or(old().colour); }
   text_edit::Alignment alignment() const { return wish_.alignment.value_or(old().alignment); }
+  bool is_underlined() const { return wish_.underline.value_or(old().underlined); }
   std::string family() const;
   /// What the window has that comes nearest.
   framework::Font font() const;
@@ -48,6 +49,8 @@ class TextOnPage {
   /// For the present text, in points of the page.
   using Rows = std::vector<EditablePage::Row>;
   const Rows& rows(std::string_view text);
+  /// Lines under the rows and through them.
+  const std::vector<EditablePage::Rule>& rules() const { return rules_; }
   /// The text, wherever it stands now; at least a line high.
   engine::Rect box();
   /// It runs into others, and there is no other way.
@@ -68,6 +71,7 @@ class TextOnPage {
 
   std::optional<std::string> text_;  // that `rows_` belong to
   Rows rows_;
+  std::vector<EditablePage::Rule> rules_;
   uint64_t revision_ = 0;
   bool overlaps_ = false;
 };

@@ -19,39 +19,51 @@ constexpr auto invisible = static_cast<FPDF_TEXT_RENDERMODE>(3);
 
 /// Also inside forms. `use(object, matrix)`: the matrix brings its places to the page.
 template <class Use>
-void for_each_text(FPDF_PAGEOBJECT object, const Matrix& place, int depth, Use& use) {
+void for_each_object(FPDF_PAGEOBJECT object, const Matrix& place, int depth, Use& use) {
   constexpr int deepest = 8;
   const int type = pdfium.FPDFPageObj_GetType(object);
-  if (type == FPDF_PAGEOBJ_TEXT) use(object, place);
+  if (type != FPDF_PAGEOBJ_FORM) use(object, place);
   if (type != FPDF_PAGEOBJ_FORM || depth == deepest) return;
   FS_MATRIX m{1, 0, 0, 1, 0, 0};
   pdfium.FPDFPageObj_GetMatrix(object, &m);
   const Matrix inner = Matrix{m.a, m.b, m.c, m.d, m.e, m.f}.then(place);
   for (int i = 0; i < pdfium.FPDFFormObj_CountObjects(object); ++i)
-    for_each_text(pdfium.FPDFFormObj_GetObject(object, static_cast<unsigned long>(i)), inner,
-                  depth + 1, use);
+    for_each_object(pdfium.FPDFFormObj_GetObject(object, static_cast<unsigned long>(i)), inner,
+                    depth + 1, use);
 }
 template <class Use>
-void for_each_text(FPDF_PAGE page, Use use) {
+void for_each_object(FPDF_PAGE page, Use use) {
   for (int i = 0; i < pdfium.FPDFPage_CountObjects(page); ++i)
-    for_each_text(pdfium.FPDFPage_GetObject(page, i), Matrix(), 0, use);
+    for_each_object(pdfium.FPDFPage_GetObject(page, i), Matrix(), 0, use);
 }
 
-/// Texts of the page whose middle lies in one of the areas.
-void hide_texts(FPDF_PAGE page, const PageTransform& transform, const std::vector<Rect>& areas) {
-  for_each_text(page, [&](FPDF_PAGEOBJECT text, const Matrix& place) {
+/// Texts whose middle lies in one of the areas, and the lines that go with them.
+void hide(FPDF_PAGE page, const PageTransform& transform, const BackdropRequest& request) {
+  for_each_object(page, [&](FPDF_PAGEOBJECT object, const Matrix& place) {
+    const int type = pdfium.FPDFPageObj_GetType(object);
     float left = 0, bottom = 0, right = 0, top = 0;
-    if (!pdfium.FPDFPageObj_GetBounds(text, &left, &bottom, &right, &top)) return;
+    if ((type != FPDF_PAGEOBJ_TEXT && type != FPDF_PAGEOBJ_PATH) ||
+        !pdfium.FPDFPageObj_GetBounds(object, &left, &bottom, &right, &top))
+      return;
     const pdf::Rect on_page = content::bounds(place, {left, bottom, right, top});
     auto coordinate = [](double value) { return static_cast<float>(value); };
-    Rect box = to_display(transform, coordinate(on_page.left), coordinate(on_page.bottom),
-                          coordinate(on_page.right), coordinate(on_page.top));
-    float x = box.x + box.width / 2, y = box.y + box.height / 2;
-    if (std::ranges::any_of(areas, [&](const Rect& area) {
-          return x >= area.x && x <= area.x + area.width && y >= area.y &&
-                 y <= area.y + area.height;
-        }))
-      pdfium.FPDFTextObj_SetTextRenderMode(text, invisible);
+    const Rect box = to_display(transform, coordinate(on_page.left), coordinate(on_page.bottom),
+                                coordinate(on_page.right), coordinate(on_page.top));
+    const float x = box.x + box.width / 2, y = box.y + box.height / 2;
+    auto holds_middle = [&](const Rect& area) {
+      return x >= area.x && x <= area.x + area.width && y >= area.y && y <= area.y + area.height;
+    };
+    auto is_same = [&](const Rect& line) {
+      constexpr float slack = 2;  // PDFium's bounds of lines are generous
+      return std::abs(line.x + line.width / 2 - x) < slack &&
+             std::abs(line.y + line.height / 2 - y) < slack &&
+             std::abs(line.width - box.width) < 2 * slack &&
+             std::abs(line.height - box.height) < 2 * slack;
+    };
+    if (type == FPDF_PAGEOBJ_TEXT && std::ranges::any_of(request.hidden, holds_middle))
+      pdfium.FPDFTextObj_SetTextRenderMode(object, invisible);
+    if (type == FPDF_PAGEOBJ_PATH && std::ranges::any_of(request.hidden_lines, is_same))
+      pdfium.FPDFPath_SetDrawMode(object, 0, false);
   });
 }
 
@@ -60,7 +72,8 @@ class Fonts {
  public:
   explicit Fonts(FPDF_PAGE page) {
     std::set<FPDF_FONT> known;
-    for_each_text(page, [&](FPDF_PAGEOBJECT text, const Matrix&) {
+    for_each_object(page, [&](FPDF_PAGEOBJECT text, const Matrix&) {
+      if (pdfium.FPDFPageObj_GetType(text) != FPDF_PAGEOBJ_TEXT) return;
       FPDF_FONT font = pdfium.FPDFTextObj_GetFont(text);
       if (!font || !known.insert(font).second) return;
       std::string name(pdfium.FPDFFont_GetBaseFontName(font, nullptr, 0), '\0');
@@ -134,7 +147,7 @@ Ticket<Backdrop> backdrop(const Engine& engine, DocumentId id, BackdropRequest r
         const Fonts fonts(page.get());
         for (const auto& [name, letters] : request.letters)
           answer.fonts[name] = fonts.shapes(name, letters);
-        hide_texts(page.get(), TRY(page_transform(page.get())), request.hidden);
+        hide(page.get(), TRY(page_transform(page.get())), request);
 
         auto pixels = [&](float length) {
           return static_cast<int>(std::lround(length * request.scale));

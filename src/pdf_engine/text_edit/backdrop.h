@@ -27,7 +27,8 @@ struct BackdropRequest {
   engine::PageKey page;
   engine::Rect area;                 ///< of the picture; places are those of the page as shown
   std::vector<engine::Rect> hidden;  ///< texts here are left out
-  float scale = 1;                   ///< pixels for each point
+  std::vector<engine::Rect> hidden_lines = {};
+  float scale = 1;                                     ///< pixels for each point
   std::map<std::string, std::u32string> letters = {};  ///< that are wanted, by font
 };
 engine::Ticket<Backdrop> backdrop(const engine::Engine& engine, engine::DocumentId document,

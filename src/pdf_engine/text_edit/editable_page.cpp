@@ -26,23 +26,6 @@ PageModel read_model(const pdf::Reader& reader, const pdf::PageEntry& page) {
   return PageModel::read(walk, page);
 }
 
-/// Of the operators that chose it, as far as they say it themselves.
-Colour colour_of(const std::string& fill) {
-  auto tokens = content::lexer::tokenize(fill);
-  std::vector<double> n;
-  for (const auto& token : tokens.value_or(std::vector<content::lexer::Token>()))
-    if (token.kind == content::lexer::Token::Kind::Number)
-      n.push_back(std::clamp(token.number, 0., 1.));
-  auto byte = [](double value) { return static_cast<uint8_t>(std::lround(255 * value)); };
-  if (n.size() == 1) return {byte(n[0]), byte(n[0]), byte(n[0])};
-  if (n.size() == 3) return {byte(n[0]), byte(n[1]), byte(n[2])};
-  if (n.size() == 4) {
-    auto part = [&](double ink) { return byte((1 - ink) * (1 - n[3])); };
-    return {part(n[0]), part(n[1]), part(n[2])};
-  }
-  return {};
-}
-
 std::string display_name(const ShownFont& font) {
   std::string name = font.name();
   return pdf::fonts::display_family_name(name.substr(name.find('+') + 1));
@@ -94,10 +77,19 @@ void EditablePage::add_text(size_t number) {
     text.box = text.box.width > 0 ? content::marks::united(text.box, box) : box;
   }
 
+  size_t letters = 0, underlined = 0;
+  for (size_t line : paragraph.lines) letters += model_.lines()[line].glyphs.size();
+  for (const Attached& it : attached_to(model_.page, model_.lines(), paragraph)) {
+    if (it.kind == Attached::Kind::Link) continue;
+    if (it.kind == Attached::Kind::Underline) underlined += it.letters.size();
+    text.rules.push_back(to_shown(model_.page.rules[it.index].box));
+  }
+  text.underlined = 2 * underlined > letters;
+
   const ShownText& shown = model_.page.shown[model_.page.glyphs[first.glyphs[0]].shown];
   text.family = display_name(*shown.state.font);
   text.look = letters_.look_of(*shown.state.font);
-  text.colour = colour_of(shown.fill);
+  text.colour = seen_colour(shown.fill);
   Point start = shown_.to_shown(0, 0), end = shown_.to_shown(first.along.x, first.along.y);
   bool upright = std::abs(end.y - start.y) < 0.02 && end.x > start.x;
   if (first.hidden)
@@ -111,7 +103,8 @@ TextEdit EditablePage::edit_for(const TextWish& wish) const {
   TextEdit edit{.paragraph = wish.text,
                 .changes = changes_between(characters_of(text.text), characters_of(wish.new_text)),
                 .alignment = wish.alignment,
-                .may_overlap = wish.may_overlap};
+                .may_overlap = wish.may_overlap,
+                .underline = wish.underline};
   edit.style = {.bold = wish.bold, .italic = wish.italic, .generic = wish.generic};
   for (const NewFont& font : letters_.fonts())
     if (!wish.family.empty() && font.shown && display_name(*font.shown) == wish.family)
@@ -147,14 +140,14 @@ EditablePage::Drawn EditablePage::drawn(const Letter& letter, Place origin) {
   const ShownText& shown = model_.page.shown[glyph ? glyph->shown : letter.fresh->shown];
   Drawn drawn{.font = shown.state.font};
   double size = shown.state.size;
-  drawn.colour = colour_of(shown.fill);
+  drawn.colour = seen_colour(shown.fill);
   if (glyph) {
     drawn.text = glyph->text;
   } else {
     const NewLetter& fresh = *letter.fresh;
     drawn.text = {fresh.character};
     if (fresh.size > 0) size = fresh.size;
-    if (!fresh.colour.empty()) drawn.colour = colour_of(fresh.colour);
+    if (!fresh.colour.empty()) drawn.colour = seen_colour(fresh.colour);
     if (fresh.font < letters_.fonts().size()) {
       const NewFont& font = letters_.fonts()[fresh.font];
       drawn.font = font.shown;
@@ -174,7 +167,7 @@ EditablePage::Drawn EditablePage::drawn(const Letter& letter, Place origin) {
   return drawn;
 }
 
-Result<std::vector<EditablePage::Row>, EngineError> EditablePage::rows(const TextWish& wish) {
+Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wish) {
   TextEdit edit = edit_for(wish);
   SetText set = TRY(set_text(model_, letters_, edit));
   const Line& frame = model_.lines()[model_.paragraphs[wish.text].lines[0]];
@@ -189,7 +182,19 @@ Result<std::vector<EditablePage::Row>, EngineError> EditablePage::rows(const Tex
   }
   auto byte = [&](size_t character) { return bytes[std::min(character, bytes.size() - 1)]; };
 
-  std::vector<Row> rows;
+  Setting setting;
+  const Matrix place{frame.along.x, frame.along.y, frame.up.x,
+                     frame.up.y,    edit.move.x,   edit.move.y};
+  for (const SetText::Moved& moved : set.attached) {
+    if (moved.old && moved.old->kind == Attached::Kind::Link) continue;
+    Colour colour = wish.colour.value_or(texts_[wish.text].colour);
+    if (moved.old && !wish.colour)
+      colour = seen_colour(
+          model_.page.shown[model_.page.glyphs[*moved.old->letters.begin()].shown].fill);
+    for (const pdf::Rect& box : moved.places)
+      setting.rules.push_back({to_shown(content::bounds(place, box)), colour});
+  }
+  std::vector<Row>& rows = setting.rows;
   for (const text_edit::Row& from : set.rows) {
     Row& row = rows.emplace_back();
     Place base = frame.place(from.left, from.base) + edit.move;
@@ -220,7 +225,7 @@ Result<std::vector<EditablePage::Row>, EngineError> EditablePage::rows(const Tex
       rows[i].end = next = limit;
     }
   }
-  return rows;
+  return setting;
 }
 
 Ticket<std::shared_ptr<EditablePage>> editable_page(const Engine& engine, DocumentId id,

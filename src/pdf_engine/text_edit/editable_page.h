@@ -13,7 +13,7 @@ using content::marks::Colour;
 struct TextWish {
   size_t text = 0;  ///< in EditablePage::texts
   std::string new_text;
-  std::optional<bool> bold = {}, italic = {};
+  std::optional<bool> bold = {}, italic = {}, underline = {};
   std::optional<pdf::fonts::GenericClass> generic = {};  ///< a font of this kind
   std::string family = {};                               ///< or one that the page has
   float size = 0;                                        ///< in points; 0: as it is
@@ -41,6 +41,8 @@ class EditablePage {
     std::string family;  ///< as people call it
     FontLook look;
     Colour colour;
+    bool underlined = false;          ///< most of it
+    std::vector<engine::Rect> rules;  ///< that go with its letters
   };
   struct Picture {
     engine::Rect box;
@@ -79,7 +81,16 @@ class EditablePage {
     float right = 0;              ///< behind the last one
     std::vector<Drawn> drawn;     ///< the same letters, as they look
   };
-  Result<std::vector<Row>, EngineError> rows(const TextWish& wish);
+  /// Under letters, or through them.
+  struct Rule {
+    engine::Rect box;
+    Colour colour;  ///< of the letters, as a rule
+  };
+  struct Setting {
+    std::vector<Row> rows;
+    std::vector<Rule> rules;
+  };
+  Result<Setting, EngineError> set(const TextWish& wish);
 
   /// The edit of the page's own text that a wish stands for.
   TextEdit edit_for(const TextWish& wish) const;

@@ -26,6 +26,7 @@ struct AddText {
   FontLook look = {};
   Colour colour = {};
   Alignment alignment = Alignment::Left;
+  bool underline = false;
 
   engine::EditTraits traits() const {
     return {engine::EditKind::EditText, engine::Right::Change, engine::SaveLevel::Pages};

@@ -54,4 +54,20 @@ std::map<const ShownFont*, std::set<uint32_t>> shown_codes(const PageText& page)
   return codes;
 }
 
+content::marks::Colour seen_colour(const std::string& fill) {
+  auto tokens = content::lexer::tokenize(fill);
+  std::vector<double> n;
+  for (const auto& token : tokens.value_or(std::vector<content::lexer::Token>()))
+    if (token.kind == content::lexer::Token::Kind::Number)
+      n.push_back(std::clamp(token.number, 0., 1.));
+  auto byte = [](double value) { return static_cast<uint8_t>(std::lround(255 * value)); };
+  if (n.size() == 1) return {byte(n[0]), byte(n[0]), byte(n[0])};
+  if (n.size() == 3) return {byte(n[0]), byte(n[1]), byte(n[2])};
+  if (n.size() == 4) {
+    auto part = [&](double ink) { return byte((1 - ink) * (1 - n[3])); };
+    return {part(n[0]), part(n[1]), part(n[2])};
+  }
+  return {};
+}
+
 }  // namespace pdf_editor::text_edit

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "pdf_engine/content/marks/mark.h"
 #include "pdf_engine/fonts/font_names.h"
 #include "pdf_engine/text_edit/page_text.h"
 
@@ -13,6 +14,9 @@ using pdf::fonts::FontLook;
 /// wide the letters are that it shows. Names alone mislead: many subsets have none that says more.
 FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
                       const std::set<uint32_t>& shown_codes);
+
+/// Of the operators that chose it, as far as they say it themselves.
+content::marks::Colour seen_colour(const std::string& fill);
 
 /// Codes that the page shows, by font.
 std::map<const ShownFont*, std::set<uint32_t>> shown_codes(const PageText& page);

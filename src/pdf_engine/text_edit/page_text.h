@@ -77,6 +77,21 @@ struct Obstacle {
   pdf::Rect box;
 };
 
+/// A thin straight line that was drawn by itself.
+struct ShownRule {
+  size_t stream = 0;
+  pdf::Span span;        ///< of all operators that draw it
+  std::string painting;  ///< the last of them
+  bool stroked = false;
+  Matrix matrix;  ///< of the stream there
+  pdf::Rect box;  ///< on the page, with its thickness
+};
+
+struct LinkArea {
+  pdf::Reference note;
+  pdf::Rect box;
+};
+
 struct PageText {
   pdf::Reference page;
   std::vector<TextStream> streams;  ///< the page first
@@ -88,6 +103,8 @@ struct PageText {
   int missing_saves = 0, open_saves = 0;
   bool open_text = false;
   std::vector<Obstacle> obstacles;
+  std::vector<ShownRule> rules;
+  std::vector<LinkArea> links;
   pdf::Rect area;  ///< what is seen of the page
 };
 

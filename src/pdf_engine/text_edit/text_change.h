@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pdf_engine/engine/error.h"
+#include "pdf_engine/text_edit/attached.h"
 #include "pdf_engine/text_edit/paragraph_text.h"
 #include "pdf_engine/text_edit/rewrite.h"
 
@@ -27,6 +28,7 @@ struct TextEdit {
   std::optional<double> width = {};  ///< of its column, on the page
   Place move = {};                   ///< on the page
   bool may_overlap = false;          ///< other texts, if there is no room
+  std::optional<bool> underline = {};
 
   /// Its rows are to be set anew; else only what is touched moves.
   bool sets_anew() const { return alignment || width || style.changes_widths(); }
@@ -36,6 +38,13 @@ struct TextEdit {
 struct SetText {
   std::vector<Row> rows;
   std::vector<size_t> dropped;
+
+  /// Lines and links that go with the text, with their new places in the paragraph's frame.
+  struct Moved {
+    std::optional<Attached> old;  ///< none: a new line under the text
+    std::vector<pdf::Rect> places;
+  };
+  std::vector<Moved> attached;
 };
 Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letters,
                                       const TextEdit& edit);
@@ -54,7 +63,12 @@ struct PageChange {
   std::map<size_t, ShownChange> shown = {};  ///< by operator
   std::vector<ContentEdit> content = {};
   std::vector<pdf::Rect> areas = {};
+  std::map<size_t, std::vector<pdf::Rect>> links = {};  ///< new areas, by PageText::links
 };
+/// Draws something over everything else, in the page's own space.
+void draw_on_top(const PageText& page, PageChange& change, std::string content,
+                 std::optional<std::string> font = {});
+
 Result<PageChange, EngineError> change_text(const PageModel& model, LetterCase& letters,
                                             const TextEdit& edit);
 

@@ -15,6 +15,7 @@ namespace {
 using content::NewResources;
 using pdf::Reference;
 using pdf::SourceBytes;
+using pdf::write::fmt_number;
 using pdf::write::write_reference;
 
 EngineError unwritable() {
@@ -41,10 +42,32 @@ class Writer {
       for (const ContentEdit& edit : change_.content) shows_change |= edit.stream == i;
       if (shows_change || i == 0) TRY(write(i));
     }
+    for (const auto& [link, areas] : change_.links) write_link(page_.links[link], areas);
     return {};
   }
 
  private:
+  void write_link(const LinkArea& link, const std::vector<pdf::Rect>& areas) {
+    // A link whose text is gone has no area left.
+    pdf::Rect around{link.box.left, link.box.bottom, link.box.left, link.box.bottom};
+    std::string corners;
+    for (const pdf::Rect& box : areas) {
+      if (corners.empty()) around = box;
+      around = {std::min(around.left, box.left), std::min(around.bottom, box.bottom),
+                std::max(around.right, box.right), std::max(around.top, box.top)};
+      for (auto [x, y] : {std::pair(box.left, box.top), std::pair(box.right, box.top),
+                          std::pair(box.left, box.bottom), std::pair(box.right, box.bottom)})
+        corners += fmt::format("{} {} ", fmt_number(x), fmt_number(y));
+    }
+    objects_.set(link.note, "Rect",
+                 fmt::format("[{} {} {} {}]", fmt_number(around.left), fmt_number(around.bottom),
+                             fmt_number(around.right), fmt_number(around.top)));
+    if (areas.size() > 1)
+      objects_.set(link.note, "QuadPoints", "[" + corners + "]");
+    else
+      objects_.remove(link.note, "QuadPoints");
+  }
+
   Reference target(size_t stream) {
     if (!targets_[stream])
       targets_[stream] = stream == 0 ? page_.page : objects_.update().new_object();

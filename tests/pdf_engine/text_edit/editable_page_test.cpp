@@ -46,7 +46,7 @@ class EditPage : public ::testing::Test {
   /// "left baseline words" for each row.
   std::vector<std::string> rows(const TextWish& wish) {
     std::vector<std::string> list;
-    for (const auto& row : need(texts->rows(wish)))
+    for (const auto& row : need(texts->set(wish)).rows)
       list.push_back(fmt::format("{:.0f} {:.0f} {}", row.letters.empty() ? 0 : row.letters[0].x,
                                  row.baseline,
                                  wish.new_text.substr(row.start, row.end - row.start)));
@@ -104,6 +104,27 @@ TEST_F(EditPage, SetsATextInAnotherLook) {
   EXPECT_EQ(changed.colour, (Colour{0, 0, 255}));
   EXPECT_NEAR(changed.box.x + changed.box.width, 265, 0.5);
   EXPECT_EQ(rows({.new_text = text}), shown);
+}
+
+TEST_F(EditPage, LinesGoWithTheirLetters) {
+  // "Look here" in letters of 10 points; the second word is underlined.
+  open("BT /F 10 Tf 20 300 Td (Look here) Tj ET 45.6 298 m 66 298 l S 0 0 m 300 300 l S");
+  std::string text = texts->texts()[0].text;
+  EXPECT_FALSE(texts->texts()[0].underlined);
+  ASSERT_EQ(texts->texts()[0].rules.size(), 1u);
+  const Rect old = texts->texts()[0].rules[0];
+
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
+  ASSERT_EQ(texts->texts()[0].rules.size(), 1u);
+  EXPECT_GT(texts->texts()[0].rules[0].x, old.x + 20);
+  EXPECT_NEAR(texts->texts()[0].rules[0].width, old.width, 0.1);
+
+  text = texts->texts()[0].text;
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = text, .underline = true}}), "");
+  EXPECT_TRUE(texts->texts()[0].underlined);
+  EXPECT_NEAR(texts->texts()[0].rules[0].x, 20, 0.1);
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = text, .underline = false}}), "");
+  EXPECT_TRUE(texts->texts()[0].rules.empty());
 }
 
 TEST_F(EditPage, TakesNewTexts) {

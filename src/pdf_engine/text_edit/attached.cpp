@@ -1,0 +1,81 @@
+#include "pdf_engine/text_edit/attached.h"
+
+#include <algorithm>
+
+namespace pdf_editor::text_edit {
+namespace {
+
+/// The part of a line that a box lies on, if it lies on this line and no other.
+std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, const Line& line,
+                                bool is_link) {
+  const double size = line.size, middle = (box.bottom + box.top) / 2 - line.base;
+  if (!is_link && (box.height() > 0.12 * size + 0.5 || box.left < line.left - 0.4 * size ||
+                   box.right > line.right + 0.4 * size || middle < -0.4 * size))
+    return std::nullopt;
+  if (middle > 0.55 * size + (is_link ? 0.2 * size : 0)) return std::nullopt;
+  if (is_link && (middle < -0.3 * size || box.height() > 1.9 * size)) return std::nullopt;
+  Attached found{is_link      ? Attached::Kind::Link
+                 : middle < 0 ? Attached::Kind::Underline
+                              : Attached::Kind::Strikethrough};
+  double left = INFINITY, right = -INFINITY;
+  for (size_t glyph : line.glyphs) {
+    const double from = left_of(page, line, glyph), to = right_of(page, line, glyph);
+    if ((from + to) / 2 < box.left || (from + to) / 2 > box.right) continue;
+    found.letters.insert(glyph);
+    left = std::min(left, from), right = std::max(right, to);
+  }
+  if (found.letters.empty()) return std::nullopt;
+  found.bottom = box.bottom - line.base, found.top = box.top - line.base;
+  found.before = left - box.left, found.after = box.right - right;
+  return found;
+}
+
+}  // namespace
+
+std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>& lines,
+                                  const Paragraph& paragraph) {
+  std::vector<Attached> all;
+  for (size_t i : paragraph.lines) {
+    const Line& line = lines[i];
+    const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+    auto add = [&](const pdf::Rect& box, size_t index, bool is_link) {
+      if (auto found = lies_on(content::bounds(turn, box), page, line, is_link)) {
+        found->index = index;
+        all.push_back(std::move(*found));
+      }
+    };
+    for (size_t k = 0; k < page.rules.size(); ++k) add(page.rules[k].box, k, false);
+    for (size_t k = 0; k < page.links.size(); ++k) add(page.links[k].box, k, true);
+  }
+  return all;
+}
+
+std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page,
+                                  const std::vector<Row>& rows) {
+  std::vector<pdf::Rect> places;
+  for (const Row& row : rows) {
+    double left = INFINITY, right = -INFINITY;
+    for (const Word& word : row.words)
+      for (const Letter& letter : word.letters) {
+        const size_t on_page = letter.glyph == nothing ? letter.anchor : letter.glyph;
+        if (!attached.letters.contains(on_page) || page.glyphs[on_page].is_blank()) continue;
+        left = std::min(left, word.left + letter.x);
+        right = std::max(right, word.left + letter.x + letter.width);
+      }
+    if (left < right)
+      places.push_back({left - attached.before, row.base + attached.bottom, right + attached.after,
+                        row.base + attached.top});
+  }
+  return places;
+}
+
+std::vector<pdf::Rect> new_underlines(const std::vector<Row>& rows, double size) {
+  std::vector<pdf::Rect> places;
+  for (const Row& row : rows)
+    if (!row.words.empty())
+      places.push_back({row.words.front().left, row.base - 0.15 * size,
+                        row.words.back().left + row.words.back().width, row.base - 0.09 * size});
+  return places;
+}
+
+}  // namespace pdf_editor::text_edit

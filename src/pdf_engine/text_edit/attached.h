@@ -1,0 +1,27 @@
+#pragma once
+
+#include "pdf_engine/text_edit/layout.h"
+
+// Lines under and through letters, and the areas of links, stay with their letters when these move.
+// Places are those of the frame of the paragraph's lines.
+
+namespace pdf_editor::text_edit {
+
+struct Attached {
+  enum class Kind : uint8_t { Underline, Strikethrough, Link } kind;
+  size_t index = 0;              ///< in PageText::rules or PageText::links
+  std::set<size_t> letters;      ///< of the page
+  double bottom = 0, top = 0;    ///< seen from the base line
+  double before = 0, after = 0;  ///< how far it reaches beyond its letters
+};
+std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>& lines,
+                                  const Paragraph& paragraph);
+
+/// Where it belongs now, a box for each row; empty if its letters are gone.
+std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page,
+                                  const std::vector<Row>& rows);
+
+/// One for each row, under all of its letters.
+std::vector<pdf::Rect> new_underlines(const std::vector<Row>& rows, double size);
+
+}  // namespace pdf_editor::text_edit
