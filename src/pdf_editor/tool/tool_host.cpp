@@ -16,6 +16,14 @@ AnyAction ToolType::command() const {
   return action ? action : AnyAction(::pdf::StartTool{this});
 }
 
+engine::PageIds ToolContext::pages() const {
+  if (host && host->tool())
+    if (auto chosen = host->tool()->command_pages()) return *chosen;
+  const auto& all = *document->pages();
+  const size_t shown = viewer->current_page();
+  return shown < all.size() ? engine::PageIds{all[shown].key.id} : engine::PageIds();
+}
+
 ToolHost::ToolHost(Entity<PdfViewer> viewer, framework::WeakEntity<OpenDocuments> documents,
                    std::vector<LayerPtr> layers)
     : viewer_(std::move(viewer)), documents_(std::move(documents)), layers_(std::move(layers)) {

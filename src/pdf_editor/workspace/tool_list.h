@@ -24,6 +24,8 @@
 SECTION("tools.comments"_text)
 
 SECTION("tools.edit"_text)
+TOOL(crop, crop)
+TOOL(crop, remove_crop)
 
 SECTION("tools.forms"_text)
 

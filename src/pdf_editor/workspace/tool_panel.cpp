@@ -93,7 +93,7 @@ Element ToolPanel::render(Window& window) const {
                      .role(Role::Heading)
                      .child(tr(section.title)));
     for (const ToolType* type : section.tools)
-      groups.child(entry(host, *type, {"tool", number++}, window));
+      if (type->in_panel) groups.child(entry(host, *type, {"tool", number++}, window));
   }
   return panel(width)
       .id("tool-panel")
