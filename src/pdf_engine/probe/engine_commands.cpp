@@ -172,6 +172,29 @@ int stamp(const Arguments& arguments) {
   return 0;
 }
 
+/// What changed in the text, as `diff` would tell it; the result is 1 when anything did.
+int compare(const Arguments& arguments) {
+  Opened file(arguments);
+  int result = 0;
+  for (const PagePair& pair :
+       need(file.engine.compare_text(file.id(), arguments.files[1]).wait())) {
+    if (!pair.differs()) continue;
+    const auto place = [](const std::optional<uint32_t>& page) {
+      return page ? std::to_string(*page + 1) : "none";
+    };
+    fmt::print("page {} and page {}\n", place(pair.left), place(pair.right));
+    for (const ComparedLine& line : pair.lines) {
+      if (line.side == Side::Both) continue;
+      fmt::print("{}", line.side == Side::Left ? "-" : "+");
+      for (const LineSegment& segment : line.segments)
+        fmt::print(segment.changed ? " [{}]" : " {}", segment.text);
+      fmt::print("\n");
+    }
+    result = 1;
+  }
+  return result;
+}
+
 constexpr Command commands[] = {
     {"pages", "FILE", 1, pages},
     {"render", "FILE PAGE OUT.png [--dpi N]", 3, render},
@@ -186,6 +209,7 @@ constexpr Command commands[] = {
     {"rotate", "FILE PAGE OUT", 3, rotate},
     {"reorder", "FILE 3,1,2 OUT", 3, reorder},
     {"duplicate", "FILE PAGE OUT", 3, duplicate},
+    {"compare", "FILE OTHER", 2, compare},
 };
 
 }  // namespace
