@@ -42,6 +42,7 @@ TOOL(merge, merge)
 
 SECTION("tools.document"_text)
 COMMAND(Find, "menu.find"_text, "icons/search.svg")
+TOOL(bookmarks, bookmarks)
 TOOL(compare, compare)
 COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")
 

@@ -187,7 +187,7 @@ int compare(const Arguments& arguments) {
       if (line.side == Side::Both) continue;
       fmt::print("{}", line.side == Side::Left ? "-" : "+");
       for (const LineSegment& segment : line.segments)
-        fmt::print(segment.changed ? " [{}]" : " {}", segment.text);
+        fmt::print(" {}", segment.changed ? "[" + segment.text + "]" : segment.text);
       fmt::print("\n");
     }
     result = 1;
