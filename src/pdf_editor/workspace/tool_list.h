@@ -43,6 +43,7 @@ TOOL(merge, merge)
 SECTION("tools.document"_text)
 COMMAND(Find, "menu.find"_text, "icons/search.svg")
 TOOL(bookmarks, bookmarks)
+TOOL(focus, focus_view)
 TOOL(compare, compare)
 COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")
 
