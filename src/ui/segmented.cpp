@@ -56,6 +56,7 @@ Element SegmentedControl::render(Window& window) const {
                      window.stop_propagation();
                    });
   if (wrap) track.wrap();
+  if (stacked) track.flex_column().align_items(Align::Stretch).min_width(0);
   if (full_width) track.width(full());
 
   for (size_t i = 0; i < options.size(); ++i) {
@@ -78,7 +79,8 @@ Element SegmentedControl::render(Window& window) const {
                                          : SharedString())
             .selected(is_selected)
             .position_in_set(static_cast<uint32_t>(i + 1), static_cast<uint32_t>(options.size()));
-    if (full_width) segment.grow();
+    if (full_width && !stacked) segment.grow();
+    if (stacked) segment.justify(Justify::Start).padding(6, 7).gap(8);
     if (is_selected) {
       segment.background(colors.segment_selected_background);
       if (!colors.is_dark)

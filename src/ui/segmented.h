@@ -14,7 +14,7 @@ struct SegmentOption {
   std::optional<Tip> tooltip = {};
 };
 
-/// A few choices side by side, one of them taken. Arrow keys, Home and End choose too.
+/// A few choices, one of them taken. Arrow keys, Home and End choose too.
 struct SegmentedControl {
   framework::ElementId id;
   std::vector<SegmentOption> options;
@@ -22,6 +22,7 @@ struct SegmentedControl {
   bool compact = false;
   bool full_width = false;
   bool wrap = false;
+  bool stacked = false;    ///< one below the other, where the labels are too long for a line
   SharedString name = {};  ///< for screen readers
   ui_component::Handler<size_t, framework::Window&> on_change = {};
 

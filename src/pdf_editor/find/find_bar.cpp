@@ -1,11 +1,9 @@
 #include "pdf_editor/find/find_bar.h"
 
-#include <unicode/uchar.h>
-#include <unicode/utf8.h>
-
 #include <algorithm>
 
 #include "foundation/texts.h"
+#include "foundation/trim.h"
 #include "framework/elements.h"
 #include "pdf_editor/actions/actions.h"
 #include "ui/icon_button.h"
@@ -29,21 +27,6 @@ constexpr float kWidth = 360, kHeight = 40;
 constexpr Duration kTypingPause = 140ms;
 /// Few enough that pages which scroll into view are not kept waiting for their pictures.
 constexpr uint32_t kPagesAtOnce = 24;
-
-std::string trimmed(std::string_view text) {
-  auto size = static_cast<int32_t>(text.size());
-  int32_t start = 0, end = size;
-  UChar32 c;
-  for (int32_t next = start; next < size; start = next) {
-    U8_NEXT(text.data(), next, size, c);
-    if (!u_isUWhiteSpace(c)) break;
-  }
-  for (int32_t before = end; before > start; end = before) {
-    U8_PREV(text.data(), start, before, c);
-    if (!u_isUWhiteSpace(c)) break;
-  }
-  return std::string(text.substr(start, end - start));
-}
 
 Bounds area_of(const SearchHit& match) {
   float left = INFINITY, top = INFINITY, right = -INFINITY, bottom = -INFINITY;
@@ -95,7 +78,7 @@ void FindBar::hide(Window& window) {
 // --- Searching -----------------------------------------------------------------------------------
 
 std::string FindBar::typed_query() const {
-  return trimmed(input_->value());
+  return std::string(foundation::trimmed(input_->value()));
 }
 
 void FindBar::on_query_changed() {

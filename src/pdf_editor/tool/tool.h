@@ -21,6 +21,12 @@ class Tool : public viewer::PageLayer {
   // The button that applies the tool, if its type names one
   virtual bool can_apply() const { return false; }
   virtual void apply(framework::Window&) {}
+  /// Its work goes on: the panel is dimmed and takes no presses.
+  virtual bool is_working() const { return false; }
+  /// Stays in view while the panel scrolls: progress and errors below the buttons, and what may
+  /// come next at the panel's end.
+  virtual framework::Element below_buttons(framework::Window&) const { return {}; }
+  virtual framework::Element at_the_end(framework::Window&) const { return {}; }
 
   /// Shown in place of the pages, as Manage pages does; it must not change while the tool is open.
   virtual framework::Entity<framework::View> instead_of_pages() const { return {}; }

@@ -46,6 +46,8 @@ TOOL(bookmarks, bookmarks)
 TOOL(focus, focus_view)
 TOOL(compare, compare)
 COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")
+TOOL(sign, sign)
+TOOL(sign, check_signatures)
 
 // Layers, the lowest first
 

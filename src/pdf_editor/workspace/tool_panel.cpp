@@ -103,7 +103,7 @@ Element ToolPanel::render(Window& window) const {
       .child(ui_component::scroll_area("tools", scroll, groups.scroll_y().track_scroll(scroll)));
 }
 
-Element Inspector::render(Window&) const {
+Element Inspector::render(Window& window) const {
   using ui_component::button::Button;
   using ui_component::button::Variant;
   const auto& colors = ui::palette();
@@ -149,19 +149,32 @@ Element Inspector::render(Window&) const {
     top.child(heading.child(Button{
         .id = "tool-done", .label = tr("tools.done"), .on_click = send(::pdf::CloseTool{})}));
   }
+  const tool::Tool& tool = host->tool().read();
+  if (auto below = tool.below_buttons(window))
+    top.child(column().padding_x(8).padding_bottom(10).align_items(Align::Stretch).child(below));
   auto body = column()
                   .id("inspector-body")
                   .fill()
-                  .padding(14, 10)
+                  .padding(14, 8)
                   .scroll_y()
                   .track_scroll(scroll)
                   .child(host->tool());
-  return panel(width)
-      .id("inspector")
-      .role(Role::Group)
-      .label(title)
-      .child(top)
-      .child(ui_component::scroll_area("inspector-area", scroll, body));
+  if (tool.is_working()) body.opacity(0.45f).ignore_pointer();
+  auto inspector = panel(width)
+                       .id("inspector")
+                       .role(Role::Group)
+                       .label(title)
+                       .child(top)
+                       .child(ui_component::scroll_area("inspector-area", scroll, body));
+  if (auto end = tool.at_the_end(window))
+    inspector.child(column()
+                        .no_shrink()
+                        .padding(10, 16)
+                        .align_items(Align::Stretch)
+                        .border_top(1)
+                        .border_color(colors.separator)
+                        .child(end));
+  return inspector;
 }
 
 }  // namespace pdf_editor::workspace

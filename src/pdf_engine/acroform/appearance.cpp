@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "pdf_engine/acroform/display_text.h"
+#include "pdf_engine/acroform/visual_order.h"
 #include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/pdf/write.h"
 
@@ -61,31 +62,40 @@ std::string round_frame(const WidgetLook& look, float factor, std::optional<Colo
   return content + (fill && strokes ? "B\n" : fill ? "f\n" : "S\n");
 }
 
-/// Signs of ZapfDingbats in thousandths of the font size.
-float sign_width(char sign) {
-  switch (sign) {
-    case '4':
-      return 760;
-    case '8':
-      return 776;
-    case 'H':
-      return 816;
-    case 'l':
-      return 791;
-    case 'n':
-      return 761;
-    case 'u':
-      return 788;
-    default:
-      return 780;
-  }
-}
+/// The signs that buttons are marked with. Each is named by the character that ZapfDingbats, a font
+/// that many machines lack, has it at: so they are drawn. 1000 units are the size of the font.
+struct Sign {
+  char name;
+  float width;
+  std::string_view outline;
+};
+constexpr Sign signs[] = {
+    {'4', 760,
+     "30 330 m 150 420 l 265 225 l 390 420 530 580 705 700 c 730 665 l "
+     "550 480 405 265 305 15 c 225 0 l h"},
+    {'8', 776,
+     "80 90 m 160 15 l 388 270 l 616 15 l 696 90 l 470 350 l 696 610 l 616 685 l 388 430 l "
+     "160 685 l 80 610 l 306 350 l h"},
+    {'H', 816,
+     "408 700 m 505 425 l 796 418 l 565 241 l 649 -38 l 408 128 l 167 -38 l 251 241 l 20 418 l "
+     "311 425 l h"},
+    {'n', 761, "35 5 691 691 re"},
+    {'u', 788, "394 700 m 744 350 l 394 0 l 44 350 l h"},
+};
 
-std::string sign_content(const WidgetLook& look, char sign) {
+std::string sign_content(const WidgetLook& look, char name) {
   float size = std::max((std::min(look.width, look.height) - 2 * look.border_width) * 0.82f, 1.f);
-  float x = (look.width - sign_width(sign) * size / 1000) / 2, y = (look.height - 0.7f * size) / 2;
-  return fmt::format("BT /ZaDb {} Tf {} 1 0 0 1 {}Tm <{:02X}> Tj ET\n", fmt_number(size),
-                     look.text.colour.fill(), numbers({x, y}), static_cast<uint8_t>(sign));
+  const auto* sign = std::ranges::find(signs, name, &Sign::name);
+  bool is_drawn = sign != std::end(signs);
+  float width = is_drawn ? sign->width : 780;
+  float x = (look.width - width * size / 1000) / 2, y = (look.height - 0.7f * size) / 2;
+  std::string colour = look.text.colour.fill();
+  if (!is_drawn)
+    return fmt::format("BT /ZaDb {} Tf {} 1 0 0 1 {}Tm <{:02X}> Tj ET\n", fmt_number(size), colour,
+                       numbers({x, y}), static_cast<uint8_t>(name));
+  std::string scale = fmt_number(size / 1000, 5);
+  return fmt::format("{} {} 0 0 {} {}cm {} f\n", colour, scale, scale, numbers({x, y}),
+                     sign->outline);
 }
 
 /// The text of one widget while it is laid out.
@@ -164,7 +174,9 @@ class TextContent {
   void set_font(float size) {
     content_ += fmt::format("/F1 {} Tf {}\n", fmt_number(size), look_.text.colour.fill());
   }
-  void show(std::string_view text, float size, float y) {
+  void show(std::string_view line, float size, float y) {
+    auto order = visual_order(line);
+    std::string_view text = font_.can_show(order.joined) ? order.joined : order.text;
     float left = room_ - font_.text_width(text, size);
     show_at(text, edge_ + (look_.alignment == 1 ? left / 2 : look_.alignment == 2 ? left : 0), y);
   }

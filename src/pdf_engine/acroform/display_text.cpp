@@ -8,16 +8,11 @@
 #include <charconv>
 #include <cmath>
 
+#include "foundation/trim.h"
 #include "pdf_engine/pdf/text_string.h"
 
 namespace pdf_editor::pdf::acroform {
 namespace {
-
-std::string_view trimmed(std::string_view text) {
-  constexpr std::string_view blanks = " \t\n\f\r\v";
-  size_t start = text.find_first_not_of(blanks);
-  return start == text.npos ? "" : text.substr(start, text.find_last_not_of(blanks) + 1 - start);
-}
 
 bool is_digit(char c) {
   return c >= '0' && c <= '9';
@@ -294,7 +289,7 @@ std::optional<std::vector<std::string>> script_call_args(std::string_view script
       continue;
     }
     if (depth == 0 && (c == ',' || c == ')')) {
-      arguments.emplace_back(trimmed(argument));
+      arguments.emplace_back(foundation::trimmed(argument));
       argument.clear();
       if (c == ')') return arguments;
       continue;

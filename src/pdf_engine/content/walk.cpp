@@ -170,7 +170,10 @@ class StreamWalk {
       draw(operation);
     } else if (name == "BI") {
       visitor_.picture({operation, std::nullopt});
-    } else if (name == "scn" || name == "SCN") {
+    } else if (name == "g" || name == "rg" || name == "k" || name == "cs") {
+      state_.fill = operation.text();
+    } else if (name == "sc" || name == "scn" || name == "SCN") {
+      if (name != "SCN") add_colour(operation);
       if (const std::string* pattern = name_operand(operation))
         if (const Object* value = resource("Pattern", *pattern); value && value->reference())
           enter(Kind::Pattern, *value->reference(), *pattern, stream_.matrix, operation.span);
@@ -347,6 +350,16 @@ class StreamWalk {
     }
   }
 
+  /// Behind the colour space, which stays the first of the two.
+  void add_colour(const Operation& operation) {
+    size_t space = state_.fill.find(" cs");
+    if (space != std::string::npos)
+      state_.fill.resize(space + 3);
+    else
+      state_.fill.clear();
+    state_.fill.append(state_.fill.empty() ? "" : " ").append(operation.text());
+  }
+
   void set_graphics_state(const Operation& operation) {
     const std::string* name = name_operand(operation);
     const Object* value = name ? resource("ExtGState", *name) : nullptr;
@@ -422,6 +435,7 @@ class StreamWalk {
         stream.resources = &*own;
     if (kind != Kind::Glyph) stream.matrix = read_matrix(reader_, *stream.dictionary).then(around);
     if (kind == Kind::Pattern) state = GraphicsState();
+    state.fill.clear();  // its names are those of other resources
     state.matrix = stream.matrix;
     if (auto box = pdf::read_box(reader_, reader_.resolve(*stream.dictionary, "BBox")))
       if (kind == Kind::Form) {

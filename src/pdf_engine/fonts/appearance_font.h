@@ -62,8 +62,12 @@ class AppearanceFont {
   /// Breaks at line ends and between words, inside a word only when it is too long for a line.
   std::vector<std::string> wrap(std::string_view text, float size, float width) const;
 
+  bool has(char32_t character) const;
+
   /// A text to show: "<48656C6C6F>". The font keeps in mind what it was asked to show.
   std::string encode(std::string_view text);
+  /// The same as the bytes themselves.
+  std::string codes(std::string_view text);
 
   /// Equal for fonts that would be written alike.
   std::string key() const;

@@ -30,7 +30,7 @@ std::u32string decode_utf16(std::string_view bytes) {
     uint32_t unit = code_of(bytes.substr(at, 2));
     if (unit >= 0xd800 && unit < 0xdc00 && at + 3 < bytes.size())
       unit = 0x10000 + ((unit & 0x3ff) << 10) + (code_of(bytes.substr(at += 2, 2)) & 0x3ff);
-    if (unit) text += static_cast<char32_t>(unit);
+    text += static_cast<char32_t>(unit);
   }
   return text;
 }
@@ -170,6 +170,7 @@ void CMap::parse(std::string_view source, int depth) {
 
 void CMap::add_text(uint32_t first, uint32_t last, std::u32string text) {
   if (text.empty() || last < first) return;
+  if (first == last && text == std::u32string(1, 0)) return;
   if (first == last)
     texts_.insert_or_assign(first, std::move(text));
   else
@@ -217,7 +218,7 @@ std::u32string CMap::text(uint32_t code) const {
   if (!range) return {};
   std::u32string text = range->text;
   text.back() += code - range->first;
-  return text;
+  return text == std::u32string(1, 0) ? std::u32string() : text;
 }
 
 const std::vector<char32_t>& CMap::characters_of(std::string_view ordering) {

@@ -5,6 +5,7 @@
 #include "pdf_engine/fonts/appearance_font.h"
 #include "pdf_engine/fonts/encodings.h"
 #include "pdf_engine/fonts/glyph_names.h"
+#include "pdf_engine/fonts/true_type.h"
 #include "pdf_engine/pdf/page_tree.h"
 
 namespace pdf_editor::pdf::fonts {
@@ -31,6 +32,12 @@ const Encoding& own_encoding(ShownFont::Kind kind, bool embedded, std::string_vi
 
 }  // namespace
 
+std::u32string without_ligature(char32_t character) {
+  constexpr std::u32string_view ligatures[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl", U"st", U"st"};
+  if (character < 0xfb00 || character > 0xfb06) return {character};
+  return std::u32string(ligatures[character - 0xfb00]);
+}
+
 std::shared_ptr<const ShownFont> ShownFont::read(const Reader& reader, const Object& value) {
   auto dictionary = reader.resolve_dictionary(value);
   if (!dictionary) return nullptr;
@@ -54,9 +61,12 @@ std::shared_ptr<const ShownFont> ShownFont::read(const Reader& reader, const Obj
   return font;
 }
 
-void ShownFont::read_height(const Reader& reader) {
+void ShownFont::read_embedded() {
   for (std::string_view key : {"FontFile", "FontFile2", "FontFile3"})
-    embedded_ |= !reader.resolve(descriptor_, key).is_null();
+    embedded_ |= descriptor_.get(key) != nullptr;
+}
+
+void ShownFont::read_height(const Reader& reader) {
   auto number = [&](std::string_view key, double otherwise) {
     double value = reader.resolve(descriptor_, key).number().value_or(0) / 1000;
     return std::abs(value) > 0.05 && std::abs(value) < 2 ? value : otherwise;
@@ -74,19 +84,22 @@ void ShownFont::read_height(const Reader& reader) {
 void ShownFont::read_simple(const Reader& reader) {
   if (auto descriptor = reader.resolve_dictionary(reader.resolve(dictionary_, "FontDescriptor")))
     descriptor_ = std::move(*descriptor);
-  for (std::string_view key : {"FontFile", "FontFile2", "FontFile3"})
-    embedded_ |= !reader.resolve(descriptor_, key).is_null();
+  read_embedded();
 
   std::string family = family_key(name_);
-  const Encoding* base = &own_encoding(kind_, embedded_, family);
+  const Encoding* base = nullptr;
   Object encoding = reader.resolve(dictionary_, "Encoding");
   auto choose = [&](const Object& name) {
     if (const Encoding* found = name.name() ? find_encoding(*name.name()) : nullptr) base = found;
   };
   choose(encoding);
   if (encoding.dictionary()) choose(reader.resolve(*encoding.dictionary(), "BaseEncoding"));
+  const Encoding& certain = base ? *base : own_encoding(kind_, embedded_, family);
   for (size_t code = 0; code < 256; ++code)
-    if ((*base)[code]) texts_[code] = (*base)[code];
+    if (certain[code]) texts_[code] = certain[code];
+  if (!base && embedded_ && !to_unicode_ && kind_ != Kind::Type3)
+    if (auto file = program(reader))
+      for (const auto& [code, name] : file->encoding) texts_[code] = glyph_text(name);
   if (encoding.dictionary()) {
     Object differences = reader.resolve(*encoding.dictionary(), "Differences");
     size_t code = 0;
@@ -139,15 +152,45 @@ void ShownFont::read_composite(const Reader& reader) {
   if (auto descriptor = reader.resolve_dictionary(reader.resolve(descendant, "FontDescriptor")))
     descriptor_ = std::move(*descriptor);
 
+  read_embedded();
+
   Object encoding = reader.resolve(dictionary_, "Encoding");
   map_ = read_map(reader, dictionary_.get("Encoding"));
   if (!map_) map_ = CMap::identity(encoding.name() && encoding.name()->ends_with("-V"));
-  codes_are_unicode_ = encoding.name() && (encoding.name()->find("UCS2") != std::string::npos ||
-                                           encoding.name()->find("UTF16") != std::string::npos);
+  Object to_unicode = reader.resolve(dictionary_, "ToUnicode");
+  codes_are_unicode_ = to_unicode.name() && to_unicode.name()->starts_with("Identity");
+  codes_are_unicode_ |= encoding.name() && (encoding.name()->find("UCS2") != std::string::npos ||
+                                            encoding.name()->find("UTF16") != std::string::npos);
   if (auto system = reader.resolve_dictionary(reader.resolve(descendant, "CIDSystemInfo")))
     if (Object ordering = reader.resolve(*system, "Ordering"); ordering.string())
       characters_ = &CMap::characters_of(*ordering.string());
+  if (const Object* numbers = descendant.get("CIDToGIDMap"); numbers && numbers->reference())
+    if (auto stream = reader.get_object(*numbers->reference()); stream && stream->is_stream)
+      if (auto data = reader.stream_data(*stream)) glyph_numbers_ = std::move(*data);
   read_composite_widths(reader, descendant);
+  if (!to_unicode_ && !codes_are_unicode_ && (!characters_ || characters_->empty()))
+    read_program_texts(reader);
+}
+
+/// A text that nothing describes may still be known to the font's own file.
+void ShownFont::read_program_texts(const Reader& reader) {
+  auto file = program(reader);
+  if (!file) return;
+  for (auto [character, glyph] : file->unicode)
+    program_texts_.emplace(glyph, std::u32string{static_cast<char32_t>(character)});
+  for (const auto& [glyph, name] : file->names_of)
+    if (auto text = glyph_text(name); !text.empty()) program_texts_.emplace(glyph, text);
+}
+
+std::optional<FontProgram> ShownFont::program(const Reader& reader) const {
+  for (std::string_view key : {"FontFile", "FontFile2", "FontFile3"}) {
+    const Object* value = descriptor_.get(key);
+    auto stream = value && value->reference() ? reader.get_object(*value->reference())
+                                              : Result<FetchedObject, ReadError>(FetchedObject());
+    if (!stream || !stream->is_stream) continue;
+    if (auto file = reader.stream_data(*stream)) return FontProgram::read(*file);
+  }
+  return std::nullopt;
 }
 
 void ShownFont::read_composite_widths(const Reader& reader, const Dictionary& descendant) {
@@ -226,6 +269,11 @@ std::array<double, 2> ShownFont::vertical_origin(uint32_t code) const {
 }
 
 std::u32string ShownFont::text(uint32_t code) const {
+  std::u32string text = stored_text(code);
+  return text.size() == 1 ? without_ligature(text[0]) : text;
+}
+
+std::u32string ShownFont::stored_text(uint32_t code) const {
   if (to_unicode_)
     if (auto text = to_unicode_->text(code); !text.empty()) return text;
   if (kind_ != Kind::Composite) return code < 256 ? texts_[code] : std::u32string();
@@ -233,7 +281,26 @@ std::u32string ShownFont::text(uint32_t code) const {
   uint32_t number = glyph(code);
   if (characters_ && number < characters_->size() && (*characters_)[number])
     return {(*characters_)[number]};
-  return {};
+  auto known = program_texts_.find(glyph_number(code));
+  return known == program_texts_.end() ? std::u32string() : known->second;
+}
+
+uint32_t ShownFont::glyph_number(uint32_t code) const {
+  uint32_t number = glyph(code);
+  if (glyph_numbers_.empty()) return number;
+  return true_type::read16(glyph_numbers_, 2 * size_t{number});
+}
+
+std::map<char32_t, ShownFont::Code> ShownFont::characters() const {
+  std::map<char32_t, Code> characters;
+  // Tables with more than one length of codes are those of Asian languages.
+  std::string longest(4, '\0');
+  auto length = static_cast<uint32_t>(map_ ? map_->code_length(longest) : 1);
+  uint32_t end = length == 1 ? 0x100 : 0x10000;
+  for (uint32_t value = 0; value < end; ++value)
+    if (auto text = this->text(value); text.size() == 1)
+      characters.emplace(text[0], Code{value, length});
+  return characters;
 }
 
 }  // namespace pdf_editor::pdf::fonts

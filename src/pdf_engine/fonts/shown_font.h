@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -9,9 +10,13 @@
 #include <vector>
 
 #include "pdf_engine/fonts/cmap.h"
+#include "pdf_engine/fonts/font_program.h"
 #include "pdf_engine/pdf/reader.h"
 
 namespace pdf_editor::pdf::fonts {
+
+/// The letters that people look for: "fi" for U+FB01.
+std::u32string without_ligature(char32_t character);
 
 /// A font of a document as the text operators of its pages use it: how their strings fall into
 /// letters, how wide these are and what they say. Read without the page renderer.
@@ -43,6 +48,13 @@ class ShownFont {
   /// Simple fonts: what /Differences calls the code's glyph; empty for the others.
   std::string_view glyph_name(uint32_t code) const;
 
+  /// Composite fonts: every character that has a code of its own.
+  std::map<char32_t, Code> characters() const;
+  /// The glyph's number in an embedded composite font.
+  uint32_t glyph_number(uint32_t code) const;
+  /// What the embedded file says; nothing when there is none that can be understood.
+  std::optional<FontProgram> program(const Reader& reader) const;
+
   Kind kind() const { return kind_; }
   bool is_vertical() const { return map_ && map_->is_vertical(); }
   bool is_embedded() const { return embedded_; }
@@ -58,9 +70,12 @@ class ShownFont {
   double descent() const { return descent_; }
 
  private:
+  std::u32string stored_text(uint32_t code) const;
   void read_simple(const Reader& reader);
   void read_composite(const Reader& reader);
   void read_composite_widths(const Reader& reader, const Dictionary& descendant);
+  void read_embedded();
+  void read_program_texts(const Reader& reader);
   void read_height(const Reader& reader);
   uint32_t glyph(uint32_t code) const { return map_ ? map_->glyph(code) : code; }
 
@@ -82,7 +97,9 @@ class ShownFont {
   bool codes_are_unicode_ = false;
   double default_width_ = 1;
   std::unordered_map<uint32_t, double> glyph_widths_;
-  std::array<double, 2> default_vertical_ = {0.88, -1};            // origin, advance
+  SourceBytes glyph_numbers_;  // two bytes for each glyph of the collection; empty: the same
+  std::map<uint32_t, std::u32string> program_texts_;     // by the number in the embedded file
+  std::array<double, 2> default_vertical_ = {0.88, -1};  // origin, advance
   std::unordered_map<uint32_t, std::array<double, 3>> verticals_;  // advance, origin
 };
 

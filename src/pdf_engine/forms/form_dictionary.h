@@ -3,6 +3,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "pdf_engine/engine/object_edits.h"
 
@@ -18,13 +19,25 @@ class FormDictionary {
   void set(std::string key, pdf::ObjectText value) { changes_[std::move(key)] = std::move(value); }
   void remove(std::string key) { changes_[std::move(key)] = std::nullopt; }
 
+  /// The form's fields at the top, and its array of them with one more or one less.
+  void add_field(pdf::Reference field);
+  void remove_field(pdf::Reference field);
+  void replace_field(pdf::Reference field, pdf::Reference by);
+  /// Fields that are made here name them: /Helv for text and /ZaDb for signs.
+  void add_fonts();
+  /// True when the form has a font of this name.
+  bool has_font(std::string_view name) const;
+
   /// To be called once, last.
   void write();
 
  private:
+  std::vector<pdf::Reference> references(std::string_view key) const;
+  std::string text_of(const pdf::FetchedObject& holder, const pdf::Dictionary& dictionary) const;
+
   engine::ObjectEdits& edits_;
-  pdf::Reference catalog_;
-  std::optional<pdf::Reference> object_;  // none: it stands in the catalog
+  std::optional<pdf::FetchedObject> holder_;  // the form, or the catalog that it stands in
+  bool is_object_ = false;
   std::optional<pdf::Dictionary> entries_;
   std::map<std::string, std::optional<pdf::ObjectText>> changes_;
 };

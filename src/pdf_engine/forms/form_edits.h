@@ -32,6 +32,7 @@ class FormEdits {
   engine::ObjectEdits& objects() { return *objects_; }
   const pdf::acroform::FormTree& tree() const { return tree_; }
   FormDictionary& form() { return form_; }
+  pdf::acroform::WidgetAppearances& appearances() { return appearances_; }
   std::vector<PlacedWidget>& widgets() { return widgets_; }
   /// Null when no page shows it.
   PlacedWidget* find(pdf::Reference widget);

@@ -6,6 +6,7 @@
 
 #include "pdf_engine/acroform/field_record.h"
 #include "pdf_engine/engine/engine.h"
+#include "pdf_engine/forms/design.h"
 
 namespace pdf_editor::forms {
 
@@ -29,5 +30,17 @@ struct NamedField {
 /// In the order of the pages.
 engine::Ticket<std::vector<NamedField>> list_fields(const engine::Engine& engine,
                                                     engine::DocumentId document);
+
+struct ListedLink {
+  uint32_t position = 0;  ///< of its page in the page table
+  pdf::Reference id;
+  engine::Rect box;
+  LinkTarget target;
+};
+
+/// The links of all pages, those that lead nowhere too: to be changed. To follow them, ask the
+/// engine for those of one page.
+engine::Ticket<std::vector<ListedLink>> list_links(const engine::Engine& engine,
+                                                   engine::DocumentId document);
 
 }  // namespace pdf_editor::forms

@@ -8,6 +8,7 @@
 #include "pdf_engine/content/pages.h"
 #include "pdf_engine/content/stamps/edits.h"
 #include "pdf_engine/probe/opened.h"
+#include "pdf_engine/text_edit/edits.h"
 
 namespace pdf_editor::probe {
 
@@ -150,6 +151,14 @@ int highlight(const Arguments& arguments) {
   return 0;
 }
 
+int replace(const Arguments& arguments) {
+  Opened file(arguments);
+  file.edit(text_edit::ReplaceWord{file.page(arguments.files[1]).key, arguments.files[2],
+                                   arguments.files[3]});
+  file.save(arguments.files[4]);
+  return 0;
+}
+
 /// Puts a text box on the first page.
 int write_text(const Arguments& arguments) {
   Opened file(arguments);
@@ -204,6 +213,7 @@ constexpr Command commands[] = {
     {"outline", "FILE", 1, outline},
     {"marks", "FILE", 1, marks},
     {"highlight", "FILE WORD OUT", 3, highlight},
+    {"replace", "FILE PAGE OLD NEW OUT", 5, replace},
     {"write-text", "FILE TEXT OUT", 3, write_text},
     {"stamp", "FILE TEXT OUT", 3, stamp},
     {"rotate", "FILE PAGE OUT", 3, rotate},

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstdio>
 
 #include "foundation/json.h"
 #include "pdf_engine/forms/fill.h"
@@ -91,9 +92,37 @@ int fill(const Arguments& arguments) {
   return 0;
 }
 
+int add_field(const Arguments& arguments) {
+  Opened file(arguments);
+  forms::AddField field{.name = arguments.files[2], .max_length = {}};
+  std::string_view kind = arguments.files[1];
+  if (kind == "text") field.kind = forms::NewText{};
+  if (kind == "textbox") field.kind = forms::NewText{.multiline = true};
+  if (kind == "checkbox") field.kind = forms::NewCheckBox{};
+  if (kind == "radio") {
+    forms::NewRadioButton button;
+    for (const NamedField& other : need(forms::list_fields(file.engine, file.id()).wait()))
+      if (other.name == field.name) button.group = other.widgets.front().id;
+    field.kind = button;
+  }
+  if (kind == "choice") field.kind = forms::NewChoice{{"one", "two", "three"}};
+  if (kind == "link") field.kind = forms::NewLink{field.name};
+  uint32_t page = 0;
+  auto& box = field.box;
+  if (std::sscanf(arguments.files[3].c_str(), "%u,%f,%f,%f,%f", &page, &box.x, &box.y, &box.width,
+                  &box.height) != 5)
+    stop("the place is PAGE,X,Y,WIDTH,HEIGHT");
+  field.page_id = file.page(std::to_string(page)).key.id;
+  file.edit(std::move(field));
+  file.save(arguments.files[4]);
+  return 0;
+}
+
 constexpr Command commands[] = {
     {"fields", "FILE", 1, fields},
     {"fill", "FILE NAME=VALUE... OUT", 3, fill, Command::any_number},
+    {"add-field", "FILE text|textbox|checkbox|radio|choice|link NAME PAGE,X,Y,W,H OUT", 5,
+     add_field},
 };
 
 }  // namespace

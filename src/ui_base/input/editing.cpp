@@ -2,6 +2,7 @@
 #include <charconv>
 #include <set>
 
+#include "platform/secret.h"
 #include "ui_base/input/state.h"
 
 namespace ui_base::input {
@@ -132,7 +133,13 @@ void InputBaseState::apply(Edits edits, EditKind kind, std::optional<Selections>
   }
   normalize(selections_);
   at_row_end_ = false;
-  history_.record(std::move(changes), kind, std::move(selections_before), selections_);
+  if (is_secret_) {
+    platform::wipe(before);
+    for (TextChange& change : changes)
+      platform::wipe(change.old_text), platform::wipe(change.new_text);
+  } else {
+    history_.record(std::move(changes), kind, std::move(selections_before), selections_);
+  }
   text_changed();
 }
 

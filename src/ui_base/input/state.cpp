@@ -1,5 +1,6 @@
 #include "ui_base/input/state.h"
 
+#include "platform/secret.h"
 #include "ui_base/global_state.h"
 
 namespace ui_base::input {
@@ -11,7 +12,9 @@ InputBaseState::InputBaseState(Mode mode, std::string_view text) : mode_(std::mo
   set_value(text);
 }
 
-InputBaseState::~InputBaseState() = default;
+InputBaseState::~InputBaseState() {
+  if (is_secret_) text_.wipe();
+}
 
 std::string InputBaseState::unmasked_value() const {
   auto* line = std::get_if<InputMode>(&mode_);
@@ -23,7 +26,13 @@ void InputBaseState::set_value(std::string_view text) {
   drag_.reset();
   std::string value = filter(text);
   if (auto* line = std::get_if<InputMode>(&mode_)) value = line->mask.apply(value);
-  text_ = Text(std::move(value));
+  if (is_secret_) {
+    text_.wipe();
+    text_.replace({}, value);
+    platform::wipe(value);
+  } else {
+    text_ = Text(std::move(value));
+  }
   selections_ = {Selection::caret(0, is_multiline() ? 0 : text_.size())};
   at_row_end_ = false;
   history_.clear();
@@ -59,6 +68,10 @@ void InputBaseState::select_all() {
 void InputBaseState::set_masked(bool masked) {
   if (masked_ == masked) return;
   masked_ = masked;
+  if (masked && !is_secret_) {
+    is_secret_ = true;
+    set_value(std::string(value()));
+  }
   shown_changed();
 }
 

@@ -76,7 +76,8 @@ class InputBaseState : public framework::View {
   /// Also while a menu of its own has taken the focus.
   bool is_focused(const framework::Window& window) const;
 
-  /// Hides the text behind dots. It can't be copied then.
+  /// Hides the text behind dots. It can't be copied then. From the first time on the text is a
+  /// secret: it has no history, and is overwritten when it goes.
   void set_masked(bool masked);
   bool is_masked() const { return masked_; }
   /// In code points, as forms count.
@@ -227,6 +228,7 @@ class InputBaseState : public framework::View {
   Mode mode_;
   InputOptions options_;
   std::optional<size_t> max_length_;
+  bool is_secret_ = false;
   bool masked_ = false;
 
   Text text_, dots_;

@@ -8,6 +8,7 @@
 #include <algorithm>
 
 #include "foundation/fatal.h"
+#include "platform/secret.h"
 
 namespace ui_base::input {
 namespace {
@@ -114,6 +115,12 @@ void Text::replace(TextRange range, std::string_view with) {
     *start = *start - range.length() + with.size();
   starts_.insert(starts_.erase(first, last), fresh.begin(), fresh.end());
   text_.replace(range.start, range.length(), with);
+}
+
+void Text::wipe() {
+  platform::wipe(text_);
+  text_.reserve(1024);
+  starts_ = {0};
 }
 
 size_t Text::clip(size_t offset, Bias bias) const {

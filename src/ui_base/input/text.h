@@ -32,6 +32,9 @@ class Text {
     return std::string_view(text_).substr(range.start, range.length());
   }
   void replace(TextRange range, std::string_view with);
+  /// Empties it and overwrites its memory, which is large enough from then on that most texts never
+  /// leave copies elsewhere.
+  void wipe();
 
   size_t clip(size_t offset, Bias bias = Bias::Left) const;
   TextRange clip(TextRange range) const {

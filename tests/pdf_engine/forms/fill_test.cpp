@@ -1,10 +1,9 @@
 #include "pdf_engine/forms/fill.h"
 
 #include "pdf_engine/acroform/display_text.h"
-#include "pdf_engine/engine/sample.h"
+#include "pdf_engine/acroform/visual_order.h"
+#include "pdf_engine/forms/form_file.h"
 #include "pdf_engine/forms/list.h"
-#include "pdf_engine/pdf/text_string.h"
-#include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::forms {
 namespace {
@@ -15,76 +14,17 @@ using ::testing::HasSubstr;
 using ::testing::Not;
 using Kind = EngineError::Kind;
 
-/// Fields stand from object 5 on; the page shows the widgets. Object 4 is an empty appearance.
-std::string form_pdf(std::string_view form, std::string_view widgets,
-                     const std::vector<std::string>& fields) {
-  std::vector<std::string> objects = {
-      fmt::format("<< /Type /Catalog /Pages 2 0 R /AcroForm << {} /DA (/Helv 0 Tf 0 g) >> >>",
-                  form),
-      "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 400 600] >>",
-      fmt::format("<< /Type /Page /Parent 2 0 R /Annots [{}] >>", widgets),
-      "<< /Type /XObject /Subtype /Form /BBox [0 0 9 9] /Length 0 >>\nstream\n\nendstream",
-  };
-  objects.insert(objects.end(), fields.begin(), fields.end());
-  return pdf::small_pdf(objects);
+Result<DocumentSnapshot, EngineError> fill(FormFile& form, std::vector<FieldValue> values) {
+  return form.edit(FillFields{std::move(values)});
 }
-
-std::string widget(std::string_view entries, int width = 60) {
-  return fmt::format("<< /Type /Annot /Subtype /Widget /F 4 /Rect [10 10 {} 30] {} >>", 10 + width,
-                     entries);
-}
-
-/// A form that is filled in, saved, and read again by its bytes alone.
-class Form {
- public:
-  explicit Form(std::string bytes) : bytes_(std::move(bytes)) {
-    write_file(folder_ / "form.pdf", bytes_);
-    id_ = need(test_engine().open_document(folder_ / "form.pdf").wait()).document;
-  }
-  Result<DocumentSnapshot, EngineError> fill(std::vector<FieldValue> values) {
-    return test_engine().apply_edit(id_, FillFields{std::move(values)}).wait();
-  }
-  void save() {
-    need(test_engine().save(id_).wait());
-    std::string now = read_file(folder_ / "form.pdf");
-    EXPECT_TRUE(now.starts_with(bytes_)) << "only what changes is written";
-    bytes_ = std::move(now);
-  }
-
-  /// "/V", "/AP/N": what stands there as text; of a stream its data.
-  std::string at(uint32_t object, std::string_view path) const {
-    auto file = pdf::open_pdf(bytes_);
-    pdf::Object value{pdf::Reference{object, 0}};
-    while (!path.empty()) {
-      size_t end = std::min(path.find('/', 1), path.size());
-      auto dictionary = file.resolve_dictionary(value);
-      const pdf::Object* next = dictionary ? dictionary->get(path.substr(1, end - 1)) : nullptr;
-      if (!next) return "none";
-      value = *next;
-      path.remove_prefix(end);
-    }
-    if (value.reference())
-      if (auto stream = file.get_object(*value.reference()); stream && stream->is_stream)
-        return std::string(file.stream_data(*stream)->view());
-    value = file.resolve(value);
-    if (value.string()) return pdf::decode_text_string(*value.string());
-    return value.name() ? "/" + *value.name() : pdf::write::write_value(value);
-  }
-  DocumentId id() const { return id_; }
-
- private:
-  TestFolder folder_;
-  std::string bytes_;
-  DocumentId id_ = 0;
-};
 
 TEST(FillFields, ShowsTextOnAllWidgetsOfAField) {
-  Form form(form_pdf("/Fields [5 0 R 8 0 R] /NeedAppearances true /XFA [(old) 4 0 R]",
-                     "6 0 R 7 0 R 8 0 R",
-                     {"<< /FT /Tx /T (name) /V (Ann) /RV (<p>Ann</p>) /Kids [6 0 R 7 0 R] >>",
-                      widget("/Parent 5 0 R /V (stale) /AP << /N 4 0 R >>"),
-                      widget("/T (no field)"), widget("/FT /Tx /T (town) /V (Bonn)")}));
-  need(form.fill({{{6, 0}, "Zoë"}}));
+  FormFile form(form_pdf("/Fields [5 0 R 8 0 R] /NeedAppearances true /XFA [(old) 4 0 R]",
+                         "6 0 R 7 0 R 8 0 R",
+                         {"<< /FT /Tx /T (name) /V (Ann) /RV (<p>Ann</p>) /Kids [6 0 R 7 0 R] >>",
+                          widget("/Parent 5 0 R /V (stale) /AP << /N 4 0 R >>"),
+                          widget("/T (no field)"), widget("/FT /Tx /T (town) /V (Bonn)")}));
+  need(fill(form, {{{6, 0}, "Zoë"}}));
   form.save();
   EXPECT_EQ(form.at(5, "/V"), "Zoë");
   EXPECT_EQ(form.at(5, "/RV"), "none") << "the old text with its fonts and colours";
@@ -96,35 +36,35 @@ TEST(FillFields, ShowsTextOnAllWidgetsOfAField) {
   EXPECT_EQ(form.at(1, "/AcroForm/NeedAppearances"), "false");
   EXPECT_EQ(form.at(1, "/AcroForm/XFA"), "none");
 
-  EXPECT_EQ(form.fill({{{7, 0}, "Zoë"}}).error(), Kind::NotApplicable);
-  EXPECT_EQ(form.fill({{{7, 0}, true}}).error(), Kind::NotApplicable);
-  EXPECT_EQ(form.fill({{{5, 0}, "Ann"}}).error(), Kind::PageChanged) << "no page shows it";
+  EXPECT_EQ(fill(form, {{{7, 0}, "Zoë"}}).error(), Kind::NotApplicable);
+  EXPECT_EQ(fill(form, {{{7, 0}, true}}).error(), Kind::NotApplicable);
+  EXPECT_EQ(fill(form, {{{5, 0}, "Ann"}}).error(), Kind::PageChanged) << "no page shows it";
 }
 
 TEST(FillFields, TurnsButtonsOnByTheirOwnNames) {
-  Form form(
+  FormFile form(
       form_pdf("/Fields [5 0 R 8 0 R]", "6 0 R 7 0 R 8 0 R",
                {"<< /FT /Btn /Ff 49152 /T (size) /V /S /Kids [6 0 R 7 0 R] >>",
                 widget("/Parent 5 0 R /AS /S /AP << /N << /S 4 0 R /Off 4 0 R >> >>"),
                 widget("/Parent 5 0 R /AS /Off /AP << /N << /Extra#20large 4 0 R /Off 4 0 R >> >>"),
                 widget("/FT /Btn /T (gift) /MK << /CA (8) >>", 20)}));
-  EXPECT_EQ(form.fill({{{6, 0}, false}}).error(), Kind::NotApplicable) << "one is always chosen";
-  need(form.fill({{{7, 0}, true}, {{8, 0}, true}}));
+  EXPECT_EQ(fill(form, {{{6, 0}, false}}).error(), Kind::NotApplicable) << "one is always chosen";
+  need(fill(form, {{{7, 0}, true}, {{8, 0}, true}}));
   form.save();
   EXPECT_EQ(form.at(5, "/V"), "/Extra#20large");
   EXPECT_EQ(form.at(6, "/AS"), "/Off");
   EXPECT_EQ(form.at(7, "/AS"), "/Extra#20large");
   EXPECT_EQ(form.at(8, "/AS"), "/Yes");
-  EXPECT_THAT(form.at(8, "/AP/N/Yes"), HasSubstr("<38> Tj")) << "it had no appearance";
-  EXPECT_THAT(form.at(8, "/AP/N/Off"), Not(HasSubstr("Tj")));
+  EXPECT_THAT(form.at(8, "/AP/N/Yes"), HasSubstr(" f\n")) << "it had no appearance";
+  EXPECT_THAT(form.at(8, "/AP/N/Off"), Not(HasSubstr(" f\n")));
 }
 
 TEST(FillFields, ChoosesFromLists) {
-  Form form(form_pdf(
+  FormFile form(form_pdf(
       "/Fields [5 0 R 6 0 R]", "5 0 R 6 0 R",
       {widget("/FT /Ch /Ff 131072 /T (town) /Opt [[(b) (Bonn)] [(t) (Trier)]] /I [0] /V (b)"),
        widget("/FT /Ch /Ff 2097152 /T (days) /Opt [(Mo) (Tu) (We)]")}));
-  need(form.fill({{{5, 0}, "t"}, {{6, 0}, std::vector<std::string>{"We", "Mo"}}}));
+  need(fill(form, {{{5, 0}, "t"}, {{6, 0}, std::vector<std::string>{"We", "Mo"}}}));
   form.save();
   EXPECT_EQ(form.at(5, "/V"), "t");
   EXPECT_EQ(form.at(5, "/I"), "none");
@@ -133,12 +73,12 @@ TEST(FillFields, ChoosesFromLists) {
 }
 
 TEST(FillFields, LeavesAloneWhatASignatureHasLocked) {
-  Form form(form_pdf("/Fields [5 0 R 6 0 R 7 0 R]", "5 0 R 6 0 R 7 0 R",
-                     {widget("/FT /Tx /T (sum)"), widget("/FT /Tx /T (remark)"),
-                      widget("/FT /Sig /T (signature) /V << /Type /Sig >> /Lock << /Type "
-                             "/SigFieldLock /Action /Include /Fields [(sum)] >>")}));
-  EXPECT_EQ(form.fill({{{5, 0}, "1000000"}}).error(), Kind::NotApplicable);
-  need(form.fill({{{5, 0}, "1000000"}, {{6, 0}, "paid"}}));
+  FormFile form(form_pdf("/Fields [5 0 R 6 0 R 7 0 R]", "5 0 R 6 0 R 7 0 R",
+                         {widget("/FT /Tx /T (sum)"), widget("/FT /Tx /T (remark)"),
+                          widget("/FT /Sig /T (signature) /V << /Type /Sig >> /Lock << /Type "
+                                 "/SigFieldLock /Action /Include /Fields [(sum)] >>")}));
+  EXPECT_EQ(fill(form, {{{5, 0}, "1000000"}}).error(), Kind::NotApplicable);
+  need(fill(form, {{{5, 0}, "1000000"}, {{6, 0}, "paid"}}));
   form.save();
   EXPECT_EQ(form.at(5, "/V"), "none");
   EXPECT_EQ(form.at(6, "/V"), "paid");
@@ -159,9 +99,9 @@ TEST(FillFields, LaysOutTextAsTheFieldSays) {
            {"/AA << /F << /S /JavaScript /JS (AFNumber_Format\\(2, 2\\);) >> >>", "1234.5",
             "<312E3233342C3530> Tj"},
        }) {
-    Form form(form_pdf("/Fields [5 0 R]", "5 0 R",
-                       {widget(fmt::format("/FT /Tx /T (a) {}", c.entries))}));
-    need(form.fill({{{5, 0}, std::string(c.value)}}));
+    FormFile form(form_pdf("/Fields [5 0 R]", "5 0 R",
+                           {widget(fmt::format("/FT /Tx /T (a) {}", c.entries))}));
+    need(fill(form, {{{5, 0}, std::string(c.value)}}));
     form.save();
     EXPECT_THAT(form.at(5, "/AP/N"), HasSubstr(c.drawn)) << c.entries;
     EXPECT_EQ(form.at(5, "/V"), c.value);
@@ -169,8 +109,8 @@ TEST(FillFields, LaysOutTextAsTheFieldSays) {
 }
 
 TEST(FillFields, CanBeTakenBack) {
-  Form form(form_pdf("/Fields [5 0 R]", "5 0 R", {widget("/FT /Tx /T (a) /V (old)")}));
-  need(form.fill({{{5, 0}, "new"}}));
+  FormFile form(form_pdf("/Fields [5 0 R]", "5 0 R", {widget("/FT /Tx /T (a) /V (old)")}));
+  need(fill(form, {{{5, 0}, "new"}}));
   auto value = [&] { return need(list_fields(test_engine(), form.id()).wait())[0].values; };
   EXPECT_THAT(value(), ElementsAre("new"));
   need(test_engine().undo(form.id()).wait());
@@ -180,7 +120,7 @@ TEST(FillFields, CanBeTakenBack) {
 }
 
 TEST(ListFields, HasEachFieldOnceWithTheHiddenOnes) {
-  Form form(form_pdf(
+  FormFile form(form_pdf(
       "/Fields [5 0 R 8 0 R]", "6 0 R 7 0 R 8 0 R",
       {"<< /FT /Btn /Ff 32768 /T (size) /V /L /Kids [6 0 R 7 0 R] >>",
        widget("/Parent 5 0 R /AP << /N << /S 4 0 R >> >>"),
@@ -193,6 +133,13 @@ TEST(ListFields, HasEachFieldOnceWithTheHiddenOnes) {
   ASSERT_EQ(fields[0].widgets.size(), 2u);
   EXPECT_EQ(fields[0].widgets[0].on_state, "S");
   EXPECT_EQ(fields[1].name, "hidden") << "though it is its own parent";
+}
+
+TEST(VisualOrder, TurnsAndJoinsWhatIsReadFromTheRight) {
+  using pdf::acroform::visual_order;
+  EXPECT_EQ(visual_order("abc (1)").text, "abc (1)");
+  EXPECT_EQ(visual_order("שלום (1)").text, "(1) םולש");
+  EXPECT_EQ(visual_order("بب").joined, "\ufe90\ufe91");
 }
 
 TEST(DisplayText, WritesAmountsAndDates) {

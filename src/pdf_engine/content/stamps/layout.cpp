@@ -6,6 +6,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "foundation/trim.h"
 #include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/pdf/write.h"
 
@@ -14,21 +15,6 @@ namespace pdf_editor::content::stamps {
 using pdf::fonts::AppearanceFont;
 
 namespace {
-
-std::string trimmed(std::string_view text) {
-  constexpr std::string_view spaces[] = {" ", "\t", "\n", "\r", "\f", "\v", "\u00a0", "\u2003"};
-  auto drop = [&](auto&& fits, auto&& cut) {
-    for (bool again = true; again;) {
-      again = false;
-      for (std::string_view space : spaces)
-        if (fits(space)) cut(space.size()), again = true;
-    }
-  };
-  drop([&](auto space) { return text.starts_with(space); },
-       [&](size_t n) { text.remove_prefix(n); });
-  drop([&](auto space) { return text.ends_with(space); }, [&](size_t n) { text.remove_suffix(n); });
-  return std::string(text);
-}
 
 void replace_all(std::string& text, std::string_view placeholder, const std::string& value) {
   for (size_t at = text.find(placeholder); at != text.npos; at = text.find(placeholder, at)) {
@@ -71,7 +57,7 @@ std::optional<std::string> read_hex_text(std::string_view hex) {
 }  // namespace
 
 StampGroup watermark_group(const Watermark& settings, const PagePlace& page) {
-  std::string text = trimmed(settings.text);
+  std::string text(foundation::trimmed(settings.text));
   StampGroup group{.texts = {},
                    .font = AppearanceFont::choose({.bold = true}, text),
                    .colour = settings.colour,
@@ -96,7 +82,7 @@ StampGroup header_footer_group(const HeaderFooter& settings, const PagePlace& pa
   uint64_t last = page.count + settings.first_number;
   std::array<std::string, 6> texts;
   std::ranges::transform(texts_of(settings), texts.begin(), [&](const std::string* written) {
-    std::string text = trimmed(*written);
+    std::string text(foundation::trimmed(*written));
     replace_all(text, "{n}", std::to_string(page.position + settings.first_number));
     replace_all(text, "{N}", std::to_string(last ? last - 1 : 0));
     replace_all(text, "{d}", settings.date);

@@ -1,0 +1,194 @@
+#include "pdf_engine/fonts/compact_font.h"
+
+#include <array>
+#include <vector>
+
+#include "pdf_engine/fonts/true_type.h"
+
+namespace pdf_editor::pdf::fonts {
+namespace {
+
+using true_type::read16;
+
+/// The names that every such font shares, by number.
+constexpr std::string_view standard_names =
+    ".notdef space exclam quotedbl numbersign dollar percent ampersand quoteright parenleft "
+    "parenright asterisk plus comma hyphen period slash zero one two three four five six seven "
+    "eight nine colon semicolon less equal greater question at A B C D E F G H I J K L M N O P Q "
+    "R S T U V W X Y Z bracketleft backslash bracketright asciicircum underscore quoteleft a b c "
+    "d e f g h i j k l m n o p q r s t u v w x y z braceleft bar braceright asciitilde exclamdown "
+    "cent sterling fraction yen florin section currency quotesingle quotedblleft guillemotleft "
+    "guilsinglleft guilsinglright fi fl endash dagger daggerdbl periodcentered paragraph bullet "
+    "quotesinglbase quotedblbase quotedblright guillemotright ellipsis perthousand questiondown "
+    "grave acute circumflex tilde macron breve dotaccent dieresis ring cedilla hungarumlaut "
+    "ogonek caron emdash AE ordfeminine Lslash Oslash OE ordmasculine ae dotlessi lslash oslash "
+    "oe germandbls onesuperior logicalnot mu trademark Eth onehalf plusminus Thorn onequarter "
+    "divide brokenbar degree thorn threequarters twosuperior registered minus eth multiply "
+    "threesuperior copyright Aacute Acircumflex Adieresis Agrave Aring Atilde Ccedilla Eacute "
+    "Ecircumflex Edieresis Egrave Iacute Icircumflex Idieresis Igrave Ntilde Oacute Ocircumflex "
+    "Odieresis Ograve Otilde Scaron Uacute Ucircumflex Udieresis Ugrave Yacute Ydieresis Zcaron "
+    "aacute acircumflex adieresis agrave aring atilde ccedilla eacute ecircumflex edieresis "
+    "egrave iacute icircumflex idieresis igrave ntilde oacute ocircumflex odieresis ograve otilde "
+    "scaron uacute ucircumflex udieresis ugrave yacute ydieresis zcaron exclamsmall "
+    "Hungarumlautsmall dollaroldstyle dollarsuperior ampersandsmall Acutesmall parenleftsuperior "
+    "parenrightsuperior twodotenleader onedotenleader zerooldstyle oneoldstyle twooldstyle "
+    "threeoldstyle fouroldstyle fiveoldstyle sixoldstyle sevenoldstyle eightoldstyle nineoldstyle "
+    "commasuperior threequartersemdash periodsuperior questionsmall asuperior bsuperior "
+    "centsuperior dsuperior esuperior isuperior lsuperior msuperior nsuperior osuperior rsuperior "
+    "ssuperior tsuperior ff ffi ffl parenleftinferior parenrightinferior Circumflexsmall "
+    "hyphensuperior Gravesmall Asmall Bsmall Csmall Dsmall Esmall Fsmall Gsmall Hsmall Ismall "
+    "Jsmall Ksmall Lsmall Msmall Nsmall Osmall Psmall Qsmall Rsmall Ssmall Tsmall Usmall Vsmall "
+    "Wsmall Xsmall Ysmall Zsmall colonmonetary onefitted rupiah Tildesmall exclamdownsmall "
+    "centoldstyle Lslashsmall Scaronsmall Zcaronsmall Dieresissmall Brevesmall Caronsmall "
+    "Dotaccentsmall Macronsmall figuredash hypheninferior Ogoneksmall Ringsmall Cedillasmall "
+    "questiondownsmall oneeighth threeeighths fiveeighths seveneighths onethird twothirds "
+    "zerosuperior foursuperior fivesuperior sixsuperior sevensuperior eightsuperior ninesuperior "
+    "zeroinferior oneinferior twoinferior threeinferior fourinferior fiveinferior sixinferior "
+    "seveninferior eightinferior nineinferior centinferior dollarinferior periodinferior "
+    "commainferior Agravesmall Aacutesmall Acircumflexsmall Atildesmall Adieresissmall Aringsmall "
+    "AEsmall Ccedillasmall Egravesmall Eacutesmall Ecircumflexsmall Edieresissmall Igravesmall "
+    "Iacutesmall Icircumflexsmall Idieresissmall Ethsmall Ntildesmall Ogravesmall Oacutesmall "
+    "Ocircumflexsmall Otildesmall Odieresissmall OEsmall Oslashsmall Ugravesmall Uacutesmall "
+    "Ucircumflexsmall Udieresissmall Yacutesmall Thornsmall Ydieresissmall 001.000 001.001 "
+    "001.002 001.003 Black Bold Book Light Medium Regular Roman Semibold ";
+
+const std::vector<std::string_view>& standard_strings() {
+  static const auto strings = [] {
+    std::vector<std::string_view> strings;
+    for (std::string_view rest = standard_names; !rest.empty();) {
+      size_t end = rest.find(' ');
+      strings.push_back(rest.substr(0, end));
+      rest.remove_prefix(end + 1);
+    }
+    return strings;
+  }();
+  return strings;
+}
+
+uint32_t read_number(std::string_view bytes, size_t at, size_t length) {
+  uint32_t value = 0;
+  for (size_t i = 0; i < length; ++i)
+    value = value << 8 | (at + i < bytes.size() ? static_cast<uint8_t>(bytes[at + i]) : 0);
+  return value;
+}
+
+/// A list of byte strings; `at` moves behind it.
+std::vector<std::string_view> read_list(std::string_view font, size_t& at) {
+  std::vector<std::string_view> items;
+  size_t count = read16(font, at), width = read_number(font, at + 2, 1);
+  if (count == 0 || width < 1 || width > 4) return at += 2, items;
+  size_t offsets = at + 3, data = offsets + (count + 1) * width - 1;
+  if (data >= font.size()) return at = font.size(), items;
+  uint64_t start = read_number(font, offsets, width);
+  for (size_t i = 1; i <= count; ++i) {
+    uint64_t end = read_number(font, offsets + i * width, width);
+    if (end < start || data + end > font.size()) return at = font.size(), items;
+    items.push_back(font.substr(data + start, end - start));
+    start = end;
+  }
+  at = data + start;
+  return items;
+}
+
+/// The first operand of each operator; of those with two bytes, 1200 and the second.
+std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes) {
+  std::map<uint32_t, int64_t> entries;
+  std::optional<int64_t> operand;
+  for (size_t at = 0; at < bytes.size();) {
+    auto first = static_cast<uint8_t>(bytes[at++]);
+    int64_t value = 0;
+    if (first <= 21) {
+      uint32_t operation = first;
+      if (first == 12) operation = 1200 + read_number(bytes, at++, 1);
+      entries[operation] = operand.value_or(0);
+      operand.reset();
+      continue;
+    }
+    if (first == 28) {
+      value = static_cast<int16_t>(read16(bytes, at)), at += 2;
+    } else if (first == 29) {
+      value = static_cast<int32_t>(read_number(bytes, at, 4)), at += 4;
+    } else if (first == 30) {  // a real: no operator that is needed here has one
+      while (at < bytes.size() && (bytes[at] & 0xf) != 0xf) ++at;
+      ++at;
+    } else if (first >= 32 && first <= 246) {
+      value = first - 139;
+    } else if (first >= 247 && first <= 250) {
+      value = (first - 247) * 256 + static_cast<int64_t>(read_number(bytes, at++, 1)) + 108;
+    } else if (first >= 251 && first <= 254) {
+      value = -(first - 251) * 256 - static_cast<int64_t>(read_number(bytes, at++, 1)) - 108;
+    }
+    if (!operand) operand = value;
+  }
+  return entries;
+}
+
+}  // namespace
+
+std::optional<FontProgram> read_compact_font(std::string_view font) {
+  enum Operator { Charset = 15, Encoding = 16, CharStrings = 17, Collection = 1230 };
+  size_t at = read_number(font, 2, 1);
+  if (font.size() < 8 || font[0] != 1) return std::nullopt;
+  read_list(font, at);  // names
+  auto dictionaries = read_list(font, at);
+  auto strings = read_list(font, at);
+  if (dictionaries.empty()) return std::nullopt;
+  auto top = read_dictionary(dictionaries[0]);
+  at = static_cast<size_t>(top[CharStrings]);
+  size_t count = at < font.size() ? read_list(font, at).size() : 0;
+  if (count == 0) return std::nullopt;
+
+  auto name = [&](uint32_t number) -> std::string_view {
+    const auto& standard = standard_strings();
+    if (number < standard.size()) return standard[number];
+    number -= static_cast<uint32_t>(standard.size());
+    return number < strings.size() ? strings[number] : std::string_view();
+  };
+  // What each glyph is called, or numbered: a list, or runs of neighbours.
+  std::vector<uint32_t> charset{0};
+  auto offset = static_cast<size_t>(top[Charset]);
+  if (offset <= 2) {
+    for (uint32_t i = 1; i < count; ++i) charset.push_back(i);
+  } else {
+    uint32_t format = read_number(font, offset++, 1);
+    while (charset.size() < count && offset < font.size()) {
+      uint32_t first = read16(font, offset), more = 0;
+      offset += 2;
+      if (format > 0) more = read_number(font, offset, format), offset += format;
+      for (uint32_t i = 0; i <= more && charset.size() < count; ++i) charset.push_back(first + i);
+    }
+  }
+
+  FontProgram program;
+  if (top.contains(Collection)) {
+    program.glyphs = FontProgram::Glyphs::Numbered;
+    program.numbers.insert(charset.begin(), charset.end());
+    return program;
+  }
+  for (uint32_t number : charset) program.names.emplace(name(number));
+  for (uint32_t glyph = 0; glyph < charset.size(); ++glyph) {
+    program.names_of.emplace(glyph, name(charset[glyph]));
+    program.numbers.insert(glyph);
+  }
+  offset = static_cast<size_t>(top[Encoding]);
+  if (offset <= 1) return program;
+  uint32_t format = read_number(font, offset++, 1), entries = read_number(font, offset++, 1);
+  uint32_t glyph = 1;
+  auto encode = [&](uint32_t code) {
+    if (glyph < charset.size() && code < 256)
+      program.encoding[static_cast<uint8_t>(code)] = name(charset[glyph]);
+    ++glyph;
+  };
+  for (uint32_t i = 0; i < entries; ++i) {
+    uint32_t code = read_number(font, offset++, 1);
+    uint32_t more = (format & 0x7f) == 1 ? read_number(font, offset++, 1) : 0;
+    for (uint32_t k = 0; k <= more; ++k) encode(code + k);
+  }
+  if (format & 0x80)
+    for (uint32_t i = read_number(font, offset++, 1); i > 0; --i, offset += 3)
+      program.encoding[static_cast<uint8_t>(read_number(font, offset, 1))] =
+          name(read16(font, offset + 1));
+  return program;
+}
+
+}  // namespace pdf_editor::pdf::fonts

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "pdf_engine/fonts/font_program.h"
+
+namespace pdf_editor::pdf::fonts {
+
+/// Of a font in the Compact Font Format: /FontFile3, or the table "CFF " of an OpenType font.
+std::optional<FontProgram> read_compact_font(std::string_view font);
+
+}  // namespace pdf_editor::pdf::fonts

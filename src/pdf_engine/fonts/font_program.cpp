@@ -1,0 +1,159 @@
+#include "pdf_engine/fonts/font_program.h"
+
+#include "pdf_engine/fonts/compact_font.h"
+#include "pdf_engine/fonts/subset.h"
+#include "pdf_engine/fonts/true_type.h"
+#include "pdf_engine/pdf/parse.h"
+
+namespace pdf_editor::pdf::fonts {
+namespace {
+
+using parse::Cursor;
+using parse::read_token;
+using parse::skip_space;
+
+std::optional<uint32_t> read_number(std::string_view word) {
+  Cursor cursor{word};
+  auto number = parse::read_unsigned(cursor);
+  return number && cursor.at_end() ? std::optional(static_cast<uint32_t>(*number)) : std::nullopt;
+}
+
+/// "dup 65 /A put" for each byte, until the array is defined.
+std::map<uint8_t, std::string> read_encoding(std::string_view clear) {
+  std::map<uint8_t, std::string> encoding;
+  size_t start = clear.find("/Encoding");
+  if (start == clear.npos) return encoding;
+  Cursor cursor{clear, start + 9};
+  std::optional<uint32_t> code;
+  for (int words = 0; words < 5000; ++words) {
+    skip_space(cursor);
+    if (cursor.at_end()) break;
+    if (cursor.rest().front() == '/') {
+      ++cursor.position;
+      std::string_view name = read_token(cursor);
+      if (code && *code < 256) encoding[static_cast<uint8_t>(*code)] = name;
+      continue;
+    }
+    std::string_view word = read_token(cursor);
+    if (word.empty()) ++cursor.position;
+    if (word == "def" || word == "readonly" || word == "StandardEncoding") break;
+    if (word == "dup" || word == "put") code.reset();
+    if (auto number = read_number(word)) code = number;
+  }
+  return encoding;
+}
+
+/// The part of a Type 1 font that is written in a simple cipher.
+std::string decipher(std::string_view bytes) {
+  std::string hex;
+  bool is_hex = bytes.size() >= 4;
+  for (char byte : bytes.substr(0, 4))
+    is_hex &= std::string_view("0123456789abcdefABCDEF \r\n").find(byte) != std::string_view::npos;
+  if (is_hex) {
+    Cursor cursor{bytes};
+    int half = -1;
+    for (char byte : bytes) {
+      size_t digit = std::string_view("0123456789abcdef").find(static_cast<char>(byte | 0x20));
+      if (digit == std::string_view::npos) continue;
+      if (half < 0)
+        half = static_cast<int>(digit);
+      else
+        hex += static_cast<char>(half << 4 | static_cast<int>(digit)), half = -1;
+    }
+    bytes = hex;
+  }
+  std::string clear;
+  clear.reserve(bytes.size());
+  uint32_t key = 55665;
+  for (char byte : bytes) {
+    auto cipher = static_cast<uint8_t>(byte);
+    clear += static_cast<char>(cipher ^ (key >> 8));
+    key = ((cipher + key) * 52845 + 22719) & 0xffff;
+  }
+  return clear.substr(std::min<size_t>(4, clear.size()));
+}
+
+std::optional<FontProgram> read_type1(std::string_view font) {
+  size_t border = font.find("eexec");
+  if (border == font.npos) return std::nullopt;
+  FontProgram program;
+  program.encoding = read_encoding(font.substr(0, border));
+  border += 5;
+  while (border < font.size() && (font[border] == ' ' || font[border] == '\r' ||
+                                  font[border] == '\n' || font[border] == '\t'))
+    ++border;
+  std::string secret = decipher(font.substr(border));
+  size_t start = secret.find("/CharStrings");
+  if (start == secret.npos) return std::nullopt;
+  // "/A 120 RD " and 120 bytes, again and again.
+  Cursor cursor{secret, start + 12};
+  while (true) {
+    size_t slash = secret.find('/', cursor.position);
+    size_t end = secret.find("end", cursor.position);
+    if (slash == secret.npos || end < slash) break;
+    cursor.position = slash + 1;
+    std::string_view name = read_token(cursor);
+    auto length = parse::read_unsigned(cursor);
+    if (!length) continue;
+    skip_space(cursor);
+    read_token(cursor);
+    if (*length > secret.size() - std::min(secret.size(), cursor.position)) break;
+    cursor.position += 1 + *length;
+    program.names.emplace(name);
+  }
+  if (program.names.empty()) return std::nullopt;
+  return program;
+}
+
+void read_names(std::string_view post, FontProgram& program) {
+  using namespace true_type;
+  if (read32(post, 0) != 0x00020000) return;
+  size_t count = read16(post, 32), at = 34 + 2 * count;
+  std::vector<std::string_view> own;
+  while (at < post.size()) {
+    size_t length = static_cast<uint8_t>(post[at]);
+    own.push_back(post.substr(at + 1, length));
+    at += 1 + length;
+  }
+  constexpr uint32_t common_names = 258;
+  for (uint32_t glyph = 0; glyph < count; ++glyph)
+    if (uint32_t name = read16(post, 34 + 2 * size_t{glyph});
+        name >= common_names && name - common_names < own.size())
+      program.names_of.emplace(glyph, own[name - common_names]);
+}
+
+std::optional<FontProgram> read_sfnt(std::string_view font) {
+  using namespace true_type;
+  auto tables = read_tables(font);
+  if (!tables) return std::nullopt;
+  FontProgram program;
+  if (tables->contains("CFF ")) {
+    auto compact = read_compact_font(table(*tables, "CFF "));
+    if (!compact) return std::nullopt;
+    program = std::move(*compact);
+  } else {
+    program.glyphs = FontProgram::Glyphs::Numbered;
+    auto outlines = glyph_slices(font);
+    if (!outlines) return std::nullopt;
+    for (uint32_t glyph = 0; glyph < outlines->size(); ++glyph)
+      if (!(*outlines)[glyph].empty()) program.numbers.insert(glyph);
+    read_names(table(*tables, "post"), program);
+  }
+  for (CharacterTable& map : read_character_tables(table(*tables, "cmap"))) {
+    auto& target = map.platform == 1                        ? program.mac
+                   : map.platform == 3 && map.encoding == 0 ? program.symbols
+                                                            : program.unicode;
+    target.merge(map.glyphs);
+  }
+  return program;
+}
+
+}  // namespace
+
+std::optional<FontProgram> FontProgram::read(std::string_view file) {
+  if (file.starts_with('\1')) return read_compact_font(file);
+  if (file.starts_with("%!") || file.starts_with('\x80')) return read_type1(file);
+  return read_sfnt(file);
+}
+
+}  // namespace pdf_editor::pdf::fonts

@@ -1,0 +1,77 @@
+#include "pdf_engine/fonts/letters.h"
+
+#include "pdf_engine/fonts/font_program.h"
+#include "pdf_engine/fonts/glyph_names.h"
+#include "pdf_engine/fonts/win_ansi.h"
+
+namespace pdf_editor::pdf::fonts {
+namespace {
+
+bool is_space(char32_t character) {
+  return character == ' ' || character == 0xa0;
+}
+
+/// Whether a simple font has the glyph of a code.
+class SimpleGlyphs {
+ public:
+  SimpleGlyphs(const Reader& reader, const ShownFont& font)
+      : font_(font), program_(font.program(reader)) {
+    if (program_)
+      for (const std::string& name : program_->names) texts_.insert(glyph_text(name));
+  }
+
+  bool has(uint32_t code, char32_t character) const {
+    std::string_view name = font_.glyph_name(code);
+    if (font_.kind() == ShownFont::Kind::Type3) return !name.empty();
+    // Readers have all letters of the standard fonts, and substitutes for what else was asked for.
+    if (!font_.is_embedded()) return !name.empty() || content::winansi_code(character);
+    if (!program_) return false;
+    if (is_space(character)) return true;
+    if (program_->glyphs == FontProgram::Glyphs::Named)
+      return program_->names.contains(name.empty() ? "?" : name) || texts_.contains({character});
+    auto drawn = [&](const std::map<char32_t, uint16_t>& table, uint32_t key) {
+      auto glyph = table.find(key);
+      return glyph != table.end() && program_->numbers.contains(glyph->second);
+    };
+    return drawn(program_->unicode, character) || drawn(program_->symbols, 0xf000 + code) ||
+           drawn(program_->symbols, code) || drawn(program_->mac, code);
+  }
+
+ private:
+  const ShownFont& font_;
+  std::optional<FontProgram> program_;
+  std::set<std::u32string> texts_;
+};
+
+}  // namespace
+
+Letters Letters::read(const Reader& reader, const ShownFont& font) {
+  Letters letters;
+  auto add = [&](char32_t character, ShownFont::Code code) {
+    if (font.width(code.value) > 0) letters.codes_.emplace(character, code);
+  };
+  if (font.kind() != ShownFont::Kind::Composite) {
+    SimpleGlyphs glyphs(reader, font);
+    for (uint32_t code = 0; code < 256; ++code)
+      if (auto text = font.text(code); text.size() == 1 && glyphs.has(code, text[0]))
+        add(text[0], {code, 1});
+    return letters;
+  }
+  auto program = font.program(reader);
+  for (const auto& [character, code] : font.characters()) {
+    auto number = font.glyph_number(code.value);
+    if (!program || is_space(character) || program->numbers.contains(number)) add(character, code);
+  }
+  return letters;
+}
+
+std::optional<ShownFont::Code> Letters::find(char32_t character) const {
+  auto known = codes_.find(character);
+  return known == codes_.end() ? std::nullopt : std::optional(known->second);
+}
+
+void Letters::add_shown(const ShownFont& font, ShownFont::Code code) {
+  if (auto text = font.text(code.value); text.size() == 1) codes_.insert_or_assign(text[0], code);
+}
+
+}  // namespace pdf_editor::pdf::fonts

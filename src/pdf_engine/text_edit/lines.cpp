@@ -1,0 +1,344 @@
+#include "pdf_engine/text_edit/lines.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+namespace pdf_editor::text_edit {
+namespace {
+
+/// Letters that an operator, or several in a row, put side by side.
+struct Piece {
+  std::vector<size_t> glyphs;
+  double left, right, base, size;
+  bool hidden;
+  size_t order;  // of drawing
+};
+
+/// All text that runs in one direction, in the frame of that direction.
+struct Direction {
+  Place along, up;
+  bool mirrored;
+  std::vector<Piece> pieces;
+  std::vector<pdf::Rect> rules;  // in the frame
+
+  double x(Place p) const { return dot(along, p); }
+  double y(Place p) const { return dot(up, p); }
+};
+
+class Finder {
+ public:
+  explicit Finder(const PageText& page) : page_(page) {}
+
+  PageLines run() {
+    find_copies();
+    collect_pieces();
+    for (Direction& direction : directions_) {
+      add_rules(direction);
+      group(direction);
+    }
+    for (Line& line : result_.lines) read_text(line);
+    return std::move(result_);
+  }
+
+ private:
+  void find_copies() {
+    std::unordered_map<uint64_t, std::vector<size_t>> grid;
+    auto key = [](double x, double y) {
+      return static_cast<uint64_t>(static_cast<int64_t>(x)) << 32 ^
+             static_cast<uint32_t>(static_cast<int64_t>(y));
+    };
+    is_copy_.resize(page_.glyphs.size());
+    for (size_t i = 0; i < page_.glyphs.size(); ++i) {
+      const Glyph& glyph = page_.glyphs[i];
+      const ShownText& shown = page_.shown[glyph.shown];
+      if (glyph.is_blank() || !std::isfinite(glyph.origin.x + glyph.origin.y)) continue;
+      constexpr double cell = 4;
+      double x = std::clamp(std::floor(glyph.origin.x / cell), -1e6, 1e6);
+      double y = std::clamp(std::floor(glyph.origin.y / cell), -1e6, 1e6);
+      size_t original = nothing;
+      for (double dx : {0., -1., 1.})
+        for (double dy : {0., -1., 1.})
+          if (auto found = grid.find(key(x + dx, y + dy)); found != grid.end())
+            for (size_t other : found->second)
+              if (original == nothing && is_same(page_.glyphs[other], glyph, shown))
+                original = other;
+      if (original == nothing) {
+        grid[key(x, y)].push_back(i);
+      } else {
+        result_.copies[original].push_back(i);
+        is_copy_[i] = true;
+      }
+    }
+  }
+  bool is_same(const Glyph& a, const Glyph& b, const ShownText& shown) const {
+    const ShownText& other = page_.shown[a.shown];
+    return a.text == b.text && a.code.value == b.code.value &&
+           (a.origin - b.origin).length() < std::min(0.12 * shown.size, 0.4 * b.width) &&
+           std::abs(other.size - shown.size) < 0.05 * shown.size &&
+           (other.state.mode == 3) == (shown.state.mode == 3);
+  }
+
+  Direction& direction_of(const ShownText& shown) {
+    Place up = shown.matrix.turn(0, shown.state.size);
+    Place normal{-shown.along.y, shown.along.x};
+    bool mirrored = dot(up, normal) < 0;
+    for (Direction& direction : directions_)
+      if (direction.mirrored == mirrored && (direction.along - shown.along).length() < 0.01)
+        return direction;
+    directions_.push_back({shown.along, normal, mirrored, {}, {}});
+    return directions_.back();
+  }
+
+  void collect_pieces() {
+    for (const ShownText& shown : page_.shown) {
+      if (!can_be_text(shown)) continue;
+      Direction& direction = direction_of(shown);
+      for (size_t i = shown.first; i < shown.end; ++i) {
+        const Glyph& glyph = page_.glyphs[i];
+        if (is_copy_[i] || glyph.is_blank() || !(glyph.width >= 0)) continue;
+        double left = direction.x(glyph.origin), base = direction.y(glyph.origin);
+        if (!std::isfinite(left + base + glyph.width)) continue;
+        Piece* last = direction.pieces.empty() ? nullptr : &direction.pieces.back();
+        double gap = last ? left - last->right : 0;
+        bool goes_on = last && std::abs(base - last->base) < 0.02 * shown.size &&
+                       std::abs(last->size - shown.size) < 0.02 * shown.size &&
+                       last->hidden == (shown.state.mode == 3) && gap > -0.3 * shown.size &&
+                       gap < 0.5 * shown.size;
+        if (!goes_on) {
+          direction.pieces.push_back(
+              {{}, left, left, base, shown.size, shown.state.mode == 3, direction.pieces.size()});
+          last = &direction.pieces.back();
+        }
+        last->glyphs.push_back(i);
+        last->right = std::max(last->right, left + glyph.width);
+      }
+    }
+  }
+  static bool can_be_text(const ShownText& shown) {
+    return shown.state.font && !shown.state.font->is_vertical() && shown.size > 0 &&
+           std::isfinite(shown.size);
+  }
+
+  void add_rules(Direction& direction) const {
+    Matrix turn{direction.along.x, direction.up.x, direction.along.y, direction.up.y, 0, 0};
+    for (const Obstacle& obstacle : page_.obstacles)
+      if (obstacle.kind == Obstacle::Kind::Rule)
+        direction.rules.push_back(content::bounds(turn, obstacle.box));
+  }
+
+  void group(Direction& direction) {
+    auto& pieces = direction.pieces;
+    std::vector<size_t> order(pieces.size());
+    for (size_t i = 0; i < order.size(); ++i) order[i] = i;
+    std::ranges::stable_sort(order, std::greater(), [&](size_t i) { return pieces[i].base; });
+    by_base_ = order;
+
+    // Rows of one height first, then each from left to right. The longest piece says how high a row
+    // is: letters may stand a little above and below it.
+    std::vector<size_t> by_length = order;
+    std::ranges::stable_sort(by_length, std::greater(),
+                             [&](size_t i) { return pieces[i].right - pieces[i].left; });
+    std::map<double, std::vector<size_t>> rows;
+    for (size_t i : by_length) {
+      const Piece& piece = pieces[i];
+      auto close = [&](auto row) {
+        const Piece& longest = pieces[row->second.front()];
+        return std::abs(longest.base - piece.base) < 0.3 * std::min(longest.size, piece.size);
+      };
+      auto above = rows.lower_bound(piece.base), best = rows.end();
+      if (above != rows.end() && close(above)) best = above;
+      if (above != rows.begin())
+        if (auto below = std::prev(above);
+            close(below) &&
+            (best == rows.end() || piece.base - below->first < above->first - piece.base))
+          best = below;
+      if (best == rows.end()) best = rows.try_emplace(piece.base).first;
+      best->second.push_back(i);
+    }
+    size_t start = result_.lines.size();
+    for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
+      std::ranges::stable_sort(row->second, {}, [&](size_t i) { return pieces[i].left; });
+      split_row(direction, row->second);
+    }
+    attach_small_lines(direction, start);
+    for (size_t i = start; i < result_.lines.size(); ++i) measure(result_.lines[i]);
+  }
+
+  void split_row(const Direction& direction, const std::vector<size_t>& row) {
+    const auto& pieces = direction.pieces;
+    std::vector<std::vector<size_t>> lines;
+    for (size_t i : row) {
+      const Piece& piece = pieces[i];
+      std::vector<size_t>* best = nullptr;
+      double best_distance = INFINITY;
+      for (auto& line : lines) {
+        const Piece& last = pieces[line.back()];
+        if (!goes_on(direction, last, piece)) continue;
+        // Texts may lie on top of each other: what was drawn next belongs together.
+        double distance = std::abs(piece.left - last.right) +
+                          (last.order + 1 == piece.order ? 0 : 0.3 * piece.size);
+        if (distance < best_distance) best = &line, best_distance = distance;
+      }
+      if (!best) best = &lines.emplace_back();
+      best->push_back(i);
+    }
+    for (const auto& line : lines) {
+      Line& made = result_.lines.emplace_back();
+      made.along = direction.along, made.up = direction.up, made.mirrored = direction.mirrored;
+      made.hidden = pieces[line.front()].hidden;
+      for (size_t i : line)
+        made.glyphs.insert(made.glyphs.end(), pieces[i].glyphs.begin(), pieces[i].glyphs.end());
+    }
+  }
+
+  bool goes_on(const Direction& direction, const Piece& last, const Piece& piece) const {
+    double size = std::max(last.size, piece.size), gap = piece.left - last.right;
+    if (last.hidden != piece.hidden || gap <= -0.5 * size || gap >= 10 * size) return false;
+    double ratio = std::min(last.size, piece.size) / size;
+    // Small capitals touch the large ones.
+    if (ratio < (gap < 0.2 * size ? 0.6 : 0.75)) return false;
+    if (gap < 0.45 * size) return true;  // frames around a word stand as close
+    for (const pdf::Rect& rule : direction.rules)
+      if (rule.height() > rule.width() && rule.right <= piece.left + 0.5 &&
+          rule.left >= last.right - 0.5 && rule.top > last.base &&
+          rule.bottom < last.base + 0.5 * size)
+        return false;
+    return gap < 0.6 * size ||
+           (is_dot(last) || is_dot(piece) ? gap < 4 * size : !is_gutter(direction, last, piece));
+  }
+
+  /// Dots lead from one end of a line to the other.
+  bool is_dot(const Piece& piece) const {
+    return page_.glyphs[piece.glyphs.front()].text == U"." &&
+           page_.glyphs[piece.glyphs.back()].text == U".";
+  }
+
+  /// A white strip between two texts that goes on above and below them, with text on both sides.
+  bool is_gutter(const Direction& direction, const Piece& last, const Piece& piece) const {
+    double size = std::max(last.size, piece.size), gap = piece.left - last.right;
+    double reach = 4 * size;
+    std::vector<std::pair<double, double>> covered;
+    bool left = false, right = false;
+    const auto& pieces = direction.pieces;
+    auto first = std::ranges::lower_bound(by_base_, last.base + reach, std::greater(),
+                                          [&](size_t i) { return pieces[i].base; });
+    for (auto i = first; i != by_base_.end() && pieces[*i].base > last.base - reach; ++i) {
+      const Piece& other = pieces[*i];
+      if (std::abs(other.base - last.base) < 0.5 * size || other.hidden != last.hidden) continue;
+      if (other.right > last.right - 2 * size && other.left < last.right + 0.3 * gap) left = true;
+      if (other.left < piece.left + 2 * size && other.right > piece.left - 0.3 * gap) right = true;
+      if (other.right > last.right && other.left < piece.left)
+        covered.emplace_back(std::max(other.left, last.right), std::min(other.right, piece.left));
+    }
+    if (!left || !right) return gap >= 4 * size;
+    std::ranges::sort(covered);
+    double white = 0, at = last.right;
+    for (auto [from, to] : covered) {
+      white = std::max(white, from - at);
+      at = std::max(at, to);
+    }
+    white = std::max(white, piece.left - at);
+    return white >= std::max(0.5 * size, 0.5 * gap);
+  }
+
+  /// Raised and lowered figures go with the line that they touch.
+  void attach_small_lines(const Direction& direction, size_t start) {
+    auto& lines = result_.lines;
+    auto measures = [&](const Line& line) {
+      const Glyph& first = page_.glyphs[line.glyphs.front()];
+      const Glyph& last = page_.glyphs[line.glyphs.back()];
+      return std::tuple(direction.x(first.origin), direction.x(last.origin) + last.width,
+                        direction.y(first.origin), page_.shown[first.shown].size);
+    };
+    for (size_t i = start; i < lines.size(); ++i) {
+      auto [left, right, base, size] = measures(lines[i]);
+      if (right - left > 6 * size) continue;
+      for (size_t k = i > start + 12 ? i - 12 : start; k < std::min(lines.size(), i + 12); ++k) {
+        if (k == i || lines[k].glyphs.empty() || lines[k].hidden != lines[i].hidden) continue;
+        auto [host_left, host_right, host_base, host_size] = measures(lines[k]);
+        double lift = base - host_base;
+        if (size > 0.85 * host_size || size < 0.4 * host_size || lift > 0.65 * host_size ||
+            lift < -0.35 * host_size || left < host_left || left > host_right + 0.3 * host_size)
+          continue;
+        auto& glyphs = lines[k].glyphs;
+        auto next = std::ranges::find_if(glyphs, [&](size_t glyph) {
+          return direction.x(page_.glyphs[glyph].origin) > left - 0.05 * host_size;
+        });
+        if (next == glyphs.begin()) continue;
+        const Glyph& before = page_.glyphs[*std::prev(next)];
+        double end = direction.x(before.origin) + before.width;
+        if (std::abs(left - end) > 0.45 * host_size ||
+            (next != glyphs.end() &&
+             direction.x(page_.glyphs[*next].origin) < right - 0.2 * host_size))
+          continue;
+        glyphs.insert(next, lines[i].glyphs.begin(), lines[i].glyphs.end());
+        lines[i].glyphs.clear();
+        break;
+      }
+    }
+    std::erase_if(lines, [](const Line& line) { return line.glyphs.empty(); });
+  }
+
+  void measure(Line& line) const {
+    std::map<double, size_t> sizes;
+    for (size_t glyph : line.glyphs) ++sizes[page_.shown[page_.glyphs[glyph].shown].size];
+    line.size =
+        std::ranges::max_element(sizes, {}, [](auto& entry) { return entry.second; })->first;
+    line.left = INFINITY, line.right = -INFINITY;
+    bool found = false;
+    for (size_t glyph : line.glyphs) {
+      line.left = std::min(line.left, left_of(page_, line, glyph));
+      line.right = std::max(line.right, right_of(page_, line, glyph));
+      if (!found && page_.shown[page_.glyphs[glyph].shown].size == line.size)
+        line.base = line.y(page_.glyphs[glyph].origin), found = true;
+    }
+  }
+
+  void read_text(Line& line) const {
+    size_t before = nothing;
+    for (size_t glyph : line.glyphs) {
+      if (before != nothing && is_new_word(line, before, glyph)) {
+        line.text += ' ';
+        line.sources.push_back(nothing);
+      }
+      before = glyph;
+      const std::u32string& text = page_.glyphs[glyph].text;
+      line.text += text.empty() ? U"\uFFFD" : text;
+      line.sources.resize(line.text.size(), glyph);
+    }
+  }
+  bool is_new_word(const Line& line, size_t before, size_t glyph) const {
+    double gap = left_of(page_, line, glyph) - right_of(page_, line, before);
+    if (gap > word_gap * line.size) return true;
+    // A blank that was squeezed is one all the same.
+    for (size_t i = before + 1; i < glyph && i < page_.glyphs.size(); ++i)
+      if (page_.glyphs[i].is_blank() && gap > 0.5 * word_gap * line.size) return true;
+    return false;
+  }
+
+  const PageText& page_;
+  std::vector<bool> is_copy_;
+  std::vector<Direction> directions_;
+  std::vector<size_t> by_base_;
+  PageLines result_;
+};
+
+}  // namespace
+
+double left_of(const PageText& page, const Line& line, size_t glyph) {
+  return line.x(page.glyphs[glyph].origin);
+}
+double right_of(const PageText& page, const Line& line, size_t glyph) {
+  return left_of(page, line, glyph) + page.glyphs[glyph].width;
+}
+
+pdf::Rect Line::box() const {
+  Matrix frame{along.x, along.y, up.x, up.y, 0, 0};
+  return content::bounds(frame, {left, base - 0.25 * size, right, base + 0.9 * size});
+}
+
+PageLines find_lines(const PageText& page) {
+  return Finder(page).run();
+}
+
+}  // namespace pdf_editor::text_edit

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "pdf_engine/text_edit/page_text.h"
+
+// A page has no lines, only letters in places. Here those that are read together are found again.
+
+namespace pdf_editor::text_edit {
+
+inline constexpr size_t nothing = SIZE_MAX;
+
+struct Line {
+  /// Its frame: x runs along the line, y upwards from it.
+  Place along, up;
+  std::vector<size_t> glyphs;  ///< without blanks, in reading order
+  double left = 0, right = 0, base = 0;
+  double size = 0;  ///< of most of its letters
+
+  /// What it says, words separated by single blanks, and the glyph that each character is part of;
+  /// `nothing` for the blanks.
+  std::u32string text;
+  std::vector<size_t> sources;
+
+  bool hidden = false;  ///< drawn invisibly, as recognised text under a scan
+  bool mirrored = false;
+
+  double x(Place p) const { return dot(along, p); }
+  double y(Place p) const { return dot(up, p); }
+  Place place(double x, double y) const { return along * x + up * y; }
+  /// On the page, with the room that its letters take above and below.
+  pdf::Rect box() const;
+};
+
+struct PageLines {
+  std::vector<Line> lines;  ///< from the top down, as far as they run in one direction
+  /// For letters that are printed twice, to look bold or to throw a shadow: the other ones.
+  std::map<size_t, std::vector<size_t>> copies;
+};
+
+PageLines find_lines(const PageText& page);
+
+/// Where a letter begins and ends along its line.
+double left_of(const PageText& page, const Line& line, size_t glyph);
+double right_of(const PageText& page, const Line& line, size_t glyph);
+
+/// A gap this wide, in sizes of the font, separates words; a wider one is as good as a tab.
+inline constexpr double word_gap = 0.15, tab_gap = 0.9;
+
+}  // namespace pdf_editor::text_edit

@@ -1,0 +1,57 @@
+#include "pdf_engine/text_edit/look.h"
+
+#include <array>
+
+#include "pdf_engine/fonts/appearance_font.h"
+
+namespace pdf_editor::text_edit {
+
+using pdf::Object;
+using namespace pdf::fonts;
+
+FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
+                      const std::set<uint32_t>& shown_codes) {
+  FontFacts facts{.base_name = font.name()};
+  auto entry = [&](std::string_view key) { return reader.resolve(font.descriptor(), key); };
+  if (Object family = entry("FontFamily"); family.string()) facts.family_name = *family.string();
+  facts.flags = static_cast<int>(entry("Flags").integer().value_or(0));
+  facts.weight = static_cast<int>(entry("FontWeight").number().value_or(-1));
+  if (auto angle = entry("ItalicAngle").number()) facts.italic_angle = static_cast<int>(*angle);
+  FontLook look = generic_look(facts);
+
+  // How far the widths are from those of each family, once all letters together are equally wide.
+  std::array<double, 3> errors{};
+  for (int generic = 0; generic < 3; ++generic) {
+    FontLook tried = look;
+    tried.generic = static_cast<GenericClass>(generic);
+    const LoadedFont* measures = load_builtin_font(LiberationFont::for_look(tried));
+    if (!measures) return look;
+    double sum = 0, usual = 0;
+    std::vector<std::pair<double, double>> widths;
+    for (uint32_t code : shown_codes)
+      if (auto text = font.text(code); text.size() == 1 && measures->glyph(text[0])) {
+        widths.emplace_back(font.width(code),
+                            double{measures->advance(measures->glyph(text[0]))} / 1000);
+        sum += widths.back().first, usual += widths.back().second;
+      }
+    if (widths.size() < 4 || !(sum > 0) || !(usual > 0)) return look;
+    for (auto [width, built_in] : widths)
+      errors[generic] += std::abs(width / sum - built_in / usual);
+  }
+  auto chosen = static_cast<size_t>(look.generic);
+  for (size_t generic = 0; generic < 3; ++generic)
+    if (errors[generic] < 0.6 * errors[static_cast<size_t>(look.generic)] &&
+        errors[generic] < errors[chosen])
+      chosen = generic;
+  look.generic = static_cast<GenericClass>(chosen);
+  return look;
+}
+
+std::map<const ShownFont*, std::set<uint32_t>> shown_codes(const PageText& page) {
+  std::map<const ShownFont*, std::set<uint32_t>> codes;
+  for (const Glyph& glyph : page.glyphs)
+    codes[page.shown[glyph.shown].state.font.get()].insert(glyph.code.value);
+  return codes;
+}
+
+}  // namespace pdf_editor::text_edit

@@ -1,0 +1,147 @@
+#include "pdf_engine/text_edit/new_letters.h"
+
+#include <algorithm>
+
+#include "pdf_engine/engine/text_page.h"
+
+namespace pdf_editor::text_edit {
+
+using namespace pdf::fonts;
+
+LetterCase::LetterCase(const pdf::Reader& reader, const PageText& page)
+    : reader_(reader), page_(page), codes_(shown_codes(page)) {
+  for (const ShownText& shown : page.shown) {
+    if (!shown.state.font || shown.state.font->is_vertical() || shown.state.font_name.empty())
+      continue;
+    bool known = std::ranges::any_of(
+        fonts_, [&](const NewFont& font) { return font.shown == shown.state.font; });
+    if (!known)
+      fonts_.push_back({shown.state.font, shown.state.font_object, shown.state.font_name,
+                        shown.stream, std::nullopt});
+  }
+}
+
+const Letters& LetterCase::letters_of(const ShownFont& font) {
+  auto [entry, is_new] = letters_.try_emplace(&font);
+  if (is_new) {
+    entry->second = Letters::read(reader_, font);
+    for (const Glyph& glyph : page_.glyphs)
+      if (page_.shown[glyph.shown].state.font.get() == &font)
+        entry->second.add_shown(font, glyph.code);
+  }
+  return entry->second;
+}
+
+const FontLook& LetterCase::look_of(const ShownFont& font) {
+  auto [entry, is_new] = looks_.try_emplace(&font);
+  if (is_new) entry->second = nearest_look(reader_, font, codes_[&font]);
+  return entry->second;
+}
+
+void LetterCase::measure(NewLetter& letter, double width, size_t shown, const Style& style) const {
+  const ShownText& text = page_.shown[shown];
+  double size = text.state.size;
+  // Type 3 fonts have units of their own, other fonts need a size that looks the same.
+  bool own_units = text.state.font->kind() == ShownFont::Kind::Type3 && letter.font != SIZE_MAX;
+  double unit = text.matrix.turn(0, 1).length();
+  if (own_units && unit > 0) size = std::copysign(text.size / unit, size);
+  if (style.size > 0 && text.size > 0) size *= style.size / text.size;
+  if (size != text.state.size) letter.size = size;
+  letter.shown = shown;
+  letter.advance = (width * size + text.state.char_spacing) * text.state.scale;
+  letter.width = std::abs(width * size * text.state.scale) * text.unit;
+  letter.spacing = text.state.char_spacing * text.state.scale * text.unit;
+}
+
+std::optional<NewLetter> LetterCase::from_page(const ShownFont& font, size_t index,
+                                               char32_t character, size_t shown,
+                                               const Style& style) {
+  auto code = letters_of(font).find(character);
+  if (!code) return std::nullopt;
+  NewLetter letter{.character = character, .bytes = font.bytes_of(*code), .font = index};
+  measure(letter, font.width(code->value), shown, style);
+  return letter;
+}
+
+std::optional<NewLetter> LetterCase::built_in(const FontLook& look, char32_t character,
+                                              size_t shown, const Style& style) {
+  auto found = std::ranges::find_if(
+      fonts_, [&](const NewFont& font) { return font.built_in && font.built_in->look() == look; });
+  if (found == fonts_.end()) {
+    auto font = AppearanceFont::embedded(look);
+    if (!font.is_embedded()) return std::nullopt;
+    fonts_.push_back({nullptr, std::nullopt, "", 0, std::move(font)});
+    found = std::prev(fonts_.end());
+  }
+  if (!found->built_in->has(character)) return std::nullopt;
+  std::string text;
+  engine::append_utf8(text, character);
+  NewLetter letter{.character = character,
+                   .bytes = found->built_in->codes(text),
+                   .font = static_cast<size_t>(found - fonts_.begin())};
+  measure(letter, double{found->built_in->char_width(character)} / 1000, shown, style);
+  return letter;
+}
+
+/// Fonts of the page that may stand in for the one of `shown`, the best first.
+std::vector<size_t> LetterCase::relatives(size_t shown, const Style& style) {
+  const ShownFont& own = *page_.shown[shown].state.font;
+  std::string family = style.family.empty() ? family_key(own.name()) : style.family;
+  FontLook look = style.look.value_or(look_of(own));
+  std::vector<size_t> found;
+  for (size_t i = 0; i < fonts_.size(); ++i) {
+    const ShownFont* font = fonts_[i].shown.get();
+    if (!font || (font == &own && style.is_plain())) continue;
+    if (!fonts_[i].object && fonts_[i].stream != page_.shown[shown].stream) continue;
+    if (family.empty() || family_key(font->name()) != family) continue;
+    FontLook other = look_of(*font);
+    if (other.bold == look.bold && other.italic == look.italic) found.push_back(i);
+  }
+  return found;
+}
+
+std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& text, size_t shown,
+                                                       const Style& style) {
+  const ShownFont& own = *page_.shown[shown].state.font;
+  bool keeps_font = !style.look && style.family.empty();
+  auto others = relatives(shown, style);
+  FontLook look = style.look.value_or(look_of(own));
+  auto compose = [&](bool page_fonts, size_t& missing) {
+    std::vector<NewLetter> letters;
+    for (char32_t character : text) {
+      std::optional<NewLetter> letter;
+      if (page_fonts && keeps_font) letter = from_page(own, SIZE_MAX, character, shown, style);
+      if (page_fonts && (keeps_font || !style.family.empty()))
+        for (size_t i = 0; i < others.size() && !letter; ++i)
+          letter = from_page(*fonts_[others[i]].shown, others[i], character, shown, style);
+      if (!letter) {
+        ++missing;
+        letter = built_in(look, character, shown, style);
+      }
+      if (!letter) return std::vector<NewLetter>();
+      letters.push_back(std::move(*letter));
+    }
+    return letters;
+  };
+  size_t missing = 0;
+  auto letters = compose(true, missing);
+  // A word of two fonts looks odd when most of it comes from the wrong one. And beside Type 3
+  // fonts, whose size nobody can compare, readers would take its parts for words.
+  bool whole_word = missing * 2 > text.size() || own.kind() == ShownFont::Kind::Type3;
+  if (missing > 0 && missing < text.size() && whole_word)
+    if (auto whole = compose(false, missing); !whole.empty()) letters = std::move(whole);
+  if (letters.empty() && !text.empty()) return std::nullopt;
+  return letters;
+}
+
+double LetterCase::blank(size_t shown, const Style& style) {
+  const ShownText& text = page_.shown[shown];
+  double size = style.size > 0 ? style.size : text.size;
+  const ShownFont& own = *text.state.font;
+  if (auto code = letters_of(own).find(' '); code && style.look == std::nullopt)
+    if (double width = own.width(code->value); width > 0.1 && width < 0.8) return width * size;
+  constexpr std::array<double, 3> usual = {0.278, 0.25, 0.6};
+  return usual[static_cast<size_t>(style.look.value_or(look_of(own)).generic)] * size;
+}
+
+}  // namespace pdf_editor::text_edit

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "pdf_engine/fonts/appearance_font.h"
+#include "pdf_engine/fonts/letters.h"
+#include "pdf_engine/text_edit/look.h"
+
+namespace pdf_editor::text_edit {
+
+/// What somebody wants to look different from the text that was there.
+struct Style {
+  std::optional<FontLook> look;  ///< another font
+  std::string family;            ///< one of the page, by its key; empty: a built-in one
+  double size = 0;               ///< on the page; 0: as it was
+  std::string colour;            ///< an operator; empty: as it was
+  bool is_plain() const { return !look && family.empty() && size == 0 && colour.empty(); }
+};
+
+/// A font that new letters are written in: of the document, or a built-in one that comes into it.
+struct NewFont {
+  std::shared_ptr<const ShownFont> shown;
+  std::optional<pdf::Reference> object;
+  std::string name;  ///< among the resources of `stream`
+  size_t stream = 0;
+  std::optional<pdf::fonts::AppearanceFont> built_in;
+};
+
+struct NewLetter {
+  char32_t character = 0;
+  size_t shown = 0;  ///< the operator whose state it is written in
+  std::string bytes;
+  size_t font = SIZE_MAX;  ///< in LetterCase::fonts; none: the operator's own
+  double size = 0;         ///< for the operator "Tf"; 0: its own
+  double advance = 0;      ///< in text space, with the spacing
+  double width = 0;        ///< on the page, without
+  double spacing = 0;      ///< on the page
+};
+
+/// Where new letters come from: the font of the text around them; where it lacks one, the same
+/// family elsewhere on the page; else the built-in font that looks most alike.
+class LetterCase {
+ public:
+  LetterCase(const pdf::Reader& reader, const PageText& page);
+
+  /// The letters of one word, in the style of the operator `shown`. Nothing when no font has them.
+  std::optional<std::vector<NewLetter>> word(const std::u32string& text, size_t shown,
+                                             const Style& style);
+  /// How wide a blank is there, on the page.
+  double blank(size_t shown, const Style& style);
+
+  std::vector<NewFont>& fonts() { return fonts_; }
+
+ private:
+  using Letters = pdf::fonts::Letters;
+  const Letters& letters_of(const ShownFont& font);
+  const FontLook& look_of(const ShownFont& font);
+  std::optional<NewLetter> from_page(const ShownFont& font, size_t index, char32_t character,
+                                     size_t shown, const Style& style);
+  std::optional<NewLetter> built_in(const FontLook& look, char32_t character, size_t shown,
+                                    const Style& style);
+  std::vector<size_t> relatives(size_t shown, const Style& style);
+  void measure(NewLetter& letter, double width, size_t shown, const Style& style) const;
+
+  const pdf::Reader& reader_;
+  const PageText& page_;
+  std::map<const ShownFont*, std::set<uint32_t>> codes_;
+  std::map<const ShownFont*, Letters> letters_;
+  std::map<const ShownFont*, FontLook> looks_;
+  std::vector<NewFont> fonts_;
+};
+
+}  // namespace pdf_editor::text_edit

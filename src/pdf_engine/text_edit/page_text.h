@@ -1,0 +1,77 @@
+#pragma once
+
+#include "pdf_engine/content/walk.h"
+
+// The text of a page letter by letter, with all that is needed to write it anew in another place.
+
+namespace pdf_editor::text_edit {
+
+using content::Matrix;
+using content::Place;
+using pdf::fonts::ShownFont;
+
+/// The page's own content, or that of a form that it draws.
+struct TextStream {
+  std::optional<pdf::Reference> object;  ///< none: the page
+  size_t parent = 0;                     ///< of a form: the stream that draws it,
+  pdf::Span drawn_by;                    ///< by this operator,
+  std::string name;                      ///< under this name of its resources
+  std::string content;
+};
+
+/// One text operator.
+struct ShownText {
+  size_t stream = 0;
+  pdf::Span span;               ///< with its operands
+  std::string operation;        ///< "Tj", "TJ", "'" or "\""
+  std::vector<double> spacing;  ///< the two numbers of "\""
+  content::walk::TextState state;
+  std::string fill;           ///< see walk::GraphicsState
+  Matrix matrix;              ///< from text space, with the pen at its start, to the page
+  size_t first = 0, end = 0;  ///< its letters
+  double pen = 0;             ///< where the pen is afterwards
+  bool continued = false;     ///< more text follows from there
+  pdf::Span mark;             ///< the operator that opened marked content with a text of its own
+
+  Place along;      ///< the direction of reading, of length 1
+  double unit = 1;  ///< points on the page for one of text space, in this direction
+  double size = 0;  ///< of the font, on the page
+};
+
+struct Glyph {
+  size_t shown = 0;
+  ShownFont::Code code;
+  double at = 0, advance = 0, spacing = 0;  ///< in text space, see walk::Glyph
+  std::u32string text;                      ///< possibly empty
+  Place origin;
+  double width = 0;  ///< on the page
+
+  bool is_blank() const;
+};
+
+/// Lines, edges and pictures that text should not run into, in the page's own space.
+struct Obstacle {
+  enum class Kind : uint8_t {
+    Rule,
+    Edge,  ///< of an area filled with a colour
+    Picture,
+    Field,
+  };
+  Kind kind;
+  pdf::Rect box;
+};
+
+struct PageText {
+  pdf::Reference page;
+  std::vector<TextStream> streams;  ///< the page first
+  std::vector<ShownText> shown;     ///< in the order of drawing
+  std::vector<Glyph> glyphs;
+  std::vector<Obstacle> obstacles;
+  pdf::Rect area;  ///< what is seen of the page
+};
+
+bool is_blank(char32_t character);
+
+PageText read_page_text(content::walk::Walk& walk, const pdf::PageEntry& page);
+
+}  // namespace pdf_editor::text_edit

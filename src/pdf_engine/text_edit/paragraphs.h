@@ -1,0 +1,26 @@
+#pragma once
+
+#include "pdf_engine/text_edit/lines.h"
+
+namespace pdf_editor::text_edit {
+
+enum class Alignment : uint8_t { Left, Center, Right, Justify };
+
+/// Lines of one flowing text, or a line that stands alone.
+struct Paragraph {
+  std::vector<size_t> lines;  ///< from the top down
+  Alignment alignment = Alignment::Left;
+  double leading = 0;  ///< from one line to the next
+  double right = 0;    ///< how far its column goes, in the frame of its lines
+  /// For each line: its writer began the next one on purpose, although a word more would have
+  /// fitted.
+  std::vector<bool> ends_early;
+};
+
+/// Every line that can be edited is in one of them.
+std::vector<Paragraph> find_paragraphs(const PageText& page, const std::vector<Line>& lines);
+
+/// Whether the hyphen at the end of a line only divides a word: "exam-" and "ple".
+bool is_joinable_hyphen(std::u32string_view line, std::u32string_view next);
+
+}  // namespace pdf_editor::text_edit

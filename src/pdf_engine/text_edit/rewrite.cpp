@@ -1,0 +1,132 @@
+#include "pdf_engine/text_edit/rewrite.h"
+
+#include <fmt/format.h>
+
+#include "pdf_engine/pdf/write.h"
+
+namespace pdf_editor::text_edit {
+namespace {
+
+using pdf::write::fmt_number;
+
+class Writer {
+ public:
+  Writer(const ShownText& shown, const Matrix& to_text, const std::vector<std::string>& fonts)
+      : shown_(shown), to_text_(to_text), fonts_(fonts) {
+    const auto& state = shown.state;
+    if (shown.operation == "\"" && shown.spacing.size() == 2)
+      text_ = fmt::format("{} Tw {} Tc T* ", shown.spacing[0], shown.spacing[1]);
+    if (shown.operation == "'") text_ = "T* ";
+    rise_ = state.rise;
+  }
+
+  void old_letter(const Glyph& glyph, Place move) {
+    Place by = to_text_.turn(move.x, move.y);
+    style(SIZE_MAX, 0, "");
+    put(shown_.state.font->bytes_of(glyph.code), glyph.at + by.x, shown_.state.rise + by.y,
+        glyph.advance + glyph.spacing);
+  }
+  void new_letters(const NewText& letters) {
+    Place at = to_text_(letters.origin);
+    style(letters.font, letters.size, letters.colour);
+    put(letters.bytes, at.x, at.y, letters.advance);
+  }
+
+  std::string finish() {
+    style(SIZE_MAX, 0, "");
+    if (shown_.continued) adjust(shown_.pen);
+    close();
+    if (rise_ != shown_.state.rise) text_ += number(shown_.state.rise) + " Ts ";
+    if (text_.ends_with(' ')) text_.pop_back();
+    return std::move(text_);
+  }
+
+ private:
+  static std::string number(double value) { return fmt_number(value, 4); }
+
+  void style(size_t font, double size, const std::string& colour) {
+    const auto& state = shown_.state;
+    if (font != font_ || size != size_) {
+      close();
+      // The size digit by digit: readers take letters of another size for another word.
+      text_ += fmt::format("/{} {} Tf ", font == SIZE_MAX ? state.font_name : fonts_[font],
+                           size != 0 ? size : state.size);
+      font_ = font, size_ = size;
+    }
+    if (colour != colour_) {
+      close();
+      text_ += (!colour.empty() ? colour : shown_.fill.empty() ? "0 g" : shown_.fill) + " ";
+      colour_ = colour;
+    }
+  }
+
+  void put(const std::string& bytes, double at, double rise, double advance) {
+    if (std::abs(rise - rise_) * shown_.unit > 0.001) {
+      close();
+      text_ += number(rise) + " Ts ";
+      rise_ = rise;
+    }
+    adjust(at);
+    if (!in_string_) array_ += '<';
+    in_string_ = true;
+    for (char byte : bytes) array_ += fmt::format("{:02X}", static_cast<uint8_t>(byte));
+    pen_ += advance;
+  }
+
+  /// Moves the pen, in thousandths of the size.
+  void adjust(double to) {
+    double size = size_ != 0 ? size_ : shown_.state.size;
+    double step = size * shown_.state.scale / 1000;
+    if (std::abs(to - pen_) * shown_.unit < 0.0005 || step == 0) return;
+    std::string amount = fmt_number((pen_ - to) / step, 3);
+    if (amount == "0") return;
+    if (in_string_) array_ += '>';
+    in_string_ = false;
+    array_ += (array_.empty() || array_.back() == '>' ? "" : " ") + amount;
+    pen_ = to;
+  }
+
+  void close() {
+    if (in_string_) array_ += '>';
+    if (!array_.empty()) text_ += "[" + array_ + "] TJ ";
+    array_.clear();
+    in_string_ = false;
+  }
+
+  const ShownText& shown_;
+  const Matrix& to_text_;
+  std::string text_, array_;
+  bool in_string_ = false;
+  double pen_ = 0, rise_ = 0;
+  const std::vector<std::string>& fonts_;
+  size_t font_ = SIZE_MAX;
+  std::string colour_;
+  double size_ = 0;
+};
+
+}  // namespace
+
+bool can_rewrite(const ShownText& shown) {
+  const auto& state = shown.state;
+  return state.font && !state.font->is_vertical() && !state.font_name.empty() && state.size != 0 &&
+         state.scale != 0 && shown.matrix.inverse();
+}
+
+std::string rewrite(const PageText& page, const ShownText& shown, const ShownChange& change,
+                    const std::vector<std::string>& fonts) {
+  Matrix to_text = shown.matrix.inverse().value_or(Matrix());
+  Writer writer(shown, to_text, fonts);
+  for (size_t i = shown.first; i < shown.end; ++i) {
+    auto found = change.glyphs.find(i);
+    if (found == change.glyphs.end()) {
+      writer.old_letter(page.glyphs[i], {});
+      continue;
+    }
+    for (const NewText& letters : found->second.before) writer.new_letters(letters);
+    if (!found->second.drop) writer.old_letter(page.glyphs[i], found->second.move);
+  }
+  for (const NewText& letters : change.behind) writer.new_letters(letters);
+  return writer.finish();
+}
+
+}  // namespace pdf_editor::text_edit

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <map>
+
+#include "pdf_engine/text_edit/page_text.h"
+
+// Text operators written anew. Everything is said by letters that go, move or come in: colour, clip
+// and order stay as they are, and so does every operator that is not named.
+
+namespace pdf_editor::text_edit {
+
+/// New letters, one right behind the other.
+struct NewText {
+  Place origin;            ///< of the first, on the page
+  size_t font = SIZE_MAX;  ///< in the list of names given to `rewrite`; none: the operator's own
+  double size = 0;         ///< 0: the operator's own
+  std::string colour;      ///< an operator; empty: the operator's own
+  std::string bytes;
+  double advance = 0;  ///< how far they move the pen, in text space
+};
+
+struct GlyphChange {
+  bool drop = false;
+  Place move;                   ///< on the page
+  std::vector<NewText> before;  ///< comes in front of it
+};
+
+struct ShownChange {
+  std::map<size_t, GlyphChange> glyphs;  ///< by their place in PageText::glyphs
+  std::vector<NewText> behind;           ///< comes behind the last letter
+};
+
+/// The operators that take the place of `shown`. When more text follows from where its pen ends,
+/// that place stays.
+std::string rewrite(const PageText& page, const ShownText& shown, const ShownChange& change,
+                    const std::vector<std::string>& fonts);
+
+/// False for text that `rewrite` cannot place: without a size, vertical, in a font without a name.
+bool can_rewrite(const ShownText& shown);
+
+}  // namespace pdf_editor::text_edit

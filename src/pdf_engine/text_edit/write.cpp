@@ -1,0 +1,160 @@
+#include "pdf_engine/text_edit/write.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "pdf_engine/content/new_resources.h"
+#include "pdf_engine/pdf/object_copy.h"
+#include "pdf_engine/pdf/stream_filter.h"
+#include "pdf_engine/pdf/write.h"
+
+namespace pdf_editor::text_edit {
+namespace {
+
+using content::NewResources;
+using pdf::Reference;
+using pdf::SourceBytes;
+using pdf::write::write_reference;
+
+EngineError unwritable() {
+  return EngineError::failed("the page's content could not be written");
+}
+
+class Writer {
+ public:
+  Writer(engine::ObjectEdits& objects, const PageModel& model, const PageChange& change,
+         LetterCase& letters)
+      : objects_(objects),
+        page_(model.page),
+        change_(change),
+        letters_(letters),
+        edits_(page_.streams.size()),
+        targets_(page_.streams.size()) {}
+
+  Result<void, EngineError> run() {
+    // Streams stand behind those that draw them.
+    for (size_t i = page_.streams.size(); i-- > 0;) {
+      bool shows_change = !edits_[i].empty();
+      for (const auto& [shown, entry] : change_.shown)
+        shows_change |= page_.shown[shown].stream == i;
+      if (shows_change || i == 0) TRY(write(i));
+    }
+    return {};
+  }
+
+ private:
+  Reference target(size_t stream) {
+    if (!targets_[stream])
+      targets_[stream] = stream == 0 ? page_.page : objects_.update().new_object();
+    return *targets_[stream];
+  }
+  NewResources& resources(size_t stream) {
+    auto found = resources_.find(stream);
+    if (found == resources_.end())
+      found = resources_
+                  .try_emplace(stream, objects_.reader(),
+                               page_.streams[stream].object.value_or(page_.page), page_.page,
+                               target(stream))
+                  .first;
+    return found->second;
+  }
+
+  /// What the fonts are called in this stream; only those that it needs.
+  Result<std::vector<std::string>, EngineError> font_names(size_t stream) {
+    std::vector<std::string> names(letters_.fonts().size());
+    auto need = [&](const std::vector<NewText>& texts) -> Result<void, EngineError> {
+      for (const NewText& text : texts)
+        if (text.font != SIZE_MAX && names[text.font].empty())
+          names[text.font] = TRY(font_name(text.font, stream));
+      return {};
+    };
+    for (const auto& [shown, entry] : change_.shown) {
+      if (page_.shown[shown].stream != stream) continue;
+      for (const auto& [glyph, glyph_change] : entry.glyphs) TRY(need(glyph_change.before));
+      TRY(need(entry.behind));
+    }
+    return names;
+  }
+
+  Result<std::string, EngineError> font_name(size_t index, size_t stream) {
+    NewFont& font = letters_.fonts()[index];
+    if (font.shown && font.stream == stream) return font.name;
+    if (font.shown)
+      return resources(stream).add("Font", "F", write_reference(font.object.value_or(Reference())));
+    std::string& value = built_in_[index];
+    if (value.empty()) {
+      auto written = font.built_in->write(objects_.update());
+      if (!written) return Err(unwritable());
+      value = std::move(*written);
+    }
+    return resources(stream).add("Font", "Added", value);
+  }
+
+  Result<void, EngineError> write(size_t index) {
+    const TextStream& stream = page_.streams[index];
+    auto names = TRY(font_names(index));
+    auto edits = std::move(edits_[index]);
+    std::vector<pdf::Span> unmarked;
+    for (const auto& [shown, entry] : change_.shown) {
+      const ShownText& text = page_.shown[shown];
+      if (text.stream != index) continue;
+      edits.push_back({text.span.start, text.span.end, " " + rewrite(page_, text, entry, names)});
+      // A text that the marked content says instead would hide the new one.
+      if (text.mark.size() > 0 && std::ranges::find(unmarked, text.mark) == unmarked.end()) {
+        unmarked.push_back(text.mark);
+        edits.push_back({text.mark.start, text.mark.end, " /Span BMC"});
+      }
+    }
+    if (edits.empty()) return {};
+    auto content =
+        pdf::edit::apply_edits(std::move(edits), stream.content, {0, stream.content.size()});
+    if (!content) return Err(unwritable());
+    auto data = SourceBytes::own(pdf::deflate(*content));
+    auto changed_resources = resources_.find(index);
+    bool has_new_resources =
+        changed_resources != resources_.end() && changed_resources->second.is_changed();
+
+    if (index == 0) {
+      objects_.set(page_.page, "Contents",
+                   write_reference(objects_.update().add_stream("/Filter /FlateDecode", data)));
+      if (has_new_resources)
+        objects_.set(page_.page, "Resources", changed_resources->second.text());
+      return {};
+    }
+    auto form = objects_.reader().get_object(*stream.object);
+    if (!form || !form->dictionary()) return Err(unwritable());
+    Reference id = target(index);
+    std::string entries;
+    for (const pdf::DictEntry& entry : form->dictionary()->entries)
+      if (entry.key != "Length" && entry.key != "Filter" && entry.key != "DecodeParms" &&
+          !(entry.key == "Resources" && has_new_resources))
+        entries += fmt::format(
+            "/{} {} ", entry.key,
+            pdf::text_for(objects_.reader(), *form, entry.value, entry.value_span(), id));
+    if (has_new_resources) entries += "/Resources " + changed_resources->second.text() + " ";
+    objects_.update().add_stream(id, entries + "/Filter /FlateDecode", data);
+    std::string name = resources(stream.parent).add("XObject", "Form", write_reference(id));
+    edits_[stream.parent].push_back(
+        {stream.drawn_by.start, stream.drawn_by.end, fmt::format("/{} Do", name)});
+    return {};
+  }
+
+  engine::ObjectEdits& objects_;
+  const PageText& page_;
+  const PageChange& change_;
+  LetterCase& letters_;
+  std::vector<std::vector<pdf::edit::ByteEdit>> edits_;  // by stream
+  std::vector<std::optional<Reference>> targets_;
+  std::map<size_t, NewResources> resources_;
+  std::map<size_t, std::string> built_in_;
+};
+
+}  // namespace
+
+Result<void, EngineError> write_change(engine::ObjectEdits& objects, const PageModel& model,
+                                       const PageChange& change, LetterCase& letters) {
+  return Writer(objects, model, change, letters).run();
+}
+
+}  // namespace pdf_editor::text_edit

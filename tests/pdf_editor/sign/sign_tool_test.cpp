@@ -1,0 +1,74 @@
+#include "pdf_editor/sign/sign_tool.h"
+
+#include "pdf_editor/tool/tool_host.h"
+#include "pdf_editor/viewer/sample.h"
+#include "pdf_engine/signatures/read_signatures.h"
+#include "shell/home.h"
+#include "support/test_files.h"
+
+namespace pdf_editor::sign {
+namespace {
+
+using namespace framework;
+using tool::ToolHost;
+using viewer::numbered_pages;
+namespace fs = std::filesystem;
+
+/// A document with the tool's panel in a window of its own.
+class SignToolTest : public HomeTest {
+ protected:
+  /// The document lies in `file`.
+  void open(const std::string& bytes, const fs::path& file) {
+    pages.emplace(bytes);
+    auto saved = pages->document.update([&](document::Document& it) { return it.save(file); });
+    pages->desktop.wait_until([&] { return saved.is_finished(); });
+    host = make_entity<ToolHost>(pages->viewer, WeakEntity<tool::OpenDocuments>(),
+                                 std::vector<tool::LayerPtr>());
+  }
+  TestWindow start(const tool::ToolType& type) {
+    auto started =
+        host.update([&](ToolHost& it) { return it.start(type, pages->window->handle()); });
+    pages->desktop.wait_until([&] { return static_cast<bool>(host->tool()); });
+    return pages->desktop.show([this](Window&) -> Element { return host->tool(); }, {284, 1000});
+  }
+
+  std::optional<viewer::OpenViewer> pages;
+  Entity<ToolHost> host;
+};
+
+TEST_F(SignToolTest, SignsACopyWhereTheBoxWasDrawn) {
+  const fs::path copy = home_ / "copy.pdf";
+  open(numbered_pages(2), home_ / "agreement.pdf");
+  TestWindow panel = start(sign);
+  auto& desktop = pages->desktop;
+
+  panel.request(Role::Tab, "From a file (.p12, .pfx)");
+  desktop.answer_paths({{test_file("keys/rsa.p12")}});
+  panel.click("sign-choose-certificate").type("wrong").press("enter");
+  desktop.wait_until([&] { return panel.text().contains("The password isn't right."); });
+  panel.type("secret").press("enter");
+  desktop.wait_until([&] { return panel.text().contains("Ana Nowák"); });
+
+  EXPECT_FALSE(host->tool()->can_apply()) << "there is no box yet";
+  pages->window->drag(pages->place(0, {300, 200}), pages->place(0, {100, 120}));
+  EXPECT_TRUE(host->tool()->can_apply());
+  EXPECT_TRUE(panel.text().contains("On page 1."));
+
+  desktop.answer_paths({{copy}});
+  pages->window->update(
+      [&](Window& it) { host->tool().update([&](tool::Tool& tool) { tool.apply(it); }); });
+  desktop.wait_until([&] { return !host->tool(); });  // it closes itself
+  const auto reports = read_signatures(pdf::SourceBytes::read_file(copy).value());
+  ASSERT_EQ(reports.size(), 1u);
+  EXPECT_EQ(reports[0].status, SignatureStatus::Valid);
+  EXPECT_EQ(reports[0].certificate->subject_name, "Ana Nowák");
+  EXPECT_NE(pdf::SourceBytes::read_file(copy)->view().find("/Rect [100 412 300 492]"),
+            std::string_view::npos);
+
+  const SigningChoices kept = SigningChoices::load();
+  EXPECT_EQ(kept.source, KeySource::File);
+  EXPECT_EQ(kept.certificate.filename(), "rsa.p12");
+}
+
+}  // namespace
+}  // namespace pdf_editor::sign
