@@ -288,7 +288,7 @@ std::string Importer::with_renamed_fonts(const std::string& appearance) const {
   return text;
 }
 
-void Importer::write_pages(uint32_t parent) {
+void Importer::write_pages(Reference parent) {
   for (const Page& page : pages_) {
     copies_ = page.copies.empty() ? nullptr : &page.copies;
     write_page(page, parent);
@@ -297,14 +297,14 @@ void Importer::write_pages(uint32_t parent) {
   }
 }
 
-void Importer::write_page(const Page& page, uint32_t parent) {
+void Importer::write_page(const Page& page, Reference parent) {
   const PageEntry& entry = tree_.pages[page.index];
   const auto object = reader_.get_object(entry.page);
   const Dictionary none;
   const Dictionary& dictionary = object && object->dictionary() ? *object->dictionary() : none;
 
   const Holder holder{page.number};
-  EntryChanges changes{.set = {{"Type", "/Page"}, {"Parent", reference_to(parent)}},
+  EntryChanges changes{.set = {{"Type", "/Page"}, {"Parent", pdf::write::write_reference(parent)}},
                        .removed = {"Annots", "B"}};
   if (!dictionary.find("MediaBox")) changes.set["MediaBox"] = box_text(entry.media_box);
   if (entry.crop_box ? !dictionary.find("CropBox") : inherits_from_target)

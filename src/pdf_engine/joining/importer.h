@@ -42,7 +42,7 @@ class Importer {
   };
   const std::vector<Widget>& widgets() const { return widgets_; }
 
-  void write_pages(uint32_t parent);
+  void write_pages(pdf::Reference parent);
   /// Writes everything that was referred to so far, and what that refers to.
   void drain();
 
@@ -92,7 +92,7 @@ class Importer {
   void write(const pdf::Object& value, Holder holder, std::string& out, int depth);
   void write(const pdf::Dictionary& dictionary, Holder holder, std::string& out, int depth,
              const EntryChanges* changes);
-  void write_page(const Page& page, uint32_t parent);
+  void write_page(const Page& page, pdf::Reference parent);
   std::string annotation_list(const Page& page, const pdf::Object& value);
   void write_annotation(const Annotation& annotation);
   std::string resources_of(const pdf::Dictionary& page, pdf::Reference id, Holder holder);

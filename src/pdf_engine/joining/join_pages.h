@@ -23,6 +23,9 @@ struct InputFile {
                                                      std::string password = "");
 };
 
+/// Why one of several files could not be used.
+engine::EngineError cannot_join(std::string name, engine::OpenError why);
+
 struct PageChoice {
   size_t file;
   uint32_t page;
