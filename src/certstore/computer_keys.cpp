@@ -14,6 +14,7 @@
 #include "certstore/issuers.h"
 #include "foundation/log.h"
 #include "platform/folders.h"
+#include "platform/late_library.h"
 
 namespace certstore::computer {
 
@@ -21,9 +22,15 @@ using enum SignError::Kind;
 
 namespace {
 
+const platform::LateLibrary& library() {
+  static const platform::LateLibrary nss("libnss3.so");
+  return nss;
+}
+#define NSS_CALL(name) library().function<decltype(name)>(#name)
+
 std::string last_error() {
-  const char* text = PR_ErrorToString(PR_GetError(), PR_LANGUAGE_I_DEFAULT);
-  return text && *text ? text : "error " + std::to_string(PR_GetError());
+  const char* text = NSS_CALL(PR_ErrorToString)(NSS_CALL(PR_GetError)(), PR_LANGUAGE_I_DEFAULT);
+  return text && *text ? text : "error " + std::to_string(NSS_CALL(PR_GetError)());
 }
 
 /// Asked for by the library in the middle of its work; it asks again when the password was wrong.
@@ -37,7 +44,7 @@ struct PasswordAnswer {
     self->asked = true;
     if (again || !self->password) return nullptr;
     const std::string_view text = self->password->view();
-    auto* copy = static_cast<char*>(PORT_ZAlloc(static_cast<unsigned>(text.size() + 1)));
+    auto* copy = static_cast<char*>(NSS_CALL(PORT_ZAlloc)(static_cast<unsigned>(text.size() + 1)));
     if (copy) std::memcpy(copy, text.data(), text.size());
     return copy;  // the library overwrites it
   }
@@ -49,18 +56,19 @@ class Database {
   static Result<std::shared_ptr<Database>, std::string> open() {
     const auto folder = platform::home_folder() / ".pki/nssdb";
     if (!std::filesystem::exists(folder / "cert9.db")) return nullptr;
+    if (!library().is_there()) return Err("libnss3 is missing");
     // Without NOMODDB it would load the user's card libraries into this program, and ask for the
     // card's PIN only to list certificates.
     constexpr PRUint32 flags =
         NSS_INIT_READONLY | NSS_INIT_NOROOTINIT | NSS_INIT_NOMODDB | NSS_INIT_OPTIMIZESPACE;
     NSSInitContext* context =
-        NSS_InitContext(("sql:" + folder.native()).c_str(), "", "", "", nullptr, flags);
+        NSS_CALL(NSS_InitContext)(("sql:" + folder.native()).c_str(), "", "", "", nullptr, flags);
     if (!context) return Err(last_error());
-    PK11_SetPasswordFunc(PasswordAnswer::give);
+    NSS_CALL(PK11_SetPasswordFunc)(PasswordAnswer::give);
     return std::shared_ptr<Database>(new Database(context));
   }
   Database(const Database&) = delete;
-  ~Database() { NSS_ShutdownContext(context_); }
+  ~Database() { NSS_CALL(NSS_ShutdownContext)(context_); }
 
  private:
   explicit Database(NSSInitContext* context) : context_(context) {}
@@ -68,8 +76,8 @@ class Database {
 };
 
 struct Free {
-  void operator()(CERTCertList* object) const { CERT_DestroyCertList(object); }
-  void operator()(SECKEYPrivateKey* object) const { SECKEY_DestroyPrivateKey(object); }
+  void operator()(CERTCertList* object) const { NSS_CALL(CERT_DestroyCertList)(object); }
+  void operator()(SECKEYPrivateKey* object) const { NSS_CALL(SECKEY_DestroyPrivateKey)(object); }
 };
 using CertificateList = std::unique_ptr<CERTCertList, Free>;
 using PrivateKey = std::unique_ptr<SECKEYPrivateKey, Free>;
@@ -97,13 +105,13 @@ class StoreSigner : public Signer {
                  static_cast<unsigned>(digest.size())};
     SECItem result{siBuffer, nullptr, 0};
     const SECOidTag algorithm = kind_ == KeyKind::P384 ? SEC_OID_SHA384 : SEC_OID_SHA256;
-    if (SGN_Digest(key_.get(), algorithm, &result, &hash) != SECSuccess) {
+    if (NSS_CALL(SGN_Digest)(key_.get(), algorithm, &result, &hash) != SECSuccess) {
       const std::string why = last_error();
       log_warn("certstore::computer", "signing failed: {}", why);
       return Err(SignError(SigningFailed, why));
     }
     std::string signature(bytes_of(result));
-    SECITEM_FreeItem(&result, PR_FALSE);
+    NSS_CALL(SECITEM_FreeItem)(&result, PR_FALSE);
     if (kind_ == KeyKind::Rsa) return signature;
     auto encoded = ecdsa_signature_der(signature);
     if (!encoded) return Err(SignError(SigningInternal));
@@ -122,7 +130,7 @@ Result<std::vector<Certificate>, std::string> list_keys() {
   std::vector<Certificate> keys;
   const auto database = TRY(Database::open());
   if (!database) return keys;
-  const CertificateList list(PK11_ListCerts(PK11CertListUser, nullptr));
+  const CertificateList list(NSS_CALL(PK11_ListCerts)(PK11CertListUser, nullptr));
   for_each(list, [&](CERTCertificate*, Certificate certificate) {
     keys.push_back(std::move(certificate));
   });
@@ -135,7 +143,7 @@ Result<SigningKey, SignError> key_of(const std::string& fingerprint,
   if (!database) return Err(SignError(SigningFailed, database.error()));
   if (!*database) return Err(SignError(KeyGone));
 
-  const CertificateList list(PK11_ListCerts(PK11CertListUser, nullptr));
+  const CertificateList list(NSS_CALL(PK11_ListCerts)(PK11CertListUser, nullptr));
   CERTCertificate* found = nullptr;
   std::optional<Certificate> chosen;
   for_each(list, [&](CERTCertificate* entry, Certificate certificate) {
@@ -146,11 +154,11 @@ Result<SigningKey, SignError> key_of(const std::string& fingerprint,
   if (!found) return Err(SignError(KeyGone));
 
   PasswordAnswer answer{password};
-  PrivateKey key(PK11_FindKeyByAnyCert(found, &answer));
+  PrivateKey key(NSS_CALL(PK11_FindKeyByAnyCert)(found, &answer));
   if (!key) return Err(SignError(answer.asked ? KeychainLocked : KeyGone));
 
   std::vector<Certificate> issuers;
-  const CertificateList all(PK11_ListCerts(PK11CertListCA, nullptr));
+  const CertificateList all(NSS_CALL(PK11_ListCerts)(PK11CertListCA, nullptr));
   for_each(all,
            [&](CERTCertificate*, Certificate issuer) { issuers.push_back(std::move(issuer)); });
   add_known_issuers(*chosen, issuers);

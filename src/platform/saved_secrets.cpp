@@ -2,9 +2,19 @@
 
 #include <libsecret/secret.h>
 
+#include "platform/late_library.h"
+
 namespace platform {
 
 namespace {
+
+const LateLibrary& library() {
+  static const LateLibrary secret("libsecret-1.so.0");
+  return secret;
+}
+#define SECRET_CALL(name) library().function<decltype(name)>(#name)
+
+constexpr const char* missing = "the password store's library is missing";
 
 const SecretSchema& schema() {
   static const SecretSchema schema = {
@@ -31,33 +41,37 @@ std::string take_message(GError* error) {
 }  // namespace
 
 Result<std::optional<Secret>, std::string> read_secret(const SecretPlace& place) {
+  if (!library().is_there()) return Err(missing);
   GError* error = nullptr;
-  char* found =
-      secret_password_lookup_sync(&schema(), nullptr, &error, "purpose", place.purpose.c_str(),
-                                  "account", place.account.c_str(), nullptr);
+  const auto look_up = SECRET_CALL(secret_password_lookup_sync);
+  char* found = look_up(&schema(), nullptr, &error, "purpose", place.purpose.c_str(), "account",
+                        place.account.c_str(), nullptr);
   if (error) return Err(take_message(error));
   if (!found) return std::nullopt;
   Secret secret{std::string_view(found)};
-  secret_password_free(found);
+  SECRET_CALL(secret_password_free)(found);
   return secret;
 }
 
 Result<void, std::string> save_secret(const SecretPlace& place, const std::string& label,
                                       const Secret& secret) {
+  if (!library().is_there()) return Err(missing);
   GError* error = nullptr;
   std::string text(secret.view());
-  secret_password_store_sync(&schema(), SECRET_COLLECTION_DEFAULT, label.c_str(), text.c_str(),
-                             nullptr, &error, "purpose", place.purpose.c_str(), "account",
-                             place.account.c_str(), nullptr);
+  const auto store = SECRET_CALL(secret_password_store_sync);
+  store(&schema(), SECRET_COLLECTION_DEFAULT, label.c_str(), text.c_str(), nullptr, &error,
+        "purpose", place.purpose.c_str(), "account", place.account.c_str(), nullptr);
   wipe(text);
   if (error) return Err(take_message(error));
   return {};
 }
 
 Result<void, std::string> forget_secret(const SecretPlace& place) {
+  if (!library().is_there()) return Err(missing);
   GError* error = nullptr;
-  secret_password_clear_sync(&schema(), nullptr, &error, "purpose", place.purpose.c_str(),
-                             "account", place.account.c_str(), nullptr);
+  const auto clear = SECRET_CALL(secret_password_clear_sync);
+  clear(&schema(), nullptr, &error, "purpose", place.purpose.c_str(), "account",
+        place.account.c_str(), nullptr);
   if (error) return Err(take_message(error));
   return {};
 }

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cctype>
 
 #include "foundation/texts.h"
 #include "framework/elements.h"
@@ -56,12 +57,55 @@ struct Turns {
   }
 };
 
-Element one_menu(size_t index, const Menu& menu, const std::shared_ptr<Turns>& turns) {
-  auto trigger = [name = menu.name, index, turns](const DropdownMenu::Trigger& it) {
+/// What the keys need to know of the menus that a window shows.
+struct MenuKeys {
+  std::shared_ptr<Turns> shown;
+  std::vector<size_t> letters;  ///< their places in the names of the menus
+  std::vector<SharedString> names;
+  bool is_alt_held = false;
+  bool is_alt_alone = false;  ///< nothing else was pressed since
+  Subscription watching;
+
+  void open(size_t index, Window& window) const {
+    if (!shown || index >= shown->menus.size()) return;
+    for (const auto& menu : shown->menus)
+      if (menu.is_open) return shown->go_to(index, window);
+    shown->menus[index].set_open(true, window);
+  }
+  void set_alt(bool held, Window& window) {
+    if (std::exchange(is_alt_held, held) != held) window.refresh();
+  }
+};
+
+/// The first letter of each name that no name before has taken.
+std::vector<size_t> letters_of(const std::vector<SharedString>& names) {
+  std::string taken;
+  std::vector<size_t> places;
+  for (const SharedString& name : names) {
+    size_t place = 0;
+    for (size_t i = 0; i < name.size(); ++i) {
+      const auto letter =
+          static_cast<char>(std::tolower(static_cast<unsigned char>(name.view()[i])));
+      if (letter < 'a' || letter > 'z' || taken.contains(letter)) continue;
+      taken += letter;
+      place = i;
+      break;
+    }
+    places.push_back(place);
+  }
+  return places;
+}
+
+Element one_menu(size_t index, const Menu& menu, const std::shared_ptr<Turns>& turns,
+                 std::optional<size_t> letter) {
+  auto trigger = [name = menu.name, index, turns, letter](const DropdownMenu::Trigger& it) {
     turns->menus[index] = it;
+    auto shown = text(name);
+    if (letter)
+      shown.highlights({{.start = *letter, .end = *letter + 1, .underline = Underline{}}});
     return menu_button("button", it)
         .label(name)
-        .child(name)
+        .child(shown)
         .on_move([turns, index](const MoveEvent&, Window& window) { turns->go_to(index, window); });
   };
   return DropdownMenu{.id = {"app-menu", index},
@@ -71,11 +115,12 @@ Element one_menu(size_t index, const Menu& menu, const std::shared_ptr<Turns>& t
                       }};
 }
 
-Element all_menus(std::vector<Menu> menus) {
+Element all_menus(std::vector<Menu> menus, const std::shared_ptr<Turns>& turns) {
   return DropdownMenu{
       .id = "app-menu",
       .trigger =
-          [](const DropdownMenu::Trigger& trigger) {
+          [turns](const DropdownMenu::Trigger& trigger) {
+            turns->menus[0] = trigger;
             return menu_button("button", trigger)
                 .label(tr("chrome.menu"))
                 .child(
@@ -98,10 +143,16 @@ Element all_menus(std::vector<Menu> menus) {
 
 }  // namespace
 
-Element MenuStrip::render(Window&) const {
+Element MenuStrip::render(Window& window) const {
   const auto& menus = GlobalState::current().menus;
-  if (compact) return all_menus(menus);
-  auto turns = std::make_shared<Turns>(Turns{std::vector<DropdownMenu::Trigger>(menus.size())});
+  auto turns = std::make_shared<Turns>();
+  turns->menus.resize(compact ? 1 : menus.size());
+  auto& keys = window.value<MenuKeys>();
+  keys.shown = turns;
+  keys.names.clear();
+  if (compact) return all_menus(menus, turns);
+  for (const Menu& menu : menus) keys.names.push_back(menu.name);
+  keys.letters = letters_of(keys.names);
   auto strip = row()
                    .gap(2)
                    .role(Role::MenuBar)
@@ -110,8 +161,50 @@ Element MenuStrip::render(Window&) const {
                    .on_action<ui::SelectLeft>([turns](const ui::SelectLeft&, Window& window) {
                      turns->step(turns->menus.size() - 1, window);
                    });
-  for (size_t i = 0; i < menus.size(); ++i) strip.child(one_menu(i, menus[i], turns));
+  for (size_t i = 0; i < menus.size(); ++i)
+    strip.child(one_menu(i, menus[i], turns,
+                         keys.is_alt_held ? std::optional(keys.letters[i]) : std::nullopt));
   return strip;
+}
+
+Container with_menu_keys(Container content) {
+  return content
+      .capture_key_down([](const KeyDownEvent&, Window& window) {
+        window.value<MenuKeys>().is_alt_alone = false;
+      })
+      .capture_press(
+          [](const PressEvent&, Window& window) { window.value<MenuKeys>().is_alt_alone = false; })
+      .on_key_down([](const KeyDownEvent& event, Window& window) {
+        auto& keys = window.value<MenuKeys>();
+        const auto& [modifiers, key, typed] = event.stroke;
+        if (key == "f10" && !modifiers.any()) {
+          keys.open(0, window);
+          return window.stop_propagation();
+        }
+        if (modifiers != Modifiers{.alt = true} || key.size() != 1) return;
+        for (size_t i = 0; i < keys.names.size(); ++i)
+          if (std::tolower(static_cast<unsigned char>(keys.names[i].view()[keys.letters[i]])) ==
+              key.view()[0]) {
+            keys.open(i, window);
+            return window.stop_propagation();
+          }
+      })
+      .on_modifiers([](const ModifiersEvent& event, Window& window) {
+        auto& keys = window.value<MenuKeys>();
+        const bool was_alone = std::exchange(keys.is_alt_alone, false);
+        keys.set_alt(event.modifiers.alt, window);
+        if (event.modifiers == Modifiers{.alt = true}) {
+          keys.is_alt_alone = true;
+          // Alt and Tab go to another window, and the release of Alt with them.
+          keys.watching = window.observe_activation([](Window& it) {
+            auto& keys = it.value<MenuKeys>();
+            keys.is_alt_alone = false;
+            keys.set_alt(false, it);
+          });
+        } else if (was_alone && !event.modifiers.any()) {
+          keys.open(0, window);
+        }
+      });
 }
 
 }  // namespace ui::chrome

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "framework/element.h"
+#include "framework/container.h"
 #include "ui/overflow_row.h"
 
 namespace ui::chrome {
@@ -18,6 +18,10 @@ struct MenuStrip {
   bool compact = false;
   framework::Element render(framework::Window& window) const;
 };
+
+/// Lets keys open the menus from everywhere inside `content`: F10, Alt, and Alt with a menu's
+/// letter, which is underlined while Alt is held.
+framework::Container with_menu_keys(framework::Container content);
 
 /// The top of every window: it moves the window, holds the menus and the window's buttons.
 struct TitleBar {

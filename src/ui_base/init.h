@@ -6,7 +6,7 @@ namespace ui_base {
 /// `ui_component::init` calls it.
 void init();
 
-/// The user reads from right to left.
+/// The interface is in a language that is read from right to left.
 bool is_right_to_left();
 
 }  // namespace ui_base

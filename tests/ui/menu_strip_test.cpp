@@ -14,7 +14,11 @@ using ui_base::global_state::MenuItem;
 namespace {
 
 struct Strip : View {
-  Element render(Window&) override { return row().child(ui::chrome::MenuStrip{}); }
+  Element render(Window&) override {
+    return ui::chrome::with_menu_keys(
+        row().child(ui::chrome::MenuStrip{}).child(div().id("page").size(100).track_focus(page)));
+  }
+  FocusHandle page = FocusHandle::create();
 };
 
 TEST(MenuStrip, MenusTakeTurns) {
@@ -45,6 +49,15 @@ TEST(MenuStrip, MenusTakeTurns) {
   EXPECT_EQ(open(), "In File");
   window.press("left escape");
   EXPECT_EQ(open(), "");
+
+  window.click("page").press("f10");
+  EXPECT_EQ(open(), "In File");
+  window.press("alt-v");
+  EXPECT_EQ(open(), "In View");
+  window.press("escape").hold({.alt = true}).hold({});
+  EXPECT_EQ(open(), "In File");
+  window.press("escape").hold({.alt = true}).press("alt-x").hold({});
+  EXPECT_EQ(open(), "") << "Alt was a part of something else";
 }
 
 }  // namespace

@@ -2,25 +2,8 @@
 
 #include "framework/app.h"
 #include "pdf_editor/document/document.h"
-#include "pdf_engine/engine/engine_state.h"
 
 namespace pdf_editor::document {
-
-namespace {
-
-using Password = std::optional<std::string>;
-
-engine::Ticket<Password> file_password(const engine::Engine& engine, engine::DocumentId id) {
-  return engine.submit<Password>(
-      engine::Priority::Soon,
-      [id](engine::EngineState& state,
-           const engine::EngineRequest&) -> Result<Password, engine::EngineError> {
-        engine::EngineDocument* document = TRY(state.document(id));
-        return document->file_password();
-      });
-}
-
-}  // namespace
 
 void Document::check_signatures() {
   signatures_ = {};
@@ -29,7 +12,7 @@ void Document::check_signatures() {
 }
 
 Task<void> Document::read_signatures(std::filesystem::path file) {
-  auto password = co_await file_password(engine_, engine_id());
+  auto password = co_await engine_.password(engine_id());
   if (!password) co_return;
   // Large files take a while.
   signatures_ = co_await framework::app().background([file, password]() -> Signatures {

@@ -61,6 +61,7 @@ KindLook look_of(MarkKind kind) {
 }  // namespace
 
 CommentsPanel::CommentsPanel(Entity<PdfViewer> viewer) : viewer_(std::move(viewer)) {
+  focus_.tab_stop(true);
   observe(viewer_, [this] { notify(); });
 }
 
@@ -185,8 +186,10 @@ Element CommentsPanel::render(Window&) {
         .text_align(TextAlign::Center)
         .text_color(ui::palette().text_muted)
         .child(tr("sidebar.no_comments"));
-  auto all =
-      list(list_, [this](size_t index, Window&) { return row_of(index); }).fill().padding(6, 8);
+  auto all = list(list_, [this](size_t index, Window&) { return row_of(index); })
+                 .fill()
+                 .padding(6, 8)
+                 .padding_right(kBesideScrollbar);
   return column()
       .id("comments")
       .flex()

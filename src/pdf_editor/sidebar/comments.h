@@ -7,6 +7,9 @@
 
 namespace pdf_editor::sidebar {
 
+/// Right of a list's rows: the scrollbar lies over them.
+inline constexpr float kBesideScrollbar = 11;
+
 /// The document's comments and other marks, page after page. One that is chosen is shown on its
 /// page; `pdf::DeleteMark` then removes it. They are listed only while somebody looks.
 class CommentsPanel : public framework::View {

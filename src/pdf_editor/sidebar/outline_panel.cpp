@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "framework/list.h"
@@ -22,20 +24,64 @@ Task<void> Sidebar::receive_outline(engine::Ticket<std::vector<engine::OutlineIt
   notify();
 }
 
-Element Sidebar::outline() {
+void Sidebar::show_entry(size_t row) {
+  outline_row_ = row;
+  outline_scroll_.show_child(row);
+  const OutlineRow& entry = outline_.rows()[row];
+  if (auto place = entry.page_id ? document()->position_of(*entry.page_id) : std::nullopt)
+    viewer_.update([&](viewer::PdfViewer& it) { it.scroll_to_page(*place); });
+  notify();
+}
+
+void Sidebar::on_outline_key(const KeyDownEvent& event, Window& window) {
+  const auto& rows = outline_.rows();
+  if (event.stroke.modifiers.any() || rows.empty()) return;
+  const size_t row = std::min(outline_row_, rows.size() - 1);
+  const SharedString& key = event.stroke.key;
+  const bool is_open = outline_.is_open(rows[row].path);
+  if (key == "up" || key == "down")
+    show_entry(key == "down" ? std::min(row + 1, rows.size() - 1) : row - std::min<size_t>(row, 1));
+  else if (key == "home" || key == "end")
+    show_entry(key == "home" ? 0 : rows.size() - 1);
+  else if (key == "enter" || key == "space")
+    show_entry(row);
+  else if (rows[row].has_children && (key == "right" ? !is_open : key == "left" && is_open))
+    outline_.toggle(OutlinePath(rows[row].path)), notify();
+  else
+    return;
+  window.stop_propagation();
+}
+
+Element Sidebar::outline(const Window& window) {
+  const bool has_keys = outline_focus_.is_focused(window) && window.last_input_was_keyboard();
   auto list = uniform_list("outline", outline_.rows().size(),
-                           [this](size_t start, size_t end, Window&) {
+                           [this, has_keys](size_t start, size_t end, Window&) {
                              std::vector<Element> rows;
-                             for (size_t i = start; i < end; ++i) rows.push_back(outline_row(i));
+                             for (size_t i = start; i < end; ++i) {
+                               auto row = outline_row(i);
+                               if (has_keys && i == outline_row_)
+                                 row.background(ui::palette().selected_row);
+                               rows.push_back(row);
+                             }
                              return rows;
                            })
                   .fill()
                   .padding(6, 8)
+                  .padding_right(kBesideScrollbar)
                   .track_scroll(outline_scroll_);
-  return ui_component::scroll_area("outline-area", outline_scroll_, list);
+  return column()
+      .id("outline-list")
+      .flex()
+      .min_height(0)
+      .track_focus(outline_focus_)
+      .role(Role::List)
+      .label(tr("sidebar.outline"))
+      .on_key_down(listener(
+          [this](const KeyDownEvent& event, Window& window) { on_outline_key(event, window); }))
+      .child(ui_component::scroll_area("outline-area", outline_scroll_, list));
 }
 
-Element Sidebar::outline_row(size_t index) {
+Container Sidebar::outline_row(size_t index) {
   const auto& colors = ui::palette();
   const OutlineRow& entry = outline_.rows()[index];
   auto place = entry.page_id ? document()->position_of(*entry.page_id) : std::nullopt;
@@ -54,7 +100,9 @@ Element Sidebar::outline_row(size_t index) {
                   .role(Role::ListItem)
                   .label(title)
                   .tooltip(ui::Tip{title})  // most are too long for the panel
-                  .on_click(listener([this, place](const ClickEvent&, Window& window) {
+                  .selected(index == outline_row_)
+                  .on_click(listener([this, place, index](const ClickEvent&, Window& window) {
+                    outline_row_ = index;
                     if (!place) return;
                     viewer_.update([&](viewer::PdfViewer& it) { it.scroll_to_page(*place); });
                     viewer_->focus().focus(window);

@@ -14,6 +14,8 @@ Sidebar::Sidebar(Entity<viewer::PdfViewer> viewer, Window&)
     : viewer_(std::move(viewer)),
       images_(viewer_->images()),
       comments_(make_entity<CommentsPanel>(viewer_)) {
+  focus_.tab_stop(true);
+  outline_focus_.tab_stop(true);
   current_page_ = viewer_->current_page();
   observe(viewer_, [this] { on_viewer_changed(); });
   observe(images_, [this] { notify(); });
@@ -88,7 +90,7 @@ Element Sidebar::render(Window& window) {
   if (tab_ == SidebarTab::Outline && outline_.is_empty()) tab_ = SidebarTab::Thumbnails;
   auto panel = column().id("sidebar").fill().child(tabs(window));
   if (tab_ == SidebarTab::Comments) return panel.child(comments_);
-  return panel.child(tab_ == SidebarTab::Outline ? outline() : thumbnails());
+  return panel.child(tab_ == SidebarTab::Outline ? outline(window) : thumbnails(window));
 }
 
 }  // namespace pdf_editor::sidebar

@@ -30,24 +30,30 @@ class Sidebar : public framework::View {
   void show_page(size_t page, framework::Window& window);
 
   framework::Element tabs(framework::Window& window);
-  framework::Element thumbnails();
+  framework::Element thumbnails(const framework::Window& window);
   std::vector<framework::Element> thumbnail_rows(size_t start, size_t end);
   framework::Element thumbnail(size_t page, const framework::ImagePtr& picture);
 
   /// Asks for the outline anew; what comes is shown when the document still is the same.
   void load_outline();
   Task<void> receive_outline(engine::Ticket<std::vector<engine::OutlineItem>> ticket);
-  framework::Element outline();
-  framework::Element outline_row(size_t index);
+  framework::Element outline(const framework::Window& window);
+  /// Keys in the outline: up, down, and left and right to close and open.
+  void on_outline_key(const framework::KeyDownEvent& event, framework::Window& window);
+  void show_entry(size_t row);
+  framework::Container outline_row(size_t index);
 
   framework::Entity<viewer::PdfViewer> viewer_;
   framework::Entity<viewer::images::PageImages> images_;
   framework::FocusHandle focus_ = framework::FocusHandle::create();
   framework::ScrollHandle thumbnail_scroll_, outline_scroll_;
   size_t current_page_ = 0;
+  bool has_key_focus_ = false;  ///< the thumbnails, in this frame
   SidebarTab tab_ = SidebarTab::Thumbnails;
   framework::Entity<CommentsPanel> comments_;
   OutlineTree outline_;
+  size_t outline_row_ = 0;  ///< that keys start from
+  framework::FocusHandle outline_focus_ = framework::FocusHandle::create();
   uint64_t outline_state_ = 0;  ///< the state of the document that it was read from
   Task<void> loading_;
 };

@@ -6,6 +6,7 @@
 #include "pdf_editor/actions/actions.h"
 #include "pdf_editor/sidebar/sidebar.h"
 #include "ui/palette.h"
+#include "ui_component/button.h"
 #include "ui_component/menu/context_menu.h"
 #include "ui_component/scroll_area.h"
 
@@ -32,12 +33,14 @@ void fill_page_menu(ui_component::menu::PopupMenu& menu, Window&) {
 
 }  // namespace
 
-Element Sidebar::thumbnails() {
+Element Sidebar::thumbnails(const Window& window) {
+  has_key_focus_ = focus_.is_focused(window) && window.last_input_was_keyboard();
   auto list =
       uniform_list("thumbnails", document()->page_count(),
                    [this](size_t start, size_t end, Window&) { return thumbnail_rows(start, end); })
           .fill()
           .padding(6, 8)
+          .padding_right(kBesideScrollbar)
           .track_scroll(thumbnail_scroll_);
   return column()
       .id("thumbnail-list")
@@ -111,6 +114,7 @@ Element Sidebar::thumbnail(size_t page, const ImagePtr& image) {
           .on_press(PointerButton::Right, listener([this, page](const PressEvent&, Window& window) {
                       show_page(page, window);
                     }));
+  if (is_current && has_key_focus_) cell.shadow(ui_component::button::focus_ring());
   if (!is_current) cell.hover(style().background(colors.control_hover_background));
   return ui_component::menu::with_context_menu(cell, fill_page_menu);
 }

@@ -91,7 +91,9 @@ KeyPicker::KeyPicker(const SigningChoices& choices)
       pin_(secret_field()),
       file_(choices.certificate),
       file_password_(secret_field()) {
-  subscribe<InputEvent>(pin_, [this] { notify(); });
+  subscribe<InputEvent>(pin_, [this](const InputEvent& event) {
+    if (event.kind == InputEvent::Kind::Change) changed();
+  });
   subscribe<InputEvent>(file_password_, [this](const InputEvent& event) {
     if (event.kind == InputEvent::Kind::Change) file_problem_ = {};
     if (event.kind == InputEvent::Kind::Enter) unlock_file();
@@ -104,11 +106,16 @@ KeyPicker::~KeyPicker() {
   card_search_.cancel();
 }
 
+void KeyPicker::changed() {
+  emit(KeyChanged{});
+  notify();
+}
+
 void KeyPicker::choose_source(KeySource source) {
   source_ = source;
   if (source == KeySource::Computer && computer_.state == Listing<Certificate>::State::NotLoaded)
     list_computer();
-  notify();
+  changed();
 }
 
 // --- What is chosen ------------------------------------------------------------------------------
@@ -219,7 +226,10 @@ Task<void> KeyPicker::choose_module() {
 }
 
 SharedString KeyPicker::module_name() const {
-  const auto known = std::ranges::find(modules_, module_.string(), &token::KnownModule::path);
+  const auto known = std::ranges::find_if(modules_, [this](const token::KnownModule& it) {
+    std::error_code error;
+    return std::filesystem::equivalent(it.path, module_, error);
+  });
   return known != modules_.end() ? SharedString(known->name)
                                  : SharedString(module_.filename().string());
 }

@@ -28,6 +28,9 @@ struct Listing {
   Task<void> search = {};
 };
 
+/// Another certificate was chosen, or the PIN is being typed.
+struct KeyChanged {};
+
 /// Where the signer takes the certificate from, and which one it is.
 class KeyPicker : public framework::View {
  public:
@@ -59,6 +62,7 @@ class KeyPicker : public framework::View {
     Certificate certificate;
   };
 
+  void changed();
   void choose_source(KeySource source);
   std::optional<certstore::CertificateSummary> chosen_summary() const;
 

@@ -127,7 +127,7 @@ void KeyPicker::add_computer(Container& to) {
                                listener([this, certificate] {
                                  computer_choice_ = certificate;
                                  remembered_ = certificate.fingerprint();
-                                 notify();
+                                 changed();
                                })));
   }
   to.child(list).child(note(tr("sign.computer_about")));
@@ -170,7 +170,7 @@ void KeyPicker::add_tokens(Container& to) {
                                  listener([this, token, certificate] {
                                    card_choice_ = CardChoice{token, certificate};
                                    remembered_ = certificate.fingerprint();
-                                   notify();
+                                   changed();
                                  })));
     }
     to.child(list);

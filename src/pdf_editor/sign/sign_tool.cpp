@@ -93,10 +93,8 @@ SignTool::SignTool(const ToolContext& context)
   saved_logins_ = last.tsa_saved;
 
   observe(signatures_, [this] { notify(); });
-  observe(keys_, [this] {
-    problem_ = {};
-    notify();
-  });
+  observe(keys_, [this] { notify(); });
+  subscribe<KeyChanged>(keys_, [this] { problem_ = {}; });
   for (const InputPtr& input : {server_, user_, password_})
     subscribe<InputEvent>(input, [this] { notify(); });
   subscribe<DocumentChanged>(document(), [this](const DocumentChanged& change) {

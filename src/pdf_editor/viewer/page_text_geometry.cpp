@@ -3,6 +3,8 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <cmath>
+#include <optional>
 
 namespace pdf_editor::viewer {
 
@@ -32,9 +34,29 @@ bool is_line_break(uint32_t codepoint) {
   return codepoint == '\r' || codepoint == '\n';
 }
 
+/// The way in which a character's line goes on: one step right or left, down or up. Lines stand
+/// upright on pages that were turned.
+Point flow_at(Characters text, size_t index) {
+  const Bounds box = box_of(text[index]);
+  auto neighbour = [&](int step) -> std::optional<Point> {
+    for (size_t i = index + step; i < text.size() && !is_line_break(text[i].codepoint); i += step)
+      if (const Bounds other = box_of(text[i]); !other.is_empty())
+        return (other.center() - box.center()) * static_cast<float>(step);
+    return std::nullopt;
+  };
+  auto way = neighbour(1);
+  if (!way) way = neighbour(-1);
+  if (!way) return {1, 0};
+  // An accent stands above its letter.
+  const float least = std::min(box.size.width, box.size.height) / 2;
+  if (std::abs(way->y) > 1.5f * std::abs(way->x) && std::abs(way->y) > least)
+    return {0, way->y < 0 ? -1.0f : 1.0f};
+  return {way->x < 0 ? -1.0f : 1.0f, 0};
+}
+
 }  // namespace
 
-size_t place_at(Characters text, Point at) {
+size_t character_at(Characters text, Point at) {
   const CharBox *on_line = nullptr, *nearest = nullptr;
   float on_line_distance = 0, nearest_distance = 0;
   for (const CharBox& it : text) {
@@ -42,14 +64,22 @@ size_t place_at(Characters text, Point at) {
     if (box.is_empty()) continue;
     const float x = distance(at.x, box.left(), box.right());
     const float y = distance(at.y, box.top(), box.bottom());
-    if (y <= reach && (!on_line || x < on_line_distance)) on_line = &it, on_line_distance = x;
+    const bool is_upright = flow_at(text, static_cast<size_t>(&it - text.data())).x == 0;
+    const float along = is_upright ? y : x, across = is_upright ? x : y;
+    if (across <= reach && (!on_line || along < on_line_distance))
+      on_line = &it, on_line_distance = along;
     const float squared = x * x + y * y;
     if (!nearest || squared < nearest_distance) nearest = &it, nearest_distance = squared;
   }
   const CharBox* found = on_line ? on_line : nearest;
-  if (!found) return 0;
-  const auto index = static_cast<size_t>(found - text.data());
-  return at.x > box_of(*found).center().x ? index + 1 : index;
+  return found ? static_cast<size_t>(found - text.data()) : 0;
+}
+
+size_t place_at(Characters text, Point at) {
+  const size_t index = character_at(text, at);
+  if (index >= text.size() || box_of(text[index]).is_empty()) return 0;
+  const Point flow = flow_at(text, index), from_center = at - box_of(text[index]).center();
+  return from_center.x * flow.x + from_center.y * flow.y > 0 ? index + 1 : index;
 }
 
 bool is_over_text(Characters text, Point at) {
@@ -84,6 +114,15 @@ TextRange line_at(Characters text, size_t place) {
   return line;
 }
 
+/// Whether the character follows what is in `last` on a line that stands upright.
+static bool goes_on_upright(Characters text, size_t index, const Bounds& last) {
+  const Bounds box = box_of(text[index]);
+  const float overlap = std::min(box.right(), last.right()) - std::max(box.left(), last.left());
+  if (overlap <= std::min(box.size.width, last.size.width) / 2) return false;
+  const float gap = std::max(box.top() - last.bottom(), last.top() - box.bottom());
+  return gap < box.size.width && flow_at(text, index).x == 0;
+}
+
 std::vector<Bounds> text_areas(Characters text, TextRange range) {
   std::vector<Bounds> areas;
   for (size_t i = range.start; i < std::min(range.end, text.size()); ++i) {
@@ -92,8 +131,9 @@ std::vector<Bounds> text_areas(Characters text, TextRange range) {
     if (!areas.empty()) {
       Bounds& last = areas.back();
       const float overlap = std::min(box.bottom(), last.bottom()) - std::max(box.top(), last.top());
-      if (overlap > std::min(box.size.height, last.size.height) / 2 &&
-          box.left() >= last.left() - last.size.height) {
+      const bool is_beside = overlap > std::min(box.size.height, last.size.height) / 2 &&
+                             box.left() >= last.left() - last.size.height;
+      if (is_beside || goes_on_upright(text, i, last)) {
         last = last.unite(box);
         continue;
       }

@@ -17,6 +17,8 @@ struct TextRange {
   size_t start = 0, end = 0;
 };
 
+/// The character at `at`, or the nearest one; 0 without any.
+size_t character_at(Characters text, framework::Point at);
 /// Where the caret goes for a press at `at`.
 size_t place_at(Characters text, framework::Point at);
 bool is_over_text(Characters text, framework::Point at);

@@ -7,6 +7,7 @@
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/viewer/viewer_state.h"
 #include "ui/tip.h"
+#include "ui_component/control.h"
 #include "ui_component/menu/context_menu.h"
 #include "ui_component/theme/theme.h"
 
@@ -106,13 +107,13 @@ Element PdfViewer::State::page_element(images::PagePlan plan, Window& window) {
   if (auto known = text(page); known && window.is_accessibility_active())
     element.value_text(SharedString(known->text()));
   if (auto known = links.find(key(page)))
-    for (size_t i = 0; i < known->size(); ++i) element.child(link_element(page, i));
+    for (size_t i = 0; i < known->size(); ++i) element.child(link_element(page, i, window));
   add_layers(element, page);
   return element;
 }
 
 /// Tells where the link leads. Presses reach it through the viewer, which also selects text.
-Element PdfViewer::State::link_element(size_t page, size_t index) {
+Element PdfViewer::State::link_element(size_t page, size_t index, const Window& window) {
   const engine::PageLink& link = (*links.find(key(page)))[index];
   SharedString target(link.uri);
   if (link.page_id)
@@ -129,6 +130,10 @@ Element PdfViewer::State::link_element(size_t page, size_t index) {
                        if (event.source != ClickEvent::Source::Pointer) follow_link(link);
                      }));
   if (!link.uri.empty()) element.tooltip(ui::Tip{.title = target});
+  if (tab_link == LinkPlace{page, index} && focus.is_focused(window)) {
+    element.radius(2).shadow(ui_component::focus_ring());
+    element.describe([](AccessNode& it) { it.focused = true; });
+  }
   return element;
 }
 
@@ -279,6 +284,8 @@ Element PdfViewer::State::root(Window&) {
           .on_hover(listen([this](bool inside) {
             if (!inside) hover(std::nullopt);
           }))
+          .on_key_down(
+              listen([this](const KeyDownEvent& event, Window& window) { on_key(event, window); }))
           .on_wheel(listen([this](const WheelEvent& event) {
             if (event.modifiers.control || event.modifiers.platform) {
               // A notch is three lines: as far as scrolling goes, it would be far too much.

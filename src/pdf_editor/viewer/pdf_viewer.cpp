@@ -234,6 +234,36 @@ void PdfViewer::State::follow_link(const engine::PageLink& link) {
   }
 }
 
+void PdfViewer::State::on_key(const framework::KeyDownEvent& event, Window& window) {
+  const auto& [modifiers, name, typed] = event.stroke;
+  if (!focus.is_focused(window) || modifiers.control || modifiers.alt) return;
+  std::vector<LinkPlace> all;
+  const PageRange seen = layout.pages_between(scroll.y, scroll.y + layout.view().height);
+  for (size_t page = seen.start; page < seen.end; ++page)
+    if (auto known = links.find(key(page)))
+      for (size_t i = 0; i < known->size(); ++i) all.push_back({page, i});
+  const auto now = tab_link ? std::ranges::find(all, *tab_link) : all.end();
+
+  if (name == "enter" && now != all.end()) {
+    follow_link(engine::PageLink((*links.find(key(now->page)))[now->index]));
+  } else if (name == "tab") {
+    std::optional<LinkPlace> next;
+    if (now == all.end()) {
+      if (!modifiers.shift && !all.empty()) next = all.front();
+    } else if (modifiers.shift ? now != all.begin() : now + 1 != all.end()) {
+      next = modifiers.shift ? now[-1] : now[1];
+    }
+    tab_link = next;
+    self.notify();
+    if (!next) return;  // the window takes it
+    const engine::Rect box = (*links.find(key(next->page)))[next->index].box;
+    self.reveal(next->page, {{box.x, box.y}, {box.width, box.height}});
+  } else {
+    return;
+  }
+  window.stop_propagation();
+}
+
 std::vector<framework::KeyBinding> key_bindings() {
   constexpr std::string_view here = "PdfViewer";
   return {{"ctrl-c", ::pdf::Copy{}, here},

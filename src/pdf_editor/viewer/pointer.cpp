@@ -47,13 +47,13 @@ void PdfViewer::State::press_on_text(const framework::PressEvent& event, Point a
     request_text(place->page);
     return select(std::nullopt);
   }
-  const size_t index = place_at(found->chars, place->at);
-  const TextPlace here{place->page, index};
+  const TextPlace here{place->page, place_at(found->chars, place->at)};
   is_selecting = event.click_count < 2;
   if (event.click_count == 1) {
     const bool extends = event.modifiers.shift && selection;
     return select(Selection{extends ? selection->anchor : here, here});
   }
+  const size_t index = character_at(found->chars, place->at);
   const TextRange range =
       event.click_count == 2 ? word_at(found->chars, index) : line_at(found->chars, index);
   select(Selection{{place->page, range.start}, {place->page, range.end}});

@@ -109,6 +109,14 @@ struct PdfViewer::State {
   const engine::PageLink* link_at(Point at) const;
   bool has_text_at(Point at) const;
   void follow_link(const engine::PageLink& link);
+  /// The link that Tab has reached.
+  struct LinkPlace {
+    size_t page = 0, index = 0;
+    bool operator==(const LinkPlace&) const = default;
+  };
+  std::optional<LinkPlace> tab_link;
+  /// Tab goes from link to link in view, and then on to what is beside the pages.
+  void on_key(const framework::KeyDownEvent& event, Window& window);
   /// The selected characters on a page.
   TextRange selected_on(size_t page) const;
   void select(std::optional<Selection> next);
@@ -175,7 +183,7 @@ struct PdfViewer::State {
   /// The pages in view as they are now; asks for what is missing.
   framework::Element pages_in_view(const Bounds& view, Window& window);
   SharedString page_name(size_t page) const;
-  framework::Element link_element(size_t page, size_t index);
+  framework::Element link_element(size_t page, size_t index, const Window& window);
   /// What lies over the page's picture, in points on the page.
   std::vector<framework::MultiplyQuad> overlays(size_t page) const;
   framework::Element page_element(images::PagePlan plan, Window& window);

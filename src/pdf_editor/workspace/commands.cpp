@@ -5,6 +5,8 @@
 #include "pdf_editor/workspace/workspace.h"
 #include "pdf_engine/content/marks/edits.h"
 #include "shell/actions.h"
+#include "ui_base/actions.h"
+#include "ui_component/root.h"
 
 namespace pdf_editor::workspace {
 
@@ -58,6 +60,8 @@ void bind_keys() {
       {"pagedown", pdf::NextPage{}, "Thumbnails"},
       {"home", pdf::ScrollHome{}, "Thumbnails"},
       {"end", pdf::ScrollEnd{}, "Thumbnails"},
+      {"ctrl-home", pdf::ScrollHome{}, "Thumbnails"},
+      {"ctrl-end", pdf::ScrollEnd{}, "Thumbnails"},
       {"backspace", pdf::DeletePages{}, "PageGrid"},
       {"delete", pdf::DeletePages{}, "PageGrid"},
       {"ctrl-a", pdf::SelectAllPages{}, "PageGrid"},
@@ -91,7 +95,12 @@ void bind_keys() {
   app().keymap().add(viewer::key_bindings());
 }
 
-Container Workspace::with_commands(Container root) {
+Container Workspace::with_commands(Container root, const Window& window) {
+  // The menus' commands for text serve text fields as well.
+  if (ui_component::root::WindowState::of(window)->focused_input())
+    root.on_action<pdf::Copy>([](const pdf::Copy&, Window& it) { it.dispatch(::input::Copy{}); })
+        .on_action<pdf::SelectAll>(
+            [](const pdf::SelectAll&, Window& it) { it.dispatch(::input::SelectAll{}); });
   root.on_action<pdf::Open>(
           listener([this](const pdf::Open&, Window& window) { choose_files(window); }))
       .on_action<pdf::OpenRecent>(listener([this](const pdf::OpenRecent& action) {

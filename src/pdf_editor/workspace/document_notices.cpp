@@ -129,7 +129,7 @@ Element DocumentNotices::render(Window&) const {
   }
   if (auto line = shows_signatures ? verdict(document.read(), is_unsaved) : std::nullopt) {
     Element button;
-    if (const tool::ToolType* check = find_tool("pdf::CheckSignatures"))
+    if (const tool::ToolType* check = find_tool("sign::check_signatures"))
       button = Button{.id = "signature-notice-show",
                       .label = tr("notice.show_signatures"),
                       .on_click = [action = check->command()](const ClickEvent&, Window& window) {

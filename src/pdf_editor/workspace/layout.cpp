@@ -6,9 +6,11 @@
 #include "pdf_editor/workspace/document_notices.h"
 #include "pdf_editor/workspace/tool_panel.h"
 #include "pdf_editor/workspace/toolbar.h"
+#include "pdf_editor/workspace/tools.h"
 #include "pdf_editor/workspace/workspace.h"
 #include "ui/message_banner.h"
 #include "ui/palette.h"
+#include "ui/title_bar.h"
 #include "ui_base/motion/transition.h"
 #include "ui_component/theme/theme.h"
 
@@ -154,9 +156,8 @@ Element Workspace::document_area(const Tab& tab) const {
   auto add_commands = [&](const tool::LayerPtr& layer) {
     layer.update([&](viewer::PageLayer& it) { it.add_commands(area); });
   };
-  const bool checks_signatures =
-      host.type() && host.type()->command().name() == "pdf::CheckSignatures";
-  area.child(DocumentNotices{tab.document, tab.is_unsaved(), !checks_signatures});
+  const bool lists_signatures = host.type() && host.type() == find_tool("sign::check_signatures");
+  area.child(DocumentNotices{tab.document, tab.is_unsaved(), !lists_signatures});
   for (const tool::LayerPtr& layer : host.layers()) {
     add_commands(layer);
     if (!host.tool()) area.child(layer);
@@ -192,7 +193,8 @@ Element Workspace::render(Window& window) {
                     files_over_ = false;
                     open_files(files.paths);
                   }));
-  with_commands(root);
+  with_commands(root, window);
+  ui::chrome::with_menu_keys(root);
 
   root.child(tab ? Toolbar{.document = tab->document,
                            .viewer = tab->viewer,

@@ -2,9 +2,9 @@
 // place that knows the tools: menus, panel, toolbar, keys and start screen follow it. The file is
 // included more than once; tools.cpp says what the words mean.
 //
-//   TOOL(redact, redact)      the ToolType `pdf_editor::redact::redact` of the folder redact; one
-//                             whose action is pdf::ManagePages, pdf::Print, pdf::SendByEmail or
-//                             pdf::ToggleAssistant has a button in the toolbar, too
+//   TOOL(redact, redact)      the ToolType `pdf_editor::redact::redact` of the folder redact. One
+//                             whose action is pdf::Print, pdf::SendByEmail or pdf::ToggleAssistant
+//                             has a button in the toolbar, too
 //   COMMAND(Find, ...)        the action `pdf::Find`, which the window itself handles
 //   LAYER(forms)              `pdf_editor::forms::make_layer`: lies over every document's pages
 
@@ -44,11 +44,11 @@ SECTION("tools.document"_text)
 COMMAND(Find, "menu.find"_text, "icons/search.svg")
 TOOL(bookmarks, bookmarks)
 TOOL(focus, focus_view)
+TOOL(sign, sign)
+TOOL(sign, check_signatures)
 TOOL(compare, compare)
 TOOL(repair, repair_tool)
 COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")
-TOOL(sign, sign)
-TOOL(sign, check_signatures)
 
 // Layers, the lowest first
 

@@ -198,7 +198,7 @@ Element Toolbar::render(Window& window) const {
     return static_cast<int>(std::ranges::count_if(commands, find_tool));
   };
   widths.center = center_width(document->page_count(), window);
-  widths.manage_pages = count({"pdf::ManagePages"});
+  widths.manage_pages = count({"organizer::organizer"});
   widths.share = count({"pdf::Print", "pdf::SendByEmail"});
   widths.panels = 1 + count({"pdf::ToggleAssistant"});
   ToolbarFit fit = fit_toolbar(window.viewport_size().width, widths);
@@ -225,10 +225,10 @@ Element Toolbar::render(Window& window) const {
     bar.trailing.push_back({std::move(it)});
   };
   /// Buttons of features: each stands here once its tool does.
-  auto add_tool = [&](SharedString id, std::string_view command, bool is_on = false) {
-    if (const tool::ToolType* type = find_tool(command))
+  auto add_tool = [&](SharedString id, std::string_view name) {
+    if (const tool::ToolType* type = find_tool(name))
       add(button(std::move(id), type->icon, without_ellipsis(tr(type->title)), type->command()),
-          is_on);
+          type == tool);
   };
   if (fit.undo_redo) {
     IconButton undo = button("undo", "icons/undo-2.svg", tr("menu.undo"), pdf::Undo{});
@@ -237,9 +237,7 @@ Element Toolbar::render(Window& window) const {
     redo.disabled = !document->state().redo;
     bar.trailing = {{undo}, {redo}, {separator()}};
   }
-  if (fit.manage_pages_button)
-    add_tool("manage-pages", "pdf::ManagePages",
-             tool && tool->command().name() == "pdf::ManagePages");
+  if (fit.manage_pages_button) add_tool("manage-pages", "organizer::organizer");
   if (fit.find_button)
     add(button("find", "icons/search.svg", tr("toolbar.find"), pdf::Find{}), find_open);
   if (fit.save_button || fit.share_buttons || fit.panel_buttons)

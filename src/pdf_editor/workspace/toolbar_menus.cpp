@@ -115,7 +115,7 @@ void fill_more_menu(const ToolbarFit& fit, PopupMenu& menu) {
     menu.separator();
   }
   if (!fit.find_button) entry(tr("menu.find"), pdf::Find{});
-  if (!fit.manage_pages_button) tool("pdf::ManagePages");
+  if (!fit.manage_pages_button) tool("organizer::organizer");
   menu.separator();
   entry(tr("menu.open"), pdf::Open{});
   if (!fit.save_button) entry(tr("menu.save"), pdf::Save{});

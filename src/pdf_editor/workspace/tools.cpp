@@ -34,10 +34,13 @@ const std::vector<ToolSection>& tool_sections() {
   return sections;
 }
 
-const tool::ToolType* find_tool(std::string_view command) {
+const tool::ToolType* find_tool(std::string_view name) {
+#define TOOL(folder, constant) \
+  if (name == #folder "::" #constant) return &folder::constant;
+#include "pdf_editor/workspace/tool_list.h"
   for (const ToolSection& section : tool_sections())
     for (const tool::ToolType* type : section.tools)
-      if (type->is_tool() && type->action && type->action.name() == command) return type;
+      if (type->is_tool() && type->action && type->action.name() == name) return type;
   return nullptr;
 }
 

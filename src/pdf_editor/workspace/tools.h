@@ -11,8 +11,8 @@ struct ToolSection {
 };
 /// All that tool_list.h names.
 const std::vector<ToolSection>& tool_sections();
-/// The tool behind a command such as "pdf::Print"; null if there is none.
-const tool::ToolType* find_tool(std::string_view command);
+/// By its command or its constant, "pdf::Print" or "sign::check_signatures"; null if there is none.
+const tool::ToolType* find_tool(std::string_view name);
 
 /// "Crop…" is a menu's way to say that more is asked; elsewhere it is "Crop".
 SharedString without_ellipsis(const SharedString& label);

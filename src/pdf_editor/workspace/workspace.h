@@ -144,7 +144,7 @@ class Workspace : public tool::OpenDocuments {
   void prepare_sidebar();
   void follow_width(float width);
   void show_state(framework::Window& window) const;
-  framework::Container with_commands(framework::Container root);
+  framework::Container with_commands(framework::Container root, const framework::Window& window);
   void with_document_commands(framework::Container& root, const Tab& tab);
   void with_find_commands(framework::Container& root, const Tab& tab);
   framework::Element tab_strip();

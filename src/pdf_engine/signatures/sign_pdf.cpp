@@ -228,6 +228,7 @@ Result<void, SignError> sign_file(const SignRequest& request, const std::filesys
   const auto ours = std::ranges::find(reports, result->size(), &SignatureReport::signed_end);
   if (ours == reports.end() || ours->status != SignatureStatus::Valid)
     return Err(SignError(SelfCheckFailed));
+  if (job.is_cancelled()) return Err(SignError(Cancelled));
   if (auto done = file->commit(); !done) return unwritable(done.error());
   return {};
 }

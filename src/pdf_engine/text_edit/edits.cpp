@@ -25,11 +25,11 @@ EditResult ReplaceWord::apply(EngineState& state, EngineDocument& document) cons
   auto objects = TRY(ObjectEdits::begin(document));
   content::walk::Walk walk(objects->reader());
   PageModel model = PageModel::read(walk, objects->pages()[place.entry.engine_page]);
-  auto replacement = find_text(model, characters(old_text));
-  if (!replacement) return Err(EngineError(Kind::TextNotEditable));
-  replacement->text = characters(new_text);
+  auto edit = find_text(model, characters(old_text));
+  if (!edit) return Err(EngineError(Kind::TextNotEditable));
+  edit->changes.front().text = characters(new_text);
   LetterCase letters(objects->reader(), model.page);
-  PageChange change = TRY(replace_text(model, letters, *replacement));
+  PageChange change = TRY(change_text(model, letters, *edit));
   TRY(write_change(*objects, model, change, letters));
 
   Edited edited{*document.pages, {}};

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "pdf_engine/text_edit/new_letters.h"
-#include "pdf_engine/text_edit/paragraphs.h"
+#include "pdf_engine/text_edit/room.h"
 
-// Words on lines, old ones that keep their letters and new ones, and how they make room for each
-// other.
+// Words on rows, old ones that keep their letters and new ones, and how they make room for each
+// other. Places are those of the frame of the paragraph's lines.
 
 namespace pdf_editor::text_edit {
 
@@ -12,67 +12,54 @@ namespace pdf_editor::text_edit {
 struct Letter {
   size_t glyph = nothing;
   std::optional<NewLetter> fresh;
-  size_t anchor = nothing;  ///< fresh: it is written in front of this letter of the page,
-  bool behind = false;      ///< or right behind it
-  double x = 0;             ///< from the left end of its word
-  double lift = 0;          ///< above the base line
+  size_t anchor = nothing;     ///< fresh: it is written in front of this letter of the page,
+  bool behind = false;         ///< or right behind it
+  size_t character = nothing;  ///< its place in the paragraph's text; none: a hyphen that divides
+  double x = 0;                ///< from the left end of its word
+  double lift = 0;             ///< above the base line
   double width = 0;
 };
 
 struct Word {
   std::vector<Letter> letters;
+  std::u32string text;
   double gap = 0;   ///< in front of it
-  double left = 0;  ///< where it stands, once the row is set
+  double left = 0;  ///< where it stands, once its row is set
   double width = 0;
   bool tab = false;     ///< the gap is a tab: it stays where it is, whatever comes before
   bool leader = false;  ///< dots that lead over to a page number: some may go
-  bool is_new = false;
-  std::u32string text;
+  bool is_new = false;  ///< other letters than before
 };
 
 struct Row {
   std::vector<Word> words;
+  size_t index = nothing;      ///< which of the paragraph's lines it was; none: it is new
   double left = 0, right = 0;  ///< what it took before
   double base = 0;
-  size_t line = nothing;  ///< of the page; none: it is new
-  bool ends_early = true;
-  bool changed = false;
+  bool ends_early = true;  ///< the next row begins on purpose
+  bool edited = false;     ///< not what it was, and not set yet
+  bool changed = false;    ///< stands in another place than before, or with other words
 };
 
-/// The words of a line as they stand.
-Row read_row(const PageText& page, const Line& line);
-
-/// Where text may go beside and below a paragraph.
-class Room {
- public:
-  Room(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph);
-
-  /// How far a row at this height may go to the right, or to the left, of where it is.
-  double right_end(double base, double from, double wanted) const;
-  double left_end(double base, double from, double wanted) const;
-  /// Where texts on this page end, or would if its margins were equal.
-  double usual_margin(double left) const;
-  bool is_free(double left, double right, double bottom, double top) const;
-
- private:
-  struct Box {
-    pdf::Rect box;  // in the paragraph's frame
-    Obstacle::Kind kind;
-    bool is_text;
-  };
-  std::vector<Box> boxes_;
-  pdf::Rect area_;
-  double size_;
-  double text_right_ = -INFINITY;
+/// How a paragraph is set.
+struct Setting {
+  Alignment alignment = Alignment::Left;
+  double right = 0;  ///< of its column
+  double leading = 0;
+  double size = 0;    ///< of its letters
+  bool anew = false;  ///< all of it, whatever its rows were: in another width, size or alignment
+  double left = 0;    ///< anew: of its column
 };
 
-enum class LayoutError : uint8_t { NoRoom, OffPage };
+enum class LayoutError : uint8_t { NoRoom };
 
-/// Sets the row `changed` of a paragraph again, and those that its words push on. What fits stays
-/// on its line.
-///
-/// Letters that fall away, hyphens of words that are whole again, are added to `dropped`.
-Result<void, LayoutError> reflow(std::vector<Row>& rows, size_t changed, const Paragraph& paragraph,
-                                 double size, const Room& room, std::vector<size_t>& dropped);
+/// Sets the edited rows, and those that their words push on or pull up. What fits stays where it
+/// is. Letters that fall away, hyphens of words that are whole again for example, are added to
+/// `dropped`.
+Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& setting, const Room& room,
+                                   std::vector<size_t>& dropped);
+
+/// Tells tabs and dots from words, by the gaps of the row.
+void mark_gaps(std::vector<Word>& words, double size);
 
 }  // namespace pdf_editor::text_edit

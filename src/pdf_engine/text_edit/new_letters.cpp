@@ -38,6 +38,14 @@ const FontLook& LetterCase::look_of(const ShownFont& font) {
   return entry->second;
 }
 
+FontLook LetterCase::look_of(const ShownFont& font, const Style& style) {
+  FontLook look = look_of(font);
+  look.bold = style.bold.value_or(look.bold);
+  look.italic = style.italic.value_or(look.italic);
+  look.generic = style.generic.value_or(look.generic);
+  return look;
+}
+
 void LetterCase::measure(NewLetter& letter, double width, size_t shown, const Style& style) const {
   const ShownText& text = page_.shown[shown];
   double size = text.state.size;
@@ -45,8 +53,9 @@ void LetterCase::measure(NewLetter& letter, double width, size_t shown, const St
   bool own_units = text.state.font->kind() == ShownFont::Kind::Type3 && letter.font != SIZE_MAX;
   double unit = text.matrix.turn(0, 1).length();
   if (own_units && unit > 0) size = std::copysign(text.size / unit, size);
-  if (style.size > 0 && text.size > 0) size *= style.size / text.size;
+  size *= style.scale;
   if (size != text.state.size) letter.size = size;
+  letter.colour = style.colour;
   letter.shown = shown;
   letter.advance = (width * size + text.state.char_spacing) * text.state.scale;
   letter.width = std::abs(width * size * text.state.scale) * text.unit;
@@ -87,11 +96,11 @@ std::optional<NewLetter> LetterCase::built_in(const FontLook& look, char32_t cha
 std::vector<size_t> LetterCase::relatives(size_t shown, const Style& style) {
   const ShownFont& own = *page_.shown[shown].state.font;
   std::string family = style.family.empty() ? family_key(own.name()) : style.family;
-  FontLook look = style.look.value_or(look_of(own));
+  FontLook look = look_of(own, style);
   std::vector<size_t> found;
   for (size_t i = 0; i < fonts_.size(); ++i) {
     const ShownFont* font = fonts_[i].shown.get();
-    if (!font || (font == &own && style.is_plain())) continue;
+    if (!font || (font == &own && !style.changes_font())) continue;
     if (!fonts_[i].object && fonts_[i].stream != page_.shown[shown].stream) continue;
     if (family.empty() || family_key(font->name()) != family) continue;
     FontLook other = look_of(*font);
@@ -103,15 +112,15 @@ std::vector<size_t> LetterCase::relatives(size_t shown, const Style& style) {
 std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& text, size_t shown,
                                                        const Style& style) {
   const ShownFont& own = *page_.shown[shown].state.font;
-  bool keeps_font = !style.look && style.family.empty();
+  bool keeps_font = !style.changes_font();
   auto others = relatives(shown, style);
-  FontLook look = style.look.value_or(look_of(own));
+  FontLook look = look_of(own, style);
   auto compose = [&](bool page_fonts, size_t& missing) {
     std::vector<NewLetter> letters;
     for (char32_t character : text) {
       std::optional<NewLetter> letter;
       if (page_fonts && keeps_font) letter = from_page(own, SIZE_MAX, character, shown, style);
-      if (page_fonts && (keeps_font || !style.family.empty()))
+      if (page_fonts && !style.generic)
         for (size_t i = 0; i < others.size() && !letter; ++i)
           letter = from_page(*fonts_[others[i]].shown, others[i], character, shown, style);
       if (!letter) {
@@ -136,12 +145,12 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
 
 double LetterCase::blank(size_t shown, const Style& style) {
   const ShownText& text = page_.shown[shown];
-  double size = style.size > 0 ? style.size : text.size;
+  double size = text.size * style.scale;
   const ShownFont& own = *text.state.font;
-  if (auto code = letters_of(own).find(' '); code && style.look == std::nullopt)
+  if (auto code = letters_of(own).find(' '); code && !style.changes_font())
     if (double width = own.width(code->value); width > 0.1 && width < 0.8) return width * size;
   constexpr std::array<double, 3> usual = {0.278, 0.25, 0.6};
-  return usual[static_cast<size_t>(style.look.value_or(look_of(own)).generic)] * size;
+  return usual[static_cast<size_t>(look_of(own, style).generic)] * size;
 }
 
 }  // namespace pdf_editor::text_edit

@@ -8,11 +8,15 @@ namespace pdf_editor::text_edit {
 
 /// What somebody wants to look different from the text that was there.
 struct Style {
-  std::optional<FontLook> look;  ///< another font
-  std::string family;            ///< one of the page, by its key; empty: a built-in one
-  double size = 0;               ///< on the page; 0: as it was
-  std::string colour;            ///< an operator; empty: as it was
-  bool is_plain() const { return !look && family.empty() && size == 0 && colour.empty(); }
+  std::optional<bool> bold = {}, italic = {};
+  std::optional<pdf::fonts::GenericClass> generic = {};  ///< a built-in font of this kind
+  std::string family = {};  ///< one of the page's own, by its family_key
+  double scale = 1;         ///< of the size
+  std::string colour = {};  ///< an operator: "1 0 0 rg"
+
+  bool changes_font() const { return bold || italic || generic || !family.empty(); }
+  bool changes_widths() const { return changes_font() || scale != 1; }
+  bool is_plain() const { return !changes_widths() && colour.empty(); }
 };
 
 /// A font that new letters are written in: of the document, or a built-in one that comes into it.
@@ -30,6 +34,7 @@ struct NewLetter {
   std::string bytes;
   size_t font = SIZE_MAX;  ///< in LetterCase::fonts; none: the operator's own
   double size = 0;         ///< for the operator "Tf"; 0: its own
+  std::string colour;      ///< an operator; empty: its own
   double advance = 0;      ///< in text space, with the spacing
   double width = 0;        ///< on the page, without
   double spacing = 0;      ///< on the page
@@ -53,6 +58,7 @@ class LetterCase {
   using Letters = pdf::fonts::Letters;
   const Letters& letters_of(const ShownFont& font);
   const FontLook& look_of(const ShownFont& font);
+  FontLook look_of(const ShownFont& font, const Style& style);
   std::optional<NewLetter> from_page(const ShownFont& font, size_t index, char32_t character,
                                      size_t shown, const Style& style);
   std::optional<NewLetter> built_in(const FontLook& look, char32_t character, size_t shown,

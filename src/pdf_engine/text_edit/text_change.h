@@ -1,44 +1,54 @@
 #pragma once
 
 #include "pdf_engine/engine/error.h"
-#include "pdf_engine/text_edit/layout.h"
+#include "pdf_engine/text_edit/paragraph_text.h"
 #include "pdf_engine/text_edit/rewrite.h"
 
 namespace pdf_editor::text_edit {
 
 using engine::EngineError;
 
-/// The text of a page as it was found, for any number of changes.
+/// The text of a page as it was found.
 struct PageModel {
   PageText page;
   PageLines found;
   std::vector<Paragraph> paragraphs;
 
   const std::vector<Line>& lines() const { return found.lines; }
-  /// The one that the line is in.
-  const Paragraph& paragraph_of(size_t line) const;
-
   static PageModel read(content::walk::Walk& walk, const pdf::PageEntry& page);
 };
 
-/// The characters `start` to `end` of a line's text become `text`.
-struct Replacement {
-  size_t line = 0;
-  size_t start = 0, end = 0;
-  std::u32string text;
+/// What a paragraph is to become.
+struct TextEdit {
+  size_t paragraph = 0;
+  std::vector<Change> changes = {};  ///< of its text, in order
+  Style style = {};
+  std::optional<Alignment> alignment = {};
+  std::optional<double> width = {};  ///< of its column, on the page
+  Place move = {};                   ///< on the page
+
+  /// Its rows are to be set anew; else only what is touched moves.
+  bool sets_anew() const { return alignment || width || style.changes_widths(); }
 };
+
+/// The rows of the edited paragraph, and what is missing from the page then.
+struct SetText {
+  std::vector<Row> rows;
+  std::vector<size_t> dropped;
+};
+Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letters,
+                                      const TextEdit& edit);
 
 /// What has to be written, and where the page may look different then.
 struct PageChange {
   std::map<size_t, ShownChange> shown;  ///< by operator
   std::vector<pdf::Rect> areas;
 };
+Result<PageChange, EngineError> change_text(const PageModel& model, LetterCase& letters,
+                                            const TextEdit& edit);
 
-/// Changes a word, or a few, and makes room for them.
-Result<PageChange, EngineError> replace_text(const PageModel& model, LetterCase& letters,
-                                             const Replacement& replacement);
-
-/// Where a text stands: the first whole word or words that are it, else the first place at all.
-std::optional<Replacement> find_text(const PageModel& model, std::u32string_view text);
+/// Where a text stands: the first whole word or words that are it, else the first place at all. The
+/// change puts `text` there again.
+std::optional<TextEdit> find_text(const PageModel& model, std::u32string_view text);
 
 }  // namespace pdf_editor::text_edit

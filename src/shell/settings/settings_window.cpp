@@ -123,6 +123,9 @@ Element Settings::render(Window& window) {
       .background(colors.background)
       .text_color(colors.foreground)
       .on_action<CloseDocument>([](const CloseDocument&, Window& it) { it.remove(); })
+      .on_key_down([](const KeyDownEvent& event, Window& it) {
+        if (event.stroke.key == "escape") it.remove();
+      })
       .child(ui::chrome::TitleBar{
           .center = div().text_color(ui::palette().text_muted).no_wrap().child(title)})
       .child(row()

@@ -24,6 +24,21 @@ constexpr float kPadding = 4;
 constexpr float kRowGap = 2;
 constexpr float kIcon = 16;
 
+/// One line. When it has to be cut, the whole text is its tooltip.
+Element whole_label(const SharedString& label) {
+  auto measure = [label](const Bounds& bounds, Window& window) {
+    TextStyle style = window.text_style();
+    TextRun run = style.run(label.size());
+    float needed = app().text_system().shape_line(label, style.size, {&run, 1}).width();
+    if (needed <= bounds.size.width + 0.5f) return;
+    window.request_tooltip(window.insert_hitbox(bounds), [label](Window&) {
+      return popover::surface(div()).max_width(480).padding(6, 10).text(13, 18).child(label);
+    });
+  };
+  return div().relative().grow().min_width(0).truncate().child(label).child(
+      canvas(std::move(measure), [](const Bounds&, Window&) {}).absolute().inset(0));
+}
+
 }  // namespace
 
 Element PopupMenu::render(Window& window) {
@@ -99,7 +114,7 @@ Element PopupMenu::render_entry(size_t index, Window& window) {
   if (item.content)
     row.child(div().flex().min_width(0).child(item.content(window)));
   else
-    row.child(div().grow().min_width(0).truncate().child(item.label));
+    row.child(whole_label(item.label));
 
   if (entry.kind == Entry::Kind::Heading)
     return row.role(Role::Heading)

@@ -241,6 +241,37 @@ std::string copied(OpenViewer& open) {
   return open.desktop.clipboard();
 }
 
+TEST(PdfViewer, SelectsEveryLetterOfAnyLine) {
+  for (int turns = 0; turns < 4; ++turns) {
+    OpenViewer open(numbered_pages(1));
+    for (int i = 0; i < turns; ++i) {
+      const content::RotatePages turn{{(*open.document->pages())[0].key.id}, true};
+      auto done = open.document.update([&](document::Document& it) { return it.apply(turn); });
+      open.desktop.wait_until([&] { return !open.document->is_busy(); });
+    }
+    open.update([](PdfViewer& it) { it.set_zoom(0.8f); });
+    open.finish_page();
+    auto text = open.engine.page_text(open.document->engine_id(), engine::PageSelector(0u)).wait();
+    ASSERT_TRUE(text);
+    const auto center = [&](size_t index, float towards_next) {
+      auto middle = [&](size_t i) {
+        const engine::Rect& box = text->chars[i].box;
+        return Point{box.x + box.width / 2, box.y + box.height / 2};
+      };
+      return open.place(0, middle(index) + (middle(index + 1) - middle(index)) * towards_next);
+    };
+    const size_t p = static_cast<size_t>(
+        std::ranges::find(text->chars, uint32_t{'P'}, &engine::CharBox::codepoint) -
+        text->chars.begin());
+    auto& window = *open.window;
+    window.press_at(center(p, -0.3f)).move_to(center(p + 2, 1.3f)).release_at(center(p + 2, 1.3f));
+    EXPECT_EQ(copied(open), "Page") << turns;
+    // The last letter, right of its middle.
+    window.click(center(p + 2, 1.2f), 2);
+    EXPECT_EQ(copied(open), "Page") << turns;
+  }
+}
+
 TEST(PdfViewer, SelectsAndCopiesText) {
   const std::string line = "It’s a second line, really.";
   OpenViewer open(numbered_pages(6));
@@ -325,6 +356,13 @@ TEST(PdfViewer, FollowsLinks) {
   window.request(framework::Role::Link, "https://example.org/");
   EXPECT_EQ(pressed, "https://example.org/") << "by a screen reader";
   window.click(page);
+  EXPECT_EQ(open.viewer->current_page(), 5);
+
+  open.update([](PdfViewer& it) { it.scroll_to_page(0); });
+  pressed.clear();
+  window.press("tab enter");
+  EXPECT_EQ(pressed, "https://example.org/");
+  window.press("tab enter");
   EXPECT_EQ(open.viewer->current_page(), 5);
 }
 

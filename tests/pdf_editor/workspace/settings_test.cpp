@@ -54,6 +54,9 @@ class SettingsTest : public HomeTest {
 };
 
 TEST_F(SettingsTest, OneWindowThatSpeaksTheChosenLanguage) {
+  settings().press("escape");
+  EXPECT_EQ(desktop.window_count(), 1u);
+  desktop.window().press("ctrl-,");
   desktop.window().press("ctrl-,");
   EXPECT_EQ(desktop.window_count(), 2u);
   choose("language", 2);

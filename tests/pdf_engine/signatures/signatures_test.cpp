@@ -98,6 +98,24 @@ TEST(Signatures, DoNotBreakEachOther) {
   EXPECT_EQ(reports[1].status, Valid);
 }
 
+TEST(Signatures, ReachTheirFileOnlyWhenWanted) {
+  const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "sign_file";
+  std::filesystem::remove_all(folder);
+  std::filesystem::create_directory(folder);
+  std::ofstream(folder / "in.pdf") << plain;
+
+  const JobControl job = JobControl::watched();
+  const auto sign_copy = [&] {
+    return sign_file(request_with("p256.p12"), folder / "in.pdf", "", folder / "out.pdf", nullptr,
+                     job);
+  };
+  EXPECT_TRUE(sign_copy());
+  EXPECT_TRUE(std::filesystem::remove(folder / "out.pdf"));
+  job.cancel();
+  EXPECT_EQ(sign_copy().error().kind, SignError::Kind::Cancelled);
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);
+}
+
 TEST(Signatures, AreNotVouchedForByEverybody) {
   const auto reports = check(sign(plain, request_with("false-issuer.p12")));
   ASSERT_EQ(reports.size(), 1u);

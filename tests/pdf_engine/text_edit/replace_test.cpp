@@ -29,7 +29,12 @@ std::string page(std::string_view content, std::vector<std::string> more = {}) {
 
 class Replace : public ::testing::Test {
  protected:
-  std::string text() { return need(engine.plain_text(document.document, uint32_t{0}).wait()); }
+  std::string text() {
+    std::string text = need(engine.plain_text(document.document, uint32_t{0}).wait());
+    for (size_t at; (at = text.find(" \r\n")) != text.npos;) text.erase(at, 1);
+    std::erase(text, '\r');
+    return text;
+  }
 
   /// What the page says afterwards, or why not.
   std::string replace(const std::string& file, std::string old_text, std::string new_text) {
@@ -82,6 +87,37 @@ TEST_F(Replace, ChangesOnlyTheDrawingOfAFormThatIsMeant) {
   EXPECT_EQ(replace(page("q 1 0 0 1 20 300 cm /Fm Do Q q 1 0 0 1 20 200 cm /Fm Do Q", {form}),
                     "Form", "Copy"),
             "Copy Form");
+}
+
+/// A paragraph of the width of 200 points, and a line below it.
+constexpr std::string_view paragraph =
+    "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* "
+    "(clocks were striking thirteen. Winston) Tj T* (Smith slipped quickly through the doors) Tj "
+    "T* "
+    "(of Victory Mansions.) Tj ET BT /F 10 Tf 20 230 Td (below) Tj ET";
+
+TEST_F(Replace, WrapsAParagraph) {
+  EXPECT_EQ(replace(page(paragraph), "bright", "extraordinarily bright"),
+            "It was a extraordinarily bright cold day in\nApril, and the clocks were striking\n"
+            "thirteen. Winston Smith slipped quickly\nthrough the doors of Victory Mansions.\n"
+            "below");
+  EXPECT_EQ(replace(page(paragraph), "bright cold day in", "day in"),
+            "It was a day in April, and the clocks\nwere striking thirteen. Winston Smith\n"
+            "slipped quickly through the doors of\nVictory Mansions.\nbelow");
+}
+
+TEST(Changes, AreThoseWords) {
+  auto changes = [](std::u32string before, const std::u32string& after) {
+    auto list = changes_between(before, after);
+    for (auto it = list.rbegin(); it != list.rend(); ++it)
+      before.replace(it->start, it->end - it->start, it->text);
+    EXPECT_EQ(before, after);
+    return list.size();
+  };
+  EXPECT_EQ(changes(U"a b c", U"a b c"), 0u);
+  EXPECT_EQ(changes(U"one two three four", U"one 2 three 4"), 2u);
+  EXPECT_EQ(changes(U"", U"new"), 1u);
+  EXPECT_EQ(changes(U"old text", U""), 1u);
 }
 
 }  // namespace

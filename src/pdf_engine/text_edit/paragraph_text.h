@@ -1,0 +1,81 @@
+#pragma once
+
+#include "pdf_engine/text_edit/layout.h"
+
+namespace pdf_editor::text_edit {
+
+/// What a paragraph says, as one text. Words that were divided at the ends of lines are whole in
+/// it, and a line feed stands where its writer began a line on purpose.
+struct ParagraphText {
+  std::u32string text;
+  struct Source {
+    size_t glyph = nothing;  ///< none for blanks
+    size_t line = 0;         ///< which of the paragraph's lines
+  };
+  std::vector<Source> sources;  ///< of each character
+  std::vector<size_t> hyphens;  ///< for each line: the glyph that only divides a word, if any
+
+  static ParagraphText read(const std::vector<Line>& lines, const Paragraph& paragraph);
+};
+
+/// The characters `start` to `end` become `text`.
+struct Change {
+  size_t start = 0, end = 0;
+  std::u32string text;
+};
+
+/// What leads from one text to the other, word by word, so that everything else keeps its letters.
+std::vector<Change> changes_between(std::u32string_view before, std::u32string_view after);
+
+/// The rows of a paragraph with changes in their text, not yet set.
+class RowBuilder {
+ public:
+  RowBuilder(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph,
+             const ParagraphText& text, LetterCase& letters, const Style& style);
+
+  /// Nothing when no font has a new letter. The changes must be in order.
+  std::optional<std::vector<Row>> build(std::vector<Change> changes);
+  std::vector<size_t> dropped;  ///< letters of the page that fall away
+
+ private:
+  struct Anchor {
+    size_t shown = 0, glyph = nothing;
+    bool behind = false;
+    double lift = 0;
+  };
+  const Line& line_of(size_t character) const;
+  void widen_to_glyphs(Change& change) const;
+  Anchor anchor_of(const Change& change) const;
+  Row& open_row(size_t line);
+  /// The next word stands where the one that began with this letter stood.
+  void remember_gap(size_t glyph, size_t line);
+  Word& open_word();
+  void add_old(size_t character);
+  void add_hyphen();
+  void add_new_blank(bool breaks);
+  bool add_text(const std::u32string& text, const Anchor& anchor, bool blank_follows);
+
+  const PageText& page_;
+  const std::vector<Line>& lines_;
+  const Paragraph& paragraph_;
+  const ParagraphText& text_;
+  LetterCase& letters_;
+  const Style& style_;
+  std::vector<std::vector<Word>> old_words_;  // of each line
+  std::vector<size_t> hyphens_;
+  std::set<size_t> touched_;  // lines that lost letters
+
+  std::vector<Row> rows_;
+  size_t line_ = 0;      // of the page, that the open row goes on with
+  size_t position_ = 0;  // in the new text
+  size_t shown_ = 0;     // the operator of the newest letter
+  bool opens_word_ = true;
+  bool is_changed_ = false;    // something came in or fell away since the last letter,
+  bool was_deletion_ = false;  // and nothing took its place
+  // For the next word.
+  double gap_ = 0;
+  bool tab_ = false, leader_ = false;
+  std::optional<double> left_;
+};
+
+}  // namespace pdf_editor::text_edit

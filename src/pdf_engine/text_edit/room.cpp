@@ -1,0 +1,68 @@
+#include "pdf_engine/text_edit/room.h"
+
+#include <algorithm>
+
+namespace pdf_editor::text_edit {
+
+Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph) {
+  const Line& first = lines[paragraph.lines[0]];
+  size_ = first.size;
+  Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+  area_ = content::bounds(turn, page.area);
+  pdf::Rect own{INFINITY, INFINITY, -INFINITY, -INFINITY};
+  for (size_t i : paragraph.lines) {
+    const Line& line = lines[i];
+    own = {std::min(own.left, line.left), std::min(own.bottom, line.base),
+           std::max(own.right, line.right), std::max(own.top, line.base + 0.6 * line.size)};
+  }
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const Line& line = lines[i];
+    if (dot(line.along, first.along) > 0.99)
+      text_right_ = std::max(text_right_, std::min(line.right, area_.right));
+    if (!line.hidden && std::ranges::find(paragraph.lines, i) == paragraph.lines.end())
+      boxes_.push_back({content::bounds(turn, line.box()), 0.6 * size_});
+  }
+  for (const Obstacle& obstacle : page.obstacles) {
+    pdf::Rect box = content::bounds(turn, obstacle.box);
+    // What the text already stands on is its background, or its underline.
+    bool under_text = box.left < own.right && box.right > own.left && box.bottom < own.top &&
+                      box.top > own.bottom - 0.3 * size_;
+    if (!under_text) boxes_.push_back({box, 0.15 * size_});
+  }
+}
+
+template <class Use>
+void Room::for_each_beside(double base, Use use) const {
+  for (const Box& box : boxes_)
+    if (box.box.top > base - 0.1 * size_ && box.box.bottom < base + 0.65 * size_) use(box);
+}
+
+double Room::right_end(double base, double from, double wanted) const {
+  double end = std::min(wanted, area_.right - 0.5 * size_);
+  for_each_beside(base, [&](const Box& box) {
+    if (box.box.left >= from - 0.1 * size_) end = std::min(end, box.box.left - box.distance);
+  });
+  return std::max(end, from);
+}
+
+double Room::left_end(double base, double from, double wanted) const {
+  double end = std::max(wanted, area_.left + 0.5 * size_);
+  for_each_beside(base, [&](const Box& box) {
+    if (box.box.right <= from + 0.1 * size_) end = std::max(end, box.box.right + box.distance);
+  });
+  return std::min(end, from);
+}
+
+double Room::usual_margin(double left) const {
+  return std::max(text_right_, area_.right - std::max(left - area_.left, 2 * size_));
+}
+
+bool Room::is_free(double left, double right, double bottom, double top) const {
+  if (bottom < area_.bottom + 0.5 * size_) return false;
+  return std::ranges::none_of(boxes_, [&](const Box& box) {
+    return box.box.left < right && box.box.right > left && box.box.bottom < top &&
+           box.box.top > bottom;
+  });
+}
+
+}  // namespace pdf_editor::text_edit
