@@ -18,6 +18,7 @@ namespace platform {
 ///
 /// Mode, extended attributes and, where the system allows it, owner of the old file are kept; a
 /// symbolic link stays and its target is replaced. Dropped before `commit`, nothing has happened.
+/// What a killed program left lying about is removed when the same file is replaced again.
 class FileReplacement {
  public:
   /// Fails with EACCES when the old file is read-only, and with EISDIR when it is a folder.
@@ -32,14 +33,19 @@ class FileReplacement {
   const std::filesystem::path& target() const { return target_; }
 
   Result<void, FileError> write(std::string_view bytes);
+  /// The old file, with all that belongs to it, stays beside the new one: "a.pdf" as "a.bak.pdf",
+  /// or "a.bak 2.pdf" where that is taken. To be called right before `commit`, which it goes back
+  /// with when that fails.
+  Result<void, FileError> keep_old_file();
   Result<void, FileError> commit();
 
  private:
   FileReplacement() = default;
-  Result<void, FileError> copy_attributes();
+  Result<void, FileError> copy_attributes(int file);
 
   std::filesystem::path target_;
   std::filesystem::path new_file_;  ///< empty once it is gone
+  std::filesystem::path backup_;    ///< empty once it is there to stay
   FileDescriptor file_;
   FileDescriptor old_;  ///< open when there was a file and it may be read
   bool has_old_ = false;

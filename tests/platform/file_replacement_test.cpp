@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -68,12 +69,10 @@ TEST_F(Replacement, FollowsSymbolicLinksAlsoToNewFiles) {
 TEST_F(Replacement, AFullDiskLeavesTheOldFile) {
   rlimit old;
   getrlimit(RLIMIT_FSIZE, &old);
-  auto handler = std::signal(SIGXFSZ, SIG_IGN);
   rlimit small{1000, old.rlim_max};
   setrlimit(RLIMIT_FSIZE, &small);
   auto result = replace_file(file, std::string(5000, 'x'));
   setrlimit(RLIMIT_FSIZE, &old);
-  std::signal(SIGXFSZ, handler);
 
   ASSERT_FALSE(result);
   EXPECT_EQ(result.error().message(), "writing " + file.native() + ": File too large");
@@ -110,6 +109,43 @@ TEST_F(Replacement, AFolderWithoutTheRightToWriteLeavesTheOldFile) {
   EXPECT_EQ(result.error().message(),
             "creating a file in " + folder.native() + ": Permission denied");
   EXPECT_EQ(read(file), "old");
+}
+
+TEST_F(Replacement, KeepsTheOldFileUnderAFreeName) {
+  const auto replace = [](const fs::path& path, std::string_view text) {
+    auto replacement = FileReplacement::begin(path);
+    return replacement && replacement->write(text) && replacement->keep_old_file() &&
+           replacement->commit();
+  };
+  fs::create_symlink("victim", folder / "a.bak.pdf");
+  ::chmod(file.c_str(), 0600);
+  ASSERT_TRUE(replace(file, "new"));
+  ASSERT_TRUE(replace(file, "newer"));
+  EXPECT_FALSE(fs::exists(folder / "victim")) << "a link that somebody planted was followed";
+  EXPECT_EQ(read(folder / "a.bak 2.pdf"), "old");
+  EXPECT_EQ(read(folder / "a.bak 3.pdf"), "new");
+  EXPECT_EQ(fs::status(folder / "a.bak 2.pdf").permissions(), fs::perms(0600));
+
+  std::string name;
+  for (int i = 0; i < 125; ++i) name += "é";
+  write(folder / (name + ".pdf"), "old");
+  ASSERT_TRUE(replace(folder / (name + ".pdf"), "new"));
+  EXPECT_EQ(read(folder / (name.substr(0, 246) + ".bak.pdf")), "old");
+}
+
+TEST_F(Replacement, RemovesWhatAKilledProgramLeft) {
+  const pid_t child = fork();
+  if (child == 0) {
+    auto replacement = FileReplacement::begin(file);
+    (void)replacement->write("half");
+    ::_exit(0);
+  }
+  ::waitpid(child, nullptr, 0);
+  EXPECT_EQ(names().size(), 2u);
+  auto other = FileReplacement::begin(file);  // removes it
+  EXPECT_EQ(names().size(), 2u);
+  ASSERT_TRUE(replace_file(file, "new"));  // leaves the one that is being written
+  EXPECT_TRUE(fs::exists(other->new_file()));
 }
 
 TEST_F(Replacement, DroppedBeforeItsEndChangesNothing) {

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "pdf_engine/content/pages.h"
+#include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/engine/page_lookup.h"
 #include "pdf_engine/pdf/object_copy.h"
 #include "pdf_engine/pdf/page_tree.h"
@@ -20,21 +21,16 @@ using pdf::update::IncrementalUpdate;
 
 namespace {
 
-EngineError failure(std::string_view reason) {
-  return EngineError::failed(
-      fmt::format("the copies could not be joined to the document: {}", reason));
-}
-
 /// Copies pages inside one file. A copy shares content, pictures and fonts with its original;
 /// links, comments and field widgets are its own.
 class PageCopies {
  public:
-  PageCopies(const Reader& reader, Reference root, IncrementalUpdate& update)
-      : reader_(reader), root_(root), update_(update) {}
+  explicit PageCopies(ObjectEdits& objects)
+      : reader_(objects.reader()), root_(objects.page_root()), update_(objects.update()) {}
 
-  bool add(Reference page) {
+  std::optional<Reference> add(Reference page) {
     auto original = reader_.get_object(page);
-    if (!original || !original->dictionary()) return false;
+    if (!original || !original->dictionary()) return std::nullopt;
     Reference copy = update_.new_object();
     write_copy(*original, copy);
     place_below_root(reader_, page, copy, root_, update_);
@@ -43,14 +39,11 @@ class PageCopies {
     update_.remove_value(copy, {"B"});
     if (const Object* annotations = original->dictionary()->get("Annots"))
       copy_annotations(*original, *annotations, copy);
-    pages_.push_back(pdf::write::write_reference(copy));
-    return true;
+    return copy;
   }
 
-  /// Adds the copies to the page tree and their widgets to the form.
-  void finish(size_t pages_before) {
-    append(root_, {"Kids"}, pages_);
-    update_.set_value(root_, {"Count"}, std::to_string(pages_before + pages_.size()));
+  /// Adds the widgets of the copies to the form.
+  void join_form() {
     for (const auto& [field, widgets] : new_kids_) append(field, {"Kids"}, widgets);
     auto catalog = reader_.catalog();
     const Object* value = catalog ? catalog->dictionary()->get("AcroForm") : nullptr;
@@ -102,7 +95,7 @@ class PageCopies {
       update_.set_value(copy, {"P"}, pdf::write::write_reference(page_copy));
       update_.remove_value(copy, {"StructParent"});
       const Object* subtype = original->dictionary()->get("Subtype");
-      if (subtype && subtype->is_name("Widget")) join_form(*original, copy);
+      if (subtype && subtype->is_name("Widget")) note_widget(*original, copy);
       items.push_back(pdf::write::write_reference(copy));
     }
     // Notes, their windows and the answers to them refer to each other.
@@ -118,7 +111,7 @@ class PageCopies {
     update_.set_array(page_copy, {"Annots"}, items);
   }
 
-  void join_form(const FetchedObject& widget, Reference copy) {
+  void note_widget(const FetchedObject& widget, Reference copy) {
     const Object* parent = widget.dictionary()->get("Parent");
     if (parent && parent->reference())
       new_kids_[*parent->reference()].push_back(pdf::write::write_reference(copy));
@@ -147,43 +140,24 @@ class PageCopies {
   const Reader& reader_;
   Reference root_;
   IncrementalUpdate& update_;
-  std::vector<std::string> pages_;
   std::vector<std::pair<Reference, Reference>> new_fields_;  // the widget and its copy
   std::map<Reference, std::vector<std::string>> new_kids_;
 };
-
-/// The document with copies of these engine pages after its last page.
-Result<LoadedPdf, EngineError> with_copies(const EngineDocument& document,
-                                           const std::vector<uint32_t>& originals) {
-  auto bytes = pdf::SourceBytes::own(TRY(document.pdf.save()));
-  auto reader = Reader::open(bytes, {.password = document.password.value_or("")});
-  if (!reader) return Err(failure(reader.error().message()));
-  auto tree = pdf::read_page_tree(*reader);
-  if (!tree) return Err(failure(tree.error().message()));
-  auto update = IncrementalUpdate::open(*reader);
-  if (!update) return Err(failure(update.error().message()));
-  PageCopies copies(*reader, tree->root, *update);
-  for (uint32_t number : originals)
-    if (number >= tree->pages.size() || !copies.add(tree->pages[number].page))
-      return Err(EngineError::failed("the page could not be copied"));
-  copies.finish(tree->pages.size());
-  auto written = std::move(*update).finish();
-  if (!written) return Err(failure(written.error().message()));
-
-  auto pdf =
-      TRY(LoadedPdf::load(pdf::SourceBytes::own(written->bytes.to_string()), document.password));
-  if (pdf.page_count() != document.pdf.page_count() + originals.size())
-    return Err(EngineError::failed("the page could not be copied"));
-  return pdf;
-}
 
 }  // namespace
 
 Result<uint32_t, EngineError> copy_pages(EngineDocument& document,
                                          const std::vector<uint32_t>& originals) {
-  uint32_t first = document.pdf.page_count(), copy = first;
-  document.replace_pdf(TRY(with_copies(document, originals)));
-  for (uint32_t original : originals) document.origin_of[copy++] = original;
+  const uint32_t first = document.pdf.page_count();
+  auto objects = TRY(ObjectEdits::begin(document));
+  PageCopies copies(*objects);
+  for (uint32_t number : originals) {
+    auto copy = number < first ? copies.add(objects->pages()[number].page) : std::nullopt;
+    if (!copy) return Err(EngineError::failed("the page could not be copied"));
+    document.origin_of[objects->add_page(*copy)] = number;
+  }
+  copies.join_form();
+  TRY(std::move(*objects).commit(document));
   return first;
 }
 

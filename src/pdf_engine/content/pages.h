@@ -3,9 +3,9 @@
 #include "pdf_engine/engine/document_edit.h"
 #include "pdf_engine/engine/engine_state.h"
 
-// Edits of whole pages. PDFium's document only grows: added pages go to its end, and the page table
-// puts them in their place; pages that are moved or deleted change the table alone. Saving follows
-// the table. Pages are named by their ids; an id listed twice counts once.
+// Edits of whole pages. Added pages go to the file's end, and the page table puts them in their
+// place; pages that are moved or deleted change the table alone. Saving follows the table. Pages
+// are named by their ids; an id listed twice counts once.
 
 namespace pdf_editor::content {
 
@@ -88,7 +88,7 @@ EditResult with_right_numbers(EngineState& state, EngineDocument& document, engi
 
 /// Puts copies of these engine pages after the last one and answers the number of the first copy.
 /// Copies share content, pictures and fonts with their originals; links, marks and form widgets are
-/// their own. PDFium separates shared content by itself when one of the pages is changed.
+/// their own.
 Result<uint32_t, engine::EngineError> copy_pages(EngineDocument& document,
                                                  const std::vector<uint32_t>& originals);
 

@@ -4,23 +4,15 @@
 #include <memory>
 #include <vector>
 
-#include "pdf_engine/engine/page_edits.h"
+#include "foundation/result.h"
+#include "pdf_engine/engine/error.h"
 #include "pdf_engine/engine/snapshot.h"
+#include "pdf_engine/pdf/object.h"
 
 namespace pdf_editor::engine {
 
 class EngineState;
 class EngineDocument;
-
-/// What a document's owner may have kept for himself.
-enum class Right : uint8_t {
-  Comment,   ///< add and change marks
-  Fill,      ///< fill in form fields
-  Assemble,  ///< turn, move, add and delete pages, and their bookmarks
-  Change,    ///< anything else
-  Copy,      ///< take text and pictures out
-  Print,
-};
 
 /// How far a change reaches into the file: up to `Marks` signatures survive it.
 enum class SaveLevel : uint8_t { None = 0, Field = 2, Marks = 3, Pages = 4 };
@@ -31,15 +23,19 @@ struct EditTraits {
   SaveLevel level;
 };
 
-/// What an edit leaves: the new page table, and what it did to the file, for undo.
+/// What ObjectEdits::commit answers. It holds nothing, and nobody needs to pass it on.
+struct PageEdit {};
+
+/// What an edit leaves: the new page table. Undo needs nothing from it: it goes back to the bytes
+/// and pages that were there before.
 struct Edited {
   std::vector<PageEntry> pages;
-  std::vector<PageEdit> changes;
+  std::vector<PageEdit> changes = {};
 };
 using EditResult = Result<Edited, EngineError>;
 
 /// A change of a document: plain data that knows how it is done. `apply` runs on the engine's
-/// thread; when it fails, the document is as it was.
+/// thread. When it fails, the engine puts everything back that it did to the document so far.
 template <class E>
 concept Edit = requires(const E& edit, EngineState& state, EngineDocument& document) {
   { edit.traits() } -> std::same_as<EditTraits>;

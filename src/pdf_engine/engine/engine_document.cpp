@@ -1,56 +1,13 @@
 #include "pdf_engine/engine/engine_document.h"
 
-#include <fcntl.h>
-#include <sys/stat.h>
-#include <unistd.h>
-
 #include <algorithm>
-#include <cerrno>
 #include <cmath>
-#include <cstring>
-
-#include "pdf_engine/fonts/distinct_names.h"
 
 namespace pdf_editor::engine {
 
-Result<std::unique_ptr<DocumentSource>, EngineError> DocumentSource::of_file(
-    const std::filesystem::path& path) {
-  int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  struct stat facts;
-  if (file < 0 || fstat(file, &facts) != 0) {
-    std::string reason = std::strerror(errno);
-    if (file >= 0) close(file);
-    return Err(EngineError(EngineError::Kind::ReadFailed, std::move(reason)));
-  }
-  return std::unique_ptr<DocumentSource>(new DocumentSource(file, facts.st_size));
-}
+namespace {
 
-DocumentSource::~DocumentSource() {
-  if (file_ >= 0) close(file_);
-}
-
-PdfiumDocument DocumentSource::load(const std::optional<std::string>& password) {
-  const char* key = password ? password->c_str() : nullptr;
-  if (file_ < 0)
-    return PdfiumDocument(pdfium.FPDF_LoadMemDocument64(bytes_.view().data(), bytes_.size(), key));
-  access_ = {static_cast<unsigned long>(size_), &DocumentSource::read_block, this};
-  return PdfiumDocument(pdfium.FPDF_LoadCustomDocument(&access_, key));
-}
-
-int DocumentSource::read_block(void* self, unsigned long position, unsigned char* buffer,
-                               unsigned long size) {
-  int file = static_cast<DocumentSource*>(self)->file_;
-  while (size > 0) {
-    ssize_t got = pread(file, buffer, size, static_cast<off_t>(position));
-    if (got < 0 && errno == EINTR) continue;
-    if (got <= 0) return 0;
-    position += got;
-    buffer += got;
-    size -= got;
-  }
-  return 1;
-}
-
+/// Why PDFium did not load a document.
 EngineError last_load_error(bool password_given) {
   using enum EngineError::Kind;
   switch (pdfium.FPDF_GetLastError()) {
@@ -65,16 +22,14 @@ EngineError last_load_error(bool password_given) {
   }
 }
 
-Result<LoadedPdf, EngineError> LoadedPdf::load(std::unique_ptr<DocumentSource> source,
-                                               const std::optional<std::string>& password) {
-  auto document = source->load(password);
-  if (!document) return Err(last_load_error(password.has_value()));
-  return LoadedPdf{std::move(source), std::move(document)};
-}
+}  // namespace
 
 Result<LoadedPdf, EngineError> LoadedPdf::load(pdf::SourceBytes bytes,
                                                const std::optional<std::string>& password) {
-  return load(std::make_unique<DocumentSource>(std::move(bytes)), password);
+  PdfiumDocument document(pdfium.FPDF_LoadMemDocument64(bytes.view().data(), bytes.size(),
+                                                        password ? password->c_str() : nullptr));
+  if (!document) return Err(last_load_error(password.has_value()));
+  return LoadedPdf{std::move(bytes), std::move(document)};
 }
 
 uint32_t LoadedPdf::page_count() const {
@@ -95,8 +50,11 @@ Result<std::string, EngineError> LoadedPdf::save(FPDF_DWORD flags) const {
   return std::move(writer.bytes);
 }
 
-EngineDocument::EngineDocument(LoadedPdf loaded)
-    : pdf(std::move(loaded)), file_size_(pdf.source->bytes().size()) {}
+EngineDocument::EngineDocument(LoadedPdf loaded) : pdf(std::move(loaded)) {
+  bytes = pdf.bytes;
+  file_size = bytes.size();
+  file_pages = pdf.page_count();
+}
 
 Result<FPDF_PAGE, EngineError> EngineDocument::page(uint32_t engine_page) {
   if (engine_page >= pdf.page_count()) return Err(EngineError::no_such_page(engine_page));
@@ -125,43 +83,37 @@ FPDF_FORMHANDLE EngineDocument::form() {
   return form_->get();
 }
 
-void EngineDocument::forget_page(uint32_t engine_page) {
-  std::erase_if(cached_pages_, [&](auto& cached) { return cached.engine_page == engine_page; });
-}
-
 void EngineDocument::replace_pdf(LoadedPdf replacement) {
   cached_pages_.clear();
   form_.reset();
   pdf.document.reset();
   pdf = std::move(replacement);
-  source_is_of_.reset();
-  file_size_ = 0;
-  turned_pages_.clear();
+  bytes = pdf.bytes;
 }
 
-EngineDocument::Source EngineDocument::current_source() const {
-  return source_is_of_ == steps_ ? Source{pdf.source->bytes(), file_size_, turned_pages_}
-                                 : Source{};
-}
-
-void EngineDocument::replace_by_edited(LoadedPdf replacement, size_t file_size) {
-  replace_pdf(std::move(replacement));
-  source_is_of_ = steps_ + 1;
-  file_size_ = file_size;
-}
-
-void EngineDocument::count_step(PdfiumDocument document) {
-  if (document == PdfiumDocument::AsLoaded && source_is_of_ == steps_) ++*source_is_of_;
-  ++steps_;
-}
-
-Result<void, EngineError> EngineDocument::prepare_content_edits() {
-  if (content_is_prepared_) return {};
-  auto bytes = pdf::SourceBytes::own(TRY(pdf.save()));
-  if (auto prepared = pdf::fonts::make_font_names_distinct(bytes, password.value_or("")))
-    replace_pdf(TRY(LoadedPdf::load(std::move(*prepared), password)));
-  content_is_prepared_ = true;
+Result<void, EngineError> EngineDocument::take_over(pdf::SourceBytes changed, uint32_t page_count) {
+  auto loaded = TRY(LoadedPdf::load(std::move(changed), password));
+  if (loaded.page_count() != page_count)
+    return Err(EngineError::failed("the document could not be changed"));
+  replace_pdf(std::move(loaded));
   return {};
+}
+
+Result<void, EngineError> EngineDocument::restore(const DocumentContent& content) {
+  if (!bytes.is_same(content.bytes)) replace_pdf(TRY(LoadedPdf::load(content.bytes, password)));
+  static_cast<DocumentContent&>(*this) = content;
+  return {};
+}
+
+Result<void, EngineError> EngineDocument::mend() {
+  TRY(take_over(pdf::SourceBytes::own(TRY(pdf.save())), pdf.page_count()));
+  file_size = 0;
+  return {};
+}
+
+bool EngineDocument::keeps_signatures() const {
+  return signatures_are_lost || !is_modified() ||
+         (save_level() <= signatures_allow && file_size > 0 && !protection);
 }
 
 void EngineDocument::read_security() {
@@ -169,7 +121,8 @@ void EngineDocument::read_security() {
   permissions = static_cast<uint32_t>(pdfium.FPDF_GetDocPermissions(pdf.document.get()));
 }
 
-std::optional<std::string> EngineDocument::file_password() const {
+std::optional<std::string> file_password(const std::optional<ChangedProtection>& protection,
+                                         const std::optional<std::string>& password) {
   if (!protection) return password;
   return protection->settings ? std::optional(protection->settings->password) : std::nullopt;
 }
@@ -189,21 +142,35 @@ Access EngineDocument::access() const {
     Assemble = 1024,
     PrintWell = 2048,
   };
-  uint32_t rights = permissions;
-  bool fine = security_revision >= 3;
-  if (!(rights & Print))
+  const uint32_t given = permissions;
+  const bool fine = security_revision >= 3;
+  const auto withhold = [&](Right right, uint32_t any_of) {
+    if (!(given & any_of)) access.withheld |= 1 << static_cast<int>(right);
+  };
+  withhold(Right::Comment, Annotate);
+  withhold(Right::Fill, Annotate | (fine ? Fill : 0));
+  withhold(Right::Assemble, Modify | (fine ? Assemble : 0));
+  withhold(Right::Change, Modify);
+  withhold(Right::Copy, Copy);
+  withhold(Right::Print, Print);
+  if (!(given & Print))
     access.print = PrintRight::Forbidden;
-  else if (fine && !(rights & PrintWell))
+  else if (fine && !(given & PrintWell))
     access.print = PrintRight::LowQuality;
   uint32_t all = Print | Modify | Copy | Annotate;
   if (fine) all |= Fill | Extract | Assemble | PrintWell;
-  access.unrestricted = (rights & all) == all;
-  access.pages_locked = !(rights & Modify) && !(fine && (rights & Assemble));
-  access.copy_locked = !(rights & Copy);
+  access.unrestricted = (given & all) == all;
+  access.pages_locked = !access.allows(Right::Assemble);
+  access.copy_locked = !access.allows(Right::Copy);
   return access;
 }
 
-uint32_t EngineDocument::origin(uint32_t engine_page) const {
+Result<void, EngineError> EngineDocument::require(Right right) const {
+  if (access().allows(right)) return {};
+  return Err(EngineError(EngineError::Kind::Forbidden));
+}
+
+uint32_t DocumentContent::origin(uint32_t engine_page) const {
   for (auto found = origin_of.find(engine_page); found != origin_of.end();
        found = origin_of.find(engine_page))
     engine_page = found->second;

@@ -5,7 +5,6 @@
 #include <map>
 #include <memory>
 #include <optional>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -22,41 +21,11 @@
 
 namespace pdf_editor::engine {
 
-/// The bytes or the open file that PDFium reads a document from, as long as it is open.
-class DocumentSource {
- public:
-  explicit DocumentSource(pdf::SourceBytes bytes) : bytes_(std::move(bytes)) {}
-  static Result<std::unique_ptr<DocumentSource>, EngineError> of_file(
-      const std::filesystem::path& path);
-  ~DocumentSource();
-  DocumentSource(const DocumentSource&) = delete;
-
-  /// Empty when PDFium reads from the file itself.
-  const pdf::SourceBytes& bytes() const { return bytes_; }
-  /// Null when PDFium refuses; last_load_error says why.
-  PdfiumDocument load(const std::optional<std::string>& password);
-
- private:
-  DocumentSource(int file, off_t size) : file_(file), size_(size) {}
-  static int read_block(void* self, unsigned long position, unsigned char* buffer,
-                        unsigned long size);
-
-  pdf::SourceBytes bytes_;
-  int file_ = -1;
-  off_t size_ = 0;
-  FPDF_FILEACCESS access_{};
-};
-
-/// Why PDFium did not load a document.
-EngineError last_load_error(bool password_given);
-
 /// A document that PDFium has open, together with what it reads from.
 struct LoadedPdf {
-  std::unique_ptr<DocumentSource> source;
-  PdfiumDocument document;  // closed before its source goes
+  pdf::SourceBytes bytes;
+  PdfiumDocument document;  // closed before its bytes go
 
-  static Result<LoadedPdf, EngineError> load(std::unique_ptr<DocumentSource> source,
-                                             const std::optional<std::string>& password);
   static Result<LoadedPdf, EngineError> load(pdf::SourceBytes bytes,
                                              const std::optional<std::string>& password);
   uint32_t page_count() const;
@@ -64,21 +33,45 @@ struct LoadedPdf {
   Result<std::string, EngineError> save(FPDF_DWORD flags = 0) const;
 };
 
+/// No outline of its own: the document shows the file's.
+using EditedOutline = std::shared_ptr<const std::vector<OutlineItem>>;
+
+/// What edits change. The parts are shared and never changed in place, so that undo, saving and
+/// recovery copies keep whole states of a document for nothing.
+struct DocumentContent {
+  /// The document as a file: the one that was opened, and behind it what edits have written. Order
+  /// of pages and outline are added when it is saved.
+  pdf::SourceBytes bytes;
+  size_t file_size = 0;  ///< the beginning that is the file as it was; 0: it had to be written anew
+  PageTable pages;
+  uint32_t file_pages = 0;  ///< how many the file had; later ones were added here
+  EditedOutline outline;
+  /// For each engine page that stands in for another: the one it came from. Whatever refers to a
+  /// page of the file finds it through here, however often it was copied.
+  std::map<uint32_t, uint32_t> origin_of;
+  bool may_have_numbered_stamps = true;  ///< known once the pages have been looked through
+
+  uint32_t origin(uint32_t engine_page) const;
+};
+
 /// A protection that the program has given the document, or taken from it.
 struct ChangedProtection {
   std::optional<security::ProtectionSettings> settings;  ///< none: files are written unprotected
 };
 
+/// What opens the files that are written.
+std::optional<std::string> file_password(const std::optional<ChangedProtection>& protection,
+                                         const std::optional<std::string>& password);
+
 /// One step of undo or redo.
 struct HistoryStep {
-  std::vector<PageEdit> changes;
-  PageTable before, after;
+  DocumentContent before, after;
   uint64_t revision = 0;  ///< of the document after the step
-  EditKind kind{};
-  SaveLevel level{};
+  EditTraits traits;
+  SaveLevel level{};  ///< the highest of this step and those before it
 };
 
-class EngineDocument {
+class EngineDocument : public DocumentContent {
  public:
   explicit EngineDocument(LoadedPdf pdf);
   EngineDocument(const EngineDocument&) = delete;
@@ -87,55 +80,34 @@ class EngineDocument {
   Result<FPDF_PAGE, EngineError> page(uint32_t engine_page);
   /// What draws the form fields over the pages; null for a document without a form.
   FPDF_FORMHANDLE form();
-  /// The page is loaded anew at its next use.
-  void forget_page(uint32_t engine_page);
 
-  /// Puts another rendition of the same document in place of the present one; pages keep their
-  /// numbers.
-  void replace_pdf(LoadedPdf replacement);
-
-  /// The bytes that PDFium has loaded, while they hold the document as it is.
-  struct Source {
-    pdf::SourceBytes bytes;  ///< empty when they do not, or when PDFium reads a file
-    size_t file_size = 0;    ///< the beginning of them that is the file as it was opened
-    /// Engine pages that PDFium has turned or cropped since: that alone the bytes do not tell.
-    std::set<uint32_t> turned_pages = {};
-  };
-  Source current_source() const;
-  /// `replace_pdf` as a part of an edit that was made in the bytes themselves.
-  void replace_by_edited(LoadedPdf replacement, size_t file_size);
-  /// To be called when PDFium has turned or cropped a page.
-  void note_turned(uint32_t engine_page) { turned_pages_.insert(engine_page); }
-  /// To be called when it has done anything else to its document.
-  void forget_source() { source_is_of_.reset(); }
-  /// To be called after each edit, undo and redo. When PDFium may have changed more than that, the
-  /// loaded bytes are out of date from then on.
-  enum class PdfiumDocument : bool { AsLoaded, MayDiffer };
-  void count_step(PdfiumDocument document);
-
-  /// To be called before any change of what is drawn on a page: see make_font_names_distinct.
-  Result<void, EngineError> prepare_content_edits();
+  /// Puts a changed file in place of `bytes`, which it must go on from as ObjectEdits does, with
+  /// this number of pages. When PDFium refuses it, nothing has happened.
+  Result<void, EngineError> take_over(pdf::SourceBytes changed, uint32_t page_count);
+  /// Goes to another state of the document: back, or forward again.
+  Result<void, EngineError> restore(const DocumentContent& content);
+  /// For a file that our reader cannot change: PDFium writes it anew, once.
+  Result<void, EngineError> mend();
 
   /// The revision that the pages shown have now: that of the newest step not undone.
   uint64_t revision() const { return undo.empty() ? oldest_undo_revision : undo.back().revision; }
   bool is_modified() const { return saved_revision != revision(); }
+  /// The highest of all that was changed since the file was opened and is not undone.
+  SaveLevel save_level() const { return undo.empty() ? oldest_undo_level : undo.back().level; }
+  /// Saving leaves signatures valid, or they are lost already.
+  bool keeps_signatures() const;
 
-  LoadedPdf pdf;
-  PageTable pages;
+  LoadedPdf pdf;  ///< PDFium's document of `bytes`
 
   std::deque<HistoryStep> undo, redo;  ///< newest last
   uint64_t edit_revision = 0;          ///< counts the changes ever made
   uint64_t oldest_undo_revision = 0;   ///< of the newest step that the full undo list has dropped
+  SaveLevel oldest_undo_level{};
   std::optional<uint64_t> saved_revision;
-  SaveLevel save_level{};  ///< the highest since the file was last written
-
-  /// For each engine page that stands in for another: the one it came from. Whatever refers to a
-  /// page of the file finds it through here, however often it was copied.
-  std::map<uint32_t, uint32_t> origin_of;
-  uint32_t origin(uint32_t engine_page) const;
 
   std::optional<std::filesystem::path> path;
   std::optional<FileStamp> stamp;  ///< of the file when it was opened or last saved
+  bool saved_here = false;         ///< the file is what this program wrote
   std::optional<std::string> password;
   /// Asks PDFium how the document that it has loaded is protected.
   void read_security();
@@ -147,11 +119,15 @@ class EngineDocument {
     return protection ? protection->settings.has_value() : security_revision >= 0;
   }
   /// Opens the files that are written.
-  std::optional<std::string> file_password() const;
+  std::optional<std::string> file_password() const {
+    return engine::file_password(protection, password);
+  }
   Access access() const;
+  /// `Forbidden` unless the document's owner, or their password, gives the right.
+  Result<void, EngineError> require(Right right) const;
   bool signed_file = false;
-  EditedOutline outline;
-  bool may_have_numbered_stamps = true;  ///< known once the pages have been looked through
+  SaveLevel signatures_allow = SaveLevel::Marks;  ///< less when it is certified
+  bool signatures_are_lost = false;               ///< it was saved with changes that break them
 
   SharedForm form_index;  ///< read once for each page table
   PageTable form_index_of;
@@ -169,14 +145,11 @@ class EngineDocument {
     uint32_t engine_page;
     std::unique_ptr<std::remove_pointer_t<FPDF_PAGE>, ClosePage> page;
   };
+  void replace_pdf(LoadedPdf replacement);
+
   FPDF_FORMFILLINFO form_callbacks_{};  // PDFium keeps its address
   std::optional<PdfiumForm> form_;
   std::vector<CachedPage> cached_pages_;  // least recently used first
-  bool content_is_prepared_ = false;
-  uint64_t steps_ = 0;                        // edits, undos and redos
-  std::optional<uint64_t> source_is_of_ = 0;  // the step after which it holds the document
-  size_t file_size_ = 0;
-  std::set<uint32_t> turned_pages_;
 };
 
 /// As PDFium tells it.

@@ -1,5 +1,7 @@
 #include "pdf_engine/engine/engine_state.h"
 
+#include <algorithm>
+
 namespace pdf_editor::engine {
 
 Result<EngineDocument*, EngineError> EngineState::document(DocumentId id) {
@@ -37,21 +39,35 @@ Result<DocumentId, EngineError> EngineState::add(std::unique_ptr<EngineDocument>
   return id;
 }
 
+void EngineState::remove(DocumentId id) {
+  documents_.erase(id);
+  published_.remove(id);
+}
+
+bool EngineState::is_open(const FileStamp& file) const {
+  return std::ranges::any_of(documents_, [&](const auto& entry) {
+    const auto& path = entry.second->path;
+    const auto now = path ? FileStamp::of(*path) : std::nullopt;
+    return now && now->same_file(file);
+  });
+}
+
 DocumentSnapshot EngineState::snapshot(DocumentId id) {
   const EngineDocument& document = *documents_.at(id);
   DocumentSnapshot snapshot{
       .document = id,
-      .number = ++last_snapshot_,
+      .number = published_.next_number(),
       .pages = document.pages,
       .path = document.path,
       .modified = document.is_modified(),
       .access = document.access(),
       .encrypted = document.is_protected(),
       .signed_file = document.signed_file,
-      .signatures_stay_valid = !document.is_modified() || document.save_level <= SaveLevel::Marks,
+      .signatures_stay_valid = document.keeps_signatures(),
   };
-  if (!document.undo.empty()) snapshot.undo = document.undo.back().kind;
-  if (!document.redo.empty()) snapshot.redo = document.redo.back().kind;
+  if (!document.undo.empty()) snapshot.undo = document.undo.back().traits.kind;
+  if (!document.redo.empty()) snapshot.redo = document.redo.back().traits.kind;
+  published_.publish(save::SavableDocument::of(document, snapshot));
   return snapshot;
 }
 

@@ -3,12 +3,15 @@
 #include <unordered_map>
 
 #include "pdf_engine/engine/engine_document.h"
+#include "pdf_engine/engine/published.h"
 
 namespace pdf_editor::engine {
 
 /// What the engine thread owns. Jobs get it one at a time.
 class EngineState {
  public:
+  explicit EngineState(PublishedDocuments& published) : published_(published) {}
+
   Result<EngineDocument*, EngineError> document(DocumentId id);
 
   uint64_t new_page_id() { return ++last_page_id_; }
@@ -21,15 +24,18 @@ class EngineState {
   /// PDFium sees are not believed.
   Result<DocumentId, EngineError> add(std::unique_ptr<EngineDocument> document,
                                       const std::vector<PageSize>& sizes = {});
-  void remove(DocumentId id) { documents_.erase(id); }
+  void remove(DocumentId id);
+  /// Also tells the other threads about it: to be called after every change.
   DocumentSnapshot snapshot(DocumentId id);
+  /// One of the open documents is this file.
+  bool is_open(const FileStamp& file) const;
 
  private:
   std::unordered_map<DocumentId, std::unique_ptr<EngineDocument>> documents_;
   DocumentId next_document_id_ = 1;
   uint64_t last_page_id_ = 1;
   uint64_t last_revision_ = 1;
-  uint64_t last_snapshot_ = 0;
+  PublishedDocuments& published_;
 };
 
 }  // namespace pdf_editor::engine

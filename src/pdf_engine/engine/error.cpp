@@ -46,6 +46,12 @@ EngineError EngineError::no_such_page(uint64_t number) {
   return error;
 }
 
+EngineError EngineError::file_exists(std::filesystem::path file) {
+  EngineError error(Kind::FileExists);
+  error.path = std::move(file);
+  return error;
+}
+
 EngineError EngineError::replace_failed(std::filesystem::path left_at) {
   EngineError error(Kind::ReplaceFailed);
   error.path = std::move(left_at);
@@ -90,6 +96,12 @@ std::string EngineError::message() const {
       return "the PDF engine failed: " + text;
     case PageChanged:
       return "the page changed or no longer exists";
+    case Forbidden:
+      return "the document's owner does not allow this";
+    case SignaturesWouldBreak:
+      return "the document's signatures would become invalid";
+    case TooComplex:
+      return "the page is too complex to show";
     case LastPage:
       return "a document needs at least one page";
     case NotApplicable:
@@ -126,6 +138,8 @@ std::string EngineError::message() const {
       return "the saved file could not take the old one's place; it is at " + path.string();
     case SameFile:
       return "the file is the open document itself";
+    case FileExists:
+      return "there is a file already: " + path.string();
     case CannotShrink:
       return "the document cannot be made smaller";
     case PartlyWritten:

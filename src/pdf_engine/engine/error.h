@@ -41,6 +41,9 @@ struct EngineError {
     Unavailable,   ///< text
     EngineFailed,  ///< text
     PageChanged,
+    Forbidden,
+    SignaturesWouldBreak,
+    TooComplex,
     LastPage,
     NotApplicable,
     CropTooSmall,
@@ -59,6 +62,7 @@ struct EngineError {
     SaveAsShowsHiddenLayers,
     ReplaceFailed,  ///< path
     SameFile,
+    FileExists,  ///< path
     CannotShrink,
     PartlyWritten,  ///< number of files written, path, inner
     OpenFailed,     ///< text: the file's name; open_error
@@ -80,6 +84,7 @@ struct EngineError {
   static EngineError failed(std::string text) { return {Kind::EngineFailed, std::move(text)}; }
   static EngineError write_failed(std::string text) { return {Kind::WriteFailed, std::move(text)}; }
   static EngineError no_such_page(uint64_t number);
+  static EngineError file_exists(std::filesystem::path file);
   static EngineError replace_failed(std::filesystem::path left_at);
   static EngineError partly_written(uint64_t files, std::filesystem::path failed, EngineError why);
 

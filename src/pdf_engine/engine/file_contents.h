@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "foundation/result.h"
+#include "pdf_engine/engine/document_edit.h"
 #include "pdf_engine/engine/error.h"
 #include "pdf_engine/pdf/source_bytes.h"
 
@@ -42,9 +43,10 @@ struct FileStamp {
 /// work while a large file is read from a slow disk.
 /// A file that is no PDF document is refused here.
 struct FileContents {
-  pdf::SourceBytes bytes;       ///< empty for a file that is too large to be kept in memory
+  pdf::SourceBytes bytes;
   std::vector<PageSize> sizes;  ///< of all pages; empty when PDFium must tell them
   bool has_signatures = false;
+  SaveLevel signatures_allow = SaveLevel::Marks;  ///< the furthest change that they survive
   std::optional<FileStamp> stamp;
 
   static Result<FileContents, EngineError> read(const std::filesystem::path& path,

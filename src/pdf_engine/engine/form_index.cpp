@@ -5,6 +5,7 @@
 
 #include "pdf_engine/acroform/default_appearance.h"
 #include "pdf_engine/engine/jobs.h"
+#include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/engine/page_lookup.h"
 #include "pdf_engine/save/field_locks.h"
 
@@ -70,29 +71,13 @@ XfaPresence classify_xfa(const Reader& reader, const pdf::Dictionary& form, bool
   return needs_rendering || !has_fields ? XfaPresence::Only : XfaPresence::WithFields;
 }
 
-struct PageReader {
-  Reader reader;
-  std::vector<pdf::Reference> pages;  // by engine page
-};
-
-std::optional<PageReader> read_pages(const EngineDocument& document, pdf::SourceBytes bytes) {
-  auto opened = Reader::open(std::move(bytes), {.password = document.password.value_or("")});
-  auto pages = opened ? pdf::page_ids(*opened) : Err(opened.error());
-  if (!pages || pages->size() != document.pdf.page_count()) return std::nullopt;
-  return PageReader{std::move(*opened), std::move(*pages)};
-}
-
 Result<FormIndex, EngineError> build_index(EngineDocument& document) {
   FormIndex index;
   for (const PageEntry& entry : *document.pages) index.pages.push_back({entry.key, {}});
   if (!document.form()) return index;
 
-  // Writing a large document takes PDFium a while. A damaged file it must mend first.
-  auto source = document.current_source().bytes;
-  auto file = source.empty() ? std::nullopt : read_pages(document, std::move(source));
-  if (!file) file = read_pages(document, pdf::SourceBytes::own(TRY(document.pdf.save())));
-  if (!file) return index;
-  const Reader& reader = file->reader;
+  const auto objects = TRY(DocumentObjects::read(document));
+  const Reader& reader = objects.reader;
   const pdf::acroform::FormTree tree(reader);
   if (!tree.form()) return index;
 
@@ -100,7 +85,7 @@ Result<FormIndex, EngineError> build_index(EngineDocument& document) {
   bool has_fields = false;
   for (size_t i = 0; i < index.pages.size(); ++i) {
     uint32_t engine_page = (*document.pages)[i].engine_page;
-    auto page = reader.get_object(file->pages[engine_page]);
+    auto page = reader.get_object(objects.pages()[engine_page].page);
     const Object* list = page && page->dictionary() ? page->dictionary()->get("Annots") : nullptr;
     auto annotations = list ? references_of(reader, *list) : std::nullopt;
     if (!annotations || annotations->empty()) continue;

@@ -8,16 +8,31 @@
 
 namespace pdf_editor::engine {
 
-/// The objects of an open document as it is now, to be read and changed together. PDFium, which
-/// cannot write most of them, then loads the result in place of its document; everything keeps its
-/// object number.
+/// The objects of an open document as it is now, for reading.
+struct DocumentObjects {
+  pdf::Reader reader;
+  pdf::PageTree tree;
+
+  /// By engine page.
+  const std::vector<pdf::PageEntry>& pages() const { return tree.pages; }
+
+  static Result<DocumentObjects, EngineError> read(const EngineDocument& document);
+};
+
+/// The same to be changed. PDFium, which cannot write most of them, then loads the result in place
+/// of its document; everything keeps its object number.
+///
+///   auto objects = TRY(ObjectEdits::begin(document));
+///   objects->set(objects->pages()[engine_page].page, "Rotate", "90");
+///   TRY(std::move(*objects).commit(document));
 class ObjectEdits {
  public:
-  static Result<std::unique_ptr<ObjectEdits>, EngineError> begin(const EngineDocument& document);
+  static Result<std::unique_ptr<ObjectEdits>, EngineError> begin(EngineDocument& document);
 
-  const pdf::Reader& reader() const { return reader_; }
+  const pdf::Reader& reader() const { return objects_.reader; }
   /// By engine page.
-  const std::vector<pdf::PageEntry>& pages() const { return pages_; }
+  const std::vector<pdf::PageEntry>& pages() const { return objects_.pages(); }
+  pdf::Reference page_root() const { return objects_.tree.root; }
 
   /// Takes new objects.
   pdf::update::IncrementalUpdate& update() { return *update_; }
@@ -25,31 +40,20 @@ class ObjectEdits {
   /// entry counts.
   void set(pdf::Reference object, std::string key, const pdf::ObjectText& value);
   void remove(pdf::Reference object, std::string key);
+  /// Puts a new page, whose /Parent is `page_root`, behind the last one. Answers its engine page.
+  uint32_t add_page(pdf::Reference page);
 
-  /// Changes the document and answers what was done, for undo.
-  Result<SetObjectValues, EngineError> commit(EngineDocument& document) &&;
+  /// Changes the document. After a failure it is as it was.
+  Result<PageEdit, EngineError> commit(EngineDocument& document) &&;
 
  private:
-  friend Result<void, EngineError> set_object_values(EngineDocument&, const SetObjectValues&);
-  using Values = std::map<std::pair<pdf::Reference, std::string>, std::optional<std::string>>;
+  explicit ObjectEdits(DocumentObjects objects) : objects_(std::move(objects)) {}
+  void write_values();
 
-  ObjectEdits(pdf::Reader reader, std::vector<pdf::PageEntry> pages)
-      : reader_(std::move(reader)), pages_(std::move(pages)) {}
-  static Result<std::unique_ptr<ObjectEdits>, EngineError> open(const EngineDocument& document,
-                                                                pdf::SourceBytes bytes);
-  Result<pdf::SourceBytes, EngineError> with_turned_pages(const EngineDocument& document,
-                                                          const std::set<uint32_t>& turned) &&;
-  Result<void, EngineError> load(EngineDocument& document) &&;
-
-  pdf::Reader reader_;
-  std::vector<pdf::PageEntry> pages_;
+  DocumentObjects objects_;
   std::optional<pdf::update::IncrementalUpdate> update_;  // refers to the reader
-  Values values_;
-  size_t file_size_ = 0;  // the beginning of the bytes that is the file as it was opened
+  std::map<std::pair<pdf::Reference, std::string>, std::optional<std::string>> values_;
+  std::vector<pdf::Reference> new_pages_;
 };
-
-/// Gives the entries their values of `change.after`.
-Result<void, EngineError> set_object_values(EngineDocument& document,
-                                            const SetObjectValues& change);
 
 }  // namespace pdf_editor::engine

@@ -6,6 +6,11 @@
 
 namespace pdf_editor::engine {
 
+PageBox PageBox::normalised() const {
+  return {std::min(left, right), std::min(bottom, top), std::max(left, right),
+          std::max(bottom, top)};
+}
+
 Result<FoundPage, EngineError> resolve_page(const PageTable& pages, const PageSelector& selector) {
   if (auto* position = std::get_if<uint32_t>(&selector)) {
     if (*position >= pages->size()) return Err(EngineError::no_such_page(*position));

@@ -6,6 +6,13 @@
 
 namespace pdf_editor::engine {
 
+/// In the page's own space.
+struct PageBox {
+  float left = 0, bottom = 0, right = 0, top = 0;
+  bool operator==(const PageBox&) const = default;
+  PageBox normalised() const;
+};
+
 struct FoundPage {
   uint32_t position;
   PageEntry entry;

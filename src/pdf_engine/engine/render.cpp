@@ -49,9 +49,8 @@ Reply<PageBitmap> render_page(EngineState& state, DocumentId id, const RenderReq
   return picture;
 }
 
-Reply<PageBitmap> render_first_page(EngineState& state, FileContents contents,
-                                    const std::filesystem::path& path, uint32_t width) {
-  auto opened = TRY(open_as_new(state, std::move(contents), path, {}));
+Reply<PageBitmap> render_first_page(EngineState& state, FileContents contents, uint32_t width) {
+  auto opened = TRY(open_as_new(state, std::move(contents), {}));
   const PageEntry& page = opened.pages->front();
   float height = std::clamp(static_cast<float>(width) * page.height / page.width, 8.f,
                             4 * static_cast<float>(width));

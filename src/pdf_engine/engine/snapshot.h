@@ -67,14 +67,33 @@ enum class EditKind : uint8_t {
   RecogniseText,
 };
 
+/// What a document's owner may have kept for himself.
+enum class Right : uint8_t {
+  Comment,   ///< add and change marks
+  Fill,      ///< fill in form fields
+  Assemble,  ///< turn, move, add and delete pages, and their bookmarks
+  Change,    ///< anything else
+  Copy,      ///< take text and pictures out
+  Print,
+};
+
 enum class PrintRight : uint8_t { Allowed, LowQuality, Forbidden };
 
 /// What the document's owner lets the opener do.
 struct Access {
+  /// False: the owner's password gives the right, see Engine::unlock.
+  bool allows(Right right) const { return !(withheld & 1 << static_cast<int>(right)); }
+
+  uint8_t withheld = 0;  ///< a bit for each Right
   PrintRight print = PrintRight::Allowed;
   bool unrestricted = true;
   bool pages_locked = false;  ///< pages may be neither changed nor reordered
   bool copy_locked = false;
+};
+
+/// What a save has to tell the user.
+struct SaveReport {
+  bool no_backup_kept = false;  ///< though one was wanted: the old file has what was redacted
 };
 
 struct DocumentSnapshot {
@@ -90,6 +109,7 @@ struct DocumentSnapshot {
   bool signed_file = false;  ///< the file holds at least one signature
   /// Saving adds the changes after the signed bytes; otherwise it makes the signatures invalid.
   bool signatures_stay_valid = true;
+  std::optional<SaveReport> report;  ///< in the answer to a save
 };
 
 }  // namespace pdf_editor::engine

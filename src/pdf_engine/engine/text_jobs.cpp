@@ -40,82 +40,103 @@ Reply<std::string> plain_text(EngineState& state, DocumentId id, const PageSelec
   return all_text(TRY(load_text(page)).get());
 }
 
-Reply<std::vector<SearchHit>> find_text(EngineState& state, const EngineRequest& request,
-                                        DocumentId id, const SearchQuery& query) {
-  EngineDocument* document = TRY(state.document(id));
-  std::vector<SearchHit> hits;
-  if (is_blank(query.text)) return hits;
+namespace {
+
+/// The places of one hit, a box for each line that it runs over.
+std::vector<Rect> boxes_of(FPDF_TEXTPAGE text, FPDF_SCHHANDLE search,
+                           const PageTransform& transform) {
+  std::vector<Rect> boxes;
+  int rects = pdfium.FPDFText_CountRects(text, pdfium.FPDFText_GetSchResultIndex(search),
+                                         pdfium.FPDFText_GetSchCount(search));
+  for (int i = 0; i < rects; ++i) {
+    double left, top, right, bottom;
+    if (!pdfium.FPDFText_GetRect(text, i, &left, &top, &right, &bottom)) continue;
+    Rect box = to_display(transform, static_cast<float>(left), static_cast<float>(bottom),
+                          static_cast<float>(right), static_cast<float>(top));
+    if (box.width > 0 && box.height > 0) boxes.push_back(box);
+  }
+  return boxes;
+}
+
+}  // namespace
+
+Steps<std::vector<SearchHit>> find_text(DocumentId id, SearchQuery query) {
   std::u16string wanted = to_utf16(query.text);
   unsigned long flags =
       (query.match_case ? FPDF_MATCHCASE : 0) | (query.whole_word ? FPDF_MATCHWHOLEWORD : 0);
-  PageTable pages = document->pages;
-  uint32_t end = std::min(query.end, static_cast<uint32_t>(pages->size()));
-  for (uint32_t position = query.first; position < end; ++position) {
-    if (request.is_cancelled()) return Err(EngineError(EngineError::Kind::Cancelled));
-    const PageEntry& entry = (*pages)[position];
-    auto page = document->page(entry.engine_page);
-    if (!page) continue;  // a damaged page must not hide what stands on the others
-    PageTransform transform = TRY(page_transform(*page));
-    PdfiumTextPage text(pdfium.FPDFText_LoadPage(*page));
-    if (!text) continue;
-    PdfiumSearch search(pdfium.FPDFText_FindStart(
-        text.get(), reinterpret_cast<FPDF_WIDESTRING>(wanted.c_str()), flags, 0));
-    if (!search) continue;
-    while (pdfium.FPDFText_FindNext(search.get())) {
-      SearchHit hit{.page = entry.key, .position = position};
-      int rects =
-          pdfium.FPDFText_CountRects(text.get(), pdfium.FPDFText_GetSchResultIndex(search.get()),
-                                     pdfium.FPDFText_GetSchCount(search.get()));
-      for (int i = 0; i < rects; ++i) {
-        double left, top, right, bottom;
-        if (!pdfium.FPDFText_GetRect(text.get(), i, &left, &top, &right, &bottom)) continue;
-        Rect box = to_display(transform, static_cast<float>(left), static_cast<float>(bottom),
-                              static_cast<float>(right), static_cast<float>(top));
-        if (box.width > 0 && box.height > 0) hit.rects.push_back(box);
-      }
-      if (!hit.rects.empty()) hits.push_back(std::move(hit));
-    }
-  }
-  return hits;
+  if (is_blank(query.text)) query.end = query.first;
+  return page_by_page<std::vector<SearchHit>>(
+      id,
+      [=](EngineDocument& document, const PageEntry& entry, uint32_t position,
+          std::vector<SearchHit>& hits) {
+        // A damaged page must not hide what stands on the others.
+        auto page = document.page(entry.engine_page);
+        auto transform = page ? page_transform(*page) : Err(page.error());
+        if (!transform) return;
+        PdfiumTextPage text(pdfium.FPDFText_LoadPage(*page));
+        if (!text) return;
+        PdfiumSearch search(pdfium.FPDFText_FindStart(
+            text.get(), reinterpret_cast<FPDF_WIDESTRING>(wanted.c_str()), flags, 0));
+        while (search && pdfium.FPDFText_FindNext(search.get())) {
+          SearchHit hit{boxes_of(text.get(), search.get(), *transform), entry.key, position};
+          if (!hit.rects.empty()) hits.push_back(std::move(hit));
+        }
+      },
+      query.first, query.end);
 }
 
-Reply<std::vector<PageKey>> pages_without_text(EngineState& state, const EngineRequest& request,
-                                               DocumentId id) {
-  EngineDocument* document = TRY(state.document(id));
-  constexpr int few = 20;
-  std::vector<PageKey> pages;
-  for (const PageEntry& entry : *document->pages) {
-    if (request.is_cancelled()) return Err(EngineError(EngineError::Kind::Cancelled));
-    PdfiumTextPage text = TRY(load_text(TRY(document->page(entry.engine_page))));
-    int count = std::max(0, pdfium.FPDFText_CountChars(text.get())), visible = 0;
+Steps<std::vector<PageKey>> pages_without_text(DocumentId id) {
+  return page_by_page<std::vector<PageKey>>(id, [](EngineDocument& document, const PageEntry& entry,
+                                                   uint32_t, std::vector<PageKey>& pages) {
+    constexpr int few = 20;
+    auto page = document.page(entry.engine_page);
+    auto text = page ? load_text(*page) : Err(page.error());
+    if (!text) return;
+    int count = std::max(0, pdfium.FPDFText_CountChars(text->get())), visible = 0;
     for (int i = 0; i < count && visible <= few; ++i)
-      if (!is_white_space(pdfium.FPDFText_GetUnicode(text.get(), i))) ++visible;
+      if (!is_white_space(pdfium.FPDFText_GetUnicode(text->get(), i))) ++visible;
     if (visible <= few) pages.push_back(entry.key);
-  }
-  return pages;
+  });
 }
 
-Reply<std::vector<PagePair>> compare_text(EngineState& state, const EngineRequest& request,
-                                          DocumentId id, const std::filesystem::path& path,
+namespace {
+
+using Lines = std::vector<std::string>;
+
+Result<Lines, EngineError> lines_of(FPDF_PAGE page) {
+  return text_lines(all_text(TRY(load_text(page)).get()));
+}
+
+Result<Lines, EngineError> lines_of(const LoadedPdf& pdf, uint32_t number) {
+  PdfiumPage page(pdfium.FPDF_LoadPage(pdf.document.get(), static_cast<int>(number)));
+  if (!page) return Err(EngineError::failed("the page could not be read"));
+  return lines_of(page.get());
+}
+
+}  // namespace
+
+Steps<std::vector<PagePair>> compare_text(DocumentId id, FileContents other,
                                           std::optional<std::string> password) {
-  using Lines = std::vector<std::string>;
-  auto lines_of = [](FPDF_PAGE page) -> Result<Lines, EngineError> {
-    return text_lines(all_text(TRY(load_text(page)).get()));
+  struct Compared {
+    std::optional<LoadedPdf> other;
+    std::vector<Lines> left, right;
   };
-  auto other = TRY(LoadedPdf::load(TRY(DocumentSource::of_file(path)), password));
-  std::vector<Lines> left, right;
-  for (uint32_t i = 0; i < other.page_count(); ++i) {
-    if (request.is_cancelled()) return Err(EngineError(EngineError::Kind::Cancelled));
-    PdfiumPage page(pdfium.FPDF_LoadPage(other.document.get(), static_cast<int>(i)));
-    if (!page) return Err(EngineError::failed("the page could not be read"));
-    right.push_back(TRY(lines_of(page.get())));
-  }
-  EngineDocument* document = TRY(state.document(id));
-  for (const PageEntry& entry : *document->pages) {
-    if (request.is_cancelled()) return Err(EngineError(EngineError::Kind::Cancelled));
-    left.push_back(TRY(lines_of(TRY(document->page(entry.engine_page)))));
-  }
-  return compare_pages(left, right);
+  return
+      [=, other = std::move(other), compared = std::make_shared<Compared>()](
+          EngineState& state, const EngineRequest&) -> std::optional<Reply<std::vector<PagePair>>> {
+        Compared& it = *compared;
+        if (!it.other) it.other = TRY(LoadedPdf::load(other.bytes, password));
+        EngineDocument* document = TRY(state.document(id));
+        if (it.right.size() < it.other->page_count()) {
+          it.right.push_back(TRY(lines_of(*it.other, static_cast<uint32_t>(it.right.size()))));
+        } else if (it.left.size() < document->pages->size()) {
+          const PageEntry& entry = (*document->pages)[it.left.size()];
+          it.left.push_back(TRY(lines_of(TRY(document->page(entry.engine_page)))));
+        } else {
+          return compare_pages(it.left, it.right);
+        }
+        return std::nullopt;
+      };
 }
 
 }  // namespace pdf_editor::engine::jobs

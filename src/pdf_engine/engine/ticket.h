@@ -22,6 +22,12 @@ class [[nodiscard]] Ticket {
   explicit Ticket(Receiver<Reply> receiver) : receiver_(std::move(receiver)) {}
 
   Reply wait() const { return answer(receiver_.wait()); }
+  /// Nothing when it does not come within this time.
+  std::optional<Reply> wait_for(Duration time) const {
+    if (auto reply = receiver_.wait_for(time)) return reply;
+    if (receiver_.is_closed()) return answer(std::nullopt);
+    return std::nullopt;
+  }
   /// The answer if it is there already.
   std::optional<Reply> poll() const {
     if (auto reply = receiver_.try_receive()) return reply;

@@ -37,6 +37,12 @@ std::vector<std::string_view> ByteChain::pieces() const {
   return result;
 }
 
+std::vector<SourceBytes> ByteChain::parts() const {
+  std::vector<SourceBytes> result = sealed_;
+  if (!gathered_.empty()) result.push_back(SourceBytes::borrow(gathered_));
+  return result;
+}
+
 std::string ByteChain::to_string() const {
   std::string result;
   result.reserve(size_);

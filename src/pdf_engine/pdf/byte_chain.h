@@ -25,6 +25,7 @@ class ByteChain {
   uint64_t size() const { return size_; }
   /// What to write, in order. Valid until the chain changes.
   std::vector<std::string_view> pieces() const;
+  std::vector<SourceBytes> parts() const;
   std::string to_string() const;
 
  private:

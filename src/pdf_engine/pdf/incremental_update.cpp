@@ -22,15 +22,12 @@ ReadError error(ReadError::Kind kind, std::string_view problem, Reference id = {
 }
 
 Result<void, ReadError> check_sections(const Reader& reader) {
-  if (!reader.was_repaired()) return {};
+  if (!reader.was_repaired() || reader.data().view().starts_with("%PDF-")) return {};
   return Err(error(ReadError::Kind::Damaged,
                    "the cross-reference data is damaged, nothing can be appended"));
 }
 
-struct Entry {
-  Reference id;
-  uint64_t offset;
-};
+using Entry = IncrementalUpdate::Entry;
 
 /// Calls `visit` with each run of consecutive object numbers.
 template <class Visit>
@@ -45,16 +42,16 @@ void for_each_run(std::span<const Entry> entries, const Visit& visit) {
   }
 }
 
-void append_table(ByteChain& bytes, const std::vector<Entry>& entries, uint32_t size,
-                  std::string_view trailer) {
-  const uint64_t start = bytes.size();
+void append_table(ByteChain& bytes, uint64_t start, const std::vector<Entry>& entries,
+                  uint32_t size, std::string_view trailer) {
   std::string text = "xref\n";
   const auto out = std::back_inserter(text);
   if (entries.empty()) text += "0 0\n";
   for_each_run(entries, [&](std::span<const Entry> run) {
     fmt::format_to(out, "{} {}\n", run.front().id.number, run.size());
     for (const Entry& entry : run)
-      fmt::format_to(out, "{:010} {:05} n\r\n", entry.offset, entry.id.generation);
+      fmt::format_to(out, "{:010} {:05} {}\r\n", entry.offset, entry.id.generation,
+                     entry.offset ? 'n' : 'f');
   });
   fmt::format_to(out, "trailer\n<< /Size {}{} >>\nstartxref\n{}\n%%EOF\n", size, trailer, start);
   bytes.append(text);
@@ -65,9 +62,8 @@ void append_big_endian(std::string& text, uint64_t value, int width) {
     text += static_cast<char>(value >> shift);
 }
 
-void append_xref_stream(ByteChain& bytes, std::vector<Entry> entries, uint32_t size,
+void append_xref_stream(ByteChain& bytes, uint64_t start, std::vector<Entry> entries, uint32_t size,
                         std::string_view trailer) {
-  const uint64_t start = bytes.size();
   entries.push_back({{size, 0}, start});
   const int width = start >> 32 ? 8 : 4;
   std::string index, rows;
@@ -75,7 +71,7 @@ void append_xref_stream(ByteChain& bytes, std::vector<Entry> entries, uint32_t s
     fmt::format_to(std::back_inserter(index), "{}{} {}", index.empty() ? "" : " ",
                    run.front().id.number, run.size());
     for (const Entry& entry : run) {
-      rows += '\1';
+      rows += entry.offset ? '\1' : '\0';
       append_big_endian(rows, entry.offset, width);
       append_big_endian(rows, entry.id.generation, 2);
     }
@@ -218,7 +214,40 @@ Result<std::string, ReadError> IncrementalUpdate::text_to_edit(Reference id) con
   return stored_text(object, {}).value();
 }
 
-Result<AppendedUpdate, ReadError> IncrementalUpdate::finish() && {
+/// Those that stay as they are. What lies in object streams is written anew.
+std::vector<IncrementalUpdate::Entry> IncrementalUpdate::entries_of_old_objects() {
+  constexpr uint32_t longest_listed_gap = 10'000;
+  const std::vector<Reference> ids = reader_->live_object_ids();
+  for (Reference id : ids)
+    if (reader_->entry(id.number)->kind == reader::XrefEntry::Kind::Compressed &&
+        !objects_.contains(id))
+      if (auto text = copy_object_verbatim(id)) write_object(id, std::move(*text));
+  const auto is_written = [&](uint32_t number) {
+    const auto found = objects_.lower_bound({number, 0});
+    return found != objects_.end() && found->first.number == number;
+  };
+  std::vector<Entry> entries{{{0, 65535}, 0}};
+  uint32_t next = 1;
+  for (Reference id : ids) {
+    if (id.number == 0) continue;
+    if (id.number - next <= longest_listed_gap)
+      for (; next < id.number; ++next)
+        if (!is_written(next)) entries.push_back({{next, 0}, 0});
+    next = id.number + 1;
+    const auto entry = reader_->entry(id.number);
+    if (entry->kind == reader::XrefEntry::Kind::InUse && !is_written(id.number))
+      entries.push_back({id, entry->offset});
+  }
+  return entries;
+}
+
+bool IncrementalUpdate::needs_all_objects() const {
+  // Readers follow a chain of sections only so far.
+  constexpr size_t longest_chain = 500;
+  return reader_->was_repaired() || reader_->section_count() > longest_chain;
+}
+
+Result<AppendedUpdate, ReadError> IncrementalUpdate::write(uint64_t start) {
   for (const auto& [id, edits] : edits_) {
     const std::string text = TRY(text_to_edit(id));
     parse::Cursor cursor{text};
@@ -232,37 +261,57 @@ Result<AppendedUpdate, ReadError> IncrementalUpdate::finish() && {
   }
 
   TRY(check_sections(*reader_));  // loading an object may have shown the damage
+  std::vector<Entry> entries;
+  const bool is_complete = needs_all_objects();
+  if (is_complete) entries = entries_of_old_objects();
 
   AppendedUpdate update;
   ByteChain& bytes = update.bytes;
   const SourceBytes& old = reader_->data();
-  bytes.append(old);
   if (old.empty() || (old.view().back() != '\n' && old.view().back() != '\r')) bytes.append("\n");
-
-  std::vector<Entry> entries;
-  entries.reserve(objects_.size() + 1);
   for (const auto& [id, text] : objects_) {
-    entries.push_back({id, bytes.size()});
-    update.offsets.emplace_hint(update.offsets.end(), id, bytes.size());
+    const uint64_t offset = start + bytes.size();
+    entries.push_back({id, offset});
+    update.offsets.emplace_hint(update.offsets.end(), id, offset);
     bytes.append(fmt::format("{} {} obj\n", id.number, id.generation));
     bytes.append(text);
     bytes.append("\nendobj\n");
   }
+  std::ranges::sort(entries, {}, &Entry::id);
 
   const Dictionary& old_trailer = reader_->trailer();
-  std::string trailer = fmt::format(" /Root {} /Prev {}",
-                                    write::write_reference(*old_trailer.get("Root")->reference()),
-                                    reader_->startxref());
+  std::string trailer =
+      fmt::format(" /Root {}", write::write_reference(*old_trailer.get("Root")->reference()));
+  if (!is_complete) trailer += fmt::format(" /Prev {}", reader_->startxref());
   if (info_) trailer += " /Info " + write::write_reference(*info_);
   for (std::string_view key : {"Info", "ID", "Encrypt"})
     if (const DictEntry* entry = old_trailer.find(key); entry && !(info_ && key == "Info"))
       trailer += fmt::format(" /{} {}", key, edit::value_text(reader_->trailer_source(), *entry));
 
-  if (reader_->newest_is_stream() || bytes.size() > highest_table_offset)
-    append_xref_stream(bytes, std::move(entries), next_object_number_, trailer);
+  const uint64_t section = start + bytes.size();
+  uint32_t size = std::max(reader_->listed_objects(),
+                           objects_.empty() ? 0 : objects_.rbegin()->first.number + 1);
+  if ((reader_->newest_is_stream() && !is_complete) || section > highest_table_offset)
+    append_xref_stream(bytes, section, std::move(entries), std::max(size, reader_->size()),
+                       trailer);
   else
-    append_table(bytes, entries, next_object_number_, trailer);
+    append_table(bytes, section, entries, size, trailer);
   return update;
+}
+
+Result<AppendedUpdate, ReadError> IncrementalUpdate::finish() && {
+  AppendedUpdate update = TRY(write(reader_->data().size()));
+  ByteChain file;
+  file.append(reader_->data());
+  file.append(update.bytes);
+  update.bytes = std::move(file);
+  return update;
+}
+
+Result<SourceBytes, ReadError> IncrementalUpdate::append() && {
+  AddedBytes added(reader_->data());
+  const AppendedUpdate update = TRY(write(added.offset()));
+  return std::move(added).finish(update.bytes.pieces());
 }
 
 ByteChain write_stream_object(const security::SecurityHandler& security, Reference id,

@@ -19,12 +19,13 @@ struct AppendedUpdate {
 };
 
 /// Collects new and changed objects and writes them after the unchanged bytes of a file, with a
-/// cross-reference section of the same kind as the file's newest one. An encrypted document stays
+/// cross-reference section of the same kind as the file's newest one. Where the file's own sections
+/// are damaged, the new one lists every object: that repairs the file. An encrypted document stays
 /// encrypted with the same key. The reader must outlive the update.
 class IncrementalUpdate {
  public:
-  /// Fails for a file whose cross-reference data was damaged, since other readers would not find
-  /// the old objects through the new section, and for a protected one that was not unlocked.
+  /// Fails for a protected file that was not unlocked, and for a damaged one with other bytes in
+  /// front of its header: readers disagree from where offsets count there.
   static Result<IncrementalUpdate, ReadError> open(const Reader& reader);
 
   /// A number that no object of the file has.
@@ -72,8 +73,22 @@ class IncrementalUpdate {
   bool empty() const { return objects_.empty() && edits_.empty() && !info_; }
 
   Result<AppendedUpdate, ReadError> finish() &&;
+  /// The whole new file, in the room behind the old one's bytes where there is any: that costs no
+  /// more than the update.
+  Result<SourceBytes, ReadError> append() &&;
+
+  /// Where an object lies; without an offset, a number that no object has.
+  struct Entry {
+    Reference id;
+    uint64_t offset;
+  };
 
  private:
+  /// What stands behind the old bytes, which ends at `start`.
+  Result<AppendedUpdate, ReadError> write(uint64_t start);
+  bool needs_all_objects() const;
+  std::vector<Entry> entries_of_old_objects();
+
   explicit IncrementalUpdate(const Reader& reader);
   std::optional<std::string> stored_text(const FetchedObject& object,
                                          std::vector<edit::ByteEdit> edits) const;

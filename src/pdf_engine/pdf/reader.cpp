@@ -390,6 +390,9 @@ uint64_t Reader::startxref() const {
 bool Reader::newest_is_stream() const {
   return state_->xref.newest_is_stream;
 }
+size_t Reader::section_count() const {
+  return state_->xref.sections;
+}
 bool Reader::was_repaired() const {
   return state_->repaired;
 }
@@ -402,6 +405,10 @@ uint32_t Reader::size() const {
   const int64_t stated = size ? size->integer().value_or(0) : 0;
   return std::max(state_->xref.table.end(),
                   static_cast<uint32_t>(std::clamp<int64_t>(stated, 0, UINT32_MAX)));
+}
+
+uint32_t Reader::listed_objects() const {
+  return state_->xref.table.end();
 }
 
 std::string Reader::version() const {

@@ -63,11 +63,13 @@ class Reader {
   const SourceBytes& trailer_source() const;
   /// One above the highest object number: /Size, or more when /Size is too small.
   uint32_t size() const;
+  /// One above the highest number that the cross-reference data lists.
+  uint32_t listed_objects() const;
   /// The offset of the newest cross-reference section, for the /Prev of an appended one.
   uint64_t startxref() const;
   bool newest_is_stream() const;
-  /// True when the cross-reference data was damaged and the file was searched for its objects. An
-  /// update must not be appended then: other readers would not find the objects before it.
+  size_t section_count() const;
+  /// True when the cross-reference data was damaged and the file was searched for its objects.
   bool was_repaired() const;
   /// "1.7": the header's, or the catalog's when that is higher.
   std::string version() const;

@@ -211,6 +211,7 @@ Result<Xref, ReadError> read_xref(const SourceBytes& data, uint64_t header_offse
       xref.newest_is_stream = section.is_stream;
     }
     // Some writers put 0 into the oldest section.
+    xref.sections = visited.size();
     if (!next || *next == 0) return xref;
     offset = static_cast<uint64_t>(*next);
   }

@@ -39,6 +39,7 @@ struct Xref {
   SourceBytes trailer_source;
   uint64_t startxref = 0;
   bool newest_is_stream = false;
+  size_t sections = 0;
 };
 
 /// Follows the chain of sections from the last "startxref". `header_offset` is added to every

@@ -29,7 +29,8 @@ int render(const Arguments& arguments) {
   Opened file(arguments);
   file.page(arguments.files[1]);
   need(file.engine
-           .export_pictures(file.id(), {number(arguments.files[1]) - 1}, {arguments.files[2]}, dpi)
+           .export_pictures(file.id(), {number(arguments.files[1]) - 1}, {arguments.files[2]}, dpi,
+                            ExistingFiles::Replace)
            .wait());
   return 0;
 }

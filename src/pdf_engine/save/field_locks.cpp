@@ -74,8 +74,13 @@ class LockReader {
       if (!parameters) continue;
       Object method = reader_.resolve(*reference, "TransformMethod");
       if (method.is_name("FieldMDP")) locks_.rules.push_back(rule_of(reader_, *parameters));
-      if (method.is_name("DocMDP") && reader_.resolve(*parameters, "P").integer() == 1)
-        locks_.rules.push_back({});
+      if (!method.is_name("DocMDP")) continue;
+      using enum FieldLocks::Certified;
+      const int64_t level = reader_.resolve(*parameters, "P").integer().value_or(2);
+      locks_.changes = std::min(locks_.changes, level <= 1   ? Nothing
+                                                : level == 2 ? Fields
+                                                             : Comments);
+      if (level <= 1) locks_.rules.push_back({});
     }
   }
 

@@ -7,8 +7,14 @@
 
 namespace pdf_editor::save {
 
-/// The form fields that the signatures of a file forbid to change, by full name.
+/// What the signatures of a file forbid to change.
 struct FieldLocks {
+  /// What a certified document may be changed in and stay certified: nothing, its fields, or its
+  /// comments as well.
+  enum class Certified : uint8_t { Nothing = 1, Fields = 2, Comments = 3 };
+  Certified changes = Certified::Comments;
+
+  /// Form fields by full name.
   struct Rule {
     enum class Covers { All, Listed, AllButListed };
     Covers covers = Covers::All;

@@ -46,11 +46,32 @@ namespace {
 
 using References = std::unordered_set<Reference>;
 
+/// The outline's root and all its items.
+References bookmarks_of(const Reader& reader) {
+  References found;
+  auto catalog = reader.catalog();
+  const Object* root =
+      catalog && catalog->dictionary() ? catalog->dictionary()->get("Outlines") : nullptr;
+  std::vector<Reference> open;
+  if (root && root->reference()) open.push_back(*root->reference());
+  while (!open.empty()) {
+    const Reference id = open.back();
+    open.pop_back();
+    auto item = found.insert(id).second ? reader.get_object(id) : Err(ReadError());
+    if (!item || !item->dictionary()) continue;
+    for (const char* key : {"First", "Next"})
+      if (const Object* next = item->dictionary()->get(key); next && next->reference())
+        open.push_back(*next->reference());
+  }
+  return found;
+}
+
 /// Which objects of the new file may differ from the old one's.
 class ChangeAllowance {
  public:
-  static std::optional<ChangeAllowance> collect(const Reader& reader) {
+  static std::optional<ChangeAllowance> collect(const Reader& reader, Allowed allowed) {
     ChangeAllowance allowance;
+    allowance.allowed_ = allowed;
     auto tree = read_page_tree(reader);
     auto catalog = reader.catalog();
     if (!tree || !catalog || !catalog->dictionary()) return std::nullopt;
@@ -62,16 +83,35 @@ class ChangeAllowance {
     }
     if (const Object* value = catalog->dictionary()->get("AcroForm"))
       allowance.add_form(reader, *value);
+    if (allowed == Allowed::Pages) {
+      allowance.nodes_.insert(tree->nodes.begin(), tree->nodes.end());
+      allowance.bookmarks_ = bookmarks_of(reader);
+    }
     return allowance;
   }
 
   bool permits(Reference id, const Object& before, const Object& after) const {
     if (annotation_objects_.contains(id)) return true;
+    if (bookmarks_.contains(id)) return true;
     if (!before.dictionary() || !after.dictionary()) return false;
-    if (pages_.contains(id))
-      return dictionaries_match(*before.dictionary(), *after.dictionary(), {"Annots"});
-    return id == catalog_ &&
-           dictionaries_match(*before.dictionary(), *after.dictionary(), {"AcroForm"});
+    std::vector<std::string_view> free;  // entries that may change
+    const bool whole_pages = allowed_ == Allowed::Pages;
+    if (pages_.contains(id)) {
+      free = {"Annots"};
+      if (whole_pages) free.insert(free.end(), {"Rotate", "CropBox", "Parent"});
+    } else if (nodes_.contains(id)) {
+      free = {"Kids", "Count", "Parent"};
+    } else if (id == catalog_) {
+      free = {"AcroForm"};
+      if (whole_pages) free.insert(free.end(), {"Outlines", "PageLabels"});
+    } else {
+      return false;
+    }
+    // A page that moves takes along what it had from the nodes above it.
+    if (whole_pages && id != catalog_)
+      for (std::string_view key : {"MediaBox", "CropBox", "Resources", "Rotate"})
+        if (!before.dictionary()->find(key)) free.push_back(key);
+    return dictionaries_match(*before.dictionary(), *after.dictionary(), free);
   }
 
  private:
@@ -128,7 +168,8 @@ class ChangeAllowance {
     }
   }
 
-  References pages_, annotation_objects_, fields_;
+  Allowed allowed_{};
+  References pages_, nodes_, annotation_objects_, fields_, bookmarks_;
   Reference catalog_;
 };
 
@@ -146,6 +187,8 @@ bool streams_match(const Reader& old_file, const FetchedObject& before, const Re
 bool touches_locked_field(const Reader& reader, const Object& before, const Object& after,
                           const FieldLocks& locks) {
   if (locks.rules.empty() || !before.dictionary() || !after.dictionary()) return false;
+  const Object* subtype = after.dictionary()->get("Subtype");
+  if (subtype && !subtype->is_name("Widget")) return false;  // a comment, which has no field
   auto same = [&](std::string_view key) {
     const Object *x = before.dictionary()->get(key), *y = after.dictionary()->get(key);
     return values_match(x ? *x : Object(), y ? *y : Object());
@@ -187,29 +230,33 @@ bool is_structure(const FetchedObject& object) {
 
 }  // namespace
 
-bool lacks_annotations(const Reader& old_file, const Reader& new_file) {
+bool has_deletions(const Reader& old_file, const Reader& new_file) {
   auto annotations = [](const Reader& reader, Reference page) {
     auto object = reader.get_object(page);
     const Object* list =
         object && object->dictionary() ? object->dictionary()->get("Annots") : nullptr;
     return (list ? references_of(reader, *list) : std::nullopt).value_or(std::vector<Reference>());
   };
+  const auto lacks = [](const References& now, const auto& before) {
+    return std::ranges::any_of(before, [&](Reference id) { return !now.contains(id); });
+  };
+  if (lacks(bookmarks_of(new_file), bookmarks_of(old_file))) return true;
   auto pages = page_ids(old_file);
   return pages && std::ranges::any_of(*pages, [&](Reference page) {
-           auto now = annotations(new_file, page);
-           return std::ranges::any_of(annotations(old_file, page), [&](Reference id) {
-             return std::ranges::find(now, id) == now.end();
-           });
+           const auto before = annotations(old_file, page);
+           if (before.empty()) return false;
+           const auto now = annotations(new_file, page);
+           return now != before && lacks(References(now.begin(), now.end()), before);
          });
 }
 
 std::optional<ByteChain> resave_by_comparison(const Reader& old_file, const Reader& new_file,
-                                              const FieldLocks& locks,
+                                              Allowed allowed, const FieldLocks& locks,
                                               const std::vector<Reference>& candidates) {
   const Object *old_root = old_file.trailer().get("Root"),
                *new_root = new_file.trailer().get("Root");
   if (!old_root || !new_root || !values_match(*old_root, *new_root)) return std::nullopt;
-  auto allowance = ChangeAllowance::collect(new_file);
+  auto allowance = ChangeAllowance::collect(new_file, allowed);
   auto update = update::IncrementalUpdate::open(old_file);
   if (!allowance || !update) return std::nullopt;
 

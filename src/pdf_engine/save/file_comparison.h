@@ -21,15 +21,21 @@ bool values_match(const pdf::Object& a, const pdf::Object& b);
 bool dictionaries_match(const pdf::Dictionary& a, const pdf::Dictionary& b,
                         const std::vector<std::string_view>& ignored = {});
 
-/// True when a page has lost an annotation: whoever deleted it does not want it to stay in the old
-/// bytes.
-bool lacks_annotations(const pdf::Reader& old_file, const pdf::Reader& new_file);
+/// What may differ between the two files for the new one to be an update of the old.
+enum class Allowed : uint8_t {
+  Annotations,  ///< with form fields: that leaves signatures valid
+  Pages,        ///< also how pages are turned, cropped and ordered, and new bookmarks
+};
+
+/// True when a page has lost an annotation, or the outline a bookmark: whoever deleted it does not
+/// want it to stay in the old bytes.
+bool has_deletions(const pdf::Reader& old_file, const pdf::Reader& new_file);
 
 /// `old_file` and after it the objects of `new_file` that differ; those in `candidates` are looked
 /// at. `new_file` numbers its objects as the old one does. Nothing when anything else changed than
-/// annotations and form fields, or a field that a signature has locked.
+/// what is allowed, or a field that a signature has locked.
 std::optional<pdf::ByteChain> resave_by_comparison(const pdf::Reader& old_file,
-                                                   const pdf::Reader& new_file,
+                                                   const pdf::Reader& new_file, Allowed allowed,
                                                    const FieldLocks& locks,
                                                    const std::vector<pdf::Reference>& candidates);
 

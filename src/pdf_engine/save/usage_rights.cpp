@@ -22,17 +22,15 @@ void remove_usage_rights(update::IncrementalUpdate& update) {
 
 std::optional<SourceBytes> remove_usage_rights(const SourceBytes& file,
                                                const std::optional<std::string>& password) {
-  // Most files have none: that is seen much sooner without reading them.
-  if (file.view().find("/UR") == std::string_view::npos) return std::nullopt;
   auto reader = Reader::open(file, {.password = password.value_or("")});
   if (!reader) return std::nullopt;
   auto update = update::IncrementalUpdate::open(*reader);
   if (!update) return std::nullopt;
   remove_usage_rights(*update);
   if (update->empty()) return std::nullopt;
-  auto result = std::move(*update).finish();
+  auto result = std::move(*update).append();
   if (!result) return std::nullopt;
-  return SourceBytes::own(result->bytes.to_string());
+  return std::move(*result);
 }
 
 }  // namespace pdf_editor::save

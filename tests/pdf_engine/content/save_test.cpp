@@ -3,8 +3,10 @@
 #include <sys/resource.h>
 #include <sys/wait.h>
 
+#include <latch>
+
 #include "pdf_engine/content/pages.h"
-#include "pdf_engine/engine/engine_state.h"
+#include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/engine/sample.h"
 #include "pdf_engine/pdf/protection.h"
 #include "pdf_engine/save/rewrite.h"
@@ -151,16 +153,16 @@ TEST_F(Saving, WritesEditedBookmarks) {
 TEST_F(Saving, AddsMarksAfterTheOldBytes) {
   const std::string before = read_file(file);
   auto document = open();
-  need(
-      engine
-          .submit<void>(Priority::Now,
-                        [&](EngineState& state, const EngineRequest&) -> Result<void, EngineError> {
-                          EngineDocument* pages = TRY(state.document(document.document));
-                          pages->save_level = SaveLevel::Marks;
-                          pages->saved_revision.reset();
-                          return apply_page_edits(*pages, {SetAnnotationFlags{0, 1, 0, 2}});
-                        })
-          .wait());
+  struct HideLink {
+    EditTraits traits() const { return {EditKind::EditMark, Right::Comment, SaveLevel::Marks}; }
+    EditResult apply(EngineState&, EngineDocument& document) const {
+      auto objects = TRY(ObjectEdits::begin(document));
+      objects->set({22, 0}, "F", "2");
+      TRY(std::move(*objects).commit(document));
+      return Edited{*document.pages};
+    }
+  };
+  need(engine.apply_edit(document.document, HideLink{}).wait());
   need(engine.save(document.document, folder / "copy.pdf").wait());
   const std::string after = read_file(folder / "copy.pdf");
   EXPECT_THAT(after, StartsWith(before));
@@ -238,16 +240,23 @@ TEST_F(Saving, LeavesTheDocumentAloneWhenItWritesACopy) {
 
 TEST_F(Saving, WritesSomePagesIntoNewFiles) {
   auto document = open();
-  auto save = [&](std::vector<PagesFile> files) {
-    auto written = engine.save_pages(document.document, std::move(files)).wait();
+  auto save = [&](std::vector<PagesFile> files, ExistingFiles existing = ExistingFiles::Refuse) {
+    auto written = engine.save_pages(document.document, std::move(files), existing).wait();
     return written ? std::to_string(*written) : written.error().message();
   };
   const PageIds first = {page(document, 0)}, others = {page(document, 3), page(document, 1)};
   EXPECT_EQ(save({{first, folder / "a.pdf"}, {others, folder / "b.pdf"}}), "2");
-  EXPECT_EQ(words(need(engine.open_document(folder / "a.pdf").wait())), "one");
+  auto written = need(engine.open_document(folder / "a.pdf").wait());
+  EXPECT_EQ(words(written), "one");
+  EXPECT_EQ(save({{others, folder / "a.pdf"}}, ExistingFiles::Replace),
+            "the file is the open document itself");
+  engine.close_document(written.document);
   EXPECT_EQ(words(need(engine.open_document(folder / "b.pdf").wait())), "four two");
   EXPECT_EQ(save({{first, file}}), "the file is the open document itself");
-  EXPECT_EQ(save({{first, folder / "a.pdf"}, {others, folder.path()}}),
+  EXPECT_EQ(save({{first, folder / "c.pdf"}, {others, folder / "a.pdf"}}),
+            "there is a file already: " + (folder / "a.pdf").string());
+  EXPECT_FALSE(std::filesystem::exists(folder / "c.pdf"));
+  EXPECT_EQ(save({{first, folder / "a.pdf"}, {others, folder.path()}}, ExistingFiles::Replace),
             fmt::format("1 files were written, then {} failed: the file could not be written: the "
                         "target is a folder",
                         folder.path().string()));
@@ -288,6 +297,52 @@ TEST_F(Saving, ReplacesWhatALinkPointsToAndWhatChangedMeanwhile) {
   EXPECT_TRUE(std::filesystem::is_symlink(folder / "link.pdf"));
   EXPECT_EQ(words(open()), "one two three four");
   EXPECT_EQ(read_file(folder / "letter.bak.pdf"), "scribble");
+}
+
+TEST_F(Saving, GoesOnWhileAPageKeepsTheEngineBusy) {
+  auto document = open();
+  document = need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
+  std::latch started(1), release(1);
+  auto busy = engine.submit<void>(
+      Priority::Now, [&](EngineState&, const EngineRequest&) -> Result<void, EngineError> {
+        started.count_down();
+        release.wait();
+        return {};
+      });
+  started.wait();
+  auto copied = engine.write_copy(document.document, folder / "recovery.pdf");
+  auto saved = engine.save(document.document, {}, KeepBackup::Yes).wait();
+  need(copied.wait());
+  release.count_down();
+  need(busy.wait());
+  EXPECT_FALSE(need(std::move(saved)).modified);
+  EXPECT_FALSE(need(engine.snapshot(document.document).wait()).modified);
+  EXPECT_EQ(read_file(file), read_file(folder / "recovery.pdf"));
+  EXPECT_EQ(read_file(folder / "letter.bak.pdf"), sample_pdf());
+  EXPECT_EQ(open().pages->front().width, 400);
+}
+
+TEST_F(Saving, LeavesWhatAnotherProgramWritesMeanwhile) {
+  auto document = open();
+  need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
+  std::latch started(1), release(1);
+  auto busy = engine.submit<void>(
+      Priority::Now, [&](EngineState&, const EngineRequest&) -> Result<void, EngineError> {
+        started.count_down();
+        release.wait();
+        return {};
+      });
+  started.wait();
+  auto saved = engine.save(document.document);
+  std::filesystem::path hidden;  // the new file is written, and waits to be looked at
+  while (hidden.empty())
+    for (const auto& entry : std::filesystem::directory_iterator(folder.path()))
+      if (entry.path() != file) hidden = entry.path();
+  write_file(file, "another program's work");
+  release.count_down();
+  EXPECT_EQ(saved.wait().error(), EngineError::Kind::ChangedOutside);
+  EXPECT_EQ(read_file(file), "another program's work");
+  need(busy.wait());
 }
 
 TEST_F(Saving, IsWholeWheneverTheProgramIsKilled) {

@@ -62,10 +62,43 @@ TEST(IncrementalUpdate, ChangesWhatItWroteItself) {
               HasSubstr("<< /A 1 /Length 4 /Kids [1 0 R 2 0 R] >>\nstream\ndata\nendstream"));
 }
 
+TEST(IncrementalUpdate, RepairsWhatLeadsToTheObjects) {
+  for (std::string file : {small_pdf(document), small_compressed_pdf(document)}) {
+    file.replace(file.find("startxref\n") + 10, 2, "99");
+    const Reader broken = open_pdf(file);
+    EXPECT_TRUE(broken.was_repaired());
+    auto update = IncrementalUpdate::open(broken);
+    update->set_value({4, 0}, {"Title"}, "(New)");
+    const SourceBytes repaired = *std::move(*update).append();
+    EXPECT_THAT(std::string(repaired), StartsWith(file));
+    const Reader reader = open_pdf(std::string(repaired));
+    EXPECT_FALSE(reader.was_repaired());
+    EXPECT_EQ(text_of(reader, {4, 0}), "<< /Title (New) >>");
+    EXPECT_EQ(text_of(reader, {2, 0}), document[1]);
+  }
+}
+
+TEST(IncrementalUpdate, AddsBehindWhatWasGivenUp) {
+  SourceBytes file = SourceBytes::own(small_pdf(document));
+  const auto with_title = [](const SourceBytes& bytes, std::string title) {
+    const Reader reader = *Reader::open(bytes);
+    auto update = IncrementalUpdate::open(reader);
+    update->set_value({4, 0}, {"Title"}, title);
+    return *std::move(*update).append();
+  };
+  const SourceBytes first = with_title(file, "(1)");
+  const SourceBytes given_up = with_title(first, "(2)"), second = with_title(first, "(3)");
+  EXPECT_EQ(first.view().data(), second.view().data()) << "the file was copied";
+  EXPECT_GT(second.size(), given_up.size());
+  EXPECT_EQ(text_of(*Reader::open(first), {4, 0}), "<< /Title (1) >>");
+  EXPECT_EQ(text_of(*Reader::open(given_up), {4, 0}), "<< /Title (2) >>");
+  EXPECT_EQ(text_of(*Reader::open(second), {4, 0}), "<< /Title (3) >>");
+}
+
 TEST(IncrementalUpdate, RefusesWhatWouldDamageTheFile) {
   std::string broken = small_pdf(document);
   broken.replace(broken.find("startxref\n") + 10, 2, "99");
-  EXPECT_FALSE(IncrementalUpdate::open(open_pdf(broken)));
+  EXPECT_FALSE(IncrementalUpdate::open(open_pdf("\n" + broken)));
 
   const Reader reader = open_pdf(
       small_pdf({document[0], document[1], document[2], "<< /Length 2 >>\nstream\nab\nendstream"}));

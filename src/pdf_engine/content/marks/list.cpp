@@ -130,8 +130,8 @@ engine::Ticket<std::vector<MarkEntry>> marks_of(const engine::Engine& engine, en
         engine::EngineDocument* document = TRY(state.document(id));
         std::optional<uint32_t> position;
         if (page) position = TRY(engine::resolve_page(document->pages, *page)).position;
-        auto objects = TRY(engine::ObjectEdits::begin(*document));
-        return list_marks(objects->reader(), objects->pages(), *document->pages, position);
+        auto objects = TRY(engine::DocumentObjects::read(*document));
+        return list_marks(objects.reader, objects.pages(), *document->pages, position);
       });
 }
 

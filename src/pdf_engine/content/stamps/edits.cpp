@@ -22,7 +22,7 @@ PagePlace place_of(const std::vector<engine::PageEntry>& pages, uint32_t positio
 Result<void, EngineError> commit(EngineState& state, EngineDocument& document,
                                  std::unique_ptr<ObjectEdits> objects, Edited& edited,
                                  const std::vector<uint32_t>& positions) {
-  edited.changes.push_back(TRY(std::move(*objects).commit(document)));
+  TRY(std::move(*objects).commit(document));
   for (uint32_t position : positions) state.refresh(document, edited.pages[position]);
   return {};
 }
@@ -36,7 +36,7 @@ EditTraits AddStamps::traits() const {
 }
 
 EditResult AddStamps::apply(EngineState& state, EngineDocument& document) const {
-  Edited edited{*document.pages, {}};
+  Edited edited{*document.pages};
   std::vector<uint32_t> changed;
   WrittenObjects written;
   auto objects = TRY(ObjectEdits::begin(document));
@@ -59,7 +59,7 @@ EditResult AddStamps::apply(EngineState& state, EngineDocument& document) const 
 }
 
 EditResult RemoveStamps::apply(EngineState& state, EngineDocument& document) const {
-  Edited edited{*document.pages, {}};
+  Edited edited{*document.pages};
   std::vector<uint32_t> changed;
   WrittenObjects written;
   auto objects = TRY(ObjectEdits::begin(document));

@@ -5,14 +5,13 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "pdf_engine/engine/saving/arrange_page_tree.h"
+#include "pdf_engine/engine/saving/page_labels.h"
 #include "pdf_engine/pdf/edit.h"
 #include "pdf_engine/pdf/incremental_update.h"
-#include "pdf_engine/pdf/object_copy.h"
 #include "pdf_engine/pdf/page_tree.h"
-#include "pdf_engine/pdf/protection.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/save/field_pruning.h"
-#include "pdf_engine/save/rewrite.h"
 
 namespace pdf_editor::save {
 
@@ -111,18 +110,6 @@ class PageReferences {
   std::vector<edit::ByteEdit> edits_;
 };
 
-/// The bytes without anything that nobody refers to any more.
-Result<SourceBytes, EngineError> without_leftovers(const SourceBytes& file,
-                                                   const std::string& password) {
-  auto reader = Reader::open(file, {.password = password});
-  if (!reader) return Err(failure(reader.error().message()));
-  auto protection = security::existing_protection(*reader);
-  if (!protection) return Err(failure(protection.error().message()));
-  auto written = pdf::save::rewrite(*reader, protection->get());
-  if (!written) return Err(failure(written.error().message()));
-  return SourceBytes::own(written->to_string());
-}
-
 }  // namespace
 
 bool is_file_order(const std::vector<uint32_t>& order, uint32_t pages) {
@@ -134,8 +121,8 @@ bool is_file_order(const std::vector<uint32_t>& order, uint32_t pages) {
 
 Result<SourceBytes, EngineError> apply_page_order(const SourceBytes& file,
                                                   const std::optional<std::string>& password,
-                                                  const std::vector<uint32_t>& order,
-                                                  const std::map<uint32_t, uint32_t>& stand_ins) {
+                                                  const PageOrder& page_order) {
+  const std::vector<uint32_t>& order = page_order.pages;
   auto reader = Reader::open(file, {.password = password.value_or("")});
   if (!reader) return Err(failure(reader.error().message()));
   auto tree = read_page_tree(*reader);
@@ -145,35 +132,30 @@ Result<SourceBytes, EngineError> apply_page_order(const SourceBytes& file,
 
   const auto& pages = tree->pages;
   TakenOver taken_over;
-  for (auto [copy, original] : stand_ins)
+  for (auto [copy, original] : page_order.stand_ins)
     if (copy < pages.size() && original < pages.size())
       taken_over[pages[copy].page] = pages[original].page;
   PageReferences(*reader, pages, order, taken_over).update_all(*update);
 
   std::vector<bool> kept(pages.size());
-  std::vector<std::string> kids;
+  std::vector<Reference> targets;
   std::unordered_set<Reference> kept_objects;
   for (uint32_t number : order) {
     if (number >= kept.size() || kept[number]) return Err(failure("a page is missing"));
     kept[number] = true;
-    Reference page = pages[number].page;
-    auto original = taken_over.find(page);
-    Reference target = original == taken_over.end() ? page : original->second;
-    place_below_root(*reader, page, target, tree->root, *update);
-    kids.push_back(write::write_reference(target));
-    kept_objects.insert(target);
+    auto original = taken_over.find(pages[number].page);
+    targets.push_back(original == taken_over.end() ? pages[number].page : original->second);
+    kept_objects.insert(targets.back());
   }
-  prune_removed_page_fields(*reader, *tree, kept, *update);
-  update->set_array(tree->root, {"Kids"}, kids);
-  update->set_value(tree->root, {"Count"}, ObjectText(std::to_string(kids.size())));
+  arrange_page_tree(*reader, *tree, order, targets, *update);
+  write_page_labels(*reader, page_order.labelled_as, *update);
+  if (order.size() < pages.size()) prune_removed_page_fields(*reader, *tree, kept, *update);
   for (const PageEntry& page : pages)
     if (!kept_objects.contains(page.page)) update->write_object(page.page, std::string("null"));
 
-  auto result = std::move(*update).finish();
+  auto result = std::move(*update).append();
   if (!result) return Err(failure(result.error().message()));
-  auto ordered = SourceBytes::own(result->bytes.to_string());
-  if (order.size() == kept.size()) return ordered;
-  return without_leftovers(ordered, password.value_or(""));
+  return std::move(*result);
 }
 
 }  // namespace pdf_editor::save

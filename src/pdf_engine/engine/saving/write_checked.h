@@ -11,12 +11,18 @@
 
 namespace pdf_editor::save {
 
-/// Looks at a written file, opened again, before it may take the old one's place.
-using FileCheck = std::function<Result<void, engine::EngineError>(const engine::LoadedPdf&)>;
+/// Looks at a written file before it may take the old one's place.
+using FileCheck =
+    std::function<Result<void, engine::EngineError>(const std::filesystem::path& written)>;
 
 struct WriteOptions {
-  std::optional<std::string> password;                 ///< opens what is written
-  engine::KeepBackup backup = engine::KeepBackup::No;  ///< the old file stays as "name.bak.pdf"
+  engine::KeepBackup backup = engine::KeepBackup::No;
+  /// The target as it was when the user decided to replace it, or that there was none. What another
+  /// program has written there since is not replaced: `ChangedOutside`.
+  struct Seen {
+    std::optional<engine::FileStamp> stamp;
+  };
+  std::optional<Seen> replaces = {};
 };
 
 /// The one way in which a PDF reaches a user's path: it is written beside the target, read back,

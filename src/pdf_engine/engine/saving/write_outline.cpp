@@ -135,9 +135,9 @@ Result<SourceBytes, EngineError> write_outline(const SourceBytes& file,
     update->set_value(root, {"Count"}, std::to_string(visible_count_of(tree, tree.top)));
     OutlineWriter(flat, tree, root, std::move(*page_list), pages, *update).write();
   }
-  auto result = std::move(*update).finish();
+  auto result = std::move(*update).append();
   if (!result) return Err(failure);
-  return SourceBytes::own(result->bytes.to_string());
+  return std::move(*result);
 }
 
 }  // namespace pdf_editor::save

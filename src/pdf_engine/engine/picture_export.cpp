@@ -1,0 +1,88 @@
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "pdf_engine/engine/save_files.h"
+#include "pdf_engine/engine/saving/write_checked.h"
+#include "pdf_engine/picture/encode.h"
+
+namespace pdf_editor::engine::files {
+namespace {
+
+using Kind = EngineError::Kind;
+
+struct PixelSize {
+  uint32_t width, height;
+};
+
+/// The page at this resolution, smaller where no picture can be that large.
+PixelSize picture_size(const PageEntry& page, uint32_t dpi) {
+  constexpr float longest_side = 16384, most_pixels = 1 << 26;
+  float scale = static_cast<float>(std::clamp(dpi, 36u, 1200u)) / 72;
+  float width = std::max(1.f, page.width * scale), height = std::max(1.f, page.height * scale);
+  float fit = std::min({longest_side / width, longest_side / height,
+                        std::sqrt(most_pixels / (width * height)), 1.f});
+  auto pixels = [&](float side) {
+    return static_cast<uint32_t>(std::max(1.f, std::round(side * fit)));
+  };
+  return {pixels(width), pixels(height)};
+}
+
+/// Draws it in strips, so that a page that the user looks at need not wait for a whole large one.
+Reply<PageBitmap> draw(const Engine& engine, DocumentId document, const PageEntry& page,
+                       PixelSize size, const JobControl& job) {
+  constexpr uint32_t strip_pixels = 1 << 20;
+  const uint32_t strip = std::max(1u, strip_pixels / size.width);
+  PageBitmap whole{{}, size.width, size.height};
+  whole.pixels.reserve(size_t{4} * size.width * size.height);
+  for (uint32_t y = 0; y < size.height; y += strip) {
+    if (job.is_cancelled()) return Err(EngineError(Kind::Cancelled));
+    const uint32_t height = std::min(strip, size.height - y);
+    auto part = TRY(engine
+                        .render_page(document, {.page = page.key,
+                                                .target_width = size.width,
+                                                .target_height = size.height,
+                                                .crop = PixelRect{0, y, size.width, height},
+                                                .priority = Priority::Later})
+                        .wait());
+    whole.pixels.insert(whole.pixels.end(), part.pixels.begin(), part.pixels.end());
+  }
+  return whole;
+}
+
+Reply<void> export_picture(const Engine& engine, DocumentId document, const PageEntry& page,
+                           uint32_t dpi, const std::filesystem::path& target,
+                           const JobControl& job) {
+  const auto bitmap = TRY(draw(engine, document, page, picture_size(page, dpi), job));
+  picture::Pixels pixels{bitmap.pixels, bitmap.width, bitmap.height};
+  std::string ending = target.extension();
+  std::ranges::transform(ending, ending.begin(), [](unsigned char c) { return std::tolower(c); });
+  auto bytes = ending == ".jpg" || ending == ".jpeg" ? picture::encode_jpeg(pixels)
+                                                     : picture::encode_png(pixels);
+  if (!bytes) return Err(EngineError::write_failed(bytes.error()));
+  return save::write_file_atomically(target, *bytes);
+}
+
+}  // namespace
+
+Reply<uint32_t> export_pictures(const Engine& engine, const SavableDocument& document,
+                                const PictureExport& pictures, const JobControl& job) {
+  const auto& pages = *document.content.pages;
+  for (uint32_t position : pictures.positions)
+    if (position >= pages.size()) return Err(EngineError::no_such_page(position));
+  TRY(engine.check_targets(pictures.targets, pictures.existing).wait());
+  uint32_t written = 0;
+  const size_t count = std::min(pictures.positions.size(), pictures.targets.size());
+  for (; written < count; ++written) {
+    job.report(static_cast<float>(written) / static_cast<float>(count));
+    const auto& target = pictures.targets[written];
+    auto done = export_picture(engine, document.snapshot.document,
+                               pages[pictures.positions[written]], pictures.dpi, target, job);
+    if (done) continue;
+    if (written == 0) return Err(done.error());
+    return Err(EngineError::partly_written(written, target, done.error()));
+  }
+  return written;
+}
+
+}  // namespace pdf_editor::engine::files
