@@ -1,5 +1,5 @@
 #include "foundation/log.h"
-#include "pdf_editor/document/password_sheet.h"
+#include "pdf_editor/document/with_password.h"
 #include "pdf_editor/tool/tool_type.h"
 #include "pdf_engine/joining/output_names.h"
 #include "pdf_engine/joining/repair_file.h"
@@ -9,9 +9,7 @@
 namespace pdf_editor::repair {
 
 using namespace framework;
-using document::PasswordSheet;
 using engine::EngineError;
-using engine::OpenError;
 using ui::Notice;
 using Path = std::filesystem::path;
 
@@ -38,27 +36,10 @@ Outcome repair_beside(const Path& damaged, const std::string& name, const std::s
 Task<Outcome> repair(Path damaged, WindowHandle window) {
   const std::string name =
       tr("repair.name", {{"name", joining::without_ending(damaged.filename().string())}}).str();
-  const auto attempt = [=](std::string password) {
-    return app().background([=] { return repair_beside(damaged, name, password); });
-  };
-  const auto needs_password = [](const Outcome& outcome) {
-    return !outcome && outcome.error() == EngineError::Kind::OpenFailed &&
-           (outcome.error().open_error == OpenError::PasswordProtected ||
-            outcome.error().open_error == OpenError::WrongPassword);
-  };
-  Outcome outcome = co_await attempt("");
-  if (!needs_password(outcome)) co_return outcome;
-  const SharedString file(damaged.filename().string());
-  auto sheet = ui::open_sheet<PasswordSheet>(
-      window, PasswordSheet::Question{.title = tr("password.open", {{"name", file}}),
-                                      .detail = tr("password.open_detail"),
-                                      .button = tr("password.open_button")});
-  while (co_await sheet.answered()) {
-    outcome = co_await attempt(sheet->password());
-    if (!needs_password(outcome)) co_return outcome;
-    sheet.refuse(tr("password.wrong"));
-  }
-  co_return Err(EngineError(EngineError::Kind::Cancelled));
+  co_return co_await document::with_password<Repaired>(
+      SharedString(damaged.filename().string()), window, [=](const std::string& password) {
+        return app().background([=] { return repair_beside(damaged, name, password); });
+      });
 }
 
 Task<void> repair_chosen(Task<std::optional<std::vector<Path>>> choice, WindowHandle window,

@@ -37,6 +37,9 @@ COMMAND(MovePagesDown, "menu.move_pages_down"_text, "icons/arrow-down-to-line.sv
 COMMAND(InsertBlankPage, "menu.insert_blank_page"_text, "icons/square-plus.svg")
 COMMAND(DuplicatePages, "menu.duplicate_pages"_text, "icons/copy-plus.svg")
 COMMAND(DeletePages, "menu.delete_pages"_text, "icons/trash.svg")
+TOOL(organizer, insert_from_file)
+TOOL(organizer, extract_pages)
+TOOL(organizer, split_pages)
 TOOL(organizer, organizer)
 TOOL(merge, merge)
 

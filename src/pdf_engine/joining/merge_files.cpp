@@ -1,5 +1,6 @@
 #include "pdf_engine/joining/merge_files.h"
 
+#include "pdf_engine/joining/draw_fields.h"
 #include "pdf_engine/picture/decode.h"
 
 namespace pdf_editor::joining {
@@ -33,6 +34,7 @@ Result<InputFile, EngineError> read_file(const FileToJoin& file) {
   if (!may_be_copied(input.reader))
     return Err(unusable(
         file, file.password.empty() ? OpenError::PasswordProtected : OpenError::WrongPassword));
+  draw_fields(input, file.password);
   return input;
 }
 

@@ -22,8 +22,4 @@ struct ComposedFile {
 /// texts stays in it. It is protected as before, or as the document says.
 Result<ComposedFile, engine::EngineError> compose_file(const SavableDocument& document);
 
-/// A new file with these engine pages alone.
-Result<ComposedFile, engine::EngineError> compose_pages(const SavableDocument& document,
-                                                        std::vector<uint32_t> order);
-
 }  // namespace pdf_editor::save
