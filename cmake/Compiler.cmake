@@ -15,7 +15,7 @@ add_compile_options(
   -Wno-builtin-macro-redefined -Wno-macro-redefined
   -Wall -Wextra -Wno-missing-field-initializers
   -Werror=return-type -Werror=unused-result -Werror=switch -Werror=uninitialized
-  -fdiagnostics-color=always)
+  -fdiagnostics-color=always -pthread)
 add_link_options(-fuse-ld=lld -Wl,--as-needed)
 
 # Assertions stay on in what users run.
@@ -37,7 +37,8 @@ endif()
 # Paths are taken relative to the source folder, so that clones and work trees serve each other.
 find_program(CCACHE ccache)
 if(CCACHE)
-  set(launcher env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
+  set(launcher env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_PCH_EXTSUM=1
+      CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
   set(CMAKE_CXX_COMPILER_LAUNCHER ${launcher})
   set(CMAKE_C_COMPILER_LAUNCHER ${launcher})
 endif()

@@ -39,6 +39,7 @@ function(kelvo_module folder)
   list(FILTER sources EXCLUDE REGEX "_main\\.cpp$")
   if(sources)
     add_library(${name} STATIC ${sources})
+    kelvo_precompile(${name})
     set(scope PUBLIC)
     target_link_libraries(${name} PRIVATE ${ARG_PRIVATE_LIBS})
   else()
@@ -63,7 +64,8 @@ function(kelvo_module folder)
     target_link_libraries(test-${name} PRIVATE ${name} ${ARG_PRIVATE_LIBS}
                           test-support GTest::gmock GTest::gtest_main)
     # What is tested is optimised as users get it; the tests themselves build in half the time.
-    target_compile_options(test-${name} PRIVATE -O0)
+    target_compile_options(test-${name} PRIVATE -O0 -fPIC)
+    kelvo_precompile(test-${name} TEST)
     gtest_discover_tests(test-${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
                          TEST_PREFIX "${name}: " PROPERTIES TIMEOUT 120)
   endif()

@@ -3,12 +3,14 @@
 #include "foundation/log.h"
 #include "foundation/texts.h"
 #include "framework/app.h"
+#include "pdf_editor/form_history/form_history.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "platform/default_app.h"
 #include "shell/identity.h"
 #include "shell/settings/settings_window.h"
 #include "ui/choice_list.h"
 #include "ui/notice.h"
+#include "ui_component/button.h"
 
 namespace pdf_editor::app_settings {
 
@@ -65,6 +67,23 @@ Row default_app_row() {
       [] { framework::app().spawn(become_default_app()).detach(); });
 }
 
+Row form_entries_row() {
+  namespace history = forms::history;
+  const size_t count = history::current().entries().size();
+  return {
+      tr("settings.form_entries"),
+      count == 0 ? tr("settings.form_entries_none") : tr_count("settings.form_entries_kept", count),
+      ui_component::button::Button{
+          .id = "form-history-clear",
+          .label = tr("settings.form_entries_clear"),
+          .size = ui_component::button::Size::Small,
+          .disabled = count == 0,
+          .on_click = [](const framework::ClickEvent&, framework::Window& window) {
+            history::clear();
+            window.refresh();
+          }}};
+}
+
 }  // namespace
 
 std::vector<shell::settings::Page> pages() {
@@ -77,8 +96,12 @@ std::vector<Row> section_rows(std::string_view page) {
     return {switch_for(&Preferences::dim_pages, "dim-pages", tr("settings.dim_pages"),
                        tr("settings.dim_pages_help"))};
   if (page == "Viewer")
-    return {open_zoom_row(), switch_for(&Preferences::sidebar_on_open, "sidebar-on-open",
-                                        tr("settings.sidebar_on_open"))};
+    return {open_zoom_row(),
+            switch_for(&Preferences::sidebar_on_open, "sidebar-on-open",
+                       tr("settings.sidebar_on_open")),
+            switch_for(&Preferences::form_history, "form-history", tr("settings.form_history"),
+                       tr("settings.form_history_help")),
+            form_entries_row()};
   if (page == "Files")
     return {switch_for(&Preferences::backup_on_save, "backup-on-save", tr("settings.backup"),
                        tr("settings.backup_help")),

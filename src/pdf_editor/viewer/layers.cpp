@@ -48,6 +48,10 @@ void PdfViewer::set_tool(LayerRef tool) {
   it.changed();
 }
 
+bool PdfViewer::has_tool() const {
+  return static_cast<bool>(state_->tool.upgrade());
+}
+
 std::vector<framework::Entity<PageLayer>> PdfViewer::State::pressable_layers() const {
   if (auto open = tool.upgrade()) return {open};
   std::vector<framework::Entity<PageLayer>> all;

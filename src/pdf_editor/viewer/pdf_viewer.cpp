@@ -274,8 +274,9 @@ std::vector<framework::KeyBinding> key_bindings() {
           {"right", ::pdf::ScrollRight{}, here},
           {"pageup", ::pdf::ScrollPageUp{}, here},
           {"pagedown", ::pdf::ScrollPageDown{}, here},
-          {"shift-space", ::pdf::ScrollPageUp{}, here},
-          {"space", ::pdf::ScrollPageDown{}, here},
+          // Text may be typed on the pages.
+          {"shift-space", ::pdf::ScrollPageUp{}, "PdfViewer && !Input"},
+          {"space", ::pdf::ScrollPageDown{}, "PdfViewer && !Input"},
           {"home", ::pdf::ScrollHome{}, here},
           {"end", ::pdf::ScrollEnd{}, here},
           {"ctrl-home", ::pdf::ScrollHome{}, here},

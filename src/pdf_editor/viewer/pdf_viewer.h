@@ -82,6 +82,7 @@ class PdfViewer : public framework::View {
   void set_layers(std::vector<LayerRef> layers);  ///< the lowest first
   /// The open tool lies above them, and all presses on pages go to it alone.
   void set_tool(LayerRef tool);
+  bool has_tool() const;
   /// The place on a page under a point of the window; none beside the pages.
   std::optional<PagePoint> point_at(framework::Point in_window) const;
   /// Where a part of a page stands in the window, seen or not.

@@ -54,6 +54,7 @@ TOOL(repair, repair_tool)
 COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")
 
 // Layers, the lowest first
+LAYER(forms)
 
 #undef SECTION
 #undef TOOL

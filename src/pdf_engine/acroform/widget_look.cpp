@@ -64,28 +64,33 @@ std::string format_script_of(const Reader& reader, const FieldChain& chain) {
   return text.string() ? decode_text_string(*text.string()) : "";
 }
 
+Object font_in(const Reader& reader, const Object& resources, std::string_view name) {
+  Object fonts =
+      resources.dictionary() ? reader.resolve(*resources.dictionary(), "Font") : Object();
+  const Object* font = fonts.dictionary() ? fonts.dictionary()->get(name) : nullptr;
+  return font && reader.resolve(*font).dictionary() ? *font : Object();
+}
+
+Object font_of_form(const FormTree& tree, std::string_view name) {
+  return tree.form() ? font_in(tree.reader(), tree.reader().resolve(*tree.form(), "DR"), name)
+                     : Object();
+}
+
 /// What the form, the field or the present appearance calls `name`.
 Object find_font(const FormTree& tree, const FieldChain& chain, const Dictionary& widget,
                  std::string_view name) {
   const Reader& reader = tree.reader();
-  auto font_in = [&](const Object& resources) {
-    Object fonts =
-        resources.dictionary() ? reader.resolve(*resources.dictionary(), "Font") : Object();
-    const Object* font = fonts.dictionary() ? fonts.dictionary()->get(name) : nullptr;
-    return font && reader.resolve(*font).dictionary() ? *font : Object();
-  };
-  Object font = tree.form() ? font_in(reader.resolve(*tree.form(), "DR")) : Object();
-  if (font.is_null()) font = font_in(chain.value("DR"));
+  Object font = font_of_form(tree, name);
+  if (font.is_null()) font = font_in(reader, chain.value("DR"), name);
   if (!font.is_null()) return font;
   Object looks = reader.resolve(widget, "AP");
   Object stream = looks.dictionary() ? reader.resolve(*looks.dictionary(), "N") : Object();
-  return stream.dictionary() ? font_in(reader.resolve(*stream.dictionary(), "Resources"))
-                             : Object();
+  return stream.dictionary()
+             ? font_in(reader, reader.resolve(*stream.dictionary(), "Resources"), name)
+             : Object();
 }
 
-}  // namespace
-
-fonts::FontLook font_look(const Reader& reader, const Dictionary& font) {
+fonts::FontLook look_of(const Reader& reader, const Dictionary& font) {
   fonts::FontFacts facts;
   if (Object name = reader.resolve(font, "BaseFont"); name.name())
     facts.base_name = decode_name(*name.name());
@@ -102,6 +107,17 @@ fonts::FontLook font_look(const Reader& reader, const Dictionary& font) {
       facts.italic_angle = static_cast<int>(*angle);
   }
   return fonts::generic_look(facts);
+}
+
+fonts::FontLook look_of(const Reader& reader, const Object& font, std::string_view name) {
+  auto dictionary = reader.resolve_dictionary(font);
+  return dictionary ? look_of(reader, *dictionary) : fonts::classify_font_name(name);
+}
+
+}  // namespace
+
+fonts::FontLook font_look(const FormTree& tree, std::string_view name) {
+  return look_of(tree.reader(), font_of_form(tree, name), name);
 }
 
 WidgetLook WidgetLook::read(const FormTree& tree, const FieldRecord& record) {
@@ -130,8 +146,7 @@ WidgetLook WidgetLook::read(const FormTree& tree, const FieldRecord& record) {
 
   look.text = DefaultAppearance::parse(record.default_appearance);
   look.form_font = find_font(tree, chain, widget, look.text.font);
-  auto font = reader.resolve_dictionary(look.form_font);
-  look.font = font ? font_look(reader, *font) : fonts::classify_font_name(look.text.font);
+  look.font = look_of(reader, look.form_font, look.text.font);
   look.format_script = format_script_of(reader, chain);
   look.top_index = static_cast<uint32_t>(
       std::clamp<int64_t>(chain.value("TI").integer().value_or(0), 0, 1'000'000));

@@ -30,7 +30,7 @@ struct WidgetLook {
   float margin() const { return border ? border_width : 0; }
 };
 
-/// The look of a font of the file.
-fonts::FontLook font_look(const Reader& reader, const Dictionary& font);
+/// The look of one of the form's fonts, by the name that default appearances call it.
+fonts::FontLook font_look(const FormTree& tree, std::string_view name);
 
 }  // namespace pdf_editor::pdf::acroform

@@ -2,8 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
-#include "pdf_engine/acroform/default_appearance.h"
+#include "pdf_engine/acroform/widget_look.h"
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/engine/page_lookup.h"
@@ -83,6 +84,7 @@ Result<FormIndex, EngineError> build_index(EngineDocument& document) {
 
   const auto locks = save::FieldLocks::read(reader);
   bool has_fields = false;
+  std::map<std::string, pdf::fonts::FontLook> looks;
   for (size_t i = 0; i < index.pages.size(); ++i) {
     uint32_t engine_page = (*document.pages)[i].engine_page;
     auto page = reader.get_object(objects.pages()[engine_page].page);
@@ -101,6 +103,10 @@ Result<FormIndex, EngineError> build_index(EngineDocument& document) {
       if (!record || record->hidden) continue;
       if (!transform) transform = TRY(page_transform(TRY(document.page(engine_page))));
       fields.push_back(field_of(*record, *transform));
+      const std::string& font = fields.back().font;
+      auto [look, is_new] = looks.try_emplace(font);
+      if (is_new) look->second = pdf::acroform::font_look(tree, font);
+      fields.back().font_look = look->second;
       fields.back().locked = locks.cover(record->name);
     }
     sort_fields_reading_order(fields);

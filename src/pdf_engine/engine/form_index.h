@@ -8,6 +8,7 @@
 
 #include "pdf_engine/acroform/field_record.h"
 #include "pdf_engine/engine/requests.h"
+#include "pdf_engine/fonts/font_names.h"
 
 // The form of a document, page by page, with everything that is needed to draw and to fill it.
 
@@ -32,7 +33,8 @@ struct FormField {
   std::optional<uint32_t> max_length;
   Rect box;
 
-  std::string font;                    ///< the name among the form's fonts
+  std::string font;  ///< the name among the form's fonts
+  pdf::fonts::FontLook font_look;
   float font_size = 0;                 ///< 0: as large as fits
   std::array<float, 3> text_colour{};  ///< red, green, blue, from 0 to 1
   FieldAlignment alignment{};

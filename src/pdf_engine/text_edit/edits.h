@@ -1,8 +1,50 @@
 #pragma once
 
 #include "pdf_engine/engine/document_edit.h"
+#include "pdf_engine/text_edit/editable_page.h"
 
 namespace pdf_editor::text_edit {
+
+/// Does what is wished for a text of the page.
+struct ChangeText {
+  engine::PageKey page;
+  std::string old_text;  ///< what it says now; else the page is another one
+  TextWish wish;
+
+  engine::EditTraits traits() const {
+    return {engine::EditKind::EditText, engine::Right::Change, engine::SaveLevel::Pages};
+  }
+  engine::EditResult apply(engine::EngineState& state, engine::EngineDocument& document) const;
+};
+
+/// Writes a new text on top of a page.
+struct AddText {
+  engine::PageKey page;
+  std::string text;
+  engine::Rect box;  ///< its first line begins at the top; a width of 0 wraps nothing
+  float size = 12;
+  FontLook look = {};
+  Colour colour = {};
+  Alignment alignment = Alignment::Left;
+
+  engine::EditTraits traits() const {
+    return {engine::EditKind::EditText, engine::Right::Change, engine::SaveLevel::Pages};
+  }
+  engine::EditResult apply(engine::EngineState& state, engine::EngineDocument& document) const;
+};
+
+/// Moves a picture, removes it, or puts another one in its place.
+struct ChangePicture {
+  engine::PageKey page;
+  size_t picture = 0;  ///< in EditablePage::pictures
+  engine::Rect old_box;
+  std::optional<engine::Rect> new_box = {};
+  bool remove = false;
+  std::shared_ptr<const content::marks::Image> image = {};
+
+  engine::EditTraits traits() const;
+  engine::EditResult apply(engine::EngineState& state, engine::EngineDocument& document) const;
+};
 
 /// Puts another word, or a few, in the place of those that a page shows.
 struct ReplaceWord {

@@ -53,11 +53,12 @@ class LetterCase {
   double blank(size_t shown, const Style& style);
 
   std::vector<NewFont>& fonts() { return fonts_; }
+  const std::vector<NewFont>& fonts() const { return fonts_; }
+  const FontLook& look_of(const ShownFont& font);
 
  private:
   using Letters = pdf::fonts::Letters;
   const Letters& letters_of(const ShownFont& font);
-  const FontLook& look_of(const ShownFont& font);
   FontLook look_of(const ShownFont& font, const Style& style);
   std::optional<NewLetter> from_page(const ShownFont& font, size_t index, char32_t character,
                                      size_t shown, const Style& style);

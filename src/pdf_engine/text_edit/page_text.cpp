@@ -35,7 +35,22 @@ class Reader : public walk::Visitor {
     open_.push_back(page_.streams.size());
     page_.streams.push_back(std::move(entry));
   }
-  void end(const Stream&) override { open_.pop_back(); }
+  void end(const Stream&) override {
+    open_.pop_back();
+    behind_restore_ = false;
+  }
+
+  void operation(const Operation& operation) override {
+    if (behind_restore_ && operation.name != "Q")
+      page_.places.push_back(
+          {open_.back(), operation.span.start, operation.state.matrix, operation.state.clip});
+    behind_restore_ = operation.name == "Q";
+    if (open_.back() != 0) return;
+    if (operation.name == "q") ++page_.open_saves;
+    if (operation.name == "Q" && --page_.open_saves < 0)
+      ++page_.missing_saves, page_.open_saves = 0;
+    if (operation.name == "BT" || operation.name == "ET") page_.open_text = operation.name == "BT";
+  }
 
   void text(const walk::ShownText& text) override {
     const Operation& operation = text.operation;
@@ -93,7 +108,9 @@ class Reader : public walk::Visitor {
   }
 
   void picture(const walk::Picture& picture) override {
-    pdf::Rect box = content::bounds(picture.operation.state.matrix, {0, 0, 1, 1});
+    page_.pictures.push_back({open_.back(), picture.operation.span, picture.operation.state.matrix,
+                              picture.operation.state.clip});
+    pdf::Rect box = page_.pictures.back().box();
     const pdf::Rect& clip = picture.operation.state.clip;
     box = {std::max(box.left, clip.left), std::max(box.bottom, clip.bottom),
            std::min(box.right, clip.right), std::min(box.top, clip.top)};
@@ -113,6 +130,7 @@ class Reader : public walk::Visitor {
 
   PageText& page_;
   std::vector<size_t> open_;
+  bool behind_restore_ = false;
 };
 
 void add_fields(const pdf::Reader& reader, pdf::Reference page, PageText& text) {

@@ -49,6 +49,22 @@ struct Glyph {
   bool is_blank() const;
 };
 
+struct ShownPicture {
+  size_t stream = 0;
+  pdf::Span span;  ///< of the operator with its operands
+  Matrix matrix;   ///< of the stream there: the picture fills its unit square
+  pdf::Rect clip;  ///< what can be seen of it, on the page
+  pdf::Rect box() const { return content::bounds(matrix, {0, 0, 1, 1}); }
+};
+
+/// A place where something can be drawn without standing inside of what was clipped before it.
+struct OpenPlace {
+  size_t stream = 0;
+  uint64_t position = 0;
+  Matrix matrix;
+  pdf::Rect clip;
+};
+
 /// Lines, edges and pictures that text should not run into, in the page's own space.
 struct Obstacle {
   enum class Kind : uint8_t {
@@ -66,6 +82,11 @@ struct PageText {
   std::vector<TextStream> streams;  ///< the page first
   std::vector<ShownText> shown;     ///< in the order of drawing
   std::vector<Glyph> glyphs;
+  std::vector<ShownPicture> pictures;  ///< the lowest first
+  std::vector<OpenPlace> places;       ///< behind each restored state, in order
+  // What the page's own content leaves behind: states restored too often, others left open.
+  int missing_saves = 0, open_saves = 0;
+  bool open_text = false;
   std::vector<Obstacle> obstacles;
   pdf::Rect area;  ///< what is seen of the page
 };

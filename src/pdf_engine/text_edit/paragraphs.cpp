@@ -123,7 +123,7 @@ class Finder {
   bool fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const {
     double ratio = lower.size / upper.size, gap = upper.base - lower.base;
     if (ratio < 1 / 1.12 || ratio > 1.12 || gap < 0.8 * upper.size || gap > 2.6 * upper.size ||
-        (std::abs(lower.left - upper.left) > 3 * upper.size && !hangs_below(upper, lower)) ||
+        !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||
         !are_related(entries_[u], entries_[l]))
       return false;
     Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
@@ -136,6 +136,13 @@ class Finder {
              rule.right > std::max(upper.left, lower.left) &&
              rule.left < std::min(upper.right, lower.right);
     });
+  }
+
+  static bool shares_edge(const Line& upper, const Line& lower) {
+    double tolerance = 0.25 * upper.size;
+    return std::abs(lower.left - upper.left) <= 3 * upper.size ||
+           std::abs(lower.right - upper.right) <= tolerance ||
+           std::abs(lower.left + lower.right - upper.left - upper.right) <= 2 * tolerance;
   }
 
   /// The text behind a label goes on below itself: "term: what it means".
@@ -265,6 +272,8 @@ class Finder {
       if (paragraph.alignment == Alignment::Left && full > 0 && (full + 1) * 3 >= count * 2)
         paragraph.alignment = Alignment::Justify;
     }
+    for (size_t i : paragraph.lines)
+      paragraph.width = std::max(paragraph.width, lines_[i].right - lines_[i].left);
     for (size_t i = 0; i < count; ++i)
       paragraph.ends_early.push_back(
           i + 1 == count ||
@@ -277,6 +286,8 @@ class Finder {
         (next.right - next.left) / std::max<double>(1, static_cast<double>(next.text.size()));
     size_t word = std::min(next.text.find(U' '), next.text.size());
     double room = paragraph.right - line.right;
+    if (paragraph.alignment == Alignment::Center || paragraph.alignment == Alignment::Right)
+      room = paragraph.width - (line.right - line.left);
     if (room > letter * (static_cast<double>(word) + 1.5)) return true;
     constexpr std::u32string_view ends = U".,:;!?", marks = U"*-•◦▪–—";
     if (line.text.empty() || ends.find(line.text.back()) == ends.npos) return false;

@@ -12,6 +12,7 @@ struct Paragraph {
   Alignment alignment = Alignment::Left;
   double leading = 0;  ///< from one line to the next
   double right = 0;    ///< how far its column goes, in the frame of its lines
+  double width = 0;    ///< of its longest line
   /// For each line: its writer began the next one on purpose, although a word more would have
   /// fitted.
   std::vector<bool> ends_early;

@@ -39,10 +39,20 @@ struct SetText {
 Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letters,
                                       const TextEdit& edit);
 
+/// Content that takes the place of other content, or comes in.
+struct ContentEdit {
+  size_t stream = 0;
+  pdf::Span span;
+  std::string text;                        ///< "%" stands for the name of `object`
+  std::optional<std::string> object = {};  ///< its value: "12 0 R"
+  std::string_view category = "XObject";   ///< of the resources
+};
+
 /// What has to be written, and where the page may look different then.
 struct PageChange {
-  std::map<size_t, ShownChange> shown;  ///< by operator
-  std::vector<pdf::Rect> areas;
+  std::map<size_t, ShownChange> shown = {};  ///< by operator
+  std::vector<ContentEdit> content = {};
+  std::vector<pdf::Rect> areas = {};
 };
 Result<PageChange, EngineError> change_text(const PageModel& model, LetterCase& letters,
                                             const TextEdit& edit);

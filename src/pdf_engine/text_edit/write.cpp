@@ -38,6 +38,7 @@ class Writer {
       bool shows_change = !edits_[i].empty();
       for (const auto& [shown, entry] : change_.shown)
         shows_change |= page_.shown[shown].stream == i;
+      for (const ContentEdit& edit : change_.content) shows_change |= edit.stream == i;
       if (shows_change || i == 0) TRY(write(i));
     }
     return {};
@@ -105,6 +106,13 @@ class Writer {
         unmarked.push_back(text.mark);
         edits.push_back({text.mark.start, text.mark.end, " /Span BMC"});
       }
+    }
+    for (const ContentEdit& edit : change_.content) {
+      if (edit.stream != index) continue;
+      std::string text = edit.text;
+      if (size_t name = text.find('%'); name != text.npos && edit.object)
+        text.replace(name, 1, resources(index).add(edit.category, "Added", *edit.object));
+      edits.push_back({edit.span.start, edit.span.end, std::move(text)});
     }
     if (edits.empty()) return {};
     auto content =

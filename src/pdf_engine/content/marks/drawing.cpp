@@ -29,6 +29,8 @@ std::string point(Point p) {
 /// How far the control points of a quarter of a circle lie from its ends.
 constexpr float arc = 0.5522848f;
 
+}  // namespace
+
 std::optional<pdf::Reference> add_image(const Image& image, IncrementalUpdate& update) {
   constexpr std::string_view head = "/Type /XObject /Subtype /Image";
   if (!image.jpeg.empty()) {
@@ -61,8 +63,6 @@ std::optional<pdf::Reference> add_image(const Image& image, IncrementalUpdate& u
     mask = " /SMask " + write_reference(add("DeviceGray", alpha, ""));
   return add("DeviceRGB", rgb, mask);
 }
-
-}  // namespace
 
 std::string colour_numbers(Colour colour) {
   auto part = [](uint8_t value) { return fmt_number(static_cast<float>(value) / 255); };

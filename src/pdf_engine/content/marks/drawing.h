@@ -23,6 +23,9 @@ struct Path {
   Path& operator+=(const Path& other);
 };
 
+/// Takes a picture into the file; nothing when it cannot be read.
+std::optional<pdf::Reference> add_image(const Image& image, pdf::update::IncrementalUpdate& update);
+
 /// The appearance of a mark, drawn as the page is shown: y grows downwards.
 class Drawing {
  public:

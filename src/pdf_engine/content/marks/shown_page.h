@@ -20,6 +20,7 @@ class ShownPage {
   pdf::Box to_page(const Rect& shown) const;
   /// "1 0 0 -1 0 792 cm": for content that is written as the page is shown.
   std::string matrix_operator() const;
+  int turns() const { return turns_; }  ///< quarters, clockwise
 
  private:
   int turns_;

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "framework/window.h"
+#include "pdf_editor/form_history/form_history.h"
+#include "pdf_engine/engine/form_index.h"
+#include "pdf_engine/forms/fill.h"
+#include "ui_base/input/state.h"
+
+namespace pdf_editor::forms {
+
+/// A field whose text is being typed, on the page and in the field's own look. It emits EditorDone
+/// when the user is through with it.
+class FieldEditor : public framework::View {
+ public:
+  explicit FieldEditor(engine::FormField field);
+
+  const engine::FormField& field() const { return field_; }
+  void focus(framework::Window& window);
+
+  /// Something that the document does not have yet.
+  bool is_changed() const;
+  /// The new value; nothing if it is the old one. Keeps it for later forms too, if `remembers`.
+  std::optional<FieldValue> take_value(bool remembers) const;
+
+  /// How large the page is shown: asked in every frame.
+  void set_zoom(float zoom) { zoom_ = zoom; }
+  framework::Element render(framework::Window& window) override;
+
+ private:
+  std::string text() const;
+  void refresh_suggestions();
+  void move_highlight(int by);
+  void choose(size_t suggestion);
+  void forget(size_t suggestion);
+  void press_key(const framework::KeyDownEvent& event, framework::Window& window);
+  void escape();
+  framework::Element suggestion_list();
+  framework::Element suggestion_row(size_t index);
+
+  engine::FormField field_;
+  std::string opening_text_;
+  framework::Entity<ui_base::input::InputBaseState> input_;
+  std::optional<history::FieldKey> key_;
+  std::vector<std::string> suggestions_;
+  std::optional<size_t> highlighted_;
+  float zoom_ = 1;
+};
+
+struct EditorDone {
+  enum class Why : uint8_t { Entered, GivenUp, LostFocus, Next, Previous } why;
+};
+
+}  // namespace pdf_editor::forms

@@ -1,0 +1,190 @@
+#include "pdf_engine/text_edit/editable_page.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "pdf_engine/content/marks/drawing.h"
+#include "pdf_engine/engine/engine_state.h"
+#include "pdf_engine/engine/page_lookup.h"
+#include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/fonts/font_names.h"
+#include "pdf_engine/pdf/text_string.h"
+
+namespace pdf_editor::text_edit {
+
+using namespace engine;
+using content::marks::Point;
+
+namespace {
+
+content::marks::ShownPage shown_page(const pdf::PageEntry& page) {
+  return content::marks::ShownPage(page);
+}
+
+PageModel read_model(const pdf::Reader& reader, const pdf::PageEntry& page) {
+  content::walk::Walk walk(reader);
+  return PageModel::read(walk, page);
+}
+
+/// Of the operators that chose it, as far as they say it themselves.
+Colour colour_of(const std::string& fill) {
+  auto tokens = content::lexer::tokenize(fill);
+  std::vector<double> n;
+  for (const auto& token : tokens.value_or(std::vector<content::lexer::Token>()))
+    if (token.kind == content::lexer::Token::Kind::Number)
+      n.push_back(std::clamp(token.number, 0., 1.));
+  auto byte = [](double value) { return static_cast<uint8_t>(std::lround(255 * value)); };
+  if (n.size() == 1) return {byte(n[0]), byte(n[0]), byte(n[0])};
+  if (n.size() == 3) return {byte(n[0]), byte(n[1]), byte(n[2])};
+  if (n.size() == 4) {
+    auto part = [&](double ink) { return byte((1 - ink) * (1 - n[3])); };
+    return {part(n[0]), part(n[1]), part(n[2])};
+  }
+  return {};
+}
+
+std::string display_name(const ShownFont& font) {
+  std::string name = font.name();
+  return pdf::fonts::display_family_name(name.substr(name.find('+') + 1));
+}
+
+}  // namespace
+
+std::u32string characters_of(std::string_view utf8) {
+  std::u32string text;
+  while (!utf8.empty()) text += pdf::fonts::without_ligature(pdf::take_character(utf8));
+  return text;
+}
+
+std::string utf8_of(std::u32string_view text) {
+  std::string utf8;
+  for (char32_t character : text) engine::append_utf8(utf8, character);
+  return utf8;
+}
+
+EditablePage::EditablePage(std::unique_ptr<ObjectEdits> file, const pdf::PageEntry& page)
+    : file_(std::move(file)),
+      shown_(shown_page(page)),
+      model_(read_model(file_->reader(), page)),
+      letters_(file_->reader(), model_.page) {
+  for (size_t i = 0; i < model_.paragraphs.size(); ++i) add_text(i);
+  for (const ShownPicture& picture : model_.page.pictures)
+    pictures_.push_back({to_shown(picture.box())});
+  for (const NewFont& font : letters_.fonts())
+    if (std::string name = display_name(*font.shown);
+        !name.empty() && std::ranges::find(families_, name) == families_.end())
+      families_.push_back(std::move(name));
+}
+
+Rect EditablePage::to_shown(const pdf::Rect& box) const {
+  return shown_.to_shown(pdf::Box{box.left, box.bottom, box.right, box.top});
+}
+
+void EditablePage::add_text(size_t number) {
+  const Paragraph& paragraph = model_.paragraphs[number];
+  const Line& first = model_.lines()[paragraph.lines[0]];
+  Text& text = texts_.emplace_back();
+  text.text = utf8_of(ParagraphText::read(model_.lines(), paragraph).text);
+  text.lines = paragraph.lines.size();
+  text.size = static_cast<float>(first.size);
+  text.leading = static_cast<float>(paragraph.leading);
+  text.alignment = paragraph.alignment;
+  for (size_t line : paragraph.lines) {
+    Rect box = to_shown(model_.lines()[line].box());
+    text.box = text.box.width > 0 ? content::marks::united(text.box, box) : box;
+  }
+
+  const ShownText& shown = model_.page.shown[model_.page.glyphs[first.glyphs[0]].shown];
+  text.family = display_name(*shown.state.font);
+  text.look = letters_.look_of(*shown.state.font);
+  text.colour = colour_of(shown.fill);
+  Point start = shown_.to_shown(0, 0), end = shown_.to_shown(first.along.x, first.along.y);
+  bool upright = std::abs(end.y - start.y) < 0.02 && end.x > start.x;
+  if (first.hidden)
+    text.lock = Text::Lock::Hidden;
+  else if (!upright || first.mirrored)
+    text.lock = Text::Lock::Turned;
+}
+
+TextEdit EditablePage::edit_for(const TextWish& wish) const {
+  const Text& text = texts_[wish.text];
+  TextEdit edit{.paragraph = wish.text,
+                .changes = changes_between(characters_of(text.text), characters_of(wish.new_text)),
+                .alignment = wish.alignment};
+  edit.style = {.bold = wish.bold, .italic = wish.italic, .generic = wish.generic};
+  for (const NewFont& font : letters_.fonts())
+    if (!wish.family.empty() && font.shown && display_name(*font.shown) == wish.family)
+      edit.style.family = pdf::fonts::family_key(font.shown->name());
+  if (wish.size > 0 && std::abs(wish.size - text.size) > 0.01f)
+    edit.style.scale = double{wish.size} / text.size;
+  if (wish.colour) edit.style.colour = content::marks::colour_numbers(*wish.colour) + " rg";
+  if (wish.width) edit.width = *wish.width;
+  Point origin = shown_.to_page(Point{0, 0}),
+        moved = shown_.to_page(Point{wish.moved.x, wish.moved.y});
+  edit.move = {moved.x - origin.x, moved.y - origin.y};
+  return edit;
+}
+
+Result<std::vector<EditablePage::Row>, EngineError> EditablePage::rows(const TextWish& wish) {
+  TextEdit edit = edit_for(wish);
+  SetText set = TRY(set_text(model_, letters_, edit));
+  const Line& frame = model_.lines()[model_.paragraphs[wish.text].lines[0]];
+
+  // Characters were counted; the window counts bytes.
+  std::vector<size_t> bytes{0};
+  for (std::string_view rest = wish.new_text; !rest.empty();) {
+    size_t before = rest.size();
+    char32_t character = pdf::take_character(rest);
+    size_t next = bytes.back() + before - rest.size();
+    bytes.insert(bytes.end(), pdf::fonts::without_ligature(character).size(), next);
+  }
+  auto byte = [&](size_t character) { return bytes[std::min(character, bytes.size() - 1)]; };
+
+  std::vector<Row> rows;
+  for (const text_edit::Row& from : set.rows) {
+    Row& row = rows.emplace_back();
+    Place base = frame.place(from.left, from.base) + edit.move;
+    row.baseline = shown_.to_shown(base.x, base.y).y;
+    row.wraps = !from.ends_early;
+    for (const Word& word : from.words)
+      for (const Letter& letter : word.letters) {
+        if (letter.character == nothing) continue;
+        Place at = frame.place(word.left + letter.x, from.base) + edit.move;
+        float x = shown_.to_shown(at.x, at.y).x;
+        if (&letter == &word.letters.front())
+          row.words.push_back({byte(letter.character), x, static_cast<float>(word.width)});
+        row.end = byte(letter.character + 1);
+      }
+  }
+  // Each row begins behind the one before it; blanks at its end belong to it.
+  size_t next = 0;
+  for (size_t i = 0; i < rows.size(); ++i) {
+    rows[i].start = next;
+    size_t limit = i + 1 < rows.size() && !rows[i + 1].words.empty() ? rows[i + 1].words[0].start
+                                                                     : wish.new_text.size();
+    size_t line_feed = wish.new_text.find('\n', next);
+    if (!rows[i].wraps && line_feed != std::string::npos && i + 1 < rows.size()) {
+      rows[i].end = line_feed;
+      next = line_feed + 1;
+    } else {
+      rows[i].end = next = limit;
+    }
+  }
+  return rows;
+}
+
+Ticket<std::shared_ptr<EditablePage>> editable_page(const Engine& engine, DocumentId id,
+                                                    PageKey key) {
+  return engine.submit<std::shared_ptr<EditablePage>>(
+      Priority::Soon,
+      [id, key](EngineState& state,
+                const EngineRequest&) -> Result<std::shared_ptr<EditablePage>, EngineError> {
+        EngineDocument* document = TRY(state.document(id));
+        FoundPage page = TRY(resolve_page(document->pages, key));
+        auto file = TRY(ObjectEdits::begin(*document));
+        pdf::PageEntry entry = file->pages()[page.entry.engine_page];
+        return std::make_shared<EditablePage>(std::move(file), entry);
+      });
+}
+
+}  // namespace pdf_editor::text_edit

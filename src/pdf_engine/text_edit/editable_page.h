@@ -1,0 +1,96 @@
+#pragma once
+
+#include "pdf_engine/content/marks/shown_page.h"
+#include "pdf_engine/engine/engine.h"
+#include "pdf_engine/engine/object_edits.h"
+#include "pdf_engine/text_edit/text_change.h"
+
+namespace pdf_editor::text_edit {
+
+using content::marks::Colour;
+
+/// What is to become of a text of a page. Places are those of the page as it is shown.
+struct TextWish {
+  size_t text = 0;  ///< in EditablePage::texts
+  std::string new_text;
+  std::optional<bool> bold = {}, italic = {};
+  std::optional<pdf::fonts::GenericClass> generic = {};  ///< a font of this kind
+  std::string family = {};                               ///< or one that the page has
+  float size = 0;                                        ///< in points; 0: as it is
+  std::optional<Colour> colour = {};
+  std::optional<Alignment> alignment = {};
+  std::optional<float> width = {};
+  engine::Rect moved = {};  ///< by x and y
+
+  bool operator==(const TextWish&) const = default;
+};
+
+/// What can be changed on a page, and how it would stand. Made by the engine; from then on it
+/// belongs to the thread that asked for it, which needs no engine to see what becomes of a text.
+class EditablePage {
+ public:
+  struct Text {
+    enum class Lock : uint8_t { None, Turned, Hidden };
+    Lock lock = Lock::None;
+    engine::Rect box;
+    std::string text;  ///< with a line feed where its writer began a line
+    size_t lines = 1;
+    float size = 12, leading = 14;
+    Alignment alignment = Alignment::Left;
+    std::string family;  ///< as people call it
+    FontLook look;
+    Colour colour;
+  };
+  struct Picture {
+    engine::Rect box;
+  };
+
+  EditablePage(std::unique_ptr<engine::ObjectEdits> file, const pdf::PageEntry& page);
+  EditablePage(const EditablePage&) = delete;
+
+  const std::vector<Text>& texts() const { return texts_; }
+  const std::vector<Picture>& pictures() const { return pictures_; }
+  const std::vector<std::string>& families() const { return families_; }
+
+  /// A row of a text with some wishes, as it will stand on the page.
+  struct Row {
+    size_t start = 0, end = 0;  ///< bytes of the new text
+    bool wraps = false;         ///< the next row goes on with the same line
+    float baseline = 0;
+    struct Word {
+      size_t start;  ///< its first byte
+      float x;
+      float width;
+    };
+    std::vector<Word> words;
+  };
+  Result<std::vector<Row>, EngineError> rows(const TextWish& wish);
+
+  /// The edit of the page's own text that a wish stands for.
+  TextEdit edit_for(const TextWish& wish) const;
+  const PageModel& model() const { return model_; }
+  LetterCase& letters() { return letters_; }
+  engine::ObjectEdits& file() { return *file_; }
+  const content::marks::ShownPage& shown() const { return shown_; }
+
+ private:
+  void add_text(size_t paragraph);
+  engine::Rect to_shown(const pdf::Rect& box) const;
+
+  std::unique_ptr<engine::ObjectEdits> file_;
+  content::marks::ShownPage shown_;
+  PageModel model_;
+  LetterCase letters_;
+  std::vector<Text> texts_;  // one for each paragraph of the model
+  std::vector<Picture> pictures_;
+  std::vector<std::string> families_;
+};
+
+engine::Ticket<std::shared_ptr<EditablePage>> editable_page(const engine::Engine& engine,
+                                                            engine::DocumentId document,
+                                                            engine::PageKey page);
+
+std::u32string characters_of(std::string_view utf8);
+std::string utf8_of(std::u32string_view text);
+
+}  // namespace pdf_editor::text_edit

@@ -1,0 +1,146 @@
+#include "pdf_engine/engine/sample.h"
+#include "pdf_engine/text_edit/edits.h"
+
+namespace pdf_editor::text_edit {
+namespace {
+
+using namespace engine;
+using pdf::fonts::GenericClass;
+using ::testing::ElementsAre;
+
+std::string stream(std::string_view content, std::string_view entries = "") {
+  return fmt::format("<< {} /Length {} >>\nstream\n{}\nendstream", entries, content.size(),
+                     content);
+}
+
+std::string page(std::string_view content, int rotate = 0) {
+  return pdf::small_pdf(
+      {"<< /Type /Catalog /Pages 2 0 R >>",
+       fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
+                   "/Resources << /Font << /F 5 0 R >> /XObject << /Im 6 0 R >> >> >>",
+                   rotate),
+       "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
+       stream("\xff",
+              "/Type /XObject /Subtype /Image /Width 1 /Height 1 /ColorSpace /DeviceGray "
+              "/BitsPerComponent 8")});
+}
+
+class EditPage : public ::testing::Test {
+ protected:
+  void open(std::string_view content, int rotate = 0) {
+    document = need(engine.open_bytes(page(content, rotate)).wait());
+    read();
+  }
+  void read() {
+    texts = need(editable_page(engine, document.document, document.pages->front().key).wait());
+  }
+  std::string apply(DocumentEdit edit) {
+    auto result = engine.apply_edit(document.document, std::move(edit)).wait();
+    if (!result) return result.error().message();
+    document = std::move(*result);
+    read();
+    return "";
+  }
+  PageKey key() const { return document.pages->front().key; }
+  /// "left baseline words" for each row.
+  std::vector<std::string> rows(const TextWish& wish) {
+    std::vector<std::string> list;
+    for (const auto& row : need(texts->rows(wish)))
+      list.push_back(fmt::format("{:.0f} {:.0f} {}", row.words.empty() ? 0 : row.words[0].x,
+                                 row.baseline,
+                                 wish.new_text.substr(row.start, row.end - row.start)));
+    return list;
+  }
+
+  Engine engine = test_engine();
+  DocumentSnapshot document;
+  std::shared_ptr<EditablePage> texts;
+};
+
+constexpr std::string_view paragraph =
+    "1 0 0 rg BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and) Tj T* "
+    "(the clocks were striking thirteen.) Tj ET";
+
+TEST_F(EditPage, ShowsBeforehandWhatTheFileWillSay) {
+  open(paragraph);
+  ASSERT_EQ(texts->texts().size(), 1u);
+  const auto& text = texts->texts()[0];
+  EXPECT_EQ(text.text, "It was a bright cold day in April, and the clocks were striking thirteen.");
+  EXPECT_EQ(text.colour, (Colour{255, 0, 0}));
+  EXPECT_EQ(text.family, "Helvetica");
+
+  TextWish wish{.new_text = text.text};
+  wish.new_text.replace(9, 6, "very, very bright");
+  auto shown = rows(wish);
+  EXPECT_THAT(shown,
+              ElementsAre("20 100 It was a very, very bright cold day in ",
+                          "20 112 April, and the clocks were striking ", "20 124 thirteen."));
+  EXPECT_EQ(apply(ChangeText{key(), text.text, wish}), "");
+  EXPECT_EQ(texts->texts()[0].text, wish.new_text);
+  EXPECT_EQ(rows({.new_text = wish.new_text}), shown);
+  EXPECT_EQ(apply(ChangeText{key(), "another text", wish}),
+            EngineError(EngineError::Kind::PageChanged).message());
+}
+
+TEST_F(EditPage, SetsATextInAnotherLook) {
+  open(paragraph);
+  std::string text = texts->texts()[0].text;
+  TextWish wish{.new_text = text,
+                .bold = true,
+                .generic = GenericClass::Serif,
+                .size = 12,
+                .colour = Colour{0, 0, 255},
+                .alignment = Alignment::Right,
+                .width = 240.f,
+                .moved = {5, 10}};
+  auto shown = rows(wish);
+  EXPECT_EQ(apply(ChangeText{key(), text, wish}), "");
+  const auto& changed = texts->texts()[0];
+  EXPECT_EQ(changed.text, text);
+  EXPECT_TRUE(changed.look.bold);
+  EXPECT_EQ(changed.look.generic, GenericClass::Serif);
+  EXPECT_NEAR(changed.size, 12, 0.01);
+  EXPECT_EQ(changed.colour, (Colour{0, 0, 255}));
+  EXPECT_NEAR(changed.box.x + changed.box.width, 265, 0.5);
+  EXPECT_EQ(rows({.new_text = text}), shown);
+}
+
+TEST_F(EditPage, TakesNewTexts) {
+  for (int rotate : {0, 90, 180, 270}) {
+    open("q 2 0 0 2 0 0 cm BT /F 5 Tf (old) Tj", rotate);
+    EXPECT_EQ(apply(AddText{key(), "A new t\xc5\x91xt, wrapped", {50, 60, 60, 0}}), "");
+    ASSERT_EQ(texts->texts().size(), 2u) << rotate;
+    const auto& text = texts->texts()[texts->texts()[0].text == "old" ? 1 : 0];
+    EXPECT_EQ(text.lock, EditablePage::Text::Lock::None);
+    EXPECT_EQ(text.text, "A new t\xc5\x91xt, wrapped");
+    EXPECT_NEAR(text.box.x, 50, 0.1);
+    EXPECT_NEAR(text.box.y, 60, 1);
+  }
+  EXPECT_NE(apply(AddText{key(), " \n", {50, 60}}), "");
+  EXPECT_NE(apply(AddText{key(), "far out", {390, 60}}), "");
+}
+
+TEST_F(EditPage, MovesPicturesOutOfTheirClip) {
+  open("q 20 20 40 40 re W n q 40 0 0 40 20 20 cm /Im Do Q Q 0 g 0 0 1 1 re f");
+  Rect old = texts->pictures().at(0).box, wanted{100, 50, 80, 60};
+  EXPECT_EQ(old, (Rect{20, 340, 40, 40}));
+  EXPECT_EQ(apply(ChangePicture{.page = key(), .old_box = old, .new_box = wanted}), "");
+  Rect moved = texts->pictures().at(0).box;
+  EXPECT_EQ(moved, wanted);
+  EXPECT_GT(texts->model().page.pictures[0].clip.width(), 100);
+
+  auto image = std::make_shared<content::marks::Image>();
+  image->rgba = {1, 2, 3, 255};
+  image->width = image->height = 1;
+  EXPECT_EQ(apply(ChangePicture{.page = key(), .old_box = moved, .image = image}), "");
+  EXPECT_EQ(texts->pictures().at(0).box, wanted);
+  EXPECT_EQ(apply(ChangePicture{.page = key(), .old_box = wanted, .remove = true}), "");
+  EXPECT_TRUE(texts->pictures().empty());
+  document = need(engine.undo(document.document).wait());
+  read();
+  EXPECT_EQ(texts->pictures().size(), 1u);
+}
+
+}  // namespace
+}  // namespace pdf_editor::text_edit
