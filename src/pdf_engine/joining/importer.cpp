@@ -445,7 +445,7 @@ void Importer::copy_stream(const FetchedObject& stream, uint32_t number) {
       !is_type(dictionary, "Type", "Metadata")) {
     changes.set["Filter"] = "/FlateDecode";
     changes.removed.push_back("DecodeParms");
-    data = SourceBytes::own(pdf::deflate(*data));
+    data = SourceBytes::own(pdf::deflate(*data, pdf::DeflateEffort::Less));
   }
   std::string entries = write_dictionary(dictionary, holder, changes);
   sink_.stream(number, entries.substr(2, entries.size() - 4), *data);

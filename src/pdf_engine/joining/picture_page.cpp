@@ -85,11 +85,13 @@ bool write_image(const SourceBytes& file, uint32_t number, NewFile& sink) {
     sink.stream(mask,
                 image_entries(picture->width, picture->height,
                               "/ColorSpace /DeviceGray/Filter /FlateDecode"),
-                SourceBytes::own(pdf::deflate(opacity)));
+                SourceBytes::own(pdf::deflate(opacity, pdf::DeflateEffort::Less)));
     rest += "/SMask " + reference_to(mask);
   }
+  rest += fmt::format("/DecodeParms <</Predictor 15/Colors 3/Columns {}>>", picture->width);
+  const std::string rows = pdf::apply_png_predictor(colours, 3 * size_t{picture->width}, 3);
   sink.stream(number, image_entries(picture->width, picture->height, rest),
-              SourceBytes::own(pdf::deflate(colours)));
+              SourceBytes::own(pdf::deflate(rows, pdf::DeflateEffort::Less)));
   return true;
 }
 

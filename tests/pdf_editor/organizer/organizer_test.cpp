@@ -92,7 +92,7 @@ class PageFiles : public testing::Test {
   size_t pages() const { return open.document->page_count(); }
   float width(size_t page) const { return (*open.document->pages())[page].width; }
   void start(const tool::ToolType& tool) {
-    open.viewer->window().update([&](framework::Window& it) {
+    open.window->handle().update([&](framework::Window& it) {
       tool.run({.document = open.document, .viewer = open.viewer, .window = it});
     });
   }
