@@ -1,8 +1,15 @@
+#include <sys/resource.h>
+
+#include <chrono>
 #include <filesystem>
+#include <fstream>
 #include <string>
 
 #include "figures/programs.h"
 #include "figures/text_document.h"
+#include "pdf_engine/content/marks/edits.h"
+#include "pdf_engine/content/pages.h"
+#include "pdf_engine/engine/engine.h"
 
 // The engine beside PDFium with nothing around it and beside the tools of the field, each as a
 // whole process, on 2,000 pages of text.
@@ -30,5 +37,141 @@ void beside_bare_pdfium() {
   std::filesystem::remove_all(files);
 }
 MEASURE(beside_bare_pdfium);
+
+using namespace pdf_editor;
+using namespace pdf_editor::engine;
+
+template <class T>
+T need(Result<T, EngineError> result) {
+  if (!result) fatal("{}", result.error().message());
+  if constexpr (!std::is_void_v<T>) return std::move(*result);
+}
+
+struct Folder {
+  std::filesystem::path path;
+  Folder() {
+    std::string name = std::filesystem::temp_directory_path() / "engine-XXXXXX";
+    path = need(mkdtemp(name.data()) ? Result<char*, EngineError>(name.data())
+                                     : Err(EngineError::failed("no temporary folder")));
+  }
+  ~Folder() { std::filesystem::remove_all(path); }
+};
+
+/// The milliseconds that this takes, the median of some times.
+template <class F>
+double time_of(F run) {
+  std::vector<double> times;
+  for (int i = 0; i < 7; ++i) {
+    const auto start = std::chrono::steady_clock::now();
+    run();
+    times.push_back(
+        std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start)
+            .count());
+  }
+  return median(std::move(times));
+}
+
+DocumentEdit comment_on(const DocumentSnapshot& document) {
+  return content::AddMarks{{{.page_id = document.pages->front().key.id,
+                             .shape = content::marks::Rectangle{{100, 100, 50, 50}, 2}}}};
+}
+
+void small_changes_of_long_documents() {
+  const Engine engine = need(Engine::global());
+  const Folder folder;
+  write_text_document(folder.path / "text.pdf");
+  const auto save_changed = [&](auto edit) {
+    std::vector<DocumentId> open;
+    for (int i = 0; i < 7; ++i)
+      open.push_back(need(engine.open_document(folder.path / "text.pdf").wait()).document);
+    const double time = time_of([&] {
+      const auto document = need(engine.snapshot(open.back()).wait());
+      need(engine.apply_edit(document.document, edit(document)).wait());
+      need(engine.save(document.document, folder.path / "out.pdf").wait());
+      engine.close_document(document.document);
+      open.pop_back();
+    });
+    return time;
+  };
+  const auto page = [](const DocumentSnapshot& document) {
+    return PageIds{(*document.pages)[1000].key.id};
+  };
+  const double comment = save_changed(comment_on);
+  figure("comment on one of 2,000 pages, saved", comment, "ms");
+  const auto beside = [&](const char* name, double limit, auto edit) {
+    figure(name, save_changed(edit) / comment, "x", limit);
+  };
+  beside("a turned page, times that", 3,
+         [&](const auto& document) { return content::RotatePages{page(document)}; });
+  beside("a cropped page, times that", 3, [&](const auto& document) {
+    return content::CropPages{page(document), {10, 10, 300, 300}};
+  });
+  beside("a moved page, times that", 3, [&](const auto& document) {
+    return content::MovePages{{InsertPosition::Place::Start}, page(document)};
+  });
+  beside("a deleted page, times that", no_limit,
+         [&](const auto& document) { return content::DeletePages{page(document)}; });
+}
+MEASURE(small_changes_of_long_documents);
+
+/// One page, and beside it a stream of this size.
+void write_heavy_document(const std::filesystem::path& path, size_t megabytes) {
+  std::ofstream file(path, std::ios::binary);
+  file << "%PDF-1.7\n1 0 obj\n<< /Type /Catalog /Pages 2 0 R /Heavy 4 0 R >>\nendobj\n";
+  const std::string pages =
+      "2 0 obj\n<< /Type /Pages /Count 1 /Kids [3 0 R] >>\nendobj\n"
+      "3 0 obj\n<< /Type /Page /Parent 2 0 R /MediaBox [0 0 400 600] >>\nendobj\n";
+  const auto second = file.tellp();
+  file << pages;
+  const auto third = static_cast<long>(second) + static_cast<long>(pages.find("3 0 obj"));
+  const auto fourth = file.tellp();
+  file << fmt::format("4 0 obj\n<< /Length {} >>\nstream\n", megabytes << 20);
+  std::string block(1 << 20, 'x');
+  for (size_t i = 0; i < megabytes; ++i) file << block;
+  file << "\nendstream\nendobj\n";
+  const auto table = file.tellp();
+  file << "xref\n0 5\n0000000000 65535 f\r\n";
+  for (long offset : {9l, static_cast<long>(second), third, static_cast<long>(fourth)})
+    file << fmt::format("{:010} 00000 n\r\n", offset);
+  file << "trailer\n<< /Size 5 /Root 1 0 R >>\nstartxref\n" << table << "\n%%EOF\n";
+}
+
+void small_changes_of_heavy_documents() {
+  const Engine engine = need(Engine::global());
+  const Folder folder;
+  const auto comment = [&](size_t megabytes) {
+    write_heavy_document(folder.path / "heavy.pdf", megabytes);
+    auto document = need(engine.open_document(folder.path / "heavy.pdf").wait());
+    const double time =
+        time_of([&] { need(engine.apply_edit(document.document, comment_on(document)).wait()); });
+    engine.close_document(document.document);
+    return time;
+  };
+  const double light = comment(1);
+  figure("comment in a file of 1 MB", light, "ms");
+  figure("in one of 100 MB, times that", comment(100) / light, "x", 3);
+}
+MEASURE(small_changes_of_heavy_documents);
+
+/// What the process has used at most, in MB.
+double most_memory() {
+  rusage usage;
+  getrusage(RUSAGE_SELF, &usage);
+  return static_cast<double>(usage.ru_maxrss) / 1024;
+}
+
+void memory_for_a_file_of_1500_megabytes() {
+  const Engine engine = need(Engine::global());
+  const Folder folder;
+  write_heavy_document(folder.path / "heavy.pdf", 1500);
+  auto document = need(engine.open_document(folder.path / "heavy.pdf").wait());
+  const double opened = most_memory();
+  need(engine.apply_edit(document.document, content::RotatePages{{document.pages->front().key.id}})
+           .wait());
+  need(engine.save(document.document, folder.path / "out.pdf").wait());
+  figure("memory to open a file of 1.5 GB", opened, "MB");
+  figure("more to turn a page and save it", most_memory() - opened, "MB", 300);
+}
+MEASURE(memory_for_a_file_of_1500_megabytes);
 
 }  // namespace

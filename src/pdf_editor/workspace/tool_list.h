@@ -28,6 +28,7 @@ TOOL(crop, crop)
 TOOL(crop, remove_crop)
 
 SECTION("tools.forms"_text)
+TOOL(forms, design_forms)
 
 SECTION("tools.pages"_text)
 COMMAND(RotateRight, "menu.rotate_right"_text, "icons/rotate-cw.svg")

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pdf_engine/pdf/unfolded_size.h"
+
 namespace pdf_editor::engine {
 
 namespace {
@@ -56,6 +58,22 @@ EngineDocument::EngineDocument(LoadedPdf loaded) : pdf(std::move(loaded)) {
   file_pages = pdf.page_count();
 }
 
+namespace {
+
+/// For each comment with a text PDFium draws a window that nobody ever sees, each time it draws the
+/// page. Nobody else reads these texts from its document.
+void forget_notes(FPDF_PAGE page) {
+  const int count = pdfium.FPDFPage_GetAnnotCount(page);
+  for (int i = 0; i < count; ++i) {
+    PdfiumAnnotation annotation(pdfium.FPDFPage_GetAnnot(page, i));
+    constexpr FPDF_WCHAR nothing[] = {0};
+    if (annotation && pdfium.FPDFAnnot_HasKey(annotation.get(), "Contents"))
+      pdfium.FPDFAnnot_SetStringValue(annotation.get(), "Contents", nothing);
+  }
+}
+
+}  // namespace
+
 Result<FPDF_PAGE, EngineError> EngineDocument::page(uint32_t engine_page) {
   if (engine_page >= pdf.page_count()) return Err(EngineError::no_such_page(engine_page));
   auto cached = std::ranges::find(cached_pages_, engine_page, &CachedPage::engine_page);
@@ -63,16 +81,28 @@ Result<FPDF_PAGE, EngineError> EngineDocument::page(uint32_t engine_page) {
     std::rotate(cached, cached + 1, cached_pages_.end());
     return cached_pages_.back().page.get();
   }
+  if (is_too_complex(engine_page)) return Err(EngineError(EngineError::Kind::TooComplex));
   FPDF_FORMHANDLE fields = form();
   FPDF_PAGE page = pdfium.FPDF_LoadPage(pdf.document.get(), static_cast<int>(engine_page));
   if (!page) return Err(EngineError::failed("the page could not be read"));
+  if (without_notes_.insert(engine_page).second) forget_notes(page);
   constexpr size_t most_pages = 8;
   if (cached_pages_.size() == most_pages) cached_pages_.erase(cached_pages_.begin());
   cached_pages_.push_back({engine_page, {page, ClosePage{fields}}});
   return page;
 }
 
+/// Edits only add what is harmless.
+bool EngineDocument::is_too_complex(uint32_t engine_page) {
+  const uint32_t page = origin(engine_page);
+  const auto [known, is_new] = too_complex_.emplace(page, false);
+  if (is_new) known->second = file && file->is_too_complex(page);
+  return known->second;
+}
+
 FPDF_FORMHANDLE EngineDocument::form() {
+  constexpr uint64_t most_fields = 1'000'000;
+  if (!form_ && file && pdf::unfolded_field_count(file->reader) > most_fields) form_.emplace();
   if (!form_) {
     form_callbacks_.version = 1;
     form_.emplace(
@@ -85,6 +115,7 @@ FPDF_FORMHANDLE EngineDocument::form() {
 
 void EngineDocument::replace_pdf(LoadedPdf replacement) {
   cached_pages_.clear();
+  without_notes_.clear();
   form_.reset();
   pdf.document.reset();
   pdf = std::move(replacement);
@@ -105,8 +136,12 @@ Result<void, EngineError> EngineDocument::restore(const DocumentContent& content
   return {};
 }
 
+Result<std::string, EngineError> EngineDocument::rewritten() const {
+  return TRY(LoadedPdf::load(bytes, password)).save();
+}
+
 Result<void, EngineError> EngineDocument::mend() {
-  TRY(take_over(pdf::SourceBytes::own(TRY(pdf.save())), pdf.page_count()));
+  TRY(take_over(pdf::SourceBytes::own(TRY(rewritten())), pdf.page_count()));
   file_size = 0;
   return {};
 }

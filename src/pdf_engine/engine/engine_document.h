@@ -6,6 +6,8 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "pdf_engine/engine/document_edit.h"
@@ -86,6 +88,9 @@ class EngineDocument : public DocumentContent {
   Result<void, EngineError> take_over(pdf::SourceBytes changed, uint32_t page_count);
   /// Goes to another state of the document: back, or forward again.
   Result<void, EngineError> restore(const DocumentContent& content);
+  /// The document as PDFium writes it, for files that our reader cannot read. Not from `pdf`, which
+  /// is for drawing alone.
+  Result<std::string, EngineError> rewritten() const;
   /// For a file that our reader cannot change: PDFium writes it anew, once.
   Result<void, EngineError> mend();
 
@@ -97,7 +102,9 @@ class EngineDocument : public DocumentContent {
   /// Saving leaves signatures valid, or they are lost already.
   bool keeps_signatures() const;
 
-  LoadedPdf pdf;  ///< PDFium's document of `bytes`
+  LoadedPdf pdf;                         ///< PDFium's document of `bytes`
+  std::shared_ptr<const ReadFile> file;  ///< as it was opened; null when only PDFium can read it
+  bool was_repaired = false;             ///< PDFium refused the file until it was written anew
 
   std::deque<HistoryStep> undo, redo;  ///< newest last
   uint64_t edit_revision = 0;          ///< counts the changes ever made
@@ -146,10 +153,13 @@ class EngineDocument : public DocumentContent {
     std::unique_ptr<std::remove_pointer_t<FPDF_PAGE>, ClosePage> page;
   };
   void replace_pdf(LoadedPdf replacement);
+  bool is_too_complex(uint32_t engine_page);
 
   FPDF_FORMFILLINFO form_callbacks_{};  // PDFium keeps its address
   std::optional<PdfiumForm> form_;
   std::vector<CachedPage> cached_pages_;  // least recently used first
+  std::unordered_set<uint32_t> without_notes_;
+  std::unordered_map<uint32_t, bool> too_complex_;  // by page of the file
 };
 
 /// As PDFium tells it.

@@ -64,6 +64,7 @@ DocumentSnapshot EngineState::snapshot(DocumentId id) {
       .encrypted = document.is_protected(),
       .signed_file = document.signed_file,
       .signatures_stay_valid = document.keeps_signatures(),
+      .was_repaired = document.was_repaired,
   };
   if (!document.undo.empty()) snapshot.undo = document.undo.back().traits.kind;
   if (!document.redo.empty()) snapshot.redo = document.redo.back().traits.kind;

@@ -3,6 +3,7 @@
 #include <sys/types.h>
 
 #include <filesystem>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -10,6 +11,7 @@
 #include "foundation/result.h"
 #include "pdf_engine/engine/document_edit.h"
 #include "pdf_engine/engine/error.h"
+#include "pdf_engine/pdf/page_tree.h"
 #include "pdf_engine/pdf/source_bytes.h"
 
 namespace pdf_editor::engine {
@@ -39,6 +41,14 @@ struct FileStamp {
   }
 };
 
+struct ReadFile {
+  pdf::Reader reader;
+  pdf::PageTree pages;
+
+  /// Showing it would keep PDFium busy for minutes or years, and nobody can stop it then.
+  bool is_too_complex(uint32_t page) const;
+};
+
 /// What can be learned of a file without PDFium, and so on any thread: the engine goes on with its
 /// work while a large file is read from a slow disk.
 /// A file that is no PDF document is refused here.
@@ -48,6 +58,8 @@ struct FileContents {
   bool has_signatures = false;
   SaveLevel signatures_allow = SaveLevel::Marks;  ///< the furthest change that they survive
   std::optional<FileStamp> stamp;
+  /// What our reader found, for whoever goes on with it; nothing when it could not read the file.
+  std::shared_ptr<const ReadFile> read_file;
 
   static Result<FileContents, EngineError> read(const std::filesystem::path& path,
                                                 const std::string& password);

@@ -64,6 +64,9 @@ Reply<save::SavableDocument> savable(EngineState& state, DocumentId id,
 Reply<save::SavableDocument> savable_protected(EngineState& state, DocumentId id,
                                                const ProtectionChange& change);
 
+/// After PDFium has written the document anew.
+Reply<DocumentContent> mended_content(EngineState& state, DocumentId id);
+
 /// The file that a document has become.
 struct SavedFile {
   std::filesystem::path path;

@@ -33,7 +33,7 @@ Result<DocumentObjects, EngineError> read_bytes(const EngineDocument& document, 
 Result<DocumentObjects, EngineError> DocumentObjects::read(const EngineDocument& document) {
   if (auto objects = read_bytes(document, document.bytes)) return objects;
   // What is too damaged for our reader, PDFium may have understood.
-  return read_bytes(document, SourceBytes::own(TRY(document.pdf.save())));
+  return read_bytes(document, SourceBytes::own(TRY(document.rewritten())));
 }
 
 Result<std::unique_ptr<ObjectEdits>, EngineError> ObjectEdits::begin(EngineDocument& document) {

@@ -1,13 +1,39 @@
 #include "pdf_engine/engine/jobs.h"
+#include "pdf_engine/save/rewrite.h"
 
 namespace pdf_editor::engine::jobs {
 namespace {
 
 using Kind = EngineError::Kind;
 
+/// Some damaged files our reader understands better than PDFium does: it gets them written anew.
+Result<LoadedPdf, EngineError> load_repaired(const FileContents& contents,
+                                             const std::optional<std::string>& password,
+                                             const EngineError& refusal) {
+  if (!contents.read_file) return Err(refusal);
+  const pdf::Reader& reader = contents.read_file->reader;
+  auto protection = security::existing_protection(reader);
+  auto written = protection ? pdf::save::rewrite(reader, protection->get())
+                            : Result<pdf::ByteChain, pdf::save::RewriteError>(pdf::ByteChain());
+  if (!written) return Err(refusal);
+  auto loaded = LoadedPdf::load(pdf::SourceBytes::own(written->to_string()), password);
+  if (!loaded || loaded->page_count() != contents.read_file->pages.pages.size())
+    return Err(refusal);
+  return loaded;
+}
+
 Result<std::unique_ptr<EngineDocument>, EngineError> load(FileContents& contents,
                                                           std::optional<std::string> password) {
-  auto document = std::make_unique<EngineDocument>(TRY(LoadedPdf::load(contents.bytes, password)));
+  auto loaded = LoadedPdf::load(contents.bytes, password);
+  const bool is_refused = !loaded || loaded->page_count() == 0;
+  if (is_refused) {
+    auto refusal = loaded ? EngineError(Kind::NoPages) : loaded.error();
+    loaded = TRY(load_repaired(contents, password, refusal));
+  }
+  auto document = std::make_unique<EngineDocument>(std::move(*loaded));
+  document->was_repaired = is_refused;
+  if (is_refused) document->file_size = 0;
+  document->file = contents.read_file;
   document->password = std::move(password);
   document->read_security();
   document->signed_file = contents.has_signatures;

@@ -56,8 +56,9 @@ class OutlineWalk {
       if (!visited_.insert(bookmark).second) break;
       --budget_;
       OutlineItem item{.serial = next_serial_++};
-      item.page_id = target_of(document_, pages_, pdfium.FPDFBookmark_GetDest(pdf, bookmark),
-                               pdfium.FPDFBookmark_GetAction(bookmark));
+      item.page_id = item.page_as_read =
+          target_of(document_, pages_, pdfium.FPDFBookmark_GetDest(pdf, bookmark),
+                    pdfium.FPDFBookmark_GetAction(bookmark));
       item.children = level(pdfium.FPDFBookmark_GetFirstChild(pdf, bookmark), depth + 1);
       item.title = item.title_as_read = title_of(bookmark);
       items.push_back(std::move(item));

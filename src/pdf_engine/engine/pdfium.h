@@ -263,10 +263,13 @@ enum : int {
   F(unsigned long, FPDFAnnot_GetStringValue, (FPDF_ANNOTATION annot, FPDF_BYTESTRING key, \
     FPDF_WCHAR* buffer, unsigned long buflen)) \
   F(FPDF_ANNOTATION_SUBTYPE, FPDFAnnot_GetSubtype, (FPDF_ANNOTATION annot)) \
+  F(FPDF_BOOL, FPDFAnnot_HasKey, (FPDF_ANNOTATION annot, FPDF_BYTESTRING key)) \
   F(FPDF_BOOL, FPDFAnnot_SetColor, (FPDF_ANNOTATION annot, FPDFANNOT_COLORTYPE type, unsigned \
     int R, unsigned int G, unsigned int B, unsigned int A)) \
   F(FPDF_BOOL, FPDFAnnot_SetFlags, (FPDF_ANNOTATION annot, int flags)) \
   F(FPDF_BOOL, FPDFAnnot_SetRect, (FPDF_ANNOTATION annot, const FS_RECTF* rect)) \
+  F(FPDF_BOOL, FPDFAnnot_SetStringValue, (FPDF_ANNOTATION annot, FPDF_BYTESTRING key, \
+    FPDF_WIDESTRING value)) \
   F(FPDF_ACTION, FPDFBookmark_GetAction, (FPDF_BOOKMARK bookmark)) \
   F(FPDF_DEST, FPDFBookmark_GetDest, (FPDF_DOCUMENT document, FPDF_BOOKMARK bookmark)) \
   F(FPDF_BOOKMARK, FPDFBookmark_GetFirstChild, (FPDF_DOCUMENT document, FPDF_BOOKMARK bookmark)) \

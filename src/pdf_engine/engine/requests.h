@@ -99,7 +99,8 @@ struct OutlineItem {
   uint32_t serial = 0;        ///< place in the file's outline, from 0; for new items unused
   std::string title_as_read;  ///< by which the engine knows whether it was renamed
   std::vector<OutlineItem> children;
-  bool stored = true;  ///< false: made here, not in the file
+  bool stored = true;                         ///< false: made here, not in the file
+  std::optional<uint64_t> page_as_read = {};  ///< by which it knows whether it leads elsewhere now
 
   bool operator==(const OutlineItem&) const = default;
 };

@@ -59,11 +59,30 @@ Reply<DocumentSnapshot> save(const Engine& engine, PublishedDocuments& published
   const bool wants_backup = options.backup == KeepBackup::Yes && own_file && made_elsewhere;
   SaveReport report{.no_backup_kept = wants_backup && document.is_redacted};
 
-  const auto file = TRY(save::compose_file(document));
-  TRY(save::write_checked(
-      *target, file.bytes, look_with(engine, document, file),
-      {.backup = wants_backup && !document.is_redacted ? KeepBackup::Yes : KeepBackup::No,
-       .replaces = save::WriteOptions::Seen{old}}));
+  const save::WriteOptions how{
+      .backup = wants_backup && !document.is_redacted ? KeepBackup::Yes : KeepBackup::No,
+      .replaces = save::WriteOptions::Seen{old}};
+  const auto write = [&](save::WriteAnew anew) -> Reply<void> {
+    const auto file = TRY(save::compose_file(document, anew));
+    return save::write_checked(*target, file.bytes, look_with(engine, document, file), how);
+  };
+  auto written = write(save::WriteAnew::WhenNeeded);
+  // Where the old bytes are damaged, what stands behind them may be read in another way.
+  if (!written && written.error() == Kind::WrittenFileDiffers)
+    written = write(save::WriteAnew::Always);
+  // PDFium shows some damaged files in a way of its own. What it shows is what the user wants.
+  if (!written && written.error() == Kind::WrittenFileDiffers) {
+    document.content =
+        TRY(engine
+                .submit<DocumentContent>(
+                    Priority::Now,
+                    [id = document.snapshot.document](EngineState& state, const EngineRequest&) {
+                      return jobs::mended_content(state, id);
+                    })
+                .wait());
+    written = write(save::WriteAnew::Always);
+  }
+  TRY(written);
 
   const jobs::SavedFile saved{
       .path = *target,

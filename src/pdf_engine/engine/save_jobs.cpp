@@ -40,6 +40,12 @@ Reply<SavableDocument> savable_protected(EngineState& state, DocumentId id,
   return result;
 }
 
+Reply<DocumentContent> mended_content(EngineState& state, DocumentId id) {
+  EngineDocument* document = TRY(state.document(id));
+  TRY(document->mend());
+  return DocumentContent(*document);
+}
+
 Reply<DocumentSnapshot> note_saved(EngineState& state, DocumentId id, const SavedFile& file) {
   EngineDocument* document = TRY(state.document(id));
   document->path = file.path;

@@ -109,6 +109,7 @@ struct DocumentSnapshot {
   bool signed_file = false;  ///< the file holds at least one signature
   /// Saving adds the changes after the signed bytes; otherwise it makes the signatures invalid.
   bool signatures_stay_valid = true;
+  bool was_repaired = false;         ///< the file was too damaged to be shown as it is
   std::optional<SaveReport> report;  ///< in the answer to a save
 };
 

@@ -73,12 +73,12 @@ Steps<std::vector<SearchHit>> find_text(DocumentId id, SearchQuery query) {
         auto page = document.page(entry.engine_page);
         auto transform = page ? page_transform(*page) : Err(page.error());
         if (!transform) return;
-        PdfiumTextPage text(pdfium.FPDFText_LoadPage(*page));
+        auto text = load_text(*page);
         if (!text) return;
         PdfiumSearch search(pdfium.FPDFText_FindStart(
-            text.get(), reinterpret_cast<FPDF_WIDESTRING>(wanted.c_str()), flags, 0));
+            text->get(), reinterpret_cast<FPDF_WIDESTRING>(wanted.c_str()), flags, 0));
         while (search && pdfium.FPDFText_FindNext(search.get())) {
-          SearchHit hit{boxes_of(text.get(), search.get(), *transform), entry.key, position};
+          SearchHit hit{boxes_of(text->get(), search.get(), *transform), entry.key, position};
           if (!hit.rects.empty()) hits.push_back(std::move(hit));
         }
       },
@@ -128,7 +128,10 @@ Steps<std::vector<PagePair>> compare_text(DocumentId id, FileContents other,
         if (!it.other) it.other = TRY(LoadedPdf::load(other.bytes, password));
         EngineDocument* document = TRY(state.document(id));
         if (it.right.size() < it.other->page_count()) {
-          it.right.push_back(TRY(lines_of(*it.other, static_cast<uint32_t>(it.right.size()))));
+          const auto page = static_cast<uint32_t>(it.right.size());
+          if (other.read_file && other.read_file->is_too_complex(page))
+            return Err(EngineError(EngineError::Kind::TooComplex));
+          it.right.push_back(TRY(lines_of(*it.other, page)));
         } else if (it.left.size() < document->pages->size()) {
           const PageEntry& entry = (*document->pages)[it.left.size()];
           it.left.push_back(TRY(lines_of(TRY(document->page(entry.engine_page)))));

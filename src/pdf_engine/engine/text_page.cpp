@@ -6,9 +6,35 @@
 
 namespace pdf_editor::engine {
 
+namespace {
+
+/// The quarter turns, clockwise, with which most of the text stands upright.
+int upright_turns(FPDF_TEXTPAGE text) {
+  constexpr int enough = 200;
+  std::array<int, 4> votes{};
+  const int count = std::min(enough, pdfium.FPDFText_CountChars(text));
+  for (int i = 0; i < count; ++i) {
+    FS_MATRIX matrix;
+    if (!pdfium.FPDFText_GetMatrix(text, i, &matrix)) continue;
+    const bool along = std::abs(matrix.a) >= std::abs(matrix.b);
+    ++votes[along ? (matrix.a < 0 ? 2 : 0) : (matrix.b < 0 ? 3 : 1)];
+  }
+  return static_cast<int>(std::ranges::max_element(votes) - votes.begin());
+}
+
+}  // namespace
+
 Result<PdfiumTextPage, EngineError> load_text(FPDF_PAGE page) {
   PdfiumTextPage text(pdfium.FPDFText_LoadPage(page));
-  if (!text) return Err(EngineError::failed("the page's text could not be read"));
+  if (!text) return Err(EngineError::failed("the text of the page could not be read"));
+  // PDFium puts lines in the order in which they are shown, from top to bottom. On a page that
+  // somebody turned, they stand side by side then.
+  const int shown = pdfium.FPDFPage_GetRotation(page), upright = upright_turns(text.get());
+  if (shown == upright) return text;
+  pdfium.FPDFPage_SetRotation(page, upright);
+  PdfiumTextPage in_order(pdfium.FPDFText_LoadPage(page));
+  pdfium.FPDFPage_SetRotation(page, shown);
+  if (in_order) text = std::move(in_order);
   return text;
 }
 

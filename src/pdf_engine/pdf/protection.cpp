@@ -62,7 +62,7 @@ class ExistingProtection : public ObjectEncryptor {
   }
   std::string encrypt_dictionary() const override { return dictionary_text_; }
   /// The key of revisions 2 to 4 depends on it.
-  std::optional<std::string> file_id() const override { return id_text_; }
+  std::optional<std::string> file_id() const override { return id_text_.value_or("[<> <>]"); }
   bool encrypts_metadata() const override { return handler_.encrypt_metadata; }
 
  private:

@@ -222,6 +222,23 @@ int insert(const Arguments& arguments) {
   return 0;
 }
 
+/// Adds marks for ever, writes a recovery copy after each and saves after every third. What it says
+/// must be true even if it is killed.
+int work(const Arguments& arguments) {
+  Opened file(arguments);
+  for (size_t count = 1;; ++count) {
+    file.edit(AddMarks{
+        {{file.page("1").key.id, content::marks::Rectangle{{36, 36, 9.f + count % 99, 9}, 1}}}});
+    need(file.engine.write_copy(file.id(), arguments.files[1]).wait());
+    fmt::print("copied {}\n", count);
+    if (count % 3 == 0) {
+      need(file.engine.save(file.id()).wait());
+      fmt::print("saved {}\n", count);
+    }
+    std::fflush(stdout);
+  }
+}
+
 constexpr Command commands[] = {
     {"pages", "FILE", 1, pages},
     {"render", "FILE PAGE OUT.png [--dpi N]", 3, render},
@@ -239,6 +256,7 @@ constexpr Command commands[] = {
     {"duplicate", "FILE PAGE OUT", 3, duplicate},
     {"insert", "FILE POSITION OTHER OUT", 4, insert},
     {"compare", "FILE OTHER", 2, compare},
+    {"work", "FILE COPY", 2, work},
 };
 
 }  // namespace

@@ -383,6 +383,19 @@ TEST_F(Marks, LeaveSignaturesValid) {
   EXPECT_EQ(marks().size(), 1u);
 }
 
+TEST_F(Marks, LeaveSignaturesOfDamagedFilesValid) {
+  std::string original = signed_pdf(folder);
+  // The signature covers everything up to here: readers have to search for the objects.
+  original += "startxref\n7\n%%EOF\n";
+  write_file(file, original);
+  open();
+  add(0, Highlight{{{20, 20, 60, 12}}});
+  EXPECT_TRUE(document.signatures_stay_valid);
+  save();
+  EXPECT_TRUE(read_file(file).starts_with(original));
+  EXPECT_THAT(run("pdfsig -nocert " + file.string()), HasSubstr("Signature is Valid"));
+}
+
 TEST_F(Marks, GoWithCopiesOfTheirPage) {
   MarkEntry original = add(2, Rectangle{{100, 100, 50, 50}, 2});
   edit(DuplicatePages{{page(2)}});

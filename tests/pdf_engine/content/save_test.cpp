@@ -129,6 +129,7 @@ TEST_F(Saving, WritesEditedBookmarks) {
   OutlineItem last = std::move(items.back());
   items.resize(2);
   items[0].title = "Première";
+  items[1].page_id = page(document, 0);
   items[1].children = {std::move(last),
                        {.page_id = page(document, 2), .title = "New", .stored = false}};
   need(engine.apply_edit(document.document, EditOutline{items}).wait());
@@ -139,7 +140,7 @@ TEST_F(Saving, WritesEditedBookmarks) {
   expect_sound(file);
 
   auto reopened = open();
-  EXPECT_THAT(bookmarks(reopened), ElementsAre("Première: 2", "To 2: 3"));
+  EXPECT_THAT(bookmarks(reopened), ElementsAre("Première: 2", "To 2: 2"));
   auto children = need(engine.outline(reopened.document).wait())[1].children;
   ASSERT_EQ(children.size(), 2u);
   EXPECT_EQ(children[0].page_id, page(reopened, 0));
@@ -269,6 +270,65 @@ TEST_F(Saving, ReplacesWhatALinkPointsToAndWhatChangedMeanwhile) {
   EXPECT_TRUE(std::filesystem::is_symlink(folder / "link.pdf"));
   EXPECT_EQ(words(open()), "one two three four");
   EXPECT_EQ(read_file(folder / "letter.bak.pdf"), "scribble");
+}
+
+/// The objects of a document that draws a form ten times, which draws another one ten times ...
+std::vector<std::string> endless_page() {
+  std::vector<std::string> objects = {
+      "<< /Type /Catalog /Pages 2 0 R >>",
+      "<< /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 99 99] >>",
+      "<< /Type /Page /Parent 2 0 R >>",
+      "<< /Type /Page /Parent 2 0 R /Contents 5 0 R /Resources << /XObject << /X 5 0 R >> >> >>",
+  };
+  constexpr int depth = 12;
+  for (int i = 0; i < depth; ++i) {
+    std::string content;
+    for (int j = 0; j < 10; ++j) content += i + 1 < depth ? "/X Do " : "0 0 1 1 re f ";
+    objects.push_back(
+        fmt::format("<< /Type /XObject /Subtype /Form /BBox [0 0 9 9] /Resources << "
+                    "/XObject << /X {} 0 R >> >> /Length {} >>\nstream\n{}\nendstream",
+                    objects.size() + 2, content.size(), content));
+  }
+  return objects;
+}
+
+TEST_F(Saving, KeepsPagesThatCannotBeShown) {
+  write_file(file, pdf::small_pdf(endless_page()));
+  auto document = open();
+  RenderRequest request{.page = 1u, .target_width = 9, .target_height = 9};
+  EXPECT_EQ(engine.render_page(document.document, request).wait().error(),
+            EngineError::Kind::TooComplex);
+  need(engine.apply_edit(document.document, RotatePages{{page(document, 1)}}).wait());
+  need(engine.save(document.document).wait());
+
+  // A page that is no page at all.
+  write_file(file, pdf::small_pdf({
+                       "<< /Type /Catalog /Pages 2 0 R >>",
+                       "<< /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 99 99] >>",
+                       "<< /Type /Page /Parent 2 0 R >>",
+                       "null",
+                   }));
+  document = open();
+  need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
+  need(engine.save(document.document).wait());
+  EXPECT_EQ(open().pages->size(), 2u);
+}
+
+TEST_F(Saving, LetsLabelsFollowTheirPages) {
+  std::string pdf = sample_pdf();
+  pdf.replace(pdf.find("/Outlines 13 0 R"), 16, "/PageLabels 23 0 R");
+  const pdf::Reader reader = pdf::open_pdf(pdf);
+  auto update = pdf::update::IncrementalUpdate::open(reader);
+  update->add_object({23, 0}, "<< /Nums [0 << /S /r >> 2 << /S /D /P (A-) /St 5 >>] >>");
+  write_file(file, std::string(*std::move(*update).append()));
+  auto document = open();
+  need(engine.apply_edit(document.document, MovePages{{Place::Start}, {page(document, 3)}}).wait());
+  need(engine.apply_edit(document.document, DeletePages{{page(document, 0)}}).wait());
+  need(engine.save(document.document).wait());
+  const pdf::Reader saved = pdf::open_pdf(read_file(file));
+  EXPECT_THAT(pdf::text_of(saved, {1, 0}),
+              HasSubstr("/Nums [ 0 << /S /D /P <412D> /St 6 >> 1 << /S /r /St 2 >> 2 << /S /D /P "
+                        "<412D> /St 5 >> ]"));
 }
 
 TEST_F(Saving, GoesOnWhileAPageKeepsTheEngineBusy) {

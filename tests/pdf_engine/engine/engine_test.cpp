@@ -89,6 +89,23 @@ TEST(Engine, FindsTextBehindADamagedPage) {
   EXPECT_EQ(hits[0].position, 3u);
 }
 
+TEST(Engine, ReadsTurnedPagesFromTheTop) {
+  std::string pdf = sample_pdf();
+  const std::string lines = "BT /F 9 Tf 9 TL 60 300 Td (up) Tj T* (down) Tj ET";
+  size_t start = pdf.find("\n11 0 obj"), end = pdf.find("endobj", start);
+  pdf.replace(
+      start, end - start,
+      fmt::format("\n11 0 obj\n<< /Length {} >>\nstream\n{}\nendstream\n", lines.size(), lines));
+  for (int degrees : {0, 90, 180, 270}) {
+    std::string turned = pdf;
+    turned.replace(turned.find("/Contents 11 0 R"), 16,
+                   fmt::format("/Contents 11 0 R /Rotate {}", degrees));
+    auto document = need(test_engine().open_bytes(turned).wait());
+    std::string text = need(test_engine().plain_text(document.document, 2u).wait());
+    EXPECT_LT(text.find("up"), text.find("down")) << degrees;
+  }
+}
+
 TEST(Engine, FollowsLinksInsideTheDocumentOnly) {
   Engine engine = test_engine();
   auto link = [](std::string_view target) {

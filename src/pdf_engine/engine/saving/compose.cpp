@@ -22,6 +22,7 @@ SavableDocument SavableDocument::of(const EngineDocument& document, DocumentSnap
   return {
       .content = document,
       .snapshot = std::move(snapshot),
+      .file = document.file,
       .revision = document.revision(),
       .page_count = document.pdf.page_count(),
       .password = document.password,
@@ -144,23 +145,24 @@ Result<pdf::ByteChain, EngineError> write_anew(const SavableDocument& document,
 
 }  // namespace
 
-Result<ComposedFile, EngineError> compose_file(const SavableDocument& document) {
+Result<ComposedFile, EngineError> compose_file(const SavableDocument& document, WriteAnew anew) {
   const DocumentContent& content = document.content;
   std::vector<uint32_t> order = document.order();
   const bool in_order = is_file_order(order, document.page_count);
   SourceBytes complete = content.bytes;
-  if (in_order && !content.outline && !document.protection &&
+  const bool may_append = anew == WriteAnew::WhenNeeded;
+  if (may_append && in_order && !content.outline && !document.protection &&
       content.file_size == complete.size()) {
     ComposedFile as_it_was{.order = std::move(order), .written_pages = std::vector<uint32_t>()};
     as_it_was.bytes.append(complete);
     return as_it_was;
   }
 
-  if (content.outline)
-    complete = TRY(write_outline(complete, document.password, *content.outline, *content.pages));
+  if (content.outline) complete = TRY(write_outline(complete, document.password, content));
   if (!in_order)
     complete = TRY(apply_page_order(complete, document.password, page_order(content, order)));
-  if (auto appended = append_changes(document, complete, order)) return std::move(*appended);
+  if (may_append)
+    if (auto appended = append_changes(document, complete, order)) return std::move(*appended);
   if (document.has_signatures && document.keeps_signatures)
     return Err(EngineError(EngineError::Kind::SignaturesWouldBreak));
   if (auto without = remove_usage_rights(complete, document.password))

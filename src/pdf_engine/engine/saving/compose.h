@@ -16,10 +16,13 @@ struct ComposedFile {
   std::optional<std::vector<uint32_t>> written_pages;
 };
 
+enum class WriteAnew : bool { WhenNeeded, Always };
+
 /// The document as it is shown. What fits is added behind the bytes of its file, which takes a
 /// moment however large that is, keeps signatures valid, and leaves out what was made and taken
 /// back meanwhile. Otherwise the file is written anew, so that nothing of deleted pages, marks and
 /// texts stays in it. It is protected as before, or as the document says.
-Result<ComposedFile, engine::EngineError> compose_file(const SavableDocument& document);
+Result<ComposedFile, engine::EngineError> compose_file(const SavableDocument& document,
+                                                       WriteAnew anew = WriteAnew::WhenNeeded);
 
 }  // namespace pdf_editor::save

@@ -126,7 +126,8 @@ struct FileLook::WrittenFile {
 
 FileLook::FileLook(const SavableDocument& document, const ComposedFile& file,
                    std::filesystem::path written)
-    : before_(document.content.bytes),
+    : before_(document.content),
+      file_(document.file),
       password_(document.password),
       new_password_(document.file_password),
       path_(std::move(written)),
@@ -158,8 +159,8 @@ Result<void, EngineError> FileLook::open() {
   if (!written_->document) return closed();
   if (pdfium.FPDF_GetPageCount(written_->document.get()) != static_cast<int>(order_.size()))
     return Err(EngineError(EngineError::Kind::WrittenFileDiffers));
-  if (!places_.empty()) expected_ = TRY(LoadedPdf::load(before_, password_));
-  end_ = foundation::monotonic_now() + std::chrono::seconds(1);
+  if (!places_.empty()) expected_ = TRY(LoadedPdf::load(before_.bytes, password_));
+  end_ = foundation::monotonic_now() + std::chrono::milliseconds(250);
   return {};
 }
 
@@ -170,6 +171,7 @@ std::optional<Result<void, EngineError>> FileLook::step() {
   if (next_ == places_.size() || foundation::monotonic_now() > end_)
     return Result<void, EngineError>();
   const uint32_t place = places_[next_++];
+  if (file_ && file_->is_too_complex(before_.origin(order_[place]))) return std::nullopt;
   if (fingerprint(written_->document.get(), place) !=
       fingerprint(expected_->document.get(), order_[place]))
     return Err(EngineError(EngineError::Kind::WrittenFileDiffers));

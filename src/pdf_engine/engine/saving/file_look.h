@@ -27,7 +27,8 @@ class FileLook {
   Result<void, engine::EngineError> open();
 
   // The document may change meanwhile: it is compared as it was.
-  pdf::SourceBytes before_;
+  engine::DocumentContent before_;
+  std::shared_ptr<const engine::ReadFile> file_;
   std::optional<std::string> password_, new_password_;
   std::filesystem::path path_;
   std::vector<uint32_t> order_;   // engine pages

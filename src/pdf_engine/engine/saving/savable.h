@@ -9,6 +9,7 @@ namespace pdf_editor::save {
 struct SavableDocument {
   engine::DocumentContent content;
   engine::DocumentSnapshot snapshot;
+  std::shared_ptr<const engine::ReadFile> file;  ///< for the engine thread alone
   uint64_t revision = 0;
   uint32_t page_count = 0;                 ///< of the pages in `content.bytes`
   std::optional<std::string> password;     ///< opens them

@@ -37,13 +37,13 @@ std::vector<outline::EditedItem> edited_items(const std::vector<OutlineItem>& it
 class OutlineWriter {
  public:
   OutlineWriter(const std::vector<const OutlineItem*>& items, const outline::NumberedOutline& tree,
-                Reference root, std::vector<Reference> pages,
-                const std::vector<engine::PageEntry>& shown, IncrementalUpdate& update)
+                Reference root, const PageTree& pages, const engine::DocumentContent& content,
+                IncrementalUpdate& update)
       : items_(items),
         tree_(tree),
         root_(root),
-        pages_(std::move(pages)),
-        shown_(shown),
+        pages_(pages),
+        content_(content),
         update_(update) {}
 
   void write() {
@@ -57,8 +57,7 @@ class OutlineWriter {
       const outline::FlatItem& row = tree_.items[rows[i]];
       const OutlineItem& item = *items_[rows[i]];
       if (!row.reused) update_.add_object(row.id, new_item(item));
-      if (row.reused && item.title != item.title_as_read)
-        update_.set_value(row.id, {"Title"}, ObjectText().text(item.title));
+      if (row.reused) change_item(row.id, item);
       set(row.id, "Parent", parent);
       set(row.id, "Prev", i > 0 ? std::optional(id_of(rows[i - 1])) : std::nullopt);
       set(row.id, "Next", i + 1 < rows.size() ? std::optional(id_of(rows[i + 1])) : std::nullopt);
@@ -74,12 +73,30 @@ class OutlineWriter {
     }
   }
 
+  std::optional<uint32_t> target_of(const OutlineItem& item) const {
+    if (!item.page_id) return std::nullopt;
+    auto page = std::ranges::find(*content_.pages, *item.page_id,
+                                  [](const engine::PageEntry& entry) { return entry.key.id; });
+    if (page == content_.pages->end() || page->engine_page >= pages_.pages.size())
+      return std::nullopt;
+    return page->engine_page;
+  }
+  std::string whole_page(uint32_t page) const {
+    return fmt::format("[{} /Fit]", write_reference(pages_.pages[page].page));
+  }
+
+  void change_item(Reference id, const OutlineItem& item) {
+    if (item.title != item.title_as_read)
+      update_.set_value(id, {"Title"}, ObjectText().text(item.title));
+    const auto target = target_of(item);
+    if (!target || item.page_id == item.page_as_read) return;
+    update_.set_value(id, {"Dest"}, whole_page(*target));
+    update_.remove_value(id, {"A"});
+  }
+
   ObjectText new_item(const OutlineItem& item) const {
     ObjectText text = ObjectText("<< /Title ").text(item.title);
-    auto page = std::ranges::find(shown_, item.page_id,
-                                  [](const engine::PageEntry& entry) { return entry.key.id; });
-    if (page != shown_.end() && page->engine_page < pages_.size())
-      text.literal(fmt::format(" /Dest [{} /Fit]", write_reference(pages_[page->engine_page])));
+    if (auto target = target_of(item)) text.literal(" /Dest " + whole_page(*target));
     return text.literal(" >>");
   }
 
@@ -94,8 +111,8 @@ class OutlineWriter {
   const std::vector<const OutlineItem*>& items_;
   const outline::NumberedOutline& tree_;
   Reference root_;
-  std::vector<Reference> pages_;
-  const std::vector<engine::PageEntry>& shown_;
+  const PageTree& pages_;
+  const engine::DocumentContent& content_;
   IncrementalUpdate& update_;
 };
 
@@ -103,13 +120,13 @@ class OutlineWriter {
 
 Result<SourceBytes, EngineError> write_outline(const SourceBytes& file,
                                                const std::optional<std::string>& password,
-                                               const std::vector<OutlineItem>& items,
-                                               const std::vector<engine::PageEntry>& pages) {
+                                               const engine::DocumentContent& content) {
+  const std::vector<OutlineItem>& items = *content.outline;
   const auto failure = EngineError::write_failed("the bookmarks could not be written");
   auto reader = Reader::open(file, {.password = password.value_or("")});
   if (!reader) return Err(failure);
   auto catalog = reader->catalog();
-  auto page_list = page_ids(*reader);
+  auto page_list = read_page_tree(*reader);
   auto update = IncrementalUpdate::open(*reader);
   if (!catalog || !catalog->dictionary() || !page_list || !update) return Err(failure);
 
@@ -133,7 +150,7 @@ Result<SourceBytes, EngineError> write_outline(const SourceBytes& file,
     update->set_value(root, {"First"}, write_reference(tree.items[tree.top.front()].id));
     update->set_value(root, {"Last"}, write_reference(tree.items[tree.top.back()].id));
     update->set_value(root, {"Count"}, std::to_string(visible_count_of(tree, tree.top)));
-    OutlineWriter(flat, tree, root, std::move(*page_list), pages, *update).write();
+    OutlineWriter(flat, tree, root, *page_list, content, *update).write();
   }
   auto result = std::move(*update).append();
   if (!result) return Err(failure);

@@ -5,17 +5,16 @@
 #include <vector>
 
 #include "foundation/result.h"
-#include "pdf_engine/engine/error.h"
-#include "pdf_engine/engine/requests.h"
+#include "pdf_engine/engine/engine_document.h"
 #include "pdf_engine/pdf/source_bytes.h"
 
 namespace pdf_editor::save {
 
-/// The file with these bookmarks, added as an update. Bookmarks that the file has already keep
-/// their objects, with their targets and whatever else stands there. `pages` are the pages that new
-/// ones may lead to, with their places in the file.
+/// `file`, which is the content's with or without further changes, with the content's own outline
+/// added as an update. Bookmarks that the file has already keep their objects, with their targets,
+/// unless these were changed, and whatever else stands there.
 Result<pdf::SourceBytes, engine::EngineError> write_outline(
     const pdf::SourceBytes& file, const std::optional<std::string>& password,
-    const std::vector<engine::OutlineItem>& items, const std::vector<engine::PageEntry>& pages);
+    const engine::DocumentContent& content);
 
 }  // namespace pdf_editor::save

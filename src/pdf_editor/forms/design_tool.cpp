@@ -1,0 +1,429 @@
+#include "pdf_editor/forms/design_tool.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "pdf_editor/document/change.h"
+#include "ui_component/menu/popup_menu.h"
+
+namespace pdf_editor::forms::design {
+
+using namespace framework;
+using engine::FieldKind;
+using engine::Rect;
+using viewer::PagePoint;
+
+namespace {
+
+bool contains(const Rect& box, Point at) {
+  return at.x >= box.x && at.x <= box.x + box.width && at.y >= box.y && at.y <= box.y + box.height;
+}
+
+Point corner_of(const Rect& box, Corner corner) {
+  const bool is_right = corner == Corner::TopRight || corner == Corner::BottomRight;
+  const bool is_low = corner == Corner::BottomLeft || corner == Corner::BottomRight;
+  return {box.x + (is_right ? box.width : 0), box.y + (is_low ? box.height : 0)};
+}
+
+}  // namespace
+
+DesignTool::DesignTool(const tool::ToolContext& context)
+    : viewer_(context.viewer),
+      window_(context.window.id()),
+      new_target_(make_entity<ui_base::input::InputBaseState>()) {
+  subscribe<document::DocumentChanged>(viewer_->document(),
+                                       [this](const document::DocumentChanged& change) {
+                                         if (change.pages) reload();
+                                       });
+  subscribe<TextEntered>(inputs_, [this](const TextEntered&) { take_texts(); });
+  reload();
+}
+
+// --- What is there -------------------------------------------------------------------------------
+
+void DesignTool::reload() {
+  loading_ = spawn(load());
+}
+
+Task<void> DesignTool::load() {
+  auto document = viewer_->document();
+  auto links = list_links(document->engine(), document->engine_id());
+  auto form = co_await document->engine().form_fields(document->engine_id());
+  auto found = co_await std::move(links);
+  if (!form || !found) co_return;
+  form_ = std::move(*form);
+  links_ = std::move(*found);
+  moved_.clear();
+  if (awaited_)
+    for (const Item& item : items_on(awaited_->first))
+      if (!awaited_->second.contains(item.id)) {
+        awaited_.reset();
+        co_return select(item.id);
+      }
+  if (!selected_item()) selected_.reset();
+  show_texts();
+}
+
+std::vector<DesignTool::Item> DesignTool::items_on(size_t page) const {
+  std::vector<Item> found;
+  if (form_ && page < form_->pages.size())
+    for (const engine::FormField& field : form_->pages[page].fields)
+      found.push_back({.id = field.widget, .page = page, .box = field.box, .field = &field});
+  for (const ListedLink& link : links_)
+    if (link.position == page)
+      found.push_back({.id = link.id, .page = page, .box = link.box, .link = &link});
+  for (Item& item : found)
+    if (auto moved = moved_.find(item.id); moved != moved_.end()) item.box = moved->second;
+  return found;
+}
+
+std::vector<DesignTool::Item> DesignTool::items() const {
+  std::vector<Item> all;
+  for (size_t page = 0; page < viewer_->document()->page_count(); ++page)
+    std::ranges::move(items_on(page), std::back_inserter(all));
+  return all;
+}
+
+std::optional<DesignTool::Item> DesignTool::selected_item() const {
+  if (!selected_) return std::nullopt;
+  const auto all = items();
+  auto found = std::ranges::find(all, *selected_, &Item::id);
+  return found == all.end() ? std::nullopt : std::optional(*found);
+}
+
+std::optional<DesignTool::Item> DesignTool::item_at(const PagePoint& at) const {
+  const auto all = items_on(at.page);
+  // Of boxes inside one another the smallest is meant.
+  std::optional<Item> best;
+  for (const Item& item : all)
+    if (contains(item.box, at.at) &&
+        (!best || item.box.width * item.box.height < best->box.width * best->box.height))
+      best = item;
+  return best;
+}
+
+std::optional<Corner> DesignTool::corner_at(const PagePoint& at) const {
+  const auto item = selected_item();
+  if (!item || item->page != at.page || pen_ != Pen::Select) return std::nullopt;
+  const float reach = 6 / viewer_->zoom();
+  using enum Corner;
+  for (Corner corner : {TopLeft, TopRight, BottomLeft, BottomRight}) {
+    const Point away = corner_of(item->box, corner) - at.at;
+    if (std::abs(away.x) <= reach && std::abs(away.y) <= reach) return corner;
+  }
+  return std::nullopt;
+}
+
+Rect DesignTool::shown_box(const Item& item) const {
+  if (!stroke_ || stroke_->item.id != item.id || stroke_->kind == Stroke::Kind::Draw)
+    return item.box;
+  const Point by = stroke_->to - stroke_->from;
+  if (stroke_->kind == Stroke::Kind::Resize) return resized(item.box, stroke_->corner, by);
+  return {item.box.x + by.x, item.box.y + by.y, item.box.width, item.box.height};
+}
+
+Names DesignTool::names() const {
+  Names taken;
+  for (const Item& item : items())
+    if (item.field) taken.insert(item.field->name);
+  return taken;
+}
+
+// --- Changing ------------------------------------------------------------------------------------
+
+void DesignTool::select(std::optional<pdf::Reference> id) {
+  take_texts();
+  selected_ = id;
+  show_texts();
+}
+
+void DesignTool::show_texts() {
+  const auto item = selected_item();
+  const auto& pages = viewer_->document()->pages();
+  inputs_.update([&](FieldInputs& it) {
+    if (!item) return it.clear();
+    if (item->field) return it.show(*item->field);
+    it.show(item->id, target_text(item->link->target, pages));
+  });
+  notify();
+}
+
+void DesignTool::choose_pen(Pen pen) {
+  pen_ = pen;
+  problem_.reset();
+  notify();
+}
+
+Task<bool> DesignTool::make(engine::DocumentEdit edit) {
+  co_return co_await document::change(viewer_->document(), std::move(edit), window_);
+}
+
+void DesignTool::change(FieldChange change) {
+  if (selected_) edit(ChangeField{*selected_, std::move(change)});
+}
+
+std::vector<ChangeField> DesignTool::typed_changes() {
+  std::vector<ChangeField> changes;
+  for (const auto& entered : inputs_.update([](FieldInputs& it) { return it.take(); })) {
+    auto change = change_of(entered);
+    if (entered.property == Property::Target) {
+      auto target = read_target(entered.text, viewer_->document()->pages());
+      problem_ = target ? std::nullopt : std::optional(target.error());
+      if (target) change = SetTarget{std::move(*target)};
+    }
+    if (change) changes.push_back({entered.owner, std::move(*change)});
+  }
+  return changes;
+}
+
+void DesignTool::take_texts() {
+  for (ChangeField& change : typed_changes()) edit(std::move(change));
+  notify();
+}
+
+bool DesignTool::is_editing() const {
+  return inputs_->has_new_text();
+}
+
+Task<bool> DesignTool::commit() {
+  for (ChangeField& change : typed_changes())
+    if (!co_await make(std::move(change))) co_return false;
+  co_return true;
+}
+
+void DesignTool::add(AddField field, size_t page) {
+  std::set<pdf::Reference> present;
+  for (const Item& item : items_on(page)) present.insert(item.id);
+  awaited_ = {page, std::move(present)};
+  field.page_id = (*viewer_->document()->pages())[page].key.id;
+  edit(std::move(field));
+}
+
+void DesignTool::draw(const Stroke& stroke) {
+  auto box = drawn_box(pen_, stroke.from, stroke.to);
+  if (!box) return;
+  AddField field{.box = *box};
+  auto named = [&](foundation::TextKey pattern) { field.name = new_name(pattern, names()); };
+  switch (pen_) {
+    case Pen::Select:
+      return;
+    case Pen::TextField:
+    case Pen::TextBox:
+      field.kind = NewText{.multiline = pen_ == Pen::TextBox};
+      named("forms.new_field"_text);
+      break;
+    case Pen::CheckBox:
+      field.kind = NewCheckBox{};
+      named("forms.new_check_box"_text);
+      break;
+    case Pen::OptionButton: {
+      // While a button is selected, new ones join its group.
+      const auto item = selected_item();
+      const bool joins = item && item->field && item->field->kind == FieldKind::RadioButton;
+      field.kind = NewRadioButton{joins ? std::optional(item->id) : std::nullopt};
+      named("forms.new_group"_text);
+      break;
+    }
+    case Pen::DropDownList:
+      field.kind = NewChoice{};
+      named("forms.new_list"_text);
+      break;
+    case Pen::Link: {
+      auto target = read_target(new_target_->value(), viewer_->document()->pages());
+      problem_ = target ? std::nullopt : std::optional(target.error());
+      if (!target) return notify();
+      field.kind = NewLink{std::move(*target)};
+      break;
+    }
+  }
+  add(std::move(field), stroke.page);
+}
+
+void DesignTool::move(const Item& item, Rect box) {
+  if (box == item.box) return;
+  moved_[item.id] = box;  // until the engine says so, too
+  edit(MoveField{item.id, box});
+  notify();
+}
+
+void DesignTool::duplicate() {
+  const auto item = selected_item();
+  if (!item) return;
+  const engine::PageEntry& page = (*viewer_->document()->pages())[item->page];
+  AddField copy{.box = box_of_copy(item->box, {page.width, page.height})};
+  if (item->link) {
+    if (std::holds_alternative<std::monostate>(item->link->target)) return;
+    copy.kind = NewLink{item->link->target};
+    return add(std::move(copy), item->page);
+  }
+  const engine::FormField& field = *item->field;
+  switch (field.kind) {
+    case FieldKind::Text:
+      copy.kind = NewText{field.multiline};
+      break;
+    case FieldKind::CheckBox:
+      copy.kind = NewCheckBox{};
+      break;
+    case FieldKind::RadioButton:
+      copy.kind = NewRadioButton{item->id};
+      break;
+    case FieldKind::Choice: {
+      NewChoice list{.is_list_box = !field.combo};
+      for (const auto& option : field.options) list.options.push_back(option.shown);
+      copy.kind = std::move(list);
+      break;
+    }
+    default:
+      return;  // neither push buttons nor signatures can be made here
+  }
+  copy.name = name_of_copy(field.name, names());
+  copy.tooltip = field.tooltip;
+  copy.default_value = field.default_value;
+  copy.font = field.font;
+  copy.font_size = field.font_size;
+  copy.text_colour = field.text_colour;
+  copy.alignment = field.alignment;
+  copy.max_length = field.max_length;
+  copy.read_only = field.read_only;
+  copy.required = field.required;
+  copy.password = field.password;
+  copy.comb = field.comb;
+  add(std::move(copy), item->page);
+}
+
+void DesignTool::remove() {
+  if (!selected_) return;
+  const pdf::Reference id = *selected_;
+  inputs_.update([](FieldInputs& it) { it.clear(); });
+  select(std::nullopt);
+  edit(RemoveField{id});
+}
+
+// --- The pointer ---------------------------------------------------------------------------------
+
+bool DesignTool::press(const viewer::PagePress& press, Window&) {
+  if (!form_) return true;  // what is there is not known yet
+  stroke_ =
+      Stroke{.kind = Stroke::Kind::Draw, .page = press.page, .from = press.at, .to = press.at};
+  if (pen_ != Pen::Select) return notify(), true;
+  if (auto corner = corner_at(press)) {
+    stroke_->kind = Stroke::Kind::Resize;
+    stroke_->corner = *corner;
+    stroke_->item = *selected_item();
+    return true;
+  }
+  const auto item = item_at(press);
+  select(item ? std::optional(item->id) : std::nullopt);
+  if (item) {
+    stroke_->kind = Stroke::Kind::Move;
+    stroke_->item = *item;
+  } else {
+    stroke_.reset();
+  }
+  return true;
+}
+
+void DesignTool::drag(PagePoint to, Window&) {
+  if (!stroke_ || to.page != stroke_->page) return;
+  stroke_->to = to.at;
+  notify();
+}
+
+void DesignTool::release(Window&) {
+  const auto stroke = std::exchange(stroke_, std::nullopt);
+  notify();
+  if (!stroke) return;
+  if (stroke->kind == Stroke::Kind::Draw) return draw(*stroke);
+  constexpr float click_reach = 2;
+  const Point by = stroke->to - stroke->from;
+  if (std::abs(by.x) <= click_reach && std::abs(by.y) <= click_reach) return;
+  stroke_ = stroke;
+  const Rect box = shown_box(stroke->item);
+  stroke_.reset();
+  move(stroke->item, box);
+}
+
+std::optional<Cursor> DesignTool::hover(std::optional<PagePoint> at, Window&) {
+  const auto item = at && pen_ == Pen::Select ? item_at(*at) : std::nullopt;
+  const auto over = item ? std::optional(item->id) : std::nullopt;
+  if (std::exchange(hovered_, over) != over) notify();
+  if (!at) return std::nullopt;
+  if (pen_ != Pen::Select) return Cursor::Crosshair;
+  if (auto corner = corner_at(*at))
+    return *corner == Corner::TopLeft || *corner == Corner::BottomRight
+               ? Cursor::ResizeUpLeftDownRight
+               : Cursor::ResizeUpRightDownLeft;
+  return item ? std::optional(Cursor::OpenHand) : std::nullopt;
+}
+
+void DesignTool::press_for_menu(const PagePoint& at, Window&) {
+  if (auto item = item_at(at)) select(item->id);
+}
+
+bool DesignTool::fill_menu(const PagePoint& at, ui_component::menu::PopupMenu& menu, Window&) {
+  const auto item = item_at(at);
+  if (!item) return false;
+  if (item->field)
+    menu.item({.label = tr("forms.properties"),
+               .on_choose = listener([this](Window& window) {
+                 inputs_->input(Property::Name).update([&](auto& it) { it.focus(window); });
+               })});
+  menu.item({.label = tr("forms.duplicate"), .on_choose = listener([this] { duplicate(); })})
+      .separator()
+      .item({.label = tr("forms.delete"),
+             .on_choose = listener([this] { remove(); }),
+             .danger = true});
+  return true;
+}
+
+// --- Keys ----------------------------------------------------------------------------------------
+
+void DesignTool::add_commands(Container& around) {
+  around.capture_key_down(
+      listener([this](const KeyDownEvent& event, Window& window) { press_key(event, window); }));
+}
+
+void DesignTool::press_key(const KeyDownEvent& event, Window& window) {
+  const auto item = selected_item();
+  const Modifiers& held = event.stroke.modifiers;
+  if (!item || !viewer_->focus().is_focused(window) || held.control || held.alt) return;
+  const std::string_view key = event.stroke.key.view();
+  const float step = held.shift ? 10 : 1;
+  Point by;
+  if (key == "left") by.x = -step;
+  if (key == "right") by.x = step;
+  if (key == "up") by.y = -step;
+  if (key == "down") by.y = step;
+  if (key == "delete" || key == "backspace")
+    remove();
+  else if (by == Point())
+    return;
+  window.stop_propagation();
+  if (by == Point()) return;
+  const engine::PageEntry& page = (*viewer_->document()->pages())[item->page];
+  Rect box = item->box;
+  box.x = std::clamp(box.x + by.x, 0.0f, std::max(page.width - box.width, 0.0f));
+  box.y = std::clamp(box.y + by.y, 0.0f, std::max(page.height - box.height, 0.0f));
+  move(*item, box);
+}
+
+bool DesignTool::dismiss(Window&) {
+  if (pen_ != Pen::Select) return choose_pen(Pen::Select), true;
+  if (selected_) return select(std::nullopt), true;
+  return false;
+}
+
+}  // namespace pdf_editor::forms::design
+
+namespace pdf_editor::forms {
+
+const tool::ToolType design_forms{
+    .title = "tool.forms"_text,
+    .description = "tool.forms_about"_text,
+    .icon = "icons/rectangle-ellipsis.svg",
+    .group = tool::ToolGroup::Edit,
+    .open = [](const tool::ToolContext& context) -> framework::Entity<tool::Tool> {
+      return framework::make_entity<design::DesignTool>(context);
+    }};
+
+}  // namespace pdf_editor::forms

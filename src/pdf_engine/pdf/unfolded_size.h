@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+
+#include "pdf_engine/pdf/reader.h"
+
+// A small file can draw a form ten times, which draws another ten times, and so on: whoever shows
+// it is busy for years. What things come to is told here without doing them.
+
+namespace pdf_editor::pdf {
+
+/// About how many bytes of content have to be read to show the page with its annotations. What is
+/// drawn many times counts as often.
+uint64_t unfolded_page_size(const Reader& reader, Reference page);
+
+/// The fields of the document's form, each as often as the tree leads to it.
+uint64_t unfolded_field_count(const Reader& reader);
+
+}  // namespace pdf_editor::pdf
