@@ -70,8 +70,9 @@ const tool::ToolType compare{
     .needs = {},
     .group = tool::ToolGroup::Organise,
     .run = [](const tool::ToolContext& context) {
-      auto choice = context.window.prompt_for_paths(
-          {.title = tr("compare.choose").str(), .filters = {{"PDF", {"*.pdf", "*.PDF"}}}});
+      auto choice = context.window.prompt_for_paths({.title = tr("compare.choose").str(),
+                                                     .filters = {{"PDF", {"*.pdf", "*.PDF"}}},
+                                                     .folder = context.document->folder()});
       app()
           .spawn(compare_in(context.document, std::move(choice), WindowHandle(context.window.id())))
           .detach();

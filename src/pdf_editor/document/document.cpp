@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/app.h"
+#include "platform/folders.h"
 
 namespace pdf_editor::document {
 
@@ -75,6 +76,11 @@ bool Document::allows(engine::Right right) const {
     default:
       return !access.pages_locked;
   }
+}
+
+std::filesystem::path Document::folder() const {
+  const auto folder = path() ? path()->parent_path() : suggested_folder_;
+  return folder.empty() ? platform::documents_folder() : folder;
 }
 
 SharedString Document::name() const {

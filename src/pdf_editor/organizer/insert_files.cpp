@@ -56,8 +56,9 @@ const tool::ToolType insert_from_file{
       const engine::PageIds pages = context.pages();
       InsertPosition to;
       if (!pages.empty()) to = {InsertPosition::Place::After, pages.back()};
-      auto choice =
-          context.window.prompt_for_paths({.title = tr("insert.button").str(), .several = true});
+      auto choice = context.window.prompt_for_paths({.title = tr("insert.button").str(),
+                                                     .several = true,
+                                                     .folder = context.document->folder()});
       app()
           .spawn(insert_chosen(std::move(choice), context.document, to,
                                WindowHandle(context.window.id())))

@@ -3,7 +3,6 @@
 #include "pdf_editor/tool/tool_type.h"
 #include "pdf_engine/joining/output_names.h"
 #include "pdf_engine/joining/save_pages.h"
-#include "platform/folders.h"
 #include "ui/notice.h"
 
 // Files made of some of the document's pages.
@@ -22,12 +21,6 @@ namespace {
 
 std::string stem_of(const DocumentPtr& document) {
   return joining::without_ending(document->name().str());
-}
-
-Path folder_of(const DocumentPtr& document) {
-  const Path folder =
-      document->path() ? document->path()->parent_path() : document->suggested_folder();
-  return folder.empty() ? platform::documents_folder() : folder;
 }
 
 void tell_done(SharedString text, Path file) {
@@ -98,7 +91,7 @@ const tool::ToolType extract_pages{
       const SharedString name = pages.size() == 1
                                     ? tr("extract.name_one", {{"name", stem}, {"page", first}})
                                     : tr("extract.name_several", {{"name", stem}});
-      auto choice = context.window.prompt_for_new_path({.folder = folder_of(context.document),
+      auto choice = context.window.prompt_for_new_path({.folder = context.document->folder(),
                                                         .name = name.str(),
                                                         .filters = {{"PDF", {"*.pdf", "*.PDF"}}}});
       app().spawn(extract(context.document, std::move(pages), std::move(choice))).detach();
@@ -114,7 +107,7 @@ const tool::ToolType split_pages{
       auto choice = context.window.prompt_for_paths({.title = tr("split.save_here").str(),
                                                      .files = false,
                                                      .folders = true,
-                                                     .folder = folder_of(context.document)});
+                                                     .folder = context.document->folder()});
       app().spawn(split(context.document, std::move(choice))).detach();
     }};
 

@@ -3,7 +3,6 @@
 #include "pdf_editor/document/messages.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/workspace/workspace.h"
-#include "platform/folders.h"
 #include "ui/notice.h"
 
 namespace pdf_editor::workspace {
@@ -89,9 +88,7 @@ Task<Document::Reply> Workspace::write(DocumentPtr document, std::optional<Path>
 Task<std::optional<std::filesystem::path>> Workspace::ask_for_target(DocumentPtr document) {
   fs::path name = document->name().str();
   if (!name.has_extension()) name += ".pdf";
-  fs::path folder =
-      document->path() ? document->path()->parent_path() : document->suggested_folder();
-  SaveDialogOptions options{.folder = folder.empty() ? platform::documents_folder() : folder,
+  SaveDialogOptions options{.folder = document->folder(),
                             .name = name.string(),
                             .filters = {{"PDF", {"*.pdf", "*.PDF"}}}};
   Task<std::optional<Path>> choice;
