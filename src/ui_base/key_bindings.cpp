@@ -106,6 +106,8 @@ void bind_default_keys() {
            {"ctrl-c", input::Copy{}},
            {"ctrl-x", input::Cut{}},
            {"ctrl-v", input::Paste{}},
+           {"shift-insert", input::Paste{}},
+           {"ctrl-insert", input::Copy{}},
            {"ctrl-left", input::MoveToPreviousWord{}},
            {"ctrl-right", input::MoveToNextWord{}},
            {"ctrl-z", input::Undo{}},

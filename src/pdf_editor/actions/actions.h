@@ -73,6 +73,9 @@ KELVO_ACTION(pdf, FindNext);
 KELVO_ACTION(pdf, FindPrevious);
 KELVO_ACTION(pdf, Dismiss);
 
+// Tools that the window's notices lead to
+KELVO_ACTION(pdf, CheckSignatures);
+
 /// Carries a place in a list; made only in code.
 #define KELVO_NUMBERED_ACTION(Name)                                \
   struct Name {                                                    \

@@ -57,7 +57,7 @@ class Document : public framework::Model {
   bool allows(engine::Right right) const;
 
   /// The verdict on the signatures in its file, which comes some time after it was opened or saved;
-  /// null until then, and without any. Include pdf_engine/signatures/read_signatures.h to look.
+  /// null until then. Include pdf_engine/signatures/read_signatures.h to look.
   using Signatures = std::shared_ptr<const std::vector<sign::SignatureReport>>;
   const Signatures& signatures() const { return signatures_; }
 
@@ -70,6 +70,8 @@ class Document : public framework::Model {
   Task<Reply> save(std::optional<std::filesystem::path> target = {},
                    engine::KeepBackup backup = engine::KeepBackup::No,
                    engine::ChangedFile changed = engine::ChangedFile::Replace);
+  /// Saves it under new passwords, or without any; later saves keep them.
+  Task<Reply> protect(engine::ProtectionChange change);
   /// The present state as a file of its own; the document is not touched.
   Task<Reply> write_copy(std::filesystem::path target);
 

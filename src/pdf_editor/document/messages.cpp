@@ -55,6 +55,14 @@ SharedString change_failure(const EngineError& error) {
       return tr("change.crop_too_small");
     case Kind::NotApplicable:
       return {};
+    case Kind::TextNotEditable:
+      return tr("change.text_not_editable");
+    case Kind::TextWouldMoveOthers:
+      return tr("change.text_moves_others");
+    case Kind::TextOffPage:
+      return tr("change.text_off_page");
+    case Kind::PictureUnusable:
+      return tr("edit.bad_picture");
     default:
       return tr("change.failed");
   }
@@ -79,6 +87,14 @@ SharedString step_name(std::optional<EditKind> kind) {
       return tr("step.crop");
     case EditKind::RemoveCrop:
       return tr("step.remove_crop");
+    case EditKind::EditText:
+      return tr("step.edit_text");
+    case EditKind::MoveImage:
+      return tr("step.move_image");
+    case EditKind::ReplaceImage:
+      return tr("step.replace_image");
+    case EditKind::RemoveImage:
+      return tr("step.remove_image");
     default:
       return {};
   }

@@ -1,9 +1,11 @@
+#include "foundation/lanes.h"
 #include "foundation/log.h"
 #include "pdf_editor/actions/actions.h"
+#include "pdf_editor/document/new_file.h"
 #include "pdf_editor/tool/tool_type.h"
 #include "pdf_engine/joining/output_names.h"
 #include "pdf_engine/joining/save_pages.h"
-#include "ui/notice.h"
+#include "ui/running_work.h"
 
 // Files made of some of the document's pages.
 
@@ -17,20 +19,22 @@ using ui::Notice;
 using Path = std::filesystem::path;
 using Kind = EngineError::Kind;
 
+extern const tool::ToolType extract_pages, split_pages;
+
 namespace {
 
 std::string stem_of(const DocumentPtr& document) {
   return joining::without_ending(document->name().str());
 }
 
-void tell_done(SharedString text, Path file) {
-  Notice::show(
-      {.text = std::move(text),
-       .action = Notice::Action{tr("common.show"), [file] { app().platform().reveal_file(file); }},
-       .tone = Notice::Tone::Done});
+Notice done(SharedString text, Path file) {
+  return {
+      .text = std::move(text),
+      .action = Notice::Action{tr("common.show"), [file] { app().platform().reveal_file(file); }},
+      .tone = Notice::Tone::Done};
 }
 
-void tell_failure(const EngineError& error) {
+Notice failure(const EngineError& error) {
   log_warn("pdf_editor::organizer", "pages were not written: {}", error.message());
   SharedString text = tr("extract.failed");
   if (error == Kind::SameFile) text = tr("extract.own_file");
@@ -38,45 +42,51 @@ void tell_failure(const EngineError& error) {
     text = tr_count("split.stopped", error.number,
                     {{"folder", SharedString(error.path.parent_path().filename().string())},
                      {"name", SharedString(error.path.filename().string())}});
-  Notice::show({.text = std::move(text), .tone = Notice::Tone::Failure});
+  return {.text = std::move(text), .tone = Notice::Tone::Failure};
 }
 
-auto save_pages(const DocumentPtr& document, std::vector<PagesFile> files,
-                engine::ExistingFiles existing) {
-  return app().background([engine = document->engine(), id = document->engine_id(),
-                           files = std::move(files),
-                           existing] { return joining::save_pages(engine, id, files, existing); });
+bool was_stopped(const EngineError& error) {
+  return error == Kind::Cancelled || (error == Kind::PartlyWritten && was_stopped(*error.inner));
 }
 
-Task<void> extract(DocumentPtr document, engine::PageIds pages, Task<std::optional<Path>> choice) {
-  auto target = co_await std::move(choice);
+/// Answers how many were written; none when they were not, which the user knows then.
+Task<std::optional<uint32_t>> save_pages(DocumentPtr document, std::vector<PagesFile> files,
+                                         engine::ExistingFiles existing, ui::RunningWork& work) {
+  const auto written = co_await lanes.run(
+      Lane::Blocking, work.job(),
+      [engine = document->engine(), id = document->engine_id(), files = std::move(files), existing](
+          const JobControl& job) { return joining::save_pages(engine, id, files, existing, job); });
+  if (written) co_return *written;
+  if (!was_stopped(written.error())) work.finish(failure(written.error()));
+  co_return std::nullopt;
+}
+
+Task<void> extract(DocumentPtr document, engine::PageIds pages, SharedString name,
+                   WindowHandle window) {
+  const auto target = co_await document::ask_for_new_file(window, document->folder(), name.str());
   if (!target) co_return;
-  auto existing = engine::ExistingFiles::Replace;  // the dialog has asked
-  if (!target->has_extension()) {
-    *target = joining::free_path(target->parent_path(), target->filename().string());
-    existing = engine::ExistingFiles::Refuse;
-  }
-  const auto written = co_await save_pages(document, {{std::move(pages), *target}}, existing);
-  if (!written) co_return tell_failure(written.error());
-  tell_done(tr("extract.saved", {{"name", SharedString(target->filename().string())}}), *target);
+  ui::RunningWork work({.title = extract_pages.name(), .window = window, .must_finish = true});
+  if (co_await save_pages(document, {{std::move(pages), *target}}, engine::ExistingFiles::Replace,
+                          work))
+    work.finish(
+        done(tr("extract.saved", {{"name", SharedString(target->filename().string())}}), *target));
 }
 
-Task<void> split(DocumentPtr document, Task<std::optional<std::vector<Path>>> choice) {
+Task<void> split(DocumentPtr document, Task<std::optional<std::vector<Path>>> choice,
+                 WindowHandle window) {
   const auto folder = co_await std::move(choice);
   if (!folder || folder->empty()) co_return;
   const engine::PageTable pages = document->pages();
   const auto targets = joining::page_paths(folder->front(), stem_of(document), pages->size());
   std::vector<PagesFile> files;
   for (size_t i = 0; i < pages->size(); ++i) files.push_back({{(*pages)[i].key.id}, targets[i]});
-  const auto written =
-      co_await save_pages(document, std::move(files), engine::ExistingFiles::Refuse);
-  if (!written) co_return tell_failure(written.error());
-  tell_done(tr_count("split.saved", *written), targets.front());
+  ui::RunningWork work({.title = split_pages.name(), .window = window, .must_finish = true});
+  if (const auto written =
+          co_await save_pages(document, std::move(files), engine::ExistingFiles::Refuse, work))
+    work.finish(done(tr_count("split.saved", *written), targets.front()));
 }
 
 }  // namespace
-
-extern const tool::ToolType extract_pages, split_pages;
 
 const tool::ToolType extract_pages{
     .title = "menu.extract_pages"_text,
@@ -91,10 +101,10 @@ const tool::ToolType extract_pages{
       const SharedString name = pages.size() == 1
                                     ? tr("extract.name_one", {{"name", stem}, {"page", first}})
                                     : tr("extract.name_several", {{"name", stem}});
-      auto choice = context.window.prompt_for_new_path({.folder = context.document->folder(),
-                                                        .name = name.str(),
-                                                        .filters = {{"PDF", {"*.pdf", "*.PDF"}}}});
-      app().spawn(extract(context.document, std::move(pages), std::move(choice))).detach();
+      app()
+          .spawn(
+              extract(context.document, std::move(pages), name, WindowHandle(context.window.id())))
+          .detach();
     }};
 
 const tool::ToolType split_pages{
@@ -108,7 +118,9 @@ const tool::ToolType split_pages{
                                                      .files = false,
                                                      .folders = true,
                                                      .folder = context.document->folder()});
-      app().spawn(split(context.document, std::move(choice))).detach();
+      app()
+          .spawn(split(context.document, std::move(choice), WindowHandle(context.window.id())))
+          .detach();
     }};
 
 }  // namespace pdf_editor::organizer

@@ -1,4 +1,5 @@
 #include "foundation/texts.h"
+#include "pdf_editor/actions/actions.h"
 #include "pdf_editor/sign/panel.h"
 #include "pdf_editor/sign/sign_tool.h"
 #include "ui_component/button.h"
@@ -38,6 +39,7 @@ const tool::ToolType check_signatures{
     .icon = "icons/shield-check.svg",
     .needs = {},
     .group = tool::ToolGroup::Protect,
+    .action = ::pdf::CheckSignatures{},
     .open = [](const tool::ToolContext& context) -> Entity<tool::Tool> {
       return make_entity<CheckTool>(context.viewer);
     }};

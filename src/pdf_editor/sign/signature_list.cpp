@@ -11,8 +11,6 @@
 namespace pdf_editor::sign {
 
 using namespace framework;
-using document::Document;
-using document::DocumentChanged;
 using viewer::PdfViewer;
 
 namespace {
@@ -46,8 +44,8 @@ Element icon_of(const Verdict& verdict) {
 }
 
 SharedString signer_of(const SignatureReport& report) {
-  if (report.certificate) return report.certificate->subject_name;
-  return report.name ? SharedString(*report.name) : tr("signatures.unknown");
+  const std::string signer = report.signer();
+  return signer.empty() ? tr("notice.unknown_signer") : SharedString(signer);
 }
 
 SharedString chain_text(const ChainResult& chain) {
@@ -106,43 +104,22 @@ Element paragraph(const Lines& lines) {
   return text;
 }
 
-std::vector<SignatureReport> read_file(const std::filesystem::path& path,
-                                       const std::optional<std::string>& password) {
-  const auto bytes = pdf::SourceBytes::read_file(path);
-  return bytes ? read_signatures(*bytes, password.value_or("")) : std::vector<SignatureReport>();
-}
-
 }  // namespace
 
 SignatureList::SignatureList(Entity<PdfViewer> viewer) : viewer_(std::move(viewer)) {
-  const Entity<Document>& document = viewer_->document();
-  subscribe<DocumentChanged>(document, [this, document] {
-    if (!document->is_unsaved()) checking_ = spawn(check());
-  });
-  checking_ = spawn(check());
+  observe(viewer_->document(), [this] { notify(); });
 }
 
-Task<void> SignatureList::check() {
-  const Entity<Document> document = viewer_->document();
-  const auto path = document->path();
-  std::vector<SignatureReport> found;
-  if (path) {
-    const auto password = co_await document->engine().password(document->engine_id());
-    found =
-        co_await app().background([path = *path, password = password ? *password : std::nullopt] {
-          return read_file(path, password);
-        });
-  }
-  reports_ = std::move(found);
-  notify();
+const document::Document::Signatures& SignatureList::reports() const {
+  return viewer_->document()->signatures();
 }
 
 Element SignatureList::worst_icon() const {
   const auto severity = [](const SignatureReport& report) {
     return verdict_of(report.status).severity;
   };
-  if (!reports_ || reports_->empty()) return {};
-  return icon_of(verdict_of(std::ranges::max_element(*reports_, {}, severity)->status));
+  if (!reports() || reports()->empty()) return {};
+  return icon_of(verdict_of(std::ranges::max_element(*reports(), {}, severity)->status));
 }
 
 Element SignatureList::entry(const SignatureReport& report, size_t index) const {
@@ -186,13 +163,13 @@ Element SignatureList::entry(const SignatureReport& report, size_t index) const 
 
 Element SignatureList::render(Window&) {
   auto list = column().align_items(Align::Stretch).gap(8);
-  if (!reports_) {
+  if (!reports()) {
     list.child(busy(tr("signatures.checking")));
-  } else if (reports_->empty()) {
+  } else if (reports()->empty()) {
     list.child(note(tr("signatures.none")));
   } else {
     auto cards = card().role(Role::List);
-    for (size_t i = 0; i < reports_->size(); ++i) cards.child(entry((*reports_)[i], i));
+    for (size_t i = 0; i < reports()->size(); ++i) cards.child(entry((*reports())[i], i));
     list.child(cards).child(note(tr("signatures.scope")));
   }
   if (viewer_->document()->is_unsaved()) list.child(note(tr("signatures.as_saved")));

@@ -58,6 +58,8 @@ struct ToolType {
   void (*fill_menu)(ui_component::menu::PopupMenu& menu, const ToolContext& context) = nullptr;
 
   AnyAction command() const;
+  /// "Crop…" is a menu's way to say that more is asked; elsewhere it is "Crop".
+  SharedString name() const;
   /// Whether a tool stands behind it, not just a command of the window.
   bool is_tool() const { return open || run; }
 };

@@ -265,7 +265,8 @@ void PdfViewer::State::on_key(const framework::KeyDownEvent& event, Window& wind
 }
 
 std::vector<framework::KeyBinding> key_bindings() {
-  constexpr std::string_view here = "PdfViewer";
+  // Not while something is typed in what lies over the pages.
+  constexpr std::string_view here = "PdfViewer && !Input";
   return {{"ctrl-c", ::pdf::Copy{}, here},
           {"ctrl-a", ::pdf::SelectAll{}, here},
           {"up", ::pdf::ScrollUp{}, here},

@@ -73,13 +73,6 @@ int severity(SignatureStatus status) {
   return 3;
 }
 
-SharedString signer(const SignatureReport& report) {
-  if (report.name && !report.name->empty()) return SharedString(*report.name);
-  if (report.certificate && !report.certificate->subject_name.empty())
-    return SharedString(report.certificate->subject_name);
-  return tr("notice.unknown_signer");
-}
-
 std::optional<Line> verdict(const Document& document, bool is_unsaved) {
   const auto& colors = ui::palette();
   const engine::DocumentSnapshot& state = document.state();
@@ -94,7 +87,8 @@ std::optional<Line> verdict(const Document& document, bool is_unsaved) {
   const SignatureStatus worst = std::ranges::max(*reports, {}, [](const SignatureReport& it) {
                                   return severity(it.status);
                                 }).status;
-  const SharedString name = signer(reports->back());
+  const std::string signer = reports->back().signer();
+  const SharedString name = signer.empty() ? tr("notice.unknown_signer") : SharedString(signer);
   switch (worst) {
     case SignatureStatus::Valid:
       return Line{"shield-check", colors.success, tr("notice.signed", {{"name", name}})};

@@ -24,6 +24,7 @@
 SECTION("tools.comments"_text)
 
 SECTION("tools.edit"_text)
+TOOL(content_edit, edit_content)
 TOOL(crop, crop)
 TOOL(crop, remove_crop)
 
@@ -48,8 +49,10 @@ SECTION("tools.document"_text)
 COMMAND(Find, "menu.find"_text, "icons/search.svg")
 TOOL(bookmarks, bookmarks)
 TOOL(focus, focus_view)
+TOOL(protect, protect)
 TOOL(sign, sign)
 TOOL(sign, check_signatures)
+TOOL(compress, compress)
 TOOL(compare, compare)
 TOOL(repair, repair_tool)
 COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")

@@ -39,7 +39,7 @@ Element choices(const Entity<ToolHost>& host, const ToolType& type, const Shared
 Element entry(const Entity<ToolHost>& host, const ToolType& type, ElementId id, Window& window) {
   const auto& colors = ui::palette();
   const AnyAction action = type.command();
-  const SharedString label = without_ellipsis(tr(type.title));
+  const SharedString label = type.name();
   const bool is_available = window.is_action_available(action);
   auto line = row()
                   .id(std::move(id))

@@ -12,6 +12,7 @@
 #include "pdf_editor/workspace/start_source.h"
 #include "pdf_editor/workspace/tools.h"
 #include "shell/identity.h"
+#include "shell/web_address.h"
 #include "shell/window_placement.h"
 #include "ui/notice.h"
 
@@ -203,18 +204,17 @@ void Workspace::show_state(Window& window) const {
 }
 
 Task<void> Workspace::follow_link(std::string address) {
-  std::string scheme = address.substr(0, address.find(':'));
-  std::ranges::transform(scheme, scheme.begin(), [](unsigned char c) { return std::tolower(c); });
-  if (scheme != "http" && scheme != "https" && scheme != "mailto") {
+  auto link = shell::WebAddress::read(address);
+  if (!link) {
     log_warn("pdf_editor::workspace", "a link to {} was not opened", address);
     ui::Notice::show({.text = tr("link.refused"), .tone = ui::Notice::Tone::Hint});
     co_return;
   }
   auto answer = co_await ask({.message = tr("link.question").str(),
-                              .detail = address,
+                              .detail = link->shown,
                               .buttons = {{Button::Kind::Default, tr("link.open").str()},
                                           {Button::Kind::Cancel, tr("common.cancel").str()}}});
-  if (answer == 0u) app().platform().open_address(address);
+  if (answer == 0u) app().platform().open_address(link->address);
 }
 
 }  // namespace pdf_editor::workspace

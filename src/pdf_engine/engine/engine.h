@@ -83,6 +83,7 @@ class Engine {
   /// Opens the document's file again with its owner's password, so that it may be changed. Pages
   /// keep their ids and get new revisions.
   Ticket<DocumentSnapshot> unlock(DocumentId document, std::string password) const;
+  /// Opens the document's file as it was last read or written.
   Ticket<std::optional<std::string>> password(DocumentId document) const;
   Ticket<DocumentSnapshot> snapshot(DocumentId document) const;
 

@@ -45,7 +45,7 @@ Result<std::vector<Reference>, EngineError> append_files(IncrementalUpdate& upda
   JoinedLayers layers(update.reader());
   std::vector<Reference> pages;
   for (const InputFile& file : files) {
-    Importer importer(file.reader, file.tree, sink);
+    Importer importer(file, sink);
     importer.inherits_from_target = true;
     for (uint32_t page = 0; page < file.tree.pages.size(); ++page) {
       pages.push_back({sink.new_number(), 0});

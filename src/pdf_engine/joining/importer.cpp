@@ -82,10 +82,14 @@ std::string box_text(const Box& box) {
 
 }  // namespace
 
-Importer::Importer(const pdf::Reader& reader, const pdf::PageTree& tree, Sink& sink)
-    : reader_(reader), tree_(tree), sink_(sink), page_numbers_(tree.pages.size()) {
-  for (const PageEntry& page : tree.pages) reserve(page.page, 0);
-  for (const Reference& node : tree.nodes) reserve(node, 0);
+Importer::Importer(const InputFile& file, Sink& sink)
+    : reader_(file.reader),
+      tree_(file.tree),
+      targets_(file.targets),
+      sink_(sink),
+      page_numbers_(file.tree.pages.size()) {
+  for (const PageEntry& page : tree_.pages) reserve(page.page, 0);
+  for (const Reference& node : tree_.nodes) reserve(node, 0);
 }
 
 void Importer::choose(uint32_t page, uint32_t number) {
@@ -242,11 +246,7 @@ void Importer::write(const Dictionary& dictionary, Holder holder, std::string& o
 }
 
 std::optional<std::string> Importer::destination(const Object& value) {
-  const bool is_named = !value.array();
-  if (is_named && !named_dests_) named_dests_ = pdf::dests::NamedDests::build(reader_);
-  static const pdf::dests::NamedDests none;
-  const auto target =
-      pdf::dests::resolve_destination(reader_, named_dests_ ? *named_dests_ : none, value);
+  const auto target = targets_->resolve(reader_, value);
   if (!target) return std::nullopt;
   uint32_t number = 0;
   if (target->page) {

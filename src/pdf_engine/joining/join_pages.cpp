@@ -13,7 +13,7 @@
 #include "pdf_engine/joining/outline.h"
 #include "pdf_engine/joining/page_labels.h"
 #include "pdf_engine/joining/picture_page.h"
-#include "pdf_engine/picture/decode.h"
+#include "pdf_engine/picture/picture.h"
 #include "pdf_engine/save/rewrite.h"
 
 namespace pdf_editor::joining {
@@ -26,7 +26,7 @@ namespace {
 /// One input file with what is made of it. It never moves: its parts refer to each other.
 struct Source {
   Source(const InputFile& file, Sink& sink, JoinedForm& form)
-      : file(file), importer(file.reader, file.tree, sink), fields(importer, form) {}
+      : file(file), importer(file, sink), fields(importer, form) {}
   Source(const Source&) = delete;
 
   const InputFile& file;
@@ -84,7 +84,8 @@ Result<InputFile, EngineError> InputFile::open(std::string name, pdf::SourceByte
   }
   auto tree = pdf::read_page_tree(*reader);
   if (!tree || tree->pages.empty()) return Err(cannot_join(std::move(name), OpenError::Damaged));
-  return InputFile{std::move(name), std::move(*reader), std::move(*tree)};
+  return InputFile{std::move(name), std::move(*reader), std::move(*tree),
+                   std::make_shared<FileTargets>()};
 }
 
 Result<pdf::ByteChain, EngineError> join_pages(std::span<const InputFile> files,

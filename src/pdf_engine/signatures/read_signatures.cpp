@@ -229,6 +229,11 @@ std::string_view name_of(SignatureStatus status) {
   return names[static_cast<size_t>(status)];
 }
 
+std::string SignatureReport::signer() const {
+  return certificate && !certificate->subject_name.empty() ? certificate->subject_name
+                                                           : name.value_or("");
+}
+
 std::vector<SignatureReport> read_signatures(const Reader& reader) {
   std::vector<SignatureReport> reports;
   const auto fields = collect_signature_fields(reader);

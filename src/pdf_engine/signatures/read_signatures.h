@@ -44,6 +44,9 @@ struct SignatureReport {
   std::optional<uint32_t> page;  ///< from 0
   uint64_t signed_end = 0;       ///< of the signed bytes in the file; 0 when nobody knows
   SignatureStatus status = SignatureStatus::Broken;
+
+  /// Who signed: by the certificate, or else by their own word; empty when neither says.
+  std::string signer() const;
 };
 
 /// Checks every signature of the file, in the order of its form. An empty list also means that the

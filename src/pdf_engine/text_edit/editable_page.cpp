@@ -110,7 +110,8 @@ TextEdit EditablePage::edit_for(const TextWish& wish) const {
   const Text& text = texts_[wish.text];
   TextEdit edit{.paragraph = wish.text,
                 .changes = changes_between(characters_of(text.text), characters_of(wish.new_text)),
-                .alignment = wish.alignment};
+                .alignment = wish.alignment,
+                .may_overlap = wish.may_overlap};
   edit.style = {.bold = wish.bold, .italic = wish.italic, .generic = wish.generic};
   for (const NewFont& font : letters_.fonts())
     if (!wish.family.empty() && font.shown && display_name(*font.shown) == wish.family)
@@ -151,17 +152,17 @@ Result<std::vector<EditablePage::Row>, EngineError> EditablePage::rows(const Tex
         if (letter.character == nothing) continue;
         Place at = frame.place(word.left + letter.x, from.base) + edit.move;
         float x = shown_.to_shown(at.x, at.y).x;
-        if (&letter == &word.letters.front())
-          row.words.push_back({byte(letter.character), x, static_cast<float>(word.width)});
-        row.end = byte(letter.character + 1);
+        row.letters.push_back({byte(letter.character), x});
+        row.right = x + static_cast<float>(letter.width);
       }
   }
   // Each row begins behind the one before it; blanks at its end belong to it.
   size_t next = 0;
   for (size_t i = 0; i < rows.size(); ++i) {
     rows[i].start = next;
-    size_t limit = i + 1 < rows.size() && !rows[i + 1].words.empty() ? rows[i + 1].words[0].start
-                                                                     : wish.new_text.size();
+    size_t limit = i + 1 < rows.size() && !rows[i + 1].letters.empty()
+                       ? rows[i + 1].letters[0].start
+                       : wish.new_text.size();
     size_t line_feed = wish.new_text.find('\n', next);
     if (!rows[i].wraps && line_feed != std::string::npos && i + 1 < rows.size()) {
       rows[i].end = line_feed;

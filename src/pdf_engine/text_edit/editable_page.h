@@ -20,7 +20,8 @@ struct TextWish {
   std::optional<Colour> colour = {};
   std::optional<Alignment> alignment = {};
   std::optional<float> width = {};
-  engine::Rect moved = {};  ///< by x and y
+  engine::Rect moved = {};   ///< by x and y
+  bool may_overlap = false;  ///< other texts, if there is no room
 
   bool operator==(const TextWish&) const = default;
 };
@@ -57,12 +58,12 @@ class EditablePage {
     size_t start = 0, end = 0;  ///< bytes of the new text
     bool wraps = false;         ///< the next row goes on with the same line
     float baseline = 0;
-    struct Word {
+    struct Letter {
       size_t start;  ///< its first byte
       float x;
-      float width;
     };
-    std::vector<Word> words;
+    std::vector<Letter> letters;  ///< without blanks
+    float right = 0;              ///< behind the last one
   };
   Result<std::vector<Row>, EngineError> rows(const TextWish& wish);
 

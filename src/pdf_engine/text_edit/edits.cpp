@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <cmath>
+
 #include "pdf_engine/content/marks/drawing.h"
 #include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/engine/page_lookup.h"
@@ -38,6 +40,13 @@ struct Work {
     return edited;
   }
 };
+
+/// Numbers in the file are rounded.
+bool is_near(const Rect& a, const Rect& b) {
+  return std::abs(a.x - b.x) + std::abs(a.y - b.y) + std::abs(a.width - b.width) +
+             std::abs(a.height - b.height) <
+         0.1f;
+}
 
 }  // namespace
 
@@ -127,7 +136,7 @@ EditTraits ChangePicture::traits() const {
 EditResult ChangePicture::apply(EngineState& state, EngineDocument& document) const {
   Work work = TRY(Work::begin(document, page));
   const auto& pictures = work.page->pictures();
-  if (picture >= pictures.size() || pictures[picture].box != old_box)
+  if (picture >= pictures.size() || !is_near(pictures[picture].box, old_box))
     return Err(EngineError(Kind::PageChanged));
   PictureChange change{.picture = picture, .remove = remove};
   if (new_box) {

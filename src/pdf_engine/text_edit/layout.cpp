@@ -69,7 +69,7 @@ class Flow {
   bool has_room_below() const {
     if (rows_.empty() || old_bases_.empty()) return true;
     double last = rows_.back().base, old = old_bases_.back();
-    if (last > old - 0.1 * setting_.size) return true;
+    if (last > old - 0.1 * setting_.size || setting_.may_overlap) return true;
     double left = INFINITY, right = -INFINITY;
     for (const Row& row : rows_) {
       if (row.base > old - 0.1 * setting_.size || row.words.empty()) continue;
@@ -89,9 +89,13 @@ class Flow {
       double left = part.first == 0 ? row.left : row.words[part.first].left;
       double end = end_of(row, part, left);
       size_t fitting = count_fitting(row, part, end - left);
+      if (fitting == 0 && setting_.may_overlap) fitting = 1;
       if (fitting == 0) return Err(LayoutError::NoRoom);
       if (part.first + fitting < part.end) {
-        if (!is_last) return Err(LayoutError::NoRoom);
+        if (!is_last && !setting_.may_overlap) return Err(LayoutError::NoRoom);
+        if (!is_last) fitting = part.end - part.first;
+      }
+      if (part.first + fitting < part.end) {
         auto from = row.words.begin() + static_cast<long>(part.first + fitting);
         carried_.assign(std::make_move_iterator(from), std::make_move_iterator(row.words.end()));
         row.words.erase(from, row.words.end());
@@ -229,8 +233,9 @@ class Flow {
       while (next + 1 < row.words.size() && row.words[next].leader) ++next;
       return row.words[next].left - 0.4 * setting_.size;
     }
-    if (setting_.anew) return setting_.right;
-    bool alone = old_bases_.size() == 1 && rows_.size() == 1;
+    if (setting_.anew) return setting_.wraps ? setting_.right : INFINITY;
+    if (setting_.may_overlap) return std::max(setting_.right, row.right);
+    bool alone = !setting_.wraps;
     double column = std::max({setting_.right, row.right, alone ? margin_ : -INFINITY});
     if (setting_.alignment == Alignment::Right)
       return left + row.right - room_.left_end(row.base, row.left, -INFINITY);

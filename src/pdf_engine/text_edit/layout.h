@@ -46,7 +46,9 @@ struct Setting {
   Alignment alignment = Alignment::Left;
   double right = 0;  ///< of its column
   double leading = 0;
-  double size = 0;    ///< of its letters
+  double size = 0;           ///< of its letters
+  bool wraps = false;        ///< some of its rows were full; else each is a line by itself
+  bool may_overlap = false;  ///< whatever lies beside and below it
   bool anew = false;  ///< all of it, whatever its rows were: in another width, size or alignment
   double left = 0;    ///< anew: of its column
 };

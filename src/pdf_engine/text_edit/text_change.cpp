@@ -109,6 +109,18 @@ class Collector {
   const PageText& page_;
 };
 
+/// Further than the old text did.
+bool runs_off_page(const pdf::Rect& area, const PageModel& model, const Paragraph& paragraph) {
+  pdf::Rect allowed = model.page.area;
+  for (size_t line : paragraph.lines) {
+    pdf::Rect old = model.lines()[line].box();
+    allowed = {std::min(allowed.left, old.left), std::min(allowed.bottom, old.bottom),
+               std::max(allowed.right, old.right), std::max(allowed.top, old.top)};
+  }
+  return area.left < allowed.left - 1 || area.bottom < allowed.bottom - 1 ||
+         area.right > allowed.right + 1 || area.top > allowed.top + 1;
+}
+
 bool is_word_character(char32_t c) {
   return u_isalnum(static_cast<UChar32>(c)) != 0;
 }
@@ -137,6 +149,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
                   .right = paragraph.right,
                   .leading = paragraph.leading,
                   .size = first.size,
+                  .wraps = edit.width || std::ranges::count(paragraph.ends_early, false) > 0,
+                  .may_overlap = edit.may_overlap,
                   .anew = edit.sets_anew(),
                   .left = first.left};
   for (size_t line : paragraph.lines)
@@ -167,9 +181,12 @@ Result<PageChange, EngineError> change_text(const PageModel& model, LetterCase& 
   for (size_t glyph : set.dropped) collector.drop(glyph);
   std::set<size_t> unchanged;
   for (const Row& row : set.rows) {
-    if (row.changed || edit.move.length() > 0)
+    if (row.changed || edit.move.length() > 0) {
       collector.add_row(frame, row, edit.move);
-    else if (row.index != nothing)
+      if (!row.words.empty() && runs_off_page(collector.change.areas.back(), model, paragraph))
+        return Err(EngineError(Kind::TextOffPage));
+    }
+    if (!row.changed && row.index != nothing && edit.move.length() == 0)
       unchanged.insert(row.index);
   }
   for (size_t i = 0; i < paragraph.lines.size(); ++i)

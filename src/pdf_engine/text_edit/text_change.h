@@ -26,6 +26,7 @@ struct TextEdit {
   std::optional<Alignment> alignment = {};
   std::optional<double> width = {};  ///< of its column, on the page
   Place move = {};                   ///< on the page
+  bool may_overlap = false;          ///< other texts, if there is no room
 
   /// Its rows are to be set anew; else only what is touched moves.
   bool sets_anew() const { return alignment || width || style.changes_widths(); }

@@ -29,7 +29,7 @@ void paint_dots(const Bounds& word, float below, Window& window) {
 LayoutId InputElement::request_layout(Window& window) {
   return state_.update([&](InputBaseState& state) {
     state.style_ = window.text_style();
-    state.style_.line_height = std::round(state.style_.line_height);
+    if (!state.rows_.has_breaker()) state.style_.line_height = std::round(state.style_.line_height);
     float line = state.style_.line_height;
 
     Style style;
@@ -64,6 +64,11 @@ void InputElement::paint(const Bounds&, Window& window) {
 }
 
 // --- Layout --------------------------------------------------------------------------------------
+
+void InputBaseState::set_row_breaker(TextRows::Breaker breaker) {
+  rows_.set_breaker(std::move(breaker));
+  notify();
+}
 
 size_t InputBaseState::to_shown(size_t offset) const {
   return masked_ ? text_.code_points_before(offset) * kDot.size() : offset;

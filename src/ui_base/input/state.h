@@ -89,6 +89,9 @@ class InputBaseState : public framework::View {
   std::optional<TextRange> misspelling_at_caret() const;
   std::vector<SharedString> spelling_suggestions() const;
 
+  /// Rows that the owner breaks and places, for a text that belongs to a printed page.
+  void set_row_breaker(TextRows::Breaker breaker);
+
   const Mode& mode() const { return mode_; }
   bool is_multiline() const { return std::holds_alternative<TextareaMode>(mode_); }
   const InputOptions& options() const { return options_; }
@@ -154,6 +157,8 @@ class InputBaseState : public framework::View {
   void copy(framework::Window& window);
   void cut();
   void paste();
+  Task<void> paste_later(Task<bool> clipboard_answers);
+  void paste_now();
   std::string selected_text() const;
   void correct_spelling(const ::input::CorrectSpelling& action);
   void learn_spelling();

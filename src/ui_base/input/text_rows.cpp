@@ -1,6 +1,7 @@
 #include "ui_base/input/text_rows.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "framework/app.h"
 
@@ -20,6 +21,40 @@ TextRows::Line TextRows::make_line(std::string_view text) const {
   return {line, system.layout(line, look_.size, {&run, 1}, options), indent};
 }
 
+void TextRows::set_breaker(Breaker breaker) {
+  breaker_ = std::move(breaker);
+  version_.reset();
+}
+
+ShapedLine TextRows::spread(SharedString text,
+                            const std::vector<BrokenRow::Letter>& letters) const {
+  TextRun run = look_.run;
+  run.length = text.size();
+  ShapedLine line = app().text_system().shape_line(std::move(text), look_.size, {&run, 1});
+  // A letter may stand a little beside its place, but not more with each one.
+  constexpr float unseen = 0.25f;
+  for (const BrokenRow::Letter& letter : letters)
+    if (float gap = letter.x - line.x_for_index(letter.offset);
+        letter.offset > 0 && std::abs(gap) > unseen)
+      line = line.with_gap(letter.offset, gap);
+  return line;
+}
+
+void TextRows::take_rows(std::string_view text, std::vector<BrokenRow> broken) {
+  std::vector<Row> rows;
+  for (size_t i = 0; i < broken.size(); ++i) {
+    const BrokenRow& row = broken[i];
+    SharedString shown(text.substr(row.start, row.end - row.start));
+    bool is_same = i < broken_.size() && i < rows_.size() && rows_[i].line.text() == shown &&
+                   broken_[i].letters == row.letters;
+    rows.push_back({row.start, row.end, is_same ? rows_[i].line : spread(shown, row.letters), row.x,
+                    row.wraps});
+  }
+  if (rows.empty()) rows.push_back({0, text.size(), spread(SharedString(text), {}), 0, false});
+  rows_ = std::move(rows);
+  broken_ = std::move(broken);
+}
+
 void TextRows::update(const Text& text, uint64_t version, const Look& look) {
   bool same_look = look == look_;
   if (version_ == version && same_look) return;
@@ -29,6 +64,11 @@ void TextRows::update(const Text& text, uint64_t version, const Look& look) {
     auto& system = app().text_system();
     space_ = system.advance(system.resolve(look.run.font), look.size, U' ');
     lines_.clear();
+  }
+
+  if (breaker_) {
+    if (!same_look) broken_.clear();
+    return take_rows(text.str(), breaker_(text.str()));
   }
 
   // Lines before and after the change stay.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <span>
 #include <vector>
@@ -36,6 +37,23 @@ class TextRows {
     bool wraps = false;  ///< its line goes on in the next row
   };
 
+  /// A row that somebody else broke, and where its letters stand.
+  struct BrokenRow {
+    size_t start = 0, end = 0;
+    bool wraps = false;
+    float x = 0;  ///< of its first letter, from the text's left edge
+    struct Letter {
+      size_t offset;  ///< in the row
+      float x;        ///< from the first letter
+      bool operator==(const Letter&) const = default;
+    };
+    std::vector<Letter> letters = {};
+  };
+  /// In place of wrapping: for a text that belongs to a printed page. The rows must cover it.
+  using Breaker = std::function<std::vector<BrokenRow>(std::string_view text)>;
+  void set_breaker(Breaker breaker);
+  bool has_breaker() const { return breaker_ != nullptr; }
+
   /// Only lines that changed are laid out anew. Equal versions stand for equal texts.
   void update(const Text& text, uint64_t version, const Look& look);
 
@@ -61,11 +79,16 @@ class TextRows {
     float indent = 0;  ///< of its alignment: 0 at the left, 1 at the right
   };
   Line make_line(std::string_view text) const;
+  framework::ShapedLine spread(SharedString text,
+                               const std::vector<BrokenRow::Letter>& letters) const;
+  void take_rows(std::string_view text, std::vector<BrokenRow> rows);
 
   std::vector<Line> lines_;
   std::vector<Row> rows_;
   Look look_;
   std::optional<uint64_t> version_;
+  Breaker breaker_;
+  std::vector<BrokenRow> broken_;  // what `rows_` were made of
   float space_ = 0;
 };
 

@@ -220,7 +220,7 @@ TEST_F(WorkspaceTest, AsksForPasswords) {
   protect({.user_password = "user"});
   view.update([&](Workspace& it) { it.open_files({secret}); });
   enter("wrong");
-  desktop.wait_until([&] { return window.has("refusal"); });
+  desktop.wait_until([&] { return window.has("error"); });
   enter("user");
   desktop.wait_until([&] { return view->tabs().size() == 1; });
   press("ctrl-w");

@@ -47,7 +47,7 @@ class EditPage : public ::testing::Test {
   std::vector<std::string> rows(const TextWish& wish) {
     std::vector<std::string> list;
     for (const auto& row : need(texts->rows(wish)))
-      list.push_back(fmt::format("{:.0f} {:.0f} {}", row.words.empty() ? 0 : row.words[0].x,
+      list.push_back(fmt::format("{:.0f} {:.0f} {}", row.letters.empty() ? 0 : row.letters[0].x,
                                  row.baseline,
                                  wish.new_text.substr(row.start, row.end - row.start)));
     return list;

@@ -1,0 +1,97 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "pdf_editor/content_edit/text_editor.h"
+#include "pdf_editor/tool/tool_type.h"
+
+namespace pdf_editor::content_edit {
+
+extern const tool::ToolType edit_content;
+
+/// Changes what is printed on the pages: texts are typed where they stand, pictures are moved,
+/// replaced and removed.
+class EditTool : public tool::Tool {
+ public:
+  explicit EditTool(const tool::ToolContext& context);
+
+  framework::Element render(framework::Window& window) override;
+
+  framework::Element over_page(const viewer::PagePlace& place, framework::Window& window) override;
+  bool press(const viewer::PagePress& press, framework::Window& window) override;
+  void drag(viewer::PagePoint to, framework::Window& window) override;
+  void release(framework::Window& window) override;
+  std::optional<framework::Cursor> hover(std::optional<viewer::PagePoint> point,
+                                         framework::Window& window) override;
+  bool dismiss(framework::Window& window) override;
+  bool is_editing() const override;
+
+ protected:
+  Task<bool> commit() override;
+
+ private:
+  using DocumentPtr = tool::DocumentPtr;
+  using Content = std::shared_ptr<EditablePage>;
+
+  /// Something on a page that can be changed, or a text that can't.
+  struct Target {
+    enum class Kind : uint8_t { Text, LockedText, Picture } kind;
+    engine::PageKey page;
+    size_t index;
+    bool operator==(const Target&) const = default;
+  };
+  struct ChosenPicture {
+    engine::PageKey page;
+    size_t index;
+    engine::Rect box;    ///< on the page,
+    engine::Rect shown;  ///< and where it is dragged to
+  };
+  struct Drag {
+    enum class What : uint8_t { Picture, PictureCorner, Text, TextLeft, TextRight } what;
+    framework::Point from;
+    engine::Rect start;  ///< of the picture, or how far the text was moved, and its width
+    bool moved = false;
+  };
+
+  const DocumentPtr& document() const { return viewer_->document(); }
+  std::optional<engine::PageKey> key(size_t page) const;
+  /// What is known of a page; asks for it if it is nothing yet.
+  Content content(engine::PageKey page);
+  Task<void> read(engine::PageKey page);
+  std::optional<Target> target_at(engine::PageKey page, framework::Point at);
+  const EditablePage* page_of(const Target& target) const;
+
+  Task<void> press_at(viewer::PagePoint at);
+  void edit_text(const Target& target, framework::Point at);
+  void add_text(engine::PageKey page, framework::Point at);
+  void open_editor(TextOnPage text, std::optional<framework::Point> caret);
+  Task<void> show_backdrop(framework::Entity<TextEditor> editor, engine::PageKey page,
+                           std::vector<engine::Rect> hidden);
+  void hear(EditorWish wish);
+  void close_editor();
+  Task<bool> apply_text();
+  void drop_applied();
+
+  Task<void> move_picture(ChosenPicture picture);
+  Task<void> remove_picture();
+  Task<void> replace_picture();
+
+  void add_text_controls(framework::Container& to);
+  void add_picture_controls(framework::Container& to);
+
+  framework::Entity<viewer::PdfViewer> viewer_;
+  std::unordered_map<engine::PageKey, Content> contents_;
+  std::unordered_map<engine::PageKey, Task<void>> reading_;
+
+  std::optional<Target> hovered_;
+  framework::Entity<TextEditor> editor_;
+  framework::Entity<TextEditor> applied_;  ///< drawn until the page's new picture is there
+  engine::PageKey applied_page_;
+  bool warned_ = false;
+  std::optional<ChosenPicture> picture_;
+  std::optional<Drag> drag_;
+  bool adds_text_ = false;
+  SharedString notice_;
+};
+
+}  // namespace pdf_editor::content_edit

@@ -1,0 +1,175 @@
+#include "pdf_editor/content_edit/text_on_page.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "framework/app.h"
+
+namespace pdf_editor::content_edit {
+
+using namespace framework;
+using pdf::fonts::GenericClass;
+using text_edit::Alignment;
+
+namespace {
+
+constexpr float new_size = 12, new_width = 120;
+
+SharedString built_in_family(GenericClass generic) {
+  static const SharedString families[] = {"Liberation Sans", "Liberation Serif", "Liberation Mono"};
+  return families[static_cast<size_t>(generic)];
+}
+
+/// Letters and digits alone, in lower case: "Times New Roman" and "timesnewroman" are one family.
+std::string folded(std::string_view name) {
+  std::string key;
+  for (char c : name)
+    if (std::isalnum(static_cast<unsigned char>(c)) || c < 0)
+      key += static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+  return key;
+}
+
+}  // namespace
+
+TextOnPage::TextOnPage(engine::PageKey page, std::shared_ptr<EditablePage> content, size_t text)
+    : page_(page), content_(std::move(content)) {
+  wish_.text = text;
+  wish_.new_text = old().text;
+}
+
+TextOnPage::TextOnPage(engine::PageKey page, Point start) : page_(page) {
+  new_text_.box = {start.x, start.y, new_width, 1.2f * new_size};
+  new_text_.size = new_size;
+  new_text_.leading = 1.2f * new_size;
+  new_text_.family = "Liberation Sans";
+}
+
+text_edit::FontLook TextOnPage::look() const {
+  text_edit::FontLook look = old().look;
+  look.bold = wish_.bold.value_or(look.bold);
+  look.italic = wish_.italic.value_or(look.italic);
+  look.generic = wish_.generic.value_or(look.generic);
+  return look;
+}
+
+std::string TextOnPage::family() const {
+  if (wish_.generic) return "";
+  return wish_.family.empty() ? old().family : wish_.family;
+}
+
+Font TextOnPage::font() const {
+  text_edit::FontLook look = this->look();
+  Font font{.family = built_in_family(look.generic),
+            .weight = look.bold ? 700.f : 400.f,
+            .slant = look.italic ? FontSlant::Italic : FontSlant::Normal};
+  if (std::string wanted = folded(family()); !wanted.empty())
+    for (const SharedString& installed : app().text_system().families())
+      if (folded(installed) == wanted) font.family = installed;
+  return font;
+}
+
+const TextOnPage::Rows& TextOnPage::rows(std::string_view text) {
+  if (text_ == text) return rows_;
+  text_ = text;
+  if (is_new()) return rows_ = wrap_new_text(text);
+  wish_.new_text = text;
+  wish_.may_overlap = false;
+  auto rows = content_->rows(wish_);
+  overlaps_ = !rows;
+  if (!rows) {
+    wish_.may_overlap = true;
+    rows = content_->rows(wish_);
+  }
+  // A letter that no font has: the rows stay as they were, and the change is refused later.
+  if (rows) rows_ = std::move(*rows);
+  return rows_;
+}
+
+TextOnPage::Rows TextOnPage::wrap_new_text(std::string_view text) const {
+  auto& system = app().text_system();
+  TextRun run{.length = text.size(), .font = font()};
+  WrapOptions options;
+  if (wish_.width) options.width = *wish_.width;
+  auto layout = system.layout(SharedString(text), size(), {&run, 1}, options);
+  Rows rows;
+  float width = wish_.width.value_or(layout->size().width);
+  for (const TextLayout::Row& from : layout->rows()) {
+    EditablePage::Row& row = rows.emplace_back();
+    row.start = from.start, row.end = from.end;
+    row.wraps = &from != &layout->rows().back() && from.end < text.size() && text[from.end] != '\n';
+    row.baseline = old().box.y + wish_.moved.y + 0.9f * size() +
+                   leading() * static_cast<float>(rows.size() - 1);
+    float free = width - from.line.width(), left = old().box.x + wish_.moved.x;
+    if (alignment() == Alignment::Center) left += free / 2;
+    if (alignment() == Alignment::Right) left += free;
+    for (const ShapedGlyph& glyph : from.line.glyphs())
+      row.letters.push_back({from.start + glyph.index, left + glyph.x});
+    row.right = left + from.line.width();
+  }
+  return rows;
+}
+
+float TextOnPage::first_baseline() {
+  if (!rows_.empty()) return rows_.front().baseline;
+  return old().box.y + wish_.moved.y + 0.9f * old().size;
+}
+
+engine::Rect TextOnPage::box() {
+  float left = INFINITY, right = -INFINITY;
+  for (const EditablePage::Row& row : rows_)
+    if (!row.letters.empty()) {
+      left = std::min(left, row.letters.front().x);
+      right = std::max(right, row.right);
+    }
+  engine::Rect box = old().box;
+  box.x += wish_.moved.x, box.y += wish_.moved.y;
+  if (left > right) left = box.x, right = box.x + (is_new() ? new_width : box.width);
+  if (wish_.width) left = std::min(left, box.x), right = std::max(right, box.x + *wish_.width);
+  float top = first_baseline() - 0.9f * size();
+  float last = rows_.empty() ? first_baseline() : rows_.back().baseline;
+  return {left, top, right - left, last + 0.25f * size() - top};
+}
+
+size_t TextOnPage::byte_at(Point on_page) {
+  const Rows& rows = this->rows(wish_.new_text);
+  const EditablePage::Row* nearest = nullptr;
+  for (const EditablePage::Row& row : rows) {
+    auto distance = [&](const EditablePage::Row& it) {
+      return std::abs(it.baseline - 0.35f * size() - on_page.y);
+    };
+    if (!nearest || distance(row) < distance(*nearest)) nearest = &row;
+  }
+  if (!nearest || nearest->letters.empty()) return 0;
+  const auto& letters = nearest->letters;
+  for (size_t i = 0; i < letters.size(); ++i) {
+    float end = i + 1 < letters.size() ? letters[i + 1].x : nearest->right;
+    if (on_page.x < (letters[i].x + end) / 2) return letters[i].start;
+  }
+  // Behind the last letter, in front of the blank that leads to the next row.
+  size_t end = letters.back().start + 1;
+  while (end < wish_.new_text.size() && (wish_.new_text[end] & 0xc0) == 0x80) ++end;
+  return end;
+}
+
+std::optional<engine::DocumentEdit> TextOnPage::edit(std::string text) const {
+  if (is_new()) {
+    if (text.find_first_not_of(" \t\r\n") == std::string::npos) return std::nullopt;
+    return text_edit::AddText{.page = page_,
+                              .text = std::move(text),
+                              .box = {old().box.x + wish_.moved.x, old().box.y + wish_.moved.y,
+                                      wish_.width.value_or(0), 0},
+                              .size = size(),
+                              .look = look(),
+                              .colour = colour(),
+                              .alignment = alignment()};
+  }
+  TextWish wish = wish_, untouched{.text = wish_.text, .new_text = old().text};
+  wish.new_text = std::move(text);
+  untouched.may_overlap = wish.may_overlap = overlaps_;
+  if (wish.size > 0 && std::abs(wish.size - old().size) <= 0.01f) wish.size = 0;
+  if (std::abs(wish.moved.x) + std::abs(wish.moved.y) <= 0.01f) wish.moved = {};
+  if (wish == untouched) return std::nullopt;
+  return text_edit::ChangeText{page_, old().text, std::move(wish)};
+}
+
+}  // namespace pdf_editor::content_edit

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "framework/text_system.h"
+#include "pdf_engine/text_edit/edits.h"
+#include "ui_base/input/text_rows.h"
+
+namespace pdf_editor::content_edit {
+
+using text_edit::EditablePage;
+using text_edit::TextWish;
+
+/// A text of a page while somebody changes it, old or new, and where each letter of it stands. The
+/// input that shows it asks this for its rows: what is seen is what the file will say.
+class TextOnPage {
+ public:
+  /// One that is there.
+  TextOnPage(engine::PageKey page, std::shared_ptr<EditablePage> content, size_t text);
+  /// A new one that begins at this place.
+  TextOnPage(engine::PageKey page, framework::Point start);
+
+  engine::PageKey page() const { return page_; }
+  bool is_new() const { return !content_; }
+  bool has_lines() const { return is_new() || old().lines > 1; }
+  const EditablePage::Text& old() const {
+    return is_new() ? new_text_ : content_->texts()[wish_.text];
+  }
+  const EditablePage* content() const { return content_.get(); }
+
+  /// What is wished so far; call `changed` after changing it.
+  TextWish& wish() { return wish_; }
+  const TextWish& wish() const { return wish_; }
+  void changed() { text_.reset(); }
+
+  float size() const { return wish_.size > 0 ? wish_.size : old().size; }
+  text_edit::FontLook look() const;
+  text_edit::Colour colour() const { return wish_.colour.value_or(old().colour); }
+  text_edit::Alignment alignment() const { return wish_.alignment.value_or(old().alignment); }
+  std::string family() const;
+  /// What the window has that comes nearest.
+  framework::Font font() const;
+  float leading() const { return old().leading * size() / old().size; }
+
+  /// For the present text, in points of the page.
+  using Rows = std::vector<EditablePage::Row>;
+  const Rows& rows(std::string_view text);
+  /// The text, wherever it stands now; at least a line high.
+  engine::Rect box();
+  /// It runs into others, and there is no other way.
+  bool overlaps() const { return overlaps_; }
+  float first_baseline();
+  size_t byte_at(framework::Point on_page);
+
+  /// Nothing when all is as it was.
+  std::optional<engine::DocumentEdit> edit(std::string text) const;
+
+ private:
+  Rows wrap_new_text(std::string_view text) const;
+
+  engine::PageKey page_;
+  std::shared_ptr<EditablePage> content_;
+  EditablePage::Text new_text_;
+  TextWish wish_;
+
+  std::optional<std::string> text_;  // that `rows_` belong to
+  Rows rows_;
+  bool overlaps_ = false;
+};
+
+}  // namespace pdf_editor::content_edit
