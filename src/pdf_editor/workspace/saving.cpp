@@ -45,6 +45,8 @@ Task<bool> Workspace::save(DocumentPtr document, SaveTo where) {
     co_await report_save_failure(saved.error(), document->name());
     co_return false;
   }
+  if (const auto& report = document->state().report; report && report->no_backup_kept)
+    ui::Notice::show({.text = tr("save.no_backup"), .tone = ui::Notice::Tone::Hint});
   recent_.update([&](RecentFiles& recent) { recent.add(*document->path()); });
   co_return true;
 }

@@ -204,9 +204,8 @@ Ticket<DocumentSnapshot> Engine::snapshot(DocumentId document) const {
 }
 
 Ticket<PageBitmap> Engine::render_page(DocumentId document, RenderRequest request) const {
-  return submit<PageBitmap>(request.priority, [=](EngineState& state, const EngineRequest&) {
-    return jobs::render_page(state, document, request);
-  });
+  const Priority priority = request.priority;
+  return submit_steps(priority, jobs::render_page(document, std::move(request)));
 }
 
 Ticket<PageText> Engine::page_text(DocumentId document, PageSelector page) const {
