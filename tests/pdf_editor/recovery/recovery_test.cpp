@@ -142,7 +142,7 @@ TEST_F(RecoveryTest, ChangesSurviveOneKillAfterAnother) {
   ASSERT_TRUE(document);
   EXPECT_TRUE(document->name().view().ends_with(" (recovered)")) << document->name().view();
   EXPECT_EQ(document->name().view().find("(recovered) (recovered)"), std::string::npos);
-  EXPECT_EQ(document->suggested_folder(), home_);
+  EXPECT_EQ(document->folder(), home_);
   EXPECT_FALSE(document->path());
   EXPECT_TRUE(document->is_unsaved());
   const auto& page = document->pages()->front();
