@@ -148,7 +148,8 @@ class EngineDocument : public DocumentContent {
   Result<void, EngineError> require(Right right) const;
   bool signed_file = false;
   SaveLevel signatures_allow = SaveLevel::Marks;  ///< less when it is certified
-  bool signatures_are_lost = false;               ///< it was saved with changes that break them
+  bool was_redacted = false;         ///< no file or copy may hold an earlier state any more
+  bool signatures_are_lost = false;  ///< it was saved with changes that break them
 
   SharedForm form_index;  ///< read once for each page table
   PageTable form_index_of;
