@@ -57,7 +57,8 @@ Reply<DocumentSnapshot> save(const Engine& engine, PublishedDocuments& published
   const bool own_file = old && document.stamp && old->same_file(*document.stamp);
   const bool made_elsewhere = !document.saved_here || !old->unchanged_since(*document.stamp);
   const bool wants_backup = options.backup == KeepBackup::Yes && own_file && made_elsewhere;
-  SaveReport report{.no_backup_kept = wants_backup && document.is_redacted};
+  SaveReport report{.rebuilt = document.content.lost_parts,
+                    .no_backup_kept = wants_backup && document.is_redacted};
 
   const save::WriteOptions how{
       .backup = wants_backup && !document.is_redacted ? KeepBackup::Yes : KeepBackup::No,

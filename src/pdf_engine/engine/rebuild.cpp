@@ -1,0 +1,64 @@
+#include <numeric>
+
+#include "pdf_engine/engine/engine_document.h"
+
+// The last resort for files whose pages only PDFium finds: it copies them into a new document.
+
+namespace pdf_editor::engine {
+namespace {
+
+using Kind = EngineError::Kind;
+
+bool hides_layers(const pdf::Reader& reader, const pdf::Dictionary& catalog) {
+  const pdf::Object layers = reader.resolve(catalog, "OCProperties");
+  const pdf::Object look = layers.dictionary() ? reader.resolve(*layers.dictionary(), "D") : layers;
+  if (!look.dictionary()) return false;
+  const pdf::Object off = reader.resolve(*look.dictionary(), "OFF");
+  return (off.array() && !off.array()->empty()) ||
+         reader.resolve(*look.dictionary(), "BaseState").is_name("OFF");
+}
+
+/// What the document has beside its pages.
+std::vector<LostPart> parts_beside_pages(FPDF_DOCUMENT pdf, const pdf::Dictionary* catalog) {
+  std::vector<LostPart> parts;
+  const auto note = [&](LostPart part, bool is_there) {
+    if (is_there) parts.push_back(part);
+  };
+  const auto has = [&](const char* key) { return catalog && catalog->get(key); };
+  constexpr unsigned long empty = 2;  // the final zero
+  note(LostPart::FormFields, pdfium.FPDF_GetFormType(pdf) != 0);
+  note(LostPart::Bookmarks, pdfium.FPDFBookmark_GetFirstChild(pdf, nullptr) != nullptr);
+  note(LostPart::TitleAndAuthor, pdfium.FPDF_GetMetaText(pdf, "Title", nullptr, 0) > empty ||
+                                     pdfium.FPDF_GetMetaText(pdf, "Author", nullptr, 0) > empty);
+  note(LostPart::PageLabels, has("PageLabels"));
+  note(LostPart::AttachedFiles, pdfium.FPDFDoc_GetAttachmentCount(pdf) > 0);
+  note(LostPart::AccessibilityTags, has("StructTreeRoot"));
+  note(LostPart::OpeningPage, has("OpenAction"));
+  note(LostPart::OtherData, has("OCProperties") || has("Metadata") || has("OutputIntents"));
+  return parts;
+}
+
+}  // namespace
+
+Result<void, EngineError> EngineDocument::rebuild() {
+  const LoadedPdf old = TRY(LoadedPdf::load(bytes, password));
+  if (is_protected()) return Err(EngineError(Kind::SaveAsLosesPassword));
+  auto reader = pdf::Reader::open(bytes);
+  auto catalog = reader ? reader->catalog() : Err(reader.error());
+  const pdf::Dictionary* entries = catalog ? catalog->dictionary() : nullptr;
+  if (entries && hides_layers(*reader, *entries))
+    return Err(EngineError(Kind::SaveAsShowsHiddenLayers));
+
+  std::vector<int> pages(old.page_count());
+  std::iota(pages.begin(), pages.end(), 0);
+  const LoadedPdf copy{{}, PdfiumDocument(pdfium.FPDF_CreateNewDocument())};
+  if (!copy.document || !pdfium.FPDF_ImportPagesByIndex(copy.document.get(), old.document.get(),
+                                                        pages.data(), pages.size(), 0))
+    return Err(EngineError::failed("the pages of the document could not be read"));
+  TRY(take_over(pdf::SourceBytes::own(TRY(copy.save())), old.page_count()));
+  lost_parts = parts_beside_pages(old.document.get(), entries);
+  file_size = 0;
+  return {};
+}
+
+}  // namespace pdf_editor::engine
