@@ -26,7 +26,7 @@ find_package(JPEG REQUIRED)
 find_package(PNG REQUIRED)
 find_package(TIFF REQUIRED)
 find_package(GIF REQUIRED)
-pkg_check_modules(WEBP REQUIRED IMPORTED_TARGET GLOBAL libwebp)
+pkg_check_modules(WEBP REQUIRED IMPORTED_TARGET GLOBAL libwebp libwebpdemux)
 
 # Windows: for src/framework alone
 find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Widgets PrintSupport DBus Xml Svg)

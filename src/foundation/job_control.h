@@ -17,6 +17,8 @@ namespace foundation {
 ///     job.report(float(i) / pages.size());
 ///     ...
 class JobControl {
+  struct State;
+
  public:
   struct Progress {
     float done = 0;     ///< 0 to 1
@@ -31,16 +33,33 @@ class JobControl {
     job.state_->changed = std::move(changed);
     return job;
   }
+  /// A step of this job: it stops with it or by itself, and what it reports is the way from `from`
+  /// to `to` of the whole.
+  JobControl part(float from = 0, float to = 1) const {
+    JobControl job = watched();
+    job.state_->whole = state_;
+    job.state_->from = from;
+    job.state_->to = to;
+    return job;
+  }
 
   // For the work. It looks often enough that it ends within 0.3 seconds.
-  bool is_cancelled() const { return state_ && state_->cancelled; }
+  bool is_cancelled() const {
+    for (const State* job = state_.get(); job; job = job->whole.get())
+      if (job->cancelled) return true;
+    return false;
+  }
+  /// Without `what` the last one stays.
   void report(float done, SharedString what = {}) const {
-    if (!state_) return;
+    State* job = state_.get();
+    if (!job) return;
+    for (; job->whole; job = job->whole.get()) done = job->from + done * (job->to - job->from);
     {
-      std::lock_guard lock(state_->mutex);
-      state_->progress = {done, std::move(what)};
+      std::lock_guard lock(job->mutex);
+      job->progress.done = done;
+      if (!what.empty()) job->progress.what = std::move(what);
     }
-    if (state_->changed) state_->changed();
+    if (job->changed) job->changed();
   }
 
   // For whoever watches it
@@ -59,6 +78,8 @@ class JobControl {
     std::mutex mutex;
     Progress progress;
     std::function<void()> changed;
+    std::shared_ptr<State> whole;  ///< of which this is a step
+    float from = 0, to = 1;
   };
   std::shared_ptr<State> state_;
 };

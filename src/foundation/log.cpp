@@ -33,6 +33,25 @@ bool covers(std::string_view target, std::string_view module) {
          (target.size() == module.size() || target.substr(module.size()).starts_with("::"));
 }
 
+/// A message may hold what a file says: that must not look like lines of our own, nor steer the
+/// terminal.
+std::string on_one_line(std::string_view message) {
+  std::string line;
+  for (size_t i = 0; i < message.size(); ++i) {
+    auto byte = static_cast<unsigned char>(message[i]);
+    // C2 80 to C2 9F are control characters, too.
+    bool steers =
+        byte == 0xc2 && i + 1 < message.size() && static_cast<unsigned char>(message[i + 1]) < 0xa0;
+    if (byte >= 0x20 && byte != 0x7f && !steers)
+      line += message[i];
+    else if (byte == '\n')
+      line += "\\n";
+    else
+      line += fmt::format("\\x{:02x}", steers ? static_cast<unsigned char>(message[++i]) : byte);
+  }
+  return line;
+}
+
 }  // namespace
 
 void set_log_sink(std::function<void(const LogRecord&)> new_sink) {
@@ -69,7 +88,8 @@ bool log_enabled(LogLevel level, std::string_view target) {
   return limit != LogLevel::Off && level <= limit;
 }
 
-void log_write(LogLevel level, std::string_view target, std::string_view message) {
+void log_write(LogLevel level, std::string_view target, std::string_view text) {
+  std::string message = on_one_line(text);
   std::lock_guard lock(sink_mutex);
   if (sink) return sink({level, target, message});
   fmt::print(stderr, "{} {}: {}\n", level_names[static_cast<int>(level)], target, message);

@@ -9,14 +9,17 @@
 
 #include "foundation/executor.h"
 #include "foundation/fatal.h"
+#include "foundation/job_control.h"
 
 // Asynchronous work.
 //
-//   Task<void> Preview::load(WeakEntity<Preview> preview, AsyncApp app) {
+//   Task<void> Preview::load(Path file) {
 //     co_await sleep_for(100ms);
-//     auto picture = co_await app.background([] { return decode(); });
-//     preview.update(app, [&](Preview& view, auto& cx) { view.show(picture); });
+//     picture_ = co_await lanes.run(Lane::Compute, [file] { return decode(file); });
+//     notify();
 //   }
+//   ...
+//   loading_ = spawn(load(file));
 //
 // Calling a coroutine only makes it; it starts when it is spawned, or when another awaits it.
 // Dropping a spawned Task cancels it: it ends at the `co_await` where it waits, and what it holds
@@ -127,7 +130,8 @@ struct Outcome {
   bool finished = false;
   bool abandoned = false;  ///< nobody wants the result: a job that has not begun never runs
   Waker waiter;
-  std::weak_ptr<TaskRecord> record;  ///< none for background jobs
+  std::weak_ptr<TaskRecord> record;  ///< of a coroutine
+  JobControl job;                    ///< of a job on another thread
 
   void finish(Stored<T> result) {
     Waker wake;
@@ -145,6 +149,7 @@ struct Outcome {
       abandoned = true;
     }
     if (auto running = record.lock()) running->cancel();
+    job.cancel();
   }
 };
 

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "foundation/background_pool.h"
 #include "foundation/channel.h"
+#include "foundation/lanes.h"
 #include "foundation/shared_string.h"
 #include "foundation/task.h"
 #include "framework/action.h"
@@ -75,16 +75,16 @@ class App {
 
   // Work
   virtual const std::shared_ptr<foundation::Executor>& executor() const = 0;  ///< the UI thread
-  virtual BackgroundPool& pool() = 0;
   /// Starts a coroutine on the UI thread at its next turn. Each step of it is an update.
   template <class T>
   Task<T> spawn(Task<T> task) {
     return foundation::spawn(executor(), std::move(task));
   }
-  /// Runs `f` on another thread: `auto picture = co_await app().background([path] {...});`
+  /// For a moment's work that may have to wait for a disk; longer work see `lanes`.
+  ///   auto picture = co_await app().background([path] {...});
   template <class F>
   auto background(F f) {
-    return pool().run(std::move(f));
+    return lanes.run(Lane::Blocking, std::move(f));
   }
   virtual Instant now() const = 0;  ///< one monotonic clock for tasks and animation
 
@@ -117,7 +117,7 @@ struct AppOptions {
 
 /// Runs the program: `launch` is called once, as one update, when the platform is ready. It may
 /// block and may quit without a window. Returns the exit code after quitting; a platform that
-/// cannot start is an error text.
+/// cannot start is an error text. Jobs in `lanes` are stopped; those that can't look may go on.
 Result<int, std::string> run(AppOptions options, std::function<void()> launch);
 
 }  // namespace framework

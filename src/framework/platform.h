@@ -153,7 +153,10 @@ class Platform {
   /// `f()` when one of the three changes.
   virtual void on_settings_changed(std::function<void()> f) = 0;
 
+  /// May wait for the program that owns the clipboard: first see `clipboard_answers`.
   virtual std::optional<ClipboardItem> read_clipboard() = 0;
+  /// Whether that program answers. A task that has finished already means yes.
+  virtual Task<bool> clipboard_answers() { return Task<bool>::ready(true); }
   virtual void write_clipboard(ClipboardItem item) = 0;
   /// The text that was selected last, in any program: the middle button pastes it. Desktops without
   /// that have none.

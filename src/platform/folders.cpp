@@ -16,10 +16,20 @@ namespace fs = std::filesystem;
 
 namespace {
 
-/// Relative paths are to be ignored, as if the variable were not set.
+/// The folder, or the first above it that exists, belongs to another user.
+bool is_foreign(fs::path folder) {
+  struct stat status;
+  while (::stat(folder.c_str(), &status) != 0 && folder != folder.parent_path())
+    folder = folder.parent_path();
+  return status.st_uid != 0;
+}
+
+/// Relative paths are to be ignored, as if the variable were not set. So are folders of others when
+/// the system's administrator starts the program in a user's session: links that lie there could
+/// lead anywhere.
 std::optional<fs::path> from_environment(const char* name) {
   const char* value = std::getenv(name);
-  if (!value || value[0] != '/') return std::nullopt;
+  if (!value || value[0] != '/' || (::geteuid() == 0 && is_foreign(value))) return std::nullopt;
   return fs::path(value);
 }
 

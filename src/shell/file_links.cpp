@@ -12,6 +12,7 @@ std::optional<std::filesystem::path> path_of_link(std::string_view link) {
   constexpr std::string_view scheme = "file://";
   if (!link.starts_with(scheme)) return std::nullopt;
   link.remove_prefix(scheme.size());
+  if (link.starts_with("localhost/")) link.remove_prefix(9);
   std::string path;
   for (size_t i = 0; i < link.size(); ++i) {
     uint8_t byte = 0;

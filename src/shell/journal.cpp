@@ -1,5 +1,7 @@
 #include "shell/journal.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <cerrno>
 #include <charconv>
@@ -9,6 +11,7 @@
 #include "foundation/json.h"
 #include "foundation/log.h"
 #include "foundation/random.h"
+#include "foundation/texts.h"
 #include "platform/file_replacement.h"
 #include "platform/folders.h"
 #include "shell/file_links.h"
@@ -28,9 +31,9 @@ fs::path recovery_folder() {
   return app_data_dir() / "recovery";
 }
 
-/// 12 for "12.json".
-std::optional<uint32_t> number_of_record(const fs::path& file) {
-  if (file.extension() != ".json") return std::nullopt;
+/// 12 for "12.pdf".
+std::optional<uint32_t> number_of_copy(const fs::path& file) {
+  if (file.extension() != ".pdf") return std::nullopt;
   std::string stem = file.stem().string();
   uint32_t number = 0;
   auto [end, error] = std::from_chars(stem.data(), stem.data() + stem.size(), number);
@@ -49,6 +52,21 @@ std::optional<Info> read_info(const fs::path& file) {
   Info info{.name = name.get<std::string>(), .saved_at = saved_at.get<int64_t>()};
   if (original.is_string()) info.original = path_of_text(original.get_ref<const std::string&>());
   return info;
+}
+
+bool is_pdf(const fs::path& file) {
+  std::string start(1024, '\0');
+  std::ifstream stream(file, std::ios::binary);
+  stream.read(start.data(), static_cast<std::streamsize>(start.size()));
+  return start.find("%PDF-") != std::string::npos;
+}
+
+/// For a copy whose record is missing, cut short or of a later version: it is somebody's work all
+/// the same.
+Info info_of_copy(const fs::path& copy) {
+  struct stat status {};
+  ::stat(copy.c_str(), &status);
+  return {.name = tr("recovery.unnamed").str(), .saved_at = status.st_mtime};
 }
 
 }  // namespace
@@ -88,18 +106,22 @@ Result<void, FileError> Session::complete(uint32_t number, const Info& info) con
 }
 
 void Session::discard(uint32_t number) const {
+  // The copy first: without its record it would still count.
   std::error_code error;
-  fs::remove(file(number, ".json"), error);
   fs::remove(file(number, ".pdf"), error);
+  fs::remove(file(number, ".json"), error);
 }
 
 std::vector<Session::Copy> Session::complete_copies() const {
   std::vector<Copy> copies;
   std::error_code error;
   for (fs::directory_iterator entry(folder_, error), end; entry != end; entry.increment(error)) {
-    auto number = number_of_record(entry->path());
-    if (!number || !fs::is_regular_file(copy(*number), error)) continue;
-    if (auto info = read_info(entry->path())) copies.push_back({*number, std::move(*info)});
+    auto number = number_of_copy(entry->path());
+    if (!number || !fs::is_regular_file(entry->path(), error)) continue;
+    if (auto info = read_info(file(*number, ".json")))
+      copies.push_back({*number, std::move(*info)});
+    else if (is_pdf(entry->path()))
+      copies.push_back({*number, info_of_copy(entry->path())});
   }
   return copies;
 }

@@ -13,8 +13,8 @@
 
 // Copies of unsaved documents, for the case that the program or the machine stops. Each run keeps
 // them in a folder of its own, "recovery/9c3f…/", and holds the lock in it for as long as it lives:
-// a folder that nobody locks belongs to a run that has ended. "3.pdf" is a copy and "3.json" tells
-// what it is a copy of; it counts once both are there.
+// a folder that nobody locks belongs to a run that has ended. "3.pdf" is a copy, which appears
+// whole or not at all, and "3.json" tells what it is a copy of.
 
 namespace shell::journal {
 
@@ -35,7 +35,7 @@ class Session {
   Session(const Session&) = delete;
 
   std::filesystem::path copy(uint32_t number) const { return file(number, ".pdf"); }
-  /// The last step, after the copy has been written.
+  /// After the copy has been written: what it is a copy of.
   Result<void, platform::FileError> complete(uint32_t number, const Info& info) const;
   void discard(uint32_t number) const;
 

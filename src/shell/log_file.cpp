@@ -11,6 +11,7 @@
 
 #include "foundation/log.h"
 #include "foundation/time.h"
+#include "platform/folders.h"
 #include "shell/folders.h"
 
 namespace shell {
@@ -30,7 +31,8 @@ std::string_view wanted_level() {
 std::shared_ptr<FILE> open_log() {
   std::error_code error;
   auto folder = logs_dir();
-  std::filesystem::create_directories(folder, error);
+  if (!platform::make_private_folder(app_data_dir()) || !platform::make_private_folder(folder))
+    return nullptr;
   auto path = folder / "app.log";
   if (auto size = std::filesystem::file_size(path, error); !error && size > kLargestLog)
     std::filesystem::rename(path, folder / "app.1.log", error);

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "foundation/texts.h"
+#include "ui/color/rgb.h"
 #include "ui_component/theme/theme.h"
 
 // What the user prefers. The shell knows ten settings; the application's record may hold more and
@@ -18,10 +19,7 @@ using Appearance = ui_component::theme::AppearanceSetting;
 using Language = foundation::Language;
 enum class OnLaunch : uint8_t { StartScreen, LastDocument };
 enum class UiMode : uint8_t { Default, Advanced };
-struct RecentColor {
-  uint8_t red = 0, green = 0, blue = 0;
-  bool operator==(const RecentColor&) const = default;
-};
+using RecentColor = ui::color::Rgb;
 
 struct ShellPreferences {
   std::array<std::optional<RecentColor>, 6> recent_colors;  ///< the newest first

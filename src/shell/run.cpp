@@ -48,6 +48,19 @@ void tell_about_unsaved_settings() {
   });
 }
 
+void keep_recent_colors() {
+  ui::color::keep_recent_colors(
+      {.load =
+           [] {
+             auto record = preferences::current();
+             return record ? record->shell().recent_colors : ui::color::RecentList();
+           },
+       .store =
+           [](const ui::color::RecentList& list) {
+             preferences::change_shell([&](auto& it) { it.recent_colors = list; });
+           }});
+}
+
 }  // namespace
 
 AppHooks* app_hooks() {
@@ -83,6 +96,7 @@ int run(int argc, char** argv, HooksPtr hooks) {
     preferences::install(start.preferences);
     install_actions();
     tell_about_unsaved_settings();
+    keep_recent_colors();
     framework::app().spawn(open_what_others_hand_over(instance->listen())).detach();
     installed_hooks->open_main_window(std::move(start), std::move(files));
     quit_with_main_window();

@@ -1,45 +1,32 @@
 #include "ui/notice.h"
 
-#include "framework/global.h"
+#include "ui/message_store.h"
 
 namespace ui {
-namespace {
-
-struct NoticeSlot {
-  uint64_t counter = 0;  ///< names the latest notice, so that an older one's timer ends nothing
-  std::optional<Notice> notice;
-};
-
-void clear(NoticeSlot& slot) {
-  slot.notice.reset();
-  app().refresh_windows();
-}
-
-Task<void> expire(uint64_t id) {
-  co_await sleep_for(8s);
-  framework::update_global<NoticeSlot>([id](NoticeSlot& slot) {
-    if (slot.counter == id && slot.notice) clear(slot);
-  });
-}
-
-}  // namespace
 
 void Notice::show(Notice notice) {
-  framework::update_global<NoticeSlot>([&](NoticeSlot& slot) {
-    notice.number = ++slot.counter;
-    slot.notice = std::move(notice);
-    app().refresh_windows();
-    if (slot.notice->kind == Kind::Ordinary) app().spawn(expire(slot.counter)).detach();
+  MessageStore::global().update([&](MessageStore& it) {
+    it.show(std::move(notice), MessageStore::Replaces::NoticeOfItsPlace);
   });
 }
 
 const Notice* Notice::current() {
-  auto* slot = framework::find_global<NoticeSlot>();
-  return slot && slot->notice ? &*slot->notice : nullptr;
+  auto store = MessageStore::find();
+  if (!store) return nullptr;
+  const auto& messages = store->messages();
+  for (auto it = messages.rbegin(); it != messages.rend(); ++it)
+    if (!it->is_leaving) return &it->notice;
+  return nullptr;
 }
 
 void Notice::dismiss() {
-  framework::update_global<NoticeSlot>(clear);
+  auto shown = MessageStore::find();
+  if (!shown) return;
+  shown.update([](MessageStore& store) {
+    const auto& messages = store.messages();
+    for (auto it = messages.rbegin(); it != messages.rend(); ++it)
+      if (!it->is_leaving) return store.dismiss(it->number);
+  });
 }
 
 }  // namespace ui

@@ -4,13 +4,15 @@
 #include <optional>
 
 #include "foundation/shared_string.h"
+#include "framework/window.h"
 
 namespace ui {
 
-/// A short message for the user that belongs to no single view; all windows show the same one. A
-/// newer notice replaces it. NoticeBanner shows it.
+/// A short message that needs no answer. It stands at the lower edge of the windows, above dialogs,
+/// and leaves by itself; the time stops while somebody points at it.
+///   Notice::show({.text = tr("export.done"), .tone = Notice::Tone::Done, .window = window()});
 struct Notice {
-  enum class Kind : uint8_t { Ordinary, Lasting };  ///< gone after 8 seconds, or only when replaced
+  enum class Kind : uint8_t { Ordinary, Lasting };  ///< gone after a while, or only when replaced
   enum class Tone : uint8_t { Failure, Done, Hint };
   struct Action {
     SharedString label;
@@ -18,14 +20,17 @@ struct Notice {
   };
 
   SharedString text;
-  std::optional<Action> action;
+  std::optional<Action> action = {};
   Kind kind = Kind::Ordinary;
   Tone tone = Tone::Hint;
-  uint64_t number = 0;  ///< set by `show`; no other notice has it
+  /// The only one that shows it; else all do. A window has one notice of its own, and the program
+  /// one for all: the next replaces it.
+  framework::WindowHandle window = {};
 
   static void show(Notice notice);
-  /// The present one, or null.
+  /// The newest one that is shown, or null.
   static const Notice* current();
+  /// Takes the newest one away.
   static void dismiss();
 };
 

@@ -4,25 +4,13 @@
 
 #include "framework/elements.h"
 #include "framework/window.h"
+#include "ui/choice_keys.h"
 #include "ui/palette.h"
 #include "ui_component/control.h"
 
 namespace ui::components::segmented {
 
 using namespace framework;
-
-namespace {
-
-std::optional<size_t> choice_by_key(const KeyStroke& stroke, size_t selected, size_t count) {
-  if (count == 0 || stroke.modifiers.any()) return std::nullopt;
-  if (stroke.key == "left" || stroke.key == "up") return selected ? selected - 1 : 0;
-  if (stroke.key == "right" || stroke.key == "down") return std::min(selected + 1, count - 1);
-  if (stroke.key == "home") return 0;
-  if (stroke.key == "end") return count - 1;
-  return std::nullopt;
-}
-
-}  // namespace
 
 Element SegmentedControl::render(Window& window) const {
   const Palette& colors = palette();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/elements.h"
+#include "framework/global.h"
 #include "ui_component/theme/theme.h"
 #include "ui_component/window_border.h"
 
@@ -34,6 +35,24 @@ void WindowState::add_overlay(Overlay overlay) {
   notify();
 }
 
+void WindowState::add_everywhere(OverlayType type) {
+  framework::update_global<Everywhere>([&](Everywhere& all) {
+    if (std::ranges::find(all.types, type.type, &OverlayType::type) == all.types.end())
+      all.types.push_back(std::move(type));
+  });
+  app().refresh_windows();
+}
+
+void WindowState::make_overlays(Window& window) {
+  for (const auto& [type, rank, make] : framework::global_or_make<Everywhere>().types) {
+    auto is_there = [&](const Overlay& it) { return it.view.type() == type; };
+    if (std::ranges::none_of(overlays_, is_there)) {
+      auto place = std::ranges::upper_bound(overlays_, rank, {}, &Overlay::rank);
+      overlays_.insert(place, {rank, make(window)});
+    }
+  }
+}
+
 void WindowState::sync_focus(const FocusedInput& input, Window& window) {
   auto state = find(window);
   if (!state) return;
@@ -47,6 +66,7 @@ void WindowState::sync_focus(const FocusedInput& input, Window& window) {
 }
 
 void WindowState::prepare(Window& window) {
+  make_overlays(window);
   const auto& theme = theme::Theme::global();
   window.set_base_text_style(framework::style()
                                  .font_family(theme.font_family)

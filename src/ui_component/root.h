@@ -84,6 +84,14 @@ class WindowState : public ui_base::root::WindowPlugin {
     return view;
   }
 
+  /// The same for all windows, now and later.
+  template <class V>
+  static void overlay_everywhere() {
+    add_everywhere({framework::type_id<V>(), V::kOverlayRank, [](framework::Window& window) {
+                      return framework::Entity<framework::View>(framework::make_entity<V>(window));
+                    }});
+  }
+
   /// Each text input tells this in every render: it has the focus, or not.
   static void sync_focus(const FocusedInput& input, framework::Window& window);
   const std::optional<FocusedInput>& focused_input() const { return focused_input_; }
@@ -107,12 +115,22 @@ class WindowState : public ui_base::root::WindowPlugin {
     int rank = 0;
     framework::Entity<framework::View> view;
   };
+  struct OverlayType {
+    framework::TypeId type;
+    int rank;
+    std::function<framework::Entity<framework::View>(framework::Window&)> make;
+  };
+  struct Everywhere {
+    std::vector<OverlayType> types;
+  };
+  static void add_everywhere(OverlayType type);
   friend struct WindowStateLayers;
   const Layer* top_layer() const;
   /// After each frame with layers.
   void keep_focus_on_top(framework::Window& window);
   framework::Element render_layers();
   void add_overlay(Overlay overlay);
+  void make_overlays(framework::Window& window);
 
   std::vector<Layer> layers_;
   std::vector<Overlay> overlays_;

@@ -23,7 +23,7 @@ def target_at(window):
     for child in window.query_tree().children:
         box, attributes = child.get_geometry(), child.get_attributes()
         place = root.translate_coords(child, 0, 0)
-        left, top = -place.x, -place.y
+        left, top = place.x, place.y
         if attributes.map_state != X.IsViewable or not (
                 left <= x < left + box.width and top <= y < top + box.height):
             continue

@@ -6,8 +6,8 @@
 #include <map>
 #include <thread>
 
-#include "foundation/background_pool.h"
 #include "foundation/channel.h"
+#include "foundation/lanes.h"
 
 namespace {
 
@@ -149,14 +149,37 @@ TEST(Channel, DeliversInOrderAndTellsTheEnd) {
   EXPECT_TRUE(late.is_closed());
 }
 
-TEST(BackgroundPool, ABlockedJobDoesNotHoldUpTheNext) {
-  BackgroundPool pool;
+TEST(Lanes, ABlockedJobHoldsUpNoOther) {
   auto [release, blocked] = oneshot<int>();
-  auto waiting = pool.run([blocked = blocked] { return blocked.wait().value_or(0); });
+  auto waiting =
+      lanes.run(Lane::Blocking, [blocked = blocked] { return blocked.wait().value_or(0); });
   auto [reply, answer] = oneshot<int>();
-  pool.run([reply = std::move(reply)]() mutable { std::move(reply).send(7); }).detach();
+  lanes.run(Lane::Blocking, [reply = std::move(reply)]() mutable { std::move(reply).send(7); })
+      .detach();
   EXPECT_EQ(answer.wait_for(10s), 7);
   std::move(release).send(1);
+}
+
+TEST(Lanes, AJobStopsWhenItsTaskIsDroppedItsWatcherSaysSoOrTheProgramEnds) {
+  enum class How { Drop, Cancel, End };
+  for (How how : {How::Drop, How::Cancel, How::End}) {
+    auto [begun, began] = channel<int>();
+    auto [ended, end] = channel<float>();
+    auto job = JobControl::watched();
+    auto task = lanes.run(Lane::Compute, job.part(0.5f, 1),
+                          [begun = begun, ended = ended](const JobControl& it) {
+                            begun.send(0);
+                            it.report(0.5f);
+                            while (!it.is_cancelled()) std::this_thread::sleep_for(1ms);
+                            ended.send(1);
+                          });
+    ASSERT_TRUE(began.wait_for(10s));
+    if (how == How::Drop) task = {};
+    if (how == How::Cancel) job.cancel();
+    if (how == How::End) EXPECT_TRUE(lanes.stop(10s));
+    EXPECT_TRUE(end.wait_for(10s));
+    EXPECT_EQ(job.progress().done, 0.75f);
+  }
 }
 
 }  // namespace

@@ -105,6 +105,7 @@ TEST_F(Startup, FailuresLeaveAFile) {
 
 TEST(FileLinks, AreDecoded) {
   EXPECT_EQ(path_of_link("file:///a%20b.pdf"), "/a b.pdf");
+  EXPECT_EQ(path_of_link("file://localhost/a.pdf"), "/a.pdf");
   EXPECT_EQ(path_of_link("file://100%.pdf"), "100%.pdf");
   EXPECT_EQ(path_of_link("file://%zz"), "%zz");
   EXPECT_EQ(path_of_link("FILE:///a"), std::nullopt);

@@ -6,7 +6,6 @@
 #include "ui/fit_label.h"
 #include "ui/gallery/gallery.h"
 #include "ui/icon_button.h"
-#include "ui/notice.h"
 #include "ui/segmented.h"
 #include "ui/title_bar.h"
 #include "ui/tour.h"
@@ -140,21 +139,6 @@ TEST_F(Chrome, LabelsShortenAndThenDisappear) {
   width = 50;
   EXPECT_FALSE(has_tooltip()) << window.tree();
   EXPECT_EQ(window.text("label"), "");
-}
-
-TEST_F(Chrome, NoticesLeaveUnlessTheyLast) {
-  auto text = [] { return Notice::current() ? Notice::current()->text.str() : ""; };
-  Notice::show({.text = "One"});
-  desktop.advance(5s);
-  Notice::show({.text = "Two"});
-  desktop.advance(5s);
-  EXPECT_EQ(text(), "Two");
-  desktop.advance(4s);
-  EXPECT_EQ(text(), "");
-  Notice::show({.text = "Three"});
-  Notice::show({.text = "Four", .kind = Notice::Kind::Lasting});
-  desktop.advance(20s);
-  EXPECT_EQ(text(), "Four");
 }
 
 TEST_F(Chrome, TourGoesFromPartToPart) {

@@ -1,40 +1,108 @@
+#include "ui/notice.h"
+
 #include <gtest/gtest.h>
 
 #include "framework/testing.h"
-#include "ui/message_banner.h"
-#include "ui_component/init.h"
+#include "ui/gallery/gallery.h"
+#include "ui/running_work.h"
+#include "ui_component/dialog/dialog.h"
+#include "ui_kit/open_window.h"
 
 using namespace framework;
 using ui::Notice;
+using ui::RunningWork;
 
 namespace {
 
-TEST(Notice, StandsInTheWindowUntilItIsOverOrUsed) {
-  TestApp desktop;
-  ui_component::init();
-  auto window = desktop.show(
-      [](Window&) -> Element { return div().fill().child(ui::NoticeBanner{}); }, {500, 300});
-  auto shown = [&] { return static_cast<bool>(window.find(Role::Alert, "Not saved")); };
+struct Content : View {
+  Element render(Window&) override {
+    return div().fill().child(div().id("page").size(40).focusable().role(Role::Button));
+  }
+};
 
-  Notice::show({.text = "Another"});
+class Messages : public testing::Test {
+ protected:
+  Messages() {
+    ui::gallery::init(false);
+    for (int i = 0; i < 2; ++i)
+      ui_kit::open_window({.size = {500, 300}}, [](Window&) { return make_entity<Content>(); });
+    desktop.settle();
+  }
+  bool shows(std::string_view text, size_t window = 0) {
+    return desktop.window(window).find(Role::Alert, text).has_value();
+  }
+  TestApp desktop;
+};
+
+TEST_F(Messages, LeaveAfterTheirTimeUnlessTheyLastOrAreLookedAt) {
+  Notice::show({.text = "One"});
   desktop.advance(5s);
-  Notice::show({.text = "Not saved"});
+  Notice::show({.text = "Two"});
   desktop.advance(7s);
-  EXPECT_TRUE(shown());  // the first one's time is over, not its own
+  EXPECT_FALSE(shows("One"));
+  EXPECT_TRUE(shows("Two") && shows("Two", 1));  // the first one's time is over, not its own
+  desktop.window(1).hover("notifications");
+  desktop.advance(20s);
+  EXPECT_TRUE(shows("Two"));
+  desktop.window(1).move_to({10, 10});
   desktop.advance(2s);
-  EXPECT_FALSE(shown());
+  EXPECT_FALSE(shows("Two"));
 
   int runs = 0;
-  Notice::show({.text = "Not saved",
+  Notice::show({.text = "Lasting",
                 .action = Notice::Action{"Show", [&] { ++runs; }},
                 .kind = Notice::Kind::Lasting});
+  Notice::show({.text = "Of the first window", .window = desktop.window(0).handle()});
   desktop.advance(60s);
-  Bounds banner = window.find(Role::Alert, "Not saved")->bounds;
-  EXPECT_EQ(banner.center().x, 250);
-  EXPECT_EQ(banner.bottom(), 300 - 16);
-  window.click("action");
+  EXPECT_TRUE(shows("Lasting") && !shows("Of the first window"));
+  EXPECT_EQ(desktop.window().find(Role::Alert, "Lasting")->bounds.bottom(), 300 - 16);
+  desktop.window().click("action");
   EXPECT_EQ(runs, 1);
-  EXPECT_FALSE(shown());
+  desktop.advance(1s);
+  EXPECT_FALSE(shows("Lasting"));
+}
+
+TEST_F(Messages, StandAboveDialogsAndTakeNoFocus) {
+  auto window = desktop.window();
+  window.update([](Window& it) {
+    ui_component::dialog::open_dialog([](auto& dialog, Window&) { dialog.title = "Crop"; }, it);
+  });
+  Notice::show({.text = "Saved"});
+  desktop.advance(1s);
+  window.click("dismiss");
+  desktop.advance(1s);
+  EXPECT_FALSE(shows("Saved"));
+  EXPECT_TRUE(window.has("surface"));
+  window.press("escape");
+  desktop.advance(1s);
+  EXPECT_FALSE(window.has("surface"));
+}
+
+TEST_F(Messages, WorkShowsItsProgressAndCanBeStopped) {
+  auto window = desktop.window();
+  auto row = [&] { return window.find(Role::ProgressIndicator, "Export"); };
+  std::optional<RunningWork> work;
+  window.update([&](Window& it) {
+    work.emplace(RunningWork::Options{.title = "Export", .window = WindowHandle(it.id())});
+  });
+  desktop.advance(100ms);
+  EXPECT_FALSE(row());  // it may be over in a moment
+  desktop.advance(200ms);
+  work->job().report(0.25f);
+  desktop.settle();
+  EXPECT_EQ(row()->access.number, 25);
+  EXPECT_FALSE(desktop.window(1).find(Role::ProgressIndicator, "Export"));
+  window.click("stop");
+  EXPECT_TRUE(work->job().is_cancelled());
+  work->finish({.text = "Stopped"});
+  desktop.settle();
+  EXPECT_TRUE(shows("Stopped") && !shows("Stopped", 1));
+  EXPECT_FALSE(row());
+
+  work.emplace(RunningWork::Options{.title = "Split", .must_finish = true});
+  EXPECT_TRUE(RunningWork::keeps_program_open());
+  work.reset();
+  EXPECT_FALSE(RunningWork::keeps_program_open());
 }
 
 }  // namespace

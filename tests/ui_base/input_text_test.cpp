@@ -84,5 +84,8 @@ TEST(MaskPattern, WritesNumbersAndDates) {
   for (const char* wrong : {"1.2.3", "1-2", "12a"}) EXPECT_FALSE(money.is_valid(wrong)) << wrong;
   EXPECT_FALSE(date.is_valid("3x"));
   EXPECT_FALSE(date.is_valid("31.12.2026"));
-  EXPECT_EQ(with_plain_digits("１２．５"), "12.5");
+  MaskPattern plain(NumberMask{});
+  for (auto typed : {"１２．５", "12,5"}) EXPECT_EQ(plain.plain_number(typed), "12.5");
+  for (auto typed : {"1.234,5", "1,234.5"}) EXPECT_EQ(plain.plain_number(typed), "1234.5");
+  EXPECT_EQ(plain.plain_number("1,234,567"), "1234567");
 }

@@ -239,10 +239,12 @@ TEST_F(InputTest, KeepsToItsLength) {
   open();
   state.update([](InputBaseState& it) { it.set_max_length(4); });
   desktop.set_clipboard("ab👨‍👩‍👧cd");
-  press("ctrl-v");
+  press("shift-insert");
   EXPECT_EQ(text(), "ab") << "no half emoji";
   window().type("xyz");
   EXPECT_EQ(text(), "abxy");
+  window().request(Role::TextField, "Field", {AccessAction::SetValue, "123456"});
+  EXPECT_EQ(text(), "1234");
 }
 
 TEST_F(InputTest, NumbersKeepToTheirMaskAndLimits) {
@@ -258,6 +260,12 @@ TEST_F(InputTest, NumbersKeepToTheirMaskAndLimits) {
   EXPECT_EQ(text(), "5,000");
   press("shift-tab ctrl-z");
   EXPECT_EQ(text(), "19,345");
+}
+
+TEST_F(InputTest, NumbersMayHaveADecimalComma) {
+  open(InputMode{.mask = NumberMask{}});
+  window().type("12,5");
+  EXPECT_EQ(text(), "12.5");
 }
 
 TEST_F(InputTest, ArrowsFollowTheDirectionOfTheLine) {
@@ -292,6 +300,16 @@ TEST_F(InputTest, TextAreasWrapGrowAndScroll) {
   press("up");
   window().type("!");
   EXPECT_NE(text().back(), '!');
+  // First to the edge of the row, then to that of the line.
+  press("ctrl-end home");
+  size_t row = state->selection().start;
+  EXPECT_TRUE(row > 10 && row < text().size());
+  press("home");
+  EXPECT_EQ(state->selection().start, 0u);
+  press("end");
+  EXPECT_EQ(state->selection().start, row);
+  press("end");
+  EXPECT_EQ(state->selection().start, text().size());
   press("ctrl-end").type("\na\nb\nc");
   EXPECT_EQ(height(), one_row + 36);
   press("up up shift-up delete");
@@ -379,6 +397,40 @@ TEST_F(InputTest, OnlyAFocusedCaretBlinks) {
   before = window().frames();
   desktop.advance(2s);
   EXPECT_EQ(window().frames(), before);
+}
+
+TEST_F(InputTest, SuggestionsAreChosenByKeysAndPointer) {
+  open();
+  form.update([](Form& it) {
+    it.change([](Input& look) {
+      look.suggestions.find = [](std::string_view typed) {
+        std::vector<SharedString> found;
+        for (std::string_view name : {"Anna", "Anton", "Berta"})
+          if (name.starts_with(typed)) found.emplace_back(name);
+        return found;
+      };
+    });
+  });
+  desktop.settle();
+  auto shown = [&] { return window().has("input-list") ? window().text("input-list") : ""; };
+  window().type("A");
+  EXPECT_EQ(shown(), "Anna Anton");
+  window().press("down down enter");
+  EXPECT_EQ(text(), "Anton");
+  EXPECT_EQ(shown(), "");
+  EXPECT_EQ(form->confirms, 0);
+
+  window().press("ctrl-a backspace down");
+  EXPECT_EQ(shown(), "Anna Anton Berta");
+  window().press("escape");
+  EXPECT_EQ(shown(), "");
+  EXPECT_EQ(form->escapes, 0);
+  window().press("down").click("suggestion-2");
+  EXPECT_EQ(text(), "Berta");
+  window().type("x").press("enter");  // nothing to choose: the key is for the form
+  EXPECT_EQ(form->confirms, 1);
+  window().press("ctrl-a").type("A").press("tab");
+  EXPECT_EQ(shown(), "");
 }
 
 }  // namespace

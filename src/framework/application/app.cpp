@@ -55,6 +55,7 @@ AppImpl::~AppImpl() {
     detail::UpdateScope scope;
     globals_.clear();
   }
+  lanes.stop(patience_);
   ui_executor_->close();
   detail::Store::get().set_listener(nullptr);
   detail::Store::get().set_executor(nullptr);

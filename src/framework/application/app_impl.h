@@ -56,8 +56,9 @@ class AppImpl final : public App, private detail::StoreListener {
   void tell_key_stroke(const KeyStroke& stroke, Window& window);
 
   const std::shared_ptr<foundation::Executor>& executor() const override { return executor_; }
-  BackgroundPool& pool() override { return pool_; }
   Instant now() const override { return executor_->now(); }
+  /// How long the end waits for jobs on other threads that were stopped.
+  void set_patience(Duration patience) { patience_ = patience; }
 
   Platform& platform() override { return *platform_; }
   TextSystem& text_system() override { return *text_system_; }
@@ -81,7 +82,6 @@ class AppImpl final : public App, private detail::StoreListener {
   std::unique_ptr<Renderer> renderer_;
   std::shared_ptr<detail::UiExecutor> ui_executor_;
   std::shared_ptr<foundation::Executor> executor_;
-  BackgroundPool pool_;
 
   std::vector<std::unique_ptr<WindowImpl>> windows_;
   uint64_t last_window_ = 0;
@@ -101,6 +101,7 @@ class AppImpl final : public App, private detail::StoreListener {
   WatchersPtr key_watchers_ = std::make_shared<detail::Watchers>();
   bool propagates_ = false;
   bool quitting_ = false;
+  Duration patience_ = 20s;
 
   friend class WindowImpl;
 };

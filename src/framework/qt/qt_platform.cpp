@@ -7,7 +7,6 @@
 #include <QFileInfo>
 #include <QMimeData>
 #include <QScreen>
-#include <QStandardPaths>
 #include <QUrl>
 #include <clocale>
 #include <cstdlib>
@@ -18,6 +17,8 @@
 #include "framework/qt/placement.h"
 #include "framework/qt/qt_window.h"
 #include "framework/qt/recent_documents.h"
+#include "framework/qt/x11.h"
+#include "platform/folders.h"
 
 namespace framework {
 
@@ -126,6 +127,15 @@ std::optional<ClipboardItem> QtPlatform::read_clipboard() {
   return item;
 }
 
+Task<bool> QtPlatform::clipboard_answers() {
+  // Qt would wait for five seconds, and the window with it. Wayland hands over a pipe, which can't
+  // hang for long.
+  bool may_hang =
+      QGuiApplication::platformName() == "xcb" && !QGuiApplication::clipboard()->ownsClipboard();
+  if (!may_hang) return Task<bool>::ready(true);
+  return lanes.run(Lane::Blocking, [] { return clipboard_owner_answers(2s); });
+}
+
 std::string QtPlatform::read_selection() {
   // Without support Qt answers with what this program selected itself.
   QClipboard* clipboard = QGuiApplication::clipboard();
@@ -170,16 +180,16 @@ void QtPlatform::reveal_file(const std::filesystem::path& path) {
 }
 
 void QtPlatform::add_recent_document(const std::filesystem::path& path) {
-  QString list =
-      QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/recently-used.xbel";
-  pool_.post([list, file = QString::fromStdString(path.string()),
-              name = application_.applicationName(),
-              command = QFileInfo(QCoreApplication::applicationFilePath()).fileName()] {
-    static std::mutex one_at_a_time;
-    std::lock_guard lock(one_at_a_time);
-    if (!qt::add_recent_document(list, file, name, command))
-      log_warn("framework::qt", "could not add to {}", list.toStdString());
-  });
+  QString list = QString::fromStdString(platform::data_folder() / "recently-used.xbel");
+  lanes.post(
+      Lane::Blocking,
+      [list, file = QString::fromStdString(path.string()), name = application_.applicationName(),
+       command = QFileInfo(QCoreApplication::applicationFilePath()).fileName()] {
+        static std::mutex one_at_a_time;
+        std::lock_guard lock(one_at_a_time);
+        if (!qt::add_recent_document(list, file, name, command))
+          log_warn("framework::qt", "could not add to {}", list.toStdString());
+      });
 }
 
 }  // namespace framework::qt

@@ -2,7 +2,6 @@
 
 #include <QApplication>
 
-#include "foundation/background_pool.h"
 #include "framework/app.h"
 #include "framework/qt/desktop_settings.h"
 #include "framework/qt/notifications.h"
@@ -32,6 +31,7 @@ class QtPlatform final : public Platform {
   void on_settings_changed(std::function<void()> f) override { settings_changed_ = std::move(f); }
 
   std::optional<ClipboardItem> read_clipboard() override;
+  Task<bool> clipboard_answers() override;
   std::string read_selection() override;
   void write_selection(std::string text) override;
   void write_clipboard(ClipboardItem item) override;
@@ -61,7 +61,6 @@ class QtPlatform final : public Platform {
   std::function<void()> settings_changed_;
   DesktopSettings settings_;
   Notifications notifications_;
-  BackgroundPool pool_;  ///< for files of the desktop, which may be slow
 };
 
 }  // namespace framework::qt

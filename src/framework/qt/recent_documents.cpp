@@ -77,8 +77,10 @@ bool add_recent_document(const QString& list, const QString& file, const QString
 
   QDir().mkpath(QFileInfo(list).absolutePath());
   QSaveFile changed(list);
-  return changed.open(QIODevice::WriteOnly) && changed.write(document.toByteArray(2)) >= 0 &&
-         changed.commit();
+  // What somebody reads is nobody else's business.
+  return changed.open(QIODevice::WriteOnly) &&
+         changed.setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner) &&
+         changed.write(document.toByteArray(2)) >= 0 && changed.commit();
 }
 
 }  // namespace framework::qt

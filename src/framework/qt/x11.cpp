@@ -1,5 +1,6 @@
 #include "framework/qt/x11.h"
 
+#include <poll.h>
 #include <xcb/xcb.h>
 
 #include <QGuiApplication>
@@ -85,6 +86,30 @@ bool activate_with(QWindow& window, const std::string& startup_id) {
   tell_started(x, id, startup_id);
   xcb_flush(x);
   return true;
+}
+
+bool clipboard_owner_answers(Duration patience) {
+  std::unique_ptr<xcb_connection_t, decltype(&xcb_disconnect)> x(xcb_connect(nullptr, nullptr),
+                                                                 xcb_disconnect);
+  if (xcb_connection_has_error(x.get())) return true;
+  xcb_window_t window = xcb_generate_id(x.get());
+  xcb_create_window(x.get(), XCB_COPY_FROM_PARENT, window, root(x.get()), 0, 0, 1, 1, 0,
+                    XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0, nullptr);
+  // Without an owner the server answers by itself.
+  xcb_convert_selection(x.get(), window, atom(x.get(), "CLIPBOARD"), atom(x.get(), "TARGETS"),
+                        atom(x.get(), "KELVO_TARGETS"), XCB_CURRENT_TIME);
+  xcb_flush(x.get());
+  Instant end = foundation::monotonic_now() + patience;
+  while (true) {
+    while (auto* event = xcb_poll_for_event(x.get())) {
+      int type = event->response_type & 0x7f;
+      std::free(event);
+      if (type == XCB_SELECTION_NOTIFY) return true;
+    }
+    auto left = std::chrono::ceil<std::chrono::milliseconds>(end - foundation::monotonic_now());
+    pollfd wait{xcb_get_file_descriptor(x.get()), POLLIN, 0};
+    if (left <= 0ms || poll(&wait, 1, static_cast<int>(left.count())) < 0) return false;
+  }
 }
 
 }  // namespace framework::qt

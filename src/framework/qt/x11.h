@@ -2,6 +2,8 @@
 
 #include <string>
 
+#include "foundation/time.h"
+
 class QWindow;
 
 namespace framework::qt {
@@ -15,5 +17,9 @@ bool has_window_manager();
 /// that started another program, which then handed its work to us. Also ends the desktop's sign
 /// that something is starting. False when not on X11.
 bool activate_with(QWindow& window, const std::string& startup_id);
+
+/// Asks the program that owns the clipboard what it has to offer, over a connection of its own. On
+/// threads that may block.
+bool clipboard_owner_answers(Duration patience);
 
 }  // namespace framework::qt

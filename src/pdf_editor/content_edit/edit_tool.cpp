@@ -6,8 +6,7 @@
 #include "framework/app.h"
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/viewer/page_images.h"
-#include "pdf_engine/picture/decode.h"
-#include "pdf_engine/picture/fit.h"
+#include "pdf_engine/content/marks/read_image.h"
 #include "pdf_engine/text_edit/backdrop.h"
 
 // What the tool does. How its panel looks stands in edit_panel.cpp.
@@ -29,22 +28,8 @@ bool holds(const engine::Rect& box, Point at, float slack) {
 /// A new picture for a page, read in the background.
 std::shared_ptr<const content::marks::Image> read_image(const std::filesystem::path& file) {
   auto bytes = pdf::SourceBytes::read_file(file);
-  auto info = bytes ? picture::read_info(*bytes) : std::nullopt;
-  if (!info) return nullptr;
-  auto image = std::make_shared<content::marks::Image>();
-  bool upright = info->orientation.quarter_turns == 0 && !info->orientation.mirrored;
-  if (info->format == picture::Format::Jpeg && upright) {
-    image->jpeg = bytes->view();
-    return image;
-  }
-  auto decoded = picture::decode(*bytes);
-  if (!decoded) return nullptr;
-  auto turned = picture::turn_upright(std::move(*decoded), info->orientation);
-  for (size_t i = 0; i + 3 < turned.bgra.size(); i += 4)
-    std::swap(turned.bgra[i], turned.bgra[i + 2]);
-  image->rgba = std::move(turned.bgra);
-  image->width = turned.width, image->height = turned.height;
-  return image;
+  auto image = bytes ? content::marks::read_image(std::string(bytes->view())) : std::nullopt;
+  return image ? std::make_shared<const content::marks::Image>(std::move(*image)) : nullptr;
 }
 
 }  // namespace
@@ -55,11 +40,11 @@ EditTool::EditTool(const tool::ToolContext& context) : viewer_(context.viewer) {
     contents_.clear();
     reading_.clear();
     hovered_.reset();
+    applied_ = {};
     // Whatever was open belongs to the page as it was.
     if (picture_ && !document()->position_of(picture_->page.id)) picture_.reset();
     notify();
   });
-  observe(viewer_->images(), [this] { drop_applied(); });
 }
 
 std::optional<engine::PageKey> EditTool::key(size_t page) const {
@@ -161,6 +146,7 @@ bool EditTool::press(const viewer::PagePress& press, Window& window) {
       return true;
     }
   }
+  pages_window_ = WindowHandle(window.id());
   spawn(press_at(press)).detach();
   return true;
 }
@@ -283,7 +269,7 @@ void EditTool::open_editor(TextOnPage text, std::optional<Point> caret) {
   editor_ = make_entity<TextEditor>(std::move(text));
   subscribe<EditorWish>(editor_, [this](const EditorWish& wish) { hear(wish); });
   observe(editor_, [this] { notify(); });
-  window().update(
+  pages_window_.update(
       [&](Window& it) { editor_.update([&](TextEditor& editor) { editor.start(caret, it); }); });
   notify();
 }
@@ -337,7 +323,6 @@ Task<bool> EditTool::apply_text() {
     co_return false;
   }
   // It stays in sight until the page shows the same.
-  engine::PageKey page = editor->text().page();
   editor.update([](TextEditor& it) { it.freeze(); });
   const bool done = co_await document::change(document(), std::move(*edit), window());
   if (!done) {
@@ -346,15 +331,8 @@ Task<bool> EditTool::apply_text() {
   }
   if (editor_ == editor) editor_ = {};
   applied_ = editor;
-  applied_page_ = page;
   notify();
   co_return true;
-}
-
-void EditTool::drop_applied() {
-  if (!applied_ || viewer_->images()->pending_count() > 0) return;
-  applied_ = {};
-  notify();
 }
 
 bool EditTool::is_editing() const {

@@ -26,12 +26,18 @@ Task<bool> report(Task<Document::Reply> change) {
   co_return reply.has_value();
 }
 
+SharedString why_locked(engine::Right right) {
+  if (right == engine::Right::Copy) return tr("password.unlock_copying");
+  if (right == engine::Right::Print) return tr("password.unlock_printing");
+  return tr("password.unlock_detail");
+}
+
 }  // namespace
 
 Task<bool> allow(DocumentPtr document, engine::Right right, WindowHandle window) {
   if (document->allows(right)) co_return true;
   PasswordSheet::Question question{.title = tr("password.unlock", {{"name", document->name()}}),
-                                   .detail = tr("password.unlock_detail"),
+                                   .detail = why_locked(right),
                                    .button = tr("password.unlock_button")};
   auto sheet = ui::open_sheet<PasswordSheet>(window, std::move(question));
   while (co_await sheet.answered()) {

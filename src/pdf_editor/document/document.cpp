@@ -64,19 +64,6 @@ std::optional<size_t> Document::position_of(uint64_t page_id) const {
   return found->second;
 }
 
-bool Document::allows(engine::Right right) const {
-  const engine::Access& access = state_.access;
-  if (access.unrestricted) return true;
-  switch (right) {
-    case engine::Right::Copy:
-      return !access.copy_locked;
-    case engine::Right::Print:
-      return access.print != engine::PrintRight::Forbidden;
-    default:
-      return !access.pages_locked;
-  }
-}
-
 SharedString Document::name() const {
   if (!state_.path) return made_name_;
   auto file = state_.path->filename();
@@ -103,6 +90,12 @@ Task<Document::Reply> Document::save(std::optional<std::filesystem::path> target
                                      engine::KeepBackup backup, engine::ChangedFile changed) {
   return run(engine_.save(engine_id(), std::move(target), backup, changed), requests_under_way_,
              true);
+}
+
+Task<Document::Reply> Document::protect(engine::ProtectionChange change) {
+  // Whoever chose another file has been asked about replacing it.
+  const auto changed = change.target ? engine::ChangedFile::Replace : engine::ChangedFile::Refuse;
+  return run(engine_.protect(engine_id(), std::move(change), changed), requests_under_way_, true);
 }
 
 Task<Document::Reply> Document::write_copy(std::filesystem::path target) {

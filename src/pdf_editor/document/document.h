@@ -54,7 +54,7 @@ class Document : public framework::Model {
   /// The engine is at work for it: the window must not close.
   bool is_busy() const { return *requests_under_way_ > 0 || *edits_under_way_ > 0; }
   /// False while the owner keeps the right for himself, and nobody gave the owner's password.
-  bool allows(engine::Right right) const;
+  bool allows(engine::Right right) const { return state_.access.allows(right); }
 
   /// The verdict on the signatures in its file, which comes some time after it was opened or saved;
   /// null until then. Include pdf_engine/signatures/read_signatures.h to look.
@@ -70,6 +70,8 @@ class Document : public framework::Model {
   Task<Reply> save(std::optional<std::filesystem::path> target = {},
                    engine::KeepBackup backup = engine::KeepBackup::No,
                    engine::ChangedFile changed = engine::ChangedFile::Replace);
+  /// Saves it under new passwords, or without any; later saves keep them.
+  Task<Reply> protect(engine::ProtectionChange change);
   /// The present state as a file of its own; the document is not touched.
   Task<Reply> write_copy(std::filesystem::path target);
 

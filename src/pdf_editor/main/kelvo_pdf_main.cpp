@@ -4,11 +4,14 @@
 
 #include <fmt/format.h>
 
+#include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <filesystem>
 
 #include "framework/framework.h"
 #include "pdf_editor/workspace/app_hooks.h"
+#include "pdf_engine/picture/picture.h"
 #include "shell/identity.h"
 #include "shell/run.h"
 
@@ -79,9 +82,18 @@ class StartCheck final : public AppHooks {
   }
 };
 
-}  // namespace
+/// What the window shows is read like what documents take in.
+Result<ImagePtr, std::string> decode_picture(std::span<const uint8_t> file) {
+  auto bitmap =
+      pdf_editor::picture::decode({reinterpret_cast<const char*>(file.data()), file.size()});
+  if (!bitmap) return Err(std::string("the picture cannot be read"));
+  auto image = Image::create(static_cast<int>(bitmap->width), static_cast<int>(bitmap->height),
+                             std::move(bitmap->bgra), bitmap->opaque);
+  return image ? Result<ImagePtr, std::string>(image) : Err(std::string("the picture is empty"));
+}
 
-int main(int argc, char** argv) {
+int start(int argc, char** argv) {
+  set_image_decoder(decode_picture);
   static constexpr shell::AppIdentity identity{.version = KELVO_VERSION};
   shell::set_app(identity);
   if (argc == 2 && std::strcmp(argv[1], "--quit-after-start") == 0)
@@ -96,4 +108,16 @@ int main(int argc, char** argv) {
   auto check = std::make_shared<QuickCheck>(std::filesystem::absolute(argv[2]));
   int code = shell::run(argc, argv, check);
   return code == 0 && check->has_failed() ? 1 : code;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  int code = start(argc, argv);
+  // A job that can't look whether it was stopped must not keep the program, nor lose its ground.
+  if (!lanes.is_idle()) {
+    std::fflush(nullptr);
+    std::_Exit(code);
+  }
+  return code;
 }

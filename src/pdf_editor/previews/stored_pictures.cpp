@@ -2,6 +2,7 @@
 
 #include <sys/stat.h>
 
+#include <algorithm>
 #include <cstring>
 #include <fstream>
 
@@ -74,6 +75,15 @@ void store_picture(const fs::path& file, FileVersion version, const Picture& pic
   auto stored = platform::make_private_folder(cache_folder());
   if (stored) stored = platform::replace_file(stored_file(file), content);
   if (!stored) log_info("pdf_editor::previews", "{}", stored.error().message());
+}
+
+void keep_pictures_of(const std::vector<fs::path>& files) {
+  std::vector<fs::path> kept;
+  for (const fs::path& file : files) kept.push_back(stored_file(file));
+  std::error_code error;
+  for (fs::directory_iterator entry(cache_folder(), error), end; entry != end;
+       entry.increment(error))
+    if (std::ranges::find(kept, entry->path()) == kept.end()) fs::remove(entry->path(), error);
 }
 
 }  // namespace pdf_editor::previews

@@ -29,5 +29,7 @@ struct Picture {
 std::optional<Picture> load_picture(const std::filesystem::path& file, FileVersion version);
 /// In place of those of other versions. If it fails, the picture is drawn again some day.
 void store_picture(const std::filesystem::path& file, FileVersion version, const Picture& picture);
+/// Removes those of all other files.
+void keep_pictures_of(const std::vector<std::filesystem::path>& files);
 
 }  // namespace pdf_editor::previews

@@ -6,6 +6,7 @@
 #include "foundation/texts.h"
 #include "framework/app.h"
 #include "pdf_editor/preferences/preferences.h"
+#include "ui/notice.h"
 
 namespace pdf_editor::recovery {
 
@@ -21,8 +22,14 @@ int64_t now_in_seconds() {
   return std::max<int64_t>(0, std::chrono::duration_cast<std::chrono::seconds>(since_1970).count());
 }
 
+/// The user hears it once: a full or read-only disk does not get better by asking again.
 void warn(const std::string& reason) {
   log_warn("pdf_editor::recovery", "recovery copy failed: {}", reason);
+  static bool is_told = false;
+  if (std::exchange(is_told, true)) return;
+  ui::Notice::show({.text = tr("recovery.not_kept", {{"reason", reason}}),
+                    .kind = ui::Notice::Kind::Lasting,
+                    .tone = ui::Notice::Tone::Failure});
 }
 
 }  // namespace

@@ -75,7 +75,8 @@ class PdfViewer : public framework::View {
   bool has_selection() const;
   /// The selected text; asks the engine for pages whose text is not here yet.
   Task<std::string> selected_text() const;
-  void copy();  ///< the selected text, unless the owner forbids it: CopyRefused
+  /// Escape: gives up the selected mark, the selected text, the hand; one at a time. False without.
+  bool dismiss();
 
   // What lies over the pages, see PageLayer. Whoever owns the layers keeps them alive.
   using LayerRef = framework::WeakEntity<PageLayer>;

@@ -2,6 +2,7 @@
 
 #include "foundation/texts.h"
 #include "pdf_editor/workspace/workspace.h"
+#include "ui/running_work.h"
 #include "ui_component/dialog/dialog.h"
 
 namespace pdf_editor::workspace {
@@ -80,6 +81,7 @@ Task<void> Workspace::ask_about_all(std::function<void()> then) {
     if (!goes_on) break;
     if (document->is_unsaved()) given_up.push_back(document.id());
   }
+  if (goes_on) co_await ui::RunningWork::until_program_may_end();
   asking_ = false;
   if (!goes_on) co_return;
   for (const Tab& tab : tabs_)
@@ -90,7 +92,7 @@ Task<void> Workspace::ask_about_all(std::function<void()> then) {
 bool Workspace::window_may_close() {
   bool is_settled = std::ranges::none_of(
       tabs_, [](const Tab& tab) { return tab.is_unsaved() || tab.document->is_busy(); });
-  if (is_settled && !asking_) return true;
+  if (is_settled && !asking_ && !ui::RunningWork::keeps_program_open()) return true;
   close_documents_then([handle = window()] { handle.update([](Window& it) { it.remove(); }); });
   return false;
 }

@@ -8,7 +8,6 @@
 #include "pdf_editor/workspace/toolbar.h"
 #include "pdf_editor/workspace/tools.h"
 #include "pdf_editor/workspace/workspace.h"
-#include "ui/message_banner.h"
 #include "ui/palette.h"
 #include "ui/title_bar.h"
 #include "ui_base/motion/transition.h"
@@ -30,34 +29,6 @@ Container floating_card() {
       .background(theme.colors.popover_background)
       .text_color(theme.colors.popover_foreground)
       .shadow(theme.popover_shadow());
-}
-
-/// Tells of work that takes long: a card that comes and goes at once would just flash.
-Element busy_card(SharedString text) {
-  constexpr Duration kWait = 300ms, kFade = 150ms;
-  return animated("busy", {.duration = kWait + kFade}, [=](float progress) -> Element {
-    float passed = progress * static_cast<float>((kWait + kFade).count());
-    float wait = static_cast<float>(kWait.count()), fade = static_cast<float>(kFade.count());
-    auto spinner = animated("turning", {.duration = 800ms, .repeats = true}, [](float turn) {
-      return Element(svg("icons/loader-circle.svg")
-                         .size(16)
-                         .rotation(360 * turn)
-                         .text_color(ui::palette().text_muted));
-    });
-    return row()
-        .absolute()
-        .top(12)
-        .left(0)
-        .right(0)
-        .justify(Justify::Center)
-        .child(floating_card()
-                   .opacity(std::clamp((passed - wait) / fade, 0.f, 1.f))
-                   .padding(8, 14)
-                   .gap(10)
-                   .role(Role::Label)
-                   .child(spinner)
-                   .child(text));
-  });
 }
 
 Element drop_hint() {
@@ -208,11 +179,7 @@ Element Workspace::render(Window& window) {
   if (tabs_.size() > 1) root.child(tab_strip());
   auto content = row().relative().flex().min_height(0).width(full()).align_items(Align::Stretch);
   content.child(main_row(window));
-  if (std::ranges::find(saving_, active_) != saving_.end())
-    content.child(busy_card(tr("save.running")));
-  else if (opening_)
-    content.child(busy_card(tr("open.running")));
-  root.child(content.child(ui::NoticeBanner{}));
+  root.child(content);
   if (files_over_) root.child(drop_hint());
   return root;
 }

@@ -3,7 +3,7 @@
 #include "pdf_editor/document/messages.h"
 #include "pdf_editor/document/password_sheet.h"
 #include "pdf_editor/workspace/workspace.h"
-#include "ui/notice.h"
+#include "ui/running_work.h"
 
 namespace pdf_editor::workspace {
 
@@ -78,8 +78,11 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files) {
   auto open = [=](std::optional<std::string> password) {
     return engine->open_document(file, std::move(password));
   };
-  Result<engine::DocumentSnapshot, EngineError> opened =
-      engine ? co_await open({}) : Err(engine.error());
+  Result<engine::DocumentSnapshot, EngineError> opened = Err(EngineError(Kind::Cancelled));
+  {
+    ui::RunningWork work({.title = tr("open.running"), .window = window(), .can_stop = false});
+    opened = engine ? co_await open({}) : Err(engine.error());
+  }
   if (!opened && opened.error() == Kind::PasswordProtected && files == Protected::Ask)
     opened = co_await open_with_password(name, open);
   if (!opened) {

@@ -5,6 +5,7 @@
 #include "framework/app.h"
 #include "framework/global.h"
 #include "pdf_editor/preferences/preferences.h"
+#include "pdf_editor/previews/stored_pictures.h"
 #include "shell/startup.h"
 
 namespace pdf_editor::workspace {
@@ -52,8 +53,9 @@ void RecentFiles::remove(const fs::path& file) {
 
 void RecentFiles::replace(std::vector<fs::path> files) {
   if (files == files_) return;
-  files_ = std::move(files);
+  files_ = files;
   shell::startup::save_recent_files(files_);
+  framework::app().background([files] { previews::keep_pictures_of(files); }).detach();
   notify();
 }
 

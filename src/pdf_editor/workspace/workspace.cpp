@@ -12,6 +12,7 @@
 #include "pdf_editor/workspace/start_source.h"
 #include "pdf_editor/workspace/tools.h"
 #include "shell/identity.h"
+#include "shell/web_address.h"
 #include "shell/window_placement.h"
 #include "ui/notice.h"
 
@@ -84,8 +85,10 @@ void Workspace::add_document(DocumentPtr document, Window& window) {
 }
 
 Task<void> Workspace::unlock_and_copy(Entity<viewer::PdfViewer> viewer) {
+  // As it was when the user asked, whatever happens until the password is found.
+  std::string text = co_await viewer->selected_text();
   if (co_await document::allow(viewer->document(), engine::Right::Copy, window()))
-    viewer.update([](viewer::PdfViewer& it) { it.copy(); });
+    app().platform().write_clipboard({.text = std::move(text)});
 }
 
 void Workspace::show_tab(DocumentId document, Window& window) {
@@ -198,18 +201,17 @@ void Workspace::show_state(Window& window) const {
 }
 
 Task<void> Workspace::follow_link(std::string address) {
-  std::string scheme = address.substr(0, address.find(':'));
-  std::ranges::transform(scheme, scheme.begin(), [](unsigned char c) { return std::tolower(c); });
-  if (scheme != "http" && scheme != "https" && scheme != "mailto") {
+  auto link = shell::WebAddress::read(address);
+  if (!link) {
     log_warn("pdf_editor::workspace", "a link to {} was not opened", address);
     ui::Notice::show({.text = tr("link.refused"), .tone = ui::Notice::Tone::Hint});
     co_return;
   }
   auto answer = co_await ask({.message = tr("link.question").str(),
-                              .detail = address,
+                              .detail = link->shown,
                               .buttons = {{Button::Kind::Default, tr("link.open").str()},
                                           {Button::Kind::Cancel, tr("common.cancel").str()}}});
-  if (answer == 0u) app().platform().open_address(address);
+  if (answer == 0u) app().platform().open_address(link->address);
 }
 
 }  // namespace pdf_editor::workspace

@@ -155,7 +155,6 @@ class Workspace : public tool::OpenDocuments {
   framework::Entity<RecentFiles> recent_;
   framework::Entity<shell::home::StartScreen> start_;  ///< shown without a document
   framework::Entity<recovery::Recovery> recovery_;
-  std::vector<DocumentId> saving_;
   int opening_ = 0;      ///< files under way
   bool asking_ = false;  ///< about unsaved changes: one question at a time
 

@@ -223,8 +223,6 @@ Access EngineDocument::access() const {
   uint32_t all = Print | Modify | Copy | Annotate;
   if (fine) all |= Fill | Extract | Assemble | PrintWell;
   access.unrestricted = (given & all) == all;
-  access.pages_locked = !access.allows(Right::Assemble);
-  access.copy_locked = !access.allows(Right::Copy);
   return access;
 }
 

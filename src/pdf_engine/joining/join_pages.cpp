@@ -13,7 +13,7 @@
 #include "pdf_engine/joining/outline.h"
 #include "pdf_engine/joining/page_labels.h"
 #include "pdf_engine/joining/picture_page.h"
-#include "pdf_engine/picture/decode.h"
+#include "pdf_engine/picture/picture.h"
 #include "pdf_engine/save/rewrite.h"
 
 namespace pdf_editor::joining {

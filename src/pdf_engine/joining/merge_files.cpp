@@ -1,6 +1,6 @@
 #include "pdf_engine/joining/merge_files.h"
 
-#include "pdf_engine/picture/decode.h"
+#include "pdf_engine/picture/picture.h"
 
 namespace pdf_editor::joining {
 
@@ -41,11 +41,13 @@ Result<InputFile, EngineError> read_file(const FileToJoin& file) {
 Result<FileFacts, EngineError> examine_file(const FileToJoin& file) {
   const auto bytes = TRY(bytes_of(file));
   if (picture::format_of(bytes)) {
-    const auto info = picture::read_info(bytes);
-    if (!info) return Err(unusable(file, OpenError::Damaged));
-    if (uint64_t{info->width} * info->height > picture::most_pixels)
+    const auto facts = picture::read_facts(bytes);
+    if (!facts) return Err(unusable(file, OpenError::Damaged));
+    // JPEG files are taken over as they are.
+    if (facts->format != picture::Format::Jpeg &&
+        uint64_t{facts->width} * facts->height > picture::most_pixels)
       return Err(unusable(file, OpenError::PictureTooLarge));
-    return FileFacts{1, info->upright_width(), info->upright_height()};
+    return FileFacts{1, facts->width, facts->height};
   }
   const auto input = TRY(read_file(file));
   return FileFacts{static_cast<uint32_t>(input.tree.pages.size())};

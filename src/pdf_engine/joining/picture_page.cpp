@@ -8,8 +8,8 @@
 #include "pdf_engine/joining/new_file.h"
 #include "pdf_engine/pdf/stream_filter.h"
 #include "pdf_engine/pdf/write.h"
-#include "pdf_engine/picture/decode.h"
 #include "pdf_engine/picture/jpeg_header.h"
+#include "pdf_engine/picture/picture.h"
 
 namespace pdf_editor::joining {
 
@@ -22,20 +22,32 @@ struct Size {
   float width, height;
 };
 
-Size page_size(const picture::PictureInfo& info) {
+Size page_size(const picture::Facts& facts) {
   constexpr float shorter = 595.28f, longer = 841.89f;
-  const auto width = static_cast<float>(info.upright_width());
-  const auto height = static_cast<float>(info.upright_height());
+  const auto width = static_cast<float>(facts.width);
+  const auto height = static_cast<float>(facts.height);
   const Size sheet = height >= width ? Size{shorter, longer} : Size{longer, shorter};
   const float scale = std::min(sheet.width / width, sheet.height / height);
   return {std::max(width * scale, 1.f), std::max(height * scale, 1.f)};
 }
 
-/// Puts the picture on the whole page the way it was meant to be seen.
-std::string placement(const picture::Orientation& orientation, Size page) {
-  const auto place = [&](float x, float y) {
-    if (orientation.mirrored) x = 1 - x;
-    for (int turn = 0; turn < orientation.quarter_turns; ++turn) {
+/// Puts the picture on the whole page the way it was meant to be seen, whichever way the camera was
+/// held.
+std::string placement(uint8_t orientation, Size page) {
+  // For the marks 1 to 8: whether left and right change places, then quarter turns clockwise.
+  constexpr std::array<std::pair<bool, int>, 9> marks = {{{false, 0},
+                                                          {false, 0},
+                                                          {true, 0},
+                                                          {false, 2},
+                                                          {true, 2},
+                                                          {true, 3},
+                                                          {false, 1},
+                                                          {true, 1},
+                                                          {false, 3}}};
+  const auto [mirrored, quarter_turns] = marks[orientation];
+  const auto place = [&, mirrored = mirrored, quarter_turns = quarter_turns](float x, float y) {
+    if (mirrored) x = 1 - x;
+    for (int turn = 0; turn < quarter_turns; ++turn) {
       const float old_x = x;
       x = y;
       y = 1 - old_x;
@@ -55,8 +67,9 @@ std::string image_entries(uint32_t width, uint32_t height, std::string_view rest
                      height, rest);
 }
 
-/// False when the picture cannot be read.
-bool write_image(const SourceBytes& file, uint32_t number, NewFile& sink) {
+/// How the image is stored there, as a camera's mark of the orientation; or why it cannot be read.
+Result<uint8_t, picture::Failure> write_image(const SourceBytes& file, uint8_t orientation,
+                                              uint32_t number, NewFile& sink) {
   if (const auto jpeg = picture::read_jpeg_header(file)) {
     const char* colours = jpeg->components == 1   ? "/DeviceGray"
                           : jpeg->components == 3 ? "/DeviceRGB"
@@ -66,14 +79,13 @@ bool write_image(const SourceBytes& file, uint32_t number, NewFile& sink) {
                               fmt::format("/ColorSpace {}/Filter /DCTDecode{}", colours,
                                           jpeg->inverted ? "/Decode [1 0 1 0 1 0 1 0]" : "")),
                 file);
-    return true;
+    return orientation;
   }
-  const auto picture = picture::decode(file);
-  if (!picture) return false;
-  const size_t pixels = size_t{picture->width} * picture->height;
+  const auto picture = TRY(picture::decode(file));
+  const size_t pixels = size_t{picture.width} * picture.height;
   std::string colours(3 * pixels, '\0'), opacity(pixels, '\0');
   for (size_t i = 0; i < pixels; ++i) {
-    const uint8_t* pixel = picture->bgra.data() + 4 * i;
+    const uint8_t* pixel = picture.bgra.data() + 4 * i;
     for (size_t colour = 0; colour < 3; ++colour)
       colours[3 * i + colour] = static_cast<char>(pixel[2 - colour]);
     opacity[i] = static_cast<char>(pixel[3]);
@@ -82,15 +94,28 @@ bool write_image(const SourceBytes& file, uint32_t number, NewFile& sink) {
   std::string rest = "/ColorSpace /DeviceRGB/Filter /FlateDecode";
   if (!is_opaque) {
     const uint32_t mask = sink.new_number();
-    sink.stream(mask,
-                image_entries(picture->width, picture->height,
-                              "/ColorSpace /DeviceGray/Filter /FlateDecode"),
-                SourceBytes::own(pdf::deflate(opacity)));
+    sink.stream(
+        mask,
+        image_entries(picture.width, picture.height, "/ColorSpace /DeviceGray/Filter /FlateDecode"),
+        SourceBytes::own(pdf::deflate(opacity)));
     rest += "/SMask " + reference_to(mask);
   }
-  sink.stream(number, image_entries(picture->width, picture->height, rest),
+  sink.stream(number, image_entries(picture.width, picture.height, rest),
               SourceBytes::own(pdf::deflate(colours)));
-  return true;
+  return uint8_t{1};
+}
+
+OpenError open_error(picture::Failure failure) {
+  switch (failure) {
+    case picture::Failure::NotAPicture:
+      return OpenError::NotPdfOrPicture;
+    case picture::Failure::TooLarge:
+      return OpenError::PictureTooLarge;
+    case picture::Failure::Unreadable:
+    case picture::Failure::Damaged:
+      break;
+  }
+  return OpenError::Damaged;
 }
 
 }  // namespace
@@ -98,16 +123,15 @@ bool write_image(const SourceBytes& file, uint32_t number, NewFile& sink) {
 Result<SourceBytes, OpenError> picture_page(const SourceBytes& file) {
   constexpr size_t largest = size_t{256} << 20;
   if (file.size() > largest) return Err(OpenError::PictureTooLarge);
-  const auto info = picture::read_info(file);
-  if (!info) return Err(picture::format_of(file) ? OpenError::Damaged : OpenError::NotPdfOrPicture);
-  if (uint64_t{info->width} * info->height > picture::most_pixels)
-    return Err(OpenError::PictureTooLarge);
+  const auto facts = picture::read_facts(file);
+  if (!facts) return Err(open_error(facts.error()));
 
   NewFile sink("1.5");
   const uint32_t catalog = sink.new_number(), pages = sink.new_number(), page = sink.new_number();
   const uint32_t image = sink.new_number(), content = sink.new_number();
-  if (!write_image(file, image, sink)) return Err(OpenError::Damaged);
-  const Size size = page_size(*info);
+  const auto stored = write_image(file, facts->orientation, image, sink);
+  if (!stored) return Err(open_error(stored.error()));
+  const Size size = page_size(*facts);
   sink.object(catalog, "<</Type /Catalog/Pages " + reference_to(pages) + ">>");
   sink.object(pages, fmt::format("<</Type /Pages/Count 1/Kids [{}]>>", reference_to(page)));
   sink.object(page,
@@ -116,8 +140,7 @@ Result<SourceBytes, OpenError> picture_page(const SourceBytes& file) {
                           reference_to(pages), pdf::write::fmt_number(size.width, 4),
                           pdf::write::fmt_number(size.height, 4), reference_to(content),
                           reference_to(image)));
-  sink.stream(content, "",
-              SourceBytes::own("q " + placement(info->orientation, size) + " /Picture Do Q"));
+  sink.stream(content, "", SourceBytes::own("q " + placement(*stored, size) + " /Picture Do Q"));
   return SourceBytes::own(std::move(sink).finish(catalog, std::nullopt).to_string());
 }
 

@@ -8,7 +8,6 @@
 #include "shell/actions.h"
 #include "shell/navigation.h"
 #include "shell/settings/pages.h"
-#include "ui/message_banner.h"
 #include "ui/palette.h"
 #include "ui/title_bar.h"
 #include "ui_component/scroll_area.h"
@@ -135,8 +134,7 @@ Element Settings::render(Window& window) {
                  .width(full())
                  .align_items(Align::Stretch)
                  .child(navigation(window))
-                 .child(body())
-                 .child(ui::NoticeBanner{}));
+                 .child(body()));
 }
 
 }  // namespace shell::settings

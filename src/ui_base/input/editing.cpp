@@ -34,7 +34,7 @@ bool has_line_break(std::string_view text) {
 std::string InputBaseState::filter(std::string_view text) const {
   auto* line = std::get_if<InputMode>(&mode_);
   if (!line) return std::string(text);
-  std::string result = line->mask.is_number() ? with_plain_digits(text) : std::string(text);
+  std::string result = line->mask.is_number() ? line->mask.plain_number(text) : std::string(text);
   std::erase_if(result, [](char c) { return c == '\t' || c == '\n' || c == '\r'; });
   return result;
 }
@@ -392,6 +392,17 @@ void InputBaseState::cut() {
 }
 
 void InputBaseState::paste() {
+  // Another program may be slow to hand over what it has copied, or hang.
+  auto answers = app().platform().clipboard_answers();
+  if (answers.is_finished()) return paste_now();
+  spawn(paste_later(std::move(answers))).detach();
+}
+
+Task<void> InputBaseState::paste_later(Task<bool> clipboard_answers) {
+  if (co_await std::move(clipboard_answers)) paste_now();
+}
+
+void InputBaseState::paste_now() {
   auto item = app().platform().read_clipboard();
   std::string text = item ? item->as_text() : std::string();
   if (text.empty() || !can_edit()) return;

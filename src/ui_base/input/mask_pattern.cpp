@@ -100,6 +100,23 @@ std::string write_characters(const CharacterMask& mask, std::string_view text) {
   return result;
 }
 
+/// Digits and signs of East Asian keyboards become plain ones.
+std::string with_plain_digits(std::string_view text) {
+  static constexpr std::array<std::pair<std::string_view, std::string_view>, 6> kSigns{
+      {{"＋", "+"}, {"，", ","}, {"－", "-"}, {"−", "-"}, {"．", "."}, {"。", "."}}};
+  std::string result;
+  for (auto c : code_points(text)) {
+    auto sign = std::ranges::find(kSigns, c, &std::pair<std::string_view, std::string_view>::first);
+    if (sign != kSigns.end())
+      result += sign->second;
+    else if (c >= "０" && c <= "９" && c.size() == 3)
+      result += static_cast<char>('0' + (c[2] - "０"[2]));
+    else
+      result += c;
+  }
+  return result;
+}
+
 }  // namespace
 
 MaskPattern::MaskPattern(CharacterMask characters) {
@@ -132,19 +149,16 @@ std::string MaskPattern::unmask(std::string_view text) const {
   return replace_all(text, number ? std::string_view(number->group_separator) : "", "");
 }
 
-std::string with_plain_digits(std::string_view text) {
-  static constexpr std::array<std::pair<std::string_view, std::string_view>, 6> kSigns{
-      {{"＋", "+"}, {"，", ","}, {"－", "-"}, {"−", "-"}, {"．", "."}, {"。", "."}}};
-  std::string result;
-  for (auto c : code_points(text)) {
-    auto sign = std::ranges::find(kSigns, c, &std::pair<std::string_view, std::string_view>::first);
-    if (sign != kSigns.end())
-      result += sign->second;
-    else if (c >= "０" && c <= "９" && c.size() == 3)
-      result += static_cast<char>('0' + (c[2] - "０"[2]));
-    else
-      result += c;
-  }
+std::string MaskPattern::plain_number(std::string_view text) const {
+  std::string result = with_plain_digits(text);
+  auto* number = std::get_if<NumberMask>(&mask_);
+  size_t comma = result.rfind(',');
+  if (comma == std::string::npos || (number && number->group_separator == ",")) return result;
+  // "1.234,5", "1,234.5", "12,5": the last of the two stands before the fraction.
+  size_t point = result.rfind('.');
+  bool is_fraction = point == std::string::npos ? result.find(',') == comma : comma > point;
+  std::erase(result, is_fraction ? '.' : ',');
+  std::ranges::replace(result, ',', '.');
   return result;
 }
 

@@ -36,13 +36,12 @@ class MaskPattern {
   std::string apply(std::string_view text) const;
   /// Without what the mask adds.
   std::string unmask(std::string_view text) const;
+  /// A number as people write it anywhere, with plain digits and a point before the fraction.
+  std::string plain_number(std::string_view text) const;
   bool operator==(const MaskPattern&) const = default;
 
  private:
   std::variant<std::monostate, NumberMask, CharacterMask> mask_;
 };
-
-/// Digits and signs of East Asian keyboards become plain ones.
-std::string with_plain_digits(std::string_view text);
 
 }  // namespace ui_base::input

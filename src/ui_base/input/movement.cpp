@@ -66,9 +66,19 @@ void InputBaseState::move_by_word(Towards side, Select select) {
 }
 
 void InputBaseState::move_to_line_edge(Towards side, Select select) {
+  if (is_multiline() && !rows_.is_empty()) lay_out_text(bounds_.size.width);
+  bool is_at_row_end = at_row_end_;
   move_each(select, [&](const Selection& it) -> CaretPlace {
     TextRange line = text_.line_around(it.head());
-    return side == Towards::Left ? CaretPlace{line.start} : CaretPlace{line.end, true};
+    bool is_left = side == Towards::Left;
+    if (is_multiline() && !rows_.is_empty()) {
+      // First the edge of what is one row on the screen, then that of the whole line.
+      CaretPlace caret{to_shown(it.head()), is_at_row_end && &it == &selections_.front()};
+      const TextRows::Row& row = rows_.rows()[rows_.row_of(caret)];
+      CaretPlace edge = is_left ? CaretPlace{row.start} : CaretPlace{row.end, true};
+      if (edge.offset != caret.offset) return {from_shown(edge.offset), edge.at_row_end};
+    }
+    return is_left ? CaretPlace{line.start} : CaretPlace{line.end, true};
   });
 }
 

@@ -157,6 +157,8 @@ class InputBaseState : public framework::View {
   void copy(framework::Window& window);
   void cut();
   void paste();
+  Task<void> paste_later(Task<bool> clipboard_answers);
+  void paste_now();
   std::string selected_text() const;
   void correct_spelling(const ::input::CorrectSpelling& action);
   void learn_spelling();

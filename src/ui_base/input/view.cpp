@@ -11,9 +11,10 @@ using namespace framework;
 
 namespace {
 
-/// Longer texts are not read out character by character.
-constexpr size_t kLongestDescribed = 1 << 16;
 constexpr size_t kLongestValue = 1 << 20;
+/// On both sides of the caret each character's place is told: all of them would take longer than a
+/// key's time.
+constexpr size_t kDescribed = 1024;
 
 }  // namespace
 
@@ -148,15 +149,25 @@ void InputBaseState::describe(Container& root, const Window& window) {
     if (request.action == AccessAction::SetSelection)
       select({from_shown(request.selection_start), from_shown(request.selection_end)});
     auto* text = std::get_if<std::string>(&request.value);
-    if (request.action == AccessAction::SetValue && text && can_edit()) replace_all(*text);
+    if (request.action == AccessAction::SetValue && text) type(TextRange{0, text_.size()}, *text);
   }));
 }
 
 void InputBaseState::describe_rows(Window& window) const {
-  if (text_.size() > kLongestDescribed) return;
+  if (text_.size() > kLongestValue || rows_.is_empty()) return;
   const Text& text = shown_text();
-  for (size_t i = 0; i < rows_.rows().size(); ++i) {
-    const TextRows::Row& row = rows_.rows()[i];
+  auto rows = rows_.rows();
+  size_t caret = to_shown(selections_.front().head());
+  size_t first = rows_.row_of({caret - std::min(caret, kDescribed)});
+  size_t last = rows_.row_of({std::min(caret + kDescribed, text.size())});
+  auto tell_rest = [&](size_t from, size_t to) {
+    if (from == to) return;
+    AccessNode rest{.role = Role::TextRun, .value = SharedString(text.slice({from, to}))};
+    window.with_id({"rest", from}, [&] { window.with_access_node(std::move(rest), {}, [] {}); });
+  };
+  tell_rest(0, rows[first].start);
+  for (size_t i = first; i <= last; ++i) {
+    const TextRows::Row& row = rows[i];
     AccessNode run{.role = Role::TextRun};
     size_t end = row.wraps ? row.end : std::min(row.end + 1, text.size());
     run.value = SharedString(text.slice({row.start, end}));
@@ -170,6 +181,7 @@ void InputBaseState::describe_rows(Window& window) const {
     run.bounds = {text_origin() + at, {row.line.width(), rows_.line_height()}};
     window.with_id({"row", i}, [&] { window.with_access_node(std::move(run), {}, [] {}); });
   }
+  tell_rest(last + 1 < rows.size() ? rows[last + 1].start : text.size(), text.size());
 }
 
 }  // namespace ui_base::input

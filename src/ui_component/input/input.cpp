@@ -75,6 +75,19 @@ std::optional<Container> suffix_row(const Input& input) {
   return end;
 }
 
+using PasteHandler = std::function<bool(const ClipboardItem&, Window&)>;
+
+/// When the clipboard belongs to another program, which takes its time.
+Task<void> paste_later(Entity<InputBaseState> state, PasteHandler take, WindowHandle window,
+                       Task<bool> answers) {
+  if (!co_await std::move(answers)) co_return;
+  auto item = app().platform().read_clipboard();
+  window.update([&](Window& it) {
+    if (item && !take(*item, it))
+      state.update([&](InputBaseState& field) { field.insert(item->as_text()); });
+  });
+}
+
 }  // namespace
 
 void fill_edit_menu(const Entity<InputBaseState>& state, menu::PopupMenu& menu) {
@@ -155,6 +168,12 @@ Element Input::render(Window& window) const {
   }
   if (disabled) return frame.opacity(0.4f);
 
+  if (suggestions.find && !is_multiline) {
+    auto list = window.keyed_entity<list_popup::Menu>({"input-list", state.id()}, state);
+    list.update([&](list_popup::Menu& it) { it.attach(frame, suggestions, window); });
+    list.read();  // so that its changes draw the field again
+  }
+
   // Icons and gaps belong to the field.
   frame.on_press([state = state](const PressEvent&, Window& it) {
     if (it.default_prevented()) return;
@@ -162,9 +181,16 @@ Element Input::render(Window& window) const {
     it.prevent_default();
   });
   if (paste_handler && !read_only)
-    frame.capture_action<::input::Paste>([take = paste_handler](const ::input::Paste&, Window& it) {
+    frame.capture_action<::input::Paste>([state = state, take = paste_handler](
+                                             const ::input::Paste&, Window& it) {
+      auto answers = app().platform().clipboard_answers();
+      if (!answers.is_finished()) {
+        it.stop_propagation();
+        app().spawn(paste_later(state, take, WindowHandle(it.id()), std::move(answers))).detach();
+        return;
+      }
       auto item = app().platform().read_clipboard();
-      if (!item || !take(*item, it)) it.propagate();
+      if (item && take(*item, it)) it.stop_propagation();
     });
   return menu::with_context_menu(
       frame, [state = state, fill = context_menu](menu::PopupMenu& menu, Window& it) {

@@ -4,6 +4,7 @@
 
 #include "framework/elements.h"
 #include "ui_base/input/state.h"
+#include "ui_component/input/list_popup.h"
 #include "ui_component/menu/popup_menu.h"
 
 namespace ui_component::input {
@@ -38,6 +39,7 @@ struct Input {
   /// Gets what is pasted first; true if it took it: pictures, files.
   std::function<bool(const framework::ClipboardItem&, framework::Window&)> paste_handler = {};
   menu::FillMenu context_menu = {};  ///< in place of Cut, Copy and Paste
+  Suggestions suggestions = {};      ///< below a single line
   framework::Style style = {};       ///< of the frame: its width, the height of a text area
 
   framework::Element render(framework::Window& window) const;

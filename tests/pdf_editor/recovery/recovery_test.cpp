@@ -155,6 +155,21 @@ TEST_F(RecoveryTest, ChangesSurviveOneKillAfterAnother) {
   EXPECT_TRUE(fs::is_empty(folder()));
 }
 
+TEST_F(RecoveryTest, CopiesCountWithoutASoundRecord) {
+  auto session = *journal::Session::begin();
+  const char* records[] = {"{\"name\": \"inv", R"({"version": 9, "documents": []})", nullptr};
+  for (uint32_t i = 0; i < 3; ++i) {
+    fs::copy_file(file_, session->copy(i));
+    if (records[i]) std::ofstream(session->copy(i).replace_extension("json")) << records[i];
+  }
+  std::ofstream(session->copy(3)) << "what a kill left of a copy";
+  session.reset();
+  auto left = journal::scan();
+  ASSERT_EQ(left.size(), 3u);
+  EXPECT_EQ(left[0].info.name, "Document without a name");
+  EXPECT_GT(left[0].info.saved_at, 0);
+}
+
 TEST_F(RecoveryTest, CopiesGoWithTheChangesTheyHold) {
   struct Case {
     const char* what;

@@ -4,8 +4,8 @@
 
 #include "../small_pdf.h"
 #include "pdf_engine/pdf/page_tree.h"
-#include "pdf_engine/picture/decode.h"
 #include "pdf_engine/picture/encode.h"
+#include "pdf_engine/picture/picture.h"
 
 namespace pdf_editor::joining {
 

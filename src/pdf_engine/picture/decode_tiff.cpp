@@ -1,0 +1,110 @@
+#include <tiffio.h>
+
+#include <algorithm>
+#include <cstring>
+#include <memory>
+
+#include "pdf_engine/picture/decoders.h"
+
+namespace pdf_editor::picture {
+namespace {
+
+/// The library reads through these, as if from a file.
+struct Source {
+  std::string_view file;
+  uint64_t at = 0;
+
+  static Source& of(thandle_t handle) { return *static_cast<Source*>(handle); }
+  static tmsize_t read(thandle_t handle, void* to, tmsize_t count) {
+    Source& it = of(handle);
+    if (it.at >= it.file.size() || count <= 0) return 0;
+    size_t size = std::min(static_cast<size_t>(count), it.file.size() - it.at);
+    std::memcpy(to, it.file.data() + it.at, size);
+    it.at += size;
+    return static_cast<tmsize_t>(size);
+  }
+  static tmsize_t write(thandle_t, void*, tmsize_t) { return 0; }
+  static toff_t seek(thandle_t handle, toff_t offset, int from) {
+    Source& it = of(handle);
+    if (from == SEEK_SET) it.at = 0;
+    if (from == SEEK_END) it.at = it.file.size();
+    return it.at += offset;
+  }
+  static int close(thandle_t) { return 0; }
+  static toff_t size(thandle_t handle) { return of(handle).file.size(); }
+};
+
+using TiffPtr = std::unique_ptr<TIFF, decltype(&TIFFClose)>;
+
+TiffPtr open(Source& source) {
+  // It would write to the terminal.
+  [[maybe_unused]] static bool is_quiet = [] {
+    TIFFSetErrorHandler(nullptr);
+    TIFFSetWarningHandler(nullptr);
+    return true;
+  }();
+  return {TIFFClientOpen("picture", "rm", &source, Source::read, Source::write, Source::seek,
+                         Source::close, Source::size, nullptr, nullptr),
+          TIFFClose};
+}
+
+Facts facts_of(TIFF* tiff) {
+  Facts facts;
+  TIFFGetField(tiff, TIFFTAG_IMAGEWIDTH, &facts.width);
+  TIFFGetField(tiff, TIFFTAG_IMAGELENGTH, &facts.height);
+  uint16_t orientation = 1;
+  TIFFGetFieldDefaulted(tiff, TIFFTAG_ORIENTATION, &orientation);
+  if (orientation >= 1 && orientation <= 8) facts.orientation = static_cast<uint8_t>(orientation);
+  return facts;
+}
+
+std::optional<Facts> facts(std::string_view file, uint32_t page) {
+  Source source{file};
+  TiffPtr tiff = open(source);
+  if (!tiff) return std::nullopt;
+  uint32_t pages = std::max<uint32_t>(TIFFNumberOfDirectories(tiff.get()), 1);
+  if (!TIFFSetDirectory(tiff.get(), static_cast<tdir_t>(page))) return std::nullopt;
+  Facts facts = facts_of(tiff.get());
+  facts.pages = pages;
+  return facts;
+}
+
+std::optional<Bitmap> decode(std::string_view file, uint32_t, uint32_t page) {
+  Source source{file};
+  TiffPtr tiff = open(source);
+  if (!tiff || !TIFFSetDirectory(tiff.get(), static_cast<tdir_t>(page))) return std::nullopt;
+  Facts facts = facts_of(tiff.get());
+  if (!facts.width || !facts.height || uint64_t{facts.width} * facts.height > most_pixels)
+    return std::nullopt;
+  std::vector<uint32_t> pixels(size_t{facts.width} * facts.height);
+  // In the order in which they are stored: turning is the same for all formats.
+  if (!TIFFReadRGBAImageOriented(tiff.get(), facts.width, facts.height, pixels.data(),
+                                 facts.orientation, 0))
+    return std::nullopt;
+  Bitmap bitmap = empty_bitmap(facts.width, facts.height);
+  uint8_t* to = bitmap.bgra.data();
+  for (uint32_t pixel : pixels) {
+    uint32_t alpha = TIFFGetA(pixel);
+    auto straight = [&](uint32_t channel) {
+      return static_cast<uint8_t>(alpha ? std::min(channel * 255 / alpha, 255u) : 0);
+    };
+    to[0] = straight(TIFFGetB(pixel));
+    to[1] = straight(TIFFGetG(pixel));
+    to[2] = straight(TIFFGetR(pixel));
+    to[3] = static_cast<uint8_t>(alpha);
+    bitmap.opaque &= alpha == 255;
+    to += 4;
+  }
+  return bitmap;
+}
+
+}  // namespace
+
+const Decoder tiff_decoder{Format::Tiff,
+                           [](std::string_view file) {
+                             return file.starts_with(std::string_view("II*\0", 4)) ||
+                                    file.starts_with(std::string_view("MM\0*", 4));
+                           },
+                           facts, decode};
+
+}  // namespace pdf_editor::picture

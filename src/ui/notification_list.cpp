@@ -1,0 +1,210 @@
+#include "ui/notification_list.h"
+
+#include "foundation/texts.h"
+#include "framework/elements.h"
+#include "ui/palette.h"
+#include "ui_base/motion/easing.h"
+#include "ui_base/toast.h"
+#include "ui_component/button.h"
+#include "ui_component/icon.h"
+#include "ui_component/progress.h"
+#include "ui_component/theme/theme.h"
+
+namespace ui {
+
+using namespace framework;
+using ui_base::motion::Easing;
+using ui_base::toast::ToastStack;
+using ui_component::IconName;
+using ui_component::make_icon;
+using ui_component::button::Button;
+using ui_component::button::Variant;
+
+namespace {
+
+constexpr float kWidth = 400, kMargin = 16, kGap = 8;
+constexpr float kTravel = 96;  // of a card that comes or goes
+
+Container card() {
+  const Palette& colors = palette();
+  auto shadow = ui_component::theme::Theme::global().card_shadow();
+  shadow.insert(shadow.begin(), {.spread = 1, .color = colors.card_ring});
+  return div()
+      .width(full())
+      .radius(12)
+      .background(colors.card)
+      .text_color(colors.text)
+      .text(13, 18)
+      .shadow(std::move(shadow));
+}
+
+Element icon_of(Notice::Tone tone) {
+  const Palette& colors = palette();
+  switch (tone) {
+    case Notice::Tone::Failure:
+      return make_icon(IconName::CircleAlert).text_color(colors.danger);
+    case Notice::Tone::Done:
+      return make_icon(IconName::CircleCheck).text_color(colors.success);
+    case Notice::Tone::Hint:
+      break;
+  }
+  return make_icon(IconName::Info).text_color(colors.info);
+}
+
+struct MessageCard {
+  MessageStore::Message message;
+  bool is_behind = false;  ///< only its upper edge looks out
+
+  Element render(Window&) const {
+    const Notice& notice = message.notice;
+    auto close = [number = message.number] {
+      if (auto store = MessageStore::find())
+        store.update([&](MessageStore& it) { it.dismiss(number); });
+    };
+    auto line =
+        row()
+            .padding(6)
+            .padding_left(14)
+            .gap(4)
+            .align_items(Align::Start)
+            .role(Role::Alert)
+            .label(notice.text)
+            .child(div().padding_y(6).padding_right(6).no_shrink().child(icon_of(notice.tone)))
+            .child(div().flex().min_width(0).padding_y(5).child(notice.text));
+    if (notice.action)
+      line.child(Button{.id = "action",
+                        .label = notice.action->label,
+                        .variant = Variant::Ghost,
+                        .size = ui_component::button::Size::Small,
+                        .on_click = [close, run = notice.action->run] {
+                          close();
+                          if (run) run();
+                        }});
+    line.child(Button{.id = "dismiss",
+                      .icon = "icons/x.svg",
+                      .variant = Variant::Ghost,
+                      .size = ui_component::button::Size::Small,
+                      .name = tr("common.close"),
+                      .on_click = close});
+    if (is_behind) line.opacity(0).ignore_pointer();
+    return travelling(card().child(line));
+  }
+
+ private:
+  Element travelling(Element content) const {
+    bool leaves = message.is_leaving;
+    Duration time = leaves ? NotificationList::kLeaving : NotificationList::kComing;
+    if (app().reduced_motion()) time = 0ns;
+    auto slide = [content, leaves](float progress) -> Element {
+      float away = leaves ? progress : 1 - progress;
+      return div().relative().top(kTravel * away).opacity(1 - away).child(content);
+    };
+    return div()
+        .id({"message", message.number})
+        .child(animated({"slide", leaves}, {.duration = time, .easing = Easing::ease()}, slide));
+  }
+};
+
+struct WorkRow {
+  MessageStore::Work work;
+
+  Element render(Window&) const {
+    const auto& [title, window, can_stop, must_finish] = work.options;
+    auto line = row().id({"work", work.number}).role(Role::Group).label(title);
+    if (!can_stop) {
+      auto turning = [](float progress) {
+        return svg("icons/loader-circle.svg").size(16).rotation(progress * 360);
+      };
+      return line.min_height(40)
+          .padding_x(14)
+          .gap(12)
+          .child(div()
+                     .text_color(palette().text_muted)
+                     .child(animated("turning", {.duration = 800ms, .repeats = true}, turning)))
+          .child(div().flex().min_width(0).truncate().child(title));
+    }
+    auto progress = work.job.progress();
+    bool is_stopped = work.job.is_cancelled();
+    auto text = progress.what.empty() ? title : progress.what;
+    return line.min_height(48)
+        .padding(10)
+        .padding_left(14)
+        .gap(12)
+        .child(
+            column()
+                .flex()
+                .min_width(0)
+                .gap(6)
+                .child(div().truncate().child(text))
+                .child(ui_component::progress::Progress{
+                    .id = "progress",
+                    .value = progress.done > 0 ? std::optional(100 * progress.done) : std::nullopt,
+                    .name = title,
+                    .size = ui_component::ControlSize::XSmall}))
+        .child(Button{.id = "stop",
+                      .label = tr("common.stop"),
+                      .size = ui_component::button::Size::Small,
+                      .disabled = is_stopped,
+                      .on_click = [job = work.job] {
+                        job.cancel();
+                        if (auto store = MessageStore::find()) store.notify();
+                      }});
+  }
+};
+
+}  // namespace
+
+NotificationList::~NotificationList() = default;
+
+void NotificationList::look_at(bool hovered) {
+  is_hovered_ = hovered;
+  notify();
+}
+
+Element NotificationList::render(Window& window) {
+  auto store = MessageStore::find();
+  if (!store) return {};
+  auto is_here = [&](WindowHandle only) { return !only.id() || only.id() == window_; };
+  bool is_open = is_hovered_ || window.contains_focus(focus_);
+  if (std::exchange(is_held_, is_open) != is_open)
+    window.defer([store, is_open](Window& it) {
+      store.update([&](MessageStore& now) { now.hold(it.id(), is_open); });
+    });
+
+  float width = std::min(kWidth, window.viewport_size().width - 2 * kMargin);
+  ToastStack stack{.id = "messages", .width = width, .is_expanded = is_open, .gap = kGap};
+  std::vector<MessageStore::Message> here;
+  for (const auto& message : store->messages())
+    if (is_here(message.notice.window)) here.push_back(message);
+
+  auto works = card().id("works");
+  bool has_works = false;
+  for (const auto& work : store->works()) {
+    if (!work.is_shown || !is_here(work.options.window)) continue;
+    if (std::exchange(has_works, true)) works.child(div().height(1).background(palette().line));
+    works.child(WorkRow{work});
+  }
+  for (size_t i = 0; i < here.size(); ++i)
+    stack.toasts.push_back(
+        {{"message", here[i].number}, MessageCard{here[i], !is_open && i + 1 < here.size()}});
+  if (here.empty() && !has_works) {
+    is_hovered_ = false;
+    return {};
+  }
+
+  auto pile = column()
+                  .id("notifications")
+                  .width(width)
+                  .gap(kGap)
+                  .track_focus(focus_)
+                  .tab_stop(false)
+                  .block_pointer()
+                  .on_hover(listener([this](bool inside) { look_at(inside); }))
+                  // A click here takes the focus from nobody.
+                  .capture_press([](const PressEvent&, Window& it) { it.prevent_default(); });
+  if (!stack.toasts.empty()) pile.child(stack);
+  if (has_works) pile.child(works);
+  return row().absolute().left(0).right(0).bottom(kMargin).justify(Justify::Center).child(pile);
+}
+
+}  // namespace ui

@@ -1,0 +1,145 @@
+#include "ui_component/input/list_popup.h"
+
+#include "framework/elements.h"
+#include "ui_base/actions.h"
+#include "ui_base/popup.h"
+#include "ui_component/popover.h"
+#include "ui_component/theme/theme.h"
+
+namespace ui_component::input::list_popup {
+
+using namespace framework;
+using ui_base::global_state::GlobalState;
+using ui_base::input::InputBaseState;
+using ui_base::input::InputEvent;
+
+namespace {
+constexpr float kHighest = 6 * 28 + 8;  // six rows
+}
+
+Menu::Menu(const Entity<InputBaseState>& field) : field_(field) {
+  subscribe<InputEvent>(field, [this](const InputEvent& it) { follow(it); });
+}
+
+void Menu::follow(const InputEvent& event) {
+  using Kind = InputEvent::Kind;
+  if (event.kind == Kind::Blur) close();
+  if (event.kind == Kind::Focus && suggestions_.open_with_focus) open();
+  // The program changes texts too, but offers nothing for them.
+  if (event.kind != Kind::Change || field_->value() == searched_) return;
+  window().update([this](Window& it) {
+    if (field_->is_focused(it)) open();
+  });
+}
+
+void Menu::open() {
+  searched_ = field_->value();
+  found_ = suggestions_.find ? suggestions_.find(searched_) : std::vector<SharedString>();
+  selected_.reset();
+  is_open_ = true;
+  if (found_.empty())
+    layer_.reset();
+  else if (!layer_)
+    layer_ = GlobalState::update([](GlobalState& it) { return it.register_overlay(); });
+  notify();
+}
+
+void Menu::close() {
+  if (!std::exchange(is_open_, false)) return;
+  layer_.reset();
+  found_.clear();
+  selected_.reset();
+  notify();
+}
+
+void Menu::move(int by) {
+  auto count = static_cast<int>(found_.size());
+  int now = selected_ ? static_cast<int>(*selected_) : by > 0 ? -1 : count;
+  selected_ = static_cast<size_t>((now + by + count) % count);
+  scroll_.show_child(*selected_);
+  notify();
+}
+
+void Menu::choose(size_t index, Window& window) {
+  SharedString text = found_[index];
+  searched_ = text.str();  // taking it searches for nothing new
+  close();
+  if (suggestions_.choose)
+    window.defer([choose = suggestions_.choose, text](Window& it) { choose(text, it); });
+  else
+    field_.update([&](InputBaseState& it) { it.replace_all(text.str()); });
+}
+
+void Menu::attach(Container frame, const Suggestions& suggestions, Window& window) {
+  suggestions_ = suggestions;
+  if (!field_->can_edit()) return close();
+
+  // The list hears the keys first, and leaves the field those that are nothing to it.
+  auto keys = [&]<class A>(A, auto act) {
+    frame.capture_action<A>(listener([act](const A&, Window& it) {
+      if (act(it)) it.stop_propagation();
+    }));
+  };
+  keys(::input::Enter{}, [this](Window& it) {
+    bool takes = is_shown() && selected_;
+    takes ? choose(*selected_, it) : close();
+    return takes;
+  });
+  keys(::input::Escape{}, [this](Window&) {
+    bool was_shown = is_shown();
+    if (was_shown) close();
+    return was_shown;
+  });
+  keys(::input::MoveUp{}, [this](Window&) {
+    if (is_shown()) move(-1);
+    return is_shown();
+  });
+  keys(::input::MoveDown{}, [this](Window&) {
+    is_shown() ? move(1) : open();
+    return is_shown();
+  });
+
+  frame.child(div().absolute().inset(0).ignore_pointer().on_layout(
+      [bounds = bounds_](const Bounds& now, Window&) { *bounds = now; }));
+  if (!is_shown() || !field_->is_focused(window)) return;
+  frame.child(ui_base::popup::PlacedOverlay{
+      .content = list(bounds_->size.width), .anchor = bounds_, .placement = {.gap = 4}});
+}
+
+Element Menu::list(float width) {
+  const auto& theme = theme::Theme::global();
+  auto rows = column().id("rows").max_height(kHighest).padding(4).scroll_y().track_scroll(scroll_);
+  for (size_t i = 0; i < found_.size(); ++i) {
+    auto line =
+        row()
+            .id({"suggestion", i})
+            .no_shrink()
+            .height(28)
+            .padding_x(8)
+            .radius(theme.radius)
+            .role(Role::ListItem)
+            .label(found_[i])
+            .selected(i == selected_)
+            .position_in_set(static_cast<uint32_t>(i + 1), static_cast<uint32_t>(found_.size()))
+            .on_click(listener([this, i](const ClickEvent&, Window& it) { choose(i, it); }))
+            .child(div().min_width(0).truncate().child(found_[i]));
+    if (i == selected_)
+      line.background(theme.pressed());
+    else
+      line.hover(style().background(theme.hover()));
+    rows.child(line);
+  }
+  return popover::surface(div())
+      .id("input-list")
+      .width(width)
+      .text(13, 18)
+      .role(Role::List)
+      // The field keeps the focus.
+      .capture_press([](const PressEvent&, Window& it) { it.prevent_default(); })
+      .on_press_outside(listener([this](const PressEvent& event) {
+        if (!bounds_->contains(event.position)) close();
+      }))
+      .child(rows);
+}
+
+}  // namespace ui_component::input::list_popup
