@@ -324,7 +324,13 @@ Ticket<T> Engine::write(
     if (when_dropped == WhenDropped::Cancel && reply.is_closed()) return;
     auto taken = document.wait_for(patience(1s));
     if (!taken) taken = queue_->published.find(id);
-    std::move(reply).send(*taken ? write(*this, std::move(**taken)) : Err(taken->error()));
+    std::move(reply).send([&]() -> Result<T, EngineError> {
+      try {
+        return write(*this, TRY(std::move(*taken)));
+      } catch (const std::exception& failure) {  // no memory left, for instance
+        return Err(EngineError::write_failed(failure.what()));
+      }
+    }());
   });
   return Ticket<T>(std::move(receiver));
 }

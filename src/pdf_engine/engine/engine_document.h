@@ -152,7 +152,8 @@ class EngineDocument : public DocumentContent {
   Result<void, EngineError> require(Right right) const;
   bool signed_file = false;
   SaveLevel signatures_allow = SaveLevel::Marks;  ///< less when it is certified
-  bool signatures_are_lost = false;               ///< it was saved with changes that break them
+  bool signatures_must_break = false;  ///< a save has found that its changes do not fit behind them
+  bool signatures_are_lost = false;    ///< it was saved with changes that break them
 
   SharedForm form_index;  ///< read once for each page table
   PageTable form_index_of;
