@@ -127,7 +127,8 @@ Element Workspace::document_area(const Tab& tab) const {
   auto add_commands = [&](const tool::LayerPtr& layer) {
     layer.update([&](viewer::PageLayer& it) { it.add_commands(area); });
   };
-  const bool lists_signatures = host.type() && host.type() == find_tool("sign::check_signatures");
+  const bool lists_signatures = host.type() && (host.type() == find_tool("sign::sign") ||
+                                                host.type() == find_tool("sign::check_signatures"));
   area.child(DocumentNotices{tab.document, tab.is_unsaved(), !lists_signatures});
   for (const tool::LayerPtr& layer : host.layers()) {
     add_commands(layer);

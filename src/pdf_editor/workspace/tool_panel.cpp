@@ -137,17 +137,21 @@ Element Inspector::render(Window& window) const {
             .gap(8)
             .child(div().flex().child(Button{.id = "tool-cancel",
                                              .label = tr("common.cancel"),
+                                             .size = ui_component::button::Size::Small,
                                              .full_width = true,
                                              .on_click = send(::pdf::CloseTool{})}))
             .child(div().flex().child(Button{.id = "tool-apply",
                                              .label = tr(*type.apply),
                                              .variant = Variant::Primary,
+                                             .size = ui_component::button::Size::Small,
                                              .disabled = !host->tool()->can_apply(),
                                              .full_width = true,
                                              .on_click = apply})));
   } else {
-    top.child(heading.child(Button{
-        .id = "tool-done", .label = tr("tools.done"), .on_click = send(::pdf::CloseTool{})}));
+    top.child(heading.child(Button{.id = "tool-done",
+                                   .label = tr("tools.done"),
+                                   .size = ui_component::button::Size::Small,
+                                   .on_click = send(::pdf::CloseTool{})}));
   }
   const tool::Tool& tool = host->tool().read();
   if (auto below = tool.below_buttons(window))
