@@ -58,12 +58,12 @@ Task<bool> change(DocumentPtr document, engine::DocumentEdit edit, WindowHandle 
   co_return co_await report(document.update([&](Document& it) { return it.apply(edit); }));
 }
 
-Task<bool> undo(DocumentPtr document, WindowHandle) {
+Task<bool> undo(DocumentPtr document) {
   if (!document->state().undo) co_return false;
   co_return co_await report(document.update([](Document& it) { return it.undo(); }));
 }
 
-Task<bool> redo(DocumentPtr document, WindowHandle) {
+Task<bool> redo(DocumentPtr document) {
   if (!document->state().redo) co_return false;
   co_return co_await report(document.update([](Document& it) { return it.redo(); }));
 }

@@ -132,10 +132,10 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
   const engine::DocumentSnapshot& state = tab.document->state();
   if (state.undo)
     root.on_action<pdf::Undo>(
-        on_tab([this](const Tab& it) { spawn(document::undo(it.document, window())).detach(); }));
+        on_tab([this](const Tab& it) { spawn(document::undo(it.document)).detach(); }));
   if (state.redo)
     root.on_action<pdf::Redo>(
-        on_tab([this](const Tab& it) { spawn(document::redo(it.document, window())).detach(); }));
+        on_tab([this](const Tab& it) { spawn(document::redo(it.document)).detach(); }));
   if (tab.is_unsaved())
     root.on_action<pdf::Save>(
         on_tab([this](const Tab& it) { spawn(save(it.document, SaveTo::OwnFile)).detach(); }));

@@ -152,6 +152,7 @@ class EngineDocument : public DocumentContent {
   Result<void, EngineError> require(Right right) const;
   bool signed_file = false;
   SaveLevel signatures_allow = SaveLevel::Marks;  ///< less when it is certified
+  bool was_redacted = false;           ///< no file or copy may hold an earlier state any more
   bool signatures_must_break = false;  ///< a save has found that its changes do not fit behind them
   bool signatures_are_lost = false;    ///< it was saved with changes that break them
 

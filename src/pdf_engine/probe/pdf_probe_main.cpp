@@ -141,6 +141,7 @@ std::vector<Command> all_commands() {
            pdf_editor::probe::engine_commands(),
            pdf_editor::probe::form_commands(),
            pdf_editor::probe::page_commands(),
+           pdf_editor::probe::redaction_commands(),
            pdf_editor::probe::signature_commands(),
        })
     all.insert(all.end(), more.begin(), more.end());

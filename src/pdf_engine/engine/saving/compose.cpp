@@ -32,9 +32,7 @@ SavableDocument SavableDocument::of(const EngineDocument& document, DocumentSnap
       .file_password = document.file_password(),
       .has_signatures = document.signed_file && !document.signatures_are_lost,
       .keeps_signatures = document.keeps_signatures(),
-      .is_redacted = std::ranges::any_of(
-          document.undo,
-          [](const HistoryStep& step) { return step.traits.kind == EditKind::Redact; }),
+      .is_redacted = document.was_redacted,
   };
 }
 
@@ -150,7 +148,7 @@ Result<ComposedFile, EngineError> compose_file(const SavableDocument& document, 
   std::vector<uint32_t> order = document.order();
   const bool in_order = is_file_order(order, document.page_count);
   SourceBytes complete = content.bytes;
-  const bool may_append = anew == WriteAnew::WhenNeeded;
+  const bool may_append = anew == WriteAnew::WhenNeeded && !document.is_redacted;
   if (may_append && in_order && !content.outline && !document.protection &&
       content.file_size == complete.size()) {
     ComposedFile as_it_was{.order = std::move(order), .written_pages = std::vector<uint32_t>()};
