@@ -19,9 +19,10 @@ namespace {
 
 /// What happened to a document of which only the pages could be saved.
 std::string rebuilt_detail(const std::vector<engine::LostPart>& lost) {
-  constexpr TextKey names[] = {"lost.form_fields"_text,  "lost.bookmarks"_text,   "lost.title"_text,
-                               "lost.page_labels"_text,  "lost.attachments"_text, "lost.tags"_text,
-                               "lost.opening_page"_text, "lost.other_data"_text};
+  constexpr foundation::TextKey names[] = {"lost.form_fields"_text,  "lost.bookmarks"_text,
+                                           "lost.title"_text,        "lost.page_labels"_text,
+                                           "lost.attachments"_text,  "lost.tags"_text,
+                                           "lost.opening_page"_text, "lost.other_data"_text};
   std::string detail = tr("save.rebuilt_detail").str(), items;
   for (engine::LostPart part : lost)
     items += (items.empty() ? "" : ", ") + tr(names[static_cast<size_t>(part)]).str();
