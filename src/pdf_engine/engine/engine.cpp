@@ -372,25 +372,6 @@ Ticket<void> Engine::write_copy(DocumentId document, std::filesystem::path targe
       });
 }
 
-Ticket<std::string> Engine::chosen_pages(DocumentId document, PageIds pages) const {
-  return write<std::string>(
-      document, WhenDropped::Cancel,
-      [=](EngineState& state) { return jobs::savable(state, document, Right::Copy); },
-      [=](const Engine&, const save::SavableDocument& taken) {
-        return files::chosen_pages(taken, pages);
-      });
-}
-
-Ticket<uint32_t> Engine::save_pages(DocumentId document, std::vector<PagesFile> files,
-                                    ExistingFiles existing, JobControl job) const {
-  return write<uint32_t>(
-      document, WhenDropped::Cancel,
-      [=](EngineState& state) { return jobs::savable(state, document, Right::Copy); },
-      [=](const Engine& engine, const save::SavableDocument& taken) {
-        return files::save_pages(engine, taken, files, existing, job);
-      });
-}
-
 Ticket<uint32_t> Engine::export_pictures(DocumentId document, std::vector<uint32_t> positions,
                                          std::vector<std::filesystem::path> targets, uint32_t dpi,
                                          ExistingFiles existing, JobControl job) const {
