@@ -1,5 +1,3 @@
-#include <numeric>
-
 #include "pdf_engine/engine/engine_document.h"
 
 // The last resort for files whose pages only PDFium finds: it copies them into a new document.
@@ -49,12 +47,16 @@ Result<void, EngineError> EngineDocument::rebuild() {
   if (entries && hides_layers(*reader, *entries))
     return Err(EngineError(Kind::SaveAsShowsHiddenLayers));
 
-  std::vector<int> pages(old.page_count());
-  std::iota(pages.begin(), pages.end(), 0);
   const LoadedPdf copy{{}, PdfiumDocument(pdfium.FPDF_CreateNewDocument())};
-  if (!copy.document || !pdfium.FPDF_ImportPagesByIndex(copy.document.get(), old.document.get(),
-                                                        pages.data(), pages.size(), 0))
-    return Err(EngineError::failed("the pages of the document could not be read"));
+  if (!copy.document) return Err(EngineError::failed("no new document could be made"));
+  for (uint32_t page = 0; page < old.page_count(); ++page) {
+    const int number = static_cast<int>(page);
+    pdfium.FPDF_ImportPagesByIndex(copy.document.get(), old.document.get(), &number, 1, number);
+    // One that is not there is counted all the same: those behind it keep their places.
+    if (copy.page_count() > page) continue;
+    const PageSize size = page_size(old.document.get(), page);
+    PdfiumPage(pdfium.FPDFPage_New(copy.document.get(), number, size.width, size.height));
+  }
   TRY(take_over(pdf::SourceBytes::own(TRY(copy.save())), old.page_count()));
   lost_parts = parts_beside_pages(old.document.get(), entries);
   file_size = 0;
