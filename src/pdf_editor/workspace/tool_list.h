@@ -42,6 +42,7 @@ TOOL(merge, merge)
 
 SECTION("tools.document"_text)
 COMMAND(Find, "menu.find"_text, "icons/search.svg")
+TOOL(redact, redact)
 TOOL(protect, protect)
 TOOL(sign, sign)
 TOOL(sign, check_signatures)
