@@ -77,8 +77,8 @@ class Document : public framework::Model {
 
   /// Counts as unsaved until it is saved: recovered, merged and scanned documents.
   void mark_never_saved() { never_saved_ = true, notify(); }
-  /// Where the user may want to save it first; empty if nothing speaks for any place.
-  const std::filesystem::path& suggested_folder() const { return suggested_folder_; }
+  /// Where file dialogs begin: the folder of its file, or where the user may want to save it first.
+  std::filesystem::path folder() const;
   void suggest_folder(std::filesystem::path folder) { suggested_folder_ = std::move(folder); }
 
  private:

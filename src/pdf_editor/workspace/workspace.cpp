@@ -164,6 +164,11 @@ DocumentPtr Workspace::active_document() const {
   return tab ? tab->document : DocumentPtr();
 }
 
+Entity<viewer::PdfViewer> Workspace::active_viewer() const {
+  const Tab* tab = active_tab();
+  return tab ? tab->viewer : Entity<viewer::PdfViewer>();
+}
+
 // --- The window around the documents -------------------------------------------------------------
 
 void Workspace::refresh_menus() {

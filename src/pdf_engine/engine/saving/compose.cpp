@@ -168,12 +168,4 @@ Result<ComposedFile, EngineError> compose_file(const SavableDocument& document, 
   return ComposedFile{TRY(write_anew(document, complete)), std::move(order), std::nullopt};
 }
 
-Result<ComposedFile, EngineError> compose_pages(const SavableDocument& document,
-                                                std::vector<uint32_t> order) {
-  PageOrder chosen_order = page_order(document.content, order);
-  chosen_order.is_extract = true;
-  auto chosen = TRY(apply_page_order(document.content.bytes, document.password, chosen_order));
-  return ComposedFile{TRY(write_anew(document, chosen)), std::move(order), std::nullopt};
-}
-
 }  // namespace pdf_editor::save
