@@ -155,6 +155,21 @@ TEST_F(RecoveryTest, ChangesSurviveOneKillAfterAnother) {
   EXPECT_TRUE(fs::is_empty(folder()));
 }
 
+TEST_F(RecoveryTest, ACopyComesWithAPauseAndWhileEditsGoOnWithinAMinute) {
+  Program run;
+  auto pausing = run.open(file_), busy = run.open(file_);
+  run.turn_page(pausing);
+  run.desktop.advance(9s);
+  run.desktop.wait_until([] { return copies() == 1; });
+
+  for (int edit = 0; edit < 10; ++edit) {
+    EXPECT_EQ(copies(), 1) << "after " << edit << " edits without a pause";
+    run.turn_page(busy);
+    run.desktop.advance(5s);
+  }
+  run.desktop.wait_until([] { return copies() == 2; });
+}
+
 TEST_F(RecoveryTest, CopiesCountWithoutASoundRecord) {
   auto session = *journal::Session::begin();
   const char* records[] = {"{\"name\": \"inv", R"({"version": 9, "documents": []})", nullptr};
