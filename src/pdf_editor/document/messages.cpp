@@ -36,6 +36,8 @@ SharedString save_failure(const EngineError& error, const SharedString& name) {
       return tr("save.read_only");
     case Kind::SaveAsLosesPassword:
       return tr("save.loses_password", {{"name", name}});
+    case Kind::SignaturesWouldBreak:
+      return tr("save.breaks_signatures", {{"name", name}});
     case Kind::SaveAsShowsHiddenLayers:
       return tr("save.shows_layers", {{"name", name}});
     case Kind::ReplaceFailed:

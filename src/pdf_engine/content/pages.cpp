@@ -163,6 +163,7 @@ EditResult EditOutline::apply(EngineState&, EngineDocument& document) const {
   size_t count = 0;
   if (!within_limits(items, count) || (document.outline && *document.outline == items))
     return Err(EngineError(Kind::NotApplicable));
+  TRY(ObjectEdits::begin(document));  // it can be written
   document.outline = std::make_shared<const std::vector<OutlineItem>>(items);
   return Edited{*document.pages};
 }

@@ -172,9 +172,11 @@ class Engine {
                                    std::move_only_function<Steps<T>(FileContents)> begin) const;
   /// The same for a single step.
   template <class T>
-  Ticket<T> submit_with_file(
-      Priority priority, std::filesystem::path path, std::optional<std::string> password,
-      std::move_only_function<Result<T, EngineError>(EngineState&, FileContents)> job) const;
+  Ticket<T> submit_with_file(Priority priority, std::filesystem::path path,
+                             std::optional<std::string> password,
+                             std::move_only_function<Result<T, EngineError>(
+                                 EngineState&, const EngineRequest&, FileContents)>
+                                 job) const;
   /// Runs `write` on another thread with what `take` answers on the engine's own. Those that run
   /// anyway, saves, follow one another.
   template <class T>

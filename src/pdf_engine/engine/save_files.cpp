@@ -57,7 +57,8 @@ Reply<DocumentSnapshot> save(const Engine& engine, PublishedDocuments& published
   const bool own_file = old && document.stamp && old->same_file(*document.stamp);
   const bool made_elsewhere = !document.saved_here || !old->unchanged_since(*document.stamp);
   const bool wants_backup = options.backup == KeepBackup::Yes && own_file && made_elsewhere;
-  SaveReport report{.no_backup_kept = wants_backup && document.is_redacted};
+  SaveReport report{.rebuilt = document.content.lost_parts,
+                    .no_backup_kept = wants_backup && document.is_redacted};
 
   const save::WriteOptions how{
       .backup = wants_backup && !document.is_redacted ? KeepBackup::Yes : KeepBackup::No,
@@ -67,6 +68,17 @@ Reply<DocumentSnapshot> save(const Engine& engine, PublishedDocuments& published
     return save::write_checked(*target, file.bytes, look_with(engine, document, file), how);
   };
   auto written = write(save::WriteAnew::WhenNeeded);
+  if (!written && written.error() == Kind::SignaturesWouldBreak) {
+    // From now on the document says so, and the next save is the user's own decision.
+    (void)engine.submit<DocumentSnapshot>(
+        Priority::Now,
+        [id = document.snapshot.document](EngineState& state,
+                                          const EngineRequest&) -> Reply<DocumentSnapshot> {
+          TRY(state.document(id))->signatures_must_break = true;
+          return state.snapshot(id);
+        },
+        WhenDropped::RunAnyway);
+  }
   // Where the old bytes are damaged, what stands behind them may be read in another way.
   if (!written && written.error() == Kind::WrittenFileDiffers)
     written = write(save::WriteAnew::Always);

@@ -314,6 +314,25 @@ TEST_F(Saving, KeepsPagesThatCannotBeShown) {
   EXPECT_EQ(open().pages->size(), 2u);
 }
 
+TEST_F(Saving, RebuildsADocumentWhosePagesOnlyPdfiumFinds) {
+  // A node of the page tree stands below itself.
+  write_file(file, pdf::small_pdf({
+                       "<< /Type /Catalog /Pages 2 0 R /PageLabels << /Nums [0 << /S /r >>] >> >>",
+                       "<< /Type /Pages /Kids [5 0 R 3 0 R] /Count 2 /MediaBox [0 0 99 99] >>",
+                       "<< /Type /Pages /Kids [4 0 R] /Count 1 /Parent 2 0 R >>",
+                       "<< /Type /Pages /Kids [3 0 R] /Count 1 /Parent 3 0 R >>",
+                       "<< /Type /Page /Parent 2 0 R >>",
+                   }));
+  auto document = open();
+  EXPECT_EQ(document.pages->size(), 2u);
+  need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
+  document = need(engine.save(document.document).wait());
+  ASSERT_TRUE(document.report && document.report->rebuilt);
+  EXPECT_THAT(*document.report->rebuilt, ElementsAre(LostPart::PageLabels));
+  expect_sound(file);
+  EXPECT_EQ(open().pages->size(), 2u);
+}
+
 TEST_F(Saving, LetsLabelsFollowTheirPages) {
   std::string pdf = sample_pdf();
   pdf.replace(pdf.find("/Outlines 13 0 R"), 16, "/PageLabels 23 0 R");
