@@ -16,6 +16,7 @@
 #include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/engine/page_lookup.h"
 #include "pdf_engine/pdf/write.h"
+#include "platform/user_name.h"
 
 namespace pdf_editor::content {
 
@@ -143,6 +144,7 @@ EditResult AddMarks::apply(EngineState& state, EngineDocument& document) const {
   if (this->marks.empty()) return Err(EngineError(Kind::NotApplicable));
   auto edits = TRY(MarkEdits::begin(document));
   auto& update = edits.objects().update();
+  const std::string author = platform::user_name();
   std::map<MarkedPage*, std::vector<std::string>> lists;
   for (const NewMark& mark : this->marks) {
     MarkedPage* page = TRY(edits.page(mark.page_id));
@@ -157,6 +159,7 @@ EditResult AddMarks::apply(EngineState& state, EngineDocument& document) const {
     text.string(fmt::format("{:016x}{:016x}", foundation::random_u64(), foundation::random_u64()));
     add("CreationDate", date_now());
     add("M", date_now());
+    if (!author.empty()) add("T", ObjectText().text(author));
     for (const auto& [key, value] : entries)
       if (value) add(key, *value);
     text.literal(" >>");
