@@ -22,6 +22,20 @@
 #endif
 
 SECTION("tools.comments"_text)
+TOOL(marks, highlight)
+TOOL(marks, underline)
+TOOL(marks, strike_out)
+TOOL(marks, text)
+TOOL(marks, note)
+TOOL(marks, write_signature)
+TOOL(marks, insert_picture)
+TOOL(marks, draw)
+TOOL(marks, rectangle)
+TOOL(marks, ellipse)
+TOOL(marks, line)
+TOOL(marks, arrow)
+TOOL(marks, stamp)
+TOOL(marks, check)
 
 SECTION("tools.edit"_text)
 TOOL(content_edit, edit_content)
@@ -48,6 +62,7 @@ COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")
 
 // Layers, the lowest first
 LAYER(forms)
+LAYER(marks)
 
 #undef SECTION
 #undef TOOL
