@@ -55,7 +55,7 @@ void beside_other_tools() {
   const std::string file = folder + "/text.pdf", out = folder + "/out.pdf";
   write_text_document(file);
   const std::string theirs = folder + "/qpdf.pdf";
-  compare("2000 pages of text, checked", {{probe, "compress-checked", file, out}},
+  compare("2000 pages of text, checked", {{probe, "compress", file, out}},
           {{"qpdf", "--object-streams=disable", "--recompress-flate", "--compression-level=9", file,
             theirs}},
           4);

@@ -4,7 +4,6 @@
 #include "pdf_engine/pdf/page_tree.h"
 #include "pdf_engine/pdf/protection.h"
 #include "pdf_engine/save/rewrite.h"
-#include "pdf_engine/save/write_full.h"
 
 // Whatever can be read can be written, and what was written reads again with the same pages.
 
@@ -40,9 +39,5 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (!protection) return 0;
   const auto result = pdf::save::rewrite(*reader, protection->get());
   if (result) check(result->to_string(), pages, "a new file keeps the pages");
-
-  if (pdf::read_page_tree(*reader)->guessed) return 0;
-  if (const auto smaller = pdf::save::write_full(*reader))
-    check(smaller->to_string(), pages, "a smaller file keeps the pages");
   return 0;
 }

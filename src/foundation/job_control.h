@@ -49,13 +49,15 @@ class JobControl {
       if (job->cancelled) return true;
     return false;
   }
+  /// Without `what` the last one stays.
   void report(float done, SharedString what = {}) const {
     State* job = state_.get();
     if (!job) return;
     for (; job->whole; job = job->whole.get()) done = job->from + done * (job->to - job->from);
     {
       std::lock_guard lock(job->mutex);
-      job->progress = {done, std::move(what)};
+      job->progress.done = done;
+      if (!what.empty()) job->progress.what = std::move(what);
     }
     if (job->changed) job->changed();
   }

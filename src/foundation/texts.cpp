@@ -1,5 +1,8 @@
 #include "foundation/texts.h"
 
+#include <fmt/format.h>
+
+#include <algorithm>
 #include <atomic>
 
 #include "foundation/log.h"
@@ -101,6 +104,16 @@ SharedString tr_count(const TextKey& key, uint64_t count, TextValues values) {
   size_t form = slot->is_counted ? form_for(language, count) : 0;
   TextValue number("n", count);
   return fill(text_at(language, slot->text + form), values, &number);
+}
+
+std::string size_text(uint64_t bytes) {
+  const double size = static_cast<double>(bytes);
+  if (bytes < 1'000'000) return fmt::format("{:.0f}\u00a0KB", std::max(size / 1e3, 1.));
+  std::string number = fmt::format("{:.{}f}", size / 1e6, bytes < 99'950'000 ? 1 : 0);
+  if (const size_t point = number.find('.');
+      point != number.npos && language() != Language::English)
+    number[point] = ',';
+  return number + "\u00a0MB";
 }
 
 }  // namespace foundation

@@ -7,17 +7,27 @@ namespace ui {
 
 using namespace framework;
 
-Element ErrorLine::render(Window&) const {
+namespace {
+
+Container line(const SharedString& text, SharedString icon, Hsla color) {
   return row()
-      .id("error")
       .gap(6)
       .align_items(Align::Start)
       .text(12, 16)
-      .text_color(palette().danger)
-      .role(Role::Alert)
+      .text_color(color)
       .label(text)
-      .child(svg("icons/circle-alert.svg").size(14).margin_y(1).no_shrink())
+      .child(svg(std::move(icon)).size(14).margin_y(1).no_shrink())
       .child(div().min_width(0).child(text));
+}
+
+}  // namespace
+
+Element ErrorLine::render(Window&) const {
+  return line(text, "icons/circle-alert.svg", palette().danger).id("error").role(Role::Alert);
+}
+
+Element WarningLine::render(Window&) const {
+  return line(text, "icons/triangle-alert.svg", palette().warning).id("warning").role(Role::Label);
 }
 
 Element Field::render(Window&) const {

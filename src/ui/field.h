@@ -10,6 +10,12 @@ struct ErrorLine {
   framework::Element render(framework::Window& window) const;
 };
 
+/// What the user should know before going on.
+struct WarningLine {
+  SharedString text;
+  framework::Element render(framework::Window& window) const;
+};
+
 /// A control with its label above it, and below it a hint or what is wrong:
 ///   Field{.label = tr("protect.repeat"), .control = Input{...}, .error = mismatch()}
 struct Field {

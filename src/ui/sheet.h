@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <variant>
 
@@ -48,12 +49,17 @@ class Sheet : public framework::View {
   /// The work has been given an answer and is not done with it.
   bool is_working() const { return is_working_; }
 
+ protected:
+  /// What a button among the fields calls to answer, too. Not while the sheet is being updated.
+  const std::function<void()>& answer() const { return answer_; }
+
  private:
   friend class SheetHandle;
   friend struct SheetDialog;
   SharedString refusal_;
   bool is_working_ = false;
   JobControl job_;
+  std::function<void()> answer_;
 };
 
 /// Keeps a sheet open.

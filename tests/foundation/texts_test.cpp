@@ -37,6 +37,16 @@ TEST_F(Texts, TakeThePluralOfTheLanguage) {
   }
 }
 
+TEST_F(Texts, SayHowLargeAFileIs) {
+  const std::pair<uint64_t, std::string_view> cases[] = {
+      {300, "1\u00a0KB"},          {999'999, "1000\u00a0KB"},    {1'500'000, "1.5\u00a0MB"},
+      {99'960'000, "100\u00a0MB"}, {250'000'000, "250\u00a0MB"},
+  };
+  for (const auto& [bytes, text] : cases) EXPECT_EQ(size_text(bytes), text);
+  set_language(Language::German);
+  EXPECT_EQ(size_text(1'500'000), "1,5\u00a0MB");
+}
+
 TEST_F(Texts, KnowTheLanguageOfALocale) {
   EXPECT_EQ(language_of_locale("DE_at.UTF-8@euro"), Language::German);
   EXPECT_EQ(language_of_locale("sk"), Language::Slovak);

@@ -105,6 +105,12 @@ Task<Document::Reply> Document::save(std::optional<std::filesystem::path> target
              true);
 }
 
+Task<Document::Reply> Document::protect(engine::ProtectionChange change) {
+  // Whoever chose another file has been asked about replacing it.
+  const auto changed = change.target ? engine::ChangedFile::Replace : engine::ChangedFile::Refuse;
+  return run(engine_.protect(engine_id(), std::move(change), changed), requests_under_way_, true);
+}
+
 Task<Document::Reply> Document::write_copy(std::filesystem::path target) {
   // Nobody waits for a copy, so the document is not busy meanwhile.
   auto write = [](Ticket<void> ticket) -> Task<Reply> { co_return co_await std::move(ticket); };

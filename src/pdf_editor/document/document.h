@@ -70,6 +70,8 @@ class Document : public framework::Model {
   Task<Reply> save(std::optional<std::filesystem::path> target = {},
                    engine::KeepBackup backup = engine::KeepBackup::No,
                    engine::ChangedFile changed = engine::ChangedFile::Replace);
+  /// Saves it under new passwords, or without any; later saves keep them.
+  Task<Reply> protect(engine::ProtectionChange change);
   /// The present state as a file of its own; the document is not touched.
   Task<Reply> write_copy(std::filesystem::path target);
 

@@ -1,9 +1,11 @@
 #include "foundation/log.h"
 #include "foundation/texts.h"
 #include "pdf_editor/document/messages.h"
+#include "pdf_editor/document/new_file.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/workspace/workspace.h"
 #include "platform/folders.h"
+#include "ui/notice.h"
 #include "ui/running_work.h"
 
 namespace pdf_editor::workspace {
@@ -12,31 +14,6 @@ using namespace framework;
 using document::Document;
 using Button = PromptOptions::Button;
 namespace fs = std::filesystem;
-
-namespace {
-
-struct Target {
-  fs::path path;
-  bool ending_added = false;
-  bool exists = false;
-};
-
-/// "report" becomes "report.pdf", which may name a file that the dialog did not ask about. A link
-/// stays, and what it leads to is written.
-Target complete(fs::path chosen) {
-  Target target;
-  if (!chosen.has_extension()) {
-    chosen += ".pdf";
-    target.ending_added = true;
-  }
-  std::error_code error;
-  target.path = fs::weakly_canonical(chosen, error);
-  if (error) target.path = chosen;
-  target.exists = fs::exists(target.path, error);
-  return target;
-}
-
-}  // namespace
 
 Task<bool> Workspace::save(DocumentPtr document, SaveTo where) {
   using engine::ChangedFile;
@@ -84,35 +61,16 @@ Task<Document::Reply> Workspace::write(DocumentPtr document, std::optional<Path>
 }
 
 Task<std::optional<std::filesystem::path>> Workspace::ask_for_target(DocumentPtr document) {
-  fs::path name = document->name().str();
-  if (!name.has_extension()) name += ".pdf";
-  fs::path folder =
-      document->path() ? document->path()->parent_path() : document->suggested_folder();
-  SaveDialogOptions options{.folder = folder.empty() ? platform::documents_folder() : folder,
-                            .name = name.string(),
-                            .filters = {{"PDF", {"*.pdf", "*.PDF"}}}};
-  Task<std::optional<Path>> choice;
-  window().update([&](Window& it) { choice = it.prompt_for_new_path(std::move(options)); });
-  auto chosen = co_await std::move(choice);
-  if (!chosen) co_return std::nullopt;
-
-  Target target = co_await app().background([chosen] { return complete(*chosen); });
-  SharedString file_name(target.path.filename().string());
-  if (const Tab* other = find_tab(target.path); other && other->document != document) {
-    ui::Notice::show({.text = tr("save.open_elsewhere", {{"name", file_name}}),
+  auto target = co_await document::ask_for_new_file(
+      window(), document->path() ? document->path()->parent_path() : document->suggested_folder(),
+      document->name().str());
+  if (!target) co_return std::nullopt;
+  if (const Tab* other = find_tab(*target); other && other->document != document) {
+    ui::Notice::show({.text = tr("save.open_elsewhere", {{"name", target->filename().string()}}),
                       .tone = ui::Notice::Tone::Failure});
     co_return std::nullopt;
   }
-  if (target.ending_added && target.exists) {
-    auto answer =
-        co_await ask({.level = PromptOptions::Level::Warning,
-                      .message = tr("save.replace", {{"name", file_name}}).str(),
-                      .detail = tr("save.replace_detail").str(),
-                      .buttons = {{Button::Kind::Cancel, tr("common.cancel").str()},
-                                  {Button::Kind::Default, tr("save.replace_button").str()}}});
-    if (answer != 1u) co_return std::nullopt;
-  }
-  co_return target.path;
+  co_return target;
 }
 
 Task<void> Workspace::report_save_failure(engine::EngineError error, SharedString name) {

@@ -56,8 +56,10 @@ TOOL(merge, merge)
 
 SECTION("tools.document"_text)
 COMMAND(Find, "menu.find"_text, "icons/search.svg")
+TOOL(protect, protect)
 TOOL(sign, sign)
 TOOL(sign, check_signatures)
+TOOL(compress, compress)
 COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")
 
 // Layers, the lowest first

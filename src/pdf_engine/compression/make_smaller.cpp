@@ -5,7 +5,9 @@
 #include "pdf_engine/compression/shrink_font.h"
 #include "pdf_engine/compression/shrink_picture.h"
 #include "pdf_engine/compression/usage.h"
+#include "pdf_engine/pdf/incremental_update.h"
 #include "pdf_engine/pdf/page_tree.h"
+#include "pdf_engine/save/short_text.h"
 #include "pdf_engine/save/write_full.h"
 
 namespace pdf_editor::compression {
@@ -37,21 +39,53 @@ StreamWork picture_work(std::optional<Picture> picture, Level level) {
   };
 }
 
+/// Font programs that lost letters, as the workers find them.
+class ReducedFonts {
+ public:
+  ReducedFonts(const Reader& reader, const Usage& usage) : reader_(reader), usage_(usage) {}
+
+  void add(Reference program, const KeptGlyphs& kept, const StoredStream& old,
+           const NewStream& smaller) {
+    std::vector<pdf::edit::EntryEdit> entries = smaller.entries;
+    entries.push_back({"Length", std::to_string(smaller.data.size())});
+    pdf::ByteChain text(pdf::save::short_text(old.dictionary, entries) + "\nstream\n");
+    text.append(smaller.data);
+    text.append("\nendstream");
+    std::lock_guard lock(mutex_);
+    programs_.emplace_back(program, std::move(text));
+    for (Reference font : kept.fonts)
+      if (const auto shown = usage_.first_shown.find(font); shown != usage_.first_shown.end())
+        pages_.insert(shown->second.begin(), shown->second.end());
+  }
+
+  std::optional<FontCheck> check() && {
+    auto update = pdf::update::IncrementalUpdate::open(reader_);
+    if (programs_.empty() || !update) return std::nullopt;
+    for (auto& [id, text] : programs_) update->write_object(id, std::move(text));
+    auto after = std::move(*update).finish();
+    if (!after) return std::nullopt;
+    return FontCheck{reader_.data(), std::move(after->bytes), {pages_.begin(), pages_.end()}};
+  }
+
+ private:
+  const Reader& reader_;
+  const Usage& usage_;
+  std::mutex mutex_;
+  std::vector<std::pair<Reference, pdf::ByteChain>> programs_;
+  std::set<uint32_t> pages_;
+};
+
 Result<SmallerFile, RewriteError> shrink(const Reader& reader, Level level, Fonts fonts,
                                          const JobControl& job) {
   const Usage usage = survey_usage(reader, job);
   const auto glyphs = fonts == Fonts::KeepUsedLetters ? find_glyphs(reader, usage)
                                                       : std::unordered_map<Reference, KeptGlyphs>();
-  std::mutex mutex;
-  std::set<uint32_t> pages;
+  ReducedFonts reduced(reader, usage);
   const auto plan = [&](const FetchedObject& stream) -> StreamWork {
     if (const auto found = glyphs.find(stream.id); found != glyphs.end())
-      return [&, &kept = found->second](const StoredStream& stored) {
+      return [&, program = stream.id, &kept = found->second](const StoredStream& stored) {
         auto smaller = shrink_font(kept, stored);
-        std::lock_guard lock(mutex);
-        for (Reference font : smaller ? kept.fonts : std::vector<Reference>())
-          if (const auto shown = usage.first_shown.find(font); shown != usage.first_shown.end())
-            pages.insert(shown->second.begin(), shown->second.end());
+        if (smaller) reduced.add(program, kept, stored, *smaller);
         return smaller;
       };
     const Object* kind = stream.dictionary()->get("Subtype");
@@ -59,7 +93,7 @@ Result<SmallerFile, RewriteError> shrink(const Reader& reader, Level level, Font
     return picture_work(read_picture(reader, stream, usage), level);
   };
   auto bytes = TRY(pdf::save::write_full(reader, plan, job));
-  return SmallerFile{std::move(bytes), {pages.begin(), pages.end()}};
+  return SmallerFile{std::move(bytes), std::move(reduced).check()};
 }
 
 }  // namespace

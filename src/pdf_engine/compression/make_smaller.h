@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "foundation/job_control.h"
@@ -12,11 +13,17 @@ namespace pdf_editor::compression {
 
 enum class Fonts : bool { KeepWhole, KeepUsedLetters };
 
+/// Two files that differ only in the fonts that lost letters: on these pages, which together show
+/// every letter left in them, they must look the same.
+struct FontCheck {
+  pdf::SourceBytes before;
+  pdf::ByteChain after;
+  std::vector<uint32_t> pages;
+};
+
 struct SmallerFile {
   pdf::ByteChain bytes;
-  /// Pages that together show every letter of the fonts that lost others: whoever draws them in
-  /// both files knows that nothing is missing.
-  std::vector<uint32_t> pages_to_compare;
+  std::optional<FontCheck> fonts;  ///< none: all fonts are whole
 };
 
 /// The same document in a smaller file, which may be larger than the old one when that was packed

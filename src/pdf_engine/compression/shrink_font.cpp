@@ -185,10 +185,12 @@ std::optional<NewStream> shrink_font(const KeptGlyphs& kept,
   glyphs.insert(0);  // for what is missing
   std::vector<pdf::fonts::FontTable> extra;
   if (kept.single_bytes) {
-    for (const auto& map : true_type::read_character_tables(true_type::table(*tables, "cmap")))
+    const auto maps = true_type::read_character_tables(true_type::table(*tables, "cmap"));
+    // Without one, readers look for letters by the names of their glyphs.
+    if (maps.empty()) return std::nullopt;
+    for (const auto& map : maps)
       for (const auto& [character, glyph] : map.glyphs)
         if (can_be_named(map, character)) glyphs.insert(glyph);
-    // Readers may look for letters by the names of their glyphs.
     if (const auto names = true_type::table(*tables, "post"); !names.empty())
       extra.push_back({"post", std::string(names)});
   }

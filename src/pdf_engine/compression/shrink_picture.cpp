@@ -124,10 +124,10 @@ std::optional<NewStream> shrink_picture(const Picture& picture, const StoredStre
         decoded->samples.height != picture.height || decoded->samples.colors != picture.colors)
       return std::nullopt;
     pixels = std::move(*decoded);
-  } else if (unpacked->picture_filter.empty() && picture.colors != 4 &&
-             unpacked->data.size() >= size) {
+  } else if (unpacked->picture_filter.empty() && unpacked->data.size() >= size) {
     unpacked->data.resize(size);
     pixels.samples.bytes = std::move(unpacked->data);
+    pixels.has_adobe_marker = pixels.inks_are_luminance = picture.colors == 4;
   } else {
     return std::nullopt;
   }

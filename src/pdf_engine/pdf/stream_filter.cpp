@@ -11,6 +11,9 @@
 #include "foundation/fatal.h"
 
 namespace pdf_editor::pdf {
+
+using namespace std::string_view_literals;
+
 namespace {
 
 constexpr std::string_view too_large = "the data grows beyond all measure when unpacked";
@@ -60,7 +63,10 @@ Unpacked inflate_with(int window_bits, std::string_view data, size_t limit) {
     filled += room - stream.avail_out;
   }
   result.data.resize(filled);
-  result.damaged = status != Z_STREAM_END;
+  // Some writers get the sum at the end wrong; all of the data is there then.
+  const bool is_sum_wrong =
+      status == Z_DATA_ERROR && stream.msg && stream.msg == "incorrect data check"sv;
+  result.damaged = status != Z_STREAM_END && !is_sum_wrong;
   return result;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pdf_engine/compression/save_smaller_copy.h"
 #include "pdf_engine/content/marks/edits.h"
 #include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/content/pages.h"
@@ -213,8 +214,18 @@ int stamp(const Arguments& arguments) {
   return 0;
 }
 
-/// Adds marks for ever, writes a recovery copy after each and saves after every third. What it says
-/// must be true even if it is killed.
+int compress(const Arguments& arguments) {
+  const std::string level = arguments.option("--level", "1");
+  if (level != "0" && level != "1" && level != "2") stop("the level is 0, 1 or 2");
+  Opened file(arguments);
+  const auto sizes = need(compression::save_smaller_copy(
+      file.engine, file.id(), arguments.files[1], static_cast<compression::Level>(level[0] - '0')));
+  fmt::print("{} -> {}\n", sizes.before, sizes.after);
+  return 0;
+}
+
+/// Adds marks for ever, writes a recovery copy after each and saves after every third. What it
+/// says must be true even if it is killed.
 int work(const Arguments& arguments) {
   Opened file(arguments);
   for (size_t count = 1;; ++count) {
@@ -247,6 +258,7 @@ constexpr Command commands[] = {
     {"rotate", "FILE PAGE OUT", 3, rotate},
     {"reorder", "FILE 3,1,2 OUT", 3, reorder},
     {"duplicate", "FILE PAGE OUT", 3, duplicate},
+    {"compress", "FILE OUT [--level 0|1|2] [--password P]", 2, compress},
     {"work", "FILE COPY", 2, work},
 };
 

@@ -9,7 +9,6 @@
 #include "foundation/json.h"
 #include "foundation/log.h"
 #include "foundation/time.h"
-#include "pdf_engine/compression/make_smaller.h"
 #include "pdf_engine/pdf/incremental_update.h"
 #include "pdf_engine/pdf/page_tree.h"
 #include "pdf_engine/pdf/protection.h"
@@ -128,22 +127,10 @@ int unprotect(const Arguments& arguments) {
   return reader ? write_anew(*reader, nullptr, arguments) : fail(reader.error());
 }
 
-int compress(const Arguments& arguments) {
-  using pdf_editor::compression::Level;
-  const auto reader = open(arguments);
-  if (!reader) return fail(reader.error());
-  const std::string level = arguments.option("--level", "1");
-  if (level != "0" && level != "1" && level != "2") return fail("the level is 0, 1 or 2");
-  const auto smaller =
-      pdf_editor::compression::make_smaller(*reader, static_cast<Level>(level[0] - '0'));
-  return smaller ? write(smaller->bytes, arguments) : fail(smaller.error().message());
-}
-
 constexpr std::array commands = {
     Command{"info", "FILE [--password P]", 1, info},
     Command{"append", "FILE OUT [--password P]", 2, append},
     Command{"rewrite", "FILE OUT [--password P]", 2, rewrite},
-    Command{"compress", "FILE OUT [--level 0|1|2] [--password P]", 2, compress},
     Command{"protect", "FILE OUT --user U [--owner O] [--password P]", 2, protect},
     Command{"unprotect", "FILE OUT --password P", 2, unprotect},
 };

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <atomic>
+#include <condition_variable>
+#include <memory>
+#include <mutex>
 #include <unordered_map>
 
 #include "foundation/hash.h"
@@ -28,6 +31,39 @@ struct Waiting {
   StoredStream stream;
   StreamWork work;
 };
+
+/// Keeps large pictures from being unpacked all at once.
+class Room {
+ public:
+  /// Waits until there is room for so many bytes, which are taken as long as the answer lives.
+  std::shared_ptr<void> take(uint64_t bytes) {
+    std::unique_lock lock(mutex_);
+    freed_.wait(lock, [&] { return taken_ == 0 || taken_ + bytes <= most; });
+    taken_ += bytes;
+    return {this, [bytes](Room* room) {
+              std::lock_guard lock(room->mutex_);
+              room->taken_ -= bytes;
+              room->freed_.notify_all();
+            }};
+  }
+
+ private:
+  static constexpr uint64_t most = 512 << 20;
+  std::mutex mutex_;
+  std::condition_variable freed_;
+  uint64_t taken_ = 0;
+};
+
+/// About as many bytes as work on the stream takes.
+uint64_t room_for(const StoredStream& stream) {
+  const Dictionary& dictionary = *stream.dictionary.dictionary();
+  const auto side = [&](std::string_view key) {
+    const Object* value = dictionary.get(key);
+    return static_cast<uint64_t>(
+        std::clamp<int64_t>(value ? value->integer().value_or(0) : 0, 0, 1 << 16));
+  };
+  return 8 * side("Width") * side("Height") + 4 * stream.data.size();
+}
 
 void pack(Waiting& waiting, Kept& kept) {
   const StoredStream& stream = waiting.stream;
@@ -134,8 +170,10 @@ Result<ByteChain, RewriteError> write_full(const Reader& reader, const PlanStrea
       }));
 
   std::atomic<size_t> packed = 0;
+  Room room;
   for_each_parallel(streams.size(), [&](size_t i) {
     if (job.is_cancelled()) return;
+    const auto taken = room.take(room_for(streams[i].stream));
     pack(streams[i], objects[streams[i].index]);
     streams[i].work = {};
     job.report(static_cast<float>(++packed) / static_cast<float>(streams.size()));

@@ -1,0 +1,68 @@
+#include "pdf_editor/document/new_file.h"
+
+#include "foundation/texts.h"
+#include "framework/app.h"
+#include "platform/folders.h"
+#include "ui_component/dialog/dialog.h"
+
+namespace pdf_editor::document {
+
+using namespace framework;
+using Button = PromptOptions::Button;
+namespace fs = std::filesystem;
+
+namespace {
+
+struct Target {
+  fs::path path;
+  bool ending_added = false;
+  bool exists = false;
+};
+
+/// "report" becomes "report.pdf", which may name a file that the dialog did not ask about. A link
+/// stays, and what it leads to is written.
+Target complete(fs::path chosen) {
+  Target target;
+  if (!chosen.has_extension()) {
+    chosen += ".pdf";
+    target.ending_added = true;
+  }
+  std::error_code error;
+  target.path = fs::weakly_canonical(chosen, error);
+  if (error) target.path = chosen;
+  target.exists = fs::exists(target.path, error);
+  return target;
+}
+
+}  // namespace
+
+Task<std::optional<fs::path>> ask_for_new_file(WindowHandle window, fs::path folder,
+                                               std::string name) {
+  if (!fs::path(name).has_extension()) name += ".pdf";
+  SaveDialogOptions options{.folder = folder.empty() ? platform::documents_folder() : folder,
+                            .name = std::move(name),
+                            .filters = {{"PDF", {"*.pdf", "*.PDF"}}}};
+  Task<std::optional<fs::path>> choice;
+  if (!window.update([&](Window& it) { choice = it.prompt_for_new_path(std::move(options)); }))
+    co_return std::nullopt;
+  auto chosen = co_await std::move(choice);
+  if (!chosen) co_return std::nullopt;
+
+  Target target = co_await app().background([chosen] { return complete(*chosen); });
+  if (target.ending_added && target.exists) {
+    PromptOptions question{
+        .level = PromptOptions::Level::Warning,
+        .message = tr("save.replace", {{"name", target.path.filename().string()}}).str(),
+        .detail = tr("save.replace_detail").str(),
+        .buttons = {{Button::Kind::Cancel, tr("common.cancel").str()},
+                    {Button::Kind::Default, tr("save.replace_button").str()}}};
+    Task<std::optional<size_t>> answer;
+    if (!window.update(
+            [&](Window& it) { answer = ui_component::dialog::ask(std::move(question), it); }))
+      co_return std::nullopt;
+    if (co_await std::move(answer) != 1u) co_return std::nullopt;
+  }
+  co_return target.path;
+}
+
+}  // namespace pdf_editor::document

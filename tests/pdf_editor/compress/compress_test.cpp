@@ -1,0 +1,56 @@
+#include "pdf_editor/compress/compress.h"
+
+#include <gtest/gtest.h>
+
+#include "framework/testing.h"
+#include "pdf_engine/engine/sample.h"
+#include "ui/brand.h"
+#include "ui/notice.h"
+#include "ui_component/init.h"
+#include "ui_kit/open_window.h"
+
+namespace {
+
+using namespace framework;
+using namespace pdf_editor;
+using document::Document;
+namespace fs = std::filesystem;
+
+struct Content : View {
+  Element render(Window&) override { return div(); }
+};
+
+TEST(Compress, SavesASmallerCopyOrSaysWhyNot) {
+  TestApp desktop;
+  ui_component::init();
+  ui::brand::install_themes("Test");
+  ui_kit::open_window({.size = {800, 600}}, [](Window&) { return make_entity<Content>(); });
+  desktop.set_reduced_motion(true);
+  const engine::TestFolder folder;
+  const fs::path file = folder / "letter.final.pdf", copy = folder / "letter.final small.pdf";
+  engine::write_file(file, engine::sample_pdf());
+  const engine::Engine engine = engine::test_engine();
+  const auto document =
+      make_entity<Document>(engine, engine::need(engine.open_document(file).wait()), "");
+  TestWindow window = desktop.window();
+  window.update([&](Window& it) {
+    compress::compress.run(tool::ToolContext{.document = document, .window = it});
+  });
+  desktop.settle();
+  const auto save_as = [&](std::optional<fs::path> target) {
+    desktop.answer_paths(target ? std::optional(std::vector{*target}) : std::nullopt);
+    window.click("apply");
+  };
+  EXPECT_TRUE(window.find(Role::RadioButton, "Medium"));
+  save_as(std::nullopt);
+  EXPECT_FALSE(window.has("error"));
+  save_as(file);
+  desktop.wait_until([&] { return window.has("error"); });
+  EXPECT_EQ(window.text("error"), "Choose another name: the original stays as it is.");
+  save_as(copy);
+  desktop.wait_until([] { return ui::Notice::current() != nullptr; });
+  EXPECT_TRUE(fs::exists(copy));
+  EXPECT_EQ(ui::Notice::current()->text, "Saved. Before 3\u00a0KB, now 2\u00a0KB.");
+}
+
+}  // namespace

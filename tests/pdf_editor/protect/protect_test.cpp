@@ -1,0 +1,124 @@
+#include "pdf_editor/protect/protect.h"
+
+#include <gmock/gmock.h>
+
+#include "framework/testing.h"
+#include "pdf_engine/engine/sample.h"
+#include "ui/brand.h"
+#include "ui/notice.h"
+#include "ui_component/init.h"
+#include "ui_kit/open_window.h"
+
+namespace {
+
+using namespace framework;
+using namespace pdf_editor;
+using document::Document;
+using engine::need;
+
+struct Content : View {
+  Element render(Window&) override { return div(); }
+};
+
+class ProtectTest : public testing::Test {
+ protected:
+  ProtectTest() {
+    ui_component::init();
+    ui::brand::install_themes("Test");
+    ui_kit::open_window({.size = {800, 800}}, [](Window&) { return make_entity<Content>(); });
+    desktop.set_reduced_motion(true);
+    engine::write_file(file, engine::sample_pdf());
+  }
+
+  void open(std::optional<std::string> password = {}) {
+    document = make_entity<Document>(engine, need(engine.open_document(file, password).wait()), "");
+    window().update([&](Window& it) {
+      protect::protect.run(tool::ToolContext{.document = document, .window = it});
+    });
+    desktop.settle();
+  }
+  /// Fills in the fields in order, from the one that has the focus, and presses the button.
+  std::string save(std::vector<std::string> texts) {
+    for (size_t i = 0; i < texts.size(); ++i)
+      window().press(i ? "tab tab" : "").press("ctrl-a").type(texts[i]);
+    return press("apply");
+  }
+  /// What is wrong then; nothing once the sheet has closed.
+  std::string press(const char* button) {
+    window().click(button);
+    desktop.wait_until([&] { return !document->is_busy(); });
+    desktop.settle();
+    if (!window().has("apply")) return "";
+    return window().has("error") ? window().text("error") : "no error";
+  }
+  std::string encryption(const std::string& password) {
+    const std::string command =
+        fmt::format("qpdf --show-encryption --password='{}' '{}' 2>&1", password, file.string());
+    std::unique_ptr<FILE, int (*)(FILE*)> output(popen(command.c_str(), "r"), pclose);
+    std::string text(4096, '\0');
+    text.resize(fread(text.data(), 1, text.size(), output.get()));
+    return text;
+  }
+  TestWindow window() { return desktop.window(); }
+
+  TestApp desktop;
+  engine::Engine engine = engine::test_engine();
+  engine::TestFolder folder;
+  std::filesystem::path file = folder / "letter.pdf";
+  Entity<Document> document;
+};
+
+TEST_F(ProtectTest, ChecksThePasswordsInOrder) {
+  open();
+  EXPECT_EQ(save({"short", "short"}), "Use at least 6 characters.");
+  EXPECT_EQ(save({"éééééé", "eeeeee"}), "The passwords do not match.");
+  EXPECT_EQ(save({"éééééé"}), "");  // the focus was at the field that was wrong
+
+  open("éééééé");
+  window().type("open me").press("tab tab").type("open me").click("protect-restrict");
+  EXPECT_EQ(save({"short"}), "Use at least 6 characters.");
+  EXPECT_EQ(save({"open me"}), "Use a different password than the one to open.");
+}
+
+TEST_F(ProtectTest, WritesWhatTheSheetSays) {
+  struct Case {
+    const char* box;
+    std::vector<std::string> forbidden;
+  } cases[] = {
+      {"allow-print", {"print low resolution: not allowed", "print high resolution: not allowed"}},
+      {"allow-copy", {"extract for any purpose: not allowed"}},
+      {"allow-change", {"modify document assembly: not allowed", "modify other: not allowed"}},
+      {"allow-annotate", {"modify forms: not allowed", "modify annotations: not allowed"}},
+  };
+  for (const auto& [box, forbidden] : cases) {
+    engine::write_file(file, engine::sample_pdf());
+    open();
+    window().type("open me").press("tab tab").type("open me").click("protect-restrict");
+    window().type("owner only").click(box);
+    EXPECT_EQ(press("apply"), "");
+    const std::string said = encryption("open me");
+    for (const std::string& line : forbidden) EXPECT_THAT(said, testing::HasSubstr(line)) << box;
+    for (const Case& other : cases)
+      for (const std::string& line : other.forbidden)
+        if (other.box != box) EXPECT_THAT(said, testing::Not(testing::HasSubstr(line))) << box;
+  }
+}
+
+TEST_F(ProtectTest, OnlyTheOwnerChangesWhatTheyRestricted) {
+  open();
+  window().type("open me").press("tab tab").type("open me").click("protect-restrict");
+  window().type("owner only").click("allow-change");
+  EXPECT_EQ(press("apply"), "");
+  EXPECT_EQ(ui::Notice::current()->text, "“letter.pdf” is now protected with a password.");
+
+  open("open me");
+  EXPECT_EQ(press("protect-remove"), "That is not the permissions password.");
+  window().type("open me").click("protect-remove");
+  EXPECT_EQ(press("answer-0"), "That is not the permissions password.");
+  window().press("ctrl-a").type("owner only").click("protect-remove");
+  EXPECT_EQ(press("answer-0"), "");
+  EXPECT_EQ(ui::Notice::current()->text, "“letter.pdf” no longer has a password.");
+  EXPECT_THAT(encryption(""), testing::HasSubstr("not encrypted"));
+}
+
+}  // namespace
