@@ -43,11 +43,10 @@ Task<void> MarkLayer::switch_tool(MarkTool tool, ToolOption option) {
   gesture_.reset();
   tool_ = tool;
   option_ = std::move(option);
-  if (makes_marks)
-    viewer_.update([](PdfViewer& it) {
-      it.set_hand_tool(false);
-      it.select_mark(std::nullopt);
-    });
+  viewer_.update([&](PdfViewer& it) {
+    it.set_hand_tool(false);
+    if (makes_marks) it.select_mark(std::nullopt);
+  });
   window().update([&](Window& it) { it.focus(viewer_->focus()); });
   notify();
 }

@@ -23,7 +23,10 @@ using viewer::PdfViewer;
 MarkLayer::MarkLayer(Entity<PdfViewer> viewer, Window&) : viewer_(std::move(viewer)) {
   // The hand moves pages, whatever tool was chosen before it.
   observe(viewer_, [this] {
-    if (viewer_->has_hand_tool() && tool_ != MarkTool::Select) choose(MarkTool::Select);
+    if (!viewer_->has_hand_tool() || tool_ == MarkTool::Select) return;
+    tool_ = MarkTool::Select;
+    option_ = {};
+    notify();
   });
   observe(viewer_->images(), [this] {
     if (pending_.empty() || changes_under_way_ > 0 || viewer_->images()->pending_count() > 0)

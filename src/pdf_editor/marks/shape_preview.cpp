@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "framework/path.h"
+#include "framework/window.h"
 
 namespace pdf_editor::marks {
 

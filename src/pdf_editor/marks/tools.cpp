@@ -16,16 +16,16 @@ template <MarkTool tool>
 tool::ToolType type(foundation::TextKey name, foundation::TextKey hint, const char* icon) {
   return {.title = name,
           .description = hint,
-          .icon = icon,
+          .icon = SharedString(std::string_view(icon)),
           .needs = engine::Right::Comment,
           .run = run<tool>};
 }
 
 }  // namespace
 
-#define KELVO_MARK_TOOL(constant, tool, name, hint, icon) \
+#define KELVO_MARK_TOOL(constant, Kind, name, hint, icon) \
   extern const tool::ToolType constant;                   \
-  const tool::ToolType constant = type<MarkTool::tool>(name, hint, "icons/" icon ".svg");
+  const tool::ToolType constant = type<MarkTool::Kind>(name, hint, "icons/" icon ".svg");
 KELVO_MARK_TOOL(highlight, Highlight, "mark.highlight"_text, "mark.highlight_hint"_text,
                 "highlighter")
 KELVO_MARK_TOOL(underline, Underline, "mark.underline"_text, "mark.underline_hint"_text,

@@ -39,6 +39,9 @@ TOOL(marks, check)
 
 SECTION("tools.edit"_text)
 TOOL(content_edit, edit_content)
+TOOL(stamps, watermark)
+TOOL(stamps, header_footer)
+TOOL(stamps, page_numbers)
 
 SECTION("tools.forms"_text)
 TOOL(forms, design_forms)

@@ -29,9 +29,21 @@ constexpr std::pair<std::string_view, MarkKind> kinds[] = {{"Highlight", MarkKin
                                                            {"Line", MarkKind::Line},
                                                            {"Stamp", MarkKind::Picture}};
 
-Capabilities capabilities(MarkKind kind, int64_t flags, bool coloured, bool has_text) {
+/// Comments of people, too, though this program makes none like them. What is left belongs to the
+/// page: films, printers' marks.
+constexpr std::string_view other_comments[] = {"Polygon", "PolyLine",       "Caret",
+                                               "Redact",  "FileAttachment", "Sound"};
+
+Capabilities capabilities(MarkKind kind, std::string_view subtype, int64_t flags, bool coloured,
+                          bool has_text) {
   enum Flags { ReadOnly = 64, Locked = 128, LockedContents = 512 };
-  if (kind == MarkKind::Other || (flags & (ReadOnly | Locked))) return {};
+  if (flags & (ReadOnly | Locked)) return {};
+  if (kind == MarkKind::Other) {
+    if (std::ranges::find(other_comments, subtype) == std::end(other_comments)) return {};
+    return {.movable = true,
+            .resizable = subtype.starts_with("Poly"),
+            .recolourable = coloured && subtype.starts_with("Poly")};
+  }
   bool on_text = kind <= MarkKind::StrikeOut, is_text = kind == MarkKind::TextBox;
   return {.movable = true,
           .resizable = !on_text && kind != MarkKind::Note,
@@ -109,7 +121,8 @@ std::optional<MarkEntry> mark_entry(const Reader& reader, const Listed& listed,
   entry.hidden = flags & (Hidden | NoView);
   if (listed.id) {
     entry.id.object = listed.id->number;
-    entry.can = capabilities(entry.kind, flags, entry.colour.has_value(), !entry.text.empty());
+    entry.can = capabilities(entry.kind, *subtype.name(), flags, entry.colour.has_value(),
+                             !entry.text.empty());
   }
   if (entry.kind <= MarkKind::StrikeOut) entry.lines = marked_lines(reader, annotation, page);
   if (entry.kind == MarkKind::TextBox)
