@@ -71,7 +71,7 @@ StampTool::StampTool(const tool::ToolContext& context, Kind kind)
       notify();
     });
   }
-  for (const Input& it : {text_, first_number_})
+  for (const Field& it : {text_, first_number_})
     subscribe<InputEvent>(it, [this](const InputEvent&) { notify(); });
 }
 
@@ -122,7 +122,7 @@ std::optional<content::stamps::StampSettings> StampTool::settings() const {
     texts[position_] = numbering(style_, "{n}", "{N}");
   else
     std::ranges::transform(boxes_, texts.begin(),
-                           [](const Input& it) { return trimmed(it->value()); });
+                           [](const Field& it) { return trimmed(it->value()); });
   if (std::ranges::all_of(texts, &std::string::empty)) return std::nullopt;
   return HeaderFooter{.header_left = texts[0],
                       .header_center = texts[1],

@@ -25,7 +25,7 @@ class StampTool : public tool::Tool {
   framework::Element render(framework::Window& window) override;
 
  private:
-  using Input = framework::Entity<ui_base::input::InputBaseState>;
+  using Field = framework::Entity<ui_base::input::InputBaseState>;
   Task<void> change(engine::DocumentEdit edit, foundation::TextKey done);
   engine::PageIds all_pages() const;
   std::string file_name() const;
@@ -43,16 +43,16 @@ class StampTool : public tool::Tool {
   Kind kind_;
   bool is_working_ = false;
 
-  Input text_;  ///< of the watermark
+  Field text_;  ///< of the watermark
   size_t color_ = 1;
   double strength_ = 18, size_ = 80;  ///< per cent
   bool is_diagonal_ = true;
 
-  std::array<Input, 6> boxes_;  ///< three of the header, three of the footer, from the left
+  std::array<Field, 6> boxes_;  ///< three of the header, three of the footer, from the left
   size_t target_ = 4;           ///< the box that had the focus last
   size_t position_ = 4, style_ = 3;
   float font_size_ = 9;
-  Input first_number_;
+  Field first_number_;
   bool skips_first_ = false;
 };
 
