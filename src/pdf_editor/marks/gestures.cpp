@@ -142,8 +142,9 @@ bool MarkLayer::press(const viewer::PagePress& press, Window&) {
   const bool was_selected = viewer_->selected_mark() == mark->id;
   const MarkEntry pressed = *mark;
   select(pressed.id);
-  // A drag over highlighted text selects that.
-  if (is_markup(pressed.kind) && press.click_count == 1 && !was_selected) return false;
+  // Highlighted text can be selected as any other.
+  const bool again = was_selected || press.click_count > 1;
+  if (is_markup(pressed.kind) && !(again && pressed.can.text_editable)) return false;
   gesture_ = Gesture{.kind = Gesture::Kind::Move,
                      .page_id = *page,
                      .from = at,
@@ -151,7 +152,7 @@ bool MarkLayer::press(const viewer::PagePress& press, Window&) {
                      .mark = pressed.id,
                      .mark_kind = pressed.kind,
                      .box = pressed.box,
-                     .was_selected = was_selected || press.click_count > 1};
+                     .was_selected = again};
   if (pressed.can.movable && !is_markup(pressed.kind)) fetching_look_ = spawn(fetch_look(pressed));
   return true;
 }

@@ -58,8 +58,8 @@ struct Painter {
 
   void operator()(const marks::Highlight& it) const {
     for (const Rect& line : it.lines)
-      window.paint(
-          MultiplyQuad{.bounds = at(line).expand(zoom).moved(origin), .color = color.fill()});
+      window.paint(MultiplyQuad{.bounds = at(line).expand(zoom).moved(origin),
+                                .color = color.fill().with_alpha(0.4f)});
   }
   void operator()(const marks::Underline& it) const { rule(it.lines, 1); }
   void operator()(const marks::StrikeOut& it) const { rule(it.lines, 0.45f); }
