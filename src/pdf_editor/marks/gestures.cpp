@@ -6,6 +6,7 @@
 #include "pdf_editor/marks/mark_layer.h"
 #include "pdf_editor/marks/shape_preview.h"
 #include "pdf_editor/viewer/page_text_geometry.h"
+#include "pdf_engine/content/marks/look.h"
 
 // What presses, drags and keys on the pages do.
 
@@ -192,16 +193,7 @@ void MarkLayer::release(Window&) {
     const float changed = std::abs(to.x - it.box.x) + std::abs(to.y - it.box.y) +
                           std::abs(to.width - it.box.width) + std::abs(to.height - it.box.height);
     if (!it.moved || changed <= 0.5f) return;
-    if (look_ && look_->mark == it.mark)
-      pending_.push_back({it.page_id, [to, image = look_->image](const PagePlace& place) {
-                            return picture(image)
-                                .fit(Fit::Stretch)
-                                .absolute()
-                                .left(to.x * place.zoom)
-                                .top(to.y * place.zoom)
-                                .size(to.width * place.zoom, to.height * place.zoom)
-                                .opacity(0.8f);
-                          }});
+    show_moved(it.mark, to);
     return change(content::ResizeMark{it.mark, it.box, to});
   }
 
@@ -224,54 +216,51 @@ void MarkLayer::release(Window&) {
   if (once) choose(MarkTool::Select);
 }
 
+/// Until the page has its new picture.
+void MarkLayer::show_moved(MarkId mark, const Rect& to) {
+  if (!look_ || look_->mark != mark) return;
+  pending_.push_back({mark.page_id, [look = *look_, to](const PagePlace& place) {
+                        return moved_look(look.image, look.page, look.box, to, place);
+                      }});
+  look_.reset();
+}
+
 void MarkLayer::move_by(const MarkEntry& mark, Place by) {
   const Rect to = moved(mark.box, by);
-  if (look_ && look_->mark == mark.id)
-    pending_.push_back({mark.id.page_id, [to, image = look_->image](const PagePlace& place) {
-                          return canvas([](const Bounds&, Window&) {},
-                                        [image](const Bounds& bounds, Window& window) {
-                                          window.paint(PaintedImage{
-                                              .image = image, .bounds = bounds, .multiply = true});
-                                        })
-                              .absolute()
-                              .left(to.x * place.zoom)
-                              .top(to.y * place.zoom)
-                              .size(to.width * place.zoom, to.height * place.zoom);
-                        }});
+  show_moved(mark.id, to);
   // The frame goes along at once; the list of marks follows.
   for (MarkEntry& it : pages_[mark.id.page_id].all)
     if (it.id == mark.id) it.box = to;
   change(content::MoveMark{mark.id, by.x, by.y});
 }
 
-/// What a drag shows: the page's picture of the mark.
 Task<void> MarkLayer::fetch_look(MarkEntry mark) {
   if (look_ && look_->mark != mark.id) look_.reset();
-  const auto position = document()->position_of(mark.id.page_id);
-  if (!position) co_return;
-  const engine::PageEntry& page = (*document()->pages())[*position];
   float scale = viewer_->zoom();
   window().update([&](Window& it) { scale *= it.scale_factor(); });
-  scale = std::min(scale, 16'000 / std::max({page.width, page.height, 1.f}));
-  const auto pixels = [&](float points) {
-    return static_cast<uint32_t>(std::max(std::round(points * scale), 0.f));
-  };
-  const uint32_t width = std::max(pixels(page.width), 1u),
-                 height = std::max(pixels(page.height), 1u);
-  engine::PixelRect crop{
-      std::min(pixels(mark.box.x), width - 1), std::min(pixels(mark.box.y), height - 1),
-      std::max(pixels(mark.box.width), 1u), std::max(pixels(mark.box.height), 1u)};
-  crop.width = std::min(crop.width, width - crop.x);
-  crop.height = std::min(crop.height, height - crop.y);
-  auto drawn = co_await document()->engine().render_page(
-      document()->engine_id(),
-      {.page = page.key, .target_width = width, .target_height = height, .crop = crop});
+  auto drawn = co_await content::marks::look_of(document()->engine(), document()->engine_id(),
+                                                mark.id, mark.box, scale);
   if (!drawn) co_return;
-  auto image = Image::create(static_cast<int>(drawn->width), static_cast<int>(drawn->height),
-                             std::move(drawn->pixels), true);
-  if (!image) co_return;
-  look_ = Look{mark.id, std::move(image)};
+  auto image = [](engine::PageBitmap& bitmap) {
+    return Image::create(static_cast<int>(bitmap.width), static_cast<int>(bitmap.height),
+                         std::move(bitmap.pixels), true);
+  };
+  look_ = Look{mark.id, mark.box, image(drawn->mark), image(drawn->page)};
   notify();
+}
+
+/// The mark at another place than the page shows it.
+Element moved_look(const ImagePtr& mark, const ImagePtr& page, const Rect& from, const Rect& to,
+                   const PagePlace& place) {
+  return canvas([](const Bounds&, Window&) {},
+                [=, old = place.pixels(from), now = place.pixels(to)](const Bounds& bounds,
+                                                                      Window& window) {
+                  window.paint(PaintedImage{.image = page, .bounds = old.moved(bounds.origin)});
+                  window.paint(PaintedImage{
+                      .image = mark, .bounds = now.moved(bounds.origin), .multiply = true});
+                })
+      .absolute()
+      .inset(0);
 }
 
 // --- What a gesture makes ------------------------------------------------------------------------

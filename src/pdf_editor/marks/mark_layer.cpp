@@ -212,6 +212,10 @@ content::marks::CopiedMarkPtr mark_in_clipboard() {
 
 }  // namespace
 
+bool has_copied_mark() {
+  return find_global<MarkClipboard>() != nullptr;
+}
+
 void MarkLayer::copy(const MarkEntry& mark) const {
   std::string text = mark.text.empty() ? name_of(mark.kind).str() : mark.text;
   app()

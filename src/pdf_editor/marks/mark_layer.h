@@ -100,6 +100,7 @@ class MarkLayer : public viewer::PageLayer {
   void add(uint64_t page_id, Shape shape, Rgb color, framework::ImagePtr shown = {});
   void mark_selected_text(MarkTool tool);
   void move_by(const MarkEntry& mark, Point by);
+  void show_moved(MarkId mark, const Rect& to);
   void recolor(Rgb color);
   void set_color(ColorSlot slot, Rgb color, bool also_selected);
   void set_text_style(const content::marks::TextStyle& style);
@@ -169,7 +170,8 @@ class MarkLayer : public viewer::PageLayer {
   /// The mark that is dragged, as the page shows it.
   struct Look {
     MarkId mark;
-    framework::ImagePtr image;
+    Rect box;
+    framework::ImagePtr image, page;  ///< the mark alone, and the page without it
   };
   std::optional<Look> look_;
   Task<void> fetching_look_;
@@ -182,6 +184,13 @@ class MarkLayer : public viewer::PageLayer {
   std::vector<Pending> pending_;
   int changes_under_way_ = 0;
 };
+
+/// A mark that the page still shows at another place.
+framework::Element moved_look(const framework::ImagePtr& mark, const framework::ImagePtr& page,
+                              const Rect& from, const Rect& to, const viewer::PagePlace& place);
+
+/// Whether `paste` has something to bring.
+bool has_copied_mark();
 
 /// The layer of the document that `context` is about.
 framework::Entity<MarkLayer> layer_of(const tool::ToolContext& context);

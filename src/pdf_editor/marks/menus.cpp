@@ -72,7 +72,7 @@ bool MarkLayer::fill_menu(const PagePoint& at, PopupMenu& menu, Window& window) 
       menu.item({.label = tr(look_of(tool).name),
                  .on_choose = listener([this, tool] { mark_selected_text(tool); })});
     menu.separator();
-  } else {
+  } else if (has_copied_mark()) {
     menu.item({.label = tr("mark.paste"), .on_choose = listener([this, at] { paste(at); })});
   }
   menu.item({.label = tr("mark.add_note_here"),

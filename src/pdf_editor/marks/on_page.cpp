@@ -96,16 +96,7 @@ Element MarkLayer::gesture_preview(const PagePlace& place) const {
     box = resized(it.box, it.corner, it.to, it.mark_kind);
   else
     box.x += it.to.x - it.from.x, box.y += it.to.y - it.from.y;
-  const Bounds old = place.pixels(it.box), now = place.pixels(box);
-  return canvas([](const Bounds&, Window&) {},
-                [old, now, image = look_->image](const Bounds& page, Window& window) {
-                  // It was picked up from here.
-                  window.paint(Quad{.bounds = old.moved(page.origin), .fill = white(0.6f)});
-                  window.paint(PaintedImage{
-                      .image = image, .bounds = now.moved(page.origin), .multiply = true});
-                })
-      .absolute()
-      .inset(0);
+  return moved_look(look_->image, look_->page, look_->box, box, place);
 }
 
 // --- Things that float ---------------------------------------------------------------------------

@@ -256,6 +256,7 @@ void StampTool::show_font_size(Container& panel) {
                   .child(SegmentedControl{.id = "stamp-size",
                                           .options = std::move(options),
                                           .selected = selected,
+                                          .compact = true,
                                           .full_width = true,
                                           .name = tr("mark.font_size"),
                                           .on_change = listener([this](size_t i) {

@@ -130,9 +130,10 @@ int marks(const Arguments& arguments) {
     constexpr const char* kinds[] = {"highlight", "underline", "strike-out", "text",    "note",
                                      "ink",       "rectangle", "ellipse",    "line",    "stamp",
                                      "picture",   "signature", "check",      "unknown", "other"};
+    const bool is_known = mark.kind != content::marks::MarkKind::Other;
     fmt::print("page {}: {} {} at {:.1f} {:.1f}, {:.1f} x {:.1f}", mark.position + 1,
-               mark.id.object, kinds[static_cast<size_t>(mark.kind)], mark.box.x, mark.box.y,
-               mark.box.width, mark.box.height);
+               mark.id.object, is_known ? kinds[static_cast<size_t>(mark.kind)] : mark.subtype,
+               mark.box.x, mark.box.y, mark.box.width, mark.box.height);
     if (mark.colour)
       fmt::print(" #{:02x}{:02x}{:02x}", mark.colour->red, mark.colour->green, mark.colour->blue);
     if (!mark.author.empty()) fmt::print(" by {}", mark.author);

@@ -104,6 +104,7 @@ std::optional<MarkEntry> mark_entry(const Reader& reader, const Listed& listed,
   auto kind =
       std::ranges::find(kinds, *subtype.name(), &std::pair<std::string_view, MarkKind>::first);
   if (kind != std::end(kinds)) entry.kind = kind->second;
+  entry.subtype = *subtype.name();
   if (const Object* box = annotation.get("Rect"))
     if (auto edges = pdf::read_box(reader, *box)) entry.box = page.to_shown(*edges);
   if (auto colour = read_colour(reader, annotation, "C")) entry.colour = to_colour(*colour);
@@ -121,7 +122,7 @@ std::optional<MarkEntry> mark_entry(const Reader& reader, const Listed& listed,
   entry.hidden = flags & (Hidden | NoView);
   if (listed.id) {
     entry.id.object = listed.id->number;
-    entry.can = capabilities(entry.kind, *subtype.name(), flags, entry.colour.has_value(),
+    entry.can = capabilities(entry.kind, entry.subtype, flags, entry.colour.has_value(),
                              !entry.text.empty());
   }
   if (entry.kind <= MarkKind::StrikeOut) entry.lines = marked_lines(reader, annotation, page);

@@ -156,6 +156,7 @@ struct MarkEntry {
   MarkId id;
   uint32_t position = 0;  ///< of its page in the page table
   MarkKind kind = MarkKind::Other;
+  std::string subtype;  ///< what the file calls it: "Polygon"
   Rect box;
   std::vector<Rect> lines;  ///< of text, where it lies over some
   std::optional<Colour> colour;
