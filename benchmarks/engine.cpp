@@ -1,5 +1,3 @@
-#include <sys/resource.h>
-
 #include <chrono>
 #include <filesystem>
 #include <fstream>
@@ -153,24 +151,73 @@ void small_changes_of_heavy_documents() {
 }
 MEASURE(small_changes_of_heavy_documents);
 
-/// What the process has used at most, in MB.
-double most_memory() {
-  rusage usage;
-  getrusage(RUSAGE_SELF, &usage);
-  return static_cast<double>(usage.ru_maxrss) / 1024;
+/// The longest that somebody waits for a page meanwhile.
+template <class T>
+double wait_beside(const Engine& engine, const DocumentSnapshot& document, const Ticket<T>& work) {
+  double longest = 0;
+  for (uint32_t page = 0; !work.poll(); page = (page + 37) % document.pages->size()) {
+    const auto start = std::chrono::steady_clock::now();
+    need(engine
+             .render_page(document.document,
+                          {.page = page, .target_width = 900, .target_height = 1270})
+             .wait());
+    longest = std::max(
+        longest, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start)
+                     .count());
+    usleep(20000);
+  }
+  return longest;
 }
 
-void memory_for_a_file_of_1500_megabytes() {
+void pages_beside_long_work() {
   const Engine engine = need(Engine::global());
   const Folder folder;
-  write_heavy_document(folder.path / "heavy.pdf", 1500);
-  auto document = need(engine.open_document(folder.path / "heavy.pdf").wait());
-  const double opened = most_memory();
-  need(engine.apply_edit(document.document, content::RotatePages{{document.pages->front().key.id}})
-           .wait());
-  need(engine.save(document.document, folder.path / "out.pdf").wait());
+  write_text_document(folder.path / "text.pdf");
+  auto document = need(engine.open_document(folder.path / "text.pdf").wait());
+  std::vector<uint32_t> pages;
+  std::vector<std::filesystem::path> pictures;
+  for (uint32_t page = 0; page < 40; ++page) {
+    pages.push_back(page);
+    pictures.push_back(folder.path / fmt::format("{}.png", page));
+  }
+  figure("a page while 40 are exported as pictures",
+         wait_beside(engine, document,
+                     engine.export_pictures(document.document, pages, pictures, 300)),
+         "ms", 150);
+
+  content::AddMarks comments;
+  for (int i = 0; i < 100'000; ++i)
+    comments.marks.push_back(
+        {.page_id = document.pages->front().key.id,
+         .shape = content::marks::Rectangle{
+             {static_cast<float>(i % 500), static_cast<float>(i / 500), 9, 9}, 1}});
+  auto commented = need(engine.open_document(folder.path / "text.pdf").wait());
+  for (auto& mark : comments.marks) mark.page_id = commented.pages->front().key.id;
+  need(engine.apply_edit(commented.document, comments).wait());
+  const RenderRequest heavy{.page = 0u, .target_width = 900, .target_height = 1270};
+  RenderRequest quick = heavy;
+  quick.text_first = true;
+  const auto start = std::chrono::steady_clock::now();
+  need(engine.render_page(commented.document, quick).wait());
+  figure(
+      "the text of a page with 100,000 comments",
+      std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count(),
+      "ms", 1000);
+  figure("a page while that one is drawn",
+         wait_beside(engine, document, engine.render_page(commented.document, heavy)), "ms", 1000);
+}
+MEASURE(pages_beside_long_work);
+
+void memory_for_a_file_of_1500_megabytes() {
+  const Folder folder;
+  const std::string file = folder.path / "heavy.pdf", out = folder.path / "out.pdf";
+  const std::string probe =
+      std::filesystem::read_symlink("/proc/self/exe").parent_path() / "pdf-probe";
+  write_heavy_document(file, 1500);
+  const double opened = most_memory({probe, "pages", file});
   figure("memory to open a file of 1.5 GB", opened, "MB");
-  figure("more to turn a page and save it", most_memory() - opened, "MB", 300);
+  figure("more to turn a page and save it", most_memory({probe, "rotate", file, "1", out}) - opened,
+         "MB", 300);
 }
 MEASURE(memory_for_a_file_of_1500_megabytes);
 

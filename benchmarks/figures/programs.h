@@ -3,12 +3,14 @@
 #include <fcntl.h>
 #include <fmt/format.h>
 #include <spawn.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <chrono>
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -18,27 +20,37 @@
 
 using Command = std::vector<std::string>;
 
+/// What the command has used of the machine; nothing when it fails.
+inline std::optional<rusage> usage_of(const Command& command) {
+  std::vector<char*> arguments;
+  for (const std::string& argument : command)
+    arguments.push_back(const_cast<char*>(argument.c_str()));
+  arguments.push_back(nullptr);
+  posix_spawn_file_actions_t actions;
+  posix_spawn_file_actions_init(&actions);
+  posix_spawn_file_actions_addopen(&actions, STDOUT_FILENO, "/dev/null", O_WRONLY, 0);
+  pid_t child = 0;
+  int status = -1;
+  rusage usage{};
+  if (posix_spawnp(&child, arguments[0], &actions, nullptr, arguments.data(), environ) == 0)
+    wait4(child, &status, 0, &usage);
+  posix_spawn_file_actions_destroy(&actions);
+  if (status == 0) return usage;
+  fmt::print(stderr, "{} failed\n", fmt::join(command, " "));
+  return std::nullopt;
+}
+
+/// In MB.
+inline double most_memory(const Command& command) {
+  const auto usage = usage_of(command);
+  return usage ? static_cast<double>(usage->ru_maxrss) / 1024 : no_limit;
+}
+
 /// The milliseconds that the commands take one after another, or nothing when one fails.
 inline double run(const std::vector<Command>& commands) {
   const auto start = std::chrono::steady_clock::now();
-  for (const Command& command : commands) {
-    std::vector<char*> arguments;
-    for (const std::string& argument : command)
-      arguments.push_back(const_cast<char*>(argument.c_str()));
-    arguments.push_back(nullptr);
-    posix_spawn_file_actions_t actions;
-    posix_spawn_file_actions_init(&actions);
-    posix_spawn_file_actions_addopen(&actions, STDOUT_FILENO, "/dev/null", O_WRONLY, 0);
-    pid_t child = 0;
-    int status = -1;
-    if (posix_spawnp(&child, arguments[0], &actions, nullptr, arguments.data(), environ) == 0)
-      waitpid(child, &status, 0);
-    posix_spawn_file_actions_destroy(&actions);
-    if (status != 0) {
-      fmt::print(stderr, "{} failed\n", fmt::join(command, " "));
-      return no_limit;
-    }
-  }
+  for (const Command& command : commands)
+    if (!usage_of(command)) return no_limit;
   return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start)
       .count();
 }

@@ -103,11 +103,11 @@ void bind_default_keys() {
            {"ctrl-shift-left", input::SelectToPreviousWordStart{}},
            {"ctrl-shift-right", input::SelectToNextWordEnd{}},
            {"ctrl-a", input::SelectAll{}},
+           {"ctrl-insert", input::Copy{}},  // menus show the last one
+           {"shift-insert", input::Paste{}},
            {"ctrl-c", input::Copy{}},
            {"ctrl-x", input::Cut{}},
            {"ctrl-v", input::Paste{}},
-           {"shift-insert", input::Paste{}},
-           {"ctrl-insert", input::Copy{}},
            {"ctrl-left", input::MoveToPreviousWord{}},
            {"ctrl-right", input::MoveToNextWord{}},
            {"ctrl-z", input::Undo{}},

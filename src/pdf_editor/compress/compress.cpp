@@ -42,7 +42,7 @@ Task<void> save_smaller(DocumentPtr document, WindowHandle window) {
   while (co_await sheet.answered()) {
     const fs::path name = document->name().str();
     auto target = co_await document::ask_for_new_file(
-        window, document->path() ? document->path()->parent_path() : document->suggested_folder(),
+        window, document->folder(),
         tr("compress.name", {{"name", name.stem().string()}}).str() + ".pdf");
     if (!target) continue;
 

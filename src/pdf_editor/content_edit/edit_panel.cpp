@@ -95,6 +95,10 @@ Element EditTool::over_page(const PagePlace& place, Window&) {
                    .border_color(white())
                    .background(is_chosen));
   }
+  if (applied_ && place.is_drawn) {
+    const engine::PageKey before = applied_->text().page();
+    if (before.id == place.key.id && before != place.key) applied_ = {};
+  }
   for (const Entity<TextEditor>& it : {applied_, editor_}) {
     if (!it || it->text().page().id != place.key.id) continue;
     it.update([&](TextEditor& editor) { editor.set_place(place); });

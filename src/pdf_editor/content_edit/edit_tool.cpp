@@ -40,11 +40,11 @@ EditTool::EditTool(const tool::ToolContext& context) : viewer_(context.viewer) {
     contents_.clear();
     reading_.clear();
     hovered_.reset();
+    applied_ = {};
     // Whatever was open belongs to the page as it was.
     if (picture_ && !document()->position_of(picture_->page.id)) picture_.reset();
     notify();
   });
-  observe(viewer_->images(), [this] { drop_applied(); });
 }
 
 std::optional<engine::PageKey> EditTool::key(size_t page) const {
@@ -146,6 +146,7 @@ bool EditTool::press(const viewer::PagePress& press, Window& window) {
       return true;
     }
   }
+  pages_window_ = WindowHandle(window.id());
   spawn(press_at(press)).detach();
   return true;
 }
@@ -268,7 +269,7 @@ void EditTool::open_editor(TextOnPage text, std::optional<Point> caret) {
   editor_ = make_entity<TextEditor>(std::move(text));
   subscribe<EditorWish>(editor_, [this](const EditorWish& wish) { hear(wish); });
   observe(editor_, [this] { notify(); });
-  window().update(
+  pages_window_.update(
       [&](Window& it) { editor_.update([&](TextEditor& editor) { editor.start(caret, it); }); });
   notify();
 }
@@ -322,7 +323,6 @@ Task<bool> EditTool::apply_text() {
     co_return false;
   }
   // It stays in sight until the page shows the same.
-  engine::PageKey page = editor->text().page();
   editor.update([](TextEditor& it) { it.freeze(); });
   const bool done = co_await document::change(document(), std::move(*edit), window());
   if (!done) {
@@ -331,15 +331,8 @@ Task<bool> EditTool::apply_text() {
   }
   if (editor_ == editor) editor_ = {};
   applied_ = editor;
-  applied_page_ = page;
   notify();
   co_return true;
-}
-
-void EditTool::drop_applied() {
-  if (!applied_ || viewer_->images()->pending_count() > 0) return;
-  applied_ = {};
-  notify();
 }
 
 bool EditTool::is_editing() const {

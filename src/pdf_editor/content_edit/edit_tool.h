@@ -70,7 +70,6 @@ class EditTool : public tool::Tool {
   void hear(EditorWish wish);
   void close_editor();
   Task<bool> apply_text();
-  void drop_applied();
 
   Task<void> move_picture(ChosenPicture picture);
   Task<void> remove_picture();
@@ -83,10 +82,10 @@ class EditTool : public tool::Tool {
   std::unordered_map<engine::PageKey, Content> contents_;
   std::unordered_map<engine::PageKey, Task<void>> reading_;
 
+  framework::WindowHandle pages_window_;
   std::optional<Target> hovered_;
   framework::Entity<TextEditor> editor_;
   framework::Entity<TextEditor> applied_;  ///< drawn until the page's new picture is there
-  engine::PageKey applied_page_;
   bool warned_ = false;
   std::optional<ChosenPicture> picture_;
   std::optional<Drag> drag_;

@@ -26,12 +26,18 @@ Task<bool> report(Task<Document::Reply> change) {
   co_return reply.has_value();
 }
 
+SharedString why_locked(engine::Right right) {
+  if (right == engine::Right::Copy) return tr("password.unlock_copying");
+  if (right == engine::Right::Print) return tr("password.unlock_printing");
+  return tr("password.unlock_detail");
+}
+
 }  // namespace
 
 Task<bool> allow(DocumentPtr document, engine::Right right, WindowHandle window) {
   if (document->allows(right)) co_return true;
   PasswordSheet::Question question{.title = tr("password.unlock", {{"name", document->name()}}),
-                                   .detail = tr("password.unlock_detail"),
+                                   .detail = why_locked(right),
                                    .button = tr("password.unlock_button")};
   auto sheet = ui::open_sheet<PasswordSheet>(window, std::move(question));
   while (co_await sheet.answered()) {
@@ -52,12 +58,12 @@ Task<bool> change(DocumentPtr document, engine::DocumentEdit edit, WindowHandle 
   co_return co_await report(document.update([&](Document& it) { return it.apply(edit); }));
 }
 
-Task<bool> undo(DocumentPtr document, WindowHandle) {
+Task<bool> undo(DocumentPtr document) {
   if (!document->state().undo) co_return false;
   co_return co_await report(document.update([](Document& it) { return it.undo(); }));
 }
 
-Task<bool> redo(DocumentPtr document, WindowHandle) {
+Task<bool> redo(DocumentPtr document) {
   if (!document->state().redo) co_return false;
   co_return co_await report(document.update([](Document& it) { return it.redo(); }));
 }

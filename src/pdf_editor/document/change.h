@@ -16,8 +16,8 @@ using DocumentPtr = framework::Entity<Document>;
 ///
 /// Use it for everything that changes documents in a window.
 Task<bool> change(DocumentPtr document, engine::DocumentEdit edit, framework::WindowHandle window);
-Task<bool> undo(DocumentPtr document, framework::WindowHandle window);
-Task<bool> redo(DocumentPtr document, framework::WindowHandle window);
+Task<bool> undo(DocumentPtr document);
+Task<bool> redo(DocumentPtr document);
 
 /// True if the document's owner allows it, or the user knows the owner's password.
 Task<bool> allow(DocumentPtr document, engine::Right right, framework::WindowHandle window);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/app.h"
+#include "platform/folders.h"
 
 namespace pdf_editor::document {
 
@@ -64,17 +65,9 @@ std::optional<size_t> Document::position_of(uint64_t page_id) const {
   return found->second;
 }
 
-bool Document::allows(engine::Right right) const {
-  const engine::Access& access = state_.access;
-  if (access.unrestricted) return true;
-  switch (right) {
-    case engine::Right::Copy:
-      return !access.copy_locked;
-    case engine::Right::Print:
-      return access.print != engine::PrintRight::Forbidden;
-    default:
-      return !access.pages_locked;
-  }
+std::filesystem::path Document::folder() const {
+  const auto folder = path() ? path()->parent_path() : suggested_folder_;
+  return folder.empty() ? platform::documents_folder() : folder;
 }
 
 SharedString Document::name() const {

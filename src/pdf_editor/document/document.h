@@ -54,7 +54,7 @@ class Document : public framework::Model {
   /// The engine is at work for it: the window must not close.
   bool is_busy() const { return *requests_under_way_ > 0 || *edits_under_way_ > 0; }
   /// False while the owner keeps the right for himself, and nobody gave the owner's password.
-  bool allows(engine::Right right) const;
+  bool allows(engine::Right right) const { return state_.access.allows(right); }
 
   /// The verdict on the signatures in its file, which comes some time after it was opened or saved;
   /// null until then. Include pdf_engine/signatures/read_signatures.h to look.
@@ -77,8 +77,8 @@ class Document : public framework::Model {
 
   /// Counts as unsaved until it is saved: recovered, merged and scanned documents.
   void mark_never_saved() { never_saved_ = true, notify(); }
-  /// Where the user may want to save it first; empty if nothing speaks for any place.
-  const std::filesystem::path& suggested_folder() const { return suggested_folder_; }
+  /// Where file dialogs begin: the folder of its file, or where the user may want to save it first.
+  std::filesystem::path folder() const;
   void suggest_folder(std::filesystem::path folder) { suggested_folder_ = std::move(folder); }
 
  private:

@@ -51,6 +51,8 @@ SharedString change_failure(const EngineError& error) {
       return tr("change.pages_changed");
     case Kind::LastPage:
       return tr("change.last_page");
+    case Kind::CropTooSmall:
+      return tr("change.crop_too_small");
     case Kind::NotApplicable:
       return {};
     case Kind::TextNotEditable:

@@ -25,7 +25,9 @@ constexpr float empty_tint = 0.10f, hover_tint = 0.19f, filled_tint = 0.07f, lin
 
 /// What people call it, as far as the form says.
 SharedString name_of(const engine::FormField& field) {
-  return field.tooltip.empty() ? field.name : field.tooltip;
+  const std::string& name = field.tooltip.empty() ? field.name : field.tooltip;
+  // Buttons of one field have one name.
+  return field.kind == FieldKind::RadioButton ? name + ": " + field.on_state.value_or("") : name;
 }
 
 SharedString shown_value(const engine::FormField& field) {
@@ -157,9 +159,12 @@ Element FormLayer::show(const Field& field, const PagePlace& place) {
     editor_.update([&](FieldEditor& it) { it.set_zoom(place.zoom); });
     return editor_;
   }
+  if (field.kind != FieldKind::Text && field.kind != FieldKind::Choice)
+    return show_button(field, place);
+  const bool settles = is_settling(field, place.key.id);
   if (field.kind == FieldKind::Choice) return show_list(field, place);
-  if (field.kind != FieldKind::Text) return show_button(field, place);
   return paper(field)
+      .child_if(settles, [&] { return settling_.at(field.widget).editor->still_text(); })
       .cursor(Cursor::Text)
       .role(field.multiline ? Role::TextArea : Role::TextField)
       .value_text(field.password ? "" : field.value)

@@ -198,35 +198,73 @@ Element FieldEditor::suggestion_row(size_t index) {
 
 Element FieldEditor::suggestion_list() {
   if (suggestions_.empty()) return {};
-  auto list = column().id("form-suggestions").role(Role::List).label(tr("forms.suggestions"));
+  // Not in the font of the field.
+  auto list = column()
+                  .font_family(".SystemUIFont")
+                  .font_weight(400)
+                  .id("form-suggestions")
+                  .role(Role::List)
+                  .label(tr("forms.suggestions"));
   for (size_t i = 0; i < suggestions_.size(); ++i) list.child(suggestion_row(i));
   return ui_component::popover::surface(
       list.padding(4).width(std::max(field_.box.width * zoom_, 160.0f)));
 }
 
-Element FieldEditor::render(Window&) {
-  const float size = font_size(field_) * zoom_, height = field_.box.height * zoom_;
-  const float line = std::ceil(size * 1.15f), inset = 2 * zoom_;
-  const float above = field_.multiline ? inset : std::max((height - line) / 2, 0.0f);
+FieldEditor::Measures FieldEditor::measures() const {
+  const float size = font_size(field_) * zoom_, line = std::ceil(size * 1.15f);
+  const float beside = 2 * zoom_, free = field_.box.height * zoom_ - line;
+  return {size, line, field_.multiline ? beside : std::max(free / 2, 0.0f), beside};
+}
+
+/// A sheet in the field's own look.
+Container FieldEditor::paper() const {
   const auto [red, green, blue] = field_.text_colour;
+  auto sheet = div()
+                   .fill()
+                   .background(white())
+                   .text(measures().size, measures().line)
+                   .font_family(font_family(field_))
+                   .font_weight(field_.font_look.bold ? 700 : 400)
+                   .text_color(to_hsla({red, green, blue}));
+  return field_.font_look.italic ? sheet.italic() : sheet;
+}
+
+namespace {
+
+TextAlign align_of(const engine::FormField& field) {
+  switch (field.alignment) {
+    case engine::FieldAlignment::Centre:
+      return TextAlign::Center;
+    case engine::FieldAlignment::Right:
+      return TextAlign::End;
+    default:
+      return TextAlign::Start;
+  }
+}
+
+}  // namespace
+
+Element FieldEditor::still_text() const {
+  auto sheet = paper()
+                   .clip()
+                   .padding(measures().above, measures().beside)
+                   .text_align(align_of(field_))
+                   .child(field_.password ? std::string() : text());
+  return field_.multiline ? sheet : sheet.no_wrap();
+}
+
+Element FieldEditor::render(Window&) {
+  const auto [size, line, above, beside] = measures();
   input_.update([&](InputBaseState& it) {
     it.set_options({.name = field_.tooltip.empty() ? field_.name : field_.tooltip,
-                    .align = field_.alignment == engine::FieldAlignment::Centre  ? TextAlign::Center
-                             : field_.alignment == engine::FieldAlignment::Right ? TextAlign::End
-                                                                                 : TextAlign::Start,
-                    .insets = {above, inset, above, inset}});
+                    .align = align_of(field_),
+                    .insets = {above, beside, above, beside}});
   });
   auto field =
-      div()
+      paper()
           .id("field-editor")
-          .fill()
           .key_context("FormField")
-          .block_pointer()
-          .background(white())
           .radius(3)
-          .text(size, line)
-          .font_family(font_family(field_))
-          .text_color(to_hsla({red, green, blue}))
           .capture_key_down(listener(
               [this](const KeyDownEvent& event, Window& window) { press_key(event, window); }))
           .child(div().fill().child(input_))

@@ -29,8 +29,15 @@ class FieldEditor : public framework::View {
   /// How large the page is shown: asked in every frame.
   void set_zoom(float zoom) { zoom_ = zoom; }
   framework::Element render(framework::Window& window) override;
+  /// What was typed, without the editor: until the page itself shows it.
+  framework::Element still_text() const;
 
  private:
+  struct Measures {
+    float size, line, above, beside;
+  };
+  Measures measures() const;
+  framework::Container paper() const;
   std::string text() const;
   void refresh_suggestions();
   void move_highlight(int by);

@@ -4,6 +4,7 @@
 
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/tool/tool_host.h"
+#include "pdf_editor/viewer/page_images.h"
 
 namespace pdf_editor::forms {
 
@@ -77,19 +78,44 @@ bool FormLayer::is_editing() const {
 
 std::optional<FieldValue> FormLayer::close_editor(bool remembers) {
   if (!editor_) return std::nullopt;
-  auto value = std::exchange(editor_, {})->take_value(remembers);
+  const auto editor = std::exchange(editor_, {});
+  auto value = editor->take_value(remembers);
+  if (value) settling_[value->widget] = {editor};
   notify();
   return value;
+}
+
+void FormLayer::settle_editor(bool remembers) {
+  if (auto value = close_editor(remembers)) spawn(fill_typed(std::move(*value))).detach();
+}
+
+Task<void> FormLayer::fill_typed(FieldValue value) {
+  const pdf::Reference widget = value.widget;
+  const bool is_done = co_await apply({std::move(value)});
+  auto settling = settling_.find(widget);
+  if (settling == settling_.end()) co_return;
+  settling->second.is_applied = true;
+  if (!is_done) settling_.erase(settling);
+  notify();
+}
+
+bool FormLayer::is_settling(const Field& field, uint64_t page_id) {
+  auto settling = settling_.find(field.widget);
+  if (settling == settling_.end()) return false;
+  if (!settling->second.is_applied || viewer_->images()->is_outdated(page_id)) return true;
+  settling_.erase(settling);
+  return false;
 }
 
 Task<bool> FormLayer::commit() {
   std::vector<FieldValue> values;
   if (auto value = close_editor(true)) values.push_back(std::move(*value));
+  settling_.clear();
   return apply(std::move(values));
 }
 
 void FormLayer::edit(const Field& field, Window& window) {
-  if (auto value = close_editor(true)) fill(std::move(*value));
+  settle_editor(true);
   editor_ = make_entity<FieldEditor>(field);
   keep_editor_ = framework::subscribe<EditorDone>(
       editor_, listener([this](const EditorDone& done) { end_edit(done.why); }));
@@ -101,12 +127,12 @@ void FormLayer::end_edit(Why why) {
   if (!editor_) return;
   if (why == Why::Next || why == Why::Previous) return edit_next(why == Why::Previous);
   const FocusHandle focus = focus_of(editor_->field());
-  if (auto value = close_editor(why != Why::GivenUp)) fill(std::move(*value));
+  settle_editor(why != Why::GivenUp);
   if (why != Why::LostFocus) window_.update([&](Window& it) { it.focus(focus); });
 }
 
 void FormLayer::toggle(const Field& field) {
-  if (auto value = close_editor(true)) fill(std::move(*value));
+  settle_editor(true);
   if (field.checked && field.kind == FieldKind::RadioButton && field.no_toggle_to_off) return;
   fill({field.widget, !field.checked});
 }

@@ -46,11 +46,15 @@ class FormLayer : public viewer::PageLayer {
 
   // Filling
   Task<bool> apply(std::vector<FieldValue> values);
+  Task<void> fill_typed(FieldValue value);
   void fill(FieldValue value) { spawn(apply({std::move(value)})).detach(); }
   void toggle(const Field& field);
   void edit(const Field& field, framework::Window& window);
   /// Closes the editor and answers what it leaves.
   std::optional<FieldValue> close_editor(bool remembers);
+  /// The same, and brings that in.
+  void settle_editor(bool remembers);
+  bool is_settling(const Field& field, uint64_t page_id);
   void end_edit(EditorDone::Why why);
 
   // The focus
@@ -73,6 +77,12 @@ class FormLayer : public viewer::PageLayer {
   Task<void> loading_;
   framework::Entity<FieldEditor> editor_;
   framework::Subscription keep_editor_;
+  /// Closed editors whose text the pages do not show yet.
+  struct Settling {
+    framework::Entity<FieldEditor> editor;
+    bool is_applied = false;
+  };
+  std::map<pdf::Reference, Settling> settling_;
   std::map<pdf::Reference, framework::FocusHandle> focus_;
   bool is_strip_hidden_ = false;
 };

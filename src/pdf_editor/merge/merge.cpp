@@ -1,7 +1,8 @@
+#include "foundation/lanes.h"
 #include "foundation/log.h"
 #include "pdf_editor/merge/merge_sheet.h"
 #include "pdf_editor/tool/tool_type.h"
-#include "ui/notice.h"
+#include "ui/running_work.h"
 
 namespace pdf_editor::merge {
 
@@ -11,6 +12,7 @@ using engine::EngineError;
 namespace {
 
 void tell_failure(const EngineError& error) {
+  if (error == EngineError::Kind::Cancelled) return;
   log_warn("pdf_editor::merge", "merging failed: {}", error.message());
   SharedString text = tr("merge.failed");
   if (error == EngineError::Kind::OpenFailed)
@@ -19,8 +21,12 @@ void tell_failure(const EngineError& error) {
   ui::Notice::show({.text = text, .tone = ui::Notice::Tone::Failure});
 }
 
-Task<Result<tool::DocumentPtr, EngineError>> merged(std::vector<joining::FileToJoin> files) {
-  auto pdf = co_await app().background([files] { return joining::merge_files(files); });
+Task<Result<tool::DocumentPtr, EngineError>> merged(std::vector<joining::FileToJoin> files,
+                                                    WindowHandle window) {
+  const ui::RunningWork work({.title = tr("merge.title"), .window = window});
+  auto pdf = co_await lanes.run(Lane::Compute, work.job(), [files](const JobControl& job) {
+    return joining::merge_files(files, job);
+  });
   if (!pdf) co_return Err(pdf.error());
   const auto engine = CO_TRY(engine::Engine::global());
   auto opened = CO_TRY(co_await engine.open_bytes(std::move(*pdf)));
@@ -37,7 +43,7 @@ Task<void> merge_in(WindowHandle window, WeakEntity<tool::OpenDocuments> documen
   if (!co_await sheet.answered()) co_return;
   auto files = sheet->files();
   sheet.close();
-  auto document = co_await merged(std::move(files));
+  auto document = co_await merged(std::move(files), window);
   if (!document) co_return tell_failure(document.error());
   const auto open = documents.upgrade();
   window.update([&](Window& it) {

@@ -53,8 +53,8 @@ Task<void> change_protection(DocumentPtr document, WindowHandle window) {
       continue;
     }
     if (!document->path()) {
-      change.target = co_await document::ask_for_new_file(window, document->suggested_folder(),
-                                                          document->name().str());
+      change.target =
+          co_await document::ask_for_new_file(window, document->folder(), document->name().str());
       if (!change.target) {
         sheet.refuse({});
         continue;

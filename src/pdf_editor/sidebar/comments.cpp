@@ -58,6 +58,16 @@ KindLook look_of(MarkKind kind) {
   return {"mark.comment"_text, "sticky-note"};
 }
 
+SharedString without_empty_lines(std::string_view text) {
+  std::string result;
+  for (char c : text) {
+    const bool is_break = c == '\n' || c == '\r';
+    if (is_break && (result.empty() || result.back() == '\n')) continue;
+    result += is_break ? '\n' : c;
+  }
+  return SharedString(std::move(result));
+}
+
 }  // namespace
 
 CommentsPanel::CommentsPanel(Entity<PdfViewer> viewer) : viewer_(std::move(viewer)) {
@@ -162,7 +172,7 @@ Element CommentsPanel::row_of(size_t index) {
                     .padding_left(20)
                     .text_color(colors.text_secondary)
                     .max_lines(3)
-                    .child(SharedString(mark.text)));
+                    .child(without_empty_lines(mark.text)));
   if (is_selected)
     entry.background(colors.selected_row);
   else

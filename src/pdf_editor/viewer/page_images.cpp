@@ -73,6 +73,7 @@ std::optional<engine::RenderRequest> PageImages::render_request(const ImageKey& 
   if (!page) return std::nullopt;
   engine::RenderRequest request{.page = key.page};
   if (key.is_preview()) {
+    request.text_first = true;
     request.target_width = preview_width;
     request.target_height =
         pixels(page->height * preview_width / std::max(page->width, 1.0f), 8 * preview_width);

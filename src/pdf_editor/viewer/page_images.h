@@ -63,6 +63,8 @@ class PageImages : public framework::Model {
   std::vector<Picture> substitutes(engine::PageKey page, uint32_t scale);
   /// The page is complete: what stood in for it may go.
   void drop_outdated(uint64_t page_id);
+  /// Pictures from before the page's last change still stand in for it.
+  bool is_outdated(uint64_t page_id) const { return outdated_.contains(page_id); }
 
   /// Follows the document. A page that changed keeps its old pictures until the new ones are here,
   /// unless it has another size now.

@@ -75,6 +75,7 @@ std::vector<MultiplyQuad> PdfViewer::State::overlays(size_t page) const {
 
 Element PdfViewer::State::page_element(images::PagePlan plan, Window& window) {
   const size_t page = plan.page;
+  const bool is_drawn = plan.is_complete;
   const float device = std::max(layout.scale(), 1.0f);
   auto snap = [&](float value) { return std::round(value * device) / device; };
   const Bounds area = layout.bounds(page, scroll);
@@ -108,7 +109,7 @@ Element PdfViewer::State::page_element(images::PagePlan plan, Window& window) {
     element.value_text(SharedString(known->text()));
   if (auto known = links.find(key(page)))
     for (size_t i = 0; i < known->size(); ++i) element.child(link_element(page, i, window));
-  add_layers(element, page);
+  add_layers(element, page, is_drawn);
   return element;
 }
 

@@ -176,10 +176,6 @@ void PdfViewer::State::copy() {
   copying = app().spawn(write(self.selected_text()));
 }
 
-void PdfViewer::copy() {
-  state_->copy();
-}
-
 void PdfViewer::clear_selection() {
   state_->select(std::nullopt);
 }
@@ -225,6 +221,18 @@ void PdfViewer::flash(uint64_t page_id, std::vector<engine::Rect> places) {
   state_->flash = State::Flash{page_id, std::move(places)};
   state_->flashing = spawn(end(state_.get()));
   notify();
+}
+
+bool PdfViewer::dismiss() {
+  if (state_->selected_mark)
+    select_mark(std::nullopt);
+  else if (has_selection())
+    state_->select(std::nullopt);
+  else if (has_hand_tool())
+    set_hand_tool(false);
+  else
+    return false;
+  return true;
 }
 
 const std::optional<PdfViewer::MarkId>& PdfViewer::selected_mark() const {

@@ -75,7 +75,6 @@ class PdfViewer : public framework::View {
   bool has_selection() const;
   /// The selected text; asks the engine for pages whose text is not here yet.
   Task<std::string> selected_text() const;
-  void copy();  ///< the selected text, unless the owner forbids it: CopyRefused
   void clear_selection();
   /// Where the selected text stands, a rectangle for each line; only pages whose text is here.
   struct TextLines {
@@ -85,6 +84,8 @@ class PdfViewer : public framework::View {
   std::vector<TextLines> selected_lines() const;
   /// Null until it is here; pages in view have it soon.
   std::shared_ptr<const engine::PageText> page_text(size_t page) const;
+  /// Escape: gives up the selected mark, the selected text, the hand; one at a time. False without.
+  bool dismiss();
 
   // What lies over the pages, see PageLayer. Whoever owns the layers keeps them alive.
   using LayerRef = framework::WeakEntity<PageLayer>;

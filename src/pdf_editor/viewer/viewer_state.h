@@ -174,7 +174,7 @@ struct PdfViewer::State {
 
   /// Who is asked about presses, the topmost first.
   std::vector<framework::Entity<PageLayer>> pressable_layers() const;
-  void add_layers(framework::Container& to, size_t page) const;
+  void add_layers(framework::Container& to, size_t page, bool is_drawn) const;
   void scroll_for_layer();
 
   // --- Painting ---------------------------------------------------------------------------------

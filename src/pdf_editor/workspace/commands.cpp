@@ -72,6 +72,17 @@ void bind_keys() {
       {"shift-left", pdf::ExtendSelectionPrevious{}, "PageGrid"},
       {"shift-right", pdf::ExtendSelectionNext{}, "PageGrid"},
       {"enter", pdf::OpenSelectedPage{}, "PageGrid"},
+      {"left", pdf::PreviousPage{}, "FocusView"},
+      {"up", pdf::PreviousPage{}, "FocusView"},
+      {"pageup", pdf::PreviousPage{}, "FocusView"},
+      {"shift-space", pdf::PreviousPage{}, "FocusView"},
+      {"right", pdf::NextPage{}, "FocusView"},
+      {"down", pdf::NextPage{}, "FocusView"},
+      {"pagedown", pdf::NextPage{}, "FocusView"},
+      {"space", pdf::NextPage{}, "FocusView"},
+      {"home", pdf::ScrollHome{}, "FocusView"},
+      {"end", pdf::ScrollEnd{}, "FocusView"},
+      {"escape", pdf::Dismiss{}, "FocusView"},
       {"escape", pdf::Dismiss{}, "Workspace"},
       {"escape", pdf::Dismiss{}, "FindBar"},
   };
@@ -132,10 +143,10 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
   const engine::DocumentSnapshot& state = tab.document->state();
   if (state.undo)
     root.on_action<pdf::Undo>(
-        on_tab([this](const Tab& it) { spawn(document::undo(it.document, window())).detach(); }));
+        on_tab([this](const Tab& it) { spawn(document::undo(it.document)).detach(); }));
   if (state.redo)
     root.on_action<pdf::Redo>(
-        on_tab([this](const Tab& it) { spawn(document::redo(it.document, window())).detach(); }));
+        on_tab([this](const Tab& it) { spawn(document::redo(it.document)).detach(); }));
   if (tab.is_unsaved())
     root.on_action<pdf::Save>(
         on_tab([this](const Tab& it) { spawn(save(it.document, SaveTo::OwnFile)).detach(); }));

@@ -117,6 +117,7 @@ Element DocumentNotices::render(Window&) const {
     rows.child(notice(
         *line, Button{.id = "lock-notice-unlock",
                       .label = tr("notice.enter_password"),
+                      .size = ui_component::button::Size::Small,
                       .on_click = [document = document, right](const ClickEvent&, Window& window) {
                         app().spawn(unlock(document, right, WindowHandle(window.id()))).detach();
                       }}));
@@ -126,6 +127,7 @@ Element DocumentNotices::render(Window&) const {
     if (const tool::ToolType* check = find_tool("sign::check_signatures"))
       button = Button{.id = "signature-notice-show",
                       .label = tr("notice.show_signatures"),
+                      .size = ui_component::button::Size::Small,
                       .on_click = [action = check->command()](const ClickEvent&, Window& window) {
                         window.dispatch(action);
                       }};

@@ -4,7 +4,6 @@
 #include "pdf_editor/document/new_file.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/workspace/workspace.h"
-#include "platform/folders.h"
 #include "ui/notice.h"
 #include "ui/running_work.h"
 
@@ -46,6 +45,8 @@ Task<bool> Workspace::save(DocumentPtr document, SaveTo where) {
     co_await report_save_failure(saved.error(), document->name());
     co_return false;
   }
+  if (const auto& report = document->state().report; report && report->no_backup_kept)
+    ui::Notice::show({.text = tr("save.no_backup"), .tone = ui::Notice::Tone::Hint});
   recent_.update([&](RecentFiles& recent) { recent.add(*document->path()); });
   co_return true;
 }
@@ -61,9 +62,8 @@ Task<Document::Reply> Workspace::write(DocumentPtr document, std::optional<Path>
 }
 
 Task<std::optional<std::filesystem::path>> Workspace::ask_for_target(DocumentPtr document) {
-  auto target = co_await document::ask_for_new_file(
-      window(), document->path() ? document->path()->parent_path() : document->suggested_folder(),
-      document->name().str());
+  auto target =
+      co_await document::ask_for_new_file(window(), document->folder(), document->name().str());
   if (!target) co_return std::nullopt;
   if (const Tab* other = find_tab(*target); other && other->document != document) {
     ui::Notice::show({.text = tr("save.open_elsewhere", {{"name", target->filename().string()}}),

@@ -2,11 +2,36 @@
 
 #include "foundation/texts.h"
 #include "pdf_editor/actions/actions.h"
+#include "pdf_editor/workspace/tools.h"
 #include "pdf_editor/workspace/workspace.h"
 
 namespace pdf_editor::workspace {
 
 using shell::home::FilePreview;
+
+std::vector<shell::home::ToolGroup> StartSource::tools() const {
+  using tool::ToolGroup;
+  const std::pair<ToolGroup, SharedString> headings[] = {
+      {ToolGroup::Edit, tr("tools.edit")},
+      {ToolGroup::Organise, tr("tools.organise")},
+      {ToolGroup::Convert, tr("tools.convert")},
+      {ToolGroup::Protect, tr("tools.protect")},
+  };
+  std::vector<shell::home::ToolGroup> groups;
+  for (const auto& [kind, title] : headings) {
+    shell::home::ToolGroup group{.title = title};
+    for (const ToolSection& section : tool_sections())
+      for (const tool::ToolType* type : section.tools)
+        if (type->group == kind)
+          group.tools.push_back({.id = type->name(),
+                                 .icon = type->icon,
+                                 .title = type->name(),
+                                 .description = type->description ? tr(*type->description) : "",
+                                 .action = type->command()});
+    if (!group.tools.empty()) groups.push_back(std::move(group));
+  }
+  return groups;
+}
 
 std::vector<shell::home::Sample> StartSource::samples() const {
   return {{.id = "report",

@@ -14,6 +14,7 @@ class StartSource final : public shell::home::StartScreenSource {
   StartSource(framework::Entity<RecentFiles> recent, framework::WeakEntity<Workspace> workspace)
       : recent_(std::move(recent)), workspace_(std::move(workspace)) {}
 
+  std::vector<shell::home::ToolGroup> tools() const override;
   std::vector<shell::home::Sample> samples() const override;
   std::vector<Path> recent_files() const override { return recent_->files(); }
   void prepare_previews(const std::vector<Path>& files) override;

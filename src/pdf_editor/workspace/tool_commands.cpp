@@ -67,10 +67,15 @@ void Workspace::dismiss(const Tab& tab, Window& window) {
     if (!gives_up(open)) spawn(close_tool(tab.host)).detach();
     return;
   }
+  // Somebody who types there means the search.
+  const bool is_finding = tab.find->is_shown();
+  auto end_search = [&] { tab.find.update([&](find::FindBar& it) { it.hide(window); }); };
+  if (is_finding && !tab.viewer->focus().contains_focused(window)) return end_search();
   const auto& layers = tab.host->layers();
   for (auto layer = layers.rbegin(); layer != layers.rend(); ++layer)
     if (gives_up(*layer)) return;
-  if (tab.find->is_shown()) tab.find.update([&](find::FindBar& it) { it.hide(window); });
+  if (tab.viewer.update([](viewer::PdfViewer& it) { return it.dismiss(); })) return;
+  if (is_finding) end_search();
 }
 
 // --- The tool panel ------------------------------------------------------------------------------

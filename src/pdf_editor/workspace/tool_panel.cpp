@@ -39,7 +39,7 @@ Element choices(const Entity<ToolHost>& host, const ToolType& type, const Shared
 Element entry(const Entity<ToolHost>& host, const ToolType& type, ElementId id, Window& window) {
   const auto& colors = ui::palette();
   const AnyAction action = type.command();
-  const SharedString label = without_ellipsis(tr(type.title));
+  const SharedString label = type.name();
   const bool is_available = window.is_action_available(action);
   auto line = row()
                   .id(std::move(id))
@@ -93,7 +93,7 @@ Element ToolPanel::render(Window& window) const {
                      .role(Role::Heading)
                      .child(tr(section.title)));
     for (const ToolType* type : section.tools)
-      groups.child(entry(host, *type, {"tool", number++}, window));
+      if (type->in_panel) groups.child(entry(host, *type, {"tool", number++}, window));
   }
   return panel(width)
       .id("tool-panel")
@@ -137,17 +137,21 @@ Element Inspector::render(Window& window) const {
             .gap(8)
             .child(div().flex().child(Button{.id = "tool-cancel",
                                              .label = tr("common.cancel"),
+                                             .size = ui_component::button::Size::Small,
                                              .full_width = true,
                                              .on_click = send(::pdf::CloseTool{})}))
             .child(div().flex().child(Button{.id = "tool-apply",
                                              .label = tr(*type.apply),
                                              .variant = Variant::Primary,
+                                             .size = ui_component::button::Size::Small,
                                              .disabled = !host->tool()->can_apply(),
                                              .full_width = true,
                                              .on_click = apply})));
   } else {
-    top.child(heading.child(Button{
-        .id = "tool-done", .label = tr("tools.done"), .on_click = send(::pdf::CloseTool{})}));
+    top.child(heading.child(Button{.id = "tool-done",
+                                   .label = tr("tools.done"),
+                                   .size = ui_component::button::Size::Small,
+                                   .on_click = send(::pdf::CloseTool{})}));
   }
   const tool::Tool& tool = host->tool().read();
   if (auto below = tool.below_buttons(window))

@@ -226,9 +226,12 @@ Element Toolbar::render(Window& window) const {
   };
   /// Buttons of features: each stands here once its tool does.
   auto add_tool = [&](SharedString id, std::string_view name) {
-    if (const tool::ToolType* type = find_tool(name))
-      add(button(std::move(id), type->icon, without_ellipsis(tr(type->title)), type->command()),
-          type == tool);
+    const tool::ToolType* type = find_tool(name);
+    if (!type) return;
+    const bool is_open = type == tool;
+    add(button(std::move(id), type->icon, type->name(),
+               is_open ? pdf::CloseTool{} : type->command()),
+        is_open);
   };
   if (fit.undo_redo) {
     IconButton undo = button("undo", "icons/undo-2.svg", tr("menu.undo"), pdf::Undo{});

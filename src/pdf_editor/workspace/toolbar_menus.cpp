@@ -124,7 +124,7 @@ void fill_more_menu(const ToolbarFit& fit, PopupMenu& menu) {
   tool("pdf::SendByEmail");
   menu.separator();
   tool("pdf::ShowBookmarks");
-  entry(tr("menu.tool_panel"), pdf::ToggleToolPanel{});
+  entry(tr("menu.toggle_tool_panel"), pdf::ToggleToolPanel{});
   tool("pdf::ToggleAssistant");
   menu.separator();
   entry(tr("menu.settings"), shell::OpenSettings{});

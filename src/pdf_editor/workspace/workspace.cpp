@@ -85,8 +85,10 @@ void Workspace::add_document(DocumentPtr document, Window& window) {
 }
 
 Task<void> Workspace::unlock_and_copy(Entity<viewer::PdfViewer> viewer) {
+  // As it was when the user asked, whatever happens until the password is found.
+  std::string text = co_await viewer->selected_text();
   if (co_await document::allow(viewer->document(), engine::Right::Copy, window()))
-    viewer.update([](viewer::PdfViewer& it) { it.copy(); });
+    app().platform().write_clipboard({.text = std::move(text)});
 }
 
 void Workspace::show_tab(DocumentId document, Window& window) {
@@ -160,6 +162,11 @@ std::vector<DocumentPtr> Workspace::documents() const {
 DocumentPtr Workspace::active_document() const {
   const Tab* tab = active_tab();
   return tab ? tab->document : DocumentPtr();
+}
+
+Entity<viewer::PdfViewer> Workspace::active_viewer() const {
+  const Tab* tab = active_tab();
+  return tab ? tab->viewer : Entity<viewer::PdfViewer>();
 }
 
 // --- The window around the documents -------------------------------------------------------------

@@ -204,9 +204,8 @@ Ticket<DocumentSnapshot> Engine::snapshot(DocumentId document) const {
 }
 
 Ticket<PageBitmap> Engine::render_page(DocumentId document, RenderRequest request) const {
-  return submit<PageBitmap>(request.priority, [=](EngineState& state, const EngineRequest&) {
-    return jobs::render_page(state, document, request);
-  });
+  const Priority priority = request.priority;
+  return submit_steps(priority, jobs::render_page(document, std::move(request)));
 }
 
 Ticket<PageText> Engine::page_text(DocumentId document, PageSelector page) const {
@@ -338,25 +337,6 @@ Ticket<void> Engine::write_copy(DocumentId document, std::filesystem::path targe
       [=](EngineState& state) { return jobs::savable(state, document); },
       [=](const Engine&, save::SavableDocument taken) {
         return files::write_copy(std::move(taken), target);
-      });
-}
-
-Ticket<std::string> Engine::chosen_pages(DocumentId document, PageIds pages) const {
-  return write<std::string>(
-      document, WhenDropped::Cancel,
-      [=](EngineState& state) { return jobs::savable(state, document, Right::Copy); },
-      [=](const Engine&, const save::SavableDocument& taken) {
-        return files::chosen_pages(taken, pages);
-      });
-}
-
-Ticket<uint32_t> Engine::save_pages(DocumentId document, std::vector<PagesFile> files,
-                                    ExistingFiles existing, JobControl job) const {
-  return write<uint32_t>(
-      document, WhenDropped::Cancel,
-      [=](EngineState& state) { return jobs::savable(state, document, Right::Copy); },
-      [=](const Engine& engine, const save::SavableDocument& taken) {
-        return files::save_pages(engine, taken, files, existing, job);
       });
 }
 

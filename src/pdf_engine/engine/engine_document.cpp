@@ -87,9 +87,36 @@ Result<FPDF_PAGE, EngineError> EngineDocument::page(uint32_t engine_page) {
   if (!page) return Err(EngineError::failed("the page could not be read"));
   if (without_notes_.insert(engine_page).second) forget_notes(page);
   constexpr size_t most_pages = 8;
-  if (cached_pages_.size() == most_pages) cached_pages_.erase(cached_pages_.begin());
+  if (cached_pages_.size() >= most_pages) {
+    auto unused = std::ranges::find_if(cached_pages_, [&](const CachedPage& page) {
+      return std::ranges::find(drawings_, page.engine_page, &PageDrawing::engine_page) ==
+             drawings_.end();
+    });
+    if (unused != cached_pages_.end()) cached_pages_.erase(unused);
+  }
   cached_pages_.push_back({engine_page, {page, ClosePage{fields}}});
   return page;
+}
+
+bool EngineDocument::begin_drawing(const std::shared_ptr<PageDrawing>& drawing) {
+  for (const auto& other : std::vector(drawings_)) {
+    const bool is_dropped = other.use_count() == 2;  // here and in the list
+    const bool is_same_page = other->engine_page == drawing->engine_page;
+    if (!is_dropped && is_same_page && other->priority <= drawing->priority) return false;
+    if (is_dropped || is_same_page) end_drawing(other);
+  }
+  drawings_.push_back(drawing);
+  return true;
+}
+
+bool EngineDocument::is_drawing(const std::shared_ptr<PageDrawing>& drawing) const {
+  return std::ranges::find(drawings_, drawing) != drawings_.end();
+}
+
+void EngineDocument::end_drawing(const std::shared_ptr<PageDrawing>& drawing) {
+  auto page = std::ranges::find(cached_pages_, drawing->engine_page, &CachedPage::engine_page);
+  if (page != cached_pages_.end()) pdfium.FPDF_RenderPage_Close(page->page.get());
+  std::erase(drawings_, drawing);
 }
 
 /// Edits only add what is harmless.
@@ -115,6 +142,7 @@ FPDF_FORMHANDLE EngineDocument::form() {
 
 void EngineDocument::replace_pdf(LoadedPdf replacement) {
   cached_pages_.clear();
+  drawings_.clear();
   without_notes_.clear();
   form_.reset();
   pdf.document.reset();
@@ -195,8 +223,6 @@ Access EngineDocument::access() const {
   uint32_t all = Print | Modify | Copy | Annotate;
   if (fine) all |= Fill | Extract | Assemble | PrintWell;
   access.unrestricted = (given & all) == all;
-  access.pages_locked = !access.allows(Right::Assemble);
-  access.copy_locked = !access.allows(Right::Copy);
   return access;
 }
 

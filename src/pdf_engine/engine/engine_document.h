@@ -73,6 +73,14 @@ struct HistoryStep {
   SaveLevel level{};  ///< the highest of this step and those before it
 };
 
+/// A page that is being drawn piece by piece. PDFium keeps one such work for each loaded page.
+struct PageDrawing {
+  uint32_t engine_page = 0;
+  Priority priority{};
+  PageBitmap picture;
+  PdfiumBitmap bitmap;  // of the picture's pixels
+};
+
 class EngineDocument : public DocumentContent {
  public:
   explicit EngineDocument(LoadedPdf pdf);
@@ -80,6 +88,12 @@ class EngineDocument : public DocumentContent {
 
   /// A loaded page by its engine number. The last eight used stay loaded.
   Result<FPDF_PAGE, EngineError> page(uint32_t engine_page);
+  /// Makes `drawing` the page's present work. False while somebody else draws it who is as urgent;
+  /// others lose what they have done.
+  bool begin_drawing(const std::shared_ptr<PageDrawing>& drawing);
+  /// It still is: the page was neither changed nor taken away meanwhile.
+  bool is_drawing(const std::shared_ptr<PageDrawing>& drawing) const;
+  void end_drawing(const std::shared_ptr<PageDrawing>& drawing);
   /// What draws the form fields over the pages; null for a document without a form.
   FPDF_FORMHANDLE form();
 
@@ -134,7 +148,8 @@ class EngineDocument : public DocumentContent {
   Result<void, EngineError> require(Right right) const;
   bool signed_file = false;
   SaveLevel signatures_allow = SaveLevel::Marks;  ///< less when it is certified
-  bool signatures_are_lost = false;               ///< it was saved with changes that break them
+  bool was_redacted = false;         ///< no file or copy may hold an earlier state any more
+  bool signatures_are_lost = false;  ///< it was saved with changes that break them
 
   SharedForm form_index;  ///< read once for each page table
   PageTable form_index_of;
@@ -157,7 +172,8 @@ class EngineDocument : public DocumentContent {
 
   FPDF_FORMFILLINFO form_callbacks_{};  // PDFium keeps its address
   std::optional<PdfiumForm> form_;
-  std::vector<CachedPage> cached_pages_;  // least recently used first
+  std::vector<CachedPage> cached_pages_;                // least recently used first
+  std::vector<std::shared_ptr<PageDrawing>> drawings_;  // of cached pages
   std::unordered_set<uint32_t> without_notes_;
   std::unordered_map<uint32_t, bool> too_complex_;  // by page of the file
 };

@@ -37,7 +37,7 @@ Reply<DocumentSnapshot> open_bytes(EngineState& state, std::string pdf,
                                    std::optional<std::string> password);
 Reply<DocumentSnapshot> unlock(EngineState& state, DocumentId id, std::string password);
 
-Reply<PageBitmap> render_page(EngineState& state, DocumentId id, const RenderRequest& request);
+Steps<PageBitmap> render_page(DocumentId id, RenderRequest request);
 Reply<PageBitmap> render_first_page(EngineState& state, FileContents contents, uint32_t width);
 
 Reply<PageText> page_text(EngineState& state, DocumentId id, const PageSelector& page);

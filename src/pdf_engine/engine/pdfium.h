@@ -71,6 +71,11 @@ struct FPDF_FILEACCESS {
   int (*GetBlock)(void* param, unsigned long position, unsigned char* buffer, unsigned long size);
   void* param;
 };
+struct IFSDK_PAUSE {
+  int version;
+  FPDF_BOOL (*NeedToPauseNow)(IFSDK_PAUSE* self);
+  void* user;
+};
 /// Version 1: every callback may be absent.
 struct FPDF_FORMFILLINFO {
   int version;
@@ -89,6 +94,8 @@ enum : int {
 
   FPDF_MATCHCASE = 1,
   FPDF_MATCHWHOLEWORD = 2,
+
+  FPDF_RENDER_TOBECONTINUED = 1,
 
   FPDF_ERR_FILE = 2,
   FPDF_ERR_PASSWORD = 4,
@@ -170,6 +177,10 @@ enum : int {
     size_y, int rotate, double page_x, double page_y, int* device_x, int* device_y)) \
   F(void, FPDF_RenderPageBitmap, (FPDF_BITMAP bitmap, FPDF_PAGE page, int start_x, int start_y, \
     int size_x, int size_y, int rotate, int flags)) \
+  F(int, FPDF_RenderPageBitmap_Start, (FPDF_BITMAP bitmap, FPDF_PAGE page, int start_x, int \
+    start_y, int size_x, int size_y, int rotate, int flags, IFSDK_PAUSE* pause)) \
+  F(int, FPDF_RenderPage_Continue, (FPDF_PAGE page, IFSDK_PAUSE* pause)) \
+  F(void, FPDF_RenderPage_Close, (FPDF_PAGE page)) \
   F(void, FPDF_RenderPageBitmapWithMatrix, (FPDF_BITMAP bitmap, FPDF_PAGE page, const FS_MATRIX* \
     matrix, const FS_RECTF* clipping, int flags)) \
   F(FPDF_BITMAP, FPDFBitmap_CreateEx, (int width, int height, int format, void* first_scan, int \
@@ -185,6 +196,7 @@ enum : int {
   F(int, FPDFPage_CountObjects, (FPDF_PAGE page)) \
   F(FPDF_ANNOTATION, FPDFPage_CreateAnnot, (FPDF_PAGE page, FPDF_ANNOTATION_SUBTYPE subtype)) \
   F(void, FPDFPage_Delete, (FPDF_DOCUMENT document, int page_index)) \
+  F(int, FPDFPage_Flatten, (FPDF_PAGE page, int nFlag)) \
   F(FPDF_BOOL, FPDFPage_GenerateContent, (FPDF_PAGE page)) \
   F(FPDF_ANNOTATION, FPDFPage_GetAnnot, (FPDF_PAGE page, int index)) \
   F(int, FPDFPage_GetAnnotCount, (FPDF_PAGE page)) \

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/time.h"
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/page_lookup.h"
 
@@ -23,30 +24,85 @@ Result<PixelRect, EngineError> window_of(const RenderRequest& request) {
   return window;
 }
 
+/// Ends a step of drawing: what is more urgent gets its turn.
+struct Pause : IFSDK_PAUSE {
+  explicit Pause(Duration time) : end(foundation::monotonic_now() + time) {
+    version = 1;
+    NeedToPauseNow = [](IFSDK_PAUSE* self) -> FPDF_BOOL {
+      return foundation::monotonic_now() > static_cast<Pause*>(self)->end;
+    };
+  }
+  Instant end;
+};
+
+class PageRender {
+ public:
+  PageRender(DocumentId document, RenderRequest request)
+      : document_(document), request_(std::move(request)) {}
+
+  std::optional<Reply<PageBitmap>> step(EngineState& state, Duration time) {
+    EngineDocument* document = TRY(state.document(document_));
+    const PixelRect window = TRY(window_of(request_));
+    const auto found = TRY(resolve_page(document->pages, request_.page));
+    const uint32_t number = found.entry.engine_page;
+    const Instant start = foundation::monotonic_now();
+    FPDF_PAGE page = TRY(document->page(number));
+    if (foundation::monotonic_now() - start > time) return std::nullopt;  // loading it was a step
+    const int x = -static_cast<int>(window.x), y = -static_cast<int>(window.y);
+    const int width = static_cast<int>(request_.target_width);
+    const int height = static_cast<int>(request_.target_height);
+    const int flags = flags_for(page);
+
+    Pause pause(time);
+    int status = 0;
+    if (drawing_ && document->is_drawing(drawing_)) {
+      status = pdfium.FPDF_RenderPage_Continue(page, &pause);
+    } else {
+      drawing_ = TRY(new_drawing(window, number));
+      if (!document->begin_drawing(drawing_)) return std::nullopt;
+      status = pdfium.FPDF_RenderPageBitmap_Start(drawing_->bitmap.get(), page, x, y, width, height,
+                                                  0, flags, &pause);
+    }
+    if (status == FPDF_RENDER_TOBECONTINUED) return std::nullopt;
+    document->end_drawing(drawing_);
+    if (FPDF_FORMHANDLE form = document->form())
+      pdfium.FPDF_FFLDraw(form, drawing_->bitmap.get(), page, x, y, width, height, 0, flags);
+    return std::move(drawing_->picture);
+  }
+
+ private:
+  Reply<std::shared_ptr<PageDrawing>> new_drawing(const PixelRect& window, uint32_t page) const {
+    auto drawing = std::make_shared<PageDrawing>();
+    drawing->engine_page = page;
+    drawing->priority = request_.priority;
+    // White and opaque from the start. PDFium leaves the fourth byte of this format alone, and
+    // draws into it faster than into one with transparency.
+    drawing->picture = {std::vector<uint8_t>(size_t{4} * window.width * window.height, 0xff),
+                        window.width, window.height};
+    drawing->bitmap.reset(pdfium.FPDFBitmap_CreateEx(
+        static_cast<int>(window.width), static_cast<int>(window.height), FPDFBitmap_BGRx,
+        drawing->picture.pixels.data(), static_cast<int>(4 * window.width)));
+    if (!drawing->bitmap) return Err(EngineError::failed("no picture could be made"));
+    return drawing;
+  }
+
+  int flags_for(FPDF_PAGE page) const {
+    constexpr int many_comments = 2000;
+    const bool text_first =
+        request_.text_first && pdfium.FPDFPage_GetAnnotCount(page) > many_comments;
+    return (text_first ? 0 : FPDF_ANNOT) | (request_.print_mode ? FPDF_PRINTING : 0);
+  }
+
+  DocumentId document_;
+  RenderRequest request_;
+  std::shared_ptr<PageDrawing> drawing_;
+};
+
 }  // namespace
 
-Reply<PageBitmap> render_page(EngineState& state, DocumentId id, const RenderRequest& request) {
-  PixelRect window = TRY(window_of(request));
-  EngineDocument* document = TRY(state.document(id));
-  auto found = TRY(resolve_page(document->pages, request.page));
-  FPDF_PAGE page = TRY(document->page(found.entry.engine_page));
-
-  // White and opaque from the start. PDFium leaves the fourth byte of this format alone, and draws
-  // into it faster than into one with transparency.
-  PageBitmap picture{std::vector<uint8_t>(size_t{4} * window.width * window.height, 0xff),
-                     window.width, window.height};
-  PdfiumBitmap bitmap(pdfium.FPDFBitmap_CreateEx(
-      static_cast<int>(window.width), static_cast<int>(window.height), FPDFBitmap_BGRx,
-      picture.pixels.data(), static_cast<int>(4 * window.width)));
-  if (!bitmap) return Err(EngineError::failed("no picture could be made"));
-  const int x = -static_cast<int>(window.x), y = -static_cast<int>(window.y);
-  const int width = static_cast<int>(request.target_width);
-  const int height = static_cast<int>(request.target_height);
-  const int flags = FPDF_ANNOT | (request.print_mode ? FPDF_PRINTING : 0);
-  pdfium.FPDF_RenderPageBitmap(bitmap.get(), page, x, y, width, height, 0, flags);
-  if (FPDF_FORMHANDLE form = document->form())
-    pdfium.FPDF_FFLDraw(form, bitmap.get(), page, x, y, width, height, 0, flags);
-  return picture;
+Steps<PageBitmap> render_page(DocumentId id, RenderRequest request) {
+  return [render = PageRender(id, std::move(request))](
+             EngineState& state, const EngineRequest&) mutable { return render.step(state, 30ms); };
 }
 
 Reply<PageBitmap> render_first_page(EngineState& state, FileContents contents, uint32_t width) {
@@ -54,12 +110,15 @@ Reply<PageBitmap> render_first_page(EngineState& state, FileContents contents, u
   const PageEntry& page = opened.pages->front();
   float height = std::clamp(static_cast<float>(width) * page.height / page.width, 8.f,
                             4 * static_cast<float>(width));
-  auto picture = render_page(state, opened.document,
-                             {.page = 0u,
-                              .target_width = width,
-                              .target_height = static_cast<uint32_t>(std::lround(height))});
+  PageRender render(opened.document, {.page = 0u,
+                                      .target_width = width,
+                                      .target_height = static_cast<uint32_t>(std::lround(height)),
+                                      .text_first = true});
+  std::optional<Reply<PageBitmap>> picture;
+  for (int step = 0; !picture && step < 3; ++step) picture = render.step(state, 2s);
   state.remove(opened.document);
-  return picture;
+  if (!picture) return Err(EngineError(EngineError::Kind::TooComplex));
+  return std::move(*picture);
 }
 
 }  // namespace pdf_editor::engine::jobs

@@ -43,6 +43,8 @@ struct RenderRequest {
   std::optional<PixelRect> crop = {};            ///< only this window of them, at most 16,384
   bool print_mode = false;
   Priority priority = Priority::Now;
+  /// Leaves out the comments of a page that has thousands of them, which would take seconds.
+  bool text_first = false;
 };
 
 /// Blue, green, red, alpha; rows from the top without gaps; every pixel opaque.

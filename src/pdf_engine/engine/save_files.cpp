@@ -117,48 +117,4 @@ Reply<void> write_copy(SavableDocument document, const fs::path& target) {
   return save::write_checked(target, file.bytes, {});
 }
 
-namespace {
-
-Reply<std::vector<uint32_t>> engine_pages(const SavableDocument& document, const PageIds& ids) {
-  if (ids.empty()) return Err(EngineError(Kind::NotApplicable));
-  const auto& pages = *document.content.pages;
-  std::vector<uint32_t> order;
-  for (uint64_t id : ids) {
-    auto found = std::ranges::find(pages, id, [](auto& entry) { return entry.key.id; });
-    if (found == pages.end()) return Err(EngineError(Kind::PageChanged));
-    order.push_back(found->engine_page);
-  }
-  return order;
-}
-
-}  // namespace
-
-Reply<std::string> chosen_pages(const SavableDocument& document, const PageIds& pages) {
-  return TRY(save::compose_pages(document, TRY(engine_pages(document, pages)))).bytes.to_string();
-}
-
-Reply<uint32_t> save_pages(const Engine& engine, const SavableDocument& document,
-                           const std::vector<PagesFile>& files, ExistingFiles existing,
-                           const JobControl& job) {
-  std::vector<fs::path> targets;
-  for (const PagesFile& file : files) targets.push_back(file.target);
-  TRY(engine.check_targets(targets, existing).wait());
-  uint32_t written = 0;
-  for (const PagesFile& file : files) {
-    job.report(static_cast<float>(written) / static_cast<float>(files.size()));
-    auto write_pages = [&]() -> Reply<void> {
-      if (job.is_cancelled()) return Err(EngineError(Kind::Cancelled));
-      const auto pages =
-          TRY(save::compose_pages(document, TRY(engine_pages(document, file.pages))));
-      return save::write_checked(file.target, pages.bytes, look_with(engine, document, pages));
-    };
-    if (auto done = write_pages(); !done) {
-      if (written == 0) return Err(done.error());
-      return Err(EngineError::partly_written(written, file.target, done.error()));
-    }
-    ++written;
-  }
-  return written;
-}
-
 }  // namespace pdf_editor::engine::files

@@ -87,8 +87,6 @@ struct Access {
   uint8_t withheld = 0;  ///< a bit for each Right
   PrintRight print = PrintRight::Allowed;
   bool unrestricted = true;
-  bool pages_locked = false;  ///< pages may be neither changed nor reordered
-  bool copy_locked = false;
 };
 
 /// What a save has to tell the user.

@@ -1,5 +1,6 @@
 #include "pdf_engine/joining/merge_files.h"
 
+#include "pdf_engine/joining/draw_fields.h"
 #include "pdf_engine/picture/picture.h"
 
 namespace pdf_editor::joining {
@@ -10,9 +11,7 @@ using engine::OpenError;
 namespace {
 
 EngineError unusable(const FileToJoin& file, OpenError why) {
-  EngineError error(EngineError::Kind::OpenFailed, file.path.filename().string());
-  error.open_error = why;
-  return error;
+  return cannot_join(file.path.filename().string(), why);
 }
 
 bool may_be_copied(const pdf::Reader& reader) {
@@ -35,6 +34,7 @@ Result<InputFile, EngineError> read_file(const FileToJoin& file) {
   if (!may_be_copied(input.reader))
     return Err(unusable(
         file, file.password.empty() ? OpenError::PasswordProtected : OpenError::WrongPassword));
+  draw_fields(input, file.password);
   return input;
 }
 

@@ -2,63 +2,43 @@
 
 #include <fmt/format.h>
 
-#include <unordered_set>
-
 namespace pdf_editor::joining {
 
 using pdf::Dictionary;
-using pdf::Object;
 using pdf::Reference;
 
 namespace {
 
-constexpr int deepest_level = 63;
-
-class BookmarkReader {
+class BookmarkImport {
  public:
-  explicit BookmarkReader(Importer& importer) : importer_(importer) {}
+  explicit BookmarkImport(Importer& importer) : importer_(importer) {}
 
-  std::vector<Bookmark> read_siblings(const Object* first, int depth) {
-    std::vector<Bookmark> siblings;
-    std::optional<Reference> next;
-    if (first && first->reference()) next = *first->reference();
-    while (next && depth <= deepest_level && visited_.insert(next->number).second) {
-      const auto object = importer_.reader().get_object(*next);
-      const Dictionary* item = object ? object->dictionary() : nullptr;
-      if (!item) break;
-      std::vector<Bookmark> children = read_siblings(item->get("First"), depth + 1);
-      if (importer_.takes_whole_file() || !children.empty() || leads_somewhere(*item))
-        siblings.push_back(copy(*item, std::move(children)));
-      const Object* following = item->get("Next");
-      next = following && following->reference() ? std::optional(*following->reference())
-                                                 : std::nullopt;
+  std::vector<Bookmark> import(const std::vector<FileTargets::Bookmark>& siblings) {
+    std::vector<Bookmark> kept;
+    for (const FileTargets::Bookmark& old : siblings) {
+      std::vector<Bookmark> children = import(old.children);
+      if (importer_.takes_whole_file() || !children.empty() || old.leads_outside ||
+          (old.page && importer_.number_of_page(*old.page)))
+        copy(old.id, std::move(children), kept);
     }
-    return siblings;
+    return kept;
   }
 
  private:
-  bool leads_somewhere(const Dictionary& item) {
-    if (const Object* target = item.get("Dest")) return importer_.destination(*target).has_value();
-    const Object action = importer_.reader().resolve(item, "A");
-    if (!action.dictionary()) return false;
-    const Object* kind = action.dictionary()->get("S");
-    const Object* target = action.dictionary()->get("D");
-    if (!kind || !kind->is_name("GoTo")) return true;
-    return target && importer_.destination(*target);
-  }
-
-  Bookmark copy(const Dictionary& item, std::vector<Bookmark> children) {
+  void copy(Reference id, std::vector<Bookmark> children, std::vector<Bookmark>& kept) {
     static const EntryChanges without_ties{
         .set = {}, .removed = {"First", "Last", "Next", "Prev", "Parent", "Count", "SE"}};
+    const auto object = importer_.reader().get_object(id);
+    if (!object || !object->dictionary()) return;
+    const Dictionary& item = *object->dictionary();
     const uint32_t number = importer_.sink().new_number();
     const std::string text = importer_.write_dictionary(item, {number}, without_ties);
-    return {number, text.substr(2, text.size() - 4),
-            importer_.reader().resolve(item, "Count").integer().value_or(0) > 0,
-            std::move(children)};
+    kept.push_back({number, text.substr(2, text.size() - 4),
+                    importer_.reader().resolve(item, "Count").integer().value_or(0) > 0,
+                    std::move(children)});
   }
 
   Importer& importer_;
-  std::unordered_set<uint32_t> visited_;
 };
 
 int64_t shown_below(const std::vector<Bookmark>& bookmarks) {
@@ -90,11 +70,7 @@ void write_children(const Bookmark& parent, Sink& sink) {
 }  // namespace
 
 std::vector<Bookmark> import_bookmarks(Importer& importer) {
-  const auto catalog = importer.reader().catalog();
-  const Object outline =
-      catalog ? importer.reader().resolve(*catalog->dictionary(), "Outlines") : Object();
-  if (!outline.dictionary()) return {};
-  return BookmarkReader(importer).read_siblings(outline.dictionary()->get("First"), 0);
+  return BookmarkImport(importer).import(importer.bookmarks());
 }
 
 uint32_t write_bookmarks(const std::vector<Bookmark>& bookmarks, Sink& sink) {

@@ -5,7 +5,9 @@
 #include <deque>
 
 #include "pdf_engine/content/page_ranges.h"
+#include "pdf_engine/joining/draw_fields.h"
 #include "pdf_engine/joining/join_pages.h"
+#include "pdf_engine/joining/repair_file.h"
 #include "pdf_engine/pdf/protection.h"
 #include "pdf_engine/probe/command.h"
 #include "platform/file_replacement.h"
@@ -41,8 +43,10 @@ void write(const std::filesystem::path& target, const pdf::ByteChain& bytes) {
 
 int merge(const Arguments& arguments) {
   std::vector<InputFile> files;
-  for (size_t i = 1; i < arguments.files.size(); ++i)
+  for (size_t i = 1; i < arguments.files.size(); ++i) {
     files.push_back(open(arguments.files[i], arguments));
+    draw_fields(files.back(), arguments.option("--password"));
+  }
   write(arguments.files[0], need(join_files(files)));
   return 0;
 }
@@ -88,10 +92,21 @@ int split(const Arguments& arguments) {
   return 0;
 }
 
+int repair(const Arguments& arguments) {
+  auto bytes = pdf::SourceBytes::read_file(arguments.files[0]);
+  if (!bytes) stop(bytes.error());
+  auto repaired =
+      need(repair_file(arguments.files[0], std::move(*bytes), arguments.option("--password")));
+  write(arguments.files[1], pdf::ByteChain(std::move(repaired.pdf)));
+  fmt::print("{} pages, {} lost\n", repaired.pages, repaired.lost);
+  return 0;
+}
+
 constexpr size_t any_number = 1'000'000;
 constexpr Command commands[] = {
     {"merge", "OUT FILE... [--password P]", 2, merge, any_number},
     {"extract", "FILE 2-5,9 OUT [--password P]", 3, extract},
+    {"repair", "FILE OUT [--password P]", 2, repair},
     {"split", "FILE PAGES FOLDER [--password P]", 3, split},
 };
 

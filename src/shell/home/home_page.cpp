@@ -99,6 +99,42 @@ Element StartScreen::task_tile(const StartEntry& task) const {
                  .child(task.description));
 }
 
+/// All tools, below everything that people come back for.
+Element StartScreen::tool_groups(const std::vector<ToolGroup>& groups, int columns) {
+  const ui::Palette& colors = ui::palette();
+  const auto& theme = ui_component::theme::Theme::global();
+  auto all = column().gap(16).child(heading_row(tr("start.tools")));
+  for (const ToolGroup& group : groups) {
+    auto cards = div().grid(columns).gap(12);
+    for (const StartEntry& it : group.tools)
+      cards.child(
+          tile("tool-" + it.id.str(), it.title)
+              .min_height(82)
+              .padding(12)
+              .gap(4)
+              .description(it.description)
+              .hover(style().background(blend(colors.card, theme.hover())))
+              .pressed(style().background(blend(colors.card, theme.pressed())))
+              .on_click([action = it.action](const ClickEvent&, Window& window) {
+                window.dispatch(action);
+              })
+              .child(row()
+                         .gap(8)
+                         .child(svg(it.icon).size(16).text_color(colors.primary_text))
+                         .child(div().flex().min_width(0).font_weight(600).child(it.title)))
+              .child(div().text(12, 16).text_color(colors.text_secondary).child(it.description)));
+    all.child(column()
+                  .gap(8)
+                  .child(div()
+                             .text(12, 16)
+                             .text_color(colors.text_muted)
+                             .role(Role::Heading)
+                             .child(group.title))
+                  .child(cards));
+  }
+  return all;
+}
+
 Element StartScreen::recent_heading(bool can_expand, bool is_empty, const Window& window) {
   auto heading = heading_row(tr("start.recent"));
   if (can_expand)
@@ -194,17 +230,22 @@ Element StartScreen::home_page(const std::vector<StartEntry>& tasks, const std::
   size_t two_rows = 2 * static_cast<size_t>(columns);
   auto recent =
       column().gap(10).child(recent_heading(files.size() > two_rows, files.empty(), window));
-  if (files.empty())
-    return page.child(recent.child(ui::components::empty::EmptyState{
+  if (files.empty()) {
+    recent.child(ui::components::empty::EmptyState{
         .id = "recent-empty",
         .icon = "icons/file-text.svg",
         .title = tr("start.no_recent"),
         .description =
-            tr("start.no_recent_hint", {{"keys", ui::keys_of(source_->choose_files(), window)}})}));
-  auto cards = grid("start-recent");
-  size_t shown = recent_expanded_ ? files.size() : std::min(files.size(), two_rows);
-  for (size_t i = 0; i < shown; ++i) cards.child(recent_tile(i, files[i], tile_width, window));
-  return page.child(recent.child(cards));
+            tr("start.no_recent_hint", {{"keys", ui::keys_of(source_->choose_files(), window)}})});
+  } else {
+    auto cards = grid("start-recent");
+    size_t shown = recent_expanded_ ? files.size() : std::min(files.size(), two_rows);
+    for (size_t i = 0; i < shown; ++i) cards.child(recent_tile(i, files[i], tile_width, window));
+    recent.child(cards);
+  }
+  page.child(recent);
+  if (auto groups = source_->tools(); !groups.empty()) page.child(tool_groups(groups, columns));
+  return page;
 }
 
 }  // namespace shell::home

@@ -19,6 +19,12 @@ struct StartEntry {
   framework::AnyAction action;
 };
 
+/// Tools of one kind, under a heading.
+struct ToolGroup {
+  SharedString title;
+  std::vector<StartEntry> tools;
+};
+
 /// A document to try things on. It is opened as a copy.
 struct Sample {
   SharedString id;
@@ -43,6 +49,7 @@ class StartScreenSource {
   virtual ~StartScreenSource() = default;
 
   virtual std::vector<StartEntry> tasks() const { return {}; }
+  virtual std::vector<ToolGroup> tools() const { return {}; }
   virtual std::vector<Sample> samples() const { return {}; }
 
   virtual std::vector<Path> recent_files() const = 0;  ///< the newest first

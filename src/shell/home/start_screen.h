@@ -34,6 +34,7 @@ class StartScreen final : public framework::View {
   framework::Element home_page(const std::vector<StartEntry>& tasks, const std::vector<Path>& files,
                                float width, framework::Window& window);
   framework::Element task_tile(const StartEntry& task) const;
+  static framework::Element tool_groups(const std::vector<ToolGroup>& groups, int columns);
   framework::Element recent_heading(bool can_expand, bool is_empty,
                                     const framework::Window& window);
   framework::Element recent_tile(size_t index, const Path& file, float width,

@@ -1,27 +1,13 @@
 #include <gmock/gmock.h>
 
-#include "framework/testing.h"
-#include "pdf_editor/preferences/preferences.h"
-#include "pdf_editor/workspace/key_bindings.h"
-#include "pdf_editor/workspace/workspace.h"
-#include "pdf_engine/engine/sample.h"
-#include "shell/actions.h"
-#include "shell/home.h"
-#include "ui/brand.h"
-#include "ui/notice.h"
-#include "ui_component/init.h"
-#include "ui_kit/open_window.h"
+#include "workspace_fixture.h"
 
 namespace {
 
-using namespace framework;
-using namespace pdf_editor;
-using workspace::Workspace;
-namespace fs = std::filesystem;
 namespace journal = shell::journal;
 
 /// A program that starts after another one was killed.
-class RecoveryOfferTest : public HomeTest {
+class RecoveryOfferTest : public WorkspaceTest {
  protected:
   RecoveryOfferTest() {
     auto session = *journal::Session::begin();
@@ -34,14 +20,6 @@ class RecoveryOfferTest : public HomeTest {
     EXPECT_TRUE(session->complete(2, {"damaged.pdf", std::nullopt, 1'800'000'001}));
     session.reset();
 
-    ui_component::init();
-    ui::brand::install_themes("Kelvo PDF");
-    shell::preferences::install(preferences::record({}));
-    shell::install_actions();
-    workspace::bind_keys();
-    view = ui_kit::open_window<Workspace>({.size = {1180, 820}}, [](Window& it) {
-      return make_entity<Workspace>(std::vector<fs::path>(), it);
-    });
     view.update([](Workspace& it) { it.offer_recovery(); });
     desktop.wait_until([&] { return desktop.window().has("answer-0"); });
   }
@@ -50,9 +28,6 @@ class RecoveryOfferTest : public HomeTest {
     for (auto& entry : journal::scan()) names.push_back(entry.info.name);
     return names;
   }
-
-  TestApp desktop;
-  Entity<Workspace> view;
 };
 
 TEST_F(RecoveryOfferTest, OpensWhatCanBeOpenedAndKeepsTheRest) {

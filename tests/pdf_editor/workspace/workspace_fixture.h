@@ -40,6 +40,17 @@ class WorkspaceTest : public HomeTest {
     engine::write_file(home_ / name, bytes);
     return home_ / name;
   }
+  void protect(const fs::path& path, security::ProtectionRequest request) {
+    auto document = engine::need(engine::test_engine().open_document(file("plain.pdf")).wait());
+    engine::need(engine::test_engine().protect(document.document, {request, path}).wait());
+    engine::test_engine().close_document(document.document);
+  }
+  /// Into the sheet that asks for a password.
+  void enter(std::string_view password) {
+    desktop.wait_until([&] { return desktop.window().has("input-state"); });
+    desktop.advance(1s);
+    desktop.window().type(password).press("enter");
+  }
   void open(const std::vector<fs::path>& files) {
     size_t tabs = view->tabs().size() + files.size();
     view.update([&](Workspace& it) { it.open_files(files); });

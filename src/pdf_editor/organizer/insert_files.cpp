@@ -1,0 +1,68 @@
+#include "pdf_editor/organizer/insert_files.h"
+
+#include "foundation/log.h"
+#include "pdf_editor/actions/actions.h"
+#include "pdf_editor/document/with_password.h"
+#include "pdf_editor/tool/tool_type.h"
+#include "pdf_engine/joining/insert_files.h"
+#include "pdf_engine/joining/merge_files.h"
+#include "ui/notice.h"
+
+namespace pdf_editor::organizer {
+
+using namespace framework;
+using engine::InsertPosition;
+using joining::InputFile;
+using Path = std::filesystem::path;
+
+Task<void> insert_files(document::DocumentPtr document, InsertPosition to, std::vector<Path> files,
+                        WindowHandle window) {
+  if (!co_await document::allow(document, engine::Right::Assemble, window)) co_return;
+  auto inputs = std::make_shared<std::vector<InputFile>>();
+  for (const Path& file : files) {
+    const SharedString name(file.filename().string());
+    auto input = co_await document::with_password<InputFile>(
+        name, window, [file](const std::string& password) {
+          return app().background([=] { return joining::read_file({file, password}); });
+        });
+    if (!input) {
+      if (input.error() == engine::EngineError::Kind::Cancelled) co_return;
+      log_warn("pdf_editor::organizer", "inserting failed: {}", input.error().message());
+      co_return ui::Notice::show(
+          {.text = tr("insert.failed", {{"name", name}}), .tone = ui::Notice::Tone::Failure});
+    }
+    inputs->push_back(std::move(*input));
+  }
+  co_await document::change(document, joining::InsertFiles{to, std::move(inputs)}, window);
+}
+
+namespace {
+
+Task<void> insert_chosen(Task<std::optional<std::vector<Path>>> choice,
+                         document::DocumentPtr document, InsertPosition to, WindowHandle window) {
+  if (auto files = co_await std::move(choice))
+    co_await insert_files(std::move(document), to, std::move(*files), std::move(window));
+}
+
+}  // namespace
+
+extern const tool::ToolType insert_from_file;
+const tool::ToolType insert_from_file{
+    .title = "menu.insert_from_file"_text,
+    .icon = "icons/file-plus.svg",
+    .needs = engine::Right::Assemble,
+    .action = ::pdf::InsertFromFile{},
+    .run = [](const tool::ToolContext& context) {
+      const engine::PageIds pages = context.pages();
+      InsertPosition to;
+      if (!pages.empty()) to = {InsertPosition::Place::After, pages.back()};
+      auto choice = context.window.prompt_for_paths({.title = tr("insert.button").str(),
+                                                     .several = true,
+                                                     .folder = context.document->folder()});
+      app()
+          .spawn(insert_chosen(std::move(choice), context.document, to,
+                               WindowHandle(context.window.id())))
+          .detach();
+    }};
+
+}  // namespace pdf_editor::organizer

@@ -1,0 +1,106 @@
+#include "pdf_engine/content/change_check.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace pdf_editor::content {
+
+using namespace engine;
+using Kind = EngineError::Kind;
+
+Result<CheckedLook, EngineError> draw_for_check(EngineDocument& document, uint32_t engine_page,
+                                                const std::vector<PageBox>& allowed,
+                                                DrawComments comments) {
+  FPDF_PAGE page = TRY(document.page(engine_page));
+  const PageTransform transform = TRY(page_transform(page));
+  constexpr float longest_side = 2000, largest_scale = 2;
+  const float width = pdfium.FPDF_GetPageWidthF(page), height = pdfium.FPDF_GetPageHeightF(page);
+  CheckedLook look;
+  look.scale = std::min(longest_side / std::max({width, height, 1.f}), largest_scale);
+  for (const PageBox& box : allowed)
+    look.allowed.push_back(to_display(transform, box.left, box.bottom, box.right, box.top));
+
+  const auto pixels = [&](float side) {
+    return static_cast<uint32_t>(std::clamp(std::round(side * look.scale), 1.f, longest_side));
+  };
+  PageBitmap& picture = look.picture;
+  picture.width = pixels(width), picture.height = pixels(height);
+  picture.pixels.assign(size_t{4} * picture.width * picture.height, 0xff);
+  const int columns = static_cast<int>(picture.width), rows = static_cast<int>(picture.height);
+  PdfiumBitmap bitmap(pdfium.FPDFBitmap_CreateEx(columns, rows, FPDFBitmap_BGRx,
+                                                 picture.pixels.data(), 4 * columns));
+  if (!bitmap) return Err(EngineError::failed("no picture could be made"));
+  pdfium.FPDF_RenderPageBitmap(bitmap.get(), page, 0, 0, columns, rows, 0,
+                               comments == DrawComments::Yes ? FPDF_ANNOT : 0);
+  return look;
+}
+
+namespace {
+
+/// How far a colour may be from another and count as the same.
+constexpr int tolerance = 40;
+
+class Comparison {
+ public:
+  Comparison(const PageBitmap& a, const PageBitmap& b) : a_(a), b_(b) {}
+
+  bool differ_at(uint32_t x, uint32_t y) const {
+    const uint8_t *a = pixel(a_, x, y), *b = pixel(b_, x, y);
+    bool close = true;
+    for (int channel = 0; channel < 3; ++channel)
+      close &= std::abs(a[channel] - b[channel]) <= tolerance;
+    if (close) return false;
+    for (int channel = 0; channel < 3; ++channel)
+      if (!is_near(b[channel], a_, x, y, channel) || !is_near(a[channel], b_, x, y, channel))
+        return true;
+    return false;
+  }
+
+ private:
+  static const uint8_t* pixel(const PageBitmap& picture, uint32_t x, uint32_t y) {
+    return &picture.pixels[size_t{4} * (size_t{y} * picture.width + x)];
+  }
+
+  /// The colour lies between those around the same place of the other picture: an edge that moved
+  /// by less than a pixel.
+  static bool is_near(int value, const PageBitmap& other, uint32_t x, uint32_t y, int channel) {
+    int lowest = 255, highest = 0;
+    for (uint32_t row = y ? y - 1 : 0; row <= std::min(y + 1, other.height - 1); ++row)
+      for (uint32_t column = x ? x - 1 : 0; column <= std::min(x + 1, other.width - 1); ++column) {
+        const int near = pixel(other, column, row)[channel];
+        lowest = std::min(lowest, near), highest = std::max(highest, near);
+      }
+    return value >= lowest - tolerance && value <= highest + tolerance;
+  }
+
+  const PageBitmap &a_, &b_;
+};
+
+}  // namespace
+
+Result<void, EngineError> check_change(const CheckedLook& before, const CheckedLook& after,
+                                       MustChange must_change) {
+  const PageBitmap &a = before.picture, &b = after.picture;
+  if (a.width != b.width || a.height != b.height) return Err(EngineError(Kind::TextNotEditable));
+  const float margin = 3 * before.scale + 2;
+  const auto is_allowed = [&](float x, float y) {
+    return std::ranges::any_of(before.allowed, [&](const Rect& box) {
+      const float left = box.x * before.scale, top = box.y * before.scale;
+      return x >= left - margin && x <= left + box.width * before.scale + margin &&
+             y >= top - margin && y <= top + box.height * before.scale + margin;
+    });
+  };
+  constexpr int most_strays = 12;
+  int inside = 0, outside = 0;
+  const Comparison comparison(a, b);
+  for (uint32_t y = 0; y < a.height; ++y)
+    for (uint32_t x = 0; x < a.width; ++x)
+      if (comparison.differ_at(x, y))
+        ++(is_allowed(static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f) ? inside
+                                                                                  : outside);
+  if (outside > most_strays) return Err(EngineError(Kind::TextWouldMoveOthers));
+  if (must_change == MustChange::Yes && inside == 0) return Err(EngineError(Kind::TextNotEditable));
+  return {};
+}
+
+}  // namespace pdf_editor::content

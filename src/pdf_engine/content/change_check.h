@@ -1,0 +1,38 @@
+#pragma once
+
+#include <vector>
+
+#include "pdf_engine/engine/engine_document.h"
+#include "pdf_engine/engine/page_lookup.h"
+
+// A page is drawn before and after an edit: what must not change has to look the same. An edit that
+// answers the error of `check_change` is taken back by the engine as a whole.
+//
+//   auto before = TRY(draw_for_check(document, page, {box}, DrawComments::Yes));
+//   TRY(std::move(*objects).commit(document));
+//   TRY(check_change(before, TRY(draw_for_check(document, page, {box}, DrawComments::Yes)),
+//                    MustChange::Yes));
+
+namespace pdf_editor::content {
+
+enum class DrawComments : bool { No, Yes };
+enum class MustChange : bool { No, Yes };
+
+struct CheckedLook {
+  engine::PageBitmap picture;
+  float scale = 1;                    ///< pixels a point
+  std::vector<engine::Rect> allowed;  ///< as the page is shown
+};
+
+/// `allowed` are the places that the edit may change, in the page's own space.
+Result<CheckedLook, engine::EngineError> draw_for_check(engine::EngineDocument& document,
+                                                        uint32_t engine_page,
+                                                        const std::vector<engine::PageBox>& allowed,
+                                                        DrawComments comments);
+
+/// `TextWouldMoveOthers` when anything else changed, `TextNotEditable` when nothing did that must,
+/// or when the page has another size now. Edges that moved by less than a pixel do not count.
+Result<void, engine::EngineError> check_change(const CheckedLook& before, const CheckedLook& after,
+                                               MustChange must_change);
+
+}  // namespace pdf_editor::content

@@ -1,0 +1,143 @@
+#include "pdf_engine/redaction/notes.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <set>
+
+#include "pdf_engine/content/marks/list.h"
+#include "pdf_engine/redaction/appearances.h"
+
+namespace pdf_editor::redact {
+
+using content::marks::Listed;
+using pdf::ObjectText;
+using pdf::Reference;
+using pdf::acroform::FieldKind;
+
+namespace {
+
+class NoteCutter {
+ public:
+  NoteCutter(forms::FormEdits& edits, content::walk::Walk& walk, const pdf::PageEntry& page,
+             const Words& words, PictureCutter& pictures)
+      : edits_(edits),
+        walk_(walk),
+        page_(page),
+        words_(words),
+        pictures_(pictures),
+        list_(content::marks::page_annotations(edits.objects().reader(), page.page)) {}
+
+  void cut(const std::vector<pdf::Rect>& areas) {
+    for (const Listed& note : list_) {
+      if (!note.annotation) continue;
+      if (overlaps(*note.annotation, areas))
+        cut(note, areas);
+      else if (!words_.empty())
+        cut_appearance(edits_.objects(), walk_, *note.annotation, {}, words_, pictures_);
+    }
+    if (gone_.empty() && unnamed_.empty()) return;
+    // The window of a note, and answers, have nothing to stand by without it.
+    for (size_t before = 0; before != gone_.size();) {
+      before = gone_.size();
+      for (const Listed& note : list_) {
+        if (!note.id || !note.annotation || is_field(*note.annotation)) continue;
+        for (const char* key : {"IRT", "Parent"})
+          if (const pdf::Object* owner = note.annotation->get(key);
+              owner && owner->reference() && gone_.contains(*owner->reference()))
+            gone_.insert(*note.id);
+        const pdf::Object* popup = note.annotation->get("Popup");
+        if (gone_.contains(*note.id) && popup && popup->reference())
+          gone_.insert(*popup->reference());
+      }
+    }
+    std::string left;
+    for (const Listed& note : list_)
+      if (note.id ? !gone_.contains(*note.id) : !unnamed_.contains(note.text))
+        left += note.text + " ";
+    edits_.objects().set(page_.page, "Annots", "[" + left + "]");
+    // Whatever else still names them finds nothing.
+    for (Reference id : gone_) edits_.objects().update().write_object(id, std::string("null"));
+  }
+
+ private:
+  bool overlaps(const pdf::Dictionary& note, const std::vector<pdf::Rect>& areas) const {
+    auto box = pdf::read_box(reader(), reader().resolve(note, "Rect"));
+    if (!box) return false;
+    const auto [left, right] = std::minmax((*box)[0], (*box)[2]);
+    const auto [bottom, top] = std::minmax((*box)[1], (*box)[3]);
+    return std::ranges::any_of(areas, [&, l = left, r = right, b = bottom, t = top](auto& area) {
+      return r > area.left && l < area.right && t > area.bottom && b < area.top;
+    });
+  }
+  bool is_field(const pdf::Dictionary& note) const {
+    return reader().resolve(note, "Subtype").is_name("Widget");
+  }
+
+  void cut(const Listed& note, const std::vector<pdf::Rect>& areas) {
+    const pdf::Object kind = reader().resolve(*note.annotation, "Subtype");
+    if (kind.is_name("Link")) return;  // it shows nothing of its own
+    if (note.id && (kind.is_name("Widget") || kind.is_name("FreeText"))) {
+      const Words gone(
+          cut_appearance(edits_.objects(), walk_, *note.annotation, areas, words_, pictures_));
+      if (kind.is_name("Widget"))
+        empty_field(*note.id, gone);
+      else
+        shorten(note, gone);
+    } else if (note.id) {
+      gone_.insert(*note.id);
+    } else {
+      unnamed_.insert(note.text);
+    }
+  }
+
+  /// The field's value loses what its widget has lost; where that cannot be found, all of it.
+  void empty_field(Reference id, const Words& gone) {
+    forms::PlacedWidget* found = edits_.find(id);
+    if (!found || found->record.is_signed || gone.empty()) return;
+    const auto& record = found->record;
+    if (record.kind != FieldKind::Text && record.kind != FieldKind::Choice) return;
+    auto values = record.values;
+    for (std::string& value : values)
+      if (!gone.take_out_of(value)) value.clear();
+    std::erase(values, std::string());
+    for (forms::PlacedWidget* widget : edits_.widgets_like(record)) {
+      if (widget->record.widget != id) edits_.draw(*widget, values);
+      edits_.objects().set(widget->record.field, "V",
+                           ObjectText().text(values.empty() ? "" : values.front()));
+      for (const char* old : {"RV", "I", "DV"})
+        if (edits_.objects().update().raw_entry_text(widget->record.field, old))
+          edits_.objects().remove(widget->record.field, old);
+    }
+  }
+
+  void shorten(const Listed& note, const Words& gone) {
+    if (gone.empty()) return;
+    std::string text;
+    if (const std::string* contents = reader().resolve(*note.annotation, "Contents").string())
+      text = content::marks::text_of_annotation(*contents);
+    if (!gone.take_out_of(text)) text.clear();
+    edits_.objects().set(*note.id, "Contents", ObjectText().text(text));
+    if (note.annotation->get("RC")) edits_.objects().remove(*note.id, "RC");
+  }
+
+  const pdf::Reader& reader() const { return edits_.objects().reader(); }
+
+  forms::FormEdits& edits_;
+  content::walk::Walk& walk_;
+  const pdf::PageEntry& page_;
+  const Words& words_;
+  PictureCutter& pictures_;
+  std::vector<Listed> list_;
+  std::set<Reference> gone_;
+  std::set<std::string> unnamed_;
+};
+
+}  // namespace
+
+void cut_notes(forms::FormEdits& edits, content::walk::Walk& walk, const pdf::PageEntry& page,
+               const std::vector<pdf::Rect>& areas, const Words& words, PictureCutter& pictures) {
+  NoteCutter(edits, walk, page, words, pictures).cut(areas);
+}
+
+}  // namespace pdf_editor::redact

@@ -1,0 +1,36 @@
+#include "pdf_engine/content/change_check.h"
+
+#include <gtest/gtest.h>
+
+namespace pdf_editor::content {
+namespace {
+
+using namespace engine;
+
+/// A white page of 60 by 60 points that may change in its middle, with black pixels from (x, y) on.
+CheckedLook look(int black, uint32_t x = 0, uint32_t y = 0) {
+  CheckedLook result{{std::vector<uint8_t>(60 * 60 * 4, 255), 60, 60}, 1, {{25, 25, 10, 10}}};
+  for (int i = 0; i < black; ++i)
+    for (int channel = 0; channel < 3; ++channel)
+      // Every third one: neighbours would pass for an edge that moved a little.
+      result.picture.pixels[4 * (60 * (y + 3 * (i / 10)) + x + 3 * (i % 10)) + channel] = 0;
+  return result;
+}
+
+TEST(ChangeCheck, RefusesWhatChangesElsewhere) {
+  const auto check = [](const CheckedLook& after, MustChange must_change = MustChange::No) {
+    auto checked = check_change(look(0), after, must_change);
+    return checked ? "" : checked.error().message();
+  };
+  EXPECT_EQ(check(look(0)), "");
+  EXPECT_EQ(check(look(12)), "");
+  EXPECT_EQ(check(look(13)), "changing this text would also move other text on the page");
+  EXPECT_EQ(check(look(0), MustChange::Yes), "this text cannot be edited here");
+  EXPECT_EQ(check(look(3, 26, 26), MustChange::Yes), "");
+  CheckedLook smaller = look(0);
+  smaller.picture.height = 59;
+  EXPECT_EQ(check(smaller), "this text cannot be edited here");
+}
+
+}  // namespace
+}  // namespace pdf_editor::content
