@@ -39,11 +39,11 @@ TOOL(marks, check)
 
 SECTION("tools.edit"_text)
 TOOL(content_edit, edit_content)
+TOOL(crop, crop)
+TOOL(crop, remove_crop)
 TOOL(stamps, watermark)
 TOOL(stamps, header_footer)
 TOOL(stamps, page_numbers)
-TOOL(crop, crop)
-TOOL(crop, remove_crop)
 
 SECTION("tools.forms"_text)
 TOOL(forms, design_forms)
