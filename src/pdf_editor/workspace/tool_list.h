@@ -47,6 +47,7 @@ TOOL(stamps, page_numbers)
 
 SECTION("tools.forms"_text)
 TOOL(forms, design_forms)
+TOOL(marks, check)
 
 SECTION("tools.pages"_text)
 COMMAND(RotateRight, "menu.rotate_right"_text, "icons/rotate-cw.svg")
