@@ -93,7 +93,7 @@ class Page {
     const PackedLine &last = lines_[i - 1], &line = lines_[i];
     const std::string text = line.text(), before = last.text();
     if (levels_[i] != levels_[i - 1] || line.turn != last.turn || opens_list_item(text) ||
-        has_leader(before) || !is_close(i))
+        line.has_cells || last.has_cells || has_leader(before) || !is_close(i))
       return false;
     const bool centred = are_centred(last, line);
     if (std::abs(line.left - last.left) >= 4 * line.size && !centred) return false;
@@ -168,12 +168,19 @@ PackedLine PackedLine::of(const TextLine& line) {
   const LineBox box = box_of(line);
   PackedLine packed{{}, box.left, box.right, box.top, box.bottom, box.size, 0, line.turn};
   const Letter* first = nullptr;
+  const Letter* last = nullptr;  // that is not blank
+  int letters = 0;
   bool in_first_word = true;
   for (const Letter& letter : line.letters) {
     const bool blank = letter.is_blank();
     if (!first && blank) continue;
     if (!first) first = &letter;
     if (blank) in_first_word = false;
+    if (!blank) {
+      constexpr int longest_marker = 4;  // of a list, which has a gap behind it
+      packed.has_cells |= letters > longest_marker && letter.x - last->right() > 2 * packed.size;
+      last = &letter, ++letters;
+    }
     if (in_first_word) packed.first_word = letter.right() - first->x;
     if (packed.runs.empty() || (!blank && (packed.runs.back().bold != letter.bold ||
                                            packed.runs.back().italic != letter.italic)))
