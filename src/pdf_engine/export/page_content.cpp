@@ -113,7 +113,7 @@ class LineReader {
       uint32_t code = pdfium.FPDFText_GetUnicode(text_, i);
       // A hyphen that ends a line; the next one follows without a break.
       if (code == 2 || code == 0xfffe) code = '-';
-      if (code < 0x20 && tex_letter(code) && is_in_word(i)) code = tex_letter(code);
+      if (code < 0x20 && tex_letter(code) && is_in_word(i, code)) code = tex_letter(code);
       if (code == '\n' || code == '\r') {
         end_line();
       } else if (!is_scalar(code) || (code < 0x20 && code != '\t') || code == 0xffff) {
@@ -129,12 +129,14 @@ class LineReader {
   }
 
  private:
-  bool is_in_word(int index) const {
+  /// Words begin with "fi" and "fl", not with the others. In formulas such codes are signs.
+  bool is_in_word(int index, uint32_t code) const {
     const auto is_letter = [&](int i) {
-      return u_isalpha(static_cast<UChar32>(pdfium.FPDFText_GetUnicode(text_, i)));
+      return i >= 0 && u_isalpha(static_cast<UChar32>(pdfium.FPDFText_GetUnicode(text_, i)));
     };
+    const bool may_begin = code % 16 == 0x0c || code % 16 == 0x0d;
     return pdfium.FPDFText_IsGenerated(text_, index) == 0 &&
-           ((index > 0 && is_letter(index - 1)) || is_letter(index + 1));
+           is_letter(may_begin ? index + 1 : index - 1);
   }
 
   void end_line() {
