@@ -6,6 +6,7 @@
 #include "pdf_editor/tool/tool_type.h"
 #include "ui/notice.h"
 #include "ui/palette.h"
+#include "ui/running_work.h"
 #include "ui_component/button.h"
 #include "ui_component/dialog/dialog.h"
 
@@ -37,7 +38,9 @@ void show(const Entity<CompareView>& view, const SharedString& other, Window& wi
   ui_component::dialog::open_dialog(build, window);
 }
 
-Task<Comparison> compare_with(DocumentPtr document, Path file, std::string password) {
+Task<Comparison> compare_with(DocumentPtr document, Path file, std::string password,
+                              WindowHandle window) {
+  const ui::RunningWork work({.title = tr("compare.title"), .window = window, .can_stop = false});
   co_return co_await document->engine().compare_text(document->engine_id(), std::move(file),
                                                      std::move(password));
 }
@@ -48,8 +51,8 @@ Task<void> compare_in(DocumentPtr document, Task<std::optional<std::vector<Path>
   if (!files || files->empty()) co_return;
   const SharedString other(files->front().filename().string());
   Comparison compared = co_await document::with_password<Pages>(
-      other, window, [document, file = files->front()](const std::string& password) {
-        return compare_with(document, file, password);
+      other, window, [document, file = files->front(), window](const std::string& password) {
+        return compare_with(document, file, password, window);
       });
   if (!compared) {
     if (compared.error() == Kind::Cancelled) co_return;

@@ -58,14 +58,20 @@ Element FocusView::page_box(Window& window) {
   const engine::PageEntry& entry = pages[page_];
   const Size view = window.viewport_size();
   const float width = std::max(view.width - 80, 40.f), height = std::max(view.height - 80, 40.f);
-  const Size box =
-      Size{entry.width, entry.height} * std::min(width / entry.width, height / entry.height);
-  const auto pixels = [&](float length) {
-    return static_cast<uint32_t>(std::max(1.f, std::round(length * window.scale_factor())));
+  const float zoom = std::min(width / entry.width, height / entry.height);
+  // Whole pixels, and as many on both sides: anything else would blur the page.
+  const float scale = window.scale_factor();
+  const auto pixels = [&](float length, float room) {
+    const int around = static_cast<int>(std::round(room * scale));
+    const int whole = static_cast<int>(std::round(length * zoom * scale));
+    return std::max(whole - (around - whole) % 2, 1);
   };
+  const int across = pixels(entry.width, view.width), down = pixels(entry.height, view.height);
+  const Size box = Size{static_cast<float>(across), static_cast<float>(down)} * (1 / scale);
   auto paper =
       div().id("focus-page").relative().size(box.width, box.height).no_shrink().background(white());
-  if (auto image = picture_of({entry.key, pixels(box.width), pixels(box.height)}))
+  if (auto image =
+          picture_of({entry.key, static_cast<uint32_t>(across), static_cast<uint32_t>(down)}))
     paper.child(picture(std::move(image)).fit(Fit::Stretch).absolute().inset(0));
   if (Theme::global().is_dark() && preferences::current().dim_pages)
     paper.child(div().absolute().inset(0).background(black(0.16f)));

@@ -6,7 +6,7 @@
 #include "pdf_editor/tool/tool_type.h"
 #include "pdf_engine/joining/insert_files.h"
 #include "pdf_engine/joining/merge_files.h"
-#include "ui/notice.h"
+#include "ui/running_work.h"
 
 namespace pdf_editor::organizer {
 
@@ -14,6 +14,8 @@ using namespace framework;
 using engine::InsertPosition;
 using joining::InputFile;
 using Path = std::filesystem::path;
+
+extern const tool::ToolType insert_from_file;
 
 Task<void> insert_files(document::DocumentPtr document, InsertPosition to, std::vector<Path> files,
                         WindowHandle window) {
@@ -33,6 +35,8 @@ Task<void> insert_files(document::DocumentPtr document, InsertPosition to, std::
     }
     inputs->push_back(std::move(*input));
   }
+  const ui::RunningWork work(
+      {.title = insert_from_file.name(), .window = window, .can_stop = false});
   co_await document::change(document, joining::InsertFiles{to, std::move(inputs)}, window);
 }
 
@@ -46,7 +50,6 @@ Task<void> insert_chosen(Task<std::optional<std::vector<Path>>> choice,
 
 }  // namespace
 
-extern const tool::ToolType insert_from_file;
 const tool::ToolType insert_from_file{
     .title = "menu.insert_from_file"_text,
     .icon = "icons/file-plus.svg",

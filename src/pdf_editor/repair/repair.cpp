@@ -1,10 +1,11 @@
+#include "foundation/lanes.h"
 #include "foundation/log.h"
 #include "pdf_editor/document/with_password.h"
 #include "pdf_editor/tool/tool_type.h"
 #include "pdf_engine/joining/output_names.h"
 #include "pdf_engine/joining/repair_file.h"
 #include "platform/file_replacement.h"
-#include "ui/notice.h"
+#include "ui/running_work.h"
 
 namespace pdf_editor::repair {
 
@@ -33,13 +34,18 @@ Outcome repair_beside(const Path& damaged, const std::string& name, const std::s
   return result;
 }
 
+Task<Outcome> attempt(Path damaged, std::string name, std::string password, WindowHandle window) {
+  const ui::RunningWork work({.title = tr("repair.title"), .window = window, .can_stop = false});
+  co_return co_await lanes.run(Lane::Compute,
+                               [=] { return repair_beside(damaged, name, password); });
+}
+
 Task<Outcome> repair(Path damaged, WindowHandle window) {
   const std::string name =
       tr("repair.name", {{"name", joining::without_ending(damaged.filename().string())}}).str();
   co_return co_await document::with_password<Repaired>(
-      SharedString(damaged.filename().string()), window, [=](const std::string& password) {
-        return app().background([=] { return repair_beside(damaged, name, password); });
-      });
+      SharedString(damaged.filename().string()), window,
+      [=](const std::string& password) { return attempt(damaged, name, password, window); });
 }
 
 Task<void> repair_chosen(Task<std::optional<std::vector<Path>>> choice, WindowHandle window,

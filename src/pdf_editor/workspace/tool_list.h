@@ -47,6 +47,7 @@ TOOL(merge, merge)
 
 SECTION("tools.document"_text)
 COMMAND(Find, "menu.find"_text, "icons/search.svg")
+TOOL(redact, redact)
 TOOL(bookmarks, bookmarks)
 TOOL(focus, focus_view)
 TOOL(protect, protect)

@@ -1,8 +1,13 @@
 #include "pdf_engine/joining/append_files.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "pdf_engine/joining/catalog_value.h"
+#include "pdf_engine/joining/draw_fields.h"
 #include "pdf_engine/joining/form.h"
 #include "pdf_engine/joining/layers.h"
+#include "pdf_engine/joining/outline.h"
 #include "pdf_engine/joining/update_sink.h"
 
 namespace pdf_editor::joining {
@@ -44,7 +49,10 @@ Result<std::vector<Reference>, EngineError> append_files(IncrementalUpdate& upda
   form.add_names_of(update.reader());
   JoinedLayers layers(update.reader());
   std::vector<Reference> pages;
-  for (const InputFile& file : files) {
+  std::vector<Bookmark> bookmarks;
+  for (const InputFile& original : files) {
+    const auto drawn = with_drawn_fields(original);
+    const InputFile& file = drawn ? *drawn : original;
     Importer importer(file, sink);
     importer.inherits_from_target = true;
     for (uint32_t page = 0; page < file.tree.pages.size(); ++page) {
@@ -58,8 +66,10 @@ Result<std::vector<Reference>, EngineError> append_files(IncrementalUpdate& upda
     fields.write();
     if (!layers.add(importer, file.name))
       return Err(cannot_join(file.name, engine::OpenError::HiddenLayersWouldShow));
+    std::ranges::move(import_bookmarks(importer), std::back_inserter(bookmarks));
     importer.drain();
   }
+  append_bookmarks(bookmarks, update, sink);
   join_form(form, update, sink);
   layers.join(update);
   return pages;

@@ -17,6 +17,8 @@ class CatalogValue {
   const pdf::Object& value() const { return value_; }
   /// The object that has it, or will.
   pdf::Reference owner() const { return owner_.id; }
+  /// It is the owner itself, not just a part of it.
+  bool is_object() const { return path_.empty(); }
 
   /// `text` is ready to be written into the owner.
   void set(pdf::update::IncrementalUpdate& update, const std::string& text) const;

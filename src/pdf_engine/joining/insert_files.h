@@ -8,7 +8,8 @@
 
 namespace pdf_editor::joining {
 
-/// Puts all pages of other files into an open document, with their links, fields and layers.
+/// Puts all pages of other files into an open document, with their links, fields, bookmarks and
+/// layers.
 struct InsertFiles {
   engine::InsertPosition to;
   std::shared_ptr<const std::vector<InputFile>> files;

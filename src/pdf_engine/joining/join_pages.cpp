@@ -6,6 +6,7 @@
 #include <deque>
 
 #include "pdf_engine/joining/catalog.h"
+#include "pdf_engine/joining/draw_fields.h"
 #include "pdf_engine/joining/form.h"
 #include "pdf_engine/joining/layers.h"
 #include "pdf_engine/joining/names.h"
@@ -84,16 +85,18 @@ Result<InputFile, EngineError> InputFile::open(std::string name, pdf::SourceByte
   }
   auto tree = pdf::read_page_tree(*reader);
   if (!tree || tree->pages.empty()) return Err(cannot_join(std::move(name), OpenError::Damaged));
-  return InputFile{std::move(name), std::move(*reader), std::move(*tree),
+  return InputFile{std::move(name), std::move(password), std::move(*reader), std::move(*tree),
                    std::make_shared<FileTargets>()};
 }
 
-Result<pdf::ByteChain, EngineError> join_pages(std::span<const InputFile> files,
+Result<pdf::ByteChain, EngineError> join_pages(std::span<const InputFile> originals,
                                                std::span<const PageChoice> pages,
                                                const JoinOptions& options) {
   if (pages.empty()) return Err(EngineError(EngineError::Kind::NoPages));
+  const MatchedFiles files(originals);
   std::string version = "1.5";
-  for (const InputFile& file : files) version = pdf::save::header_version(file.reader, version);
+  for (size_t i = 0; i < files.size(); ++i)
+    version = pdf::save::header_version(files[i].reader, version);
   NewFile sink(options.encryptor && options.encryptor->needs_extension()
                    ? std::max<std::string>(version, "1.7")
                    : version,
@@ -103,7 +106,7 @@ Result<pdf::ByteChain, EngineError> join_pages(std::span<const InputFile> files,
 
   JoinedForm form;
   std::deque<Source> sources;
-  for (const InputFile& file : files) sources.emplace_back(file, sink, form);
+  for (size_t i = 0; i < files.size(); ++i) sources.emplace_back(files[i], sink, form);
 
   std::string kids;
   for (const PageChoice& page : pages) {

@@ -17,7 +17,8 @@ namespace pdf_editor::joining {
 class FileTargets;
 
 struct InputFile {
-  std::string name;  ///< for messages, and for the group of its layers
+  std::string name;      ///< for messages, and for the group of its layers
+  std::string password;  ///< that opens it
   pdf::Reader reader;
   pdf::PageTree tree;
   std::shared_ptr<FileTargets> targets;

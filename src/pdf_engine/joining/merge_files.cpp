@@ -1,6 +1,5 @@
 #include "pdf_engine/joining/merge_files.h"
 
-#include "pdf_engine/joining/draw_fields.h"
 #include "pdf_engine/picture/picture.h"
 
 namespace pdf_editor::joining {
@@ -34,7 +33,6 @@ Result<InputFile, EngineError> read_file(const FileToJoin& file) {
   if (!may_be_copied(input.reader))
     return Err(unusable(
         file, file.password.empty() ? OpenError::PasswordProtected : OpenError::WrongPassword));
-  draw_fields(input, file.password);
   return input;
 }
 

@@ -2,9 +2,12 @@
 
 #include <fmt/format.h>
 
+#include "pdf_engine/joining/catalog_value.h"
+
 namespace pdf_editor::joining {
 
 using pdf::Dictionary;
+using pdf::Object;
 using pdf::Reference;
 
 namespace {
@@ -55,12 +58,14 @@ std::string children_entries(const Bookmark& parent) {
                      (parent.is_open ? 1 : -1) * shown_below(parent.children));
 }
 
-void write_children(const Bookmark& parent, Sink& sink) {
+/// `before` is the object of the bookmark in front of them, if there is one.
+void write_children(const Bookmark& parent, Sink& sink, uint32_t before = 0) {
   const auto& siblings = parent.children;
   for (size_t i = 0; i < siblings.size(); ++i) {
     std::string text =
         fmt::format("<<{}/Parent {}", siblings[i].entries, reference_to(parent.number));
-    if (i > 0) text += " /Prev " + reference_to(siblings[i - 1].number);
+    if (const uint32_t previous = i > 0 ? siblings[i - 1].number : before; previous != 0)
+      text += " /Prev " + reference_to(previous);
     if (i + 1 < siblings.size()) text += " /Next " + reference_to(siblings[i + 1].number);
     sink.object(siblings[i].number, text + children_entries(siblings[i]) + ">>");
     write_children(siblings[i], sink);
@@ -78,6 +83,23 @@ uint32_t write_bookmarks(const std::vector<Bookmark>& bookmarks, Sink& sink) {
   sink.object(root.number, "<</Type /Outlines " + children_entries(root) + ">>");
   write_children(root, sink);
   return root.number;
+}
+
+void append_bookmarks(const std::vector<Bookmark>& bookmarks,
+                      pdf::update::IncrementalUpdate& update, Sink& sink) {
+  if (bookmarks.empty()) return;
+  const CatalogValue outline(update.reader(), {"Outlines"});
+  const Dictionary* present = outline.value().dictionary();
+  if (!present || !present->find("First"))
+    return outline.set(update, reference_to(write_bookmarks(bookmarks, sink)));
+  const Object* last = present->get("Last");
+  if (!last || !last->reference() || !outline.is_object()) return;  // damaged
+
+  write_children({outline.owner().number, "", true, bookmarks}, sink, last->reference()->number);
+  update.set_value(*last->reference(), {"Next"}, reference_to(bookmarks.front().number));
+  update.set_value(outline.owner(), {"Last"}, reference_to(bookmarks.back().number));
+  if (const auto count = update.reader().resolve(*present, "Count").integer(); count && *count > 0)
+    update.set_value(outline.owner(), {"Count"}, std::to_string(*count + shown_below(bookmarks)));
 }
 
 }  // namespace pdf_editor::joining

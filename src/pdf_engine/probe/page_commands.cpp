@@ -5,7 +5,6 @@
 #include <deque>
 
 #include "pdf_engine/content/page_ranges.h"
-#include "pdf_engine/joining/draw_fields.h"
 #include "pdf_engine/joining/join_pages.h"
 #include "pdf_engine/joining/repair_file.h"
 #include "pdf_engine/pdf/protection.h"
@@ -43,10 +42,8 @@ void write(const std::filesystem::path& target, const pdf::ByteChain& bytes) {
 
 int merge(const Arguments& arguments) {
   std::vector<InputFile> files;
-  for (size_t i = 1; i < arguments.files.size(); ++i) {
+  for (size_t i = 1; i < arguments.files.size(); ++i)
     files.push_back(open(arguments.files[i], arguments));
-    draw_fields(files.back(), arguments.option("--password"));
-  }
   write(arguments.files[0], need(join_files(files)));
   return 0;
 }

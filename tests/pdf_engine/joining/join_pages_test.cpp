@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 
 #include "../small_pdf.h"
-#include "pdf_engine/joining/draw_fields.h"
 #include "pdf_engine/joining/form.h"
 #include "pdf_engine/joining/outline.h"
 #include "pdf_engine/joining/page_labels.h"
@@ -190,15 +189,15 @@ TEST(PageLabels, PagesWithoutOneCountOn) {
 }
 
 TEST(JoinPages, DrawsFieldsThatAreLeftToViewers) {
-  InputFile file = input(pdf::small_pdf({
-      "<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [4 0 R] /NeedAppearances true "
-      "/DA (/Helv 12 Tf 0 g) >> >>",
-      "<< /Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 300 400] >>",
-      "<< /Type /Page /Parent 2 0 R /Annots [4 0 R] >>",
-      "<< /Type /Annot /Subtype /Widget /FT /Tx /T (name) /V (Ann) /Rect [9 9 99 39] >>",
-  }));
-  draw_fields(file, "");
-  const InputFile files[] = {std::move(file), input(sample("one"))};
+  const InputFile files[] = {
+      input(pdf::small_pdf({
+          "<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [4 0 R] /NeedAppearances true "
+          "/DA (/Helv 12 Tf 0 g) >> >>",
+          "<< /Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 300 400] >>",
+          "<< /Type /Page /Parent 2 0 R /Annots [4 0 R] >>",
+          "<< /Type /Annot /Subtype /Widget /FT /Tx /T (name) /V (Ann) /Rect [9 9 99 39] >>",
+      })),
+      input(sample("one"))};
   const Reader reader = joined(files, std::vector<PageChoice>{{0, 0}, {1, 0}});
   EXPECT_EQ(at(reader, {"AcroForm", "NeedAppearances"}).boolean(), std::nullopt);
   EXPECT_EQ(text_at(reader, {"AcroForm", "Fields", first, "AP", "N", "Subtype"}), "/Form ");

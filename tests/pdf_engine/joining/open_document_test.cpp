@@ -90,6 +90,10 @@ TEST_F(OpenDocument, TakesInOtherFiles) {
   size_t widgets = 0;
   for (const auto& shown : form->pages) widgets += shown.fields.size();
   EXPECT_EQ(widgets, 9u);
+  const auto outline = need(engine.outline(saved.document).wait());
+  ASSERT_EQ(outline.size(), 12u);
+  EXPECT_EQ(outline[4].title, "To 1");
+  EXPECT_EQ(outline[4].page_id, (*saved.pages)[2].key.id);
 }
 
 }  // namespace
