@@ -39,7 +39,7 @@ bool RecogniseSheet::is_complete() const {
   return has_begun_ && pages_.value_or(0) > 0 && is_available();
 }
 bool RecogniseSheet::is_available() const {
-  return std::ranges::contains(available_, language_);
+  return std::ranges::find(available_, language_) != available_.end();
 }
 
 SharedString RecogniseSheet::progress_text(float done) const {

@@ -35,7 +35,7 @@ Task<std::optional<std::vector<engine::PageEntry>>> pages_to_read(DocumentPtr do
   }
   std::vector<engine::PageEntry> pages;
   for (const engine::PageEntry& page : *document->pages())
-    if (std::ranges::contains(*without, page.key)) pages.push_back(page);
+    if (std::ranges::find(*without, page.key) != without->end()) pages.push_back(page);
   co_return pages;
 }
 
