@@ -57,6 +57,8 @@ TOOL(compress, compress)
 TOOL(recognise, recognise_text)
 TOOL(compare, compare)
 TOOL(repair, repair_tool)
+TOOL(print, print)
+TOOL(send, send_by_email)
 COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")
 
 // Layers, the lowest first
