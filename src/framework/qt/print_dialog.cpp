@@ -99,7 +99,8 @@ Task<std::optional<PrintChoice>> ask_for_printer(PrintQuestion question) {
     dialog->setFromTo(1, pages);
     dialog->setOptions(QAbstractPrintDialog::PrintToFile | QAbstractPrintDialog::PrintPageRange |
                        QAbstractPrintDialog::PrintCollateCopies |
-                       QAbstractPrintDialog::PrintCurrentPage);
+                       QAbstractPrintDialog::PrintCurrentPage |
+                       QAbstractPrintDialog::PrintShowPageSize);
     dialog->setPrintRange(QAbstractPrintDialog::AllPages);
     QObject::connect(dialog, &QDialog::accepted, dialog,
                      [printer, answer, question] { answer(choice_of(*printer, question)); });
