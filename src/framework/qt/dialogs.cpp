@@ -1,7 +1,9 @@
 #include "framework/qt/dialogs.h"
 
 #include <QAbstractButton>
+#include <QDir>
 #include <QFileDialog>
+#include <QFileInfo>
 #include <QKeyEvent>
 #include <QMessageBox>
 #include <QPushButton>
@@ -21,9 +23,12 @@ std::filesystem::path path_of(const QString& file) {
   return file.toStdString();
 }
 
+/// Only folders that are there: the dialog would take a missing one for the name of a file.
 QString folder_or_documents(const std::filesystem::path& folder) {
-  return folder.empty() ? QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)
-                        : text(folder.string());
+  const QString wanted = text(folder.string());
+  if (!folder.empty() && QFileInfo(wanted).isDir()) return wanted;
+  const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+  return QFileInfo(documents).isDir() ? documents : QDir::homePath();
 }
 
 /// A message box that Escape closes even if it has no button for that.

@@ -63,6 +63,8 @@ SharedString change_failure(const EngineError& error) {
       return tr("change.text_moves_others");
     case Kind::TextOffPage:
       return tr("change.text_off_page");
+    case Kind::NoOwnMarks:
+      return tr("change.no_own_stamps");
     case Kind::PictureUnusable:
       return tr("edit.bad_picture");
     default:

@@ -22,14 +22,32 @@
 #endif
 
 SECTION("tools.comments"_text)
+TOOL(marks, highlight)
+TOOL(marks, underline)
+TOOL(marks, strike_out)
+TOOL(marks, text)
+TOOL(marks, note)
+TOOL(marks, write_signature)
+TOOL(marks, insert_picture)
+TOOL(marks, draw)
+TOOL(marks, rectangle)
+TOOL(marks, ellipse)
+TOOL(marks, line)
+TOOL(marks, arrow)
+TOOL(marks, stamp)
+TOOL(marks, check)
 
 SECTION("tools.edit"_text)
 TOOL(content_edit, edit_content)
 TOOL(crop, crop)
 TOOL(crop, remove_crop)
+TOOL(stamps, watermark)
+TOOL(stamps, header_footer)
+TOOL(stamps, page_numbers)
 
 SECTION("tools.forms"_text)
 TOOL(forms, design_forms)
+TOOL(marks, check)
 
 SECTION("tools.pages"_text)
 COMMAND(RotateRight, "menu.rotate_right"_text, "icons/rotate-cw.svg")
@@ -55,6 +73,7 @@ TOOL(sign, sign)
 TOOL(sign, check_signatures)
 TOOL(compress, compress)
 TOOL(recognise, recognise_text)
+TOOL(exporting, export_pages)
 TOOL(compare, compare)
 TOOL(repair, repair_tool)
 TOOL(print, print)
@@ -63,6 +82,7 @@ COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")
 
 // Layers, the lowest first
 LAYER(forms)
+LAYER(marks)
 
 #undef SECTION
 #undef TOOL

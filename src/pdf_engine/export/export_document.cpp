@@ -81,6 +81,9 @@ class Export {
         return workbook();
       case Format::PowerPoint:
         return slides();
+      case Format::Png:
+      case Format::Jpeg:
+        break;
     }
     return Err(EngineError(Kind::NotApplicable));
   }

@@ -4,15 +4,14 @@
 
 #include "foundation/job_control.h"
 #include "pdf_engine/engine/engine.h"
+#include "pdf_engine/export/format.h"
 #include "pdf_engine/export/workbook.h"
 
 namespace pdf_editor::exports {
 
-enum class Format : uint8_t { Text, Word, Csv, Excel, PowerPoint };
-
 struct ExportOptions {
-  Format format = Format::Text;
-  std::vector<uint32_t> pages;  ///< by their places in the document, in this order
+  Format format = Format::Text;  ///< not one of pictures: `Engine::export_pictures` writes them
+  std::vector<uint32_t> pages;   ///< by their places in the document, in this order
   std::filesystem::path target;
   SheetOptions sheets;           ///< for Excel
   bool slides_with_text = true;  ///< to edit; otherwise slides are pictures only

@@ -89,11 +89,11 @@ class Page {
 
   /// Whether line `i` goes on with the paragraph of the line before it.
   bool continues(size_t i) const {
-    if (i == 0) return false;
+    if (i == 0 || i >= lines_.size()) return false;
     const PackedLine &last = lines_[i - 1], &line = lines_[i];
     const std::string text = line.text(), before = last.text();
     if (levels_[i] != levels_[i - 1] || line.turn != last.turn || opens_list_item(text) ||
-        has_leader(before) || has_leader(text) || !is_close(i))
+        has_leader(before) || !is_close(i))
       return false;
     const bool centred = are_centred(last, line);
     if (std::abs(line.left - last.left) >= 4 * line.size && !centred) return false;
@@ -215,7 +215,9 @@ void ParagraphFinder::add_page(const std::vector<PackedLine>& lines) {
     if (!page.continues(i)) {
       current = paragraphs_.size();
       // A sentence goes on behind a figure or a note, in the next column or on the next page.
-      if (levels[i] == 0 && is_lower(first_of(line.text()))) {
+      const bool is_running_text =
+          page.continues(i + 1) || (levels[i] == 0 && ends_sentence(line.text()));
+      if (levels[i] == 0 && is_lower(first_of(line.text())) && is_running_text) {
         constexpr size_t farthest = 12;
         for (size_t k = paragraphs_.size(); k-- > 0 && k + farthest >= paragraphs_.size();) {
           if (!ends_[k].is_open || std::abs(ends_[k].size - line.size) > 0.05f * line.size)
@@ -230,7 +232,7 @@ void ParagraphFinder::add_page(const std::vector<PackedLine>& lines) {
       }
     }
     append(paragraphs_[current].runs, line.runs);
-    const bool ends_here = i + 1 == lines.size() || !page.continues(i + 1);
+    const bool ends_here = !page.continues(i + 1);
     // Only a full line can be cut in the middle of its sentence.
     ends_[current] = {line.size, ends_here && levels[i] == 0 &&
                                      line.right - line.left > 12 * line.size &&

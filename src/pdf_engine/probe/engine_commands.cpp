@@ -132,13 +132,45 @@ int marks(const Arguments& arguments) {
     constexpr const char* kinds[] = {"highlight", "underline", "strike-out", "text",    "note",
                                      "ink",       "rectangle", "ellipse",    "line",    "stamp",
                                      "picture",   "signature", "check",      "unknown", "other"};
+    const bool is_known = mark.kind != content::marks::MarkKind::Other;
     fmt::print("page {}: {} {} at {:.1f} {:.1f}, {:.1f} x {:.1f}", mark.position + 1,
-               mark.id.object, kinds[static_cast<size_t>(mark.kind)], mark.box.x, mark.box.y,
-               mark.box.width, mark.box.height);
+               mark.id.object, is_known ? kinds[static_cast<size_t>(mark.kind)] : mark.subtype,
+               mark.box.x, mark.box.y, mark.box.width, mark.box.height);
     if (mark.colour)
       fmt::print(" #{:02x}{:02x}{:02x}", mark.colour->red, mark.colour->green, mark.colour->blue);
+    if (!mark.author.empty()) fmt::print(" by {}", mark.author);
     fmt::print("{}{}\n", mark.text.empty() ? "" : ": ", mark.text);
   }
+  return 0;
+}
+
+/// The number that "marks" tells.
+MarkId find_mark(const Opened& file, std::string_view object) {
+  const uint32_t wanted = number(object);
+  for (const auto& mark : need(content::marks::marks_of(file.engine, file.id()).wait()))
+    if (mark.id.object == wanted) return mark.id;
+  stop(fmt::format("there is no mark {}", object));
+}
+
+int recolour(const Arguments& arguments) {
+  std::string_view text = arguments.files[2];
+  if (text.starts_with('#')) text.remove_prefix(1);
+  uint32_t colour = 0;
+  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), colour, 16);
+  if (text.size() != 6 || error != std::errc() || end != text.data() + text.size())
+    stop(fmt::format("{} is no colour such as #ff8000", arguments.files[2]));
+  Opened file(arguments);
+  file.edit(RecolorMark{find_mark(file, arguments.files[1]),
+                        {static_cast<uint8_t>(colour >> 16), static_cast<uint8_t>(colour >> 8),
+                         static_cast<uint8_t>(colour)}});
+  file.save(arguments.files[3]);
+  return 0;
+}
+
+int unmark(const Arguments& arguments) {
+  Opened file(arguments);
+  file.edit(DeleteMarks{{find_mark(file, arguments.files[1])}});
+  file.save(arguments.files[2]);
   return 0;
 }
 
@@ -259,6 +291,8 @@ constexpr Command commands[] = {
     {"outline", "FILE", 1, outline},
     {"marks", "FILE", 1, marks},
     {"highlight", "FILE WORD OUT", 3, highlight},
+    {"recolour", "FILE MARK COLOUR OUT", 4, recolour},
+    {"unmark", "FILE MARK OUT", 3, unmark},
     {"replace", "FILE PAGE OLD NEW OUT", 5, replace},
     {"write-text", "FILE TEXT OUT", 3, write_text},
     {"stamp", "FILE TEXT OUT", 3, stamp},

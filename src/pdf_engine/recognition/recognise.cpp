@@ -7,6 +7,7 @@
 
 #include "foundation/log.h"
 #include "foundation/parallel.h"
+#include "pdf_engine/recognition/straighten.h"
 #include "platform/child_process.h"
 
 namespace pdf_editor::recognise {
@@ -95,10 +96,25 @@ Result<RecognisedPage, Failure> recognise_page(const Engine& engine, DocumentId 
   if (job.is_cancelled()) return Err(Failure::Cancelled);
   const float x_scale = page.width / static_cast<float>(picture->width);
   const float y_scale = page.height / static_cast<float>(picture->height);
-  const std::string grey = grey_picture(*picture);
+  std::string grey = grey_picture(*picture);
   picture->pixels = {};
-  RecognisedPage result{page.key, read_report(TRY(read_picture(grey, language, job)))};
+  const StraightPicture straight = straighten(std::move(grey));
+  RecognisedPage result{page.key, read_report(TRY(read_picture(straight.pgm, language, job)))};
+  const float middle_x = static_cast<float>(picture->width) / 2;
+  const float middle_y = static_cast<float>(picture->height) / 2;
+  const float sine = static_cast<float>(std::sin(-straight.angle));
+  const float cosine = static_cast<float>(std::cos(-straight.angle));
   for (RecognisedWord& word : result.words) {
+    // Back to where it leans.
+    const float x = word.x - middle_x, y = word.y - middle_y;
+    word.x = middle_x + x * cosine - y * sine, word.y = middle_y + x * sine + y * cosine;
+    const float dx = word.dx, dy = word.dy;
+    word.dx = dx * cosine - dy * sine, word.dy = dx * sine + dy * cosine;
+    // A word that leans a little is written level about its middle: programs that read a file take
+    // leaning letters for lines of their own.
+    const float level_x = std::round(word.dx), level_y = std::round(word.dy);
+    word.x += (word.dx - level_x) * word.width / 2, word.y += (word.dy - level_y) * word.width / 2;
+    word.dx = level_x, word.dy = level_y;
     word.x *= x_scale, word.y *= y_scale;
     word.width *= std::abs(word.dx) > 0.5f ? x_scale : y_scale;
     word.size *= y_scale;

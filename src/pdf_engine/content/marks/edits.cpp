@@ -16,6 +16,7 @@
 #include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/engine/page_lookup.h"
 #include "pdf_engine/pdf/write.h"
+#include "platform/user_name.h"
 
 namespace pdf_editor::content {
 
@@ -134,6 +135,22 @@ std::optional<Reference> reference_in(const Listed& annotation, std::string_view
 
 }  // namespace
 
+namespace {
+
+/// What every mark says that this program adds.
+ObjectText new_mark_entries(const MarkedPage& page) {
+  // Bit 3: it is printed as well.
+  ObjectText text(fmt::format(" /P {} /F 4", pdf::write::write_reference(page.page->page)));
+  text.literal(" /NM ").string(
+      fmt::format("{:016x}{:016x}", foundation::random_u64(), foundation::random_u64()));
+  text.literal(" /CreationDate ").append(date_now()).literal(" /M ").append(date_now());
+  if (std::string author = platform::user_name(); !author.empty())
+    text.literal(" /T ").text(author);
+  return text;
+}
+
+}  // namespace
+
 EditTraits AddMarks::traits() const {
   return mark_edit(marks.empty() ? EditKind::AddMark
                                  : static_cast<EditKind>(marks.front().shape.index()));
@@ -147,16 +164,12 @@ EditResult AddMarks::apply(EngineState& state, EngineDocument& document) const {
   for (const NewMark& mark : this->marks) {
     MarkedPage* page = TRY(edits.page(mark.page_id));
     auto entries = TRY(annotation_entries(mark.shape, mark.colour, page->shown, update));
-    // Bit 3: it is printed as well.
-    ObjectText text(fmt::format("<< /Type /Annot /Subtype /{} /P {} /F 4 /NM ",
-                                subtype_of(mark.shape),
-                                pdf::write::write_reference(page->page->page)));
+    ObjectText text("<< /Type /Annot");
     auto add = [&](std::string_view key, const ObjectText& value) {
       text.literal(fmt::format(" /{} ", key)).append(value);
     };
-    text.string(fmt::format("{:016x}{:016x}", foundation::random_u64(), foundation::random_u64()));
-    add("CreationDate", date_now());
-    add("M", date_now());
+    add("Subtype", fmt::format("/{}", subtype_of(mark.shape)));
+    text.append(new_mark_entries(*page));
     for (const auto& [key, value] : entries)
       if (value) add(key, *value);
     text.literal(" >>");
@@ -164,6 +177,17 @@ EditResult AddMarks::apply(EngineState& state, EngineDocument& document) const {
     list.push_back(pdf::write::write_reference(update.add_object(text)));
   }
   for (const auto& [page, list] : lists) edits.set_annotations(*page, list);
+  return std::move(edits).finish(state);
+}
+
+EditResult PasteMark::apply(EngineState& state, EngineDocument& document) const {
+  if (!mark) return Err(EngineError(Kind::NotApplicable));
+  auto edits = TRY(MarkEdits::begin(document));
+  MarkedPage* page = TRY(edits.page(page_id));
+  auto list = texts_of(page->annotations);
+  list.push_back(pdf::write::write_reference(
+      write_copy(*mark, at, page->shown, new_mark_entries(*page), edits.objects().update())));
+  edits.set_annotations(*page, list);
   return std::move(edits).finish(state);
 }
 
