@@ -69,9 +69,10 @@ void add_runs(const PageText& text, const Words& words, bool joined,
   for (size_t i = 0; i < text.glyphs.size(); ++i) {
     const text_edit::Glyph& glyph = text.glyphs[i];
     if (last && !follows(text, *last, glyph)) {
-      if (joined && !run.empty() && is_hyphen(run.back())) {
-        run.pop_back();
-        sources.pop_back();
+      const size_t hyphen = run.find_last_not_of(U' ');
+      if (joined && hyphen != run.npos && is_hyphen(run[hyphen])) {
+        run.resize(hyphen);
+        sources.resize(hyphen);
       } else {
         run += U' ';
         sources.push_back(i);
