@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "framework/list.h"
@@ -108,6 +110,7 @@ void BookmarksWindow::remove() {
 void BookmarksWindow::move(bool up) {
   if (!selected_ || !can_move(bookmarks_, *selected_, up)) return;
   selected_ = bookmarks::move(bookmarks_, *selected_, up);
+  show(*selected_);
   save();
 }
 
@@ -127,8 +130,17 @@ void BookmarksWindow::start_renaming(BookmarkPath path, Window& window) {
     it.focus(window);
     it.select_all();
   });
+  show(path);
   renamed_ = std::move(path);
   notify();
+}
+
+void BookmarksWindow::show(const BookmarkPath& path) const {
+  std::vector<Row> rows;
+  BookmarkPath start;
+  add_rows(bookmarks_, start, rows);
+  const auto row = std::ranges::find(rows, path, &Row::path);
+  if (row != rows.end()) scroll_.show_child(static_cast<size_t>(row - rows.begin()));
 }
 
 void BookmarksWindow::end_renaming(bool keep) {

@@ -39,6 +39,7 @@ class BookmarksWindow : public framework::View {
   };
   static void add_rows(const Bookmarks& level, BookmarkPath& path, std::vector<Row>& rows);
   framework::Element row(const Row& row);
+  void show(const BookmarkPath& path) const;  ///< scrolls to its line; only those in view are made
   framework::Element nothing() const;
   std::optional<size_t> position_of(const engine::OutlineItem& item) const;
 

@@ -8,8 +8,10 @@
 #include "pdf_editor/actions/actions.h"
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/organizer/insert_files.h"
+#include "pdf_editor/viewer/page_menu.h"
 #include "ui/palette.h"
 #include "ui_component/button.h"
+#include "ui_component/menu/context_menu.h"
 #include "ui_component/scroll_area.h"
 
 namespace pdf_editor::organizer {
@@ -293,7 +295,13 @@ Element PageGrid::cell(size_t page, const ImagePtr& image, bool ends_row, Window
               [this, page](const DraggedFiles&, const MoveEvent& event, const Bounds& bounds) {
                 drag_over_cell(page, event.position, bounds);
               }));
-  return cell.child(drop_line(page, ends_row));
+  cell.on_press(PointerButton::Right, listener([this, id](const PressEvent&, Window& it) {
+                  it.focus(focus_);
+                  selection_.press(id, {});
+                  notify();
+                }));
+  return ui_component::menu::with_context_menu(cell.child(drop_line(page, ends_row)),
+                                               viewer::fill_page_menu);
 }
 
 Element PageGrid::drop_line(size_t page, bool ends_row) const {

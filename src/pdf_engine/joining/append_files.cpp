@@ -43,16 +43,16 @@ void join_form(const JoinedForm& form, IncrementalUpdate& update, Sink& sink) {
 
 Result<std::vector<Reference>, EngineError> append_files(IncrementalUpdate& update,
                                                          Reference page_root,
-                                                         std::span<const InputFile> files) {
+                                                         std::span<const InputFile> originals) {
+  const MatchedFiles files(originals, &update.reader());
   UpdateSink sink(update);
   JoinedForm form;
   form.add_names_of(update.reader());
   JoinedLayers layers(update.reader());
   std::vector<Reference> pages;
   std::vector<Bookmark> bookmarks;
-  for (const InputFile& original : files) {
-    const auto drawn = with_drawn_fields(original);
-    const InputFile& file = drawn ? *drawn : original;
+  for (size_t i = 0; i < files.size(); ++i) {
+    const InputFile& file = files[i];
     Importer importer(file, sink);
     importer.inherits_from_target = true;
     for (uint32_t page = 0; page < file.tree.pages.size(); ++page) {

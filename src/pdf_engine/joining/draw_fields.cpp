@@ -40,8 +40,7 @@ Form form_of(const pdf::Reader& reader) {
              : Form::IsDrawn;
 }
 
-}  // namespace
-
+/// Nothing when it has no such form.
 std::optional<InputFile> with_drawn_fields(const InputFile& file) {
   if (form_of(file.reader) != Form::IsLeftToPrograms) return std::nullopt;
   auto update = IncrementalUpdate::open(file.reader);
@@ -61,11 +60,14 @@ std::optional<InputFile> with_drawn_fields(const InputFile& file) {
   return drawn ? std::optional(std::move(*drawn)) : std::nullopt;
 }
 
-MatchedFiles::MatchedFiles(std::span<const InputFile> files) {
+}  // namespace
+
+MatchedFiles::MatchedFiles(std::span<const InputFile> files, const pdf::Reader* document) {
   const auto has = [&](Form form) {
-    return std::ranges::any_of(files, [&](auto& file) { return form_of(file.reader) == form; });
+    return (document && form_of(*document) == form) ||
+           std::ranges::any_of(files, [&](auto& file) { return form_of(file.reader) == form; });
   };
-  const bool differ = files.size() > 1 && has(Form::IsLeftToPrograms) && has(Form::IsDrawn);
+  const bool differ = has(Form::IsLeftToPrograms) && has(Form::IsDrawn);
   for (const InputFile& file : files) {
     auto drawn = differ ? with_drawn_fields(file) : std::nullopt;
     files_.push_back(drawn ? &drawn_.emplace_back(std::move(*drawn)) : &file);

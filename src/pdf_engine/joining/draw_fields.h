@@ -6,15 +6,14 @@
 
 namespace pdf_editor::joining {
 
+/// Files as they may stand beside each other, or in an existing document.
+///
 /// Some forms leave it to every program to draw their fields. Beside the fields of other forms that
-/// does not work: all would be drawn anew, and some would lose what they show. This answers the
-/// file with its fields drawn; nothing when it has no such form.
-std::optional<InputFile> with_drawn_fields(const InputFile& file);
-
-/// Files as they may stand beside each other.
+/// does not work: all would be drawn anew, and some would lose what they show. So they are drawn
+/// here.
 class MatchedFiles {
  public:
-  explicit MatchedFiles(std::span<const InputFile> files);
+  explicit MatchedFiles(std::span<const InputFile> files, const pdf::Reader* document = nullptr);
 
   const InputFile& operator[](size_t file) const { return *files_[file]; }
   size_t size() const { return files_.size(); }

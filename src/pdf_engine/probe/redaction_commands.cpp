@@ -18,6 +18,16 @@ int redact_word(const Arguments& arguments) {
   return 0;
 }
 
+/// In points from the top left corner of the page as it is shown.
+int redact_area(const Arguments& arguments) {
+  Opened file(arguments);
+  float at[4];
+  for (size_t i = 0; i < 4; ++i) at[i] = std::strtof(arguments.files[2 + i].c_str(), nullptr);
+  file.edit(redact::Redact{{{file.page(arguments.files[1]).key.id, {at[0], at[1], at[2], at[3]}}}});
+  file.save(arguments.files[6]);
+  return 0;
+}
+
 int personal_data(const Arguments& arguments) {
   constexpr const char* kinds[redact::sensitive_kinds] = {
       "name",         "address",    "date of birth",          "e-mail address", "phone number",
@@ -47,6 +57,7 @@ int personal_data(const Arguments& arguments) {
 
 constexpr Command commands[] = {
     {"redact", "FILE WORD OUT", 3, redact_word},
+    {"redact-area", "FILE PAGE LEFT TOP WIDTH HEIGHT OUT", 7, redact_area},
     {"personal-data", "FILE", 1, personal_data},
 };
 

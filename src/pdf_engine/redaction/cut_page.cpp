@@ -73,6 +73,7 @@ class Cutter : public walk::Visitor {
   }
 
   void operation(const walk::Operation& operation) override {
+    if (open_.back() == 0) find_end(operation);
     constexpr std::string_view builders[] = {"m", "l", "c", "v", "y", "h", "re"};
     if (std::ranges::find(builders, operation.name) == std::end(builders)) return;
     const bool begins = operation.name == "m" || operation.name == "re" || parts_.empty();
@@ -113,12 +114,14 @@ class Cutter : public walk::Visitor {
       return;
     }
     if (picture.object) cut_.replaced.insert(*picture.object);
-    std::optional<pdf::Reference> left;
-    if (picture.object && !is_hidden(box)) left = pictures_.cut(*picture.object, matrix, areas_);
-    if (left)
+    if (is_hidden(box)) return replace(picture.operation.span, " ");
+    if (!picture.object)
+      return replace(picture.operation.span,
+                     pictures_.cut_inline(picture.operation.text(), matrix, areas_).value_or(" "));
+    if (auto left = pictures_.cut(*picture.object, matrix, areas_))
       cut_.change.content.push_back(
           {open_.back(), picture.operation.span, " /% Do ", pdf::write::write_reference(*left)});
-    else  // also the small ones that stand in the content itself
+    else
       replace(picture.operation.span, " ");
   }
 
@@ -130,6 +133,9 @@ class Cutter : public walk::Visitor {
   }
 
   const content::Matrix& root_matrix() const { return root_matrix_; }
+
+  /// Behind the content's last operation, boxes would count as part of what is broken there.
+  uint64_t end() const { return end_; }
 
   /// Forms are drawn as copies when anything in them has changed.
   void finish() {
@@ -149,6 +155,14 @@ class Cutter : public walk::Visitor {
     pdf::Rect box{INFINITY, INFINITY, -INFINITY, -INFINITY};
   };
 
+  void find_end(const walk::Operation& operation) {
+    if (is_unfinished_) return;
+    // "BI" of a picture that never ends: it takes in all that follows.
+    const uint64_t name = operation.span.end - 1;
+    is_unfinished_ = operation.name == "I" && name > 0 && operation.stream.content[name - 1] == 'B';
+    if (!is_unfinished_) end_ = operation.span.end;
+  }
+
   bool is_hidden(const pdf::Rect& box) const {
     return std::ranges::any_of(areas_, [&](auto& area) { return contains(area, box); });
   }
@@ -164,13 +178,15 @@ class Cutter : public walk::Visitor {
   std::vector<size_t> open_;
   size_t streams_ = 0;
   content::Matrix root_matrix_;
+  uint64_t end_ = 0;
+  bool is_unfinished_ = false;
   std::vector<Part> parts_;  // of the path that is being built
 };
 
 /// Boxes on top of everything, whatever state the content leaves behind. `to_page` leads from its
 /// space to the page's.
 void add_boxes(const PageText& text, const std::vector<pdf::Rect>& areas,
-               const content::Matrix& to_page, text_edit::PageChange& change) {
+               const content::Matrix& to_page, uint64_t end, text_edit::PageChange& change) {
   std::string before, after;
   for (int i = 0; i <= text.missing_saves; ++i) before += "q ";
   if (text.open_text) after += " ET";
@@ -186,9 +202,11 @@ void add_boxes(const PageText& text, const std::vector<pdf::Rect>& areas,
     after += fmt::format(" {} {} {} {} re", fmt_number(area.left, 3), fmt_number(area.bottom, 3),
                          fmt_number(area.width(), 3), fmt_number(area.height(), 3));
   after += " f Q ";
-  const uint64_t end = text.streams.front().content.size();
+  const uint64_t size = text.streams.front().content.size();
+  const bool is_changed_behind = std::ranges::any_of(
+      change.content, [&](const auto& it) { return it.stream == 0 && it.span.end > end; });
   change.content.push_back({0, {0, 0}, before});
-  change.content.push_back({0, {end, end}, after});
+  change.content.push_back({0, {is_changed_behind ? size : end, size}, after});
 }
 
 std::string utf8(const std::u32string& text) {
@@ -245,7 +263,7 @@ void cut_shapes(walk::Walk& walk, pdf::Reference page, const PageText& text,
   Cutter cutter(text, areas, pictures, cut);
   walk.page(page, cutter);
   cutter.finish();
-  add_boxes(text, areas, {}, cut.change);
+  add_boxes(text, areas, {}, cutter.end(), cut.change);
 }
 
 void cut_shapes(walk::Walk& walk, pdf::Reference form, const content::Matrix& matrix,
@@ -254,7 +272,7 @@ void cut_shapes(walk::Walk& walk, pdf::Reference form, const content::Matrix& ma
   Cutter cutter(text, areas, pictures, cut);
   walk.form(form, matrix, cutter);
   cutter.finish();
-  add_boxes(text, areas, cutter.root_matrix(), cut.change);
+  add_boxes(text, areas, cutter.root_matrix(), cutter.end(), cut.change);
 }
 
 }  // namespace pdf_editor::redact

@@ -6,7 +6,8 @@
 
 #include "pdf_engine/engine/handles.h"
 #include "pdf_engine/pdf/object_copy.h"
-#include "pdf_engine/pdf/stream_filter.h"
+#include "pdf_engine/pdf/parse.h"
+#include "pdf_engine/pdf/stream_extent.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/picture/jpeg.h"
 
@@ -49,6 +50,47 @@ void clear_bits(char* row, size_t first, size_t count) {
       ++first;
     }
   }
+}
+
+/// An inline picture: "BI", its entries, "ID", its data, "EI".
+struct InlinePicture {
+  pdf::Dictionary dictionary;  ///< with the long names of the keys
+  std::string kept;            ///< the entries that do not speak of the packing
+  std::string data;
+};
+
+std::optional<InlinePicture> read_inline(const pdf::Reader& reader, std::string_view text) {
+  constexpr std::pair<std::string_view, std::string_view> long_names[] = {
+      {"W", "Width"},  {"H", "Height"},       {"BPC", "BitsPerComponent"},
+      {"F", "Filter"}, {"DP", "DecodeParms"}, {"IM", "ImageMask"},
+      {"L", "Length"}};
+  constexpr std::string_view packing[] = {"Filter", "DecodeParms", "Length"};
+  InlinePicture picture;
+  pdf::parse::Cursor cursor{text, 2};
+  for (pdf::parse::skip_space(cursor); cursor.rest().starts_with('/');
+       pdf::parse::skip_space(cursor)) {
+    const size_t start = cursor.position++;
+    pdf::DictEntry& entry = picture.dictionary.entries.emplace_back();
+    entry.key = pdf::parse::read_token(cursor);
+    for (const auto& [brief, name] : long_names)
+      if (entry.key == brief) entry.key = name;
+    auto value = pdf::parse::parse_value(cursor);
+    if (!value) return std::nullopt;
+    entry.value = std::move(value->value);
+    if (std::ranges::find(packing, entry.key) == std::end(packing))
+      picture.kept.append(text.substr(start, cursor.position - start)).append(" ");
+  }
+  if (pdf::parse::read_token(cursor) != "ID" || cursor.position + 3 >= text.size())
+    return std::nullopt;
+  std::string_view data = text.substr(cursor.position + 1);
+  data.remove_suffix(2);  // "EI"
+  if (!data.empty() && pdf::parse::is_space(data.back())) data.remove_suffix(1);
+  auto filters = pdf::read_filters(picture.dictionary,
+                                   [&](const Object& value) { return reader.resolve(value); });
+  auto plain = filters ? pdf::undo_filters(data, *filters) : Err(std::string());
+  if (!plain || plain->damaged || !plain->picture_filter.empty()) return std::nullopt;
+  picture.data = std::move(plain->data);
+  return picture;
 }
 
 }  // namespace
@@ -115,6 +157,44 @@ std::string PictureCutter::other_entries(const pdf::FetchedObject& picture, Refe
   return text;
 }
 
+/// In unpacked samples.
+bool PictureCutter::clear(std::string& data, const pdf::Dictionary& picture,
+                          const content::Matrix& placed,
+                          const std::vector<pdf::Rect>& areas) const {
+  const pdf::Reader& reader = objects_.reader();
+  auto size = size_of(reader, picture);
+  const int64_t bits = is_mask(reader, picture)
+                           ? 1
+                           : reader.resolve(picture, "BitsPerComponent").integer().value_or(0);
+  if (!size || bits < 1 || bits > 16) return false;
+  // As many colours as the data has room for: their names tell less.
+  size_t row = 0, pixel_bits = 0;
+  for (size_t colors = 1; colors <= 32; ++colors) {
+    const size_t bytes = (size_t{size->width} * colors * static_cast<size_t>(bits) + 7) / 8;
+    if (bytes * size->height > data.size()) break;
+    row = bytes, pixel_bits = colors * static_cast<size_t>(bits);
+  }
+  if (row == 0) return false;
+  for (const PixelArea& area : pixel_areas(size->width, size->height, placed, areas))
+    for (uint32_t y = area.top; y < area.bottom; ++y)
+      clear_bits(data.data() + y * row, area.left * pixel_bits,
+                 (area.right - area.left) * pixel_bits);
+  data.resize(row * size->height);
+  return true;
+}
+
+std::optional<std::string> PictureCutter::cut_inline(std::string_view text,
+                                                     const content::Matrix& placed,
+                                                     const std::vector<pdf::Rect>& areas) const {
+  auto picture = read_inline(objects_.reader(), text);
+  if (!picture || !clear(picture->data, picture->dictionary, placed, areas)) return std::nullopt;
+  // As digits, among which nobody finds an early "EI".
+  std::string result = " BI " + picture->kept + "/F [/AHx /Fl] ID ";
+  for (char byte : pdf::deflate(picture->data))
+    result += fmt::format("{:02x}", static_cast<uint8_t>(byte));
+  return result + ">\nEI ";
+}
+
 std::optional<Reference> PictureCutter::cut_samples(const pdf::FetchedObject& picture,
                                                     const content::Matrix& placed,
                                                     const std::vector<pdf::Rect>& areas) {
@@ -142,24 +222,8 @@ std::optional<Reference> PictureCutter::cut_samples(const pdf::FetchedObject& pi
     data = std::move(*packed);
     filter = "/DCTDecode";
   } else if (decoded->picture_filter.empty()) {
-    const int64_t bits = is_mask(reader, dictionary)
-                             ? 1
-                             : reader.resolve(dictionary, "BitsPerComponent").integer().value_or(0);
-    if (bits < 1 || bits > 16) return std::nullopt;
     data = decoded->data.view();
-    // As many colours as the data has room for: their names tell less.
-    size_t row = 0, pixel_bits = 0;
-    for (size_t colors = 1; colors <= 32; ++colors) {
-      const size_t bytes = (size_t{size->width} * colors * static_cast<size_t>(bits) + 7) / 8;
-      if (bytes * size->height > data.size()) break;
-      row = bytes, pixel_bits = colors * static_cast<size_t>(bits);
-    }
-    if (row == 0) return std::nullopt;
-    for (const PixelArea& area : pixels)
-      for (uint32_t y = area.top; y < area.bottom; ++y)
-        clear_bits(data.data() + y * row, area.left * pixel_bits,
-                   (area.right - area.left) * pixel_bits);
-    data.resize(row * size->height);
+    if (!clear(data, dictionary, placed, areas)) return std::nullopt;
     data = pdf::deflate(data);
     filter = "/FlateDecode";
   } else {
@@ -185,12 +249,24 @@ std::optional<Reference> PictureCutter::cut_drawn(const pdf::FetchedObject& pict
   Reference content = update->add_stream(
       "", SourceBytes::own(fmt::format("{} 0 0 {} 0 0 cm /I Do", width, height)));
   Reference page = update->new_object(), pages = update->new_object();
+  Reference drawn = picture.id;
+  if (picture.dictionary()->get("SMask") || picture.dictionary()->get("Mask")) {
+    // The copy has masks of its own; through them twice, edges would fade.
+    auto data = reader.raw_stream(picture);
+    if (!data) return std::nullopt;
+    drawn = update->new_object();
+    std::string bare;
+    for (const pdf::DictEntry& entry : picture.dictionary()->entries)
+      if (entry.key != "SMask" && entry.key != "Mask" && entry.key != "Length")
+        bare += fmt::format("/{} {} ", entry.key,
+                            pdf::text_for(reader, picture, entry.value, entry.value_span(), drawn));
+    update->add_stream(drawn, bare, *data);
+  }
   update->add_object(
-      page,
-      fmt::format("<< /Type /Page /Parent {} /MediaBox [0 0 {} {}] /Contents {} "
-                  "/Resources << /XObject << /I {} >> >> >>",
-                  pdf::write::write_reference(pages), width, height,
-                  pdf::write::write_reference(content), pdf::write::write_reference(picture.id)));
+      page, fmt::format("<< /Type /Page /Parent {} /MediaBox [0 0 {} {}] /Contents {} "
+                        "/Resources << /XObject << /I {} >> >> >>",
+                        pdf::write::write_reference(pages), width, height,
+                        pdf::write::write_reference(content), pdf::write::write_reference(drawn)));
   update->add_object(pages, fmt::format("<< /Type /Pages /Count 1 /Kids [{}] >>",
                                         pdf::write::write_reference(page)));
   update->set_value(catalog->id, {"Pages"}, pdf::write::write_reference(pages));

@@ -19,6 +19,9 @@ class PictureCutter {
   /// cannot be read.
   std::optional<pdf::Reference> cut(pdf::Reference picture, const content::Matrix& placed,
                                     const std::vector<pdf::Rect>& areas);
+  /// The same for one that stands in the content itself, "BI" to "EI".
+  std::optional<std::string> cut_inline(std::string_view text, const content::Matrix& placed,
+                                        const std::vector<pdf::Rect>& areas) const;
 
  private:
   struct PixelArea {
@@ -27,6 +30,8 @@ class PictureCutter {
   static std::vector<PixelArea> pixel_areas(uint32_t width, uint32_t height,
                                             const content::Matrix& placed,
                                             const std::vector<pdf::Rect>& areas);
+  bool clear(std::string& data, const pdf::Dictionary& picture, const content::Matrix& placed,
+             const std::vector<pdf::Rect>& areas) const;
   std::optional<pdf::Reference> cut_samples(const pdf::FetchedObject& picture,
                                             const content::Matrix& placed,
                                             const std::vector<pdf::Rect>& areas);

@@ -64,6 +64,15 @@ class NoteCutter {
   bool overlaps(const pdf::Dictionary& note, const std::vector<pdf::Rect>& areas) const {
     auto box = pdf::read_box(reader(), reader().resolve(note, "Rect"));
     if (!box) return false;
+    // Without an appearance, viewers draw the points, wherever the box is.
+    if (!note.get("AP"))
+      for (const char* key : {"Vertices", "L"})
+        if (auto points = pdf::read_numbers(reader(), reader().resolve(note, key)))
+          for (size_t i = 0; i + 1 < points->size(); i += 2) {
+            const double x = (*points)[i], y = (*points)[i + 1];
+            box = {std::min({(*box)[0], (*box)[2], x}), std::min({(*box)[1], (*box)[3], y}),
+                   std::max({(*box)[0], (*box)[2], x}), std::max({(*box)[1], (*box)[3], y})};
+          }
     const auto [left, right] = std::minmax((*box)[0], (*box)[2]);
     const auto [bottom, top] = std::minmax((*box)[1], (*box)[3]);
     return std::ranges::any_of(areas, [&, l = left, r = right, b = bottom, t = top](auto& area) {

@@ -73,6 +73,9 @@ TEST(BookmarksWindow, AddsRenamesAndGoesToPages) {
   window.click("bookmark-up").click("bookmark-0", 2).type("First").press("escape");
   EXPECT_THAT(stored(), ElementsAre("To 1", "To 2", "Middle", "To 3", "To 4"));
   EXPECT_EQ(window.text("bookmark-0"), "To 1 1");
+  window.click("bookmark-4");
+  for (int i = 0; i < 12; ++i) window.click("bookmark-add").type("More").press("enter");
+  EXPECT_EQ(stored().back(), "More") << "the list follows, or the title could not be typed";
 }
 
 }  // namespace
