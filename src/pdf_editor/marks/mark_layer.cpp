@@ -62,11 +62,14 @@ Task<void> MarkLayer::load_marks(engine::PageKey page) {
   auto listed = co_await content::marks::marks_of(document()->engine(), document()->engine_id(),
                                                   engine::PageSelector(page));
   if (!listed) co_return;
-  std::erase_if(*listed, [](const MarkEntry& it) { return it.hidden || it.id.object == 0; });
+  // Answers are read on the card of their note, wherever they stand.
+  std::erase_if(*listed, [](const MarkEntry& it) {
+    return (it.hidden && !it.reply_to) || it.id.object == 0;
+  });
   PageMarks& marks = pages_[page.id];
   if (marks.asked != page) co_return;
   marks.all = std::move(*listed);
-  if (select_new_on_ == page.id) {
+  if (select_new_on_ == page.id && changes_under_way_ == 0) {
     select_new_on_.reset();
     if (!marks.all.empty()) select(marks.all.back().id);
   }
