@@ -355,11 +355,21 @@ Element MarkLayer::note_view(const MarkEntry& mark, const PagePlace& place) {
 
 // --- All of it -----------------------------------------------------------------------------------
 
-Element MarkLayer::over_page(const PagePlace& place, Window&) {
+Element MarkLayer::over_page(const PagePlace& place, Window& window) {
   if (viewer_->has_tool()) return {};
   request_marks(place.key);
   auto page = div().fill();
   const uint64_t id = place.key.id;
+  if (window.is_accessibility_active())
+    for (const MarkEntry& it : pages_[id].all)
+      page.child(place.area(it.box)
+                     .id({"mark", it.id.object})
+                     .ignore_pointer()
+                     .role(Role::Group)
+                     .label(mark_name(it.kind))
+                     .value_text(SharedString(it.text))
+                     .selected(viewer_->selected_mark() == it.id)
+                     .on_click(listener([this, mark = it.id] { select(mark); })));
   for (const Pending& it : pending_)
     if (it.page_id == id) page.child(it.show(place));
   if (gesture_ && gesture_->page_id == id) page.child(gesture_preview(place));
