@@ -1,9 +1,9 @@
 #include "foundation/fatal.h"
-#include "pdf_engine/joining/join_pages.h"
+#include "pdf_engine/joining/append_files.h"
 
 using namespace pdf_editor;
 
-/// Joins a document, or a picture, with itself, and takes its last page out.
+/// Joins a document, or a picture, with itself, takes its last page out, and puts it into itself.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   const std::string bytes(reinterpret_cast<const char*>(data), size);
   std::vector<joining::InputFile> files;
@@ -20,5 +20,10 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const auto reader = pdf::Reader::open(pdf::SourceBytes::own(joined->to_string()));
     expect(reader && !reader->was_repaired(), "the new file is damaged");
   }
+
+  auto update = pdf::update::IncrementalUpdate::open(files[0].reader);
+  if (!update || !joining::append_files(*update, files[0].tree.root, {&files[1], 1})) return 0;
+  if (const auto longer = std::move(*update).append())
+    expect(pdf::Reader::open(*longer).has_value(), "the longer file is damaged");
   return 0;
 }

@@ -67,6 +67,7 @@ KELVO_ACTION(pdf, ScrollEnd);
 // What is on the page
 KELVO_ACTION(pdf, DeleteMark);
 KELVO_ACTION(pdf, Copy);
+KELVO_ACTION(pdf, Paste);
 KELVO_ACTION(pdf, SelectAll);
 KELVO_ACTION(pdf, Find);
 KELVO_ACTION(pdf, FindNext);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/app.h"
+#include "platform/folders.h"
 
 namespace pdf_editor::document {
 
@@ -62,6 +63,11 @@ std::optional<size_t> Document::position_of(uint64_t page_id) const {
   auto found = positions_.find(page_id);
   if (found == positions_.end()) return std::nullopt;
   return found->second;
+}
+
+std::filesystem::path Document::folder() const {
+  const auto folder = path() ? path()->parent_path() : suggested_folder_;
+  return folder.empty() ? platform::documents_folder() : folder;
 }
 
 SharedString Document::name() const {

@@ -60,6 +60,8 @@ class Document : public framework::Model {
   /// null until then. Include pdf_engine/signatures/read_signatures.h to look.
   using Signatures = std::shared_ptr<const std::vector<sign::SignatureReport>>;
   const Signatures& signatures() const { return signatures_; }
+  /// False too where only the maker's usage rights are signed, which nobody needs to hear about.
+  bool is_signed() const;
 
   // Changes
   Task<Reply> apply(engine::DocumentEdit edit);
@@ -77,8 +79,8 @@ class Document : public framework::Model {
 
   /// Counts as unsaved until it is saved: recovered, merged and scanned documents.
   void mark_never_saved() { never_saved_ = true, notify(); }
-  /// Where the user may want to save it first; empty if nothing speaks for any place.
-  const std::filesystem::path& suggested_folder() const { return suggested_folder_; }
+  /// Where file dialogs begin: the folder of its file, or where the user may want to save it first.
+  std::filesystem::path folder() const;
   void suggest_folder(std::filesystem::path folder) { suggested_folder_ = std::move(folder); }
 
  private:

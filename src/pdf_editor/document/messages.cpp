@@ -36,6 +36,8 @@ SharedString save_failure(const EngineError& error, const SharedString& name) {
       return tr("save.read_only");
     case Kind::SaveAsLosesPassword:
       return tr("save.loses_password", {{"name", name}});
+    case Kind::SignaturesWouldBreak:
+      return tr("save.breaks_signatures", {{"name", name}});
     case Kind::SaveAsShowsHiddenLayers:
       return tr("save.shows_layers", {{"name", name}});
     case Kind::ReplaceFailed:
@@ -51,6 +53,8 @@ SharedString change_failure(const EngineError& error) {
       return tr("change.pages_changed");
     case Kind::LastPage:
       return tr("change.last_page");
+    case Kind::CropTooSmall:
+      return tr("change.crop_too_small");
     case Kind::NotApplicable:
       return {};
     case Kind::TextNotEditable:
@@ -59,6 +63,8 @@ SharedString change_failure(const EngineError& error) {
       return tr("change.text_moves_others");
     case Kind::TextOffPage:
       return tr("change.text_off_page");
+    case Kind::NoOwnMarks:
+      return tr("change.no_own_stamps");
     case Kind::PictureUnusable:
       return tr("edit.bad_picture");
     default:

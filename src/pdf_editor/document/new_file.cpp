@@ -1,5 +1,7 @@
 #include "pdf_editor/document/new_file.h"
 
+#include <algorithm>
+
 #include "foundation/texts.h"
 #include "framework/app.h"
 #include "platform/folders.h"
@@ -21,10 +23,10 @@ struct Target {
 
 /// "report" becomes "report.pdf", which may name a file that the dialog did not ask about. A link
 /// stays, and what it leads to is written.
-Target complete(fs::path chosen) {
+Target complete(fs::path chosen, const std::string& ending) {
   Target target;
   if (!chosen.has_extension()) {
-    chosen += ".pdf";
+    chosen += ending;
     target.ending_added = true;
   }
   std::error_code error;
@@ -37,18 +39,21 @@ Target complete(fs::path chosen) {
 }  // namespace
 
 Task<std::optional<fs::path>> ask_for_new_file(WindowHandle window, fs::path folder,
-                                               std::string name) {
-  if (!fs::path(name).has_extension()) name += ".pdf";
+                                               std::string name, FileKind kind) {
+  if (!fs::path(name).has_extension()) name += kind.ending;
+  std::string upper = kind.ending;
+  std::ranges::transform(upper, upper.begin(), [](unsigned char c) { return std::toupper(c); });
   SaveDialogOptions options{.folder = folder.empty() ? platform::documents_folder() : folder,
                             .name = std::move(name),
-                            .filters = {{"PDF", {"*.pdf", "*.PDF"}}}};
+                            .filters = {{kind.name.str(), {"*" + kind.ending, "*" + upper}}}};
   Task<std::optional<fs::path>> choice;
   if (!window.update([&](Window& it) { choice = it.prompt_for_new_path(std::move(options)); }))
     co_return std::nullopt;
   auto chosen = co_await std::move(choice);
   if (!chosen) co_return std::nullopt;
 
-  Target target = co_await app().background([chosen] { return complete(*chosen); });
+  Target target = co_await app().background(
+      [chosen, ending = kind.ending] { return complete(*chosen, ending); });
   if (target.ending_added && target.exists) {
     PromptOptions question{
         .level = PromptOptions::Level::Warning,

@@ -6,10 +6,16 @@
 
 namespace pdf_editor::document {
 
-/// Asks where a new PDF file shall go. Its name ends in ".pdf" in any case, and a file is replaced
-/// only when the user says so. The folder may be empty: then it is that of the user's documents.
+struct FileKind {
+  SharedString name = "PDF";
+  std::string ending = ".pdf";
+};
+
+/// Asks where a new file shall go. A name without an ending gets that of its kind, and a file is
+/// replaced only when the user says so. The folder may be empty: then it is that of the user's
+/// documents.
 Task<std::optional<std::filesystem::path>> ask_for_new_file(framework::WindowHandle window,
                                                             std::filesystem::path folder,
-                                                            std::string name);
+                                                            std::string name, FileKind kind = {});
 
 }  // namespace pdf_editor::document

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "pdf_editor/forms/form_layer.h"
@@ -17,7 +15,7 @@ using ui_component::button::Variant;
 Element FormLayer::render(Window&) {
   if (!form_ || is_strip_hidden_ || viewer_->has_tool()) return {};
   const bool is_unknown = form_->xfa == engine::XfaPresence::Only;
-  if (!is_unknown && fillable(false).empty()) return {};
+  if (!is_unknown && !has_fields_) return {};
 
   const auto& colors = ui::palette();
   auto strip =
@@ -41,7 +39,7 @@ Element FormLayer::render(Window&) {
                      .text_color(is_unknown ? colors.warning : colors.text_muted))
           .child(div().flex().min_width(0).child(is_unknown ? tr("forms.unknown_form")
                                                             : tr("forms.has_fields")));
-  if (!is_unknown && !values_from_history().empty())
+  if (!is_unknown && has_earlier_)
     strip.child(Button{.id = "fill-from-history",
                        .label = tr("forms.from_history"),
                        .size = Size::Small,

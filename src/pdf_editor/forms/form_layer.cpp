@@ -31,7 +31,7 @@ FormLayer::FormLayer(Entity<viewer::PdfViewer> viewer, Window& window)
                                        [this](const document::DocumentChanged& change) {
                                          if (change.pages) reload();
                                        });
-  keep(observe_global<history::History>(listener([this] { notify(); })));
+  keep(observe_global<history::History>(listener([this] { look_through(); })));
   reload();
 }
 
@@ -46,6 +46,12 @@ Task<void> FormLayer::load() {
   auto form = co_await document->engine().form_fields(document->engine_id());
   if (!form) co_return;
   form_ = std::move(*form);
+  look_through();
+}
+
+void FormLayer::look_through() {
+  has_fields_ = !fillable(false).empty();
+  has_earlier_ = !values_from_history().empty();
   notify();
 }
 

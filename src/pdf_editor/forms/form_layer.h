@@ -40,6 +40,8 @@ class FormLayer : public viewer::PageLayer {
 
   void reload();
   Task<void> load();
+  /// Long forms are not looked through in every frame.
+  void look_through();
   const engine::PageForms* fields_of(uint64_t page_id) const;
   /// All that can be filled in, in the order in which Tab reaches them.
   std::vector<Place> fillable(bool only_text) const;
@@ -84,6 +86,8 @@ class FormLayer : public viewer::PageLayer {
   };
   std::map<pdf::Reference, Settling> settling_;
   std::map<pdf::Reference, framework::FocusHandle> focus_;
+  bool has_fields_ = false;   ///< that can be filled in
+  bool has_earlier_ = false;  ///< values for empty ones
   bool is_strip_hidden_ = false;
 };
 

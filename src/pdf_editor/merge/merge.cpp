@@ -1,7 +1,8 @@
+#include "foundation/lanes.h"
 #include "foundation/log.h"
 #include "pdf_editor/merge/merge_sheet.h"
 #include "pdf_editor/tool/tool_type.h"
-#include "ui/notice.h"
+#include "ui/running_work.h"
 
 namespace pdf_editor::merge {
 
@@ -11,6 +12,7 @@ using engine::EngineError;
 namespace {
 
 void tell_failure(const EngineError& error) {
+  if (error == EngineError::Kind::Cancelled) return;
   log_warn("pdf_editor::merge", "merging failed: {}", error.message());
   SharedString text = tr("merge.failed");
   if (error == EngineError::Kind::OpenFailed)
@@ -19,8 +21,12 @@ void tell_failure(const EngineError& error) {
   ui::Notice::show({.text = text, .tone = ui::Notice::Tone::Failure});
 }
 
-Task<Result<tool::DocumentPtr, EngineError>> merged(std::vector<joining::FileToJoin> files) {
-  auto pdf = co_await app().background([files] { return joining::merge_files(files); });
+Task<Result<tool::DocumentPtr, EngineError>> merged(std::vector<joining::FileToJoin> files,
+                                                    WindowHandle window) {
+  const ui::RunningWork work({.title = tr("merge.title"), .window = window});
+  auto pdf = co_await lanes.run(Lane::Compute, work.job(), [files](const JobControl& job) {
+    return joining::merge_files(files, job);
+  });
   if (!pdf) co_return Err(pdf.error());
   const auto engine = CO_TRY(engine::Engine::global());
   auto opened = CO_TRY(co_await engine.open_bytes(std::move(*pdf)));
@@ -32,12 +38,13 @@ Task<Result<tool::DocumentPtr, EngineError>> merged(std::vector<joining::FileToJ
   co_return document;
 }
 
-Task<void> merge_in(WindowHandle window, WeakEntity<tool::OpenDocuments> documents) {
-  auto sheet = ui::open_sheet<MergeSheet>(window);
+Task<void> merge_in(WindowHandle window, WeakEntity<tool::OpenDocuments> documents,
+                    std::filesystem::path folder) {
+  auto sheet = ui::open_sheet<MergeSheet>(window, std::move(folder));
   if (!co_await sheet.answered()) co_return;
   auto files = sheet->files();
   sheet.close();
-  auto document = co_await merged(std::move(files));
+  auto document = co_await merged(std::move(files), window);
   if (!document) co_return tell_failure(document.error());
   const auto open = documents.upgrade();
   window.update([&](Window& it) {
@@ -56,7 +63,10 @@ const tool::ToolType merge{
     .needs_document = false,
     .group = tool::ToolGroup::Organise,
     .run = [](const tool::ToolContext& context) {
-      app().spawn(merge_in(WindowHandle(context.window.id()), context.documents)).detach();
+      app()
+          .spawn(merge_in(WindowHandle(context.window.id()), context.documents,
+                          context.document ? context.document->folder() : std::filesystem::path()))
+          .detach();
     }};
 
 }  // namespace pdf_editor::merge

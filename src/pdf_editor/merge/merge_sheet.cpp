@@ -161,7 +161,10 @@ void MergeSheet::unlock(uint64_t id) {
 Task<void> MergeSheet::choose_files(WindowHandle window) {
   Task<std::optional<std::vector<Path>>> answer;
   window.update([&](Window& it) {
-    answer = it.prompt_for_paths({.title = tr("merge.add").str(), .several = true});
+    answer = it.prompt_for_paths(
+        {.title = tr("merge.add").str(),
+         .several = true,
+         .folder = items_.empty() ? folder_ : items_.back().file.path.parent_path()});
   });
   if (auto files = co_await std::move(answer)) add(std::move(*files));
 }

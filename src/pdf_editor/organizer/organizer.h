@@ -14,6 +14,7 @@ class PageOrganizer : public tool::Tool {
   std::optional<engine::PageIds> command_pages() const override {
     return grid_->selection().in_order();
   }
+  bool takes_files(framework::Point place) const override { return grid_->covers(place); }
   framework::Element render(framework::Window& window) override;
 
  private:

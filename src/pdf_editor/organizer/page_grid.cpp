@@ -7,8 +7,11 @@
 #include "framework/list.h"
 #include "pdf_editor/actions/actions.h"
 #include "pdf_editor/document/change.h"
+#include "pdf_editor/organizer/insert_files.h"
+#include "pdf_editor/viewer/page_menu.h"
 #include "ui/palette.h"
 #include "ui_component/button.h"
+#include "ui_component/menu/context_menu.h"
 #include "ui_component/scroll_area.h"
 
 namespace pdf_editor::organizer {
@@ -174,10 +177,15 @@ Element PageGrid::render(Window& window) {
             });
           })
           .on_drag_move<DraggedPages>(listener([this](const DraggedPages&, const MoveEvent& event) {
-            scroll_while_dragging(event.position);
+            drag_over_grid(event.position);
+          }))
+          .on_drag_move<DraggedFiles>(listener([this](const DraggedFiles&, const MoveEvent& event) {
+            drag_over_grid(event.position);
           }))
           .on_drop<DraggedPages>(
-              listener([this](const DraggedPages& dragged) { drop(dragged.page); }));
+              listener([this](const DraggedPages& dragged) { move_here(dragged.page); }))
+          .on_drop<DraggedFiles>(
+              listener([this](const DraggedFiles& files) { insert_here(files.paths); }));
   with_keys(grid);
   return grid.child(ui_component::scroll_area("page-grid-area", scroll_, list));
 }
@@ -283,9 +291,17 @@ Element PageGrid::cell(size_t page, const ImagePtr& image, bool ends_row, Window
               [this, page](const DraggedPages&, const MoveEvent& event, const Bounds& bounds) {
                 drag_over_cell(page, event.position, bounds);
               }))
-          .on_drop<DraggedPages>(
-              listener([this](const DraggedPages& dragged) { drop(dragged.page); }));
-  return cell.child(drop_line(page, ends_row));
+          .on_drag_move<DraggedFiles>(listener(
+              [this, page](const DraggedFiles&, const MoveEvent& event, const Bounds& bounds) {
+                drag_over_cell(page, event.position, bounds);
+              }));
+  cell.on_press(PointerButton::Right, listener([this, id](const PressEvent&, Window& it) {
+                  it.focus(focus_);
+                  selection_.press(id, {});
+                  notify();
+                }));
+  return ui_component::menu::with_context_menu(cell.child(drop_line(page, ends_row)),
+                                               viewer::fill_page_menu);
 }
 
 Element PageGrid::drop_line(size_t page, bool ends_row) const {
@@ -304,9 +320,13 @@ void PageGrid::drag_over_cell(size_t page, Point pointer, const Bounds& cell) {
 }
 
 /// Near the upper and lower edge the grid goes on scrolling.
-void PageGrid::scroll_while_dragging(Point pointer) {
+void PageGrid::drag_over_grid(Point pointer) {
   constexpr float band = 56;
   const Bounds view = scroll_.viewport();
+  if (!view.contains(pointer)) {
+    if (std::exchange(drop_place_, std::nullopt)) notify();
+    return auto_scroll_.stop();
+  }
   const float above = view.top() + band - pointer.y, below = pointer.y - view.bottom() + band;
   const float speed = above > 0 ? -std::min(above, band) / 3 : std::min(below, band) / 3;
   if (above <= 0 && below <= 0) return auto_scroll_.stop();
@@ -319,17 +339,23 @@ void PageGrid::scroll_while_dragging(Point pointer) {
   });
 }
 
-void PageGrid::drop(uint64_t dragged) {
+InsertPosition PageGrid::take_drop_place() {
   auto_scroll_.stop();
+  notify();
   const auto& pages = *document()->pages();
   const size_t place = std::exchange(drop_place_, std::nullopt).value_or(pages.size());
-  content::MovePages edit{.pages = {dragged}};
+  if (place >= pages.size()) return {InsertPosition::Place::End};
+  return {InsertPosition::Place::Before, pages[place].key.id};
+}
+
+void PageGrid::move_here(uint64_t dragged) {
+  content::MovePages edit{.to = take_drop_place(), .pages = {dragged}};
   if (selection_.contains(dragged)) edit.pages = selection_.in_order();
-  edit.to = place < pages.size()
-                ? InsertPosition{InsertPosition::Place::Before, pages[place].key.id}
-                : InsertPosition{InsertPosition::Place::End};
-  notify();
   spawn(document::change(document(), std::move(edit), window())).detach();
+}
+
+void PageGrid::insert_here(std::vector<std::filesystem::path> files) {
+  spawn(insert_files(document(), take_drop_place(), std::move(files), window())).detach();
 }
 
 }  // namespace pdf_editor::organizer

@@ -21,6 +21,7 @@ class PageGrid : public framework::View {
   const PageSelection& selection() const { return selection_; }
   const framework::FocusHandle& focus() const { return focus_; }
   void choose_all();
+  bool covers(framework::Point point) const { return scroll_.viewport().contains(point); }
 
   framework::Element render(framework::Window& window) override;
 
@@ -37,9 +38,10 @@ class PageGrid : public framework::View {
   framework::Element drop_line(size_t page, bool ends_row) const;
 
   void drag_over_cell(size_t page, framework::Point pointer, const framework::Bounds& cell);
-  void scroll_while_dragging(framework::Point pointer);
-  void drop(uint64_t dragged);
-  Task<void> insert(std::vector<std::filesystem::path> files);
+  void drag_over_grid(framework::Point pointer);
+  engine::InsertPosition take_drop_place();
+  void move_here(uint64_t dragged);
+  void insert_here(std::vector<std::filesystem::path> files);
 
   framework::Entity<viewer::PdfViewer> viewer_;
   framework::Entity<viewer::images::PageImages> images_;
@@ -49,7 +51,7 @@ class PageGrid : public framework::View {
   ui_base::auto_scroll::AutoScroll auto_scroll_;
   float width_ = 0;  ///< of the grid in the last frame
   size_t columns_ = 1;
-  std::optional<size_t> drop_place_;  ///< dragged pages would land before this one
+  std::optional<size_t> drop_place_;  ///< what is dragged would land before this page
 };
 
 }  // namespace pdf_editor::organizer

@@ -39,7 +39,7 @@ Task<void> change_protection(DocumentPtr document, WindowHandle window) {
   auto sheet = ui::open_sheet<ProtectSheet>(
       window, ProtectSheet::Document{.is_protected = document->state().encrypted,
                                      .is_restricted = !document->state().access.unrestricted,
-                                     .is_signed = document->state().signed_file});
+                                     .is_signed = document->is_signed()});
   while (co_await sheet.answered()) {
     if (!sheet.update([](ProtectSheet& it) { return it.check(); })) {
       sheet.refuse({});
@@ -53,8 +53,8 @@ Task<void> change_protection(DocumentPtr document, WindowHandle window) {
       continue;
     }
     if (!document->path()) {
-      change.target = co_await document::ask_for_new_file(window, document->suggested_folder(),
-                                                          document->name().str());
+      change.target =
+          co_await document::ask_for_new_file(window, document->folder(), document->name().str());
       if (!change.target) {
         sheet.refuse({});
         continue;

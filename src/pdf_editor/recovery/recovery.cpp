@@ -15,7 +15,10 @@ namespace journal = shell::journal;
 
 namespace {
 
-constexpr Duration kPause = 60s;
+// A copy begins this long after the last change, and at the latest so long after the first. What is
+// left of the ten seconds and the minute is for writing it.
+constexpr Duration kPause = 8s;
+constexpr Duration kLongestWait = 50s;
 
 int64_t now_in_seconds() {
   auto since_1970 = foundation::wall_now().time_since_epoch();
@@ -34,25 +37,36 @@ void warn(const std::string& reason) {
 
 }  // namespace
 
-Recovery::Recovery() {
-  spawn(renew_copies()).detach();
-}
-
 Recovery::Kept* Recovery::find(DocumentId document) {
   auto found = std::ranges::find(documents_, document, [](auto& it) { return it.document.id(); });
   return found == documents_.end() ? nullptr : &*found;
 }
 
 void Recovery::watch(const DocumentPtr& document) {
+  std::erase_if(documents_, [](const Kept& it) { return !it.document; });
   if (find(document.id())) return;
-  Kept kept{.document = document.weak(), .number = next_number_++};
-  kept.watching = framework::observe(document, listener([this, weak = document.weak()] {
-                                       auto document = weak.upgrade();
-                                       Kept* kept = find(weak.id());
-                                       if (document && kept && !document->is_unsaved())
-                                         drop_copies(*kept);
-                                     }));
+  Kept kept{.document = document.weak(),
+            .number = next_number_++,
+            .seen = document->state().number,
+            .pause = kPause};
+  if (document->is_unsaved()) kept.first_change = kept.last_change = framework::app().now();
+  kept.watching =
+      framework::observe(document, listener([this, id = document.id()] { look_at(id); }));
   documents_.push_back(std::move(kept));
+  look_at(document.id());
+}
+
+void Recovery::look_at(DocumentId id) {
+  Kept* kept = find(id);
+  auto document = kept ? kept->document.upgrade() : DocumentPtr();
+  if (!document) return;
+  if (!document->is_unsaved()) return drop_copies(*kept);
+  if (std::exchange(kept->seen, document->state().number) != document->state().number) {
+    kept->last_change = framework::app().now();
+    if (!kept->first_change) kept->first_change = kept->last_change;
+  }
+  if (kept->first_change && !std::exchange(kept->is_being_copied, true))
+    spawn(renew_copies(id)).detach();
 }
 
 void Recovery::give_up(const DocumentPtr& document) {
@@ -63,31 +77,46 @@ void Recovery::give_up(const DocumentPtr& document) {
 }
 
 void Recovery::drop_copies(Kept& kept) {
+  kept.first_change.reset();
   if (std::exchange(kept.settled, {}) && session_) session_->discard(kept.number);
   if (auto old = std::exchange(kept.old_copy, {})) old->discard();
 }
 
-Task<void> Recovery::renew_copies() {
-  for (;;) {
-    co_await sleep_for(kPause);
-    std::erase_if(documents_, [](const Kept& it) { return !it.document; });
-    std::vector<DocumentId> documents;
-    for (const Kept& kept : documents_) documents.push_back(kept.document.id());
-    for (DocumentId document : documents) co_await renew_copy(document);
+Task<void> Recovery::renew_copies(DocumentId id) {
+  for (Kept* kept = find(id); kept; kept = find(id)) {
+    if (!kept->first_change) {
+      kept->is_being_copied = false;
+      co_return;
+    }
+    const Instant due =
+        std::min(*kept->first_change + kLongestWait, kept->last_change + kept->pause);
+    const Instant now = framework::app().now();
+    if (now < due) {
+      co_await sleep_for(due - now);
+      continue;
+    }
+    kept->first_change.reset();
+    const bool is_done = co_await renew_copy(id);
+    kept = find(id);
+    if (!kept) co_return;
+    const Instant end = framework::app().now();
+    kept->pause =
+        is_done ? std::clamp<Duration>((end - now) * 10, kPause, kLongestWait) : kLongestWait;
+    if (!is_done) kept->first_change = kept->last_change = end;
   }
 }
 
-Task<void> Recovery::renew_copy(DocumentId id) {
+Task<bool> Recovery::renew_copy(DocumentId id) {
   Kept* kept = find(id);
   auto document = kept ? kept->document.upgrade() : DocumentPtr();
-  if (!document || !document->is_unsaved() || document->is_busy()) co_return;
+  if (!document || !document->is_unsaved()) co_return true;
   if (!preferences::current().autosave) {
     // An old copy is all that is left of a recovered document: the setting does not touch it.
     if (std::exchange(kept->settled, {}) && session_) session_->discard(kept->number);
-    co_return;
+    co_return false;  // it may be switched on
   }
   uint64_t state = document->state().number;
-  if (kept->settled == state) co_return;
+  if (kept->settled == state) co_return true;
 
   journal::Info info{document->name().str(), document->path(), now_in_seconds()};
   if (kept->origin && !document->path())
@@ -96,8 +125,11 @@ Task<void> Recovery::renew_copy(DocumentId id) {
 
   if (!session_) {
     auto session = co_await framework::app().background([] { return journal::Session::begin(); });
-    if (!session) co_return warn(session.error().message());
-    session_ = std::move(*session);
+    if (!session) {
+      warn(session.error().message());
+      co_return false;
+    }
+    if (!session_) session_ = std::move(*session);  // another document's copy may have come first
   }
   auto copying =
       document.update([&](Document& it) { return it.write_copy(session_->copy(number)); });
@@ -112,11 +144,17 @@ Task<void> Recovery::renew_copy(DocumentId id) {
 
   kept = find(id);
   document = kept ? kept->document.upgrade() : DocumentPtr();
-  if (!document || !document->is_unsaved() || kept->settled == state)
-    co_return session_->discard(number);  // closed, saved or given up meanwhile
-  if (!failure.empty()) co_return warn(failure);
+  if (!document || !document->is_unsaved() || kept->settled == state) {
+    session_->discard(number);  // closed, saved or given up meanwhile
+    co_return true;
+  }
+  if (!failure.empty()) {
+    warn(failure);
+    co_return false;
+  }
   kept->settled = state;
   if (auto old = std::exchange(kept->old_copy, {})) old->discard();
+  co_return true;
 }
 
 DocumentPtr Recovery::take_over(journal::Entry left, engine::Engine engine,

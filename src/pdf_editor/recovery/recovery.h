@@ -9,8 +9,8 @@ namespace pdf_editor::recovery {
 
 using DocumentPtr = framework::Entity<document::Document>;
 
-/// Keeps a copy of every unsaved document, renewed once a minute when there are changes, so that a
-/// later start can bring them back however this one ends.
+/// Keeps a copy of every unsaved document, so that a later start can bring the changes back however
+/// this one ends: within ten seconds once the user pauses, and within a minute while edits go on.
 ///
 ///   recovery.watch(document);      // when it was opened
 ///   recovery.give_up(document);    // when the user doesn't want to save it
@@ -18,8 +18,6 @@ using DocumentPtr = framework::Entity<document::Document>;
 /// Copies of saved documents go by themselves; all others stay when the program ends.
 class Recovery : public framework::Model {
  public:
-  Recovery();
-
   void watch(const DocumentPtr& document);
   /// Nobody will miss the changes made so far.
   void give_up(const DocumentPtr& document);
@@ -36,6 +34,12 @@ class Recovery : public framework::Model {
     framework::WeakEntity<document::Document> document;
     uint32_t number = 0;              ///< of its copy
     std::optional<uint64_t> settled;  ///< the state that was copied or given up last
+    uint64_t seen = 0;                ///< the state that was looked at last
+    /// The changes that no copy holds yet: when the first came, and when the last.
+    std::optional<Instant> first_change;
+    Instant last_change;
+    Duration pause;  ///< after the last change; longer where a copy takes long
+    bool is_being_copied = false;
     /// Of a recovered document: what was known of it, and the old copy while there is no newer one.
     std::optional<shell::journal::Info> origin;
     std::optional<shell::journal::Entry> old_copy;
@@ -44,8 +48,10 @@ class Recovery : public framework::Model {
 
   Kept* find(DocumentId document);
   void drop_copies(Kept& kept);
-  Task<void> renew_copies();
-  Task<void> renew_copy(DocumentId id);
+  void look_at(DocumentId document);
+  Task<void> renew_copies(DocumentId id);
+  /// False when it is to be tried again.
+  Task<bool> renew_copy(DocumentId id);
 
   std::vector<Kept> documents_;
   uint32_t next_number_ = 1;

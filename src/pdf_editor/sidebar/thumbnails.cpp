@@ -5,6 +5,7 @@
 #include "framework/list.h"
 #include "pdf_editor/actions/actions.h"
 #include "pdf_editor/sidebar/sidebar.h"
+#include "pdf_editor/viewer/page_menu.h"
 #include "ui/palette.h"
 #include "ui_component/button.h"
 #include "ui_component/menu/context_menu.h"
@@ -20,16 +21,6 @@ namespace {
 
 constexpr float kRowHeight = 206;
 constexpr Size kLargest = {132, 168};
-
-void fill_page_menu(ui_component::menu::PopupMenu& menu, Window&) {
-  menu.item({.label = tr("menu.rotate_left"), .action = ::pdf::RotateLeft{}})
-      .item({.label = tr("menu.rotate_right"), .action = ::pdf::RotateRight{}})
-      .separator()
-      .item({.label = tr("menu.duplicate_pages"), .action = ::pdf::DuplicatePages{}})
-      .item({.label = tr("menu.insert_blank_page"), .action = ::pdf::InsertBlankPage{}})
-      .separator()
-      .item({.label = tr("menu.delete_pages"), .action = ::pdf::DeletePages{}});
-}
 
 }  // namespace
 
@@ -116,7 +107,7 @@ Element Sidebar::thumbnail(size_t page, const ImagePtr& image) {
                     }));
   if (is_current && has_key_focus_) cell.shadow(ui_component::button::focus_ring());
   if (!is_current) cell.hover(style().background(colors.control_hover_background));
-  return ui_component::menu::with_context_menu(cell, fill_page_menu);
+  return ui_component::menu::with_context_menu(cell, viewer::fill_page_menu);
 }
 
 }  // namespace pdf_editor::sidebar

@@ -5,6 +5,7 @@
 
 #include "framework/element.h"
 #include "pdf_editor/document/document.h"
+#include "pdf_editor/viewer/pdf_viewer.h"
 
 namespace pdf_editor::tool {
 
@@ -16,6 +17,7 @@ class OpenDocuments : public framework::View {
  public:
   virtual std::vector<DocumentPtr> documents() const = 0;
   virtual DocumentPtr active_document() const = 0;
+  virtual framework::Entity<viewer::PdfViewer> active_viewer() const = 0;
 
   /// In a tab of its own, or in the one that it has. The error is what the user was told, if
   /// anything.

@@ -32,6 +32,8 @@ class Tool : public viewer::PageLayer {
   virtual framework::Entity<framework::View> instead_of_pages() const { return {}; }
   /// What commands such as Rotate work on; none: the page in view.
   virtual std::optional<engine::PageIds> command_pages() const { return {}; }
+  /// Files that are dropped at this place of the window are for the tool; others are opened.
+  virtual bool takes_files(framework::Point) const { return false; }
 };
 
 }  // namespace pdf_editor::tool

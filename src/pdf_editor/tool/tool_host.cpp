@@ -1,6 +1,7 @@
 #include "pdf_editor/tool/tool_host.h"
 
 #include <algorithm>
+#include <array>
 
 #include "pdf_editor/document/change.h"
 
@@ -12,8 +13,28 @@ using framework::WindowHandle;
 using viewer::PageLayer;
 using viewer::PdfViewer;
 
+SharedString ToolType::name() const {
+  const SharedString label = tr(title);
+  std::string_view text = label.view();
+  constexpr std::array<std::string_view, 4> ends{"…", " ", "\u00a0", "\u202f"};
+  for (bool found = true; found;) {
+    found = false;
+    for (std::string_view end : ends)
+      if (text.ends_with(end)) text.remove_suffix(end.size()), found = true;
+  }
+  return SharedString(std::string(text));
+}
+
 AnyAction ToolType::command() const {
   return action ? action : AnyAction(::pdf::StartTool{this});
+}
+
+engine::PageIds ToolContext::pages() const {
+  if (host && host->tool())
+    if (auto chosen = host->tool()->command_pages()) return *chosen;
+  const auto& all = *document->pages();
+  const size_t shown = viewer->current_page();
+  return shown < all.size() ? engine::PageIds{all[shown].key.id} : engine::PageIds();
 }
 
 ToolHost::ToolHost(Entity<PdfViewer> viewer, framework::WeakEntity<OpenDocuments> documents,

@@ -17,6 +17,9 @@ struct ToolContext {
   framework::Entity<ToolHost> host;
   framework::WeakEntity<OpenDocuments> documents;  ///< opens and shows results
   framework::Window& window;
+
+  /// What page commands work on: the pages chosen in the open tool, or the page in view.
+  engine::PageIds pages() const;
 };
 
 /// The headings under which the start screen lists the tools.
@@ -39,6 +42,7 @@ struct ToolType {
   std::optional<engine::Right> needs = engine::Right::Change;
   bool needs_document = true;
   std::optional<ToolGroup> group = {};  ///< none: not on the start screen
+  bool in_panel = true;                 ///< in "All tools"; else in menus and other tools alone
 
   /// The command that starts it, for menus and keys; none: `pdf::StartTool`.
   AnyAction action = {};
@@ -54,6 +58,8 @@ struct ToolType {
   void (*fill_menu)(ui_component::menu::PopupMenu& menu, const ToolContext& context) = nullptr;
 
   AnyAction command() const;
+  /// "Crop…" is a menu's way to say that more is asked; elsewhere it is "Crop".
+  SharedString name() const;
   /// Whether a tool stands behind it, not just a command of the window.
   bool is_tool() const { return open || run; }
 };

@@ -33,6 +33,10 @@ Bounds PdfViewer::window_bounds(size_t page, const engine::Rect& area) const {
   return {corner + Point{area.x, area.y} * it.zoom, Size{area.width, area.height} * it.zoom};
 }
 
+Bounds PdfViewer::view_bounds() const {
+  return {state_->origin, state_->layout.view()};
+}
+
 // --- Who is asked --------------------------------------------------------------------------------
 
 void PdfViewer::set_layers(std::vector<LayerRef> layers) {

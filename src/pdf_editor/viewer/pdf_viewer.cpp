@@ -176,6 +176,29 @@ void PdfViewer::State::copy() {
   copying = app().spawn(write(self.selected_text()));
 }
 
+void PdfViewer::clear_selection() {
+  state_->select(std::nullopt);
+}
+
+std::vector<PdfViewer::TextLines> PdfViewer::selected_lines() const {
+  const State& it = *state_;
+  std::vector<TextLines> all;
+  if (!has_selection()) return all;
+  for (size_t page = it.selection->first().page; page <= it.selection->last().page; ++page) {
+    auto text = it.text(page);
+    if (!text) continue;
+    TextLines& lines = all.emplace_back(TextLines{it.key(page).id, {}});
+    for (const Bounds& area : text_areas(text->chars, it.selected_on(page)))
+      lines.lines.push_back({area.left(), area.top(), area.size.width, area.size.height});
+    if (lines.lines.empty()) all.pop_back();
+  }
+  return all;
+}
+
+std::shared_ptr<const engine::PageText> PdfViewer::page_text(size_t page) const {
+  return page < state_->pages->size() ? state_->text(page) : nullptr;
+}
+
 void PdfViewer::set_search_matches(SearchMatches matches, std::optional<size_t> active) {
   State& it = *state_;
   if (matches != it.matches) {
@@ -244,7 +267,9 @@ void PdfViewer::State::follow_link(const engine::PageLink& link) {
 
 void PdfViewer::State::on_key(const framework::KeyDownEvent& event, Window& window) {
   const auto& [modifiers, name, typed] = event.stroke;
-  if (!focus.is_focused(window) || modifiers.control || modifiers.alt) return;
+  if (!focus.is_focused(window)) return;
+  if (select_by_key(event.stroke)) return window.stop_propagation();
+  if (modifiers.control || modifiers.alt) return;
   std::vector<LinkPlace> all;
   const PageRange seen = layout.pages_between(scroll.y, scroll.y + layout.view().height);
   for (size_t page = seen.start; page < seen.end; ++page)
@@ -276,6 +301,7 @@ std::vector<framework::KeyBinding> key_bindings() {
   // Not while something is typed in what lies over the pages.
   constexpr std::string_view here = "PdfViewer && !Input";
   return {{"ctrl-c", ::pdf::Copy{}, here},
+          {"ctrl-v", ::pdf::Paste{}, here},
           {"ctrl-a", ::pdf::SelectAll{}, here},
           {"up", ::pdf::ScrollUp{}, here},
           {"down", ::pdf::ScrollDown{}, here},

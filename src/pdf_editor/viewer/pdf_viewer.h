@@ -75,6 +75,15 @@ class PdfViewer : public framework::View {
   bool has_selection() const;
   /// The selected text; asks the engine for pages whose text is not here yet.
   Task<std::string> selected_text() const;
+  void clear_selection();
+  /// Where the selected text stands, a rectangle for each line; only pages whose text is here.
+  struct TextLines {
+    uint64_t page_id;
+    std::vector<engine::Rect> lines;
+  };
+  std::vector<TextLines> selected_lines() const;
+  /// Null until it is here; pages in view have it soon.
+  std::shared_ptr<const engine::PageText> page_text(size_t page) const;
   /// Escape: gives up the selected mark, the selected text, the hand; one at a time. False without.
   bool dismiss();
 
@@ -88,6 +97,9 @@ class PdfViewer : public framework::View {
   std::optional<PagePoint> point_at(framework::Point in_window) const;
   /// Where a part of a page stands in the window, seen or not.
   framework::Bounds window_bounds(size_t page, const engine::Rect& area) const;
+
+  /// The area in the window that shows the pages.
+  framework::Bounds view_bounds() const;
 
   /// The tab is no longer shown: its pictures are given back.
   void park();

@@ -151,20 +151,24 @@ Element Workspace::render(Window& window) {
 
   const auto& colors = Theme::global().colors;
   const Tab* tab = active_tab();
-  auto root = column()
-                  .id("workspace")
-                  .key_context("Workspace")
-                  .relative()
-                  .fill()
-                  .background(colors.background)
-                  .text_color(colors.foreground)
-                  .on_drag_move<DraggedFiles>(listener([this] {
-                    if (!std::exchange(files_over_, true)) notify();
-                  }))
-                  .on_drop<DraggedFiles>(listener([this](const DraggedFiles& files) {
-                    files_over_ = false;
-                    open_files(files.paths);
-                  }));
+  auto root =
+      column()
+          .id("workspace")
+          .key_context("Workspace")
+          .relative()
+          .fill()
+          .background(colors.background)
+          .text_color(colors.foreground)
+          .on_drag_move<DraggedFiles>(listener([this](const DraggedFiles&, const MoveEvent& event) {
+            const Tab* shown = active_tab();
+            const bool opens =
+                !shown || !shown->host->tool() || !shown->host->tool()->takes_files(event.position);
+            if (std::exchange(files_over_, opens) != opens) notify();
+          }))
+          .on_drop<DraggedFiles>(listener([this](const DraggedFiles& files) {
+            files_over_ = false;
+            open_files(files.paths);
+          }));
   with_commands(root, window);
   ui::chrome::with_menu_keys(root);
 

@@ -98,6 +98,9 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files) {
   if (auto earlier = show_again()) co_return earlier;
   window().update([&](Window& window) { add_document(document, window); });
   recent_.update([&](RecentFiles& recent) { recent.add(file); });
+  if (document->state().was_repaired)
+    ui::Notice::show(
+        {.text = tr("open.repaired", {{"name", name}}), .tone = ui::Notice::Tone::Hint});
   co_return document;
 }
 

@@ -4,7 +4,6 @@
 #include "pdf_editor/document/new_file.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/workspace/workspace.h"
-#include "platform/folders.h"
 #include "ui/notice.h"
 #include "ui/running_work.h"
 
@@ -14,6 +13,23 @@ using namespace framework;
 using document::Document;
 using Button = PromptOptions::Button;
 namespace fs = std::filesystem;
+
+namespace {
+
+/// What happened to a document of which only the pages could be saved.
+std::string rebuilt_detail(const std::vector<engine::LostPart>& lost) {
+  constexpr foundation::TextKey names[] = {"lost.form_fields"_text,  "lost.bookmarks"_text,
+                                           "lost.title"_text,        "lost.page_labels"_text,
+                                           "lost.attachments"_text,  "lost.tags"_text,
+                                           "lost.opening_page"_text, "lost.other_data"_text};
+  std::string detail = tr("save.rebuilt_detail").str(), items;
+  for (engine::LostPart part : lost)
+    items += (items.empty() ? "" : ", ") + tr(names[static_cast<size_t>(part)]).str();
+  if (!items.empty()) detail += " " + tr("save.rebuilt_lost", {{"items", items}}).str();
+  return detail;
+}
+
+}  // namespace
 
 Task<bool> Workspace::save(DocumentPtr document, SaveTo where) {
   using engine::ChangedFile;
@@ -46,9 +62,17 @@ Task<bool> Workspace::save(DocumentPtr document, SaveTo where) {
     co_await report_save_failure(saved.error(), document->name());
     co_return false;
   }
-  if (const auto& report = document->state().report; report && report->no_backup_kept)
-    ui::Notice::show({.text = tr("save.no_backup"), .tone = ui::Notice::Tone::Hint});
   recent_.update([&](RecentFiles& recent) { recent.add(*document->path()); });
+  const auto report = document->state().report.value_or(engine::SaveReport{});
+  if (report.no_backup_kept)
+    ui::Notice::show({.text = tr("save.no_backup"), .tone = ui::Notice::Tone::Hint});
+  if (report.rebuilt) {
+    log_warn("pdf_editor::workspace", "{} was saved as a rebuilt document", document->name());
+    (void)co_await ask({.level = PromptOptions::Level::Warning,
+                        .message = tr("save.rebuilt", {{"name", document->name()}}).str(),
+                        .detail = rebuilt_detail(*report.rebuilt),
+                        .buttons = {{Button::Kind::Default, tr("common.ok").str()}}});
+  }
   co_return true;
 }
 
@@ -63,9 +87,8 @@ Task<Document::Reply> Workspace::write(DocumentPtr document, std::optional<Path>
 }
 
 Task<std::optional<std::filesystem::path>> Workspace::ask_for_target(DocumentPtr document) {
-  auto target = co_await document::ask_for_new_file(
-      window(), document->path() ? document->path()->parent_path() : document->suggested_folder(),
-      document->name().str());
+  auto target =
+      co_await document::ask_for_new_file(window(), document->folder(), document->name().str());
   if (!target) co_return std::nullopt;
   if (const Tab* other = find_tab(*target); other && other->document != document) {
     ui::Notice::show({.text = tr("save.open_elsewhere", {{"name", target->filename().string()}}),

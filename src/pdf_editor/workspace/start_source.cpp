@@ -23,9 +23,9 @@ std::vector<shell::home::ToolGroup> StartSource::tools() const {
     for (const ToolSection& section : tool_sections())
       for (const tool::ToolType* type : section.tools)
         if (type->group == kind)
-          group.tools.push_back({.id = without_ellipsis(tr(type->title)),
+          group.tools.push_back({.id = type->name(),
                                  .icon = type->icon,
-                                 .title = without_ellipsis(tr(type->title)),
+                                 .title = type->name(),
                                  .description = type->description ? tr(*type->description) : "",
                                  .action = type->command()});
     if (!group.tools.empty()) groups.push_back(std::move(group));

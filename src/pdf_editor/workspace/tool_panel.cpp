@@ -39,7 +39,7 @@ Element choices(const Entity<ToolHost>& host, const ToolType& type, const Shared
 Element entry(const Entity<ToolHost>& host, const ToolType& type, ElementId id, Window& window) {
   const auto& colors = ui::palette();
   const AnyAction action = type.command();
-  const SharedString label = without_ellipsis(tr(type.title));
+  const SharedString label = type.name();
   const bool is_available = window.is_action_available(action);
   auto line = row()
                   .id(std::move(id))
@@ -93,7 +93,7 @@ Element ToolPanel::render(Window& window) const {
                      .role(Role::Heading)
                      .child(tr(section.title)));
     for (const ToolType* type : section.tools)
-      groups.child(entry(host, *type, {"tool", number++}, window));
+      if (type->in_panel) groups.child(entry(host, *type, {"tool", number++}, window));
   }
   return panel(width)
       .id("tool-panel")

@@ -229,7 +229,7 @@ Element Toolbar::render(Window& window) const {
     const tool::ToolType* type = find_tool(name);
     if (!type) return;
     const bool is_open = type == tool;
-    add(button(std::move(id), type->icon, without_ellipsis(tr(type->title)),
+    add(button(std::move(id), type->icon, type->name(),
                is_open ? pdf::CloseTool{} : type->command()),
         is_open);
   };

@@ -44,17 +44,6 @@ const tool::ToolType* find_tool(std::string_view name) {
   return nullptr;
 }
 
-SharedString without_ellipsis(const SharedString& label) {
-  std::string_view text = label.view();
-  constexpr std::array<std::string_view, 4> ends{"…", " ", "\u00a0", "\u202f"};
-  for (bool found = true; found;) {
-    found = false;
-    for (std::string_view end : ends)
-      if (text.ends_with(end)) text.remove_suffix(end.size()), found = true;
-  }
-  return SharedString(std::string(text));
-}
-
 std::vector<tool::LayerPtr> make_layers(
     [[maybe_unused]] const framework::Entity<viewer::PdfViewer>& viewer,
     [[maybe_unused]] framework::Window& window) {

@@ -14,9 +14,6 @@ const std::vector<ToolSection>& tool_sections();
 /// By its command or its constant, "pdf::Print" or "sign::check_signatures"; null if there is none.
 const tool::ToolType* find_tool(std::string_view name);
 
-/// "Crop…" is a menu's way to say that more is asked; elsewhere it is "Crop".
-SharedString without_ellipsis(const SharedString& label);
-
 /// What lies over the pages of each document, the lowest first.
 std::vector<tool::LayerPtr> make_layers(const framework::Entity<viewer::PdfViewer>& viewer,
                                         framework::Window& window);

@@ -8,6 +8,7 @@
 #include "pdf_editor/actions/actions.h"
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/document/messages.h"
+#include "pdf_editor/export/export.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/workspace/start_source.h"
 #include "pdf_editor/workspace/tools.h"
@@ -164,6 +165,11 @@ DocumentPtr Workspace::active_document() const {
   return tab ? tab->document : DocumentPtr();
 }
 
+Entity<viewer::PdfViewer> Workspace::active_viewer() const {
+  const Tab* tab = active_tab();
+  return tab ? tab->viewer : Entity<viewer::PdfViewer>();
+}
+
 // --- The window around the documents -------------------------------------------------------------
 
 void Workspace::refresh_menus() {
@@ -174,6 +180,9 @@ void Workspace::refresh_menus() {
     content.recent.push_back({.kind = Item::Kind::Action,
                               .label = SharedString(recent[i].filename().string()),
                               .action = pdf::OpenRecent{i}});
+  for (const tool::ToolType& format : exporting::export_formats())
+    content.exports.push_back(
+        {.kind = Item::Kind::Action, .label = format.name(), .action = format.command()});
   for (size_t i = 0; i < tabs_.size(); ++i)
     content.tabs.push_back({.kind = Item::Kind::Action,
                             .label = tabs_[i].document->name(),

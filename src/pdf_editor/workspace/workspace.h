@@ -49,6 +49,7 @@ class Workspace : public tool::OpenDocuments {
 
   std::vector<DocumentPtr> documents() const override;
   DocumentPtr active_document() const override;
+  framework::Entity<viewer::PdfViewer> active_viewer() const override;
   Task<Opened> open_document(Path file) override { return open_file(std::move(file)); }
   void add_document(DocumentPtr document, framework::Window& window) override;
   Task<bool> save_document(DocumentPtr document) override {

@@ -317,6 +317,19 @@ std::string WidgetAppearances::button(const FieldRecord& record, const WidgetLoo
                      write_reference(on), write_reference(off));
 }
 
+std::optional<std::string> WidgetAppearances::undrawn(const FormTree& tree,
+                                                      const FieldRecord& record) {
+  if (record.kind == FieldKind::Signature) return std::nullopt;
+  const auto look = WidgetLook::read(tree, record);
+  if (record.is_button())
+    return record.has_on_look ? std::nullopt : std::optional(button(record, look));
+  const bool has_value = (record.kind != FieldKind::PushButton && !record.values.empty()) ||
+                         (record.is_list_box() && !record.options.empty());
+  if ((!has_value && record.has_look) || !can_show(record, look, record.values))
+    return std::nullopt;
+  return text(record, look, record.values);
+}
+
 bool WidgetAppearances::finish() {
   std::vector<std::string> references;
   for (const AppearanceFont& font : fonts_) {

@@ -26,6 +26,10 @@ class WidgetAppearances {
   /// The new /AP of a check box or radio button: both states.
   std::string button(const FieldRecord& record, const WidgetLook& look);
 
+  /// For forms that leave it to every program to draw their fields: the /AP that shows what such a
+  /// program would; none when the widget's own one does, or no font has the characters.
+  std::optional<std::string> undrawn(const FormTree& tree, const FieldRecord& record);
+
   /// To be called once, last. False when a font could not be written.
   [[nodiscard]] bool finish();
 

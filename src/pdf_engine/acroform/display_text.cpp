@@ -66,6 +66,8 @@ std::string unquoted(std::string_view argument) {
 
 /// A stored value with one point and no comma is a plain number, whatever the style.
 std::optional<double> read_number(std::string_view value, int64_t style) {
+  auto is_letter = [](char c) { return (c | 32) >= 'a' && (c | 32) <= 'z'; };
+  if (std::ranges::any_of(value, is_letter)) return std::nullopt;  // they would disappear
   std::string text;
   for (char c : value)
     if (is_digit(c) || c == '-' || c == '.' || c == ',' || c == '\'') text += c;

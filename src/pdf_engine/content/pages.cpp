@@ -25,16 +25,6 @@ std::vector<bool> marked(const PageTable& pages, const std::vector<uint32_t>& po
   return chosen;
 }
 
-/// How many pages of the table stand before the place.
-Result<uint32_t, EngineError> place_of(const PageTable& pages, const InsertPosition& to) {
-  using enum InsertPosition::Place;
-  if (to.place == Start) return 0;
-  if (to.place == End) return static_cast<uint32_t>(pages->size());
-  auto page = std::ranges::find(*pages, to.page_id, [](auto& entry) { return entry.key.id; });
-  if (page == pages->end()) return Err(EngineError(Kind::PageChanged));
-  return static_cast<uint32_t>(page - pages->begin()) + (to.place == After ? 1 : 0);
-}
-
 /// Writes the changes of these places of the page table and gives the pages a new revision.
 EditResult changed_pages(EngineState& state, EngineDocument& document,
                          std::unique_ptr<ObjectEdits> objects,
@@ -173,6 +163,7 @@ EditResult EditOutline::apply(EngineState&, EngineDocument& document) const {
   size_t count = 0;
   if (!within_limits(items, count) || (document.outline && *document.outline == items))
     return Err(EngineError(Kind::NotApplicable));
+  TRY(ObjectEdits::begin(document));  // it can be written
   document.outline = std::make_shared<const std::vector<OutlineItem>>(items);
   return Edited{*document.pages};
 }

@@ -41,6 +41,7 @@ Reply<DocumentSnapshot> apply_edit(EngineState& state, DocumentId id, const Docu
                           .level = std::max(document->save_level(), edit.traits().level),
                       });
   document->redo.clear();
+  document->was_redacted |= edit.traits().kind == EditKind::Redact;
   return state.snapshot(id);
 }
 

@@ -64,12 +64,6 @@ struct ProtectionChange {
   std::optional<std::string> current_password = {};
 };
 
-/// A new file for some pages of a document, in this order.
-struct PagesFile {
-  PageIds pages;
-  std::filesystem::path target;
-};
-
 class Engine {
  public:
   /// The one engine of this process; the first caller starts it. This never waits: when PDFium
@@ -134,13 +128,6 @@ class Engine {
                                    ChangedFile changed = ChangedFile::Refuse) const;
   /// Writes the present state elsewhere and leaves the document as it is: for crash recovery.
   Ticket<void> write_copy(DocumentId document, std::filesystem::path target) const;
-  /// A PDF that holds only these pages, in this order.
-  Ticket<std::string> chosen_pages(DocumentId document, PageIds pages) const;
-  /// New files with some of the pages each, under the document's password. Answers how many were
-  /// written; one that fails ends the rest.
-  Ticket<uint32_t> save_pages(DocumentId document, std::vector<PagesFile> files,
-                              ExistingFiles existing = ExistingFiles::Refuse,
-                              JobControl job = {}) const;
   /// One picture file a page, PNG or JPEG by the ending of its name. Answers how many were written.
   Ticket<uint32_t> export_pictures(DocumentId document, std::vector<uint32_t> positions,
                                    std::vector<std::filesystem::path> targets, uint32_t dpi,
@@ -185,9 +172,11 @@ class Engine {
                                    std::move_only_function<Steps<T>(FileContents)> begin) const;
   /// The same for a single step.
   template <class T>
-  Ticket<T> submit_with_file(
-      Priority priority, std::filesystem::path path, std::optional<std::string> password,
-      std::move_only_function<Result<T, EngineError>(EngineState&, FileContents)> job) const;
+  Ticket<T> submit_with_file(Priority priority, std::filesystem::path path,
+                             std::optional<std::string> password,
+                             std::move_only_function<Result<T, EngineError>(
+                                 EngineState&, const EngineRequest&, FileContents)>
+                                 job) const;
   /// Runs `write` on another thread with what `take` answers on the engine's own. Those that run
   /// anyway, saves, follow one another.
   template <class T>

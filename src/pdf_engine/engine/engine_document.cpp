@@ -176,7 +176,8 @@ Result<void, EngineError> EngineDocument::mend() {
 
 bool EngineDocument::keeps_signatures() const {
   return signatures_are_lost || !is_modified() ||
-         (save_level() <= signatures_allow && file_size > 0 && !protection);
+         (save_level() <= signatures_allow && file_size > 0 && !protection &&
+          !signatures_must_break);
 }
 
 void EngineDocument::read_security() {

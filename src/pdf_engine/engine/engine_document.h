@@ -52,6 +52,7 @@ struct DocumentContent {
   /// page of the file finds it through here, however often it was copied.
   std::map<uint32_t, uint32_t> origin_of;
   bool may_have_numbered_stamps = true;  ///< known once the pages have been looked through
+  std::optional<std::vector<LostPart>> lost_parts;  ///< it had to be rebuilt, and these went
 
   uint32_t origin(uint32_t engine_page) const;
 };
@@ -107,6 +108,9 @@ class EngineDocument : public DocumentContent {
   Result<std::string, EngineError> rewritten() const;
   /// For a file that our reader cannot change: PDFium writes it anew, once.
   Result<void, EngineError> mend();
+  /// Where that is not enough: the pages alone, in a new document. Fails when that would lose a
+  /// password or show hidden layers.
+  Result<void, EngineError> rebuild();
 
   /// The revision that the pages shown have now: that of the newest step not undone.
   uint64_t revision() const { return undo.empty() ? oldest_undo_revision : undo.back().revision; }
@@ -148,7 +152,9 @@ class EngineDocument : public DocumentContent {
   Result<void, EngineError> require(Right right) const;
   bool signed_file = false;
   SaveLevel signatures_allow = SaveLevel::Marks;  ///< less when it is certified
-  bool signatures_are_lost = false;               ///< it was saved with changes that break them
+  bool was_redacted = false;           ///< no file or copy may hold an earlier state any more
+  bool signatures_must_break = false;  ///< a save has found that its changes do not fit behind them
+  bool signatures_are_lost = false;    ///< it was saved with changes that break them
 
   SharedForm form_index;  ///< read once for each page table
   PageTable form_index_of;

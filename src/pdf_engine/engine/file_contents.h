@@ -13,6 +13,7 @@
 #include "pdf_engine/engine/error.h"
 #include "pdf_engine/pdf/page_tree.h"
 #include "pdf_engine/pdf/source_bytes.h"
+#include "pdf_engine/pdf/unfolded_size.h"
 
 namespace pdf_editor::engine {
 
@@ -42,11 +43,17 @@ struct FileStamp {
 };
 
 struct ReadFile {
+  ReadFile(pdf::Reader reader, pdf::PageTree pages)
+      : reader(std::move(reader)), pages(std::move(pages)) {}
+
   pdf::Reader reader;
   pdf::PageTree pages;
 
   /// Showing it would keep PDFium busy for minutes or years, and nobody can stop it then.
   bool is_too_complex(uint32_t page) const;
+
+ private:
+  mutable std::shared_ptr<pdf::UnfoldedSizes> sizes_;
 };
 
 /// What can be learned of a file without PDFium, and so on any thread: the engine goes on with its

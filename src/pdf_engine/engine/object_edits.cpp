@@ -45,7 +45,11 @@ Result<std::unique_ptr<ObjectEdits>, EngineError> ObjectEdits::begin(EngineDocum
     return edits;
   };
   if (auto edits = open()) return edits;
-  TRY(document.mend());
+  const DocumentContent before = document;
+  if (document.mend())
+    if (auto edits = open()) return edits;
+  TRY(document.restore(before));
+  TRY(document.rebuild());
   return open();
 }
 

@@ -33,6 +33,15 @@ Result<std::vector<uint32_t>, EngineError> page_positions(const PageTable& pages
   return positions;
 }
 
+Result<uint32_t, EngineError> place_of(const PageTable& pages, const InsertPosition& to) {
+  using enum InsertPosition::Place;
+  if (to.place == Start) return 0;
+  if (to.place == End) return static_cast<uint32_t>(pages->size());
+  auto page = std::ranges::find(*pages, to.page_id, [](auto& entry) { return entry.key.id; });
+  if (page == pages->end()) return Err(EngineError(EngineError::Kind::PageChanged));
+  return static_cast<uint32_t>(page - pages->begin()) + (to.place == After ? 1 : 0);
+}
+
 Result<PageTransform, EngineError> page_transform(FPDF_PAGE page) {
   // PDFium answers in whole device units: 32 of them a point, over a long distance.
   constexpr float units = 32, distance = 1000, longest = 200000;

@@ -25,6 +25,9 @@ Result<FoundPage, EngineError> resolve_page(const PageTable& pages, const PageSe
 Result<std::vector<uint32_t>, EngineError> page_positions(const PageTable& pages,
                                                           const std::vector<uint64_t>& ids);
 
+/// How many pages of the table stand before the place.
+Result<uint32_t, EngineError> place_of(const PageTable& pages, const InsertPosition& to);
+
 /// Between the page's own space and the page as it is shown, in points from its top left corner.
 Result<PageTransform, EngineError> page_transform(FPDF_PAGE page);
 Rect to_display(const PageTransform& transform, float left, float bottom, float right, float top);

@@ -199,6 +199,7 @@ enum : int {
   F(int, FPDFPage_CountObjects, (FPDF_PAGE page)) \
   F(FPDF_ANNOTATION, FPDFPage_CreateAnnot, (FPDF_PAGE page, FPDF_ANNOTATION_SUBTYPE subtype)) \
   F(void, FPDFPage_Delete, (FPDF_DOCUMENT document, int page_index)) \
+  F(int, FPDFPage_Flatten, (FPDF_PAGE page, int nFlag)) \
   F(FPDF_BOOL, FPDFPage_GenerateContent, (FPDF_PAGE page)) \
   F(FPDF_ANNOTATION, FPDFPage_GetAnnot, (FPDF_PAGE page, int index)) \
   F(int, FPDFPage_GetAnnotCount, (FPDF_PAGE page)) \

@@ -1,7 +1,6 @@
 #include <algorithm>
-#include <cmath>
-#include <cstring>
 
+#include "pdf_engine/engine/picture_size.h"
 #include "pdf_engine/engine/save_files.h"
 #include "pdf_engine/engine/saving/write_checked.h"
 #include "pdf_engine/picture/encode.h"
@@ -10,23 +9,6 @@ namespace pdf_editor::engine::files {
 namespace {
 
 using Kind = EngineError::Kind;
-
-struct PixelSize {
-  uint32_t width, height;
-};
-
-/// The page at this resolution, smaller where no picture can be that large.
-PixelSize picture_size(const PageEntry& page, uint32_t dpi) {
-  constexpr float longest_side = 16384, most_pixels = 1 << 26;
-  float scale = static_cast<float>(std::clamp(dpi, 36u, 1200u)) / 72;
-  float width = std::max(1.f, page.width * scale), height = std::max(1.f, page.height * scale);
-  float fit = std::min({longest_side / width, longest_side / height,
-                        std::sqrt(most_pixels / (width * height)), 1.f});
-  auto pixels = [&](float side) {
-    return static_cast<uint32_t>(std::max(1.f, std::round(side * fit)));
-  };
-  return {pixels(width), pixels(height)};
-}
 
 /// Draws it in strips, so that a page that the user looks at need not wait for a whole large one.
 Reply<PageBitmap> draw(const Engine& engine, DocumentId document, const PageEntry& page,

@@ -57,7 +57,8 @@ Reply<DocumentSnapshot> save(const Engine& engine, PublishedDocuments& published
   const bool own_file = old && document.stamp && old->same_file(*document.stamp);
   const bool made_elsewhere = !document.saved_here || !old->unchanged_since(*document.stamp);
   const bool wants_backup = options.backup == KeepBackup::Yes && own_file && made_elsewhere;
-  SaveReport report{.no_backup_kept = wants_backup && document.is_redacted};
+  SaveReport report{.rebuilt = document.content.lost_parts,
+                    .no_backup_kept = wants_backup && document.is_redacted};
 
   const save::WriteOptions how{
       .backup = wants_backup && !document.is_redacted ? KeepBackup::Yes : KeepBackup::No,
@@ -67,6 +68,17 @@ Reply<DocumentSnapshot> save(const Engine& engine, PublishedDocuments& published
     return save::write_checked(*target, file.bytes, look_with(engine, document, file), how);
   };
   auto written = write(save::WriteAnew::WhenNeeded);
+  if (!written && written.error() == Kind::SignaturesWouldBreak) {
+    // From now on the document says so, and the next save is the user's own decision.
+    (void)engine.submit<DocumentSnapshot>(
+        Priority::Now,
+        [id = document.snapshot.document](EngineState& state,
+                                          const EngineRequest&) -> Reply<DocumentSnapshot> {
+          TRY(state.document(id))->signatures_must_break = true;
+          return state.snapshot(id);
+        },
+        WhenDropped::RunAnyway);
+  }
   // Where the old bytes are damaged, what stands behind them may be read in another way.
   if (!written && written.error() == Kind::WrittenFileDiffers)
     written = write(save::WriteAnew::Always);
@@ -115,50 +127,6 @@ Reply<void> write_copy(SavableDocument document, const fs::path& target) {
   document.keeps_signatures = false;  // better a copy without them than none
   const auto file = TRY(save::compose_file(document));
   return save::write_checked(target, file.bytes, {});
-}
-
-namespace {
-
-Reply<std::vector<uint32_t>> engine_pages(const SavableDocument& document, const PageIds& ids) {
-  if (ids.empty()) return Err(EngineError(Kind::NotApplicable));
-  const auto& pages = *document.content.pages;
-  std::vector<uint32_t> order;
-  for (uint64_t id : ids) {
-    auto found = std::ranges::find(pages, id, [](auto& entry) { return entry.key.id; });
-    if (found == pages.end()) return Err(EngineError(Kind::PageChanged));
-    order.push_back(found->engine_page);
-  }
-  return order;
-}
-
-}  // namespace
-
-Reply<std::string> chosen_pages(const SavableDocument& document, const PageIds& pages) {
-  return TRY(save::compose_pages(document, TRY(engine_pages(document, pages)))).bytes.to_string();
-}
-
-Reply<uint32_t> save_pages(const Engine& engine, const SavableDocument& document,
-                           const std::vector<PagesFile>& files, ExistingFiles existing,
-                           const JobControl& job) {
-  std::vector<fs::path> targets;
-  for (const PagesFile& file : files) targets.push_back(file.target);
-  TRY(engine.check_targets(targets, existing).wait());
-  uint32_t written = 0;
-  for (const PagesFile& file : files) {
-    job.report(static_cast<float>(written) / static_cast<float>(files.size()));
-    auto write_pages = [&]() -> Reply<void> {
-      if (job.is_cancelled()) return Err(EngineError(Kind::Cancelled));
-      const auto pages =
-          TRY(save::compose_pages(document, TRY(engine_pages(document, file.pages))));
-      return save::write_checked(file.target, pages.bytes, look_with(engine, document, pages));
-    };
-    if (auto done = write_pages(); !done) {
-      if (written == 0) return Err(done.error());
-      return Err(EngineError::partly_written(written, file.target, done.error()));
-    }
-    ++written;
-  }
-  return written;
 }
 
 }  // namespace pdf_editor::engine::files

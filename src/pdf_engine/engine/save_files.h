@@ -29,10 +29,6 @@ struct SaveOptions {
 Reply<DocumentSnapshot> save(const Engine& engine, PublishedDocuments& published,
                              SavableDocument document, const SaveOptions& options);
 Reply<void> write_copy(SavableDocument document, const std::filesystem::path& target);
-Reply<std::string> chosen_pages(const SavableDocument& document, const PageIds& pages);
-Reply<uint32_t> save_pages(const Engine& engine, const SavableDocument& document,
-                           const std::vector<PagesFile>& files, ExistingFiles existing,
-                           const JobControl& job);
 Reply<uint32_t> export_pictures(const Engine& engine, const SavableDocument& document,
                                 const PictureExport& pictures, const JobControl& job);
 

@@ -89,8 +89,22 @@ struct Access {
   bool unrestricted = true;
 };
 
+/// What a document has beside its pages.
+enum class LostPart : uint8_t {
+  FormFields,
+  Bookmarks,
+  TitleAndAuthor,
+  PageLabels,
+  AttachedFiles,
+  AccessibilityTags,
+  OpeningPage,
+  OtherData,
+};
+
 /// What a save has to tell the user.
 struct SaveReport {
+  /// The page structure was so damaged that only the pages could be saved, without these parts.
+  std::optional<std::vector<LostPart>> rebuilt = {};
   bool no_backup_kept = false;  ///< though one was wanted: the old file has what was redacted
 };
 

@@ -62,9 +62,9 @@ std::vector<std::string_view> words_of(std::string_view line) {
   return words;
 }
 
-LineChange change_of(Side side, const std::vector<std::string_view>& words,
-                     const std::vector<bool>& kept) {
-  LineChange change{side, {}};
+ComparedLine change_of(Side side, const std::vector<std::string_view>& words,
+                       const std::vector<bool>& kept) {
+  ComparedLine change{side, {}};
   for (size_t i = 0; i < words.size(); ++i) {
     bool changed = !kept[i];
     if (change.segments.empty() || change.segments.back().changed != changed)
@@ -76,29 +76,30 @@ LineChange change_of(Side side, const std::vector<std::string_view>& words,
 }
 
 void compare_line_pair(const std::string& left, const std::string& right,
-                       std::vector<LineChange>& changes) {
+                       std::vector<ComparedLine>& lines) {
   auto old_words = words_of(left), new_words = words_of(right);
   std::vector<bool> old_kept(old_words.size()), new_kept(new_words.size());
   for (auto [i, j] : match(old_words.size(), new_words.size(),
                            [&](uint32_t i, uint32_t j) { return old_words[i] == new_words[j]; }))
     old_kept[i] = new_kept[j] = true;
-  changes.push_back(change_of(Side::Left, old_words, old_kept));
-  changes.push_back(change_of(Side::Right, new_words, new_kept));
+  lines.push_back(change_of(Side::Left, old_words, old_kept));
+  lines.push_back(change_of(Side::Right, new_words, new_kept));
 }
 
-std::vector<LineChange> compare_lines(const Lines& left, const Lines& right) {
-  std::vector<LineChange> changes;
+std::vector<ComparedLine> compare_lines(const Lines& left, const Lines& right) {
+  std::vector<ComparedLine> lines;
   auto pairs =
       match(left.size(), right.size(), [&](uint32_t i, uint32_t j) { return left[i] == right[j]; });
   pairs.emplace_back(left.size(), right.size());
   size_t i = 0, j = 0;
   for (auto [next_i, next_j] : pairs) {
-    for (; i < next_i && j < next_j; ++i, ++j) compare_line_pair(left[i], right[j], changes);
-    for (; i < next_i; ++i) changes.push_back({Side::Left, {{left[i], true}}});
-    for (; j < next_j; ++j) changes.push_back({Side::Right, {{right[j], true}}});
+    for (; i < next_i && j < next_j; ++i, ++j) compare_line_pair(left[i], right[j], lines);
+    for (; i < next_i; ++i) lines.push_back({Side::Left, {{left[i], true}}});
+    for (; j < next_j; ++j) lines.push_back({Side::Right, {{right[j], true}}});
+    if (i < left.size() && j < right.size()) lines.push_back({Side::Both, {{left[i], false}}});
     i = next_i + 1, j = next_j + 1;
   }
-  return changes;
+  return lines;
 }
 
 std::vector<std::string_view> distinct(const Lines& lines) {
@@ -148,6 +149,11 @@ std::vector<std::string> text_lines(const std::string& page_text) {
   return lines;
 }
 
+bool PagePair::differs() const {
+  return !left || !right ||
+         std::ranges::any_of(lines, [](const ComparedLine& it) { return it.side != Side::Both; });
+}
+
 std::vector<PagePair> compare_pages(const std::vector<Lines>& left,
                                     const std::vector<Lines>& right) {
   std::vector<Pair> pairs;
@@ -164,8 +170,8 @@ std::vector<PagePair> compare_pages(const std::vector<Lines>& left,
   std::vector<PagePair> result;
   uint32_t i = 0, j = 0;
   for (auto [next_i, next_j] : pairs) {
-    for (; i < next_i; ++i) result.push_back({{}, i, std::nullopt});
-    for (; j < next_j; ++j) result.push_back({{}, std::nullopt, j});
+    for (; i < next_i; ++i) result.push_back({compare_lines(left[i], {}), i, std::nullopt});
+    for (; j < next_j; ++j) result.push_back({compare_lines({}, right[j]), std::nullopt, j});
     if (next_i == left.size() && next_j == right.size()) break;
     result.push_back({compare_lines(left[i], right[j]), i, j});
     ++i, ++j;

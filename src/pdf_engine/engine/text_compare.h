@@ -15,18 +15,21 @@ struct LineSegment {
   bool operator==(const LineSegment&) const = default;
 };
 
-enum class Side : uint8_t { Left = 1, Right = 2 };
+/// Who has a line. One that was changed stands there twice: as it was, then as it is.
+enum class Side : uint8_t { Both, Left, Right };
 
-struct LineChange {
+struct ComparedLine {
   Side side;
   std::vector<LineSegment> segments;
-  bool operator==(const LineChange&) const = default;
+  bool operator==(const ComparedLine&) const = default;
 };
 
 struct PagePair {
-  std::vector<LineChange> changes;
+  std::vector<ComparedLine> lines;
   std::optional<uint32_t> left, right;  ///< places of the pages; one is absent for a page that has
                                         ///< no counterpart
+
+  bool differs() const;
 };
 
 /// A page's text as lines whose words stand one blank apart; empty lines are left out.

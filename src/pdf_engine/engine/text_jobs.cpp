@@ -42,6 +42,21 @@ Reply<std::string> plain_text(EngineState& state, DocumentId id, const PageSelec
 
 namespace {
 
+/// Whether a box goes on where another one ends: some files place each letter by itself.
+bool goes_on(const Rect& last, const Rect& next) {
+  const float height = std::min(last.height, next.height);
+  const float overlap =
+      std::min(last.y + last.height, next.y + next.height) - std::max(last.y, next.y);
+  const float gap = std::max(next.x - last.x - last.width, last.x - next.x - next.width);
+  return overlap > height / 2 && gap < height;
+}
+
+Rect around(const Rect& a, const Rect& b) {
+  const float x = std::min(a.x, b.x), y = std::min(a.y, b.y);
+  return {x, y, std::max(a.x + a.width, b.x + b.width) - x,
+          std::max(a.y + a.height, b.y + b.height) - y};
+}
+
 /// The places of one hit, a box for each line that it runs over.
 std::vector<Rect> boxes_of(FPDF_TEXTPAGE text, FPDF_SCHHANDLE search,
                            const PageTransform& transform) {
@@ -53,7 +68,11 @@ std::vector<Rect> boxes_of(FPDF_TEXTPAGE text, FPDF_SCHHANDLE search,
     if (!pdfium.FPDFText_GetRect(text, i, &left, &top, &right, &bottom)) continue;
     Rect box = to_display(transform, static_cast<float>(left), static_cast<float>(bottom),
                           static_cast<float>(right), static_cast<float>(top));
-    if (box.width > 0 && box.height > 0) boxes.push_back(box);
+    if (box.width <= 0 || box.height <= 0) continue;
+    if (!boxes.empty() && goes_on(boxes.back(), box))
+      boxes.back() = around(boxes.back(), box);
+    else
+      boxes.push_back(box);
   }
   return boxes;
 }

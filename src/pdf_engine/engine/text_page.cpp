@@ -44,6 +44,7 @@ std::string all_text(FPDF_TEXTPAGE text) {
   std::u16string buffer(static_cast<size_t>(count) * 2 + 1, u'\0');
   int written = pdfium.FPDFText_GetText(text, 0, count, reinterpret_cast<uint16_t*>(buffer.data()));
   buffer.resize(std::max(0, written - 1));  // without the final zero
+  std::erase(buffer, u'\xfffe');  // stands for the hyphen of a word that ran over two lines
   return to_utf8(buffer);
 }
 

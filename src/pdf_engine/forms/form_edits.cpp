@@ -85,16 +85,11 @@ bool is_true(const pdf::Reader& reader, const pdf::Dictionary& form, std::string
 /// draw over what is filled in here.
 void FormEdits::show_values() {
   for (PlacedWidget& widget : widgets_) {
-    const FieldRecord& record = widget.record;
-    if (widget.is_drawn || record.kind == FieldKind::Signature) continue;
-    if (record.is_button()) {
-      if (!record.has_on_look) draw(widget, {});
-      continue;
-    }
-    bool has_value = record.kind != FieldKind::PushButton && !record.values.empty();
-    if (!has_value && record.has_look) continue;
-    auto look = WidgetLook::read(tree_, record);
-    if (appearances_.can_show(record, look, record.values)) draw(widget, look, record.values);
+    if (widget.is_drawn) continue;
+    const auto look = appearances_.undrawn(tree_, widget.record);
+    if (!look) continue;
+    objects_->set(widget.record.widget, "AP", *look);
+    touch(widget.engine_page);
   }
 }
 

@@ -82,10 +82,14 @@ std::string box_text(const Box& box) {
 
 }  // namespace
 
-Importer::Importer(const pdf::Reader& reader, const pdf::PageTree& tree, Sink& sink)
-    : reader_(reader), tree_(tree), sink_(sink), page_numbers_(tree.pages.size()) {
-  for (const PageEntry& page : tree.pages) reserve(page.page, 0);
-  for (const Reference& node : tree.nodes) reserve(node, 0);
+Importer::Importer(const InputFile& file, Sink& sink)
+    : reader_(file.reader),
+      tree_(file.tree),
+      targets_(file.targets),
+      sink_(sink),
+      page_numbers_(file.tree.pages.size()) {
+  for (const PageEntry& page : tree_.pages) reserve(page.page, 0);
+  for (const Reference& node : tree_.nodes) reserve(node, 0);
 }
 
 void Importer::choose(uint32_t page, uint32_t number) {
@@ -242,11 +246,7 @@ void Importer::write(const Dictionary& dictionary, Holder holder, std::string& o
 }
 
 std::optional<std::string> Importer::destination(const Object& value) {
-  const bool is_named = !value.array();
-  if (is_named && !named_dests_) named_dests_ = pdf::dests::NamedDests::build(reader_);
-  static const pdf::dests::NamedDests none;
-  const auto target =
-      pdf::dests::resolve_destination(reader_, named_dests_ ? *named_dests_ : none, value);
+  const auto target = targets_->resolve(reader_, value);
   if (!target) return std::nullopt;
   uint32_t number = 0;
   if (target->page) {
@@ -288,7 +288,7 @@ std::string Importer::with_renamed_fonts(const std::string& appearance) const {
   return text;
 }
 
-void Importer::write_pages(uint32_t parent) {
+void Importer::write_pages(Reference parent) {
   for (const Page& page : pages_) {
     copies_ = page.copies.empty() ? nullptr : &page.copies;
     write_page(page, parent);
@@ -297,14 +297,14 @@ void Importer::write_pages(uint32_t parent) {
   }
 }
 
-void Importer::write_page(const Page& page, uint32_t parent) {
+void Importer::write_page(const Page& page, Reference parent) {
   const PageEntry& entry = tree_.pages[page.index];
   const auto object = reader_.get_object(entry.page);
   const Dictionary none;
   const Dictionary& dictionary = object && object->dictionary() ? *object->dictionary() : none;
 
   const Holder holder{page.number};
-  EntryChanges changes{.set = {{"Type", "/Page"}, {"Parent", reference_to(parent)}},
+  EntryChanges changes{.set = {{"Type", "/Page"}, {"Parent", pdf::write::write_reference(parent)}},
                        .removed = {"Annots", "B"}};
   if (!dictionary.find("MediaBox")) changes.set["MediaBox"] = box_text(entry.media_box);
   if (entry.crop_box ? !dictionary.find("CropBox") : inherits_from_target)
@@ -445,7 +445,7 @@ void Importer::copy_stream(const FetchedObject& stream, uint32_t number) {
       !is_type(dictionary, "Type", "Metadata")) {
     changes.set["Filter"] = "/FlateDecode";
     changes.removed.push_back("DecodeParms");
-    data = SourceBytes::own(pdf::deflate(*data));
+    data = SourceBytes::own(pdf::deflate(*data, pdf::DeflateEffort::Less));
   }
   std::string entries = write_dictionary(dictionary, holder, changes);
   sink_.stream(number, entries.substr(2, entries.size() - 4), *data);

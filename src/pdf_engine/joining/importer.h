@@ -7,10 +7,9 @@
 #include <unordered_set>
 #include <vector>
 
+#include "pdf_engine/joining/file_targets.h"
+#include "pdf_engine/joining/join_pages.h"
 #include "pdf_engine/joining/sink.h"
-#include "pdf_engine/pdf/named_dests.h"
-#include "pdf_engine/pdf/page_tree.h"
-#include "pdf_engine/pdf/reader.h"
 
 namespace pdf_editor::joining {
 
@@ -24,8 +23,8 @@ struct EntryChanges {
 /// document as a whole or to other pages stays behind, and references to it become null.
 class Importer {
  public:
-  /// The file as it was opened; both must outlive the importer.
-  Importer(const pdf::Reader& reader, const pdf::PageTree& tree, Sink& sink);
+  /// Both must outlive the importer.
+  Importer(const InputFile& file, Sink& sink);
   Importer(const Importer&) = delete;
 
   /// Announces that a page goes into the new document as the object `number`. All pages must be
@@ -42,7 +41,7 @@ class Importer {
   };
   const std::vector<Widget>& widgets() const { return widgets_; }
 
-  void write_pages(uint32_t parent);
+  void write_pages(pdf::Reference parent);
   /// Writes everything that was referred to so far, and what that refers to.
   void drain();
 
@@ -76,6 +75,10 @@ class Importer {
   std::map<std::string, std::string, std::less<>> renamed_fonts;
 
   const pdf::Reader& reader() const { return reader_; }
+  const std::vector<FileTargets::Bookmark>& bookmarks() const {
+    return targets_->bookmarks(reader_, tree_);
+  }
+  const std::vector<FileTargets::Name>& names() const { return targets_->names(reader_, tree_); }
   Sink& sink() { return sink_; }
 
  private:
@@ -92,7 +95,7 @@ class Importer {
   void write(const pdf::Object& value, Holder holder, std::string& out, int depth);
   void write(const pdf::Dictionary& dictionary, Holder holder, std::string& out, int depth,
              const EntryChanges* changes);
-  void write_page(const Page& page, uint32_t parent);
+  void write_page(const Page& page, pdf::Reference parent);
   std::string annotation_list(const Page& page, const pdf::Object& value);
   void write_annotation(const Annotation& annotation);
   std::string resources_of(const pdf::Dictionary& page, pdf::Reference id, Holder holder);
@@ -104,6 +107,7 @@ class Importer {
 
   const pdf::Reader& reader_;
   const pdf::PageTree& tree_;
+  std::shared_ptr<FileTargets> targets_;
   Sink& sink_;
   std::vector<Page> pages_;
   std::vector<uint32_t> page_numbers_;  // by page; 0 for those that stay behind
@@ -114,7 +118,6 @@ class Importer {
   const std::unordered_map<uint32_t, uint32_t>* copies_ = nullptr;  // of the page being written
   std::vector<std::pair<pdf::Reference, uint32_t>> queue_;
 
-  std::optional<pdf::dests::NamedDests> named_dests_;
   // Of the page tree, by old number; read when a page has no resources of its own
   std::unordered_map<uint32_t, pdf::Reference> parents_;
   std::unordered_set<uint32_t> with_resources_;

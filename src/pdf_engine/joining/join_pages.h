@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <span>
 #include <string>
@@ -13,15 +14,22 @@
 
 namespace pdf_editor::joining {
 
+class FileTargets;
+
 struct InputFile {
-  std::string name;  ///< for messages, and for the group of its layers
+  std::string name;      ///< for messages, and for the group of its layers
+  std::string password;  ///< that opens it
   pdf::Reader reader;
   pdf::PageTree tree;
+  std::shared_ptr<FileTargets> targets;
 
   /// A PDF document, or a picture, which becomes one page.
   static Result<InputFile, engine::EngineError> open(std::string name, pdf::SourceBytes bytes,
                                                      std::string password = "");
 };
+
+/// Why one of several files could not be used.
+engine::EngineError cannot_join(std::string name, engine::OpenError why);
 
 struct PageChoice {
   size_t file;

@@ -4,7 +4,9 @@
 
 #include <algorithm>
 
+#include "pdf_engine/joining/catalog_value.h"
 #include "pdf_engine/pdf/text_string.h"
+#include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::joining {
 
@@ -48,13 +50,21 @@ bool has_other_views(const pdf::Reader& reader, const Dictionary& properties) {
 
 }  // namespace
 
+JoinedLayers::JoinedLayers(const pdf::Reader& target) {
+  const CatalogValue shown(target, {"OCProperties", "D"});
+  if (shown.value().dictionary()) intents_ = intents_of(target, *shown.value().dictionary());
+}
+
 bool JoinedLayers::add(Importer& importer, std::string_view file_name) {
   const pdf::Reader& reader = importer.reader();
   const auto catalog = reader.catalog();
   const Object properties =
       catalog ? reader.resolve(*catalog->dictionary(), "OCProperties") : Object();
   if (!properties.dictionary()) return true;
-  const auto text = [&](const Object& value) { return importer.write(value, holder_); };
+  // The lists hold references, but names that people read may stand in the order.
+  const uint32_t order_number = importer.sink().new_number();
+  const Holder holder{order_number};
+  const auto text = [&](const Object& value) { return importer.write(value, holder); };
   const auto reference = [&](Reference id) { return text(Object(id)); };
 
   const Object shown = reader.resolve(*properties.dictionary(), "D");
@@ -74,16 +84,18 @@ bool JoinedLayers::add(Importer& importer, std::string_view file_name) {
   const auto holds = [](const References& list, Reference group) {
     return std::ranges::find(list, group) != list.end();
   };
-  std::string order = importer.sink().string(holder_, pdf::text_string(file_name));
+  std::string order = importer.sink().string(holder, pdf::text_string(file_name));
   const Object own_order = reader.resolve(configuration, "Order");
   for (const Reference& group : groups) {
     groups_.push_back(reference(group));
-    if (holds(off, group) || (starts_off && !holds(on, group))) off_.push_back(reference(group));
+    const bool is_off = holds(off, group) || (starts_off && !holds(on, group));
+    (is_off ? off_ : on_).push_back(reference(group));
     if (!own_order.array()) order += " " + reference(group);
   }
   if (own_order.array())
     for (const Spanned& element : *own_order.array()) order += " " + text(element.value);
-  order_.push_back("[" + order + "]");
+  importer.sink().object(order_number, "[" + order + "]");
+  order_.push_back(reference_to(order_number));
   for (const Reference& group : references(reader, configuration, "Locked"))
     locked_.push_back(reference(group));
   for (const auto& [key, list] : {std::pair("RBGroups", &radio_), std::pair("AS", &usage_)})
@@ -105,6 +117,32 @@ std::string JoinedLayers::text() const {
   if (intents_ != std::vector<std::string>{"View"})
     text += fmt::format("/Intent [/{}]", fmt::join(intents_, " /"));
   return text + ">>>>";
+}
+
+void JoinedLayers::join(pdf::update::IncrementalUpdate& update) const {
+  if (groups_.empty()) return;
+  const pdf::Reader& reader = update.reader();
+  const CatalogValue existing(reader, {"OCProperties"});
+  if (!existing.value().dictionary()) return existing.set(update, text());
+  const auto list = [&](const char* key) {
+    return CatalogValue(reader, {"OCProperties", "D", key});
+  };
+  const CatalogValue groups(reader, {"OCProperties", "OCGs"});
+  groups.append(update, groups_);
+  if (list("BaseState").value().is_name("OFF"))
+    list("ON").append(update, on_);
+  else
+    list("OFF").append(update, off_);
+  list("Locked").append(update, locked_);
+  list("RBGroups").append(update, radio_);
+  list("AS").append(update, usage_);
+
+  std::vector<std::string> order = order_;
+  if (!list("Order").value().array())
+    for (const Reference& group : references_of(reader, groups.value()).value_or(References{}))
+      order.insert(order.end() - static_cast<std::ptrdiff_t>(order_.size()),
+                   pdf::write::write_reference(group));
+  list("Order").append(update, order);
 }
 
 }  // namespace pdf_editor::joining

@@ -10,9 +10,7 @@ using engine::OpenError;
 namespace {
 
 EngineError unusable(const FileToJoin& file, OpenError why) {
-  EngineError error(EngineError::Kind::OpenFailed, file.path.filename().string());
-  error.open_error = why;
-  return error;
+  return cannot_join(file.path.filename().string(), why);
 }
 
 bool may_be_copied(const pdf::Reader& reader) {

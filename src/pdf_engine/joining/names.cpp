@@ -42,14 +42,11 @@ void JoinedNames::add(Importer& importer, const pdf::Dictionary& names, const st
 }
 
 void JoinedNames::add_destinations(Importer& importer) {
-  const auto catalog = importer.reader().catalog();
-  const Object names =
-      catalog ? importer.reader().resolve(*catalog->dictionary(), "Names") : Object();
-  const Object* root = names.dictionary() ? names.dictionary()->get("Dests") : nullptr;
-  if (!root) return;
-  for (const auto& [key, value] : leaf_entries(importer.reader(), *root, "Names"))
-    if (const auto target = key.string() ? importer.destination(value) : std::nullopt)
-      trees_["Dests"].try_emplace(*key.string(), *target);
+  for (const FileTargets::Name& name : importer.names()) {
+    if (!importer.number_of_page(name.page)) continue;
+    if (const auto target = importer.destination(name.target))
+      trees_["Dests"].try_emplace(name.name, *target);
+  }
 }
 
 std::string JoinedNames::text(Sink& sink, Holder holder) const {

@@ -2,7 +2,7 @@
 
 #include <fmt/format.h>
 
-#include <unordered_set>
+#include "pdf_engine/joining/catalog_value.h"
 
 namespace pdf_editor::joining {
 
@@ -12,53 +12,36 @@ using pdf::Reference;
 
 namespace {
 
-constexpr int deepest_level = 63;
-
-class BookmarkReader {
+class BookmarkImport {
  public:
-  explicit BookmarkReader(Importer& importer) : importer_(importer) {}
+  explicit BookmarkImport(Importer& importer) : importer_(importer) {}
 
-  std::vector<Bookmark> read_siblings(const Object* first, int depth) {
-    std::vector<Bookmark> siblings;
-    std::optional<Reference> next;
-    if (first && first->reference()) next = *first->reference();
-    while (next && depth <= deepest_level && visited_.insert(next->number).second) {
-      const auto object = importer_.reader().get_object(*next);
-      const Dictionary* item = object ? object->dictionary() : nullptr;
-      if (!item) break;
-      std::vector<Bookmark> children = read_siblings(item->get("First"), depth + 1);
-      if (importer_.takes_whole_file() || !children.empty() || leads_somewhere(*item))
-        siblings.push_back(copy(*item, std::move(children)));
-      const Object* following = item->get("Next");
-      next = following && following->reference() ? std::optional(*following->reference())
-                                                 : std::nullopt;
+  std::vector<Bookmark> import(const std::vector<FileTargets::Bookmark>& siblings) {
+    std::vector<Bookmark> kept;
+    for (const FileTargets::Bookmark& old : siblings) {
+      std::vector<Bookmark> children = import(old.children);
+      if (importer_.takes_whole_file() || !children.empty() || old.leads_outside ||
+          (old.page && importer_.number_of_page(*old.page)))
+        copy(old.id, std::move(children), kept);
     }
-    return siblings;
+    return kept;
   }
 
  private:
-  bool leads_somewhere(const Dictionary& item) {
-    if (const Object* target = item.get("Dest")) return importer_.destination(*target).has_value();
-    const Object action = importer_.reader().resolve(item, "A");
-    if (!action.dictionary()) return false;
-    const Object* kind = action.dictionary()->get("S");
-    const Object* target = action.dictionary()->get("D");
-    if (!kind || !kind->is_name("GoTo")) return true;
-    return target && importer_.destination(*target);
-  }
-
-  Bookmark copy(const Dictionary& item, std::vector<Bookmark> children) {
+  void copy(Reference id, std::vector<Bookmark> children, std::vector<Bookmark>& kept) {
     static const EntryChanges without_ties{
         .set = {}, .removed = {"First", "Last", "Next", "Prev", "Parent", "Count", "SE"}};
+    const auto object = importer_.reader().get_object(id);
+    if (!object || !object->dictionary()) return;
+    const Dictionary& item = *object->dictionary();
     const uint32_t number = importer_.sink().new_number();
     const std::string text = importer_.write_dictionary(item, {number}, without_ties);
-    return {number, text.substr(2, text.size() - 4),
-            importer_.reader().resolve(item, "Count").integer().value_or(0) > 0,
-            std::move(children)};
+    kept.push_back({number, text.substr(2, text.size() - 4),
+                    importer_.reader().resolve(item, "Count").integer().value_or(0) > 0,
+                    std::move(children)});
   }
 
   Importer& importer_;
-  std::unordered_set<uint32_t> visited_;
 };
 
 int64_t shown_below(const std::vector<Bookmark>& bookmarks) {
@@ -75,12 +58,14 @@ std::string children_entries(const Bookmark& parent) {
                      (parent.is_open ? 1 : -1) * shown_below(parent.children));
 }
 
-void write_children(const Bookmark& parent, Sink& sink) {
+/// `before` is the object of the bookmark in front of them, if there is one.
+void write_children(const Bookmark& parent, Sink& sink, uint32_t before = 0) {
   const auto& siblings = parent.children;
   for (size_t i = 0; i < siblings.size(); ++i) {
     std::string text =
         fmt::format("<<{}/Parent {}", siblings[i].entries, reference_to(parent.number));
-    if (i > 0) text += " /Prev " + reference_to(siblings[i - 1].number);
+    if (const uint32_t previous = i > 0 ? siblings[i - 1].number : before; previous != 0)
+      text += " /Prev " + reference_to(previous);
     if (i + 1 < siblings.size()) text += " /Next " + reference_to(siblings[i + 1].number);
     sink.object(siblings[i].number, text + children_entries(siblings[i]) + ">>");
     write_children(siblings[i], sink);
@@ -90,11 +75,7 @@ void write_children(const Bookmark& parent, Sink& sink) {
 }  // namespace
 
 std::vector<Bookmark> import_bookmarks(Importer& importer) {
-  const auto catalog = importer.reader().catalog();
-  const Object outline =
-      catalog ? importer.reader().resolve(*catalog->dictionary(), "Outlines") : Object();
-  if (!outline.dictionary()) return {};
-  return BookmarkReader(importer).read_siblings(outline.dictionary()->get("First"), 0);
+  return BookmarkImport(importer).import(importer.bookmarks());
 }
 
 uint32_t write_bookmarks(const std::vector<Bookmark>& bookmarks, Sink& sink) {
@@ -102,6 +83,23 @@ uint32_t write_bookmarks(const std::vector<Bookmark>& bookmarks, Sink& sink) {
   sink.object(root.number, "<</Type /Outlines " + children_entries(root) + ">>");
   write_children(root, sink);
   return root.number;
+}
+
+void append_bookmarks(const std::vector<Bookmark>& bookmarks,
+                      pdf::update::IncrementalUpdate& update, Sink& sink) {
+  if (bookmarks.empty()) return;
+  const CatalogValue outline(update.reader(), {"Outlines"});
+  const Dictionary* present = outline.value().dictionary();
+  if (!present || !present->find("First"))
+    return outline.set(update, reference_to(write_bookmarks(bookmarks, sink)));
+  const Object* last = present->get("Last");
+  if (!last || !last->reference() || !outline.is_object()) return;  // damaged
+
+  write_children({outline.owner().number, "", true, bookmarks}, sink, last->reference()->number);
+  update.set_value(*last->reference(), {"Next"}, reference_to(bookmarks.front().number));
+  update.set_value(outline.owner(), {"Last"}, reference_to(bookmarks.back().number));
+  if (const auto count = update.reader().resolve(*present, "Count").integer(); count && *count > 0)
+    update.set_value(outline.owner(), {"Count"}, std::to_string(*count + shown_below(bookmarks)));
 }
 
 }  // namespace pdf_editor::joining

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pdf_engine/joining/importer.h"
+#include "pdf_engine/pdf/incremental_update.h"
 
 namespace pdf_editor::joining {
 
@@ -17,5 +18,9 @@ std::vector<Bookmark> import_bookmarks(Importer& importer);
 
 /// Writes the bookmarks and answers the number of the outline.
 uint32_t write_bookmarks(const std::vector<Bookmark>& bookmarks, Sink& sink);
+
+/// Puts them behind the bookmarks of an existing file.
+void append_bookmarks(const std::vector<Bookmark>& bookmarks,
+                      pdf::update::IncrementalUpdate& update, Sink& sink);
 
 }  // namespace pdf_editor::joining

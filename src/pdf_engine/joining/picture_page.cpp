@@ -97,11 +97,13 @@ Result<uint8_t, picture::Failure> write_image(const SourceBytes& file, uint8_t o
     sink.stream(
         mask,
         image_entries(picture.width, picture.height, "/ColorSpace /DeviceGray/Filter /FlateDecode"),
-        SourceBytes::own(pdf::deflate(opacity)));
+        SourceBytes::own(pdf::deflate(opacity, pdf::DeflateEffort::Less)));
     rest += "/SMask " + reference_to(mask);
   }
+  rest += fmt::format("/DecodeParms <</Predictor 15/Colors 3/Columns {}>>", picture.width);
+  const std::string rows = pdf::apply_png_predictor(colours, 3 * size_t{picture.width}, 3);
   sink.stream(number, image_entries(picture.width, picture.height, rest),
-              SourceBytes::own(pdf::deflate(colours)));
+              SourceBytes::own(pdf::deflate(rows, pdf::DeflateEffort::Less)));
   return uint8_t{1};
 }
 

@@ -177,8 +177,13 @@ Result<std::unique_ptr<ObjectEncryptor>, pdf::ReadError> existing_protection(
     pdf::parse::Cursor cursor{text};
     return pdf::parse::parse_value(cursor) ? text : pdf::write::write_value(entry->value);
   };
+  // The key was made with the identifier that the file has, or with none: a new one would lock
+  // everybody out.
+  const pdf::Object id = reader.resolve(reader.trailer(), "ID");
+  const bool has_id = id.array() && !id.array()->empty() && id.array()->front().value.string();
   return std::make_unique<ExistingProtection>(
-      reader.security(), text_of_entry("Encrypt").value_or("<< >>"), text_of_entry("ID"));
+      reader.security(), text_of_entry("Encrypt").value_or("<< >>"),
+      has_id ? text_of_entry("ID") : std::optional<std::string>("[<> <>]"));
 }
 
 Result<std::unique_ptr<ObjectEncryptor>, pdf::ReadError> choose_security(

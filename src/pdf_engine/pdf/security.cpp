@@ -92,6 +92,17 @@ class DictionaryReader {
       : reader_(reader), entries_(entries) {}
 
   Result<SecurityHandler, ReadError> read(std::string_view password) {
+    auto opened = open(password);
+    // Only the attachments are protected: all else is read and written without the password.
+    const bool is_plain = handler_.string_method == CryptMethod::Identity &&
+                          handler_.stream_method == CryptMethod::Identity;
+    if (opened || opened.error().kind != ReadError::Kind::Password || !is_plain) return opened;
+    handler_.key = "unknown";
+    return handler_;
+  }
+
+ private:
+  Result<SecurityHandler, ReadError> open(std::string_view password) {
     if (!value("Filter").is_name("Standard"))
       return fail(ReadError::Kind::Unsupported, "the file is protected in an unknown way");
     const int64_t version = value("V").integer().value_or(0);
@@ -122,7 +133,6 @@ class DictionaryReader {
     return read_legacy(version, password);
   }
 
- private:
   static std::unexpected<ReadError> fail(ReadError::Kind kind, std::string_view problem) {
     return Err(ReadError{kind, problem});
   }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
 #include "pdf_engine/pdf/reader.h"
 
@@ -9,9 +10,21 @@
 
 namespace pdf_editor::pdf {
 
-/// About how many bytes of content have to be read to show the page with its annotations. What is
-/// drawn many times counts as often.
-uint64_t unfolded_page_size(const Reader& reader, Reference page);
+/// Keeps what it has found out: pages share much of what they draw.
+class UnfoldedSizes {
+ public:
+  /// The reader must outlive it.
+  explicit UnfoldedSizes(const Reader& reader);
+  ~UnfoldedSizes();
+
+  /// About how many bytes of content have to be read to show the page with its annotations. What is
+  /// drawn many times counts as often.
+  uint64_t of_page(Reference page);
+
+ private:
+  class Walk;
+  std::unique_ptr<Walk> walk_;
+};
 
 /// The fields of the document's form, each as often as the tree leads to it.
 uint64_t unfolded_field_count(const Reader& reader);

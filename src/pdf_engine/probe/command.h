@@ -31,9 +31,13 @@ struct Command {
 
 /// Commands that work through the engine, as the program itself does.
 std::span<const Command> engine_commands();
+/// Files for other programs.
+std::span<const Command> export_commands();
 std::span<const Command> form_commands();
 /// Commands that make new documents of pages.
 std::span<const Command> page_commands();
+std::span<const Command> recognition_commands();
+std::span<const Command> redaction_commands();
 std::span<const Command> signature_commands();
 
 }  // namespace pdf_editor::probe

@@ -6,6 +6,7 @@
 
 #include "pdf_engine/content/page_ranges.h"
 #include "pdf_engine/joining/join_pages.h"
+#include "pdf_engine/joining/repair_file.h"
 #include "pdf_engine/pdf/protection.h"
 #include "pdf_engine/probe/command.h"
 #include "platform/file_replacement.h"
@@ -88,10 +89,21 @@ int split(const Arguments& arguments) {
   return 0;
 }
 
+int repair(const Arguments& arguments) {
+  auto bytes = pdf::SourceBytes::read_file(arguments.files[0]);
+  if (!bytes) stop(bytes.error());
+  auto repaired =
+      need(repair_file(arguments.files[0], std::move(*bytes), arguments.option("--password")));
+  write(arguments.files[1], pdf::ByteChain(std::move(repaired.pdf)));
+  fmt::print("{} pages, {} lost\n", repaired.pages, repaired.lost);
+  return 0;
+}
+
 constexpr size_t any_number = 1'000'000;
 constexpr Command commands[] = {
     {"merge", "OUT FILE... [--password P]", 2, merge, any_number},
     {"extract", "FILE 2-5,9 OUT [--password P]", 3, extract},
+    {"repair", "FILE OUT [--password P]", 2, repair},
     {"split", "FILE PAGES FOLDER [--password P]", 3, split},
 };
 

@@ -139,8 +139,11 @@ std::vector<Command> all_commands() {
   std::vector<Command> all(commands.begin(), commands.end());
   for (const auto more : {
            pdf_editor::probe::engine_commands(),
+           pdf_editor::probe::export_commands(),
            pdf_editor::probe::form_commands(),
            pdf_editor::probe::page_commands(),
+           pdf_editor::probe::recognition_commands(),
+           pdf_editor::probe::redaction_commands(),
            pdf_editor::probe::signature_commands(),
        })
     all.insert(all.end(), more.begin(), more.end());

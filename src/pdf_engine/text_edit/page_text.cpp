@@ -192,4 +192,11 @@ PageText read_page_text(walk::Walk& walk, const pdf::PageEntry& page) {
   return text;
 }
 
+PageText read_form_text(walk::Walk& walk, pdf::Reference form, const Matrix& matrix) {
+  PageText text{.page = form};
+  Reader reader(text);
+  walk.form(form, matrix, reader);
+  return text;
+}
+
 }  // namespace pdf_editor::text_edit

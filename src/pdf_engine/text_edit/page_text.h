@@ -93,8 +93,8 @@ struct LinkArea {
 };
 
 struct PageText {
-  pdf::Reference page;
-  std::vector<TextStream> streams;  ///< the page first
+  pdf::Reference page;              ///< or the form
+  std::vector<TextStream> streams;  ///< its own first
   std::vector<ShownText> shown;     ///< in the order of drawing
   std::vector<Glyph> glyphs;
   std::vector<ShownPicture> pictures;  ///< the lowest first
@@ -111,5 +111,8 @@ struct PageText {
 bool is_blank(char32_t character);
 
 PageText read_page_text(content::walk::Walk& walk, const pdf::PageEntry& page);
+/// The same of a form that stands for itself, as the appearance of a note does. `matrix` leads from
+/// the space around it to the page's.
+PageText read_form_text(content::walk::Walk& walk, pdf::Reference form, const Matrix& matrix);
 
 }  // namespace pdf_editor::text_edit

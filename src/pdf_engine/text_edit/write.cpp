@@ -146,25 +146,26 @@ class Writer {
     bool has_new_resources =
         changed_resources != resources_.end() && changed_resources->second.is_changed();
 
-    if (index == 0) {
+    auto holder = objects_.reader().get_object(stream.object.value_or(page_.page));
+    if (index == 0 && holder && !holder->is_stream) {
       objects_.set(page_.page, "Contents",
                    write_reference(objects_.update().add_stream("/Filter /FlateDecode", data)));
       if (has_new_resources)
         objects_.set(page_.page, "Resources", changed_resources->second.text());
       return {};
     }
-    auto form = objects_.reader().get_object(*stream.object);
-    if (!form || !form->dictionary()) return Err(unwritable());
+    if (!holder || !holder->dictionary()) return Err(unwritable());
     Reference id = target(index);
     std::string entries;
-    for (const pdf::DictEntry& entry : form->dictionary()->entries)
+    for (const pdf::DictEntry& entry : holder->dictionary()->entries)
       if (entry.key != "Length" && entry.key != "Filter" && entry.key != "DecodeParms" &&
           !(entry.key == "Resources" && has_new_resources))
         entries += fmt::format(
             "/{} {} ", entry.key,
-            pdf::text_for(objects_.reader(), *form, entry.value, entry.value_span(), id));
+            pdf::text_for(objects_.reader(), *holder, entry.value, entry.value_span(), id));
     if (has_new_resources) entries += "/Resources " + changed_resources->second.text() + " ";
     objects_.update().add_stream(id, entries + "/Filter /FlateDecode", data);
+    if (index == 0) return {};
     std::string name = resources(stream.parent).add("XObject", "Form", write_reference(id));
     edits_[stream.parent].push_back(
         {stream.drawn_by.start, stream.drawn_by.end, fmt::format("/{} Do", name)});

@@ -62,6 +62,23 @@ Task<void> FileFacts::check(Path file) {
   }
 }
 
+namespace {
+
+std::string month_name(int month) {
+  std::string months = tr("date.months").str();
+  size_t start = 0;
+  for (int i = 1; i < month; ++i) start = months.find(',', start) + 1;
+  return months.substr(start, months.find(',', start) - start);
+}
+
+}  // namespace
+
+SharedString day_text(WallTime time) {
+  auto then = foundation::to_local(time);
+  return tr("date.day_of_year",
+            {{"day", then.day}, {"month", month_name(then.month)}, {"year", then.year}});
+}
+
 SharedString date_text(WallTime time, WallTime now) {
   auto then = foundation::to_local(time), today = foundation::to_local(now);
   std::string clock = fmt::format("{:02}:{:02}", then.hour, then.minute);
@@ -69,12 +86,8 @@ SharedString date_text(WallTime time, WallTime now) {
   if (age == std::chrono::days(0)) return tr("date.today", {{"time", clock}});
   if (age == std::chrono::days(1)) return tr("date.yesterday", {{"time", clock}});
 
-  std::string months = tr("date.months").str();
-  size_t start = 0;
-  for (int i = 1; i < then.month; ++i) start = months.find(',', start) + 1;
-  std::string month = months.substr(start, months.find(',', start) - start);
-  if (then.year == today.year) return tr("date.day", {{"day", then.day}, {"month", month}});
-  return tr("date.day_of_year", {{"day", then.day}, {"month", month}, {"year", then.year}});
+  if (then.year != today.year) return day_text(time);
+  return tr("date.day", {{"day", then.day}, {"month", month_name(then.month)}});
 }
 
 }  // namespace shell::home

@@ -42,6 +42,8 @@ class FileFacts : public framework::Model {
   std::optional<Instant> refreshed_;
 };
 
+/// "3 Mar 2024", by the user's clock.
+SharedString day_text(WallTime time);
 /// "Today, 09:05", "Yesterday, 17:22", "12 Jun" or "3 Mar 2024".
 SharedString date_text(WallTime time, WallTime now);
 

@@ -184,6 +184,11 @@ SharedString PopupMenu::keys_of(const AnyAction& action, const Window& window) c
   if (!action) return {};
   const KeyBinding* binding = window.binding_from(context_, action);
   if (!binding) binding = app().keymap().binding_for(action, {});
+  // "Copy" belongs to the pages, and a text field with the focus copies with the same keys.
+  const auto& bindings = app().keymap().bindings();
+  for (size_t i = bindings.size(); !binding && i-- > 0;)
+    if (!bindings[i].unbinds && bindings[i].action == action && !app().keymap().is_hidden(i))
+      binding = &bindings[i];
   return binding ? SharedString(binding->strokes.front().display()) : SharedString();
 }
 

@@ -117,6 +117,18 @@ TEST_F(FormLayerTest, OffersWhatWasTypedBeforeButNoSecrets) {
   EXPECT_TRUE(history::current().entries().empty());
 }
 
+TEST_F(FormLayerTest, FillsEmptyFieldsWithWhatWasTypedBefore) {
+  history::remember({"name"}, "Ann");
+  history::remember({"city"}, "Ulm");
+  window.click(open.place(0, {100, 40})).type("Zoë").press("enter");
+  EXPECT_EQ(value("name"), "Zoë");
+  layer.update([](FormLayer& it) { it.fill_from_history(); });
+  open.desktop.settle();
+  EXPECT_EQ(value("town"), "Ulm");
+  EXPECT_EQ(value("name"), "Zoë") << "it was not empty";
+  EXPECT_TRUE(layer->values_from_history().empty());
+}
+
 TEST_F(FormLayerTest, BringsInWhatWasTypedBeforeTheDocumentIsSaved) {
   window.click(open.place(0, {100, 40})).type("Zoë");
   bool is_done = false;

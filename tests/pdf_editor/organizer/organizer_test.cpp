@@ -1,9 +1,16 @@
 #include <gmock/gmock.h>
 
+#include <fstream>
+
 #include "pdf_editor/organizer/page_grid.h"
+#include "pdf_editor/tool/tool_type.h"
 #include "pdf_editor/viewer/sample.h"
+#include "ui/notice.h"
 
 namespace pdf_editor::organizer {
+
+extern const tool::ToolType insert_from_file, extract_pages, split_pages;
+
 namespace {
 
 using engine::PageIds;
@@ -69,6 +76,74 @@ TEST(PageGrid, DraggedPagesMoveTogetherInOneStep) {
   open.viewer->document().update([](auto& it) { return it.undo(); }).detach();
   open.desktop.wait_until([&] { return !open.viewer->document()->is_busy(); });
   EXPECT_EQ(ids(), before);
+}
+
+/// A document of nine pages, and a file of two.
+class PageFiles : public testing::Test {
+ protected:
+  PageFiles() {
+    std::string name = std::filesystem::temp_directory_path() / "organizer-test-XXXXXX";
+    folder = mkdtemp(name.data());
+    std::ofstream(folder / "two.pdf") << viewer::numbered_pages(2, 300);
+    std::ofstream(folder / "broken.pdf") << "%PDF-1.7";
+  }
+  ~PageFiles() override { std::filesystem::remove_all(folder); }
+
+  size_t pages() const { return open.document->page_count(); }
+  float width(size_t page) const { return (*open.document->pages())[page].width; }
+  void start(const tool::ToolType& tool) {
+    open.window->handle().update([&](framework::Window& it) {
+      tool.run({.document = open.document, .viewer = open.viewer, .window = it});
+    });
+  }
+  std::string next_notice() {
+    open.desktop.wait_until([] { return ui::Notice::current() != nullptr; });
+    const std::string text = ui::Notice::current()->text.str();
+    ui::Notice::dismiss();
+    return text;
+  }
+  size_t pages_in(const std::filesystem::path& file) {
+    return open.engine.open_document(folder / file).wait()->pages->size();
+  }
+
+  std::filesystem::path folder;
+  viewer::OpenViewer open{viewer::numbered_pages(9)};
+};
+
+TEST_F(PageFiles, AreInsertedWhereTheyAreDropped) {
+  auto grid = framework::make_entity<PageGrid>(open.viewer);
+  auto window = open.desktop.open([&](framework::Window&) { return grid; }, {600, 800});
+  window.drop_files("page-cell-3", {folder / "two.pdf", folder / "two.pdf"});
+  open.desktop.wait_until([&] { return pages() == 13; });
+  const size_t first = width(3) == 300 ? 3 : 4;
+  for (size_t page = first; page < first + 4; ++page) EXPECT_EQ(width(page), 300);
+  EXPECT_EQ(grid->selection().count(), 4u) << "what was inserted is chosen";
+
+  window.drop_files("page-cell-3", {folder / "two.pdf", folder / "broken.pdf"});
+  EXPECT_EQ(next_notice(), "“broken.pdf” could not be inserted. The document is unchanged.");
+  EXPECT_EQ(pages(), 13u);
+}
+
+TEST_F(PageFiles, AreInsertedBehindThePageInView) {
+  open.desktop.answer_paths({{folder / "two.pdf"}});
+  start(insert_from_file);
+  open.desktop.wait_until([&] { return open.viewer->current_page() == 1; });
+  EXPECT_EQ(pages(), 11u);
+  EXPECT_EQ(width(1), 300);
+}
+
+TEST_F(PageFiles, AreMadeOfPages) {
+  open.desktop.answer_paths({{folder / "sample (page 1).pdf"}});
+  start(extract_pages);
+  EXPECT_EQ(next_notice(), "Saved as “sample (page 1).pdf”.");
+  EXPECT_EQ(pages_in("sample (page 1).pdf"), 1u);
+
+  std::ofstream(folder / "sample 02.pdf") << "mine";
+  open.desktop.answer_paths({{folder}});
+  start(split_pages);
+  EXPECT_EQ(next_notice(), "9 files saved");
+  EXPECT_EQ(pages_in("sample 02 (2).pdf"), 1u);
+  EXPECT_EQ(pages_in("sample 09.pdf"), 1u);
 }
 
 }  // namespace

@@ -142,7 +142,7 @@ TEST_F(RecoveryTest, ChangesSurviveOneKillAfterAnother) {
   ASSERT_TRUE(document);
   EXPECT_TRUE(document->name().view().ends_with(" (recovered)")) << document->name().view();
   EXPECT_EQ(document->name().view().find("(recovered) (recovered)"), std::string::npos);
-  EXPECT_EQ(document->suggested_folder(), home_);
+  EXPECT_EQ(document->folder(), home_);
   EXPECT_FALSE(document->path());
   EXPECT_TRUE(document->is_unsaved());
   const auto& page = document->pages()->front();
@@ -153,6 +153,21 @@ TEST_F(RecoveryTest, ChangesSurviveOneKillAfterAnother) {
   run.desktop.wait_until([&] { return !document->is_unsaved(); });
   run.desktop.settle();
   EXPECT_TRUE(fs::is_empty(folder()));
+}
+
+TEST_F(RecoveryTest, ACopyComesWithAPauseAndWhileEditsGoOnWithinAMinute) {
+  Program run;
+  auto pausing = run.open(file_), busy = run.open(file_);
+  run.turn_page(pausing);
+  run.desktop.advance(9s);
+  run.desktop.wait_until([] { return copies() == 1; });
+
+  for (int edit = 0; edit < 10; ++edit) {
+    EXPECT_EQ(copies(), 1) << "after " << edit << " edits without a pause";
+    run.turn_page(busy);
+    run.desktop.advance(5s);
+  }
+  run.desktop.wait_until([] { return copies() == 2; });
 }
 
 TEST_F(RecoveryTest, CopiesCountWithoutASoundRecord) {

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "framework/testing.h"
+#include "pdf_editor/form_history/form_history.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/workspace/app_hooks.h"
 #include "pdf_engine/engine/sample.h"
@@ -80,6 +81,16 @@ TEST_F(SettingsTest, TheListOfRecentFilesFollows) {
   settings().click("clear-recent-list");
   EXPECT_TRUE(hooks->documents().recent_files()->files().empty());
   EXPECT_TRUE(settings().element("clear-recent-list").access.disabled);
+}
+
+TEST_F(SettingsTest, ForgetsWhatWasTypedIntoForms) {
+  forms::history::remember({"name"}, "Anna");
+  settings().click("settings-Viewer").click("form-history-clear");
+  EXPECT_TRUE(forms::history::current().entries().empty());
+  EXPECT_TRUE(settings().element("form-history-clear").access.disabled);
+  settings().click("form-history");
+  forms::history::remember({"name"}, "Anna");
+  EXPECT_TRUE(forms::history::current().entries().empty()) << "it is switched off";
 }
 
 TEST_F(SettingsTest, DocumentsOpenAsTheUserWants) {

@@ -233,36 +233,6 @@ TEST_F(Saving, LeavesTheDocumentAloneWhenItWritesACopy) {
   document = need(engine.snapshot(document.document).wait());
   EXPECT_TRUE(document.modified);
   EXPECT_EQ(document.path, file);
-
-  auto chosen =
-      need(engine.chosen_pages(document.document, {page(document, 2), page(document, 0)}).wait());
-  document = need(engine.open_bytes(chosen).wait());
-  EXPECT_EQ(words(document), "three one");
-  EXPECT_THAT(bookmarks(document), ElementsAre("To 1: 2", "To 3: 1"));
-}
-
-TEST_F(Saving, WritesSomePagesIntoNewFiles) {
-  auto document = open();
-  auto save = [&](std::vector<PagesFile> files, ExistingFiles existing = ExistingFiles::Refuse) {
-    auto written = engine.save_pages(document.document, std::move(files), existing).wait();
-    return written ? std::to_string(*written) : written.error().message();
-  };
-  const PageIds first = {page(document, 0)}, others = {page(document, 3), page(document, 1)};
-  EXPECT_EQ(save({{first, folder / "a.pdf"}, {others, folder / "b.pdf"}}), "2");
-  auto written = need(engine.open_document(folder / "a.pdf").wait());
-  EXPECT_EQ(words(written), "one");
-  EXPECT_EQ(save({{others, folder / "a.pdf"}}, ExistingFiles::Replace),
-            "the file is the open document itself");
-  engine.close_document(written.document);
-  EXPECT_EQ(words(need(engine.open_document(folder / "b.pdf").wait())), "four two");
-  EXPECT_EQ(save({{first, file}}), "the file is the open document itself");
-  EXPECT_EQ(save({{first, folder / "c.pdf"}, {others, folder / "a.pdf"}}),
-            "there is a file already: " + (folder / "a.pdf").string());
-  EXPECT_FALSE(std::filesystem::exists(folder / "c.pdf"));
-  EXPECT_EQ(save({{first, folder / "a.pdf"}, {others, folder.path()}}, ExistingFiles::Replace),
-            fmt::format("1 files were written, then {} failed: the file could not be written: the "
-                        "target is a folder",
-                        folder.path().string()));
 }
 
 TEST_F(Saving, FailsWithoutTouchingTheTarget) {
@@ -341,6 +311,25 @@ TEST_F(Saving, KeepsPagesThatCannotBeShown) {
   document = open();
   need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
   need(engine.save(document.document).wait());
+  EXPECT_EQ(open().pages->size(), 2u);
+}
+
+TEST_F(Saving, RebuildsADocumentWhosePagesOnlyPdfiumFinds) {
+  // A node of the page tree stands below itself.
+  write_file(file, pdf::small_pdf({
+                       "<< /Type /Catalog /Pages 2 0 R /PageLabels << /Nums [0 << /S /r >>] >> >>",
+                       "<< /Type /Pages /Kids [5 0 R 3 0 R] /Count 2 /MediaBox [0 0 99 99] >>",
+                       "<< /Type /Pages /Kids [4 0 R] /Count 1 /Parent 2 0 R >>",
+                       "<< /Type /Pages /Kids [3 0 R] /Count 1 /Parent 3 0 R >>",
+                       "<< /Type /Page /Parent 2 0 R >>",
+                   }));
+  auto document = open();
+  EXPECT_EQ(document.pages->size(), 2u);
+  need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
+  document = need(engine.save(document.document).wait());
+  ASSERT_TRUE(document.report && document.report->rebuilt);
+  EXPECT_THAT(*document.report->rebuilt, ElementsAre(LostPart::PageLabels));
+  expect_sound(file);
   EXPECT_EQ(open().pages->size(), 2u);
 }
 

@@ -6,7 +6,6 @@ namespace pdf_editor::engine {
 namespace {
 
 using ::testing::ElementsAre;
-using ::testing::IsEmpty;
 
 using Pages = std::vector<std::vector<std::string>>;
 
@@ -18,15 +17,17 @@ TEST(TextCompare, SplitsTextIntoCleanLines) {
 TEST(TextCompare, MarksTheWordsThatChanged) {
   const Pages left = {{"Dear Ann", "we meet on Monday at noon", "Bye"}};
   const Pages right = {{"Dear Ann", "we meet on Friday at noon", "Bye", "PS: cake"}};
-  EXPECT_THAT(compare_pages(left, left)[0].changes, IsEmpty());
+  EXPECT_FALSE(compare_pages(left, left)[0].differs());
   auto pairs = compare_pages(left, right);
   ASSERT_EQ(pairs.size(), 1u);
   EXPECT_THAT(
-      pairs[0].changes,
+      pairs[0].lines,
       ElementsAre(
-          LineChange{Side::Left, {{"we meet on", false}, {"Monday", true}, {"at noon", false}}},
-          LineChange{Side::Right, {{"we meet on", false}, {"Friday", true}, {"at noon", false}}},
-          LineChange{Side::Right, {{"PS: cake", true}}}));
+          ComparedLine{Side::Both, {{"Dear Ann", false}}},
+          ComparedLine{Side::Left, {{"we meet on", false}, {"Monday", true}, {"at noon", false}}},
+          ComparedLine{Side::Right, {{"we meet on", false}, {"Friday", true}, {"at noon", false}}},
+          ComparedLine{Side::Both, {{"Bye", false}}},
+          ComparedLine{Side::Right, {{"PS: cake", true}}}));
 }
 
 TEST(TextCompare, PairsPagesAroundAnInsertedOne) {
@@ -35,6 +36,7 @@ TEST(TextCompare, PairsPagesAroundAnInsertedOne) {
   auto pairs = compare_pages(left, right);
   ASSERT_EQ(pairs.size(), 3u);
   EXPECT_EQ(pairs[1].left, std::nullopt);
+  EXPECT_TRUE(pairs[1].differs());
   EXPECT_EQ(pairs[1].right, 1u);
   EXPECT_EQ(pairs[2].left, 1u);
   EXPECT_EQ(pairs[2].right, 2u);

@@ -3,6 +3,7 @@
 #include "pdf_engine/fonts/appearance_font.h"
 #include "pdf_engine/fonts/subset.h"
 #include "pdf_engine/fonts/win_ansi.h"
+#include "pdf_engine/small_pdf.h"
 
 namespace pdf_editor::pdf::fonts {
 namespace {
@@ -80,6 +81,24 @@ TEST(FontSubset, KeepsTheNumbersOfItsGlyphs) {
   std::string_view whole = liberation_font_data({});
   for (size_t size : {size_t{0}, size_t{11}, size_t{200}, whole.size() / 2})
     EXPECT_FALSE(build_font_subset(whole.substr(0, size), {0}, {"", "", ""})) << size;
+}
+
+TEST(AppearanceFont, UsesAFontOfTheFile) {
+  const std::string_view program = liberation_font_data({});
+  const auto file = open_pdf(
+      small_pdf({"<< /Type /Catalog >>",
+                 "<< /Type /Font /Subtype /TrueType /BaseFont /Own /FontDescriptor 3 0 R >>",
+                 "<< /Type /FontDescriptor /FontName /Own /FontFile2 4 0 R >>",
+                 fmt::format("<< /Length {} >>\nstream\n{}\nendstream", program.size(), program)}));
+  EXPECT_FALSE(AppearanceFont::of_file(file, Object(Reference{2, 0}), "漢"));
+  auto font = AppearanceFont::of_file(file, Object(Reference{2, 0}), "Ω");
+  ASSERT_TRUE(font);
+  EXPECT_EQ(font->encode("Ω").size(), 6u) << "glyph numbers";
+  auto update = update::IncrementalUpdate::open(file).value();
+  ASSERT_TRUE(font->write(update));
+  std::string written;
+  for (const auto& [id, text] : update.written_objects()) written += text.to_string();
+  EXPECT_THAT(written, ::testing::HasSubstr("/FontDescriptor 3 0 R"));
 }
 
 TEST(AppearanceFont, MeasuresAndBreaksLines) {

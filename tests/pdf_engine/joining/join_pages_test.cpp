@@ -78,8 +78,6 @@ std::string text_at(const Reader& reader,
 
 constexpr size_t first = 0, second = 1;
 
-}  // namespace
-
 TEST(JoinPages, TwoFilesKeepWhatTheyHave) {
   const InputFile files[] = {input(sample("Anna")), input(sample("Ben"))};
   const auto bytes = join_files(files);
@@ -189,5 +187,22 @@ TEST(PageLabels, PagesWithoutOneCountOn) {
        })
     EXPECT_EQ(page_labels_text(c.labels, sink, {}), c.text);
 }
+
+TEST(JoinPages, DrawsFieldsThatAreLeftToViewers) {
+  const InputFile files[] = {
+      input(pdf::small_pdf({
+          "<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [4 0 R] /NeedAppearances true "
+          "/DA (/Helv 12 Tf 0 g) >> >>",
+          "<< /Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 300 400] >>",
+          "<< /Type /Page /Parent 2 0 R /Annots [4 0 R] >>",
+          "<< /Type /Annot /Subtype /Widget /FT /Tx /T (name) /V (Ann) /Rect [9 9 99 39] >>",
+      })),
+      input(sample("one"))};
+  const Reader reader = joined(files, std::vector<PageChoice>{{0, 0}, {1, 0}});
+  EXPECT_EQ(at(reader, {"AcroForm", "NeedAppearances"}).boolean(), std::nullopt);
+  EXPECT_EQ(text_at(reader, {"AcroForm", "Fields", first, "AP", "N", "Subtype"}), "/Form ");
+}
+
+}  // namespace
 
 }  // namespace pdf_editor::joining

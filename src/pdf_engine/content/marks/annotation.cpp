@@ -109,22 +109,23 @@ bool write(Writer& to, const TextBox& mark) {
   const TextStyle& style = mark.style;
   AppearanceFont& font = to.font.emplace(AppearanceFont::choose(style.font, mark.text));
   Rect box = mark.box;
-  auto lines = font.wrap(mark.text, style.size, std::max(box.width - 2 * text_margin, style.size));
-  box.height = std::max(
-      box.height, static_cast<float>(lines.size()) * style.size * line_pitch + 2 * text_margin);
+  const float margin = text_margin + (style.border ? std::max(style.border_width - 1, 0.f) : 0);
+  auto lines = font.wrap(mark.text, style.size, std::max(box.width - 2 * margin, style.size));
+  box.height =
+      std::max(box.height, static_cast<float>(lines.size()) * style.size * line_pitch + 2 * margin);
   if (style.fill) to.drawing.fill(Path::rectangle(box), *style.fill);
   if (style.border) {
-    float inset = std::min({0.5f, box.width / 2, box.height / 2});
-    to.drawing.stroke(Path::rectangle(grown(box, -inset)), *style.border, 1);
+    float inset = std::min({style.border_width / 2, box.width / 2, box.height / 2});
+    to.drawing.stroke(Path::rectangle(grown(box, -inset)), *style.border, style.border_width);
   }
   draw_callout(to, mark);
-  float y = box.y + text_margin + first_baseline * style.size;
+  float y = box.y + margin + first_baseline * style.size;
   for (const std::string& line : lines) {
-    float room = box.width - 2 * text_margin - font.text_width(line, style.size);
+    float room = box.width - 2 * margin - font.text_width(line, style.size);
     float shift = style.alignment == Alignment::Left     ? 0
                   : style.alignment == Alignment::Centre ? room / 2
                                                          : room;
-    to.drawing.text(font, line, {box.x + text_margin + shift, y}, style.size, to.colour);
+    to.drawing.text(font, line, {box.x + margin + shift, y}, style.size, to.colour);
     y += style.size * line_pitch;
   }
 
@@ -134,7 +135,7 @@ bool write(Writer& to, const TextBox& mark) {
                                          fmt_number(style.size), colour_numbers(to.colour))));
   to.set("Q", std::to_string(static_cast<int>(style.alignment)));
   style.fill ? to.set_colour("C", *style.fill) : to.remove("C");
-  to.set_width(style.border ? 1 : 0);
+  to.set_width(style.border ? style.border_width : 0);
   // They say the same in ways of their own, and other programs would believe them.
   for (const char* key : {"RC", "DS", "RD"}) to.remove(key);
   to.box = box;
@@ -491,7 +492,10 @@ class AnnotationReader {
     auto alignment = reader_.resolve(annotation_, "Q").integer().value_or(0);
     if (alignment == 1 || alignment == 2) mark.style.alignment = static_cast<Alignment>(alignment);
     if (auto fill = read_colour(reader_, annotation_, "C")) mark.style.fill = to_colour(*fill);
-    if (line_width().value_or(1) > 0) mark.style.border = to_colour(border_colour(look.colour));
+    if (float width = line_width().value_or(1); width > 0) {
+      mark.style.border = to_colour(border_colour(look.colour));
+      mark.style.border_width = std::min(width, 12.f);
+    }
     if (auto callout = numbers("CL");
         callout && reader_.resolve(annotation_, "IT").is_name("FreeTextCallout")) {
       mark.callout = points(*callout);

@@ -16,6 +16,7 @@
 #include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/engine/page_lookup.h"
 #include "pdf_engine/pdf/write.h"
+#include "platform/user_name.h"
 
 namespace pdf_editor::content {
 
@@ -134,6 +135,22 @@ std::optional<Reference> reference_in(const Listed& annotation, std::string_view
 
 }  // namespace
 
+namespace {
+
+/// What every mark says that this program adds.
+ObjectText new_mark_entries(const MarkedPage& page) {
+  // Bit 3: it is printed as well.
+  ObjectText text(fmt::format(" /P {} /F 4", pdf::write::write_reference(page.page->page)));
+  text.literal(" /NM ").string(
+      fmt::format("{:016x}{:016x}", foundation::random_u64(), foundation::random_u64()));
+  text.literal(" /CreationDate ").append(date_now()).literal(" /M ").append(date_now());
+  if (std::string author = platform::user_name(); !author.empty())
+    text.literal(" /T ").text(author);
+  return text;
+}
+
+}  // namespace
+
 EditTraits AddMarks::traits() const {
   return mark_edit(marks.empty() ? EditKind::AddMark
                                  : static_cast<EditKind>(marks.front().shape.index()));
@@ -147,16 +164,12 @@ EditResult AddMarks::apply(EngineState& state, EngineDocument& document) const {
   for (const NewMark& mark : this->marks) {
     MarkedPage* page = TRY(edits.page(mark.page_id));
     auto entries = TRY(annotation_entries(mark.shape, mark.colour, page->shown, update));
-    // Bit 3: it is printed as well.
-    ObjectText text(fmt::format("<< /Type /Annot /Subtype /{} /P {} /F 4 /NM ",
-                                subtype_of(mark.shape),
-                                pdf::write::write_reference(page->page->page)));
+    ObjectText text("<< /Type /Annot");
     auto add = [&](std::string_view key, const ObjectText& value) {
       text.literal(fmt::format(" /{} ", key)).append(value);
     };
-    text.string(fmt::format("{:016x}{:016x}", foundation::random_u64(), foundation::random_u64()));
-    add("CreationDate", date_now());
-    add("M", date_now());
+    add("Subtype", fmt::format("/{}", subtype_of(mark.shape)));
+    text.append(new_mark_entries(*page));
     for (const auto& [key, value] : entries)
       if (value) add(key, *value);
     text.literal(" >>");
@@ -166,6 +179,33 @@ EditResult AddMarks::apply(EngineState& state, EngineDocument& document) const {
   for (const auto& [page, list] : lists) edits.set_annotations(*page, list);
   return std::move(edits).finish(state);
 }
+
+EditResult PasteMark::apply(EngineState& state, EngineDocument& document) const {
+  if (!mark) return Err(EngineError(Kind::NotApplicable));
+  auto edits = TRY(MarkEdits::begin(document));
+  MarkedPage* page = TRY(edits.page(page_id));
+  auto list = texts_of(page->annotations);
+  list.push_back(pdf::write::write_reference(
+      write_copy(*mark, at, page->shown, new_mark_entries(*page), edits.objects().update())));
+  edits.set_annotations(*page, list);
+  return std::move(edits).finish(state);
+}
+
+namespace {
+
+/// The windows of these marks, and the answers to them.
+void add_companions(const std::vector<Listed>& annotations, std::set<Reference>& ids) {
+  for (size_t before = 0; before != ids.size();) {
+    before = ids.size();
+    for (const Listed& annotation : annotations)
+      for (const char* key : {"IRT", "Parent"})
+        if (auto owner = reference_in(annotation, key);
+            owner && ids.contains(*owner) && annotation.id)
+          ids.insert(*annotation.id);
+  }
+}
+
+}  // namespace
 
 EditResult DeleteMarks::apply(EngineState& state, EngineDocument& document) const {
   if (this->marks.empty()) return Err(EngineError(Kind::NotApplicable));
@@ -177,14 +217,7 @@ EditResult DeleteMarks::apply(EngineState& state, EngineDocument& document) cons
   }
   for (auto& [page, ids] : gone) {
     // The window of a note, and answers, have nothing to stand by without it.
-    for (size_t before = 0; before != ids.size();) {
-      before = ids.size();
-      for (const Listed& annotation : page->annotations)
-        for (const char* key : {"IRT", "Parent"})
-          if (auto owner = reference_in(annotation, key);
-              owner && ids.contains(*owner) && annotation.id)
-            ids.insert(*annotation.id);
-    }
+    add_companions(page->annotations, ids);
     std::vector<std::string> left;
     for (const Listed& annotation : page->annotations)
       if (!annotation.id || !ids.contains(*annotation.id)) left.push_back(annotation.text);
@@ -258,10 +291,19 @@ EditResult MoveMark::apply(EngineState& state, EngineDocument& document) const {
     return Err(EngineError(Kind::NotApplicable));
   auto edits = TRY(MarkEdits::begin(document));
   auto mark = TRY(edits.find(this->mark, &Capabilities::movable));
-  edits.set(mark, TRY(moved_entries(edits.objects().reader(), *mark.annotation, mark.page->shown,
-                                    [&](Point point) {
-                                      return Point{point.x + dx, point.y + dy};
-                                    })));
+  std::set<Reference> moved{mark.id};
+  add_companions(mark.page->annotations, moved);
+  for (const Listed& it : mark.page->annotations) {
+    if (!it.id || !it.annotation || !moved.contains(*it.id)) continue;
+    auto entries =
+        moved_entries(edits.objects().reader(), *it.annotation, mark.page->shown, [&](Point point) {
+          return Point{point.x + dx, point.y + dy};
+        });
+    if (entries)
+      edits.set({mark.page, 0, *it.id, &*it.annotation, {}}, *entries);
+    else if (*it.id == mark.id)
+      return Err(entries.error());
+  }
   return std::move(edits).finish(state);
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pdf_engine/content/marks/mark.h"
+#include "pdf_engine/content/marks/copy.h"
 #include "pdf_engine/engine/document_edit.h"
 
 // Edits of marks. All of them change the file's own annotations, whoever made these. What a mark's
@@ -20,6 +20,16 @@ struct AddMarks {
   std::vector<marks::NewMark> marks;
 
   engine::EditTraits traits() const;
+  engine::EditResult apply(engine::EngineState& state, engine::EngineDocument& document) const;
+};
+
+/// Its top left corner comes to `at`.
+struct PasteMark {
+  uint64_t page_id;
+  marks::CopiedMarkPtr mark;
+  marks::Point at;
+
+  engine::EditTraits traits() const { return mark_edit(engine::EditKind::AddMark); }
   engine::EditResult apply(engine::EngineState& state, engine::EngineDocument& document) const;
 };
 

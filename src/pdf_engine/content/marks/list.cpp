@@ -29,14 +29,42 @@ constexpr std::pair<std::string_view, MarkKind> kinds[] = {{"Highlight", MarkKin
                                                            {"Line", MarkKind::Line},
                                                            {"Stamp", MarkKind::Picture}};
 
-Capabilities capabilities(MarkKind kind, int64_t flags, bool coloured) {
+/// Comments of people, too, though this program makes none like them. What is left belongs to the
+/// page: films, printers' marks.
+constexpr std::string_view other_comments[] = {"Polygon", "PolyLine",       "Caret",
+                                               "Redact",  "FileAttachment", "Sound"};
+
+Capabilities capabilities(MarkKind kind, std::string_view subtype, int64_t flags, bool coloured,
+                          bool has_text) {
   enum Flags { ReadOnly = 64, Locked = 128, LockedContents = 512 };
-  if (kind == MarkKind::Other || (flags & (ReadOnly | Locked))) return {};
+  if (flags & (ReadOnly | Locked)) return {};
+  if (kind == MarkKind::Other) {
+    if (std::ranges::find(other_comments, subtype) == std::end(other_comments)) return {};
+    return {.movable = true,
+            .resizable = subtype.starts_with("Poly"),
+            .recolourable = coloured && subtype.starts_with("Poly")};
+  }
   bool on_text = kind <= MarkKind::StrikeOut, is_text = kind == MarkKind::TextBox;
   return {.movable = true,
           .resizable = !on_text && kind != MarkKind::Note,
           .recolourable = coloured || is_text,
-          .text_editable = (is_text || kind == MarkKind::Note) && !(flags & LockedContents)};
+          .text_editable = (is_text || kind == MarkKind::Note || (on_text && has_text)) &&
+                           !(flags & LockedContents)};
+}
+
+/// The lines of text that a highlight and its like lie over.
+std::vector<Rect> marked_lines(const Reader& reader, const pdf::Dictionary& annotation,
+                               const ShownPage& page) {
+  const Object* value = annotation.get("QuadPoints");
+  auto numbers = value ? pdf::read_numbers(reader, *value) : std::nullopt;
+  std::vector<Rect> lines;
+  for (size_t i = 0; numbers && i + 7 < numbers->size(); i += 8) {
+    std::vector<Point> corners;
+    for (size_t at = i; at < i + 8; at += 2)
+      corners.push_back(page.to_shown((*numbers)[at], (*numbers)[at + 1]));
+    lines.push_back(bounds_of(corners));
+  }
+  return lines;
 }
 
 }  // namespace
@@ -76,6 +104,7 @@ std::optional<MarkEntry> mark_entry(const Reader& reader, const Listed& listed,
   auto kind =
       std::ranges::find(kinds, *subtype.name(), &std::pair<std::string_view, MarkKind>::first);
   if (kind != std::end(kinds)) entry.kind = kind->second;
+  entry.subtype = *subtype.name();
   if (const Object* box = annotation.get("Rect"))
     if (auto edges = pdf::read_box(reader, *box)) entry.box = page.to_shown(*edges);
   if (auto colour = read_colour(reader, annotation, "C")) entry.colour = to_colour(*colour);
@@ -93,8 +122,10 @@ std::optional<MarkEntry> mark_entry(const Reader& reader, const Listed& listed,
   entry.hidden = flags & (Hidden | NoView);
   if (listed.id) {
     entry.id.object = listed.id->number;
-    entry.can = capabilities(entry.kind, flags, entry.colour.has_value());
+    entry.can = capabilities(entry.kind, entry.subtype, flags, entry.colour.has_value(),
+                             !entry.text.empty());
   }
+  if (entry.kind <= MarkKind::StrikeOut) entry.lines = marked_lines(reader, annotation, page);
   if (entry.kind == MarkKind::TextBox)
     if (auto mark = read_annotation(reader, annotation, page)) {
       entry.style = std::get<TextBox>(mark->shape).style;

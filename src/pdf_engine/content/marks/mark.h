@@ -44,6 +44,7 @@ struct TextStyle {
   pdf::fonts::FontLook font = {};
   Alignment alignment = Alignment::Left;
   std::optional<Colour> fill = {}, border = {};
+  float border_width = 1;
   bool operator==(const TextStyle&) const = default;
 };
 struct TextBox {
@@ -156,7 +157,9 @@ struct MarkEntry {
   MarkId id;
   uint32_t position = 0;  ///< of its page in the page table
   MarkKind kind = MarkKind::Other;
+  std::string subtype;  ///< what the file calls it: "Polygon"
   Rect box;
+  std::vector<Rect> lines;  ///< of text, where it lies over some
   std::optional<Colour> colour;
   std::string text, author;
   std::optional<int64_t> modified;  ///< seconds since 1970

@@ -77,16 +77,12 @@ EditResult RemoveStamps::apply(EngineState& state, EngineDocument& document) con
 Result<void, EngineError> stamps::renumber_pages(EngineState& state, EngineDocument& document,
                                                  Edited& edited) {
   if (!document.may_have_numbered_stamps) return {};
-  auto objects = ObjectEdits::begin(document);
-  if (!objects) {  // a file that cannot be read so far has no stamps of this program
-    document.may_have_numbered_stamps = false;
-    return {};
-  }
+  auto objects = TRY(ObjectEdits::begin(document));
   std::vector<uint32_t> changed;
   WrittenObjects written;
   bool numbered = false;
   for (uint32_t position = 0; position < edited.pages.size(); ++position) {
-    PageStamps page(**objects, (*objects)->pages()[edited.pages[position].engine_page], written);
+    PageStamps page(*objects, objects->pages()[edited.pages[position].engine_page], written);
     PagePlace place = place_of(edited.pages, position);
     for (const PageStamp& stamp : page.stamps()) {
       if (!stamp.numbering) continue;
@@ -102,7 +98,7 @@ Result<void, EngineError> stamps::renumber_pages(EngineState& state, EngineDocum
   }
   document.may_have_numbered_stamps = numbered;
   if (changed.empty()) return {};
-  return commit(state, document, std::move(*objects), edited, changed);
+  return commit(state, document, std::move(objects), edited, changed);
 }
 
 }  // namespace pdf_editor::content

@@ -32,9 +32,7 @@ SavableDocument SavableDocument::of(const EngineDocument& document, DocumentSnap
       .file_password = document.file_password(),
       .has_signatures = document.signed_file && !document.signatures_are_lost,
       .keeps_signatures = document.keeps_signatures(),
-      .is_redacted = std::ranges::any_of(
-          document.undo,
-          [](const HistoryStep& step) { return step.traits.kind == EditKind::Redact; }),
+      .is_redacted = document.was_redacted,
   };
 }
 
@@ -150,7 +148,7 @@ Result<ComposedFile, EngineError> compose_file(const SavableDocument& document, 
   std::vector<uint32_t> order = document.order();
   const bool in_order = is_file_order(order, document.page_count);
   SourceBytes complete = content.bytes;
-  const bool may_append = anew == WriteAnew::WhenNeeded;
+  const bool may_append = anew == WriteAnew::WhenNeeded && !document.is_redacted;
   if (may_append && in_order && !content.outline && !document.protection &&
       content.file_size == complete.size()) {
     ComposedFile as_it_was{.order = std::move(order), .written_pages = std::vector<uint32_t>()};
@@ -168,14 +166,6 @@ Result<ComposedFile, EngineError> compose_file(const SavableDocument& document, 
   if (auto without = remove_usage_rights(complete, document.password))
     complete = std::move(*without);
   return ComposedFile{TRY(write_anew(document, complete)), std::move(order), std::nullopt};
-}
-
-Result<ComposedFile, EngineError> compose_pages(const SavableDocument& document,
-                                                std::vector<uint32_t> order) {
-  PageOrder chosen_order = page_order(document.content, order);
-  chosen_order.is_extract = true;
-  auto chosen = TRY(apply_page_order(document.content.bytes, document.password, chosen_order));
-  return ComposedFile{TRY(write_anew(document, chosen)), std::move(order), std::nullopt};
 }
 
 }  // namespace pdf_editor::save

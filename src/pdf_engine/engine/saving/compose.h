@@ -25,8 +25,4 @@ enum class WriteAnew : bool { WhenNeeded, Always };
 Result<ComposedFile, engine::EngineError> compose_file(const SavableDocument& document,
                                                        WriteAnew anew = WriteAnew::WhenNeeded);
 
-/// A new file with these engine pages alone.
-Result<ComposedFile, engine::EngineError> compose_pages(const SavableDocument& document,
-                                                        std::vector<uint32_t> order);
-
 }  // namespace pdf_editor::save

@@ -7,7 +7,6 @@
 
 #include "pdf_engine/engine/saving/arrange_page_tree.h"
 #include "pdf_engine/engine/saving/page_labels.h"
-#include "pdf_engine/engine/saving/prune_outline.h"
 #include "pdf_engine/pdf/edit.h"
 #include "pdf_engine/pdf/incremental_update.h"
 #include "pdf_engine/pdf/page_tree.h"
@@ -151,12 +150,6 @@ Result<SourceBytes, EngineError> apply_page_order(const SourceBytes& file,
   arrange_page_tree(*reader, *tree, order, targets, *update);
   write_page_labels(*reader, page_order.labelled_as, *update);
   if (order.size() < pages.size()) prune_removed_page_fields(*reader, *tree, kept, *update);
-  if (page_order.is_extract) {
-    prune_outline(*reader, *tree, kept, *update);
-    if (auto catalog = reader->catalog())
-      for (const char* key : {"StructTreeRoot", "MarkInfo", "OpenAction"})
-        update->remove_value(catalog->id, {key});
-  }
   for (const PageEntry& page : pages)
     if (!kept_objects.contains(page.page)) update->write_object(page.page, std::string("null"));
 

@@ -22,9 +22,6 @@ struct PageOrder {
   std::map<uint32_t, uint32_t> stand_ins = {};
   /// For each page the one whose label it gets, see write_page_labels.
   std::vector<std::optional<uint32_t>> labelled_as = {};
-  /// A part of the document: bookmarks of other pages, and what describes it as a whole, stay
-  /// behind.
-  bool is_extract = false;
 };
 
 /// The file with exactly these of its pages, in this order, written behind it. Pages keep their

@@ -1,0 +1,157 @@
+#include "pdf_editor/compare/compare_view.h"
+
+#include <algorithm>
+
+#include "foundation/texts.h"
+#include "framework/elements.h"
+#include "ui/palette.h"
+#include "ui_component/scroll_area.h"
+
+namespace pdf_editor::compare {
+
+using namespace framework;
+using engine::ComparedLine;
+using engine::PagePair;
+using engine::Side;
+
+namespace {
+
+const Hsla removed = rgb(0xff3b30), added = rgb(0x34c759);
+
+/// The words of one line, those that only this side has on a ground of its colour.
+Element words(const ComparedLine* line, Hsla colour) {
+  auto text =
+      framework::row().wrap().flex().min_width(0).padding(3, 12).gap_x(4).align_items(Align::Start);
+  if (!line) return text;
+  const auto& colors = ui::palette();
+  if (line->side == Side::Both)
+    return text.text_color(colors.text_muted).child(line->segments[0].text);
+  for (const engine::LineSegment& segment : line->segments) {
+    if (segment.changed) {
+      text.child(div()
+                     .radius(4)
+                     .padding_x(2)
+                     .margin_x(-2)
+                     .background(colour.with_alpha(0.32f))
+                     .child(segment.text));
+      continue;
+    }
+    // Words of their own, so that the line breaks between them.
+    for (std::string_view rest = segment.text; !rest.empty();) {
+      const size_t end = std::min(rest.find(' '), rest.size());
+      text.child(std::string(rest.substr(0, end)));
+      rest.remove_prefix(std::min(end + 1, rest.size()));
+    }
+  }
+  return text;
+}
+
+}  // namespace
+
+CompareView::CompareView(std::vector<PagePair> pages, SharedString first, SharedString second)
+    : pages_(std::move(pages)), first_(std::move(first)), second_(std::move(second)) {
+  std::erase_if(pages_, [](const PagePair& page) { return !page.differs(); });
+  for (const PagePair& page : pages_) add_rows(page);
+  list_.reset(rows_.size());
+}
+
+void CompareView::add_rows(const PagePair& page) {
+  constexpr size_t most_rows = 400;
+  rows_.push_back({.page = &page});
+  const size_t first = rows_.size();
+  size_t left_out = 0;
+  const auto add = [&](Row row) {
+    rows_.size() - first < most_rows ? rows_.push_back(row) : void(++left_out);
+  };
+  for (size_t i = 0; i < page.lines.size(); ++i) {
+    const ComparedLine* line = &page.lines[i];
+    if (line->side == Side::Both) {
+      add({.left = line, .right = line});
+    } else if (line->side == Side::Right) {
+      add({.right = line});
+    } else if (i + 1 < page.lines.size() && page.lines[i + 1].side == Side::Right) {
+      add({.left = line, .right = &page.lines[++i]});
+    } else {
+      add({.left = line});
+    }
+  }
+  if (left_out > 0) rows_.push_back({.left_out = left_out});
+}
+
+SharedString CompareView::summary() const {
+  if (pages_.empty()) return tr("compare.same");
+  return SharedString(tr_count("compare.differ", pages_.size()).str() + " " +
+                      tr("compare.text_only").str());
+}
+
+Element CompareView::legend() const {
+  const auto entry = [](const SharedString& name, Hsla colour) {
+    return framework::row()
+        .flex()
+        .min_width(0)
+        .gap(6)
+        .padding_x(12)
+        .text(12, 16)
+        .font_weight(500)
+        .child(div().size(10).no_shrink().radius(2).background(colour))
+        .child(div().min_width(0).truncate().child(tr("compare.only_in", {{"name", name}})));
+  };
+  return framework::row().child(entry(first_, removed)).child(entry(second_, added));
+}
+
+Element CompareView::heading(const PagePair& page) const {
+  const auto& colors = ui::palette();
+  SharedString text;
+  if (page.left && page.right && *page.left != *page.right)
+    text = tr("compare.pages", {{"a", *page.left + 1}, {"b", *page.right + 1}});
+  else if (page.left || page.right)
+    text = tr("sidebar.page", {{"n", (page.left ? *page.left : *page.right) + 1}});
+  return div()
+      .padding(7, 12)
+      .background(colors.surface_sunken)
+      .border_top(&page == pages_.data() ? 0 : 1)
+      .border_bottom(1)
+      .border_color(colors.line)
+      .font_weight(600)
+      .role(Role::Heading)
+      .child(text);
+}
+
+Element CompareView::row(size_t index) const {
+  const Row& row = rows_[index];
+  if (row.page) return heading(*row.page);
+  const auto& colors = ui::palette();
+  if (row.left_out > 0)
+    return div()
+        .padding(3, 12)
+        .text_color(colors.text_muted)
+        .child(tr_count("compare.more", row.left_out));
+  return framework::row()
+      .align_items(Align::Stretch)
+      .child(words(row.left, removed))
+      .child(div().width(1).no_shrink().background(colors.line))
+      .child(words(row.right, added));
+}
+
+Element CompareView::render(Window& window) {
+  if (pages_.empty()) return legend();
+  const float height = std::max(window.viewport_size().height - 230, 140.f);
+  auto pages = list(list_, [self = weak(this)](size_t index, Window&) {
+                 const auto view = self.upgrade();
+                 return view ? view->row(index) : Element();
+               }).fill();
+  return column()
+      .id("compare-view")
+      .gap(8)
+      .child(legend())
+      .child(div()
+                 .id("compare-pages")
+                 .height(height)
+                 .clip()
+                 .radius(8)
+                 .border(1)
+                 .border_color(ui::palette().line)
+                 .child(ui_component::scroll_area("compare-area", list_, pages)));
+}
+
+}  // namespace pdf_editor::compare

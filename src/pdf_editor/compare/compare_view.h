@@ -1,0 +1,37 @@
+#pragma once
+
+#include "framework/list.h"
+#include "framework/window.h"
+#include "pdf_engine/engine/text_compare.h"
+
+namespace pdf_editor::compare {
+
+/// The pages of two documents side by side, as far as their text differs, with the words marked
+/// that only one of them has.
+class CompareView : public framework::View {
+ public:
+  CompareView(std::vector<engine::PagePair> pages, SharedString first, SharedString second);
+
+  /// "3 pages differ. Pictures and layout are not compared."
+  SharedString summary() const;
+  framework::Element render(framework::Window& window) override;
+
+ private:
+  /// One line of the list: a page's heading, lines of text side by side, or how many are left out.
+  struct Row {
+    const engine::PagePair* page = nullptr;
+    const engine::ComparedLine *left = nullptr, *right = nullptr;
+    size_t left_out = 0;
+  };
+  void add_rows(const engine::PagePair& page);
+  framework::Element legend() const;
+  framework::Element row(size_t index) const;
+  framework::Element heading(const engine::PagePair& page) const;
+
+  std::vector<engine::PagePair> pages_;  // those that differ
+  SharedString first_, second_;
+  std::vector<Row> rows_;
+  framework::ListState list_{0};
+};
+
+}  // namespace pdf_editor::compare

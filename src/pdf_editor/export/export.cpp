@@ -1,0 +1,190 @@
+#include "pdf_editor/export/export.h"
+
+#include "foundation/lanes.h"
+#include "foundation/log.h"
+#include "framework/app.h"
+#include "pdf_editor/document/new_file.h"
+#include "pdf_editor/export/export_sheet.h"
+#include "pdf_engine/export/export_document.h"
+#include "ui/running_work.h"
+
+namespace pdf_editor::exporting {
+
+using namespace framework;
+using engine::EngineError;
+using exports::ExportOptions;
+using exports::Format;
+using tool::DocumentPtr;
+using ui::Notice;
+using Kind = EngineError::Kind;
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string name_of(const DocumentPtr& document) {
+  const std::string name = document->name().str();
+  const bool has_ending = name.ends_with(".pdf") || name.ends_with(".PDF");
+  return has_ending ? name.substr(0, name.size() - 4) : name;
+}
+
+Notice done(SharedString text, fs::path file) {
+  return {
+      .text = std::move(text),
+      .action = Notice::Action{tr("common.show"), [file] { app().platform().reveal_file(file); }},
+      .tone = Notice::Tone::Done};
+}
+
+SharedString message(const EngineError& error) {
+  switch (error.kind) {
+    case Kind::NoText:
+      return tr("export.no_text");
+    case Kind::NoTables:
+      return tr("export.no_tables");
+    case Kind::ReadOnly:
+      return tr("export.read_only");
+    case Kind::PartlyWritten:
+      return tr_count("export.pictures_stopped", error.number,
+                      {{"name", SharedString(error.path.filename().string())}});
+    default:
+      return tr("export.failed");
+  }
+}
+
+bool was_stopped(const EngineError& error) {
+  return error == Kind::Cancelled || (error == Kind::PartlyWritten && was_stopped(*error.inner));
+}
+
+void tell_failure(ui::RunningWork& work, const EngineError& error) {
+  if (was_stopped(error)) return;
+  log_warn("pdf_editor::export", "exporting failed: {}", error.message());
+  work.finish({.text = message(error), .tone = Notice::Tone::Failure});
+}
+
+Task<void> save_pictures(DocumentPtr document, std::vector<uint32_t> pages, Format format,
+                         uint32_t dpi, WindowHandle window) {
+  Task<std::optional<std::vector<fs::path>>> choice;
+  window.update([&](Window& it) {
+    choice = it.prompt_for_paths({.title = tr("export.folder").str(),
+                                  .files = false,
+                                  .folders = true,
+                                  .folder = document->folder()});
+  });
+  if (!choice) co_return;
+  const auto folder = co_await std::move(choice);
+  if (!folder || folder->empty()) co_return;
+  const auto targets = exports::picture_paths(folder->front(), name_of(document), pages,
+                                              document->page_count(), format);
+  ui::RunningWork work({.title = tr("tool.export"), .window = window});
+  const auto written =
+      co_await document->engine().export_pictures(document->engine_id(), std::move(pages), targets,
+                                                  dpi, engine::ExistingFiles::Refuse, work.job());
+  if (written)
+    work.finish(done(tr_count("export.pictures_saved", *written), targets.front()));
+  else
+    tell_failure(work, written.error());
+}
+
+Task<void> save_file(DocumentPtr document, ExportOptions options, WindowHandle window) {
+  const std::string ending = exports::ending_of(options.format);
+  const auto target = co_await document::ask_for_new_file(
+      window, document->folder(), name_of(document) + ending,
+      {tr(export_formats()[static_cast<size_t>(options.format)].title), ending});
+  if (!target) co_return;
+  options.target = *target;
+  ui::RunningWork work({.title = tr("tool.export"), .window = window});
+  const auto written = co_await lanes.run(
+      Lane::Blocking, work.job(),
+      [engine = document->engine(), id = document->engine_id(), options](const JobControl& job) {
+        return exports::export_document(engine, id, options, job);
+      });
+  if (written)
+    work.finish(
+        done(tr("export.saved", {{"name", SharedString(target->filename().string())}}), *target));
+  else
+    tell_failure(work, written.error());
+}
+
+Task<void> ask(DocumentPtr document, uint32_t page, Format format, WindowHandle window) {
+  auto sheet = ui::open_sheet<ExportSheet>(window, document->pages(), page,
+                                           document->state().encrypted, format);
+  if (!co_await sheet.answered()) co_return;
+  format = sheet->format();
+  auto pages = sheet->chosen_pages();
+  const uint32_t dpi = sheet->dpi();
+  // Placeholders stay for the numbers of each sheet.
+  const ExportOptions options{
+      .format = format,
+      .pages = pages.value_or(std::vector<uint32_t>()),
+      .sheets = {.sheet_per_table = sheet->has_sheet_per_table(),
+                 .text_sheet = sheet->has_text_sheet(),
+                 .page_name = tr("export.page_sheet", {{"n", "{n}"}}).str(),
+                 .table_name = tr("export.table_sheet", {{"n", "{n}"}, {"t", "{t}"}}).str(),
+                 .text_name = tr("export.text").str()},
+      .slides_with_text = sheet->has_editable_slides()};
+  sheet.close();
+  if (options.pages.empty()) co_return;
+  if (is_picture(format))
+    co_await save_pictures(document, options.pages, format, dpi, window);
+  else
+    co_await save_file(document, options, window);
+}
+
+template <Format format>
+void run(const tool::ToolContext& context) {
+  const auto page = context.viewer ? static_cast<uint32_t>(context.viewer->current_page()) : 0;
+  app().spawn(ask(context.document, page, format, WindowHandle(context.window.id()))).detach();
+}
+
+/// In the order of the formats.
+const tool::ToolType formats[] = {
+    {.title = "export.png"_text,
+     .icon = "icons/images.svg",
+     .needs = engine::Right::Copy,
+     .in_panel = false,
+     .run = run<Format::Png>},
+    {.title = "export.jpeg"_text,
+     .icon = "icons/file-image.svg",
+     .needs = engine::Right::Copy,
+     .in_panel = false,
+     .run = run<Format::Jpeg>},
+    {.title = "export.text"_text,
+     .icon = "icons/file-text.svg",
+     .needs = engine::Right::Copy,
+     .in_panel = false,
+     .run = run<Format::Text>},
+    {.title = "export.word"_text,
+     .icon = "icons/file-type.svg",
+     .needs = engine::Right::Copy,
+     .in_panel = false,
+     .run = run<Format::Word>},
+    {.title = "export.csv"_text,
+     .icon = "icons/sheet.svg",
+     .needs = engine::Right::Copy,
+     .in_panel = false,
+     .run = run<Format::Csv>},
+    {.title = "export.excel"_text,
+     .icon = "icons/file-spreadsheet.svg",
+     .needs = engine::Right::Copy,
+     .in_panel = false,
+     .run = run<Format::Excel>},
+    {.title = "export.powerpoint"_text,
+     .icon = "icons/presentation.svg",
+     .needs = engine::Right::Copy,
+     .in_panel = false,
+     .run = run<Format::PowerPoint>},
+};
+
+}  // namespace
+
+const tool::ToolType export_pages{.title = "tool.export"_text,
+                                  .description = "tool.export_about"_text,
+                                  .icon = "icons/file-output.svg",
+                                  .needs = engine::Right::Copy,
+                                  .group = tool::ToolGroup::Convert,
+                                  .run = run<Format::Png>};
+
+std::span<const tool::ToolType> export_formats() {
+  return formats;
+}
+
+}  // namespace pdf_editor::exporting

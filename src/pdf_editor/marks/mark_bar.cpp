@@ -1,0 +1,465 @@
+#include "pdf_editor/marks/color_row.h"
+#include "pdf_editor/marks/mark_layer.h"
+#include "pdf_editor/marks/shape_preview.h"
+#include "ui/icon_button.h"
+#include "ui/palette.h"
+#include "ui_component/menu/dropdown_menu.h"
+
+// The bar above the pages, and the controls for the look of text boxes.
+
+namespace pdf_editor::marks {
+
+using namespace framework;
+using ui::widgets::IconButton;
+using ui_component::menu::DropdownMenu;
+using ui_component::menu::MenuItem;
+using ui_component::menu::PopupMenu;
+using CheckStyle = content::marks::Check::Style;
+
+namespace {
+
+constexpr float bar_height = 40;
+
+constexpr std::pair<CheckStyle, foundation::TextKey> check_styles[] = {
+    {CheckStyle::Tick, "mark.tick"_text},
+    {CheckStyle::Cross, "mark.cross"_text},
+    {CheckStyle::Dot, "mark.dot"_text}};
+
+SharedString check_name(CheckStyle style) {
+  constexpr const char* symbols[] = {"✓", "✗", "●"};
+  const auto index = static_cast<size_t>(style);
+  return fmt::format("{}  {}", symbols[index], tr(check_styles[index].second));
+}
+
+Element divider() {
+  return div().no_shrink().width(1).height(18).margin_x(5).background(ui::palette().separator);
+}
+
+Element width_sample(float width) {
+  return div().no_shrink().width(16).height(width).pill().background(ui::palette().text);
+}
+
+/// A button with a small arrow, for what opens a menu of looks.
+std::function<Element(const DropdownMenu::Trigger&)> look_button(ElementId id, SharedString name,
+                                                                 std::function<Element()> face) {
+  return [=](const DropdownMenu::Trigger& it) -> Element {
+    auto button =
+        row()
+            .id(id)
+            .no_shrink()
+            .height(28)
+            .padding_x(6)
+            .gap(3)
+            .radius(6)
+            .role(Role::Button)
+            .label(name)
+            .expanded(it.is_open)
+            .tooltip(ui::Tip{name})
+            .hover(style().background(ui::palette().control_hover_background))
+            .child(face())
+            .child(svg("icons/chevron-down.svg").size(12).text_color(ui::palette().text_muted))
+            .on_click(it.on_click);
+    if (it.is_open) button.background(ui::palette().control_background);
+    return button;
+  };
+}
+
+}  // namespace
+
+// --- Tools ---------------------------------------------------------------------------------------
+
+Element MarkLayer::tool_button(MarkTool tool) {
+  const ToolLook& look = look_of(tool);
+  return IconButton{
+      .id = {"mark-tool", static_cast<uint64_t>(tool)},
+      .icon = look.icon,
+      .tip = ui::Tip{.title = tr(look.name), .detail = look.hint ? tr(*look.hint) : ""},
+      .selected = tool_ == tool,
+      .is_toggle = true,
+      .on_click = listener([this, tool](const ClickEvent&, Window& window) {
+        tool_ == tool ? choose(MarkTool::Select) : start(tool, window);
+      })};
+}
+
+Element MarkLayer::tool_group(SharedString id, foundation::TextKey name,
+                              std::vector<MarkTool> tools) {
+  const bool is_in = std::ranges::find(tools, tool_) != tools.end();
+  const MarkTool shown = is_in ? tool_ : tools.front();
+  auto fill = [this, tools](PopupMenu& menu, Window&) {
+    for (MarkTool tool : tools)
+      menu.item({.label = tr(look_of(tool).name),
+                 .icon = look_of(tool).icon,
+                 .on_choose = listener([this, tool](Window& window) { start(tool, window); })});
+  };
+  return DropdownMenu{.id = id,
+                      .trigger =
+                          [shown, is_in, name](const DropdownMenu::Trigger& it) {
+                            return IconButton{.id = {"mark-tool", static_cast<uint64_t>(shown)},
+                                              .icon = look_of(shown).icon,
+                                              .tip = ui::Tip{tr(name)},
+                                              .selected = is_in || it.is_open,
+                                              .on_click = it.on_click};
+                          },
+                      .menu = fill};
+}
+
+namespace {
+
+/// A tool whose button opens a menu with what it can do.
+Element menu_button(MarkTool tool, bool is_chosen, ui_component::menu::FillMenu fill) {
+  return DropdownMenu{.id = {"mark-menu", static_cast<uint64_t>(tool)},
+                      .trigger =
+                          [tool, is_chosen](const DropdownMenu::Trigger& it) {
+                            return IconButton{.id = {"mark-tool", static_cast<uint64_t>(tool)},
+                                              .icon = look_of(tool).icon,
+                                              .tip = ui::Tip{tr(look_of(tool).name)},
+                                              .selected = is_chosen || it.is_open,
+                                              .on_click = it.on_click};
+                          },
+                      .menu = std::move(fill)};
+}
+
+}  // namespace
+
+Element MarkLayer::check_button() {
+  return menu_button(MarkTool::Check, tool_ == MarkTool::Check, [this](PopupMenu& menu, Window&) {
+    for (const auto& [style, name] : check_styles)
+      menu.item({.label = check_name(style), .on_choose = listener([this, style = style] {
+                                               choose(MarkTool::Check, {.check = style});
+                                             })});
+  });
+}
+
+Element MarkLayer::stamp_button() {
+  return menu_button(MarkTool::Stamp, tool_ == MarkTool::Stamp, [this](PopupMenu& menu, Window&) {
+    for (foundation::TextKey text :
+         {"mark.paid"_text, "mark.approved"_text, "mark.done"_text, "mark.draft"_text,
+          "mark.copy_stamp"_text, "mark.confidential"_text})
+      menu.item({.label = tr(text), .on_choose = listener([this, text] {
+                                      choose(MarkTool::Stamp, {.stamp_text = tr(text).str()});
+                                    })});
+    menu.separator().item({.label = tr("mark.custom_text"),
+                           .on_choose = listener([this] { spawn(write_stamp()).detach(); })});
+  });
+}
+
+Element MarkLayer::signature_button() {
+  if (!signature::load_saved_signature()) return tool_button(MarkTool::Signature);
+  return menu_button(
+      MarkTool::Signature, tool_ == MarkTool::Signature, [this](PopupMenu& menu, Window&) {
+        menu.item({.label = tr("mark.insert_signature"),
+                   .on_choose = listener([this] { use_signature(); })})
+            .item({.label = tr("mark.new_signature"),
+                   .on_choose = listener([this] { spawn(write_signature()).detach(); })})
+            .separator()
+            .item({.label = tr("mark.delete_signature"), .on_choose = listener([this] {
+                                                           signature::delete_saved_signature();
+                                                           notify();
+                                                         })});
+      });
+}
+
+// --- Colours and widths --------------------------------------------------------------------------
+
+Element MarkLayer::color_button(ColorSlot slot, Rgb current, bool also_selected) {
+  auto fill = [this, slot, current, also_selected](PopupMenu& menu, Window&) {
+    auto add = [&](Rgb color) {
+      menu.item(
+          {.label = color_name(color),
+           .on_choose = listener(
+               [this, slot, color, also_selected] { set_color(slot, color, also_selected); }),
+           .content = [color, current](Window&) -> Element {
+             return row().gap(8).child(swatch(color, color == current)).child(color_name(color));
+           }});
+    };
+    for (const NamedColor& it : palette) add(it.color);
+    for (Rgb it : recent_own_colors()) add(it);
+  };
+  return DropdownMenu{
+      .id = "mark-colors-menu",
+      .trigger = look_button("mark-colors", color_name(current),
+                             [current]() -> Element { return swatch(current, false); }),
+      .menu = fill};
+}
+
+Element MarkLayer::width_buttons(bool folded) {
+  const size_t current = MarkStyle::current().width;
+  auto name = [](size_t i) { return tr("mark.line_width", {{"width", tr(widths[i].name)}}); };
+  auto choose_width = [this](size_t i) {
+    return listener([i] { update_global<MarkStyle>([&](MarkStyle& it) { it.width = i; }); });
+  };
+  if (folded)
+    return DropdownMenu{
+        .id = "mark-widths-menu",
+        .trigger = look_button("mark-widths", name(current),
+                               [current] { return width_sample(widths[current].width); }),
+        .menu = [choose_width, current](PopupMenu& menu, Window&) {
+          for (size_t i = 0; i < widths.size(); ++i)
+            menu.item({.label = tr(widths[i].name),
+                       .on_choose = choose_width(i),
+                       .checked = i == current});
+        }};
+  auto all = row().no_shrink().gap(1);
+  for (size_t i = 0; i < widths.size(); ++i) {
+    auto button = row()
+                      .id({"mark-width", i})
+                      .size(28)
+                      .center()
+                      .radius(6)
+                      .focusable()
+                      .role(Role::RadioButton)
+                      .label(name(i))
+                      .selected(i == current)
+                      .tooltip(ui::Tip{name(i)})
+                      .hover(style().background(ui::palette().control_hover_background))
+                      .child(width_sample(widths[i].width))
+                      .on_click(choose_width(i));
+    if (i == current) button.background(ui::palette().control_background);
+    all.child(button);
+  }
+  return all;
+}
+
+// --- The bar -------------------------------------------------------------------------------------
+
+Element MarkLayer::bar(float width, Window&) {
+  using enum MarkTool;
+  const MarkEntry* mark = selected();
+  std::optional<ColorSlot> slot = slot_of(tool_);
+  bool also_selected = false;
+  Rgb current = MarkStyle::current().color(slot.value_or(ColorSlot::Line));
+  if (!slot && tool_ == Select && mark && mark->can.recolourable) {
+    slot = slot_of(mark->kind).value_or(ColorSlot::Line);
+    current = mark->colour ? to_ui(*mark->colour) : MarkStyle::current().color(*slot);
+    also_selected = true;
+  }
+
+  // What finds no room is folded into menus, the least missed first.
+  constexpr float button = 29, tools = 541, folded_colors = 50, folded_widths = 57;
+  const bool widths_shown = has_width(tool_);
+  const float colors = 23 * static_cast<float>(recent_own_colors().size() + 7);
+  const float all = tools + colors + (widths_shown ? 99 : 0);
+  const float folded = tools + folded_colors + (widths_shown ? folded_widths : 0);
+  const bool has_hint = width >= all + 180, has_colors = width >= all;
+  const bool has_widths = width >= tools + folded_colors + 99;
+  const bool has_shapes = width >= folded, has_markup = width >= folded - 3 * button;
+
+  auto bar = row()
+                 .id("mark-bar")
+                 .no_wrap()
+                 .fill()
+                 .padding_x(8)
+                 .gap(1)
+                 .background(ui::palette().focus_ring_inner)
+                 .border_bottom(1)
+                 .border_color(ui::palette().separator)
+                 .role(Role::Toolbar)
+                 .label(tr("mark.bar"));
+  bar.child(tool_button(Select)).child(divider());
+  if (has_markup)
+    bar.child(tool_button(Highlight)).child(tool_button(Underline)).child(tool_button(StrikeOut));
+  else
+    bar.child(
+        tool_group("mark-text-tools", "mark.text_tools"_text, {Highlight, Underline, StrikeOut}));
+  bar.child(divider())
+      .child(tool_button(Text))
+      .child(tool_button(Note))
+      .child(check_button())
+      .child(divider())
+      .child(signature_button())
+      .child(tool_button(Picture))
+      .child(divider())
+      .child(tool_button(Draw));
+  if (has_shapes)
+    for (MarkTool tool : {Rectangle, Ellipse, Line, Arrow}) bar.child(tool_button(tool));
+  else
+    bar.child(
+        tool_group("mark-shape-tools", "mark.shape_tools"_text, {Rectangle, Ellipse, Line, Arrow}));
+  bar.child(stamp_button()).child(divider());
+
+  if (has_colors)
+    bar.child(ColorRow{.name = "mark",
+                       .current = slot ? std::optional(current) : std::nullopt,
+                       .enabled = slot.has_value(),
+                       .on_choose = listener([this, slot, also_selected](Rgb it) {
+                         if (slot) set_color(*slot, it, also_selected);
+                       })});
+  else if (slot)
+    bar.child(color_button(*slot, current, also_selected));
+  if (widths_shown) bar.child(divider()).child(width_buttons(!has_widths));
+
+  SharedString hint;
+  if (const auto& text = look_of(tool_).hint; text && has_hint) {
+    hint = tr(*text);
+    if (tool_ == Stamp) hint = fmt::format("{}: {}", option_.stamp_text, hint);
+    if (tool_ == Check) hint = fmt::format("{}: {}", check_name(option_.check), hint);
+  }
+  return bar
+      .child(div()
+                 .flex()
+                 .min_width(0)
+                 .padding_x(hint.empty() ? 0 : 10)
+                 .truncate()
+                 .text_color(ui::palette().text_muted)
+                 .child(hint))
+      .child(IconButton{.id = "mark-delete",
+                        .icon = "icons/trash.svg",
+                        .tip = ui::Tip{tr("mark.delete")},
+                        .disabled = !mark || !mark->can.movable,
+                        .on_click = listener([this] { delete_selected(); })});
+}
+
+/// It is made when its width is known.
+Element MarkLayer::render(Window&) {
+  if (viewer_->has_tool()) return {};
+  auto prepare = [weak = weak(this)](const Bounds& bounds, Window& window) {
+    Element bar;
+    weak.update([&](MarkLayer& it) { bar = it.bar(bounds.size.width, window); });
+    if (!bar) return bar;
+    bar.layout_as_root({bounds.size.width, bounds.size.height}, window, RootSize::Fill);
+    bar.prepaint_at(bounds.origin, window);
+    return bar;
+  };
+  auto paint = [](const Bounds&, Element& bar, Window& window) {
+    if (bar) bar.paint(window);
+  };
+  return div()
+      .no_shrink()
+      .height(bar_height)
+      .child(canvas(std::move(prepare), std::move(paint)).fill());
+}
+
+// --- The look of text boxes ----------------------------------------------------------------------
+
+void MarkLayer::add_style_controls(Container& to, const content::marks::TextStyle& look) {
+  using content::marks::Alignment;
+  using content::marks::TextStyle;
+  using pdf::fonts::GenericClass;
+  auto set = [this, look](auto f) {
+    return listener([this, look, f] {
+      TextStyle next = look;
+      f(next);
+      set_text_style(next);
+    });
+  };
+
+  constexpr std::pair<GenericClass, foundation::TextKey> families[] = {
+      {GenericClass::Sans, "edit.sans"_text},
+      {GenericClass::Serif, "edit.serif"_text},
+      {GenericClass::Monospace, "edit.mono"_text}};
+  to.child(DropdownMenu{
+      .id = "box-font-menu",
+      .trigger = look_button("box-font", tr("mark.font"),
+                             [family = font_family(look.font.generic)]() -> Element {
+                               return div().font_family(family).text(14, 18).child("Aa");
+                             }),
+      .menu = [set, look, families](PopupMenu& menu, Window&) {
+        for (const auto& [family, name] : families)
+          menu.item(
+              {.label = tr(name),
+               .on_choose = set([family = family](TextStyle& it) { it.font.generic = family; }),
+               .checked = look.font.generic == family});
+      }});
+
+  const int size = std::max(static_cast<int>(std::lround(look.size)), 0);
+  to.child(DropdownMenu{
+      .id = "box-size-menu",
+      .trigger = look_button("box-size", tr("mark.font_size"),
+                             [size]() -> Element { return SharedString(std::to_string(size)); }),
+      .menu = [set, size](PopupMenu& menu, Window&) {
+        for (int points : {8, 9, 10, 11, 12, 14, 16, 18, 20, 24, 28, 32, 36, 48})
+          menu.item(
+              {.label = tr("edit.points", {{"size", std::to_string(points)}}),
+               .on_choose = set([points](TextStyle& it) { it.size = static_cast<float>(points); }),
+               .checked = points == size});
+      }});
+
+  auto divide = [&] {
+    to.child(div().no_shrink().width(1).height(18).margin_x(4).background(ui::palette().separator));
+  };
+  auto toggle = [&](SharedString id, SharedString icon, foundation::TextKey name, bool on, auto f) {
+    to.child(IconButton{.id = id,
+                        .icon = icon,
+                        .tip = ui::Tip{tr(name)},
+                        .selected = on,
+                        .is_toggle = true,
+                        .on_click = set(f)});
+  };
+  divide();
+  toggle("box-bold", "icons/bold.svg", "edit.bold"_text, look.font.bold,
+         [](TextStyle& it) { it.font.bold ^= true; });
+  toggle("box-italic", "icons/italic.svg", "edit.italic"_text, look.font.italic,
+         [](TextStyle& it) { it.font.italic ^= true; });
+  divide();
+  toggle("box-left", "icons/text-align-start.svg", "edit.align_left"_text,
+         look.alignment == Alignment::Left, [](TextStyle& it) { it.alignment = Alignment::Left; });
+  toggle("box-center", "icons/text-align-center.svg", "edit.align_centre"_text,
+         look.alignment == Alignment::Centre,
+         [](TextStyle& it) { it.alignment = Alignment::Centre; });
+  toggle("box-right", "icons/text-align-end.svg", "edit.align_right"_text,
+         look.alignment == Alignment::Right,
+         [](TextStyle& it) { it.alignment = Alignment::Right; });
+  divide();
+
+  using Colors = std::vector<uint32_t>;
+  auto colors = [&](SharedString id, SharedString icon, SharedString name, Colors offered,
+                    std::optional<content::marks::Colour> TextStyle::*part) {
+    const auto now = look.*part;
+    auto fill = [=](PopupMenu& menu, Window&) {
+      menu.item({.label = tr("mark.no_color"),
+                 .on_choose = set([part](TextStyle& it) { (it.*part).reset(); }),
+                 .checked = !now});
+      for (uint32_t hex : offered) {
+        const Rgb color{static_cast<uint8_t>(hex >> 16), static_cast<uint8_t>(hex >> 8),
+                        static_cast<uint8_t>(hex)};
+        menu.item({.label = SharedString(ui::color::format_rgb_hex(color)),
+                   .on_choose = set([part, color](TextStyle& it) { it.*part = to_mark(color); }),
+                   .checked = now == to_mark(color),
+                   .content = [color](Window&) -> Element {
+                     return div()
+                         .width(72)
+                         .height(14)
+                         .radius(3)
+                         .background(color.fill())
+                         .shadow({{.spread = 1, .color = black(0.2f)}});
+                   }});
+      }
+    };
+    auto face = [icon, now](const DropdownMenu::Trigger& it) -> Element {
+      auto strip = div().width(14).height(4).radius(2);
+      if (now)
+        strip.background(to_ui(*now).fill()).shadow({{.spread = 0.5f, .color = black(0.3f)}});
+      else
+        strip.border(1).border_color(ui::palette().marker);
+      auto button = column()
+                        .no_shrink()
+                        .size(28)
+                        .center()
+                        .gap(1)
+                        .radius(6)
+                        .hover(style().background(ui::palette().control_hover_background))
+                        .child(svg(icon).size(14))
+                        .child(strip);
+      if (it.is_open) button.background(ui::palette().control_background);
+      return button;
+    };
+    to.child(DropdownMenu{.id = SharedString(fmt::format("{}-menu", id)),
+                          .trigger = [id, name, face](const DropdownMenu::Trigger& it) -> Element {
+                            return div()
+                                .id(id)
+                                .role(Role::Button)
+                                .label(name)
+                                .expanded(it.is_open)
+                                .tooltip(ui::Tip{name})
+                                .on_click(it.on_click)
+                                .child(face(it));
+                          },
+                          .menu = fill});
+  };
+  colors("box-fill", "icons/paint-bucket.svg", tr("mark.fill"),
+         {0xffffff, 0xfff6b3, 0xdceeff, 0xddf5dd, 0xffe0e0, 0xeeeeee}, &TextStyle::fill);
+  colors("box-border", "icons/square.svg", tr("mark.border"),
+         {0x1d1d1f, 0x8e8e93, 0x0a84ff, 0xff3b30, 0x34c759}, &TextStyle::border);
+}
+
+}  // namespace pdf_editor::marks

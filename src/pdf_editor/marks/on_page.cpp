@@ -1,0 +1,398 @@
+#include <algorithm>
+#include <cmath>
+
+#include "pdf_editor/marks/color_row.h"
+#include "pdf_editor/marks/mark_layer.h"
+#include "pdf_editor/marks/shape_preview.h"
+#include "ui/icon_button.h"
+#include "ui/palette.h"
+#include "ui_component/button.h"
+#include "ui_component/input/input.h"
+
+// What lies over the pages: frames, what is being drawn or written, the bar beside a mark, notes.
+
+namespace pdf_editor::marks {
+
+using namespace framework;
+using ui::widgets::IconButton;
+using ui_component::button::Button;
+using ui_component::button::Variant;
+using viewer::PagePlace;
+
+namespace {
+
+constexpr float bar_height = 34, bar_gap = 8, from_edge = 8, card_width = 320;
+const Hsla on_page_red = rgb(0xd70a0f);  // pages stay white in the dark
+
+Container frame(const PagePlace& place, const Rect& box, float around) {
+  const Bounds at = place.pixels(box).expand(around);
+  return div()
+      .absolute()
+      .left(at.left())
+      .top(at.top())
+      .size(at.size.width, at.size.height)
+      .ignore_pointer()
+      .border_color(on_page_red);
+}
+
+Container card(Container content) {
+  const auto& colors = ui::palette();
+  const float depth = colors.is_dark ? 0.5f : 0.12f;
+  return content.background(colors.surface_raised)
+      .text_color(colors.text)
+      .block_pointer()
+      .shadow({{.spread = 1, .color = colors.card_ring},
+               {{0, 1}, 3, 0, black(0.6f * depth)},
+               {{0, 8}, 24, -4, black(depth)}});
+}
+
+}  // namespace
+
+// --- Frames --------------------------------------------------------------------------------------
+
+void MarkLayer::add_frame(Container& to, const MarkEntry& mark, const PagePlace& place) const {
+  if (!mark.lines.empty()) {
+    for (const Rect& line : mark.lines) to.child(frame(place, line, 2).radius(3).border(1));
+    return;
+  }
+  if (mark.kind == MarkKind::Note) {
+    to.child(frame(place, mark.box, 3).radius(6).border(1));
+    return;
+  }
+  Rect box = mark.box;
+  if (gesture_ && gesture_->moved && gesture_->mark == mark.id) {
+    if (gesture_->kind == Gesture::Kind::Resize)
+      box = resized(gesture_->box, gesture_->corner, gesture_->to, mark.kind);
+    else if (mark.can.movable)
+      box.x += gesture_->to.x - gesture_->from.x, box.y += gesture_->to.y - gesture_->from.y;
+  }
+  to.child(frame(place, box, 1).border(1));
+  if (!mark.can.resizable) return;
+  const Bounds at = place.pixels(box);
+  for (float x : {at.left(), at.right()})
+    for (float y : {at.top(), at.bottom()})
+      to.child(div()
+                   .absolute()
+                   .left(x - 5)
+                   .top(y - 5)
+                   .size(10)
+                   .background(on_page_red)
+                   .border(1)
+                   .border_color(white())
+                   .ignore_pointer());
+}
+
+Element MarkLayer::gesture_preview(const PagePlace& place) const {
+  const Gesture& it = *gesture_;
+  if (it.kind != Gesture::Kind::Move && it.kind != Gesture::Kind::Resize) {
+    if (auto shape = shape_of(it))
+      return shape_preview(*shape, color_of_tool(), place, option_.picture_shown);
+    if (tool_ != MarkTool::Text || !it.moved) return {};
+    return frame(place, new_text_box({it.from, it.to, place.size}), 0).border(1);
+  }
+  if (!it.moved || !look_ || look_->mark != it.mark) return {};
+  Rect box = it.box;
+  if (it.kind == Gesture::Kind::Resize)
+    box = resized(it.box, it.corner, it.to, it.mark_kind);
+  else
+    box.x += it.to.x - it.from.x, box.y += it.to.y - it.from.y;
+  return moved_look(look_->image, look_->page, look_->box, box, place);
+}
+
+// --- Things that float ---------------------------------------------------------------------------
+
+Element MarkLayer::floating(Container content, const Bounds& wanted, const PagePlace& place) const {
+  const Bounds view = viewer_->view_bounds();
+  const framework::Point page = viewer_->window_bounds(place.page, {}).origin;
+  const Bounds at = wanted.moved(page);
+  if (at.bottom() < view.top() || at.top() > view.bottom()) return {};
+  const float x = std::max(std::min(at.left(), view.right() - at.size.width - from_edge),
+                           view.left() + from_edge);
+  const float y = std::max(std::min(at.top(), view.bottom() - at.size.height - from_edge),
+                           view.top() + from_edge);
+  return deferred(content.absolute().left(x - page.x).top(y - page.y));
+}
+
+Element MarkLayer::mini_bar(const PagePlace& place) {
+  const MarkEntry* mark = editor_ ? nullptr : selected();
+  const bool writes_text = editor_ && !editor_->is_note;
+  if (!writes_text &&
+      (!mark || !(mark->can.recolourable || mark->can.text_editable || mark->can.movable)))
+    return {};
+  const auto* text = writes_text ? &editor_->style : mark->style ? &*mark->style : nullptr;
+  const bool has_color = writes_text || mark->can.recolourable;
+  const auto line = [] {
+    return div().no_shrink().width(1).height(18).margin_x(4).background(ui::palette().separator);
+  };
+
+  auto bar = row()
+                 .id("mini-bar")
+                 .no_wrap()
+                 .height(bar_height)
+                 .padding_x(6)
+                 .gap(1)
+                 .radius(9)
+                 .role(Role::Toolbar)
+                 .label(tr("mark.bar"));
+  float width = 14;
+  if (text && (writes_text || mark->can.text_editable)) {
+    add_style_controls(bar, *text);
+    bar.child(line());
+    width += 330;
+  }
+  if (has_color) {
+    const auto color = writes_text    ? std::optional(editor_->color)
+                       : mark->colour ? std::optional(to_ui(*mark->colour))
+                                      : std::nullopt;
+    bar.child(ColorRow{.name = "mini",
+                       .current = color,
+                       .on_choose = listener([this](Rgb it) {
+                         if (!editor_) return recolor(it);
+                         set_color(ColorSlot::Text, it, false);
+                         editor_->color = it;
+                         if (editor_->mark)
+                           change(content::RecolorMark{*editor_->mark, to_mark(it)});
+                       })})
+        .child(line());
+    width += static_cast<float>(recent_own_colors().size() + 7) * 23 + 9;
+  }
+  if (mark && mark->can.text_editable) {
+    bar.child(IconButton{.id = "mini-edit",
+                         .icon = "icons/pencil.svg",
+                         .tip = ui::Tip{tr("mark.edit")},
+                         .on_click = listener([this] {
+                           if (const MarkEntry* it = selected()) edit(MarkEntry(*it));
+                         })});
+    width += 29;
+  }
+  if (writes_text || mark->can.movable) {
+    bar.child(IconButton{.id = "mini-delete",
+                         .icon = "icons/trash.svg",
+                         .tip = ui::Tip{tr("mark.delete")},
+                         .on_click = listener([this] {
+                           if (!editor_) return delete_selected();
+                           const auto written = editor_->mark;
+                           close_editor();
+                           if (written) change(content::DeleteMarks{{*written}});
+                         })});
+    width += 29;
+  }
+
+  const Bounds at = place.pixels(writes_text ? editor_->box : mark->box);
+  const float page_top = viewer_->window_bounds(place.page, {}).top();
+  float y = at.top() - bar_height - bar_gap;
+  if (page_top + y < viewer_->view_bounds().top() + 4) y = at.bottom() + bar_gap;
+  return floating(card(bar), {{at.left(), y}, {width, bar_height}}, place);
+}
+
+// --- Texts ---------------------------------------------------------------------------------------
+
+Element MarkLayer::text_editor(const PagePlace& place) {
+  const Editor& it = *editor_;
+  const content::marks::TextStyle& look = it.style;
+  const float size = std::max(look.size * place.zoom, 1.f), margin = 2 * place.zoom;
+  const auto align = look.alignment == content::marks::Alignment::Left     ? TextAlign::Start
+                     : look.alignment == content::marks::Alignment::Centre ? TextAlign::Center
+                                                                           : TextAlign::End;
+  it.input.update([&](ui_base::input::InputBaseState& field) {
+    field.set_options(
+        {.placeholder = tr("mark.type_text"), .name = tr("mark.text"), .align = align});
+  });
+  const Bounds at = place.pixels(it.box);
+  auto area = div()
+                  .id("mark-text")
+                  .absolute()
+                  .left(at.left() - 1)
+                  .top(at.top() - 1)
+                  .width(at.size.width + 2)
+                  .min_height(at.size.height + 2)
+                  .padding(margin)
+                  .border(1.5f)
+                  .border_color(on_page_red)
+                  .background(look.fill ? to_ui(*look.fill).fill() : white())
+                  .font_family(font_family(look.font.generic))
+                  .font_weight(look.font.bold ? 700 : 400)
+                  .text(size, 1.25f * size)
+                  .text_color(it.color.fill())
+                  .cursor(Cursor::Text)
+                  .block_pointer()
+                  .child(it.input);
+  if (look.font.italic) area.italic();
+  return area;
+}
+
+/// Right of the note, or left of it where there is no room.
+framework::Point MarkLayer::beside_note(const Rect& note, const PagePlace& place) const {
+  const Bounds at = place.pixels(note);
+  const Bounds view = viewer_->view_bounds();
+  const float page = viewer_->window_bounds(place.page, {}).left();
+  const bool fits = page + at.right() + 16 + card_width + from_edge <= view.right();
+  const bool fits_left = page + at.left() - 16 - card_width >= view.left() + from_edge;
+  return {fits || !fits_left ? at.right() + 16 : at.left() - 16 - card_width, at.top() - 12};
+}
+
+namespace {
+
+Container note_panel(Rgb color, SharedString author) {
+  auto heading = row()
+                     .gap(8)
+                     .height(28)
+                     .child(div()
+                                .no_shrink()
+                                .size(10)
+                                .pill()
+                                .background(color.fill())
+                                .shadow({{.spread = 1, .color = black(0.1f)}}))
+                     .child(div().font_weight(600).child(tr("mark.note")))
+                     .child(div()
+                                .flex()
+                                .min_width(0)
+                                .truncate()
+                                .text(12, 16)
+                                .text_color(ui::palette().text_muted)
+                                .child(std::move(author)));
+  return column()
+      .width(card_width)
+      .padding(8, 12)
+      .padding_bottom(12)
+      .gap(8)
+      .radius(12)
+      .text(13, 18)
+      .align_items(Align::Stretch)
+      .role(Role::Dialog)
+      .label(tr("mark.note"))
+      .child(heading);
+}
+
+}  // namespace
+
+Element MarkLayer::note_card(const PagePlace& place) {
+  const Editor& it = *editor_;
+  const bool is_new = !it.mark;
+  auto buttons = row().gap(8).justify(Justify::End);
+  if (!is_new)
+    buttons
+        .child(Button{.id = "note-delete",
+                      .label = tr("mark.delete"),
+                      .icon = "icons/trash.svg",
+                      .variant = Variant::Ghost,
+                      .on_click = listener([this] {
+                        const MarkId mark = *editor_->mark;
+                        close_editor();
+                        select(std::nullopt);
+                        change(content::DeleteMarks{{mark}});
+                      })})
+        .child(div().flex());
+  buttons
+      .child(Button{.id = "note-cancel", .label = tr("common.cancel"), .on_click = listener([this] {
+                                                                         close_editor();
+                                                                       })})
+      .child(Button{.id = "note-add",
+                    .label = is_new ? tr("mark.add_note") : tr("mark.save_note"),
+                    .variant = Variant::Primary,
+                    .disabled = is_new && it.input->value().empty(),
+                    .on_click = listener([this](const ClickEvent&, Window& window) {
+                      spawn(commit()).detach();
+                      window.focus(viewer_->focus());
+                    })});
+  auto panel = note_panel(it.color, {})
+                   .id("note-card")
+                   .child(ui_component::input::Input{.state = it.input,
+                                                     .placeholder = tr("mark.write_note"),
+                                                     .name = tr("mark.note"),
+                                                     .style = style().height(104)})
+                   .child(buttons);
+  const float height = 200;
+  return floating(card(panel), {beside_note(it.box, place), {card_width, height}}, place);
+}
+
+Element MarkLayer::note_view(const MarkEntry& mark, const PagePlace& place) {
+  auto heading = row()
+                     .absolute()
+                     .top(8)
+                     .right(8)
+                     .gap(2)
+                     .child(IconButton{.id = "note-view-delete",
+                                       .icon = "icons/trash.svg",
+                                       .tip = ui::Tip{tr("mark.delete")},
+                                       .on_click = listener([this] { delete_selected(); })})
+                     .child(IconButton{.id = "note-view-close",
+                                       .icon = "icons/x.svg",
+                                       .tip = ui::Tip{tr("common.close")},
+                                       .on_click = listener([this] { select(std::nullopt); })});
+  auto text = column()
+                  .id("note-view-text")
+                  .max_height(8 * 18)
+                  .gap(8)
+                  .align_items(Align::Stretch)
+                  .scroll_y()
+                  .child(div().no_shrink().child(SharedString(mark.text)));
+  if (auto page = pages_.find(mark.id.page_id); page != pages_.end())
+    for (const MarkEntry& answer : page->second.all)
+      if (answer.reply_to == mark.id.object && !answer.text.empty())
+        text.child(column()
+                       .no_shrink()
+                       .padding_left(10)
+                       .border_left(2)
+                       .border_color(ui::palette().separator)
+                       .align_items(Align::Stretch)
+                       .child(div()
+                                  .text(12, 16)
+                                  .text_color(ui::palette().text_muted)
+                                  .child(SharedString(answer.author)))
+                       .child(SharedString(answer.text)));
+  auto panel = note_panel(to_ui(mark.colour.value_or(content::marks::Colour{255, 214, 10})),
+                          SharedString(mark.author))
+                   .id("note-view")
+                   .relative()
+                   .padding_right(12)
+                   .child(text)
+                   .child(heading);
+  framework::Point at = beside_note(mark.box, place);
+  at.y += 8;  // below the bar
+  return floating(card(panel), {at, {card_width, 80}}, place);
+}
+
+// --- All of it -----------------------------------------------------------------------------------
+
+Element MarkLayer::over_page(const PagePlace& place, Window& window) {
+  if (viewer_->has_tool()) return {};
+  request_marks(place.key);
+  auto page = div().fill();
+  const uint64_t id = place.key.id;
+  if (window.is_accessibility_active())
+    for (const MarkEntry& it : pages_[id].all)
+      page.child(place.area(it.box)
+                     .id({"mark", it.id.object})
+                     .ignore_pointer()
+                     .role(Role::Group)
+                     .label(mark_name(it.kind))
+                     .value_text(SharedString(it.text))
+                     .selected(viewer_->selected_mark() == it.id)
+                     .on_click(listener([this, mark = it.id] { select(mark); })));
+  for (const Pending& it : pending_)
+    if (it.page_id == id) page.child(it.show(place));
+  if (gesture_ && gesture_->page_id == id) page.child(gesture_preview(place));
+  const bool is_drawing = gesture_ && gesture_->moved;
+  if (const MarkEntry* mark = selected(); mark && mark->id.page_id == id && !editor_) {
+    add_frame(page, *mark, place);
+    if (!is_drawing) {
+      page.child(mini_bar(place));
+      if (mark->kind == MarkKind::Note) page.child(note_view(*mark, place));
+    }
+  }
+  if (editor_ && editor_->page_id == id) {
+    if (editor_->is_note) {
+      if (!editor_->mark)
+        page.child(
+            shape_preview(content::marks::Note{"", {editor_->box.x + 10, editor_->box.y + 10}},
+                          editor_->color, place, {}));
+      page.child(frame(place, editor_->box, 3).radius(6).border(1)).child(note_card(place));
+    } else {
+      page.child(text_editor(place)).child(mini_bar(place));
+    }
+  }
+  return page;
+}
+
+}  // namespace pdf_editor::marks

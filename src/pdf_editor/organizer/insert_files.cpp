@@ -1,0 +1,90 @@
+#include "pdf_editor/organizer/insert_files.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "foundation/log.h"
+#include "pdf_editor/actions/actions.h"
+#include "pdf_editor/document/with_password.h"
+#include "pdf_editor/tool/tool_type.h"
+#include "pdf_engine/joining/insert_files.h"
+#include "pdf_engine/joining/merge_files.h"
+#include "ui/running_work.h"
+
+namespace pdf_editor::organizer {
+
+using namespace framework;
+using engine::InsertPosition;
+using joining::InputFile;
+using Path = std::filesystem::path;
+
+extern const tool::ToolType insert_from_file;
+
+Task<void> insert_files(document::DocumentPtr document, InsertPosition to, std::vector<Path> files,
+                        WindowHandle window) {
+  if (!co_await document::allow(document, engine::Right::Assemble, window)) co_return;
+  auto inputs = std::make_shared<std::vector<InputFile>>();
+  for (const Path& file : files) {
+    const SharedString name(file.filename().string());
+    auto input = co_await document::with_password<InputFile>(
+        name, window, [file](const std::string& password) {
+          return app().background([=] { return joining::read_file({file, password}); });
+        });
+    if (!input) {
+      if (input.error() == engine::EngineError::Kind::Cancelled) co_return;
+      log_warn("pdf_editor::organizer", "inserting failed: {}", input.error().message());
+      co_return ui::Notice::show(
+          {.text = tr("insert.failed", {{"name", name}}), .tone = ui::Notice::Tone::Failure});
+    }
+    inputs->push_back(std::move(*input));
+  }
+  const ui::RunningWork work(
+      {.title = insert_from_file.name(), .window = window, .can_stop = false});
+  co_await document::change(document, joining::InsertFiles{to, std::move(inputs)}, window);
+}
+
+namespace {
+
+/// The new pages may lie below what is in view: without a look at them nothing seems to happen.
+void show_new_page(const engine::PageTable& before, const Entity<viewer::PdfViewer>& viewer) {
+  std::unordered_set<uint64_t> known;
+  for (const engine::PageEntry& page : *before) known.insert(page.key.id);
+  const auto& pages = *viewer->document()->pages();
+  const auto found =
+      std::ranges::find_if(pages, [&](auto& page) { return !known.contains(page.key.id); });
+  if (found != pages.end())
+    viewer.update([&](viewer::PdfViewer& it) {
+      it.scroll_to_page(static_cast<size_t>(found - pages.begin()));
+    });
+}
+
+Task<void> insert_chosen(Task<std::optional<std::vector<Path>>> choice,
+                         Entity<viewer::PdfViewer> viewer, InsertPosition to, WindowHandle window) {
+  auto files = co_await std::move(choice);
+  if (!files) co_return;
+  const engine::PageTable before = viewer->document()->pages();
+  co_await insert_files(viewer->document(), to, std::move(*files), std::move(window));
+  show_new_page(before, viewer);
+}
+
+}  // namespace
+
+const tool::ToolType insert_from_file{
+    .title = "menu.insert_from_file"_text,
+    .icon = "icons/file-plus.svg",
+    .needs = engine::Right::Assemble,
+    .action = ::pdf::InsertFromFile{},
+    .run = [](const tool::ToolContext& context) {
+      const engine::PageIds pages = context.pages();
+      InsertPosition to;
+      if (!pages.empty()) to = {InsertPosition::Place::After, pages.back()};
+      auto choice = context.window.prompt_for_paths({.title = tr("insert.button").str(),
+                                                     .several = true,
+                                                     .folder = context.document->folder()});
+      app()
+          .spawn(insert_chosen(std::move(choice), context.viewer, to,
+                               WindowHandle(context.window.id())))
+          .detach();
+    }};
+
+}  // namespace pdf_editor::organizer

@@ -1,0 +1,126 @@
+#include "foundation/lanes.h"
+#include "foundation/log.h"
+#include "pdf_editor/actions/actions.h"
+#include "pdf_editor/document/new_file.h"
+#include "pdf_editor/tool/tool_type.h"
+#include "pdf_engine/joining/output_names.h"
+#include "pdf_engine/joining/save_pages.h"
+#include "ui/running_work.h"
+
+// Files made of some of the document's pages.
+
+namespace pdf_editor::organizer {
+
+using namespace framework;
+using engine::EngineError;
+using joining::PagesFile;
+using tool::DocumentPtr;
+using ui::Notice;
+using Path = std::filesystem::path;
+using Kind = EngineError::Kind;
+
+extern const tool::ToolType extract_pages, split_pages;
+
+namespace {
+
+std::string stem_of(const DocumentPtr& document) {
+  return joining::without_ending(document->name().str());
+}
+
+Notice done(SharedString text, Path file) {
+  return {
+      .text = std::move(text),
+      .action = Notice::Action{tr("common.show"), [file] { app().platform().reveal_file(file); }},
+      .tone = Notice::Tone::Done};
+}
+
+Notice failure(const EngineError& error) {
+  log_warn("pdf_editor::organizer", "pages were not written: {}", error.message());
+  SharedString text = tr("extract.failed");
+  if (error == Kind::SameFile) text = tr("extract.own_file");
+  if (error == Kind::PartlyWritten)
+    text = tr_count("split.stopped", error.number,
+                    {{"folder", SharedString(error.path.parent_path().filename().string())},
+                     {"name", SharedString(error.path.filename().string())}});
+  return {.text = std::move(text), .tone = Notice::Tone::Failure};
+}
+
+bool was_stopped(const EngineError& error) {
+  return error == Kind::Cancelled || (error == Kind::PartlyWritten && was_stopped(*error.inner));
+}
+
+/// Answers how many were written; none when they were not, which the user knows then.
+Task<std::optional<uint32_t>> save_pages(DocumentPtr document, std::vector<PagesFile> files,
+                                         engine::ExistingFiles existing, ui::RunningWork& work) {
+  const auto written = co_await lanes.run(
+      Lane::Blocking, work.job(),
+      [engine = document->engine(), id = document->engine_id(), files = std::move(files), existing](
+          const JobControl& job) { return joining::save_pages(engine, id, files, existing, job); });
+  if (written) co_return *written;
+  if (!was_stopped(written.error())) work.finish(failure(written.error()));
+  co_return std::nullopt;
+}
+
+Task<void> extract(DocumentPtr document, engine::PageIds pages, SharedString name,
+                   WindowHandle window) {
+  const auto target = co_await document::ask_for_new_file(window, document->folder(), name.str());
+  if (!target) co_return;
+  ui::RunningWork work({.title = extract_pages.name(), .window = window, .must_finish = true});
+  if (co_await save_pages(document, {{std::move(pages), *target}}, engine::ExistingFiles::Replace,
+                          work))
+    work.finish(
+        done(tr("extract.saved", {{"name", SharedString(target->filename().string())}}), *target));
+}
+
+Task<void> split(DocumentPtr document, Task<std::optional<std::vector<Path>>> choice,
+                 WindowHandle window) {
+  const auto folder = co_await std::move(choice);
+  if (!folder || folder->empty()) co_return;
+  const engine::PageTable pages = document->pages();
+  const auto targets = joining::page_paths(folder->front(), stem_of(document), pages->size());
+  std::vector<PagesFile> files;
+  for (size_t i = 0; i < pages->size(); ++i) files.push_back({{(*pages)[i].key.id}, targets[i]});
+  ui::RunningWork work({.title = split_pages.name(), .window = window, .must_finish = true});
+  if (const auto written =
+          co_await save_pages(document, std::move(files), engine::ExistingFiles::Refuse, work))
+    work.finish(done(tr_count("split.saved", *written), targets.front()));
+}
+
+}  // namespace
+
+const tool::ToolType extract_pages{
+    .title = "menu.extract_pages"_text,
+    .icon = "icons/file-output.svg",
+    .needs = engine::Right::Copy,
+    .action = ::pdf::ExtractPages{},
+    .run = [](const tool::ToolContext& context) {
+      engine::PageIds pages = context.pages();
+      if (pages.empty()) return;
+      const SharedString stem(stem_of(context.document));
+      const size_t first = context.document->position_of(pages.front()).value_or(0) + 1;
+      const SharedString name = pages.size() == 1
+                                    ? tr("extract.name_one", {{"name", stem}, {"page", first}})
+                                    : tr("extract.name_several", {{"name", stem}});
+      app()
+          .spawn(
+              extract(context.document, std::move(pages), name, WindowHandle(context.window.id())))
+          .detach();
+    }};
+
+const tool::ToolType split_pages{
+    .title = "menu.split_pages"_text,
+    .icon = "icons/split.svg",
+    .needs = engine::Right::Copy,
+    .action = ::pdf::SplitPages{},
+    .run = [](const tool::ToolContext& context) {
+      if (context.document->page_count() < 2) return Notice::show({.text = tr("split.one_page")});
+      auto choice = context.window.prompt_for_paths({.title = tr("split.save_here").str(),
+                                                     .files = false,
+                                                     .folders = true,
+                                                     .folder = context.document->folder()});
+      app()
+          .spawn(split(context.document, std::move(choice), WindowHandle(context.window.id())))
+          .detach();
+    }};
+
+}  // namespace pdf_editor::organizer

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "pdf_editor/tool/tool_type.h"
+#include "pdf_engine/redaction/personal_data.h"
+#include "pdf_engine/redaction/redact.h"
+
+namespace pdf_editor::redact {
+
+extern const tool::ToolType redact;
+
+/// Marks what is to leave the document for good: frames that are dragged over the pages, and
+/// personal data that a search finds.
+class RedactTool : public tool::Tool {
+ public:
+  explicit RedactTool(const tool::ToolContext& context);
+
+  // The panel
+  framework::Element render(framework::Window& window) override;
+  bool is_working() const override { return is_working_; }
+  bool can_apply() const override { return !is_working_ && marked_count() > 0; }
+  void apply(framework::Window& window) override;
+
+  // The marks on the pages
+  framework::Element over_page(const viewer::PagePlace& place, framework::Window& window) override;
+  bool press(const viewer::PagePress& press, framework::Window& window) override;
+  void drag(viewer::PagePoint to, framework::Window& window) override;
+  void release(framework::Window& window) override;
+  std::optional<framework::Cursor> hover(std::optional<viewer::PagePoint> point,
+                                         framework::Window& window) override;
+
+ private:
+  using DocumentPtr = tool::DocumentPtr;
+  /// A frame that the user drew. It belongs to the page as it looked then.
+  struct Mark {
+    engine::PageKey page;
+    engine::Rect area;
+  };
+  struct Found {
+    engine::PageKey page;
+    RedactHit hit;
+  };
+  struct Drag {
+    engine::PageKey page;
+    framework::Point from, to;
+    engine::Rect area() const;
+  };
+  struct Search {
+    enum class State : uint8_t { Idle, Searching, Done } state = State::Idle;
+    size_t page = 0, total = 0;
+    size_t without_text = 0, failed = 0;  ///< pages that were not searched
+  };
+
+  const DocumentPtr& document() const { return viewer_->document(); }
+  size_t marked_count() const;
+  std::vector<RedactionMark> areas() const;
+  void clear_marks();
+  void forget_changed_pages();
+  Task<void> ask_and_redact();
+
+  void start_search();
+  Task<void> search();
+  void add(engine::PageKey page, std::vector<RedactHit> hits);
+  void tick(size_t first, size_t end, bool on);
+  void show(size_t found);
+
+  // How it looks (redact_panel.cpp)
+  framework::Element finder();
+  void add_progress(framework::Container& to) const;
+  void add_found(framework::Container& to);
+  framework::Element found_row(size_t index);
+
+  framework::Entity<viewer::PdfViewer> viewer_;
+  std::vector<Mark> marks_;
+  std::vector<Found> found_;  ///< by kind, then in the order of the pages
+  std::optional<Drag> drag_;
+  Search search_;
+  Task<void> searching_;
+  bool is_asking_ = false;  ///< until the answer is carried out; the marks stay as they are
+  bool is_working_ = false;
+};
+
+}  // namespace pdf_editor::redact

@@ -1,0 +1,90 @@
+#include "foundation/lanes.h"
+#include "foundation/log.h"
+#include "pdf_editor/document/with_password.h"
+#include "pdf_editor/tool/tool_type.h"
+#include "pdf_engine/joining/output_names.h"
+#include "pdf_engine/joining/repair_file.h"
+#include "platform/file_replacement.h"
+#include "ui/running_work.h"
+
+namespace pdf_editor::repair {
+
+using namespace framework;
+using engine::EngineError;
+using ui::Notice;
+using Path = std::filesystem::path;
+
+namespace {
+
+struct Repaired {
+  Path file;
+  size_t pages = 0, lost = 0;
+};
+using Outcome = Result<Repaired, EngineError>;
+
+/// Writes the new file beside the damaged one, which stays as it is.
+Outcome repair_beside(const Path& damaged, const std::string& name, const std::string& password) {
+  auto bytes = pdf::SourceBytes::read_file(damaged);
+  if (!bytes) return Err(EngineError(EngineError::Kind::ReadFailed, bytes.error()));
+  const auto repaired =
+      TRY(joining::repair_file(damaged.filename().string(), std::move(*bytes), password));
+  Repaired result{joining::free_path(damaged.parent_path(), name), repaired.pages, repaired.lost};
+  if (auto written = platform::replace_file(result.file, repaired.pdf); !written)
+    return Err(EngineError::write_failed(written.error().message()));
+  return result;
+}
+
+Task<Outcome> attempt(Path damaged, std::string name, std::string password, WindowHandle window) {
+  const ui::RunningWork work({.title = tr("repair.title"), .window = window, .can_stop = false});
+  co_return co_await lanes.run(Lane::Compute,
+                               [=] { return repair_beside(damaged, name, password); });
+}
+
+Task<Outcome> repair(Path damaged, WindowHandle window) {
+  const std::string name =
+      tr("repair.name", {{"name", joining::without_ending(damaged.filename().string())}}).str();
+  co_return co_await document::with_password<Repaired>(
+      SharedString(damaged.filename().string()), window,
+      [=](const std::string& password) { return attempt(damaged, name, password, window); });
+}
+
+Task<void> repair_chosen(Task<std::optional<std::vector<Path>>> choice, WindowHandle window,
+                         WeakEntity<tool::OpenDocuments> documents) {
+  const auto files = co_await std::move(choice);
+  if (!files || files->empty()) co_return;
+  const Outcome outcome = co_await repair(files->front(), window);
+  if (!outcome) {
+    if (outcome.error() == EngineError::Kind::Cancelled) co_return;
+    log_warn("pdf_editor::repair", "repair failed: {}", outcome.error().message());
+    const bool was_read = outcome.error() == EngineError::Kind::WriteFailed;
+    co_return Notice::show({.text = tr(was_read ? "save.failed"_text : "repair.failed"_text),
+                            .tone = Notice::Tone::Failure});
+  }
+  if (const auto open = documents.upgrade())
+    co_await open.update([&](tool::OpenDocuments& it) { return it.open_document(outcome->file); });
+  const auto& [file, pages, lost] = *outcome;
+  Notice::show({.text = lost == 0 ? tr_count("repair.all", pages)
+                                  : tr("repair.some", {{"n", pages}, {"total", pages + lost}}),
+                .tone = Notice::Tone::Done});
+}
+
+}  // namespace
+
+extern const tool::ToolType repair_tool;
+const tool::ToolType repair_tool{
+    .title = "repair.title"_text,
+    .description = "repair.about"_text,
+    .icon = "icons/wrench.svg",
+    .needs = {},
+    .needs_document = false,
+    .group = tool::ToolGroup::Organise,
+    .run = [](const tool::ToolContext& context) {
+      auto choice = context.window.prompt_for_paths(
+          {.title = tr("repair.title").str(), .filters = {{"PDF", {"*.pdf", "*.PDF"}}}});
+      app()
+          .spawn(repair_chosen(std::move(choice), WindowHandle(context.window.id()),
+                               context.documents))
+          .detach();
+    }};
+
+}  // namespace pdf_editor::repair

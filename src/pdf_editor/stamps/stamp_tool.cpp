@@ -1,0 +1,166 @@
+#include "pdf_editor/stamps/stamp_tool.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "pdf_editor/document/change.h"
+#include "shell/home/file_facts.h"
+#include "ui/notice.h"
+
+namespace pdf_editor::stamps {
+
+using namespace framework;
+using content::stamps::HeaderFooter;
+using content::stamps::Watermark;
+using ui_base::input::InputBaseState;
+using ui_base::input::InputEvent;
+
+namespace {
+
+constexpr content::marks::Colour colors[] = {
+    {0x8e, 0x8e, 0x93}, {0xff, 0x3b, 0x30}, {0x0a, 0x84, 0xff}};
+
+std::string trimmed(std::string text) {
+  text.erase(0, text.find_first_not_of(" \t"));
+  text.erase(text.find_last_not_of(" \t") + 1);
+  return text;
+}
+
+void replace_all(std::string& text, std::string_view what, std::string_view with) {
+  for (size_t at = text.find(what); at != std::string::npos; at = text.find(what, at + with.size()))
+    text.replace(at, what.size(), with);
+}
+
+template <StampTool::Kind kind>
+Entity<tool::Tool> open(const tool::ToolContext& context) {
+  return make_entity<StampTool>(context, kind);
+}
+
+}  // namespace
+
+extern const tool::ToolType watermark, header_footer, page_numbers;
+const tool::ToolType watermark{.title = "tool.watermark"_text,
+                               .description = "tool.watermark_about"_text,
+                               .icon = "icons/stamp.svg",
+                               .group = tool::ToolGroup::Edit,
+                               .open = open<StampTool::Kind::Watermark>,
+                               .apply = "stamps.add"_text};
+const tool::ToolType header_footer{.title = "tool.header_footer"_text,
+                                   .description = "tool.header_footer_about"_text,
+                                   .icon = "icons/panel-top.svg",
+                                   .group = tool::ToolGroup::Edit,
+                                   .open = open<StampTool::Kind::HeaderFooter>,
+                                   .apply = "stamps.add"_text};
+const tool::ToolType page_numbers{.title = "tool.page_numbers"_text,
+                                  .description = "tool.page_numbers_about"_text,
+                                  .icon = "icons/hash.svg",
+                                  .group = tool::ToolGroup::Edit,
+                                  .open = open<StampTool::Kind::PageNumbers>,
+                                  .apply = "stamps.add"_text};
+
+StampTool::StampTool(const tool::ToolContext& context, Kind kind)
+    : document_(context.document),
+      kind_(kind),
+      text_(make_entity<InputBaseState>(ui_base::input::InputMode{}, tr("mark.draft").view())),
+      first_number_(make_entity<InputBaseState>(ui_base::input::InputMode{}, "1")) {
+  for (size_t i = 0; i < boxes_.size(); ++i) {
+    boxes_[i] = make_entity<InputBaseState>(ui_base::input::InputMode{},
+                                            i == 4 ? numbering(3, "{n}", "{N}") : std::string());
+    subscribe<InputEvent>(boxes_[i], [this, i](const InputEvent& event) {
+      if (event.kind == InputEvent::Kind::Focus) target_ = i;
+      notify();
+    });
+  }
+  for (const Field& it : {text_, first_number_})
+    subscribe<InputEvent>(it, [this](const InputEvent&) { notify(); });
+}
+
+std::string StampTool::numbering(size_t style, std::string_view number, std::string_view count) {
+  switch (style) {
+    case 1:
+      return tr("stamps.page", {{"n", number}}).str();
+    case 2:
+      return tr("stamps.of", {{"n", number}, {"total", count}}).str();
+    case 3:
+      return tr("stamps.page_of", {{"n", number}, {"total", count}}).str();
+    default:
+      return std::string(number);
+  }
+}
+
+/// 1 for what is no number.
+uint32_t StampTool::first_number() const {
+  const std::string text = trimmed(first_number_->value());
+  const char* start = text.c_str() + (text.starts_with('+') ? 1 : 0);
+  const char* end = text.c_str() + text.size();
+  uint32_t number = 0;
+  const auto [stop, error] = std::from_chars(start, end, number);
+  if (error != std::errc() || stop != end || start == end) return 1;
+  return std::min(number, 1'000'000u);
+}
+
+std::string StampTool::file_name() const {
+  const auto& path = document_->path();
+  return path && path->has_filename() ? path->filename().string() : document_->name().str();
+}
+
+std::optional<content::stamps::StampSettings> StampTool::settings() const {
+  const std::string date = shell::home::day_text(foundation::wall_now()).str();
+  if (kind_ == Kind::Watermark) {
+    std::string text = trimmed(text_->value());
+    if (text.empty()) return std::nullopt;
+    replace_all(text, "{d}", date);
+    replace_all(text, "{f}", file_name());
+    return Watermark{.text = std::move(text),
+                     .opacity = static_cast<float>(strength_ / 100),
+                     .scale = static_cast<float>(size_ / 100),
+                     .diagonal = is_diagonal_,
+                     .colour = colors[color_]};
+  }
+  std::array<std::string, 6> texts;
+  if (kind_ == Kind::PageNumbers)
+    texts[position_] = numbering(style_, "{n}", "{N}");
+  else
+    std::ranges::transform(boxes_, texts.begin(),
+                           [](const Field& it) { return trimmed(it->value()); });
+  if (std::ranges::all_of(texts, &std::string::empty)) return std::nullopt;
+  return HeaderFooter{.header_left = texts[0],
+                      .header_center = texts[1],
+                      .header_right = texts[2],
+                      .footer_left = texts[3],
+                      .footer_center = texts[4],
+                      .footer_right = texts[5],
+                      .date = date,
+                      .file_name = file_name(),
+                      .size = font_size_,
+                      .first_number = first_number(),
+                      .skip_first = skips_first_};
+}
+
+engine::PageIds StampTool::all_pages() const {
+  engine::PageIds all;
+  for (const engine::PageEntry& page : *document_->pages()) all.push_back(page.key.id);
+  return all;
+}
+
+void StampTool::apply(Window&) {
+  auto wanted = settings();
+  if (!wanted || is_working_) return;
+  constexpr foundation::TextKey done[] = {"stamps.watermark_added"_text, "stamps.header_added"_text,
+                                          "stamps.numbers_added"_text};
+  spawn(
+      change(content::AddStamps{all_pages(), std::move(*wanted)}, done[static_cast<size_t>(kind_)]))
+      .detach();
+}
+
+Task<void> StampTool::change(engine::DocumentEdit edit, foundation::TextKey done) {
+  is_working_ = true;
+  notify();
+  const bool is_done = co_await document::change(document_, std::move(edit), window());
+  is_working_ = false;
+  notify();
+  if (is_done)
+    ui::Notice::show({.text = tr(done), .tone = ui::Notice::Tone::Done, .window = window()});
+}
+
+}  // namespace pdf_editor::stamps

@@ -1,0 +1,82 @@
+#include "pdf_engine/content/marks/look.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "pdf_engine/content/marks/list.h"
+#include "pdf_engine/engine/engine_state.h"
+#include "pdf_engine/engine/object_edits.h"
+
+namespace pdf_editor::content::marks {
+
+using namespace engine;
+
+namespace {
+
+constexpr int hidden = 2;  // a flag of annotations
+
+struct Frame {
+  int left, top, width, height, page_width, page_height;
+};
+
+Result<PageBitmap, EngineError> draw(FPDF_PAGE page, const Frame& frame) {
+  PageBitmap picture{
+      std::vector<uint8_t>(
+          size_t{4} * static_cast<size_t>(frame.width) * static_cast<size_t>(frame.height), 0xff),
+      static_cast<uint32_t>(frame.width), static_cast<uint32_t>(frame.height)};
+  PdfiumBitmap bitmap(pdfium.FPDFBitmap_CreateEx(frame.width, frame.height, FPDFBitmap_BGRx,
+                                                 picture.pixels.data(), 4 * frame.width));
+  if (!bitmap) return Err(EngineError::failed("no picture could be made"));
+  pdfium.FPDF_RenderPageBitmap(bitmap.get(), page, -frame.left, -frame.top, frame.page_width,
+                               frame.page_height, 0, FPDF_ANNOT);
+  return picture;
+}
+
+}  // namespace
+
+Ticket<MarkLook> look_of(const Engine& engine, DocumentId id, MarkId mark, Rect box, float scale) {
+  return engine.submit<MarkLook>(
+      Priority::Now,
+      [=](EngineState& state, const EngineRequest&) -> Result<MarkLook, EngineError> {
+        const EngineError gone(EngineError::Kind::PageChanged);
+        EngineDocument* document = TRY(state.document(id));
+        auto entry = std::ranges::find(*document->pages, mark.page_id,
+                                       [](const engine::PageEntry& page) { return page.key.id; });
+        if (entry == document->pages->end()) return Err(gone);
+        auto objects = TRY(DocumentObjects::read(*document));
+        const auto listed =
+            page_annotations(objects.reader, objects.pages()[entry->engine_page].page);
+        auto found = std::ranges::find_if(
+            listed, [&](const Listed& it) { return it.id && it.id->number == mark.object; });
+        if (found == listed.end()) return Err(gone);
+
+        auto pixels = [&](float points) { return static_cast<int>(std::lround(points * scale)); };
+        const Frame frame{pixels(box.x),
+                          pixels(box.y),
+                          std::clamp(pixels(box.width), 1, 8192),
+                          std::clamp(pixels(box.height), 1, 8192),
+                          pixels(entry->width),
+                          pixels(entry->height)};
+        PdfiumPage page(pdfium.FPDF_LoadPage(document->pdf.document.get(),
+                                             static_cast<int>(entry->engine_page)));
+        if (!page) return Err(EngineError::failed("the page could not be read"));
+        MarkLook look{.mark = TRY(draw(page.get(), frame)), .page = {}};
+        PdfiumAnnotation annotation(
+            pdfium.FPDFPage_GetAnnot(page.get(), static_cast<int>(found - listed.begin())));
+        if (!annotation) return Err(gone);
+        const int flags = pdfium.FPDFAnnot_GetFlags(annotation.get());
+        pdfium.FPDFAnnot_SetFlags(annotation.get(), flags | hidden);
+        auto without = draw(page.get(), frame);
+        pdfium.FPDFAnnot_SetFlags(annotation.get(), flags);
+        look.page = TRY(std::move(without));
+        // What is the same in both is the page.
+        for (size_t i = 0; i + 3 < look.mark.pixels.size(); i += 4) {
+          uint8_t* pixel = &look.mark.pixels[i];
+          if (std::equal(pixel, pixel + 3, &look.page.pixels[i])) std::fill_n(pixel, 3, 0xff);
+          pixel[3] = look.page.pixels[i + 3] = 0xff;
+        }
+        return look;
+      });
+}
+
+}  // namespace pdf_editor::content::marks

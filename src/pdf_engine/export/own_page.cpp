@@ -1,0 +1,53 @@
+#include "pdf_engine/export/own_page.h"
+
+#include "pdf_engine/engine/text_page.h"
+
+namespace pdf_editor::exports {
+
+using namespace engine;
+
+namespace {
+
+/// Form fields, text boxes and stamps.
+bool has_typed_text(FPDF_PAGE page) {
+  constexpr int free_text = 3, stamp = 13;
+  const int count = pdfium.FPDFPage_GetAnnotCount(page);
+  for (int i = 0; i < count; ++i) {
+    const PdfiumAnnotation note(pdfium.FPDFPage_GetAnnot(page, i));
+    const int kind = note ? pdfium.FPDFAnnot_GetSubtype(note.get()) : 0;
+    if (kind == FPDF_ANNOT_WIDGET || kind == free_text || kind == stamp) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+Result<OwnPage, EngineError> OwnPage::load(EngineDocument& document, uint32_t position) {
+  TRY(document.require(Right::Copy));
+  if (position >= document.pages->size()) return Err(EngineError::no_such_page(position));
+  const int index = static_cast<int>((*document.pages)[position].engine_page);
+  FPDF_DOCUMENT source = document.pdf.document.get();
+  OwnPage own;
+  own.page.reset(pdfium.FPDF_LoadPage(source, index));
+  if (!own.page) return Err(EngineError::failed("the page could not be loaded"));
+  if (!has_typed_text(own.page.get())) return own;
+
+  PdfiumDocument copy(pdfium.FPDF_CreateNewDocument());
+  if (!copy || !pdfium.FPDF_ImportPagesByIndex(copy.get(), source, &index, 1, 0)) return own;
+  {
+    const PdfiumPage page(pdfium.FPDF_LoadPage(copy.get(), 0));
+    constexpr int as_shown = 0, done = 1;
+    if (!page || pdfium.FPDFPage_Flatten(page.get(), as_shown) != done) return own;
+  }
+  PdfiumPage flat(pdfium.FPDF_LoadPage(copy.get(), 0));
+  if (!flat) return own;
+  {
+    const PdfiumTextPage text = TRY(load_text(own.page.get()));
+    own.typed_from = pdfium.FPDFText_CountChars(text.get());
+  }
+  own.page = std::move(flat);
+  own.copy = std::move(copy);
+  return own;
+}
+
+}  // namespace pdf_editor::exports

@@ -1,0 +1,76 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "pdf_engine/engine/engine.h"
+#include "pdf_engine/engine/text_page.h"
+
+// What exports read of a page: plain data, in points from its top left corner. A page whose text
+// stands on its side is turned, so that most of it is upright.
+
+namespace pdf_editor::exports {
+
+struct Letter {
+  char32_t code = 0;
+  float x = 0, top = 0, width = 0, height = 0;
+  float base = 0;  ///< where it stands
+  float size = 1;  ///< of the font
+  uint32_t color = 0;
+  uint16_t font = 0;  ///< in PageContent::fonts
+  bool bold = false, italic = false;
+  bool hidden = false;  ///< drawn invisibly, as recognised text under a scan
+
+  float right() const { return x + width; }
+  float bottom() const { return top + height; }
+  float middle() const { return top + height / 2; }
+  bool is_blank() const { return code <= ' ' || (code >= 0x85 && engine::is_white_space(code)); }
+};
+
+struct TextLine {
+  std::vector<Letter> letters;
+  /// Clockwise quarter turns from the text of the page. The letters stand as if there were none.
+  int turn = 0;
+
+  std::string text() const;
+};
+
+/// A straight line that the page draws.
+struct Ruling {
+  float position = 0;        ///< y of a horizontal line, x of a vertical one
+  float start = 0, end = 0;  ///< along it
+  bool horizontal = false;
+};
+
+struct PageContent {
+  float width = 0, height = 0;
+  int turn = 0;                    ///< clockwise quarter turns of its text as it is shown
+  std::vector<TextLine> lines;     ///< in the order of reading
+  std::vector<Ruling> rulings;     ///< only when asked for
+  std::vector<std::string> fonts;  ///< names, each once
+
+  bool has_text() const;
+};
+
+enum class WithRulings : bool { No, Yes };
+
+/// Pages by their places in the document, what was typed into forms and notes included.
+engine::Ticket<PageContent> read_page(const engine::Engine& engine, engine::DocumentId document,
+                                      uint32_t position, WithRulings rulings = WithRulings::No);
+
+/// A page as it is shown, at 200 dots an inch.
+struct DrawnPage {
+  PageContent content;
+  engine::PageBitmap picture;
+};
+enum class DrawText : bool {
+  OnlyTurned,  ///< all other text is in the content
+  Yes,
+};
+engine::Ticket<DrawnPage> draw_page(const engine::Engine& engine, engine::DocumentId document,
+                                    uint32_t position, DrawText text);
+
+void append_text(std::string& text, char32_t code);
+
+}  // namespace pdf_editor::exports

@@ -1,0 +1,335 @@
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "pdf_engine/export/cell_value.h"
+#include "pdf_engine/export/table_text.h"
+
+namespace pdf_editor::exports {
+namespace {
+
+constexpr float tolerance = 2.5f;
+
+/// Lines at one position that touch each other, as one.
+struct Segment {
+  float position, start, end;
+};
+
+std::vector<Segment> segments_of(const std::vector<Ruling>& rulings, bool horizontal) {
+  std::vector<Ruling> chosen;
+  for (const Ruling& ruling : rulings)
+    if (ruling.horizontal == horizontal) chosen.push_back(ruling);
+  std::ranges::stable_sort(chosen, {}, &Ruling::position);
+  std::vector<Segment> segments;
+  for (size_t first = 0; first < chosen.size();) {
+    size_t end = first;
+    const float position = chosen[first].position;
+    while (end < chosen.size() && chosen[end].position - position <= tolerance) ++end;
+    std::stable_sort(chosen.begin() + static_cast<ptrdiff_t>(first),
+                     chosen.begin() + static_cast<ptrdiff_t>(end),
+                     [](const Ruling& a, const Ruling& b) { return a.start < b.start; });
+    const size_t group = segments.size();
+    for (; first < end; ++first) {
+      if (segments.size() > group && chosen[first].start <= segments.back().end + tolerance)
+        segments.back().end = std::max(segments.back().end, chosen[first].end);
+      else
+        segments.push_back({position, chosen[first].start, chosen[first].end});
+    }
+  }
+  return segments;
+}
+
+/// Which things belong together.
+class Sets {
+ public:
+  explicit Sets(size_t count) : parent_(count) {
+    std::iota(parent_.begin(), parent_.end(), size_t{0});
+  }
+  size_t find(size_t i) {
+    while (parent_[i] != i) i = parent_[i] = parent_[parent_[i]];
+    return i;
+  }
+  void join(size_t a, size_t b) {
+    a = find(a), b = find(b);
+    parent_[std::max(a, b)] = std::min(a, b);
+  }
+
+ private:
+  std::vector<size_t> parent_;
+};
+
+struct Grid {
+  std::vector<Segment> horizontal, vertical;
+  std::vector<float> columns, rows;  ///< boundaries
+
+  size_t width() const { return columns.size() - 1; }
+  size_t height() const { return rows.size() - 1; }
+};
+
+/// Positions of the lines across, and how far those along go.
+std::vector<float> boundaries(const std::vector<Segment>& across,
+                              const std::vector<Segment>& along) {
+  std::vector<float> all;
+  float start = INFINITY, end = -INFINITY;
+  for (const Segment& segment : across) all.push_back(segment.position);
+  for (const Segment& segment : along)
+    start = std::min(start, segment.start), end = std::max(end, segment.end);
+  for (const float edge : {start, end})
+    if (std::isfinite(edge)) all.push_back(edge);
+  std::ranges::sort(all);
+  std::vector<float> kept;
+  for (const float position : all)
+    if (kept.empty() || position - kept.back() > tolerance) kept.push_back(position);
+  return kept;
+}
+
+std::vector<Grid> find_grids(const std::vector<Ruling>& rulings) {
+  const auto horizontal = segments_of(rulings, true), vertical = segments_of(rulings, false);
+  // Drawings have thousands of lines that cross; tables don't.
+  constexpr size_t most_crossings = 20'000'000, most_cells = 100'000;
+  if (horizontal.size() * vertical.size() > most_crossings) return {};
+  Sets sets(horizontal.size() + vertical.size());
+  const auto reaches = [](const Segment& segment, float position) {
+    return position >= segment.start - tolerance && position <= segment.end + tolerance;
+  };
+  for (size_t h = 0; h < horizontal.size(); ++h)
+    for (size_t v = 0; v < vertical.size(); ++v)
+      if (reaches(horizontal[h], vertical[v].position) &&
+          reaches(vertical[v], horizontal[h].position))
+        sets.join(h, horizontal.size() + v);
+
+  std::vector<Grid> by_root(horizontal.size() + vertical.size());
+  for (size_t i = 0; i < horizontal.size(); ++i)
+    by_root[sets.find(i)].horizontal.push_back(horizontal[i]);
+  for (size_t i = 0; i < vertical.size(); ++i)
+    by_root[sets.find(horizontal.size() + i)].vertical.push_back(vertical[i]);
+  std::vector<Grid> grids;
+  for (Grid& grid : by_root) {
+    if (grid.horizontal.size() < 2 && grid.vertical.size() < 2) continue;
+    grid.columns = boundaries(grid.vertical, grid.horizontal);
+    grid.rows = boundaries(grid.horizontal, grid.vertical);
+    if (grid.columns.size() < 3 || grid.rows.size() < 3 ||
+        grid.width() * grid.height() > most_cells)
+      continue;
+    grids.push_back(std::move(grid));
+  }
+  return grids;
+}
+
+/// Whether lines run along the side of a cell.
+bool is_ruled(const std::vector<Segment>& segments, float position, float start, float end) {
+  float covered = 0;
+  auto first = std::ranges::lower_bound(segments, position - tolerance, {}, &Segment::position);
+  for (; first != segments.end() && first->position <= position + tolerance; ++first)
+    covered += std::max(0.f, std::min(first->end, end) - std::max(first->start, start));
+  return covered >= 0.8f * (end - start) - tolerance;
+}
+
+struct Cell {
+  CellRange range;
+  Letters letters;
+  float left = 0, right = 0;
+};
+
+class GridReader {
+ public:
+  explicit GridReader(const Grid& grid) : grid_(grid) {
+    read_edges();
+    join_cells();
+  }
+
+  /// None when it holds less than two texts or is only a frame; the letters stay then.
+  std::optional<Table> table(Letters& letters) {
+    Letters others;
+    for (const Letter* letter : letters) {
+      const float x = letter->x + letter->width / 2, y = letter->middle();
+      const auto column = std::ranges::upper_bound(grid_.columns, x) - grid_.columns.begin();
+      const auto row = std::ranges::upper_bound(grid_.rows, y) - grid_.rows.begin();
+      if (column == 0 || row == 0 || column > static_cast<ptrdiff_t>(grid_.width()) ||
+          row > static_cast<ptrdiff_t>(grid_.height()))
+        others.push_back(letter);
+      else
+        cells_[owner_[at(static_cast<size_t>(row) - 1, static_cast<size_t>(column) - 1)]]
+            .letters.push_back(letter);
+    }
+    const auto filled =
+        std::ranges::count_if(cells_, [](const Cell& cell) { return !cell.letters.empty(); });
+    if (filled < 2 || std::ranges::any_of(cells_, [&](auto& cell) { return is_frame(cell); }))
+      return std::nullopt;
+    letters = std::move(others);
+    return build();
+  }
+
+ private:
+  size_t at(size_t row, size_t column) const { return row * grid_.width() + column; }
+
+  void read_edges() {
+    const auto &x = grid_.columns, &y = grid_.rows;
+    for (size_t row = 0; row < grid_.height(); ++row)
+      for (size_t column = 0; column < grid_.width(); ++column)
+        edges_.push_back(
+            {.top = is_ruled(grid_.horizontal, y[row], x[column], x[column + 1]),
+             .right = is_ruled(grid_.vertical, x[column + 1], y[row], y[row + 1]),
+             .bottom = is_ruled(grid_.horizontal, y[row + 1], x[column], x[column + 1]),
+             .left = is_ruled(grid_.vertical, x[column], y[row], y[row + 1])});
+  }
+
+  /// Squares of the grid without a line between them are one cell, when they form a rectangle.
+  void join_cells() {
+    const size_t width = grid_.width(), height = grid_.height();
+    Sets sets(width * height);
+    for (size_t row = 0; row < height; ++row)
+      for (size_t column = 0; column < width; ++column) {
+        const CellEdges& edges = edges_[at(row, column)];
+        if (!edges.right && column + 1 < width) sets.join(at(row, column), at(row, column + 1));
+        if (!edges.bottom && row + 1 < height) sets.join(at(row, column), at(row + 1, column));
+      }
+    struct Extent {
+      CellRange range{UINT32_MAX, UINT32_MAX, 0, 0};
+      size_t members = 0;
+    };
+    std::vector<Extent> extents(width * height);
+    for (uint32_t row = 0; row < height; ++row)
+      for (uint32_t column = 0; column < width; ++column) {
+        Extent& extent = extents[sets.find(at(row, column))];
+        CellRange& range = extent.range;
+        range = {std::min(range.first_row, row), std::min(range.first_column, column),
+                 std::max(range.last_row, row), std::max(range.last_column, column)};
+        ++extent.members;
+      }
+    owner_.assign(width * height, SIZE_MAX);
+    for (uint32_t row = 0; row < height; ++row)
+      for (uint32_t column = 0; column < width; ++column) {
+        if (owner_[at(row, column)] != SIZE_MAX) continue;
+        const auto& [joined, members] = extents[sets.find(at(row, column))];
+        const size_t area = size_t{joined.last_row - joined.first_row + 1} *
+                            (joined.last_column - joined.first_column + 1);
+        const CellRange range = area == members ? joined : CellRange{row, column, row, column};
+        for (size_t r = range.first_row; r <= range.last_row; ++r)
+          for (size_t c = range.first_column; c <= range.last_column; ++c)
+            owner_[at(r, c)] = cells_.size();
+        cells_.push_back(
+            {range, {}, grid_.columns[range.first_column], grid_.columns[range.last_column + 1]});
+      }
+  }
+
+  /// A box around a whole table, whose columns stand inside.
+  bool is_frame(const Cell& cell) const {
+    if (cell.right - cell.left < 0.6f * (grid_.columns.back() - grid_.columns.front()) ||
+        rows_of(cell.letters).size() < 3)
+      return false;
+    const PageTables inside = find_aligned_tables(cell.letters);
+    return std::ranges::any_of(inside.tables,
+                               [](const Table& table) { return table.rows.size() > 2; });
+  }
+
+  /// The text lines of a row of the grid, when each is a row of its own: only groups of rows have
+  /// lines around them.
+  std::vector<float> hidden_rows(uint32_t row) const {
+    size_t broken = 0, needless = 0, filled = 0, numbers = 0;
+    std::vector<Row> all;
+    for (const Cell& cell : cells_) {
+      if (cell.range.first_row > row || cell.range.last_row < row) continue;
+      if (cell.range.first_row != cell.range.last_row) return {};
+      if (cell.letters.empty()) continue;
+      ++filled;
+      std::vector<Row> lines = rows_of(cell.letters);
+      if (lines.size() > 1) {
+        ++broken;
+        numbers += is_all_numbers(lines);
+        needless += breaks_without_need(lines, cell.right);
+      }
+      std::ranges::move(lines, std::back_inserter(all));
+    }
+    if (broken < 2 || (numbers == 0 && needless * 2 <= filled)) return {};
+    std::ranges::stable_sort(all, {}, &Row::middle);
+    std::vector<float> ends;  // between two rows of text
+    float bottom = all.front().bottom;
+    for (const Row& line : all) {
+      if (line.middle() > bottom) {
+        ends.push_back((bottom + line.top) / 2);
+        bottom = line.bottom;
+      }
+      bottom = std::min(bottom, line.bottom);
+    }
+    return ends;
+  }
+  static bool is_all_numbers(const std::vector<Row>& lines) {
+    return std::ranges::all_of(
+        lines, [](const Row& line) { return cell_value(text_of(line.letters), true).is_typed(); });
+  }
+  /// The next word would have had room behind the last one, all the way down.
+  static bool breaks_without_need(const std::vector<Row>& lines, float right) {
+    for (size_t i = 1; i < lines.size(); ++i) {
+      const Letter *last = lines[i - 1].letters.back(), *first = lines[i].letters.front();
+      float end = first->right();
+      for (const Letter* letter : lines[i].letters) {
+        if (letter->x - end > 0.15f * letter->size) break;
+        end = std::max(end, letter->right());
+      }
+      if (last->right() + 0.3f * last->size + end - first->x > right - 2) return false;
+    }
+    return true;
+  }
+
+  Table build() const {
+    const size_t width = grid_.width();
+    Table table;
+    table.top = grid_.rows.front();
+    // Where each row of the grid begins in the table, and where its texts are cut.
+    std::vector<uint32_t> first_row;
+    std::vector<std::vector<float>> cuts;
+    uint32_t rows = 0;
+    for (uint32_t row = 0; row < grid_.height(); ++row) {
+      first_row.push_back(rows);
+      cuts.push_back(hidden_rows(row));
+      const size_t parts = cuts.back().size() + 1;
+      for (size_t part = 0; part < parts; ++part, ++rows) {
+        auto& edges =
+            table.edges.emplace_back(edges_.begin() + static_cast<ptrdiff_t>(at(row, 0)),
+                                     edges_.begin() + static_cast<ptrdiff_t>(at(row, 0) + width));
+        for (CellEdges& it : edges) it.top &= part == 0, it.bottom &= part + 1 == parts;
+      }
+    }
+    first_row.push_back(rows);
+    table.rows.assign(rows, std::vector<std::string>(width));
+    table.bold.assign(rows, std::vector<bool>(width));
+
+    for (const Cell& cell : cells_) {
+      const CellRange& range = cell.range;
+      const std::vector<float>& ends = cuts[range.first_row];
+      std::vector<Letters> parts(ends.size() + 1);
+      for (const Letter* letter : cell.letters)
+        parts[static_cast<size_t>(std::ranges::upper_bound(ends, letter->middle()) - ends.begin())]
+            .push_back(letter);
+      for (uint32_t part = 0; part < parts.size(); ++part) {
+        const uint32_t row = first_row[range.first_row] + part;
+        table.rows[row][range.first_column] = text_of(parts[part]);
+        table.bold[row][range.first_column] = is_bold(parts[part]);
+        const CellRange placed{row, range.first_column,
+                               ends.empty() ? first_row[range.last_row + 1] - 1 : row,
+                               range.last_column};
+        if (!placed.is_single()) table.merges.push_back(placed);
+      }
+    }
+    std::ranges::sort(table.merges);
+    table.header_rows = header_rows(table);
+    return table;
+  }
+
+  const Grid& grid_;
+  std::vector<CellEdges> edges_;
+  std::vector<Cell> cells_;
+  std::vector<size_t> owner_;  ///< of each square of the grid
+};
+
+}  // namespace
+
+std::vector<Table> find_ruled_tables(Letters& letters, const std::vector<Ruling>& rulings) {
+  std::vector<Table> tables;
+  for (const Grid& grid : find_grids(rulings))
+    if (auto table = GridReader(grid).table(letters)) tables.push_back(std::move(*table));
+  return tables;
+}
+
+}  // namespace pdf_editor::exports

@@ -1,0 +1,84 @@
+#include "pdf_engine/export/table_text.h"
+
+#include <algorithm>
+
+#include "pdf_engine/export/cell_value.h"
+
+namespace pdf_editor::exports {
+
+std::vector<Row> rows_of(Letters letters) {
+  std::ranges::stable_sort(letters, {}, [](const Letter* it) { return it->middle(); });
+  std::vector<Row> rows;
+  for (const Letter* letter : letters) {
+    const float middle = letter->middle();
+    if (rows.empty() || middle < rows.back().top || middle > rows.back().bottom)
+      rows.push_back({{}, letter->top, letter->bottom()});
+    Row& row = rows.back();
+    row.top = std::min(row.top, letter->top), row.bottom = std::max(row.bottom, letter->bottom());
+    row.letters.push_back(letter);
+  }
+  for (Row& row : rows)
+    std::ranges::stable_sort(row.letters, {}, [](const Letter* it) { return it->x; });
+  return rows;
+}
+
+std::string text_of(const Letters& letters) {
+  std::string text;
+  for (const Row& row : rows_of(letters)) {
+    if (!text.empty()) text += ' ';
+    const Letter* last = nullptr;
+    for (const Letter* letter : row.letters) {
+      if (last && letter->x - last->right() > 0.15f * std::max(last->size, letter->size))
+        text += ' ';
+      append_text(text, letter->code);
+      last = letter;
+    }
+  }
+  return text;
+}
+
+bool is_bold(const Letters& letters) {
+  return !letters.empty() && std::ranges::all_of(letters, &Letter::bold);
+}
+
+uint32_t header_rows(const Table& table) {
+  const auto& rows = table.rows;
+  uint32_t bold = 0;
+  for (; bold < rows.size(); ++bold) {
+    bool has_text = false, all_bold = true;
+    for (size_t column = 0; column < rows[bold].size(); ++column)
+      if (!rows[bold][column].empty()) has_text = true, all_bold &= table.bold[bold][column];
+    if (!has_text || !all_bold) break;
+  }
+  if (bold > 0 && bold < rows.size()) return std::min(bold, 3u);
+
+  const bool comma = uses_decimal_comma(rows);
+  const auto is_typed = [&](const std::string& cell) { return cell_value(cell, comma).is_typed(); };
+  if (rows.empty() || std::ranges::any_of(rows.front(), is_typed) ||
+      std::ranges::all_of(rows.front(), &std::string::empty))
+    return 0;
+  return std::any_of(rows.begin() + 1, rows.end(),
+                     [&](const auto& row) { return std::ranges::any_of(row, is_typed); });
+}
+
+PageTables find_tables(const PageContent& page) {
+  Letters letters;
+  std::vector<std::string> turned;
+  for (const TextLine& line : page.lines) {
+    if (line.turn != 0) {
+      turned.push_back(line.text());
+      continue;
+    }
+    for (const Letter& letter : line.letters)
+      if (!letter.is_blank() && letter.width > 0 && letter.height > 0) letters.push_back(&letter);
+  }
+  std::vector<Table> ruled = find_ruled_tables(letters, page.rulings);
+  PageTables result = find_aligned_tables(letters);
+  result.tables.insert(result.tables.begin(), std::make_move_iterator(ruled.begin()),
+                       std::make_move_iterator(ruled.end()));
+  std::ranges::stable_sort(result.tables, {}, &Table::top);
+  result.lines.insert(result.lines.end(), turned.begin(), turned.end());
+  return result;
+}
+
+}  // namespace pdf_editor::exports

@@ -1,0 +1,30 @@
+#include "pdf_engine/joining/repair_file.h"
+
+#include "pdf_engine/pdf/protection.h"
+
+namespace pdf_editor::joining {
+
+using engine::EngineError;
+
+Result<RepairedFile, EngineError> repair_file(std::string name, pdf::SourceBytes bytes,
+                                              std::string password) {
+  const auto file = TRY(InputFile::open(std::move(name), std::move(bytes), std::move(password)));
+  RepairedFile repaired;
+  std::vector<PageChoice> pages;
+  for (uint32_t page = 0; page < file.tree.pages.size(); ++page) {
+    const auto object = file.reader.get_object(file.tree.pages[page].page);
+    if (object && object->dictionary())
+      pages.push_back({0, page});
+    else
+      ++repaired.lost;
+  }
+  // Without its protection everybody could read what was meant for few.
+  const auto protection = security::existing_protection(file.reader);
+  if (!protection) return Err(EngineError::failed(protection.error().message()));
+  repaired.pages = pages.size();
+  repaired.pdf = TRY(join_pages({&file, 1}, pages, {.primary = 0, .encryptor = protection->get()}))
+                     .to_string();
+  return repaired;
+}
+
+}  // namespace pdf_editor::joining

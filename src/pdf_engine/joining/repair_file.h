@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+
+#include "pdf_engine/joining/join_pages.h"
+
+namespace pdf_editor::joining {
+
+struct RepairedFile {
+  std::string pdf;  ///< protected as the damaged file was
+  size_t pages = 0;
+  size_t lost = 0;  ///< pages that could not be read
+};
+
+/// Builds a new file of everything that can be read in a damaged one.
+Result<RepairedFile, engine::EngineError> repair_file(std::string name, pdf::SourceBytes bytes,
+                                                      std::string password = "");
+
+}  // namespace pdf_editor::joining

@@ -1,0 +1,158 @@
+#include "pdf_engine/recognition/recognise.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <mutex>
+
+#include "foundation/log.h"
+#include "foundation/parallel.h"
+#include "pdf_engine/recognition/straighten.h"
+#include "platform/child_process.h"
+
+namespace pdf_editor::recognise {
+
+using namespace engine;
+
+namespace {
+
+constexpr std::string_view codes[languages] = {"eng", "deu", "fra", "spa", "hun", "slk", "ron"};
+
+/// At most 300 dots an inch, and no more than the reading program takes.
+constexpr float most_scale = 300.f / 72, longest_side = 10000;
+
+/// A grey picture in the simplest format that there is.
+std::string grey_picture(const PageBitmap& page) {
+  std::string picture = fmt::format("P5\n{} {}\n255\n", page.width, page.height);
+  picture.reserve(picture.size() + size_t{page.width} * page.height);
+  for (size_t i = 0; i + 3 < page.pixels.size(); i += 4)
+    picture += static_cast<char>(
+        (page.pixels[i] * 29 + page.pixels[i + 1] * 150 + page.pixels[i + 2] * 77) >> 8);
+  return picture;
+}
+
+Result<std::string, Failure> read_picture(const std::string& picture, Language language,
+                                          const JobControl& job) {
+  auto failure = [&](const platform::ChildError& error) {
+    if (error.kind == platform::ChildError::Kind::Cancelled) return Err(Failure::Cancelled);
+    log_warn("pdf_editor::recognise", "reading a page failed: {}", error.message);
+    return Err(error.kind == platform::ChildError::Kind::NotStarted ? Failure::NotInstalled
+                                                                    : Failure::Failed);
+  };
+  // One thread each: pages are read side by side.
+  auto reader = platform::ChildProcess::start(
+      {"env", "OMP_THREAD_LIMIT=1", "tesseract", "stdin", "stdout", "-l",
+       std::string(code_of(language)), "--psm", "1", "--dpi", "300", "hocr"},
+      {.most_bytes = 64 << 20, .time = std::chrono::minutes(5), .job = job});
+  if (!reader) return failure(reader.error());
+  if (auto written = reader->write(picture); !written) return failure(written.error());
+  reader->close_input();
+  auto report = reader->read_to_end();
+  if (!report) return failure(report.error());
+  auto code = reader->wait();
+  if (!code) return failure(code.error());
+  if (*code != 0) return Err(*code == 127 ? Failure::NotInstalled : Failure::Failed);
+  return std::move(*report);
+}
+
+}  // namespace
+
+std::string_view code_of(Language language) {
+  return codes[static_cast<size_t>(language)];
+}
+
+std::vector<Language> available_languages() {
+  std::vector<Language> list;
+  auto program = platform::ChildProcess::start({"tesseract", "--list-langs"},
+                                               {.time = std::chrono::seconds(10)});
+  if (!program) return list;
+  program->close_input();
+  const std::string names = "\n" + program->read_to_end().value_or("") + "\n";
+  for (size_t i = 0; i < languages; ++i)
+    if (names.find(fmt::format("\n{}\n", codes[i])) != names.npos)
+      list.push_back(static_cast<Language>(i));
+  return list;
+}
+
+Result<RecognisedPage, Failure> recognise_page(const Engine& engine, DocumentId document,
+                                               const PageEntry& page, Language language,
+                                               const JobControl& job) {
+  const float longer = std::max({page.width, page.height, 1.f});
+  const float scale = std::min(longest_side / longer, most_scale);
+  auto pixels = [&](float length) {
+    return static_cast<uint32_t>(std::clamp(std::round(length * scale), 1.f, longest_side));
+  };
+  auto picture = engine
+                     .render_page(document, {.page = page.key,
+                                             .target_width = pixels(page.width),
+                                             .target_height = pixels(page.height),
+                                             .priority = Priority::Later})
+                     .wait();
+  if (!picture) {
+    log_warn("pdf_editor::recognise", "a page could not be drawn to read its text: {}",
+             picture.error().message());
+    return RecognisedPage{page.key, {}};
+  }
+  if (job.is_cancelled()) return Err(Failure::Cancelled);
+  const float x_scale = page.width / static_cast<float>(picture->width);
+  const float y_scale = page.height / static_cast<float>(picture->height);
+  std::string grey = grey_picture(*picture);
+  picture->pixels = {};
+  const StraightPicture straight = straighten(std::move(grey));
+  RecognisedPage result{page.key, read_report(TRY(read_picture(straight.pgm, language, job)))};
+  const float middle_x = static_cast<float>(picture->width) / 2;
+  const float middle_y = static_cast<float>(picture->height) / 2;
+  const float sine = static_cast<float>(std::sin(-straight.angle));
+  const float cosine = static_cast<float>(std::cos(-straight.angle));
+  for (RecognisedWord& word : result.words) {
+    // Back to where it leans.
+    const float x = word.x - middle_x, y = word.y - middle_y;
+    word.x = middle_x + x * cosine - y * sine, word.y = middle_y + x * sine + y * cosine;
+    const float dx = word.dx, dy = word.dy;
+    word.dx = dx * cosine - dy * sine, word.dy = dx * sine + dy * cosine;
+    // A word that leans a little is written level about its middle: programs that read a file take
+    // leaning letters for lines of their own.
+    const float level_x = std::round(word.dx), level_y = std::round(word.dy);
+    word.x += (word.dx - level_x) * word.width / 2, word.y += (word.dy - level_y) * word.width / 2;
+    word.dx = level_x, word.dy = level_y;
+    word.x *= x_scale, word.y *= y_scale;
+    word.width *= std::abs(word.dx) > 0.5f ? x_scale : y_scale;
+    word.size *= y_scale;
+    // This program writes other letters than Romanians do.
+    if (language == Language::Romanian)
+      for (auto [from, to] : {std::pair("ţ", "ț"), {"Ţ", "Ț"}, {"ş", "ș"}, {"Ş", "Ș"}})
+        for (size_t at = 0; (at = word.text.find(from, at)) != std::string::npos; at += 2)
+          word.text.replace(at, 2, to);
+  }
+  return result;
+}
+
+Result<std::vector<RecognisedPage>, Failure> recognise_pages(const Engine& engine,
+                                                             DocumentId document,
+                                                             const std::vector<PageEntry>& pages,
+                                                             Language language,
+                                                             const JobControl& job) {
+  std::vector<RecognisedPage> results(pages.size());
+  std::atomic<size_t> done = 0;
+  std::mutex mutex;
+  std::optional<Failure> failure;
+  for_each_parallel(pages.size(), [&](size_t i) {
+    {
+      std::lock_guard lock(mutex);
+      if (failure) return;
+    }
+    auto page = recognise_page(engine, document, pages[i], language, job);
+    if (page) {
+      results[i] = std::move(*page);
+    } else {
+      std::lock_guard lock(mutex);
+      if (!failure) failure = page.error();
+    }
+    job.report(static_cast<float>(++done) / static_cast<float>(pages.size()));
+  });
+  if (failure) return Err(*failure);
+  std::erase_if(results, [](const RecognisedPage& page) { return page.words.empty(); });
+  return results;
+}
+
+}  // namespace pdf_editor::recognise

@@ -1,0 +1,175 @@
+#include "pdf_engine/redaction/appearances.h"
+
+#include <algorithm>
+#include <set>
+
+#include "pdf_engine/text_edit/lines.h"
+
+namespace pdf_editor::redact {
+
+using content::Matrix;
+using content::Place;
+using pdf::Object;
+using pdf::Reader;
+using pdf::Reference;
+using text_edit::PageText;
+
+namespace {
+
+void add(pdf::Rect& box, Place at) {
+  box = {std::min(box.left, at.x), std::min(box.bottom, at.y), std::max(box.right, at.x),
+         std::max(box.top, at.y)};
+}
+constexpr pdf::Rect nowhere{INFINITY, INFINITY, -INFINITY, -INFINITY};
+
+/// As lines of text have them.
+void add_lines(const PageText& text, const Words& words, std::vector<pdf::Rect>& places) {
+  for (const text_edit::Line& line : text_edit::find_lines(text).lines)
+    for (const auto [start, end] : words.find(line.text)) {
+      double left = INFINITY, right = -INFINITY;
+      for (size_t i = start; i < end; ++i) {
+        if (line.sources[i] == text_edit::nothing) continue;
+        left = std::min(left, text_edit::left_of(text, line, line.sources[i]));
+        right = std::max(right, text_edit::right_of(text, line, line.sources[i]));
+      }
+      if (!(left < right)) continue;
+      pdf::Rect box = nowhere;
+      for (double x : {left, right})
+        for (double y : {line.base - 0.25 * line.size, line.base + 0.8 * line.size})
+          add(box, line.place(x, y));
+      places.push_back(box);
+    }
+}
+
+bool is_hyphen(char32_t character) {
+  return character == U'-' || character == 0xad || character == 0x2010;
+}
+
+/// Whether both may belong to one word.
+bool follows(const PageText& text, const text_edit::Glyph& a, const text_edit::Glyph& b) {
+  const auto &before = text.shown[a.shown], &shown = text.shown[b.shown];
+  const Place along = shown.along, up{-along.y, along.x};
+  // Mirrored letters begin where others end.
+  const auto [left, right] =
+      std::minmax({dot(a.origin, along), dot(a.origin + before.along * a.width, along)});
+  const auto [start, end] =
+      std::minmax({dot(b.origin, along), dot(b.origin + along * b.width, along)});
+  const double size = std::max(before.size, shown.size);
+  const double lifted = std::abs(dot(b.origin - a.origin, up));
+  return std::max(start - right, left - end) < text_edit::word_gap * size && lifted < 0.6 * size;
+}
+
+/// As the content has them, letter behind letter: logos lift and mirror some, and are no line.
+/// `joined`: words that were divided at the end of a line are whole.
+void add_runs(const PageText& text, const Words& words, bool joined,
+              std::vector<pdf::Rect>& places) {
+  std::u32string run;
+  std::vector<size_t> sources;
+  const text_edit::Glyph* last = nullptr;
+  for (size_t i = 0; i < text.glyphs.size(); ++i) {
+    const text_edit::Glyph& glyph = text.glyphs[i];
+    if (last && !follows(text, *last, glyph)) {
+      const size_t hyphen = run.find_last_not_of(U' ');
+      if (joined && hyphen != run.npos && is_hyphen(run[hyphen])) {
+        run.resize(hyphen);
+        sources.resize(hyphen);
+      } else {
+        run += U' ';
+        sources.push_back(i);
+      }
+    }
+    last = &glyph;
+    for (char32_t character : glyph.text) {
+      run += character;
+      sources.push_back(i);
+    }
+  }
+  for (const auto [start, end] : words.find(run))
+    for (size_t i = start; i < end; ++i) {
+      const text_edit::Glyph& glyph = text.glyphs[sources[i]];
+      const auto& shown = text.shown[glyph.shown];
+      Place up = shown.matrix.turn(0, shown.state.size);
+      if (up.length() > 0) up = up * (shown.size / up.length());
+      pdf::Rect box = nowhere;
+      for (double x : {0.0, glyph.width})
+        for (double y : {-0.2, 0.75}) add(box, glyph.origin + shown.along * x + up * y);
+      places.push_back(box);
+    }
+}
+
+/// From the space of a note's appearance, with its own /Matrix, to the page.
+std::optional<Matrix> placement(const Reader& reader, const pdf::Dictionary& form,
+                                const pdf::Dictionary& annotation) {
+  auto rect = pdf::read_box(reader, reader.resolve(annotation, "Rect"));
+  auto box = pdf::read_box(reader, reader.resolve(form, "BBox"));
+  if (!rect || !box) return std::nullopt;
+  Matrix own;
+  if (auto numbers = pdf::read_numbers(reader, reader.resolve(form, "Matrix"));
+      numbers && numbers->size() == 6)
+    own = {(*numbers)[0], (*numbers)[1], (*numbers)[2],
+           (*numbers)[3], (*numbers)[4], (*numbers)[5]};
+  const pdf::Rect from =
+      content::bounds(own, {std::min((*box)[0], (*box)[2]), std::min((*box)[1], (*box)[3]),
+                            std::max((*box)[0], (*box)[2]), std::max((*box)[1], (*box)[3])});
+  const double left = std::min((*rect)[0], (*rect)[2]), bottom = std::min((*rect)[1], (*rect)[3]);
+  const double width = std::abs((*rect)[2] - (*rect)[0]);
+  const double height = std::abs((*rect)[3] - (*rect)[1]);
+  if (!(from.width() > 0 && from.height() > 0)) return std::nullopt;
+  const double x = width / from.width(), y = height / from.height();
+  return Matrix{x, 0, 0, y, left - x * from.left, bottom - y * from.bottom};
+}
+
+/// Every stream below an /AP: how the note looks at rest, pressed, in each of its states.
+void collect_looks(const Reader& reader, const Object& value, std::vector<Reference>& looks,
+                   int depth = 0) {
+  if (const Reference* id = value.reference()) {
+    auto object = reader.get_object(*id);
+    if (object && object->is_stream)
+      looks.push_back(*id);
+    else if (object && depth < 4)
+      collect_looks(reader, object->value, looks, depth + 1);
+  } else if (const pdf::Dictionary* dictionary = value.dictionary(); dictionary && depth < 4) {
+    for (const pdf::DictEntry& entry : dictionary->entries)
+      collect_looks(reader, entry.value, looks, depth + 1);
+  }
+}
+
+}  // namespace
+
+std::vector<pdf::Rect> places_of(const PageText& text, const Words& words) {
+  std::vector<pdf::Rect> places;
+  if (words.empty()) return places;
+  add_lines(text, words, places);
+  add_runs(text, words, false, places);
+  add_runs(text, words, true, places);
+  return places;
+}
+
+std::vector<std::string> cut_appearance(engine::ObjectEdits& objects, content::walk::Walk& walk,
+                                        const pdf::Dictionary& annotation,
+                                        const std::vector<pdf::Rect>& areas, const Words& words,
+                                        PictureCutter& pictures) {
+  std::vector<std::string> gone;
+  std::vector<Reference> looks;
+  const Reader& reader = objects.reader();
+  if (const Object* value = annotation.get("AP")) collect_looks(reader, *value, looks);
+  for (Reference id : looks) {
+    if (objects.update().written_objects().contains(id)) continue;  // shared, and cut already
+    auto form = reader.get_object(id);
+    auto placed = form ? placement(reader, *form->dictionary(), annotation) : std::nullopt;
+    if (!placed) continue;
+    text_edit::PageModel model{.page = text_edit::read_form_text(walk, id, *placed)};
+    if (model.page.streams.empty()) continue;
+    auto places = places_of(model.page, words);
+    places.insert(places.end(), areas.begin(), areas.end());
+    if (places.empty()) continue;
+    PageCut cut = cut_text(model.page, places);
+    cut_shapes(walk, id, *placed, model.page, places, pictures, cut);
+    text_edit::LetterCase letters(reader, model.page);
+    if (text_edit::write_change(objects, model, cut.change, letters))
+      gone.insert(gone.end(), cut.words.begin(), cut.words.end());
+  }
+  return gone;
+}
+
+}  // namespace pdf_editor::redact

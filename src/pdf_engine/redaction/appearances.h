@@ -1,0 +1,19 @@
+#pragma once
+
+#include "pdf_engine/redaction/cut_page.h"
+#include "pdf_engine/redaction/words.h"
+
+namespace pdf_editor::redact {
+
+/// The places of words in a text of a page or form, on the page.
+std::vector<pdf::Rect> places_of(const text_edit::PageText& text, const Words& words);
+
+/// Takes what lies under `areas`, and `words` wherever they stand, out of how a note or form field
+/// looks, and paints the areas black there, too: its background would cover the page's own boxes.
+/// Answers the texts that went.
+std::vector<std::string> cut_appearance(engine::ObjectEdits& objects, content::walk::Walk& walk,
+                                        const pdf::Dictionary& annotation,
+                                        const std::vector<pdf::Rect>& areas, const Words& words,
+                                        PictureCutter& pictures);
+
+}  // namespace pdf_editor::redact

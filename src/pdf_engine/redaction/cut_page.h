@@ -1,0 +1,32 @@
+#pragma once
+
+#include <set>
+
+#include "pdf_engine/redaction/cut_picture.h"
+#include "pdf_engine/text_edit/write.h"
+
+namespace pdf_editor::redact {
+
+/// What a page or form loses.
+struct PageCut {
+  text_edit::PageChange change;
+  /// Marked content that has lost letters, by its number in the page.
+  std::set<int64_t> marked_content;
+  std::vector<std::string> words;  ///< as they were read, one entry for each piece
+  /// Pictures and forms that are drawn no more, or as a copy; and those that still are.
+  std::set<pdf::Reference> replaced, drawn;
+};
+
+/// The letters that lie under `areas`, places on the page.
+PageCut cut_text(const text_edit::PageText& text, const std::vector<pdf::Rect>& areas);
+
+/// Adds shapes and pictures, and paints the areas black. Pictures that are covered in part are
+/// written anew.
+void cut_shapes(content::walk::Walk& walk, pdf::Reference page, const text_edit::PageText& text,
+                const std::vector<pdf::Rect>& areas, PictureCutter& pictures, PageCut& cut);
+/// The same for a form that `matrix` places on the page.
+void cut_shapes(content::walk::Walk& walk, pdf::Reference form, const content::Matrix& matrix,
+                const text_edit::PageText& text, const std::vector<pdf::Rect>& areas,
+                PictureCutter& pictures, PageCut& cut);
+
+}  // namespace pdf_editor::redact

@@ -1,0 +1,327 @@
+#include "pdf_engine/redaction/cut_picture.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "pdf_engine/engine/handles.h"
+#include "pdf_engine/pdf/object_copy.h"
+#include "pdf_engine/pdf/parse.h"
+#include "pdf_engine/pdf/stream_extent.h"
+#include "pdf_engine/pdf/write.h"
+#include "pdf_engine/picture/jpeg.h"
+
+namespace pdf_editor::redact {
+
+using pdf::Object;
+using pdf::Reference;
+using pdf::SourceBytes;
+
+namespace {
+
+constexpr int64_t longest_side = 1 << 16;
+constexpr int64_t most_pixels = 1 << 28;
+
+struct Size {
+  uint32_t width, height;
+};
+
+std::optional<Size> size_of(const pdf::Reader& reader, const pdf::Dictionary& picture) {
+  const int64_t width = reader.resolve(picture, "Width").integer().value_or(0);
+  const int64_t height = reader.resolve(picture, "Height").integer().value_or(0);
+  if (width < 1 || height < 1 || width > longest_side || height > longest_side ||
+      width * height > most_pixels)
+    return std::nullopt;
+  return Size{static_cast<uint32_t>(width), static_cast<uint32_t>(height)};
+}
+
+bool is_mask(const pdf::Reader& reader, const pdf::Dictionary& picture) {
+  return reader.resolve(picture, "ImageMask").boolean().value_or(false);
+}
+
+/// Sets `count` bits from `first` on to 0.
+void clear_bits(char* row, size_t first, size_t count) {
+  for (size_t end = first + count; first < end;) {
+    if (first % 8 == 0 && end - first >= 8) {
+      row[first / 8] = 0;
+      first += 8;
+    } else {
+      row[first / 8] = static_cast<char>(row[first / 8] & ~(0x80 >> first % 8));
+      ++first;
+    }
+  }
+}
+
+/// An inline picture: "BI", its entries, "ID", its data, "EI".
+struct InlinePicture {
+  pdf::Dictionary dictionary;  ///< with the long names of the keys
+  std::string kept;            ///< the entries that do not speak of the packing
+  std::string data;
+};
+
+std::optional<InlinePicture> read_inline(const pdf::Reader& reader, std::string_view text) {
+  constexpr std::pair<std::string_view, std::string_view> long_names[] = {
+      {"W", "Width"},  {"H", "Height"},       {"BPC", "BitsPerComponent"},
+      {"F", "Filter"}, {"DP", "DecodeParms"}, {"IM", "ImageMask"},
+      {"L", "Length"}};
+  constexpr std::string_view packing[] = {"Filter", "DecodeParms", "Length"};
+  InlinePicture picture;
+  pdf::parse::Cursor cursor{text, 2};
+  for (pdf::parse::skip_space(cursor); cursor.rest().starts_with('/');
+       pdf::parse::skip_space(cursor)) {
+    const size_t start = cursor.position++;
+    pdf::DictEntry& entry = picture.dictionary.entries.emplace_back();
+    entry.key = pdf::parse::read_token(cursor);
+    for (const auto& [brief, name] : long_names)
+      if (entry.key == brief) entry.key = name;
+    auto value = pdf::parse::parse_value(cursor);
+    if (!value) return std::nullopt;
+    entry.value = std::move(value->value);
+    if (std::ranges::find(packing, entry.key) == std::end(packing))
+      picture.kept.append(text.substr(start, cursor.position - start)).append(" ");
+  }
+  if (pdf::parse::read_token(cursor) != "ID" || cursor.position + 3 >= text.size())
+    return std::nullopt;
+  std::string_view data = text.substr(cursor.position + 1);
+  data.remove_suffix(2);  // "EI"
+  if (!data.empty() && pdf::parse::is_space(data.back())) data.remove_suffix(1);
+  auto filters = pdf::read_filters(picture.dictionary,
+                                   [&](const Object& value) { return reader.resolve(value); });
+  auto plain = filters ? pdf::undo_filters(data, *filters) : Err(std::string());
+  if (!plain || plain->damaged || !plain->picture_filter.empty()) return std::nullopt;
+  picture.data = std::move(plain->data);
+  return picture;
+}
+
+}  // namespace
+
+std::vector<PictureCutter::PixelArea> PictureCutter::pixel_areas(
+    uint32_t width, uint32_t height, const content::Matrix& placed,
+    const std::vector<pdf::Rect>& areas) {
+  std::vector<PixelArea> result;
+  const auto to_unit = placed.inverse();
+  if (!to_unit) return result;
+  for (const pdf::Rect& area : areas) {
+    const pdf::Rect unit = content::bounds(*to_unit, area);
+    auto pixel = [](double at, uint32_t size) {
+      return static_cast<uint32_t>(std::clamp(at, 0.0, 1.0) * size + 0.01);
+    };
+    auto behind = [](double at, uint32_t size) {
+      return static_cast<uint32_t>(std::ceil(std::clamp(at, 0.0, 1.0) * size - 0.01));
+    };
+    PixelArea pixels{pixel(unit.left, width), pixel(1 - unit.top, height),
+                     behind(unit.right, width), behind(1 - unit.bottom, height)};
+    if (unit.right > 0 && unit.left < 1 && unit.top > 0 && unit.bottom < 1 &&
+        pixels.left < pixels.right && pixels.top < pixels.bottom)
+      result.push_back(pixels);
+  }
+  return result;
+}
+
+std::optional<Reference> PictureCutter::cut(Reference id, const content::Matrix& placed,
+                                            const std::vector<pdf::Rect>& areas) {
+  auto picture = objects_.reader().get_object(id);
+  if (!picture || !picture->is_stream || !picture->dictionary()) return std::nullopt;
+  if (auto copy = cut_samples(*picture, placed, areas)) return copy;
+  return cut_drawn(*picture, placed, areas);
+}
+
+/// The entries that a copy keeps. Its masks would show the shape of what was there: they are cut,
+/// too.
+std::string PictureCutter::other_entries(const pdf::FetchedObject& picture, Reference copy,
+                                         const content::Matrix& placed,
+                                         const std::vector<pdf::Rect>& areas, bool keep_colours) {
+  constexpr std::string_view never[] = {"Length", "Filter",     "DecodeParms", "F",   "FFilter",
+                                        "DL",     "Alternates", "Metadata",    "OPI", "PieceInfo"};
+  constexpr std::string_view colours[] = {"ColorSpace", "BitsPerComponent", "Decode", "ImageMask",
+                                          "SMaskInData"};
+  std::string text;
+  for (const pdf::DictEntry& entry : picture.dictionary()->entries) {
+    if (std::ranges::find(never, entry.key) != std::end(never)) continue;
+    if (!keep_colours && std::ranges::find(colours, entry.key) != std::end(colours)) continue;
+    if (entry.key == "SMask" || entry.key == "Mask") {
+      if (const Reference* mask = entry.value.reference()) {
+        auto target = objects_.reader().get_object(*mask);
+        if (target && target->is_stream) {
+          if (auto cut_mask = cut(*mask, placed, areas))
+            text += fmt::format("/{} {} ", entry.key, pdf::write::write_reference(*cut_mask));
+          continue;
+        }
+      }
+      if (!keep_colours) continue;
+    }
+    text += fmt::format(
+        "/{} {} ", entry.key,
+        pdf::text_for(objects_.reader(), picture, entry.value, entry.value_span(), copy));
+  }
+  return text;
+}
+
+/// In unpacked samples.
+bool PictureCutter::clear(std::string& data, const pdf::Dictionary& picture,
+                          const content::Matrix& placed,
+                          const std::vector<pdf::Rect>& areas) const {
+  const pdf::Reader& reader = objects_.reader();
+  auto size = size_of(reader, picture);
+  const int64_t bits = is_mask(reader, picture)
+                           ? 1
+                           : reader.resolve(picture, "BitsPerComponent").integer().value_or(0);
+  if (!size || bits < 1 || bits > 16) return false;
+  // As many colours as the data has room for: their names tell less.
+  size_t row = 0, pixel_bits = 0;
+  for (size_t colors = 1; colors <= 32; ++colors) {
+    const size_t bytes = (size_t{size->width} * colors * static_cast<size_t>(bits) + 7) / 8;
+    if (bytes * size->height > data.size()) break;
+    row = bytes, pixel_bits = colors * static_cast<size_t>(bits);
+  }
+  if (row == 0) return false;
+  for (const PixelArea& area : pixel_areas(size->width, size->height, placed, areas))
+    for (uint32_t y = area.top; y < area.bottom; ++y)
+      clear_bits(data.data() + y * row, area.left * pixel_bits,
+                 (area.right - area.left) * pixel_bits);
+  data.resize(row * size->height);
+  return true;
+}
+
+std::optional<std::string> PictureCutter::cut_inline(std::string_view text,
+                                                     const content::Matrix& placed,
+                                                     const std::vector<pdf::Rect>& areas) const {
+  auto picture = read_inline(objects_.reader(), text);
+  if (!picture || !clear(picture->data, picture->dictionary, placed, areas)) return std::nullopt;
+  // As digits, among which nobody finds an early "EI".
+  std::string result = " BI " + picture->kept + "/F [/AHx /Fl] ID ";
+  for (char byte : pdf::deflate(picture->data))
+    result += fmt::format("{:02x}", static_cast<uint8_t>(byte));
+  return result + ">\nEI ";
+}
+
+std::optional<Reference> PictureCutter::cut_samples(const pdf::FetchedObject& picture,
+                                                    const content::Matrix& placed,
+                                                    const std::vector<pdf::Rect>& areas) {
+  const pdf::Reader& reader = objects_.reader();
+  const pdf::Dictionary& dictionary = *picture.dictionary();
+  auto size = size_of(reader, dictionary);
+  auto decoded = reader.decode_stream(picture);
+  if (!size || !decoded || decoded->damaged) return std::nullopt;
+  const auto pixels = pixel_areas(size->width, size->height, placed, areas);
+
+  std::string data, filter;
+  if (decoded->picture_filter == "DCTDecode" || decoded->picture_filter == "DCT") {
+    if (!decoded->picture_parameters.is_null()) return std::nullopt;
+    auto jpeg = picture::decode_jpeg(decoded->data.view(), most_pixels);
+    if (!jpeg || jpeg->samples.width != size->width || jpeg->samples.height != size->height)
+      return std::nullopt;
+    for (const PixelArea& area : pixels)
+      for (uint32_t y = area.top; y < area.bottom; ++y)
+        std::fill_n(jpeg->samples.bytes.begin() +
+                        static_cast<ptrdiff_t>(y * jpeg->samples.row_bytes() +
+                                               size_t{area.left} * jpeg->samples.colors),
+                    size_t{area.right - area.left} * jpeg->samples.colors, '\0');
+    auto packed = picture::encode_jpeg(*jpeg, 95);
+    if (!packed) return std::nullopt;
+    data = std::move(*packed);
+    filter = "/DCTDecode";
+  } else if (decoded->picture_filter.empty()) {
+    data = decoded->data.view();
+    if (!clear(data, dictionary, placed, areas)) return std::nullopt;
+    data = pdf::deflate(data);
+    filter = "/FlateDecode";
+  } else {
+    return std::nullopt;
+  }
+  Reference copy = objects_.update().new_object();
+  std::string entries = other_entries(picture, copy, placed, areas, true);
+  objects_.update().add_stream(copy, entries + "/Filter " + filter,
+                               SourceBytes::own(std::move(data)));
+  return copy;
+}
+
+/// For packings that only the page renderer undoes: it draws the picture alone, a pixel for each.
+std::optional<Reference> PictureCutter::cut_drawn(const pdf::FetchedObject& picture,
+                                                  const content::Matrix& placed,
+                                                  const std::vector<pdf::Rect>& areas) {
+  const pdf::Reader& reader = objects_.reader();
+  auto size = size_of(reader, *picture.dictionary());
+  auto catalog = reader.catalog();
+  auto update = pdf::update::IncrementalUpdate::open(reader);
+  if (!size || !catalog || !update) return std::nullopt;
+  const auto [width, height] = *size;
+  Reference content = update->add_stream(
+      "", SourceBytes::own(fmt::format("{} 0 0 {} 0 0 cm /I Do", width, height)));
+  Reference page = update->new_object(), pages = update->new_object();
+  Reference drawn = picture.id;
+  if (picture.dictionary()->get("SMask") || picture.dictionary()->get("Mask")) {
+    // The copy has masks of its own; through them twice, edges would fade.
+    auto data = reader.raw_stream(picture);
+    if (!data) return std::nullopt;
+    drawn = update->new_object();
+    std::string bare;
+    for (const pdf::DictEntry& entry : picture.dictionary()->entries)
+      if (entry.key != "SMask" && entry.key != "Mask" && entry.key != "Length")
+        bare += fmt::format("/{} {} ", entry.key,
+                            pdf::text_for(reader, picture, entry.value, entry.value_span(), drawn));
+    update->add_stream(drawn, bare, *data);
+  }
+  update->add_object(
+      page, fmt::format("<< /Type /Page /Parent {} /MediaBox [0 0 {} {}] /Contents {} "
+                        "/Resources << /XObject << /I {} >> >> >>",
+                        pdf::write::write_reference(pages), width, height,
+                        pdf::write::write_reference(content), pdf::write::write_reference(drawn)));
+  update->add_object(pages, fmt::format("<< /Type /Pages /Count 1 /Kids [{}] >>",
+                                        pdf::write::write_reference(page)));
+  update->set_value(catalog->id, {"Pages"}, pdf::write::write_reference(pages));
+  auto written = std::move(*update).finish();
+  if (!written) return std::nullopt;
+  auto alone =
+      engine::LoadedPdf::load(SourceBytes::own(written->bytes.to_string()), document_.password);
+  if (!alone) return std::nullopt;
+  engine::PdfiumPage shown(engine::pdfium.FPDF_LoadPage(alone->document.get(), 0));
+  std::string pixels(size_t{4} * width * height, '\xff');
+  engine::PdfiumBitmap bitmap(engine::pdfium.FPDFBitmap_CreateEx(
+      static_cast<int>(width), static_cast<int>(height), engine::FPDFBitmap_BGRx, pixels.data(),
+      static_cast<int>(4 * width)));
+  if (!shown || !bitmap) return std::nullopt;
+  engine::pdfium.FPDF_RenderPageBitmap(bitmap.get(), shown.get(), 0, 0, static_cast<int>(width),
+                                       static_cast<int>(height), 0, 0);
+
+  const bool mask = is_mask(reader, *picture.dictionary());
+  bool has_colour = false, has_shades = false;
+  for (size_t i = 0; i < pixels.size(); i += 4) {
+    has_colour |= pixels[i] != pixels[i + 1] || pixels[i] != pixels[i + 2];
+    has_shades |= pixels[i] != '\0' && pixels[i] != '\xff';
+  }
+  for (const PixelArea& area : pixel_areas(width, height, placed, areas))
+    for (uint32_t y = area.top; y < area.bottom; ++y)
+      std::fill_n(pixels.begin() + static_cast<ptrdiff_t>(4 * (size_t{y} * width + area.left)),
+                  size_t{4} * (area.right - area.left), mask ? '\xff' : '\0');
+
+  Reference copy = objects_.update().new_object();
+  std::string entries = other_entries(picture, copy, placed, areas, false), data;
+  if (mask || (!has_colour && !has_shades)) {
+    const size_t row = (width + 7) / 8;
+    data.assign(row * height, '\0');
+    for (size_t y = 0; y < height; ++y)
+      for (size_t x = 0; x < width; ++x)
+        if (static_cast<uint8_t>(pixels[4 * (y * width + x)]) >= 128)
+          data[y * row + x / 8] = static_cast<char>(data[y * row + x / 8] | (0x80 >> x % 8));
+    data = pdf::deflate(data);
+    entries += mask ? "/ImageMask true /BitsPerComponent 1 /Filter /FlateDecode"
+                    : "/ColorSpace /DeviceGray /BitsPerComponent 1 /Filter /FlateDecode";
+  } else {
+    picture::JpegPicture jpeg{{width, height, has_colour ? 3u : 1u}};
+    jpeg.samples.bytes.reserve(jpeg.samples.row_bytes() * height);
+    for (size_t i = 0; i < pixels.size(); i += 4) {
+      jpeg.samples.bytes += pixels[i + 2];
+      if (has_colour) jpeg.samples.bytes += {pixels[i + 1], pixels[i]};
+    }
+    auto packed = picture::encode_jpeg(jpeg, 92);
+    if (!packed) return std::nullopt;
+    data = std::move(*packed);
+    entries += fmt::format("/ColorSpace /Device{} /BitsPerComponent 8 /Filter /DCTDecode",
+                           has_colour ? "RGB" : "Gray");
+  }
+  objects_.update().add_stream(copy, entries, SourceBytes::own(std::move(data)));
+  return copy;
+}
+
+}  // namespace pdf_editor::redact

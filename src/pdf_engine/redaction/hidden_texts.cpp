@@ -1,0 +1,159 @@
+#include "pdf_engine/redaction/hidden_texts.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <map>
+
+#include "pdf_engine/pdf/leaf_entries.h"
+#include "pdf_engine/pdf/text_string.h"
+
+namespace pdf_editor::redact {
+
+using pdf::Dictionary;
+using pdf::Object;
+using pdf::Reader;
+using pdf::Reference;
+
+namespace {
+
+/// Bookmarks stay as they are, and so do signatures.
+bool is_left(const Dictionary& dictionary) {
+  return dictionary.get("Title") || dictionary.get("ByteRange");
+}
+
+// Identifiers, dates, digests and signatures say nothing.
+constexpr std::string_view text_keys[] = {"Contents",   "RC",  "V",  "DV", "Opt",
+                                          "T",          "TU",  "TM", "CA", "AC",
+                                          "ActualText", "Alt", "E",  "RV", "Subj"};
+
+bool is_text(std::string_view key) {
+  return std::ranges::find(text_keys, key) != std::end(text_keys);
+}
+
+/// Texts that stand in objects of their own, with the key that leads to them.
+void collect_outside(const Object& value, std::string_view key,
+                     std::map<Reference, std::string>& outside, int depth = 0) {
+  if (depth > 50) return;
+  if (const Reference* id = value.reference()) {
+    if (is_text(key)) outside.emplace(*id, key);
+  } else if (const auto* elements = value.array()) {
+    for (const pdf::Spanned& element : *elements)
+      collect_outside(element.value, key, outside, depth + 1);
+  } else if (const Dictionary* dictionary = value.dictionary();
+             dictionary && !is_left(*dictionary)) {
+    for (const pdf::DictEntry& entry : dictionary->entries)
+      collect_outside(entry.value, entry.key, outside, depth + 1);
+  }
+}
+
+/// "(text)" with its special bytes escaped; encrypted by whoever writes it.
+std::string literal(std::string_view bytes) {
+  std::string text = "<";
+  for (char byte : bytes) text += fmt::format("{:02X}", static_cast<uint8_t>(byte));
+  return text + ">";
+}
+
+class Forgetter {
+ public:
+  Forgetter(const Words& everywhere, const Words& spoken)
+      : everywhere_(everywhere), spoken_(spoken) {}
+
+  std::vector<pdf::edit::ByteEdit> edits_for(const pdf::FetchedObject& object, std::string_view key,
+                                             bool is_element) {
+    edits_.clear();
+    visit(object.value, object.span, key, is_element, 0);
+    return std::move(edits_);
+  }
+
+ private:
+  void visit(const Object& value, pdf::Span span, std::string_view key, bool is_element,
+             int depth) {
+    if (depth > 50) return;
+    if (const std::string* bytes = value.string()) {
+      if (!is_text(key)) return;
+      std::string text = pdf::decode_text_string(*bytes);
+      bool changed = everywhere_.take_out_of(text);
+      if (is_element && (key == "ActualText" || key == "Alt" || key == "E")) {
+        const bool found = spoken_.take_out_of(text);
+        if (!found && !changed && key == "ActualText") text.clear();
+        changed |= found || text.empty();
+      }
+      if (!changed) return;
+      // Fields are found by their names, which cannot be empty.
+      if (key == "T" && text.empty()) text = fmt::format("field {}", ++renamed_);
+      pdf::edit::push_edit(edits_, span, literal(pdf::text_string(text)));
+    } else if (const auto* elements = value.array()) {
+      for (const pdf::Spanned& element : *elements)
+        visit(element.value, element.span, key, is_element, depth + 1);
+    } else if (const Dictionary* dictionary = value.dictionary()) {
+      if (is_left(*dictionary)) return;
+      for (const pdf::DictEntry& entry : dictionary->entries)
+        visit(entry.value, entry.value_span(), entry.key, is_element, depth + 1);
+    }
+  }
+
+  const Words &everywhere_, &spoken_;
+  std::vector<pdf::edit::ByteEdit> edits_;
+  int renamed_ = 0;
+};
+
+}  // namespace
+
+std::set<Reference> elements_of(const Reader& reader, Reference page,
+                                const std::set<int64_t>& marked_content) {
+  std::set<Reference> elements;
+  auto catalog = reader.catalog();
+  auto holder = reader.get_object(page);
+  if (marked_content.empty() || !catalog || !holder || !holder->dictionary()) return elements;
+  auto root = reader.resolve_dictionary(reader.resolve(*catalog->dictionary(), "StructTreeRoot"));
+  auto number = reader.resolve(*holder->dictionary(), "StructParents").integer();
+  if (!root || !number) return elements;
+  const Object tree = reader.resolve(*root, "ParentTree");
+  for (const auto& [key, value] : pdf::leaf_entries(reader, tree, "Nums")) {
+    if (key.integer() != number) continue;
+    const Object list = reader.resolve(value);
+    if (!list.array()) continue;
+    for (int64_t id : marked_content) {
+      if (id < 0 || static_cast<size_t>(id) >= list.array()->size()) continue;
+      const Object* parent = &(*list.array())[static_cast<size_t>(id)].value;
+      Object above;
+      while (parent && parent->reference() && elements.insert(*parent->reference()).second) {
+        auto element = reader.resolve_dictionary(*parent);
+        const Object* next = element ? element->get("P") : nullptr;
+        if (!next) break;
+        above = *next;
+        parent = &above;
+      }
+    }
+  }
+  return elements;
+}
+
+void forget_texts(engine::ObjectEdits& objects, const Words& everywhere, const Words& spoken,
+                  const std::set<Reference>& elements) {
+  if (everywhere.empty() && elements.empty()) return;
+  const Reader& reader = objects.reader();
+  auto info = reader.trailer().get("Info");
+  Forgetter forgetter(everywhere, spoken);
+  std::map<Reference, std::string> outside;
+  if (!everywhere.empty())
+    for (Reference id : reader.live_object_ids())
+      if (auto object = reader.get_object(id); object && !object->is_stream)
+        collect_outside(object->value, {}, outside);
+  auto forget = [&](Reference id) {
+    if (info && info->reference() && *info->reference() == id) return;
+    auto object = reader.get_object(id);
+    if (!object || object->is_stream || objects.update().written_objects().contains(id)) return;
+    auto key = outside.find(id);
+    auto edits = forgetter.edits_for(*object, key == outside.end() ? "" : key->second,
+                                     elements.contains(id));
+    if (!edits.empty()) (void)objects.update().write_edited(*object, std::move(edits));
+  };
+  if (everywhere.empty())
+    std::ranges::for_each(elements, forget);
+  else
+    std::ranges::for_each(reader.live_object_ids(), forget);
+}
+
+}  // namespace pdf_editor::redact

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <set>
+
+#include "pdf_engine/engine/object_edits.h"
+#include "pdf_engine/redaction/words.h"
+
+namespace pdf_editor::redact {
+
+/// The elements of the structure tree that stand for marked content of a page, and those around
+/// them: they repeat its words for screen readers.
+std::set<pdf::Reference> elements_of(const pdf::Reader& reader, pdf::Reference page,
+                                     const std::set<int64_t>& marked_content);
+
+/// Takes words out of texts that no page shows as its own. `everywhere` go from all notes, form
+/// fields and elements of the structure tree; `spoken` from the `elements` alone, whose spoken text
+/// goes as a whole when the words cannot be found in it.
+void forget_texts(engine::ObjectEdits& objects, const Words& everywhere, const Words& spoken,
+                  const std::set<pdf::Reference>& elements);
+
+}  // namespace pdf_editor::redact

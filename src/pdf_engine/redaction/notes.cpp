@@ -1,0 +1,244 @@
+#include "pdf_engine/redaction/notes.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <set>
+
+#include "pdf_engine/content/marks/list.h"
+#include "pdf_engine/pdf/write.h"
+#include "pdf_engine/redaction/appearances.h"
+
+namespace pdf_editor::redact {
+
+using content::marks::Listed;
+using pdf::ObjectText;
+using pdf::Reference;
+using pdf::acroform::FieldKind;
+using pdf::acroform::FieldRecord;
+
+namespace {
+
+class NoteCutter {
+ public:
+  NoteCutter(forms::FormEdits& edits, content::walk::Walk& walk, const pdf::PageEntry& page,
+             const Words& words, PictureCutter& pictures)
+      : edits_(edits),
+        walk_(walk),
+        page_(page),
+        words_(words),
+        pictures_(pictures),
+        list_(content::marks::page_annotations(edits.objects().reader(), page.page)) {}
+
+  void cut(const std::vector<pdf::Rect>& areas) {
+    for (const Listed& note : list_) {
+      if (!note.annotation) continue;
+      if (overlaps(*note.annotation, areas))
+        cut(note, areas);
+      else if (leads_to_words(*note.annotation))
+        remove(note);
+      else if (!words_.empty())
+        cut_appearance(edits_.objects(), walk_, *note.annotation, {}, words_, pictures_);
+    }
+    if (gone_.empty() && unnamed_.empty()) return;
+    // The window of a note, and answers, have nothing to stand by without it.
+    for (size_t before = 0; before != gone_.size();) {
+      before = gone_.size();
+      for (const Listed& note : list_) {
+        if (!note.id || !note.annotation || is_field(*note.annotation)) continue;
+        for (const char* key : {"IRT", "Parent"})
+          if (const pdf::Object* owner = note.annotation->get(key);
+              owner && owner->reference() && gone_.contains(*owner->reference()))
+            gone_.insert(*note.id);
+        const pdf::Object* popup = note.annotation->get("Popup");
+        if (gone_.contains(*note.id) && popup && popup->reference())
+          gone_.insert(*popup->reference());
+      }
+    }
+    std::string left;
+    for (const Listed& note : list_)
+      if (note.id ? !gone_.contains(*note.id) : !unnamed_.contains(note.text))
+        left += note.text + " ";
+    edits_.objects().set(page_.page, "Annots", "[" + left + "]");
+    // Whatever else still names them finds nothing.
+    for (Reference id : gone_) edits_.objects().update().write_object(id, std::string("null"));
+  }
+
+ private:
+  bool overlaps(const pdf::Dictionary& note, const std::vector<pdf::Rect>& areas) const {
+    auto box = pdf::read_box(reader(), reader().resolve(note, "Rect"));
+    if (!box) return false;
+    // Without an appearance, viewers draw the points, wherever the box is.
+    if (!note.get("AP"))
+      for (const char* key : {"Vertices", "L"})
+        if (auto points = pdf::read_numbers(reader(), reader().resolve(note, key)))
+          for (size_t i = 0; i + 1 < points->size(); i += 2) {
+            const double x = (*points)[i], y = (*points)[i + 1];
+            box = {std::min({(*box)[0], (*box)[2], x}), std::min({(*box)[1], (*box)[3], y}),
+                   std::max({(*box)[0], (*box)[2], x}), std::max({(*box)[1], (*box)[3], y})};
+          }
+    const auto [left, right] = std::minmax((*box)[0], (*box)[2]);
+    const auto [bottom, top] = std::minmax((*box)[1], (*box)[3]);
+    return std::ranges::any_of(areas, [&, l = left, r = right, b = bottom, t = top](auto& area) {
+      return r > area.left && l < area.right && t > area.bottom && b < area.top;
+    });
+  }
+  pdf::Rect box_of(const pdf::Dictionary& note) const {
+    const auto box = pdf::read_box(reader(), reader().resolve(note, "Rect"));
+    if (!box) return {};
+    return {std::min((*box)[0], (*box)[2]), std::min((*box)[1], (*box)[3]),
+            std::max((*box)[0], (*box)[2]), std::max((*box)[1], (*box)[3])};
+  }
+  /// More than its edge.
+  static bool is_covered(const pdf::Rect& box, const std::vector<pdf::Rect>& areas) {
+    return std::ranges::any_of(areas, [&](const pdf::Rect& area) {
+      const double width = std::min(box.right, area.right) - std::max(box.left, area.left);
+      const double height = std::min(box.top, area.top) - std::max(box.bottom, area.bottom);
+      return width > 0.3 * std::min({box.width(), area.width(), 10.0}) &&
+             height > 0.3 * std::min(box.height(), area.height());
+    });
+  }
+  bool is_field(const pdf::Dictionary& note) const {
+    return reader().resolve(note, "Subtype").is_name("Widget");
+  }
+
+  void cut(const Listed& note, const std::vector<pdf::Rect>& areas) {
+    const pdf::Object kind = reader().resolve(*note.annotation, "Subtype");
+    if (note.id && (kind.is_name("Widget") || kind.is_name("FreeText"))) {
+      const Words gone(
+          cut_appearance(edits_.objects(), walk_, *note.annotation, areas, words_, pictures_));
+      if (kind.is_name("Widget"))
+        empty_field(*note.id, gone, areas);
+      else
+        shorten(note, gone);
+    } else if (kind.is_name("Link") && !is_covered(box_of(*note.annotation), areas)) {
+      // It belongs to the next line.
+    } else {
+      remove(note);
+    }
+  }
+
+  void remove(const Listed& note) {
+    if (note.id)
+      gone_.insert(*note.id);
+    else
+      unnamed_.insert(note.text);
+  }
+
+  /// An address often repeats the text that it stands behind.
+  bool leads_to_words(const pdf::Dictionary& note) const {
+    if (words_.empty() || !reader().resolve(note, "Subtype").is_name("Link")) return false;
+    const auto action = reader().resolve_dictionary(reader().resolve(note, "A"));
+    if (!action) return false;
+    const pdf::Object address = reader().resolve(*action, "URI");
+    std::string text = address.string() ? *address.string() : "";
+    return words_.take_out_of(text);
+  }
+
+  /// The field's value loses what its widget has lost; where that cannot be found, all of it.
+  void empty_field(Reference id, const Words& gone, const std::vector<pdf::Rect>& areas) {
+    forms::PlacedWidget* found = edits_.find(id);
+    if (!found || found->record.is_signed) return;
+    const FieldRecord record = found->record;
+    // Without a valid appearance nobody can tell which letters are covered.
+    const bool is_undrawn = !record.has_look || needs_appearances();
+    const bool is_hidden = is_covered(record.box, areas);
+    if (record.is_button()) {
+      if (is_hidden && record.is_checked()) switch_off(record);
+      return;
+    }
+    if (record.kind != FieldKind::Text && record.kind != FieldKind::Choice) return;
+    const bool loses_all = is_undrawn && is_hidden;
+    if (gone.empty() && !loses_all) return;
+
+    auto values = record.values;
+    for (std::string& value : values)
+      if (loses_all || !gone.take_out_of(value)) value.clear();
+    std::erase(values, std::string());
+    if (!record.options.empty()) cut_options(record, gone, loses_all);
+    for (forms::PlacedWidget* widget : edits_.widgets_like(record)) {
+      if (widget->record.values != record.values) continue;  // only its name is the same
+      widget->record.values = values;
+      if (widget->record.widget != id) {
+        edits_.draw(*widget, values);
+      } else {
+        widget->is_drawn = true;
+        if (loses_all) edits_.objects().set(id, "AP", empty_look(record.box));
+      }
+      edits_.objects().set(widget->record.field, "V",
+                           ObjectText().text(values.empty() ? "" : values.front()));
+      for (const char* old : {"RV", "I", "DV"})
+        if (edits_.objects().update().raw_entry_text(widget->record.field, old))
+          edits_.objects().remove(widget->record.field, old);
+    }
+  }
+
+  /// Lists show all of their choices, the others only the one that was made.
+  void cut_options(const FieldRecord& record, const Words& gone, bool loses_all) {
+    ObjectText list("[");
+    for (const auto& option : record.options) {
+      const bool is_shown =
+          record.is_list_box() || std::ranges::any_of(record.values, [&](const auto& value) {
+            return value == option.exported || value == option.shown;
+          });
+      std::string left = option.shown;
+      if (!is_shown) {
+        list.literal("[").text(option.exported).text(option.shown).literal("]");
+      } else if (!loses_all && (!gone.take_out_of(left) || !left.empty())) {
+        list.text(left);
+      }
+    }
+    edits_.objects().set(record.field, "Opt", list.literal("]"));
+  }
+
+  void switch_off(const FieldRecord& record) {
+    for (forms::PlacedWidget* widget : edits_.widgets_like(record)) {
+      if (widget->record.on_state != record.on_state) continue;
+      edits_.objects().set(widget->record.widget, "AS", "/Off");
+      edits_.objects().set(widget->record.field, "V", "/Off");
+    }
+  }
+
+  std::string empty_look(const pdf::Rect& box) {
+    return fmt::format("<< /N {} >>",
+                       pdf::write::write_reference(edits_.objects().update().add_stream(
+                           fmt::format("/Type /XObject /Subtype /Form /BBox [0 0 {:.2f} {:.2f}]",
+                                       box.width(), box.height()),
+                           pdf::SourceBytes())));
+  }
+
+  bool needs_appearances() {
+    const auto& form = edits_.form().entries();
+    return form && reader().resolve(*form, "NeedAppearances").boolean().value_or(false);
+  }
+
+  void shorten(const Listed& note, const Words& gone) {
+    if (gone.empty()) return;
+    std::string text;
+    if (const std::string* contents = reader().resolve(*note.annotation, "Contents").string())
+      text = content::marks::text_of_annotation(*contents);
+    if (!gone.take_out_of(text)) text.clear();
+    edits_.objects().set(*note.id, "Contents", ObjectText().text(text));
+    if (note.annotation->get("RC")) edits_.objects().remove(*note.id, "RC");
+  }
+
+  const pdf::Reader& reader() const { return edits_.objects().reader(); }
+
+  forms::FormEdits& edits_;
+  content::walk::Walk& walk_;
+  const pdf::PageEntry& page_;
+  const Words& words_;
+  PictureCutter& pictures_;
+  std::vector<Listed> list_;
+  std::set<Reference> gone_;
+  std::set<std::string> unnamed_;
+};
+
+}  // namespace
+
+void cut_notes(forms::FormEdits& edits, content::walk::Walk& walk, const pdf::PageEntry& page,
+               const std::vector<pdf::Rect>& areas, const Words& words, PictureCutter& pictures) {
+  NoteCutter(edits, walk, page, words, pictures).cut(areas);
+}
+
+}  // namespace pdf_editor::redact

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "pdf_engine/engine/document_edit.h"
+#include "pdf_engine/engine/requests.h"
+
+namespace pdf_editor::redact {
+
+/// A place of a page, as it is shown, that is to be blacked out.
+struct RedactionMark {
+  uint64_t page_id = 0;
+  engine::Rect area;
+};
+
+/// Takes what lies under the marks out of the document, its text, shapes, pixels and notes, and
+/// paints the marks black. Saving writes the file anew afterwards, so that no earlier state stays
+/// in it.
+struct Redact {
+  std::vector<RedactionMark> marks;
+  /// Taken out of the whole document: its pages, notes, values and names of form fields, texts for
+  /// screen readers. Bookmarks and properties stay.
+  std::vector<std::string> words = {};
+
+  engine::EditTraits traits() const {
+    return {engine::EditKind::Redact, engine::Right::Change, engine::SaveLevel::Pages};
+  }
+  engine::EditResult apply(engine::EngineState& state, engine::EngineDocument& document) const;
+};
+
+}  // namespace pdf_editor::redact

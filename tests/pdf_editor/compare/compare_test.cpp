@@ -1,0 +1,37 @@
+#include <gmock/gmock.h>
+
+#include "framework/testing.h"
+#include "pdf_editor/compare/compare_view.h"
+#include "ui/gallery/gallery.h"
+
+namespace pdf_editor::compare {
+namespace {
+
+using Pages = std::vector<std::vector<std::string>>;
+
+TEST(CompareView, ShowsPagesThatDifferSideBySide) {
+  framework::TestApp desktop;
+  ui::gallery::init(false);
+  const Pages left = {{"Invoice 12", "Total 96 pounds, due on 1 March", "Thank you"}, {"Terms"}};
+  const Pages right = {{"Invoice 12", "Total 104 pounds and tax, due on 1 March", "Thank you"},
+                       {"Terms"},
+                       std::vector<std::string>(402, "Line")};
+  auto window = desktop.open(
+      [&](framework::Window&) {
+        return framework::make_entity<CompareView>(engine::compare_pages(left, right), "old.pdf",
+                                                   "new.pdf");
+      },
+      {900, 700});
+  const std::string text = window.text();
+  EXPECT_THAT(text, testing::HasSubstr("Only in “old.pdf”"));
+  EXPECT_THAT(text, testing::HasSubstr("Page 1 "));
+  EXPECT_THAT(text, testing::HasSubstr("96 pounds"));
+  EXPECT_THAT(text, testing::Not(testing::HasSubstr("Terms")));
+  const auto view = window.handle().root<CompareView>();
+  EXPECT_EQ(view->summary(), "2 pages differ. Pictures and layout are not compared.");
+  window.wheel("compare-pages", {0, -100000});
+  EXPECT_THAT(window.text(), testing::HasSubstr("2 more lines"));
+}
+
+}  // namespace
+}  // namespace pdf_editor::compare

@@ -1,0 +1,60 @@
+#include <gmock/gmock.h>
+
+#include "pdf_editor/crop/crop_frame.h"
+#include "pdf_editor/crop/crop_sheet.h"
+#include "pdf_editor/viewer/sample.h"
+
+namespace pdf_editor::crop {
+namespace {
+
+using framework::Bounds;
+using framework::Point;
+
+TEST(CropFrame, FollowsThePointer) {
+  struct Case {
+    const char* what;
+    Point from, to;
+    Bounds becomes;
+  };
+  // A page of 200 x 400 points; the frame begins 12 points inside.
+  for (const Case& c : {
+           Case{"moves, and stops at the edge", {100, 100}, {300, 110}, {{24, 22}, {176, 376}}},
+           Case{"left edge, not beyond the right one", {12, 200}, {500, 0}, {{168, 12}, {20, 376}}},
+           Case{"corner", {188, 388}, {90, 300}, {{12, 12}, {78, 288}}},
+           Case{"corner, beyond the page", {188, 12}, {250, -9}, {{12, 0}, {188, 388}}},
+           Case{"a new one", {2, 2}, {60, 80}, {{2, 2}, {58, 78}}},
+           Case{"a new one that is too small", {2, 2}, {60, 12}, {{12, 12}, {176, 376}}},
+       }) {
+    CropFrame frame({200, 400});
+    frame.press(c.from, 4);
+    frame.drag(c.to);
+    frame.release();
+    const auto& area = frame.area();
+    EXPECT_NEAR(area.left(), c.becomes.left(), 0.01) << c.what;
+    EXPECT_NEAR(area.top(), c.becomes.top(), 0.01) << c.what;
+    EXPECT_NEAR(area.size.width, c.becomes.size.width, 0.01) << c.what;
+    EXPECT_NEAR(area.size.height, c.becomes.size.height, 0.01) << c.what;
+  }
+}
+
+TEST(CropSheet, CropsWhatTheFrameShows) {
+  viewer::OpenViewer open(viewer::numbered_pages(3), {700, 800});
+  engine::PageIds pages;
+  for (const auto& page : *open.document->pages()) pages.push_back(page.key.id);
+  auto sheet = ui::open_sheet<CropSheet>(open.window->handle(), open.document, pages);
+  open.desktop.advance(1s);
+  auto& window = *open.window;
+  // The page is 612 points wide and 440 pixels here.
+  const Bounds page = window.bounds("crop-view");
+  const Point corner = window.bounds("crop-frame").bottom_right();
+  window.drag(corner, page.center());
+  const auto edit = sheet->edit();
+  EXPECT_EQ(edit.pages, pages);
+  EXPECT_NEAR(edit.area.x + edit.area.width, 306, 2);
+  EXPECT_EQ(window.text("crop-size"), "95 × 95 mm");
+  window.click("crop-all");
+  EXPECT_EQ(sheet->edit().pages, engine::PageIds{pages.front()});
+}
+
+}  // namespace
+}  // namespace pdf_editor::crop

@@ -1,0 +1,83 @@
+#include "pdf_engine/export/paragraphs.h"
+
+#include <gmock/gmock.h>
+
+#include "pdf_engine/export/letters.h"
+#include "pdf_engine/export/reading_order.h"
+
+namespace {
+
+using namespace pdf_editor::exports;
+using testing::ElementsAre;
+
+std::vector<std::string> paragraphs(const std::vector<std::vector<TextLine>>& pages) {
+  std::vector<std::vector<PackedLine>> packed;
+  for (const auto& lines : pages) {
+    packed.emplace_back();
+    for (const TextLine& line : reading_order(lines)) packed.back().push_back(PackedLine::of(line));
+  }
+  ParagraphFinder finder(body_size(packed));
+  for (const auto& lines : packed) finder.add_page(lines);
+  std::vector<std::string> texts;
+  for (const Paragraph& paragraph : finder.finish()) {
+    std::string text(static_cast<size_t>(paragraph.level), '#');
+    for (const TextRun& run : paragraph.runs) text += run.text;
+    texts.push_back(text);
+  }
+  return texts;
+}
+
+TEST(Paragraphs, FlowOverLinesAndEndWhereTheirWriterEndedThem) {
+  EXPECT_THAT(
+      paragraphs({{line_at(50, 40, "A heading", 20), line_at(50, 80, "These lines go on for exam-"),
+                   line_at(50, 92, "ple as long as there is no"),
+                   line_at(50, 104, "room for more. And here is"), line_at(50, 116, "the end."),
+                   line_at(50, 128, "John Smith"), line_at(50, 140, "1. An item")}}),
+      ElementsAre("#A heading",
+                  "These lines go on for example as long as there is no room for more. And "
+                  "here is the end.",
+                  "John Smith", "1. An item"));
+}
+
+TEST(Paragraphs, BeginWithASetInLine) {
+  EXPECT_THAT(paragraphs({{line_at(60, 40, "The first begins set in and"),
+                           line_at(50, 52, "goes on to the left, as does"),
+                           line_at(60, 64, "The second, which also goes"),
+                           line_at(50, 76, "back to the left after that.")}}),
+              ElementsAre("The first begins set in and goes on to the left, as does",
+                          "The second, which also goes back to the left after that."));
+}
+
+TEST(Paragraphs, GoOnBehindTheFootOfAPage) {
+  const std::string full = "Some sentences are longer than their page and go";
+  EXPECT_THAT(
+      paragraphs({{line_at(50, 40, full), line_at(150, 700, "7")},
+                  {line_at(50, 20, "A title"), line_at(50, 60, "on at the top of the next.")}}),
+      ElementsAre(full + " on at the top of the next.", "7", "A title"));
+}
+
+TEST(ReadingOrder, ReadsColumnsThatStandLineByLine) {
+  std::vector<TextLine> lines;
+  for (int i = 0; i < 14; ++i) {
+    TextLine line = line_at(50, 40.f + 12 * i, "left column of running text");
+    const TextLine right = line_at(210, 40.f + 12 * i, "and the right one of its own");
+    line.letters.insert(line.letters.end(), right.letters.begin(), right.letters.end());
+    lines.push_back(std::move(line));
+  }
+  const auto ordered = reading_order(lines);
+  ASSERT_EQ(ordered.size(), 28u);
+  EXPECT_EQ(ordered[13].text(), "left column of running text");
+  EXPECT_EQ(ordered[14].text(), "and the right one of its own");
+}
+
+TEST(ReadingOrder, PutsWhatWasTypedBesideItsLabel) {
+  std::vector<TextLine> lines{line_at(50, 40, "Name:                Town:"),
+                              line_at(50, 60, "Thanks")};
+  put_beside_labels(lines, {line_at(80, 40, "Ann"), line_at(190, 40, "Bonn")});
+  EXPECT_EQ(lines.size(), 2u);
+  const std::string text = lines[0].text();
+  EXPECT_LT(text.find("Ann"), text.find("Town:"));
+  EXPECT_GT(text.find("Bonn"), text.find("Town:"));
+}
+
+}  // namespace

@@ -1,0 +1,73 @@
+#include "pdf_engine/export/tables.h"
+
+#include <gmock/gmock.h>
+
+#include "pdf_engine/export/letters.h"
+
+namespace {
+
+using namespace pdf_editor::exports;
+using testing::ElementsAre;
+
+void rule(PageContent& page, std::vector<float> columns, std::vector<float> rows) {
+  for (const float x : columns) page.rulings.push_back({x, rows.front(), rows.back(), false});
+  for (const float y : rows) page.rulings.push_back({y, columns.front(), columns.back(), true});
+}
+
+TEST(Tables, AreFoundByTheirLines) {
+  PageContent page;
+  rule(page, {50, 150, 250}, {100, 120, 140, 160});
+  // No line between the cells of the last row.
+  std::erase_if(page.rulings,
+                [](const Ruling& it) { return !it.horizontal && it.position == 150; });
+  page.rulings.push_back({150, 100, 140, false});
+  page.lines = {line_at(60, 105, "Name"),   line_at(160, 105, "Price"), line_at(60, 125, "Tea"),
+                line_at(160, 125, "12,50"), line_at(60, 145, "A note"), line_at(60, 300, "Below")};
+  const PageTables found = find_tables(page);
+  ASSERT_EQ(found.tables.size(), 1u);
+  const Table& table = found.tables[0];
+  EXPECT_THAT(table.rows, ElementsAre(ElementsAre("Name", "Price"), ElementsAre("Tea", "12,50"),
+                                      ElementsAre("A note", "")));
+  EXPECT_THAT(table.merges, ElementsAre(CellRange{2, 0, 2, 1}));
+  EXPECT_EQ(table.header_rows, 1u);
+  EXPECT_THAT(found.lines, ElementsAre("Below"));
+}
+
+TEST(Tables, HaveMoreRowsThanLines) {
+  PageContent page;
+  rule(page, {50, 150, 250}, {100, 120, 170});
+  page.lines = {line_at(60, 105, "Item"), line_at(160, 105, "Price"), line_at(60, 125, "Tea"),
+                line_at(160, 125, "12"),  line_at(60, 137, "Milk"),   line_at(160, 137, "3"),
+                line_at(60, 149, "Jam"),  line_at(160, 149, "5")};
+  const PageTables found = find_tables(page);
+  ASSERT_EQ(found.tables.size(), 1u);
+  EXPECT_THAT(found.tables[0].rows,
+              ElementsAre(ElementsAre("Item", "Price"), ElementsAre("Tea", "12"),
+                          ElementsAre("Milk", "3"), ElementsAre("Jam", "5")));
+}
+
+TEST(Tables, ABoxAroundOneTextIsNone) {
+  PageContent page;
+  rule(page, {50, 150, 250}, {100, 120, 140});
+  page.lines = {line_at(60, 105, "Alone")};
+  const PageTables found = find_tables(page);
+  EXPECT_TRUE(found.tables.empty());
+  EXPECT_THAT(found.lines, ElementsAre("Alone"));
+}
+
+TEST(Tables, AreFoundByHowTheirTextStands) {
+  PageContent page;
+  page.lines = {line_at(50, 20, "A sentence above."),
+                line_at(50, 100, "Tea"),
+                line_at(150, 100, "12"),
+                line_at(50, 112, "Milk"),
+                line_at(150, 112, "3"),
+                line_at(50, 200, "Below")};
+  const PageTables found = find_tables(page);
+  ASSERT_EQ(found.tables.size(), 1u);
+  EXPECT_THAT(found.tables[0].rows,
+              ElementsAre(ElementsAre("Tea", "12"), ElementsAre("Milk", "3")));
+  EXPECT_THAT(found.lines, ElementsAre("A sentence above.", "Below"));
+}
+
+}  // namespace

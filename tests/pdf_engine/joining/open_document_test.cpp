@@ -1,0 +1,100 @@
+#include <fmt/format.h>
+
+#include "pdf_engine/content/pages.h"
+#include "pdf_engine/engine/sample.h"
+#include "pdf_engine/joining/insert_files.h"
+#include "pdf_engine/joining/save_pages.h"
+
+namespace pdf_editor::joining {
+namespace {
+
+using namespace engine;
+using content::MovePages;
+using content::RotatePages;
+using Place = InsertPosition::Place;
+
+class OpenDocument : public ::testing::Test {
+ protected:
+  OpenDocument() : file(folder / "letter.pdf") {
+    write_file(file, sample_pdf());
+    document = open(file);
+  }
+
+  DocumentSnapshot open(const std::filesystem::path& path) {
+    return need(engine.open_document(path).wait());
+  }
+  uint64_t page(size_t position) { return (*document.pages)[position].key.id; }
+  void edit(DocumentEdit change) {
+    document = need(engine.apply_edit(document.document, change).wait());
+  }
+  std::string save(std::vector<PagesFile> files, ExistingFiles existing = ExistingFiles::Refuse) {
+    auto written = save_pages(engine, document.document, files, existing);
+    return written ? std::to_string(*written) : written.error().message();
+  }
+  void expect_sound(const std::filesystem::path& path) {
+    EXPECT_EQ(std::system(fmt::format("qpdf --check '{}' > /dev/null", path.string()).c_str()), 0);
+  }
+
+  Engine engine = test_engine();
+  TestFolder folder;
+  std::filesystem::path file;
+  DocumentSnapshot document;
+};
+
+TEST_F(OpenDocument, GivesPagesToNewFiles) {
+  const PageIds first = {page(0)}, others = {page(3), page(1)};
+  edit(MovePages{{Place::Start}, {page(3)}});
+  edit(RotatePages{{page(0)}});
+  EXPECT_EQ(save({{first, folder / "a.pdf"}, {others, folder / "b.pdf"}}), "2");
+  const auto written = open(folder / "a.pdf");
+  EXPECT_EQ(words(written), "one");
+  EXPECT_EQ(save({{others, folder / "a.pdf"}}, ExistingFiles::Replace),
+            "the file is the open document itself");
+  engine.close_document(written.document);
+  const auto pair = open(folder / "b.pdf");
+  EXPECT_EQ(words(pair), "four two");
+  EXPECT_EQ((*pair.pages)[0].width, 600) << "it was turned, but not saved";
+  expect_sound(folder / "b.pdf");
+
+  EXPECT_EQ(save({{first, file}}), "the file is the open document itself");
+  EXPECT_EQ(save({{first, folder / "c.pdf"}, {others, folder / "a.pdf"}}),
+            "there is a file already: " + (folder / "a.pdf").string());
+  EXPECT_FALSE(std::filesystem::exists(folder / "c.pdf"));
+  EXPECT_EQ(save({{first, folder / "a.pdf"}, {others, folder.path()}}, ExistingFiles::Replace),
+            fmt::format("1 files were written, then {} failed: the file could not be written: the "
+                        "target is a folder",
+                        folder.path().string()));
+}
+
+TEST_F(OpenDocument, TakesInOtherFiles) {
+  std::vector<InputFile> files;
+  for (const char* name : {"plan.pdf", "bill.pdf"})
+    files.push_back(std::move(*InputFile::open(name, pdf::SourceBytes::own(sample_pdf()))));
+  edit(InsertFiles{{Place::After, page(1)},
+                   std::make_shared<const std::vector<InputFile>>(std::move(files))});
+  const std::string all = "one two one two three four one two three four three four";
+  EXPECT_EQ(words(document), all);
+  EXPECT_EQ((*document.pages)[2].width, 600) << "the turn came from the other file's page tree";
+  const auto links = need(engine.page_links(document.document, 2u).wait());
+  ASSERT_EQ(links.size(), 1u);
+  EXPECT_EQ(links[0].page_id, page(4));
+
+  document = need(engine.undo(document.document).wait());
+  EXPECT_EQ(words(document), "one two three four");
+  document = need(engine.redo(document.document).wait());
+  document = need(engine.save(document.document).wait());
+  expect_sound(file);
+  const auto saved = open(file);
+  EXPECT_EQ(words(saved), all);
+  const auto form = need(engine.form_fields(saved.document).wait());
+  size_t widgets = 0;
+  for (const auto& shown : form->pages) widgets += shown.fields.size();
+  EXPECT_EQ(widgets, 9u);
+  const auto outline = need(engine.outline(saved.document).wait());
+  ASSERT_EQ(outline.size(), 12u);
+  EXPECT_EQ(outline[4].title, "To 1");
+  EXPECT_EQ(outline[4].page_id, (*saved.pages)[2].key.id);
+}
+
+}  // namespace
+}  // namespace pdf_editor::joining

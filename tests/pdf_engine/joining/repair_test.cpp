@@ -1,0 +1,44 @@
+#include "pdf_engine/joining/repair_file.h"
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+#include "../small_pdf.h"
+#include "pdf_engine/joining/output_names.h"
+
+namespace pdf_editor::joining {
+
+TEST(RepairFile, KeepsThePagesThatCanBeRead) {
+  // The third page is missing, and nothing tells where the others are.
+  std::string file = pdf::small_pdf({
+      "<< /Type /Catalog /Pages 2 0 R >>",
+      "<< /Type /Pages /Count 3 /Kids [3 0 R 4 0 R 9 0 R] >>",
+      "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 10 10] >>",
+      "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 20 20] >>",
+  });
+  file.resize(file.find("xref"));
+  const auto repaired = repair_file("file.pdf", pdf::SourceBytes::own(file));
+  ASSERT_TRUE(repaired);
+  EXPECT_EQ(repaired->pages, 2u);
+  EXPECT_EQ(repaired->lost, 1u);
+  const auto reader = pdf::open_pdf(repaired->pdf);
+  EXPECT_FALSE(reader.was_repaired());
+  EXPECT_EQ(pdf::page_entries(reader)->back().media_box[2], 20);
+  EXPECT_FALSE(repair_file("file.pdf", pdf::SourceBytes::borrow("nothing")));
+}
+
+TEST(OutputNames, NeverNameAFileThatIsThere) {
+  namespace fs = std::filesystem;
+  char folder_name[] = "/tmp/names-XXXXXX";
+  const fs::path folder = mkdtemp(folder_name);
+  for (const char* name : {"Scan.pdf", "Scan 2.pdf", "Scan 01.pdf"}) std::ofstream(folder / name);
+  EXPECT_EQ(free_path(folder, "Scan").filename(), "Scan 3.pdf");
+  const auto pages = page_paths(folder, without_ending("Scan.PDF"), 2);
+  EXPECT_EQ(pages[0].filename(), "Scan 01 (2).pdf");
+  EXPECT_EQ(pages[1].filename(), "Scan 02.pdf");
+  EXPECT_EQ(page_paths(folder, "A", 100)[8].filename(), "A 009.pdf");
+  fs::remove_all(folder);
+}
+
+}  // namespace pdf_editor::joining

@@ -1,0 +1,72 @@
+#include "pdf_engine/engine/sample.h"
+#include "pdf_engine/recognition/text_layer.h"
+
+namespace pdf_editor::recognise {
+namespace {
+
+using namespace engine;
+using ::testing::HasSubstr;
+
+TEST(Recognition, WordsStandOnTheBaseLineOfTheirLine) {
+  auto report = [](std::string_view line, std::string_view box, std::string_view text) {
+    return fmt::format(
+        "<span class='ocr_line' id='l' title=\"{}\">\n<span class='ocrx_word' id='w' title='bbox "
+        "{}; "
+        "x_wconf 96'>{}</span></span>",
+        line, box, text);
+  };
+  struct Case {
+    std::string report, text;
+    float x, y, dx, dy, width;
+  };
+  for (const Case& c : std::vector<Case>{
+           {report("bbox 10 20 110 60; baseline 0 -10; x_size 40; x_descenders 10", "30 22 80 50",
+                   "<strong>a&amp;b</strong>"),
+            "a&b", 30, 50, 1, 0, 50},
+           {report("bbox 10 20 50 120; textangle 270; x_size 40; x_descenders 10", "12 30 48 80",
+                   "c"),
+            "c", 20, 30, 0, 1, 50},
+           {report("bbox 10 20 110 60; textangle 180; x_size 40; x_descenders 10", "30 22 80 50",
+                   "d"),
+            "d", 80, 30, -1, 0, 50},
+           {report("bbox 10 20 50 120; textangle 90; x_size 40; x_descenders 10", "12 30 48 80",
+                   "e"),
+            "e", 40, 80, 0, -1, 50},
+       }) {
+    auto words = read_report(c.report);
+    ASSERT_EQ(words.size(), 1u) << c.text;
+    const RecognisedWord& word = words[0];
+    EXPECT_EQ(word.text, c.text);
+    EXPECT_EQ(std::tuple(word.x, word.y, word.dx, word.dy, word.width),
+              std::tuple(c.x, c.y, c.dx, c.dy, c.width))
+        << c.text;
+  }
+  EXPECT_TRUE(read_report(report("bbox 0 0 9 9", "0 0 9 9", " ")).empty());
+}
+
+TEST(Recognition, ReadsWhatAPictureShows) {
+  TestFolder folder;
+  write_file(folder / "letter.pdf", sample_pdf());
+  Engine engine = test_engine();
+  auto document = need(engine.open_document(folder / "letter.pdf").wait());
+  const PageEntry page = (*document.pages)[2];
+
+  auto pages = recognise_pages(engine, document.document, {page}, Language::English);
+  ASSERT_TRUE(pages);
+  ASSERT_EQ(pages->size(), 1u);
+  // Below the text that is there already, where it can be told apart.
+  constexpr float lower = 80;
+  for (RecognisedWord& word : pages->front().words) word.text = "new" + word.text, word.y += lower;
+  document = need(engine.apply_edit(document.document, AddTextLayer{*pages}).wait());
+  auto place = [&](std::string_view text) {
+    auto hits = need(engine.find_text(document.document, {.text = std::string(text)}).wait());
+    return hits.empty() ? Rect{} : hits.front().rects[0];
+  };
+  const Rect old_place = place("three"), new_place = place("newthree");
+  EXPECT_NEAR(old_place.x, new_place.x, 3);
+  EXPECT_NEAR(old_place.y + old_place.height + lower, new_place.y + new_place.height, 8);
+  EXPECT_GT(new_place.width, 50);
+}
+
+}  // namespace
+}  // namespace pdf_editor::recognise

@@ -1,0 +1,49 @@
+#include "pdf_engine/redaction/personal_data.h"
+
+namespace pdf_editor::redact {
+namespace {
+
+using enum SensitiveKind;
+
+TEST(PersonalData, IsFoundWhereItIsRight) {
+  struct Case {
+    std::string text;
+    std::vector<std::pair<std::string, SensitiveKind>> found;
+  };
+  for (const Case& c : std::vector<Case>{
+           {"write to a.b@example.org today", {{"a.b@example.org", EmailAddresses}}},
+           {"HU42 1177 3016 1111 1018 0000 0000",
+            {{"HU42 1177 3016 1111 1018 0000 0000", BankAccounts}}},
+           {"HU42 1177 3016 1111 1018 0000 0001", {}},
+           {"00000000-00000000", {}},
+           {"született: 1980. március 5.", {{"1980. március 5.", BirthDates}}},
+           {"on 1980. március 5.", {}},
+           {"Kovács Anna", {{"Kovács Anna", Names}}},
+           {"Anna Mária Kovács", {{"Anna Mária Kovács", Names}}},
+           {"Kovácsné Anna", {{"Kovácsné Anna", Names}}},
+           {"Budapest Anna", {}},
+           {"tel. +36 30 123 4567", {{"+36 30 123 4567", PhoneNumbers}}},
+           {"from 03.12.2019 to 05.12.2019", {}},
+           {"CUI 14399840", {{"14399840", TaxNumbers}}},
+           {"14399840", {}},
+           {"RO 14399840", {{"RO 14399840", TaxNumbers}}},
+           {"1052 Budapest, Váci utca 12.", {{"1052 Budapest, Váci utca 12.", Addresses}}},
+           {"", {}},
+       }) {
+    auto matches = find_sensitive_text(c.text);
+    ASSERT_TRUE(matches) << c.text;
+    std::vector<std::pair<std::string, SensitiveKind>> found;
+    for (const SensitiveMatch& match : *matches) found.emplace_back(match.text, match.kind);
+    EXPECT_EQ(found, c.found) << c.text;
+  }
+}
+
+TEST(PersonalData, PlacesAreCountedInCharacters) {
+  auto matches = find_sensitive_text("éé Kovács Anna");
+  ASSERT_EQ(matches->size(), 1u);
+  EXPECT_EQ(matches->front().start, 3u);
+  EXPECT_EQ(matches->front().end, 14u);
+}
+
+}  // namespace
+}  // namespace pdf_editor::redact
