@@ -71,7 +71,7 @@ Element Button::render(Window&) const {
   if (!icon.empty()) box.child(svg(icon).size(16).no_shrink());
   if (!label.empty()) {
     auto text = div().font_weight(500).no_wrap().child(label);
-    if (full_width) text.width(full()).min_width(0).truncate().text_align(TextAlign::Center);
+    if (full_width) text.min_width(0).truncate();
     box.child(text);
   }
   if (suffix) box.child(suffix);

@@ -1,6 +1,7 @@
 #include "foundation/texts.h"
 #include "pdf_editor/content_edit/colours.h"
-#include "pdf_editor/content_edit/edit_tool.h"
+#include "pdf_editor/content_edit/content_layer.h"
+#include "pdf_editor/tool/tool_host.h"
 #include "ui/icon_button.h"
 #include "ui/palette.h"
 #include "ui_component/button.h"
@@ -20,7 +21,11 @@ const tool::ToolType edit_content{
     .icon = "icons/text-cursor-input.svg",
     .group = tool::ToolGroup::Edit,
     .open = [](const tool::ToolContext& context) -> Entity<tool::Tool> {
-      return make_entity<EditTool>(context);
+      auto tool = make_entity<EditTool>(context);
+      if (auto layer = context.host->layer<ContentLayer>())
+        if (auto wish = layer.update([](ContentLayer& it) { return it.take_wish(); }))
+          tool.update([&](EditTool& it) { it.start_with(*wish, context.window); });
+      return tool;
     }};
 
 namespace {
@@ -63,20 +68,20 @@ Element EditTool::over_page(const PagePlace& place, Window&) {
   };
   if (hovered_ && hovered_->page == place.key && !editor_) {
     const EditablePage* page = page_of(*hovered_);
-    const bool is_picture = hovered_->kind == Target::Kind::Picture;
+    const bool is_picture = hovered_->item.kind == PageItem::Kind::Picture;
     if (page && is_picture)
-      layer.child(frame(page->pictures()[hovered_->index].box, 1)
+      layer.child(frame(page->pictures()[hovered_->item.index].box, 1)
                       .radius(3)
                       .border(1)
                       .border_color(can_be_clicked));
-    else if (page && hovered_->kind == Target::Kind::Text)
-      layer.child(frame(page->texts()[hovered_->index].box, 2)
+    else if (page && hovered_->item.kind == PageItem::Kind::Text)
+      layer.child(frame(page->texts()[hovered_->item.index].box, 2)
                       .radius(3)
                       .border(1)
                       .border_color(can_be_clicked)
                       .background(can_be_clicked.with_alpha(0.05f)));
     else if (page)
-      layer.child(frame(page->texts()[hovered_->index].box, 2)
+      layer.child(frame(page->texts()[hovered_->item.index].box, 2)
                       .radius(3)
                       .border(1)
                       .border_dashed()
@@ -153,8 +158,12 @@ void EditTool::add_text_controls(Container& to) {
 
 void EditTool::add_picture_controls(Container& to) {
   auto button = [&](SharedString id, foundation::TextKey label, SharedString icon, auto run) {
-    return div().flex().child(Button{
-        .id = id, .label = tr(label), .icon = icon, .full_width = true, .on_click = listener(run)});
+    return div().flex().child(Button{.id = id,
+                                     .label = tr(label),
+                                     .icon = icon,
+                                     .size = ui_component::button::Size::Small,
+                                     .full_width = true,
+                                     .on_click = listener(run)});
   };
   to.child(heading("edit.picture"_text))
       .child(hint("edit.picture_hint"_text))

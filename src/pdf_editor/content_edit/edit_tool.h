@@ -15,6 +15,13 @@ class EditTool : public tool::Tool {
  public:
   explicit EditTool(const tool::ToolContext& context);
 
+  /// What the page's menu asked for.
+  struct Wish {
+    enum class What : uint8_t { Edit, ReplacePicture } what;
+    viewer::PagePoint at;
+  };
+  void start_with(Wish wish, framework::Window& window);
+
   framework::Element render(framework::Window& window) override;
 
   framework::Element over_page(const viewer::PagePlace& place, framework::Window& window) override;
@@ -33,11 +40,9 @@ class EditTool : public tool::Tool {
   using DocumentPtr = tool::DocumentPtr;
   using Content = std::shared_ptr<EditablePage>;
 
-  /// Something on a page that can be changed, or a text that can't.
   struct Target {
-    enum class Kind : uint8_t { Text, LockedText, Picture } kind;
+    PageItem item;
     engine::PageKey page;
-    size_t index;
     bool operator==(const Target&) const = default;
   };
   struct ChosenPicture {
@@ -50,6 +55,7 @@ class EditTool : public tool::Tool {
     enum class What : uint8_t { Picture, PictureCorner, Text, TextLeft, TextRight } what;
     framework::Point from;
     engine::Rect start;  ///< of the picture, or how far the text was moved, and its width
+    float slack = 1;     ///< points, until it moves
     bool moved = false;
   };
 
@@ -62,6 +68,7 @@ class EditTool : public tool::Tool {
   const EditablePage* page_of(const Target& target) const;
 
   Task<void> press_at(viewer::PagePoint at);
+  Task<void> fulfil(Wish wish);
   void edit_text(const Target& target, framework::Point at);
   void add_text(engine::PageKey page, framework::Point at);
   void open_editor(TextOnPage text, std::optional<framework::Point> caret);
@@ -89,6 +96,7 @@ class EditTool : public tool::Tool {
   bool warned_ = false;
   std::optional<ChosenPicture> picture_;
   std::optional<Drag> drag_;
+  bool is_pressed_ = false;
   bool adds_text_ = false;
   SharedString notice_;
 };

@@ -33,6 +33,24 @@ Font built_in_font(const text_edit::FontLook& look) {
           .slant = look.italic ? FontSlant::Italic : FontSlant::Normal};
 }
 
+bool holds(const engine::Rect& box, Point at, float slack) {
+  return at.x >= box.x - slack && at.x <= box.x + box.width + slack && at.y >= box.y - slack &&
+         at.y <= box.y + box.height + slack;
+}
+
+std::optional<PageItem> item_at(const EditablePage& page, Point at) {
+  using Kind = PageItem::Kind;
+  const auto& texts = page.texts();
+  for (size_t i = 0; i < texts.size(); ++i)
+    if (holds(texts[i].box, at, 2))
+      return PageItem{
+          texts[i].lock == EditablePage::Text::Lock::None ? Kind::Text : Kind::LockedText, i};
+  // The one on top was drawn last.
+  for (size_t i = page.pictures().size(); i-- > 0;)
+    if (holds(page.pictures()[i].box, at, 0)) return PageItem{Kind::Picture, i};
+  return std::nullopt;
+}
+
 TextOnPage::TextOnPage(engine::PageKey page, std::shared_ptr<EditablePage> content, size_t text)
     : page_(page), content_(std::move(content)) {
   wish_.text = text;

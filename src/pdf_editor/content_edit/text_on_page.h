@@ -12,6 +12,17 @@ using text_edit::TextWish;
 /// The font of the window that looks like a built-in one of the engine.
 framework::Font built_in_font(const text_edit::FontLook& look);
 
+/// `slack`: how far beside the box still counts.
+bool holds(const engine::Rect& box, framework::Point at, float slack);
+
+/// A text or a picture of a page.
+struct PageItem {
+  enum class Kind : uint8_t { Text, LockedText, Picture } kind;
+  size_t index;
+  bool operator==(const PageItem&) const = default;
+};
+std::optional<PageItem> item_at(const EditablePage& page, framework::Point at);
+
 /// A text of a page while somebody changes it, old or new, and where each letter of it stands. The
 /// input that shows it asks this for its rows: what is seen is what the file will say.
 class TextOnPage {

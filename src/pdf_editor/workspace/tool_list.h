@@ -81,6 +81,7 @@ TOOL(send, send_by_email)
 COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")
 
 // Layers, the lowest first
+LAYER(content_edit)
 LAYER(forms)
 LAYER(marks)
 

@@ -4,9 +4,8 @@
 #include <cmath>
 #include <set>
 
-#include "pdf_engine/content/matrix.h"
 #include "pdf_engine/engine/engine_state.h"
-#include "pdf_engine/engine/page_lookup.h"
+#include "pdf_engine/text_edit/drawn_objects.h"
 
 namespace pdf_editor::text_edit {
 
@@ -17,38 +16,14 @@ namespace {
 
 constexpr auto invisible = static_cast<FPDF_TEXT_RENDERMODE>(3);
 
-/// Also inside forms. `use(object, matrix)`: the matrix brings its places to the page.
-template <class Use>
-void for_each_object(FPDF_PAGEOBJECT object, const Matrix& place, int depth, Use& use) {
-  constexpr int deepest = 8;
-  const int type = pdfium.FPDFPageObj_GetType(object);
-  if (type != FPDF_PAGEOBJ_FORM) use(object, place);
-  if (type != FPDF_PAGEOBJ_FORM || depth == deepest) return;
-  FS_MATRIX m{1, 0, 0, 1, 0, 0};
-  pdfium.FPDFPageObj_GetMatrix(object, &m);
-  const Matrix inner = Matrix{m.a, m.b, m.c, m.d, m.e, m.f}.then(place);
-  for (int i = 0; i < pdfium.FPDFFormObj_CountObjects(object); ++i)
-    for_each_object(pdfium.FPDFFormObj_GetObject(object, static_cast<unsigned long>(i)), inner,
-                    depth + 1, use);
-}
-template <class Use>
-void for_each_object(FPDF_PAGE page, Use use) {
-  for (int i = 0; i < pdfium.FPDFPage_CountObjects(page); ++i)
-    for_each_object(pdfium.FPDFPage_GetObject(page, i), Matrix(), 0, use);
-}
-
 /// Texts whose middle lies in one of the areas, and the lines that go with them.
 void hide(FPDF_PAGE page, const PageTransform& transform, const BackdropRequest& request) {
   for_each_object(page, [&](FPDF_PAGEOBJECT object, const Matrix& place) {
     const int type = pdfium.FPDFPageObj_GetType(object);
-    float left = 0, bottom = 0, right = 0, top = 0;
-    if ((type != FPDF_PAGEOBJ_TEXT && type != FPDF_PAGEOBJ_PATH) ||
-        !pdfium.FPDFPageObj_GetBounds(object, &left, &bottom, &right, &top))
-      return;
-    const pdf::Rect on_page = content::bounds(place, {left, bottom, right, top});
-    auto coordinate = [](double value) { return static_cast<float>(value); };
-    const Rect box = to_display(transform, coordinate(on_page.left), coordinate(on_page.bottom),
-                                coordinate(on_page.right), coordinate(on_page.top));
+    if (type != FPDF_PAGEOBJ_TEXT && type != FPDF_PAGEOBJ_PATH) return;
+    const auto found = shown_box(object, place, transform);
+    if (!found) return;
+    const Rect& box = *found;
     const float x = box.x + box.width / 2, y = box.y + box.height / 2;
     auto holds_middle = [&](const Rect& area) {
       return x >= area.x && x <= area.x + area.width && y >= area.y && y <= area.y + area.height;

@@ -1,0 +1,95 @@
+#include "pdf_editor/content_edit/content_layer.h"
+
+#include <algorithm>
+
+#include "foundation/texts.h"
+#include "pdf_editor/document/change.h"
+#include "pdf_editor/tool/tool_host.h"
+
+namespace pdf_editor::content_edit {
+
+using namespace framework;
+using viewer::PagePoint;
+
+std::optional<engine::PageKey> ContentLayer::key(size_t page) const {
+  const auto& pages = *viewer_->document()->pages();
+  return page < pages.size() ? std::optional(pages[page].key) : std::nullopt;
+}
+
+/// Shows nothing, but keeps at hand what lies on the pages in view.
+Element ContentLayer::over_page(const viewer::PagePlace& place, Window&) {
+  constexpr size_t most = 30;
+  if (place.is_drawn && !finding_.contains(place.key)) {
+    if (finding_.size() == most) finding_.clear(), objects_.clear();
+    finding_[place.key] = spawn(find_objects(place.key));
+  }
+  return {};
+}
+
+Task<void> ContentLayer::find_objects(engine::PageKey page) {
+  const auto& document = viewer_->document();
+  auto objects = co_await text_edit::page_objects(document->engine(), document->engine_id(), page);
+  if (objects) objects_[page] = std::move(*objects);
+}
+
+bool ContentLayer::fill_menu(const PagePoint& at, ui_component::menu::PopupMenu& menu, Window&) {
+  const auto page = key(at.page);
+  const auto known = page ? objects_.find(*page) : objects_.end();
+  if (known == objects_.end()) return false;
+  auto has = [&](const std::vector<engine::Rect>& boxes) {
+    return std::ranges::any_of(boxes, [&](const auto& box) { return holds(box, at.at, 2); });
+  };
+  const bool is_text = has(known->second.texts);
+  if (!is_text && !has(known->second.pictures)) return false;
+
+  using What = EditTool::Wish::What;
+  auto start = [this, at](What what) {
+    return [self = handle(this), at, what](Window& window) {
+      self.update([&](ContentLayer& it) { it.wish_ = EditTool::Wish{what, at}; });
+      window.dispatch(::pdf::StartTool{&edit_content});
+    };
+  };
+  auto remove = [self = handle(this), page = *page, at](Window&) {
+    self.update([&](ContentLayer& it) { it.spawn(it.remove(page, at.at)).detach(); });
+  };
+  if (is_text) {
+    menu.item({.label = tr("mark.edit_text"), .on_choose = start(What::Edit)})
+        .item({.label = tr("edit.delete_text"), .on_choose = remove});
+  } else {
+    menu.item({.label = tr("edit.edit_picture"), .on_choose = start(What::Edit)})
+        .item({.label = tr("edit.replace_picture"), .on_choose = start(What::ReplacePicture)})
+        .item({.label = tr("edit.delete_picture"), .on_choose = remove});
+  }
+  menu.separator();
+  return false;
+}
+
+Task<void> ContentLayer::remove(engine::PageKey page, Point at) {
+  const auto document = viewer_->document();
+  auto content = co_await text_edit::editable_page(document->engine(), document->engine_id(), page);
+  if (!content) co_return;
+  const auto item = item_at(**content, at);
+  if (!item) co_return;
+  if (item->kind == PageItem::Kind::Picture)
+    co_await document::change(
+        document,
+        text_edit::ChangePicture{.page = page,
+                                 .picture = item->index,
+                                 .old_box = (*content)->pictures()[item->index].box,
+                                 .remove = true},
+        window());
+  else
+    co_await document::change(
+        document,
+        text_edit::ChangeText{.page = page,
+                              .old_text = (*content)->texts()[item->index].text,
+                              .wish = {.text = item->index}},
+        window());
+}
+
+tool::LayerPtr make_layer(const Entity<viewer::PdfViewer>& viewer, Window& window);
+tool::LayerPtr make_layer(const Entity<viewer::PdfViewer>& viewer, Window&) {
+  return make_entity<ContentLayer>(viewer);
+}
+
+}  // namespace pdf_editor::content_edit
