@@ -42,6 +42,8 @@ struct SheetDialog {
     const Sheet& it = sheet.read();
     auto progress = it.is_working_ ? it.job_.progress() : JobControl::Progress{};
     bool shows_progress = progress.done > 0 || !progress.what.empty();
+    if (shows_progress)
+      if (auto text = it.progress_text(progress.done); !text.empty()) progress.what = text;
     dialog.title = it.title();
     dialog.description = it.detail();
     dialog.width = it.width();

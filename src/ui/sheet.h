@@ -43,6 +43,8 @@ class Sheet : public framework::View {
   virtual framework::FocusHandle first_focus() const { return {}; }
   /// At the other end of the line of buttons: a note, another button.
   virtual framework::Element beside_buttons(framework::Window&) { return {}; }
+  /// Says how far the work is, in place of what it reports itself.
+  virtual SharedString progress_text(float /*done*/) const { return {}; }
   /// `refuse` was called: selects the text that was wrong, for example.
   virtual void refused() {}
 

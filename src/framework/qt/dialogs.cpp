@@ -1,15 +1,16 @@
 #include "framework/qt/dialogs.h"
 
 #include <QAbstractButton>
+#include <QDir>
 #include <QFileDialog>
+#include <QFileInfo>
 #include <QKeyEvent>
 #include <QMessageBox>
-#include <QPointer>
 #include <QPushButton>
 #include <QStandardPaths>
 #include <QWindow>
 
-#include "foundation/channel.h"
+#include "framework/qt/open_dialog.h"
 
 namespace framework::qt {
 namespace {
@@ -22,9 +23,12 @@ std::filesystem::path path_of(const QString& file) {
   return file.toStdString();
 }
 
+/// Only folders that are there: the dialog would take a missing one for the name of a file.
 QString folder_or_documents(const std::filesystem::path& folder) {
-  return folder.empty() ? QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)
-                        : text(folder.string());
+  const QString wanted = text(folder.string());
+  if (!folder.empty() && QFileInfo(wanted).isDir()) return wanted;
+  const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+  return QFileInfo(documents).isDir() ? documents : QDir::homePath();
 }
 
 /// A message box that Escape closes even if it has no button for that.
@@ -72,40 +76,6 @@ void set_filters(QFileDialog& dialog, const std::vector<OpenDialogOptions::Filte
     names += text(filter.name) + " (" + patterns.join(' ') + ")";
   }
   if (!names.isEmpty()) dialog.setNameFilters(names);
-}
-
-/// The task's side of an open dialog.
-template <class T>
-struct OpenDialog {
-  QPointer<QDialog> dialog;
-  Receiver<T> answer;
-  ~OpenDialog() {
-    if (dialog) dialog->deleteLater();
-  }
-};
-
-template <class T>
-Task<std::optional<T>> answer_of(std::shared_ptr<OpenDialog<T>> open) {
-  co_return co_await open->answer.receive();
-}
-
-/// `create(answer)` makes the dialog and connects it with `answer(T)`.
-template <class T, class Create>
-Task<std::optional<T>> show(QWindow& owner, Create create) {
-  auto [sender, receiver] = channel<T>();
-  QDialog* dialog = create([sender](T answer) { sender.send(std::move(answer)); });
-  // Only the dialog's connections keep a sender from here on: when it goes, the answer is none.
-  sender = {};
-  auto open = std::make_shared<OpenDialog<T>>();
-  open->dialog = dialog;
-  open->answer = std::move(receiver);
-
-  dialog->setAttribute(Qt::WA_DeleteOnClose);
-  dialog->winId();  // makes its QWindow
-  dialog->windowHandle()->setTransientParent(&owner);
-  dialog->setWindowModality(Qt::WindowModal);
-  dialog->show();
-  return answer_of(std::move(open));
 }
 
 }  // namespace

@@ -381,7 +381,8 @@ Task<void> EditTool::replace_picture() {
   ChosenPicture picture = *picture_;
   Task<std::optional<std::vector<std::filesystem::path>>> answer;
   window().update([&](Window& it) {
-    answer = it.prompt_for_paths({.title = tr("edit.choose_picture").str()});
+    answer = it.prompt_for_paths(
+        {.title = tr("edit.choose_picture").str(), .folder = document()->folder()});
   });
   auto files = co_await std::move(answer);
   if (!files || files->empty()) co_return;

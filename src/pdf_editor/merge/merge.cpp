@@ -38,8 +38,9 @@ Task<Result<tool::DocumentPtr, EngineError>> merged(std::vector<joining::FileToJ
   co_return document;
 }
 
-Task<void> merge_in(WindowHandle window, WeakEntity<tool::OpenDocuments> documents) {
-  auto sheet = ui::open_sheet<MergeSheet>(window);
+Task<void> merge_in(WindowHandle window, WeakEntity<tool::OpenDocuments> documents,
+                    std::filesystem::path folder) {
+  auto sheet = ui::open_sheet<MergeSheet>(window, std::move(folder));
   if (!co_await sheet.answered()) co_return;
   auto files = sheet->files();
   sheet.close();
@@ -62,7 +63,10 @@ const tool::ToolType merge{
     .needs_document = false,
     .group = tool::ToolGroup::Organise,
     .run = [](const tool::ToolContext& context) {
-      app().spawn(merge_in(WindowHandle(context.window.id()), context.documents)).detach();
+      app()
+          .spawn(merge_in(WindowHandle(context.window.id()), context.documents,
+                          context.document ? context.document->folder() : std::filesystem::path()))
+          .detach();
     }};
 
 }  // namespace pdf_editor::merge

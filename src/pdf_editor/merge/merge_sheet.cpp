@@ -164,7 +164,7 @@ Task<void> MergeSheet::choose_files(WindowHandle window) {
     answer = it.prompt_for_paths(
         {.title = tr("merge.add").str(),
          .several = true,
-         .folder = items_.empty() ? Path() : items_.back().file.path.parent_path()});
+         .folder = items_.empty() ? folder_ : items_.back().file.path.parent_path()});
   });
   if (auto files = co_await std::move(answer)) add(std::move(*files));
 }

@@ -12,7 +12,8 @@ class MergeSheet : public ui::Sheet {
  public:
   using Path = std::filesystem::path;
 
-  explicit MergeSheet(std::vector<Path> files = {}) { add(std::move(files)); }
+  /// `folder`: where the first files are looked for.
+  explicit MergeSheet(Path folder = {}) : folder_(std::move(folder)) {}
 
   std::vector<joining::FileToJoin> files() const;
 
@@ -56,6 +57,7 @@ class MergeSheet : public ui::Sheet {
   framework::Element password_lines(const Item& item);
   framework::Element empty_list() const;
 
+  Path folder_;
   std::vector<Item> items_;
   uint64_t next_id_ = 0;
   std::optional<size_t> drop_place_;  ///< a dragged item would land here

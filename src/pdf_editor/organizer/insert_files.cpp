@@ -1,5 +1,8 @@
 #include "pdf_editor/organizer/insert_files.h"
 
+#include <algorithm>
+#include <unordered_set>
+
 #include "foundation/log.h"
 #include "pdf_editor/actions/actions.h"
 #include "pdf_editor/document/with_password.h"
@@ -42,10 +45,26 @@ Task<void> insert_files(document::DocumentPtr document, InsertPosition to, std::
 
 namespace {
 
+/// The new pages may lie below what is in view: without a look at them nothing seems to happen.
+void show_new_page(const engine::PageTable& before, const Entity<viewer::PdfViewer>& viewer) {
+  std::unordered_set<uint64_t> known;
+  for (const engine::PageEntry& page : *before) known.insert(page.key.id);
+  const auto& pages = *viewer->document()->pages();
+  const auto found =
+      std::ranges::find_if(pages, [&](auto& page) { return !known.contains(page.key.id); });
+  if (found != pages.end())
+    viewer.update([&](viewer::PdfViewer& it) {
+      it.scroll_to_page(static_cast<size_t>(found - pages.begin()));
+    });
+}
+
 Task<void> insert_chosen(Task<std::optional<std::vector<Path>>> choice,
-                         document::DocumentPtr document, InsertPosition to, WindowHandle window) {
-  if (auto files = co_await std::move(choice))
-    co_await insert_files(std::move(document), to, std::move(*files), std::move(window));
+                         Entity<viewer::PdfViewer> viewer, InsertPosition to, WindowHandle window) {
+  auto files = co_await std::move(choice);
+  if (!files) co_return;
+  const engine::PageTable before = viewer->document()->pages();
+  co_await insert_files(viewer->document(), to, std::move(*files), std::move(window));
+  show_new_page(before, viewer);
 }
 
 }  // namespace
@@ -63,7 +82,7 @@ const tool::ToolType insert_from_file{
                                                      .several = true,
                                                      .folder = context.document->folder()});
       app()
-          .spawn(insert_chosen(std::move(choice), context.document, to,
+          .spawn(insert_chosen(std::move(choice), context.viewer, to,
                                WindowHandle(context.window.id())))
           .detach();
     }};

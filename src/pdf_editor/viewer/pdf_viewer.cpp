@@ -267,7 +267,9 @@ void PdfViewer::State::follow_link(const engine::PageLink& link) {
 
 void PdfViewer::State::on_key(const framework::KeyDownEvent& event, Window& window) {
   const auto& [modifiers, name, typed] = event.stroke;
-  if (!focus.is_focused(window) || modifiers.control || modifiers.alt) return;
+  if (!focus.is_focused(window)) return;
+  if (select_by_key(event.stroke)) return window.stop_propagation();
+  if (modifiers.control || modifiers.alt) return;
   std::vector<LinkPlace> all;
   const PageRange seen = layout.pages_between(scroll.y, scroll.y + layout.view().height);
   for (size_t page = seen.start; page < seen.end; ++page)

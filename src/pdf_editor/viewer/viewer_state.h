@@ -121,6 +121,8 @@ struct PdfViewer::State {
   TextRange selected_on(size_t page) const;
   void select(std::optional<Selection> next);
   void select_page();
+  std::optional<TextPlace> first_place_in_view() const;
+  bool select_by_key(const framework::KeyStroke& stroke);
   void copy();
 
   // --- Search -----------------------------------------------------------------------------------

@@ -47,6 +47,7 @@ TOOL(stamps, page_numbers)
 
 SECTION("tools.forms"_text)
 TOOL(forms, design_forms)
+TOOL(marks, check)
 
 SECTION("tools.pages"_text)
 COMMAND(RotateRight, "menu.rotate_right"_text, "icons/rotate-cw.svg")
@@ -71,9 +72,12 @@ TOOL(protect, protect)
 TOOL(sign, sign)
 TOOL(sign, check_signatures)
 TOOL(compress, compress)
+TOOL(recognise, recognise_text)
 TOOL(exporting, export_pages)
 TOOL(compare, compare)
 TOOL(repair, repair_tool)
+TOOL(print, print)
+TOOL(send, send_by_email)
 COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")
 
 // Layers, the lowest first

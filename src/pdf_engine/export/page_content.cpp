@@ -1,5 +1,6 @@
 #include "pdf_engine/export/page_content.h"
 
+#include <unicode/uchar.h>
 #include <unicode/unorm2.h>
 
 #include <algorithm>
@@ -82,6 +83,15 @@ char32_t composed(char32_t letter, char32_t accent) {
   return whole > 0 ? static_cast<char32_t>(whole) : 0;
 }
 
+/// Fonts of TeX that nobody told the meaning of their letters keep ligatures where other codes have
+/// control characters. 0 for what is no letter there either.
+char32_t tex_letter(uint32_t code) {
+  constexpr char32_t first_ligature = 0xfb00;  // "ff", "fi", "fl", "ffi", "ffl"
+  if (code >= 0x0b && code <= 0x0f) return first_ligature + code - 0x0b;
+  if (code >= 0x1b && code <= 0x1f) return first_ligature + code - 0x1b;
+  return 0;
+}
+
 bool runs_leftwards(char32_t code) {
   return (code >= 0x590 && code < 0x8ff) || (code >= 0xfb1d && code < 0xfdff) ||
          (code >= 0xfe70 && code < 0xfeff);
@@ -103,6 +113,7 @@ class LineReader {
       uint32_t code = pdfium.FPDFText_GetUnicode(text_, i);
       // A hyphen that ends a line; the next one follows without a break.
       if (code == 2 || code == 0xfffe) code = '-';
+      if (code < 0x20 && tex_letter(code) && is_in_word(i, code)) code = tex_letter(code);
       if (code == '\n' || code == '\r') {
         end_line();
       } else if (!is_scalar(code) || (code < 0x20 && code != '\t') || code == 0xffff) {
@@ -118,6 +129,16 @@ class LineReader {
   }
 
  private:
+  /// Words begin with "fi" and "fl", not with the others. In formulas such codes are signs.
+  bool is_in_word(int index, uint32_t code) const {
+    const auto is_letter = [&](int i) {
+      return i >= 0 && u_isalpha(static_cast<UChar32>(pdfium.FPDFText_GetUnicode(text_, i)));
+    };
+    const bool may_begin = code % 16 == 0x0c || code % 16 == 0x0d;
+    return pdfium.FPDFText_IsGenerated(text_, index) == 0 &&
+           is_letter(may_begin ? index + 1 : index - 1);
+  }
+
   void end_line() {
     if (!line_.letters.empty()) lines_.push_back(std::move(line_));
     line_ = {};
@@ -441,10 +462,6 @@ Result<PageBitmap, EngineError> draw(FPDF_PAGE page, PixelSize size) {
 }
 
 }  // namespace
-
-bool Letter::is_blank() const {
-  return is_white_space(code);
-}
 
 void append_text(std::string& text, char32_t code) {
   append_utf8(text, code);

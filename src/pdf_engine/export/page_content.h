@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "pdf_engine/engine/engine.h"
+#include "pdf_engine/engine/text_page.h"
 
 // What exports read of a page: plain data, in points from its top left corner. A page whose text
 // stands on its side is turned, so that most of it is upright.
@@ -24,7 +25,7 @@ struct Letter {
   float right() const { return x + width; }
   float bottom() const { return top + height; }
   float middle() const { return top + height / 2; }
-  bool is_blank() const;
+  bool is_blank() const { return code <= ' ' || (code >= 0x85 && engine::is_white_space(code)); }
 };
 
 struct TextLine {

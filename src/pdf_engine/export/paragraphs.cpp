@@ -92,8 +92,9 @@ class Page {
     if (i == 0 || i >= lines_.size()) return false;
     const PackedLine &last = lines_[i - 1], &line = lines_[i];
     const std::string text = line.text(), before = last.text();
-    if (levels_[i] != levels_[i - 1] || line.turn != last.turn || opens_list_item(text) ||
-        has_leader(before) || !is_close(i))
+    if (levels_[i] != levels_[i - 1] || line.turn != last.turn ||
+        (opens_list_item(text) && !is_number_in_sentence(i, before, text)) || line.has_cells ||
+        last.has_cells || has_leader(before) || !is_close(i))
       return false;
     const bool centred = are_centred(last, line);
     if (std::abs(line.left - last.left) >= 4 * line.size && !centred) return false;
@@ -111,6 +112,12 @@ class Page {
   }
 
  private:
+  /// "set to the value" and "4. As before": the line before is full, and its sentence goes on.
+  bool is_number_in_sentence(size_t i, std::string_view before, std::string_view text) const {
+    return text.front() >= '0' && text.front() <= '9' && !ends_sentence(before) &&
+           !opens_list_item(before) && !would_fit(i - 1, lines_[i]) &&
+           std::abs(lines_[i].left - lines_[i - 1].left) < 0.5f * lines_[i].size;
+  }
   float gap_before(size_t i) const {
     const PackedLine &last = lines_[i - 1], &line = lines_[i];
     return (line.top - last.bottom) / std::max(last.bottom - last.top, line.size);
@@ -128,10 +135,12 @@ class Page {
   /// left, it is an item whose first line hangs out.
   bool begins_set_in(size_t i, std::string_view before, std::string_view text) const {
     const PackedLine &last = lines_[i - 1], &line = lines_[i];
-    if (line.left - last.left < 0.7f * line.size || are_centred(last, line)) return false;
+    if (line.left - last.left < 0.7f * line.size || are_centred(last, line) ||
+        is_lower(first_of(text)) || opens_list_item(before))
+      return false;
     if (i + 1 < lines_.size() && lines_[i + 1].turn == line.turn && is_close(i + 1))
       return lines_[i + 1].left < line.left - 0.5f * line.size;
-    return ends_sentence(before) && !is_lower(first_of(text));
+    return ends_sentence(before);
   }
 
   /// How far the column of a line goes: most lines that begin there end before it.
@@ -168,16 +177,28 @@ PackedLine PackedLine::of(const TextLine& line) {
   const LineBox box = box_of(line);
   PackedLine packed{{}, box.left, box.right, box.top, box.bottom, box.size, 0, line.turn};
   const Letter* first = nullptr;
+  const Letter* last = nullptr;  // that is not blank
+  int letters = 0, words = 0;
+  bool was_blank = false;
   bool in_first_word = true;
   for (const Letter& letter : line.letters) {
     const bool blank = letter.is_blank();
     if (!first && blank) continue;
     if (!first) first = &letter;
     if (blank) in_first_word = false;
+    if (!blank) {
+      // The number or the bullet of a list has a gap behind it, too.
+      constexpr int longest_marker = 4;
+      const bool is_behind_marker = words == 1 && letters <= longest_marker;
+      packed.has_cells |= last && !is_behind_marker && letter.x - last->right() > 2 * packed.size;
+      words += !last || was_blank;
+      last = &letter, ++letters;
+    }
     if (in_first_word) packed.first_word = letter.right() - first->x;
     if (packed.runs.empty() || (!blank && (packed.runs.back().bold != letter.bold ||
                                            packed.runs.back().italic != letter.italic)))
       packed.runs.push_back({{}, letter.bold, letter.italic});
+    was_blank = blank;
     append_text(packed.runs.back().text, letter.code);
   }
   return packed;

@@ -21,6 +21,7 @@ struct PackedLine {
   float size = 0;
   float first_word = 0;  ///< its width
   int turn = 0;
+  bool has_cells = false;  ///< wide gaps, as between the columns of a table
 
   static PackedLine of(const TextLine& line);
   std::string text() const;

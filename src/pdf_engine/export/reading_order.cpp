@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <optional>
 
 namespace pdf_editor::exports {
@@ -50,22 +51,19 @@ std::vector<TextLine> join_pieces(std::vector<TextLine> pieces) {
 /// A white strip down the page with running text on both sides.
 class Gutter {
  public:
-  explicit Gutter(const std::vector<TextLine>& lines) : lines_(lines) {}
+  explicit Gutter(const std::vector<TextLine>& lines) {
+    for (const TextLine& line : lines)
+      if (line.turn == 0) add(line);
+  }
 
-  std::optional<float> find() {
-    float left = INFINITY, right = -INFINITY;
-    size_t upright = 0;
-    for (const TextLine& line : lines_) {
-      if (line.turn != 0) continue;
-      const LineBox box = box_of(line);
-      left = std::min(left, box.left), right = std::max(right, box.right);
-      ++upright;
-    }
+  std::optional<float> find() const {
     constexpr size_t fewest = 12;
-    if (upright < fewest || right - left < 200) return std::nullopt;
+    if (lines_.size() < fewest || right_ - left_ < 200 || gaps_ * 3 < lines_.size())
+      return std::nullopt;
     std::optional<float> best;
     size_t best_count = 0;
-    for (float x = left + 0.35f * (right - left); x < left + 0.65f * (right - left); x += 3) {
+    const float width = right_ - left_;
+    for (float x = left_ + 0.35f * width; x < left_ + 0.65f * width; x += 3) {
       const size_t count = split_lines(x);
       if (count > best_count) best = x, best_count = count;
     }
@@ -73,35 +71,51 @@ class Gutter {
   }
 
  private:
+  struct Piece {  ///< of a line, between wide gaps
+    float left, right;
+    size_t letters;
+  };
+
+  void add(const TextLine& line) {
+    std::vector<Piece> pieces;
+    for (const Letter& letter : line.letters) {
+      if (letter.is_blank()) continue;
+      if (pieces.empty() || letter.x - pieces.back().right > 0.9f * letter.size)
+        pieces.push_back({letter.x, letter.right(), 0});
+      pieces.back().right = std::max(pieces.back().right, letter.right());
+      ++pieces.back().letters;
+    }
+    if (pieces.empty()) return;
+    left_ = std::min(left_, pieces.front().left), right_ = std::max(right_, pieces.back().right);
+    gaps_ += pieces.size() > 1;
+    lines_.push_back(std::move(pieces));
+  }
+
   /// How many lines have text on both sides; 0 when this is no gutter.
   size_t split_lines(float x) const {
-    size_t crossing = 0, both = 0, all = 0, letters_left = 0, letters_right = 0;
-    for (const TextLine& line : lines_) {
-      if (line.turn != 0) continue;
-      ++all;
-      const Letter* before = nullptr;
-      const Letter* after = nullptr;
-      for (const Letter& letter : line.letters) {
-        if (letter.is_blank()) continue;
-        if (letter.x + letter.width / 2 < x) {
-          before = &letter, ++letters_left;
-        } else {
-          if (!after) after = &letter;
-          ++letters_right;
-        }
+    size_t crossing = 0, both = 0, letters_left = 0, letters_right = 0;
+    for (const auto& pieces : lines_) {
+      bool left = false, right = false, crosses = false;
+      for (const Piece& piece : pieces) {
+        if (piece.right <= x)
+          left = true, letters_left += piece.letters;
+        else if (piece.left >= x)
+          right = true, letters_right += piece.letters;
+        else
+          crosses = true;
       }
-      if (!before || !after) continue;
-      if (after->x - before->right() < 0.9f * before->size)
-        ++crossing;
-      else
-        ++both;
+      crossing += crosses;
+      both += !crosses && left && right;
     }
     // Running text, not the columns of a table: its lines are long.
-    const bool is_text = letters_left > 18 * all / 2 && letters_right > 18 * all / 2;
+    const size_t all = lines_.size();
+    const bool is_text = letters_left > 9 * all && letters_right > 9 * all;
     return crossing * 5 <= all && both * 3 >= all && is_text ? both : 0;
   }
 
-  const std::vector<TextLine>& lines_;
+  std::vector<std::vector<Piece>> lines_;
+  float left_ = INFINITY, right_ = -INFINITY;
+  size_t gaps_ = 0;  ///< lines that have one
 };
 
 /// Left before right, between lines that go over both.
@@ -146,7 +160,8 @@ LineBox box_of(const TextLine& line) {
   for (const Letter& letter : line.letters)
     if (!letter.is_blank()) sizes.push_back(letter.size);
   if (sizes.empty()) return {};
-  std::ranges::nth_element(sizes, sizes.begin() + static_cast<ptrdiff_t>(sizes.size() / 2));
+  if (std::ranges::adjacent_find(sizes, std::not_equal_to()) != sizes.end())
+    std::ranges::nth_element(sizes, sizes.begin() + static_cast<ptrdiff_t>(sizes.size() / 2));
   const float size = sizes[sizes.size() / 2];
   LineBox box{INFINITY, -INFINITY, INFINITY, -INFINITY, size};
   for (const Letter& letter : line.letters) {

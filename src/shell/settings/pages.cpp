@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/language_names.h"
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "framework/global.h"
@@ -31,17 +32,14 @@ ShellPreferences current() {
   return record ? record->shell() : ShellPreferences();
 }
 
-/// Each language by its own name, in the order of foundation::Language.
-constexpr const char* kLanguages[] = {"English", "Deutsch",    "Français", "Español",
-                                      "Magyar",  "Slovenčina", "Română"};
-static_assert(std::size(kLanguages) == foundation::language_count);
-
 Row language_row() {
-  auto name_of = [](preferences::Language it) { return kLanguages[static_cast<size_t>(it)]; };
+  auto name_of = [](preferences::Language it) {
+    return foundation::language_names[static_cast<size_t>(it)];
+  };
   std::vector<SharedString> options = {
       tr("settings.language_system",
          {{"language", std::string_view(name_of(preferences::detect_ui_language()))}})};
-  for (const char* name : kLanguages) options.emplace_back(std::string_view(name));
+  for (const char* name : foundation::language_names) options.emplace_back(std::string_view(name));
   auto chosen = current().language;
   return {tr("settings.language"), tr("settings.language_help"),
           ChoiceList{.id = "language",

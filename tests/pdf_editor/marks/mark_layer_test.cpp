@@ -180,6 +180,24 @@ TEST_F(MarkLayerTest, MovesResizesAndCopies) {
   EXPECT_EQ(marks().size(), 2u);
 }
 
+TEST_F(MarkLayerTest, WorksByKeyboard) {
+  window().update([&](Window& it) { it.focus(pages->focus()); });
+  press("shift-end");
+  EXPECT_TRUE(pages->has_selection());
+  press("shift-down shift-up ctrl-shift-left");
+  choose(MarkTool::Highlight);
+  wait();
+  ASSERT_THAT(kinds(), ElementsAre(MarkKind::Highlight));
+  EXPECT_LT(marks()[0].box.width, 70) << "of two words one was given back";
+
+  choose(MarkTool::Note);
+  press("enter");
+  window().type("Here");
+  window().press("tab tab enter");
+  wait();
+  ASSERT_THAT(kinds(), ElementsAre(MarkKind::Highlight, MarkKind::Note));
+}
+
 TEST(NewShape, HasTheSizeThatWasMeant) {
   const Size page{612, 792};
   auto text = [&](float from, float to) { return new_text_box({{from, 400}, {to, 400}, page}); };

@@ -127,7 +127,8 @@ TEST_F(PageFiles, AreInsertedWhereTheyAreDropped) {
 TEST_F(PageFiles, AreInsertedBehindThePageInView) {
   open.desktop.answer_paths({{folder / "two.pdf"}});
   start(insert_from_file);
-  open.desktop.wait_until([&] { return pages() == 11; });
+  open.desktop.wait_until([&] { return open.viewer->current_page() == 1; });
+  EXPECT_EQ(pages(), 11u);
   EXPECT_EQ(width(1), 300);
 }
 

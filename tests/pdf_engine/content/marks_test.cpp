@@ -2,6 +2,7 @@
 
 #include "pdf_engine/content/marks/edits.h"
 #include "pdf_engine/content/marks/list.h"
+#include "pdf_engine/content/marks/look.h"
 #include "pdf_engine/content/pages.h"
 #include "pdf_engine/engine/sample.h"
 #include "pdf_engine/pdf/page_tree.h"
@@ -293,6 +294,46 @@ TEST_F(Marks, OfOtherProgramsCanBeChanged) {
   undo(), undo(), undo(), undo();
   save();
   EXPECT_THAT(objects_in_file(), ElementsAre(5, 7, 8, 10, 11));
+}
+
+TEST_F(Marks, GoToOtherDocumentsAsTheyLook) {
+  write_file(file, commented_pdf());
+  run("qpdf --encrypt user owner 256 -- " + file.string() + " " + (folder / "locked.pdf").string());
+  auto other = need(engine.open_document(folder / "locked.pdf", "user").wait());
+  auto listed = need(marks_of(engine, other.document).wait());
+  auto stamp = need(copy_mark(engine, other.document, listed[0].id).wait());
+  auto square = need(copy_mark(engine, other.document, listed[1].id).wait());
+  engine.close_document(other.document);
+
+  write_file(file, sample_pdf());
+  open();
+  edit(PasteMark{page(0), stamp, {100, 60}});
+  edit(PasteMark{page(2), square, {10, 20}});
+  EXPECT_EQ(document.undo, EditKind::AddMark);
+  ASSERT_EQ(marks().size(), 2u);
+  EXPECT_EQ(marks()[0].box, (Rect{100, 60, 50, 50}));
+  EXPECT_EQ(marks()[0].colour, (Colour{255, 0, 0}));
+  EXPECT_EQ(marks()[1].box, (Rect{10, 20, 50, 50}));
+  EXPECT_EQ(pixel(2, 11, 40), (std::array{128, 128, 128}));
+  auto look = need(look_of(engine, document.document, marks()[1].id, marks()[1].box, 1).wait());
+  EXPECT_EQ(look.mark.pixels[4 * (20 * 50 + 1)], 128);
+  EXPECT_EQ(look.page.pixels[4 * (20 * 50 + 1)], 255);
+  EXPECT_EQ(pixel(2, 11, 40), (std::array{128, 128, 128})) << "it is still there";
+  save();
+}
+
+TEST_F(Marks, KeepTheWidthOfTheirBorder) {
+  write_file(file, pdf::small_pdf({
+                       "<< /Type /Catalog /Pages 2 0 R >>",
+                       "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] >>",
+                       "<< /Type /Page /Parent 2 0 R /Annots [4 0 R] >>",
+                       "<< /Type /Annot /Subtype /FreeText /Rect [20 100 180 160] /Contents (Old) "
+                       "/DA (/Helv 10 Tf 1 0 0 rg) /BS << /W 6 >> >>",
+                   }));
+  open();
+  edit(EditMark{marks()[0].id, "New"});
+  EXPECT_EQ(marks()[0].style->border_width, 6);
+  EXPECT_EQ(pixel(0, 24, 70), (std::array{0, 0, 255}));
 }
 
 TEST_F(Marks, FitIntoProtectedAndPackedFiles) {

@@ -119,12 +119,12 @@ Result<Entries, EngineError> recoloured_entries(const Dictionary& annotation, Co
   Entries entries;
   std::vector<Rgb> old;
   if (subtype.is_name("FreeText")) {
-    auto written = reader.resolve(annotation, "DA");
-    if (!written.string()) return Err(refused);
-    old.push_back(read_default_appearance(*written.string()).colour);
+    auto value = reader.resolve(annotation, "DA");
+    const std::string written = value.string() ? *value.string() : "/Helv 12 Tf 0 g";
+    old.push_back(read_default_appearance(written).colour);
     // The text's colour; "C" is the box's, unless both are the same.
     if (c && is_near(*c, old[0])) entries.emplace_back("C", "[" + components(next) + "]");
-    entries.emplace_back("DA", ObjectText().string(with_text_colour(*written.string(), next)));
+    entries.emplace_back("DA", ObjectText().string(with_text_colour(written, next)));
   } else {
     if (c) old.push_back(*c);
     if (ic) old.push_back(*ic);

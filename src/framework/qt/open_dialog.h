@@ -1,0 +1,50 @@
+#pragma once
+
+#include <QDialog>
+#include <QPointer>
+#include <QWindow>
+#include <memory>
+#include <optional>
+
+#include "foundation/channel.h"
+#include "foundation/task.h"
+
+// How a dialog of Qt becomes a task.
+
+namespace framework::qt {
+
+/// The task's side of an open dialog.
+template <class T>
+struct OpenDialog {
+  QPointer<QDialog> dialog;
+  Receiver<T> answer;
+  ~OpenDialog() {
+    if (dialog) dialog->deleteLater();
+  }
+};
+
+template <class T>
+Task<std::optional<T>> answer_of(std::shared_ptr<OpenDialog<T>> open) {
+  co_return co_await open->answer.receive();
+}
+
+/// `create(answer)` makes the dialog and connects it with `answer(T)`.
+template <class T, class Create>
+Task<std::optional<T>> show(QWindow& owner, Create create) {
+  auto [sender, receiver] = channel<T>();
+  QDialog* dialog = create([sender](T answer) { sender.send(std::move(answer)); });
+  // Only the dialog's connections keep a sender from here on: when it goes, the answer is none.
+  sender = {};
+  auto open = std::make_shared<OpenDialog<T>>();
+  open->dialog = dialog;
+  open->answer = std::move(receiver);
+
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  dialog->winId();  // makes its QWindow
+  dialog->windowHandle()->setTransientParent(&owner);
+  dialog->setWindowModality(Qt::WindowModal);
+  dialog->show();
+  return answer_of(std::move(open));
+}
+
+}  // namespace framework::qt

@@ -1,0 +1,111 @@
+#include "framework/print_dialog.h"
+
+#include <QGuiApplication>
+#include <QPrintDialog>
+#include <QPrintEngine>
+#include <QPrinter>
+#include <algorithm>
+#include <map>
+
+#include "framework/qt/open_dialog.h"
+
+namespace framework {
+namespace {
+
+/// What else the dialog lets people choose of a CUPS printer: pairs of a name and a value.
+std::map<std::string, std::string> own_settings(const QPrinter& printer) {
+  constexpr auto key = QPrintEngine::PrintEnginePropertyKey(0xfe00);
+  const QStringList list = printer.printEngine()->property(key).toStringList();
+  std::map<std::string, std::string> settings;
+  for (qsizetype i = 0; i + 1 < list.size(); i += 2)
+    settings[list[i].toStdString()] = list[i + 1].toStdString();
+  return settings;
+}
+
+std::vector<size_t> chosen_pages(const QPrinter& printer, const PrintQuestion& question,
+                                 const std::string& set) {
+  std::vector<size_t> pages;
+  const auto add = [&](int from, int to) {
+    if (from > to) std::swap(from, to);
+    for (int page = std::max(from, 1); page <= std::min(to, static_cast<int>(question.pages));
+         ++page)
+      pages.push_back(static_cast<size_t>(page - 1));
+  };
+  if (printer.printRange() == QPrinter::CurrentPage)
+    return {std::min(question.current_page, question.pages - 1)};
+  const auto ranges = printer.pageRanges().toRangeList();
+  if (printer.printRange() == QPrinter::PageRange && !ranges.empty())
+    for (const auto& range : ranges) add(range.from, range.to);
+  else
+    add(1, static_cast<int>(question.pages));
+  if (set == "odd" || set == "even")
+    std::erase_if(pages, [&](size_t page) { return (page % 2 == 0) != (set == "odd"); });
+  if (printer.pageOrder() == QPrinter::LastPageFirst) std::ranges::reverse(pages);
+  return pages;
+}
+
+PrintChoice choice_of(const QPrinter& printer, const PrintQuestion& question) {
+  PrintChoice choice;
+  auto settings = own_settings(printer);
+  const auto set = settings.extract("page-set");
+  settings.erase("page-ranges");
+  choice.pages = chosen_pages(printer, question, set ? set.mapped() : "");
+
+  const QPageLayout layout = printer.pageLayout();
+  const QRectF paper = layout.fullRect(QPageLayout::Point);
+  const QRectF area = layout.paintRect(QPageLayout::Point);
+  auto points = [](qreal value) { return static_cast<float>(value); };
+  choice.paper = {points(paper.width()), points(paper.height())};
+  choice.printable = {{points(area.x()), points(area.y())},
+                      {points(area.width()), points(area.height())}};
+
+  if (printer.outputFormat() == QPrinter::PdfFormat || !printer.outputFileName().isEmpty()) {
+    choice.file = printer.outputFileName().toStdString();
+    return choice;
+  }
+  // A printer may have several sets of defaults, "office/draft"; the print system knows the first.
+  choice.printer = printer.printerName().section('/', 0, 0).toStdString();
+  settings["media"] = layout.pageSize().key().toStdString();
+  settings["copies"] = std::to_string(std::clamp(printer.copyCount(), 1, 999));
+  settings["Collate"] = printer.collateCopies() ? "True" : "False";
+  settings["print-color-mode"] = printer.colorMode() == QPrinter::Color ? "color" : "monochrome";
+  settings["print-scaling"] = "none";  // the pages have their places already
+  if (printer.duplex() != QPrinter::DuplexAuto) {
+    const bool lies = layout.orientation() == QPageLayout::Landscape;
+    settings["sides"] = printer.duplex() == QPrinter::DuplexNone ? "one-sided"
+                        : (printer.duplex() == QPrinter::DuplexShortSide) != lies
+                            ? "two-sided-short-edge"
+                            : "two-sided-long-edge";
+  }
+  choice.settings.assign(settings.begin(), settings.end());
+  return choice;
+}
+
+}  // namespace
+
+Task<std::optional<PrintChoice>> ask_for_printer(PrintQuestion question) {
+  QWindow* owner = qApp ? QGuiApplication::focusWindow() : nullptr;
+  if (!owner || question.pages == 0) return Task<std::optional<PrintChoice>>::ready(std::nullopt);
+  return qt::show<PrintChoice>(*owner, [&](std::function<void(PrintChoice)> answer) {
+    // The dialog writes into it, and the connection keeps it for as long.
+    auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);
+    printer->setDocName(QString::fromStdString(question.document));
+    // As much of the paper as the printer reaches; the dialog can ask for wider margins.
+    const QPageLayout layout = printer->pageLayout();
+    printer->setPageMargins(layout.minimumMargins(), layout.units());
+    auto* dialog = new QPrintDialog(printer.get());
+    const int pages = static_cast<int>(question.pages);
+    dialog->setMinMax(1, pages);
+    dialog->setFromTo(1, pages);
+    dialog->setOptions(QAbstractPrintDialog::PrintToFile | QAbstractPrintDialog::PrintPageRange |
+                       QAbstractPrintDialog::PrintCollateCopies |
+                       QAbstractPrintDialog::PrintCurrentPage |
+                       QAbstractPrintDialog::PrintShowPageSize);
+    dialog->setPrintRange(QAbstractPrintDialog::AllPages);
+    QObject::connect(dialog, &QDialog::accepted, dialog,
+                     [printer, answer, question] { answer(choice_of(*printer, question)); });
+    return dialog;
+  });
+}
+
+}  // namespace framework

@@ -1,0 +1,139 @@
+#include "pdf_engine/printing/print_file.h"
+
+#include <cmath>
+#include <numeric>
+
+#include "foundation/log.h"
+#include "pdf_engine/engine/engine_state.h"
+#include "pdf_engine/picture/encode.h"
+#include "pdf_engine/save/rewrite.h"
+
+namespace pdf_editor::printing {
+
+using namespace engine;
+
+namespace {
+
+struct FlatDocument {
+  std::string bytes;
+  std::vector<uint32_t> pages;
+};
+
+/// A copy in which comments and fields are part of the pages. It is made page by page: others get
+/// their turn at the engine meanwhile.
+Ticket<FlatDocument> flatten(const Engine& engine, DocumentId id, std::vector<uint32_t> positions) {
+  struct Copy {
+    std::unique_ptr<EngineDocument> document;
+    std::vector<uint32_t> pages;
+    size_t done = 0;
+  };
+  using Answer = std::optional<Result<FlatDocument, EngineError>>;
+  return engine.submit_steps<FlatDocument>(
+      Priority::Soon,
+      [id, positions = std::move(positions), copy = Copy()](
+          EngineState& state, const EngineRequest&) mutable -> Answer {
+        if (!copy.document) {
+          auto document = state.document(id);
+          if (!document) return Err(document.error());
+          if (auto allowed = (*document)->require(Right::Print); !allowed)
+            return Err(allowed.error());
+          for (uint32_t position : positions) {
+            if (position >= (*document)->pages->size())
+              return Err(EngineError::no_such_page(position));
+            copy.pages.push_back((*(*document)->pages)[position].engine_page);
+          }
+          auto loaded = LoadedPdf::load((*document)->bytes, (*document)->password);
+          if (!loaded) return Err(loaded.error());
+          copy.document = std::make_unique<EngineDocument>(std::move(*loaded));
+          return std::nullopt;
+        }
+        if (copy.done < copy.pages.size()) {
+          constexpr int for_printing = 1, failed = 0;
+          const uint32_t number = copy.pages[copy.done++];
+          auto page = copy.document->page(number);
+          if (!page || pdfium.FPDFPage_Flatten(*page, for_printing) == failed)
+            log_warn("pdf_editor::print", "page {} is printed without its comments", number);
+          return std::nullopt;
+        }
+        auto bytes = copy.document->pdf.save(FPDF_REMOVE_SECURITY);
+        if (!bytes) return Err(bytes.error());
+        return FlatDocument{std::move(*bytes), std::move(copy.pages)};
+      });
+}
+
+/// Pages as pictures of at most 150 dots an inch, in a document of their own.
+Result<pdf::ByteChain, EngineError> picture_pages(const Engine& engine,
+                                                  const DocumentSnapshot& document,
+                                                  const std::vector<uint32_t>& pages,
+                                                  const JobControl& job) {
+  constexpr float scale = 150.f / 72, longest_side = 16000;
+  pdf::save::ObjectSink file("1.7");
+  constexpr pdf::Reference catalog{1}, tree{2};
+  std::string kids;
+  uint32_t next = 3;
+  for (uint32_t position : pages) {
+    if (job.is_cancelled()) return Err(EngineError(EngineError::Kind::Cancelled));
+    if (position >= document.pages->size()) return Err(EngineError::no_such_page(position));
+    const PageEntry& page = (*document.pages)[position];
+    const float fitting = std::min(scale, longest_side / std::max(page.width, page.height));
+    auto pixels = [&](float side) {
+      return static_cast<uint32_t>(std::max(1.f, std::round(side * fitting)));
+    };
+    const auto drawn =
+        TRY(engine
+                .render_page(document.document, {.page = page.key,
+                                                 .target_width = pixels(page.width),
+                                                 .target_height = pixels(page.height),
+                                                 .print_mode = true,
+                                                 .priority = Priority::Soon})
+                .wait());
+    auto jpeg = picture::encode_jpeg({drawn.pixels, drawn.width, drawn.height});
+    if (!jpeg) return Err(EngineError::failed(jpeg.error()));
+    const pdf::Reference picture{next++}, content{next++}, sheet{next++};
+    file.write_stream(picture,
+                      fmt::format("<< /Type /XObject /Subtype /Image /Width {} /Height {} "
+                                  "/ColorSpace /DeviceRGB /BitsPerComponent 8 /Filter /DCTDecode "
+                                  "/Length {} >>",
+                                  drawn.width, drawn.height, jpeg->size()),
+                      pdf::SourceBytes::own(std::move(*jpeg)));
+    const std::string draw = fmt::format("{} 0 0 {} 0 0 cm /P Do", page.width, page.height);
+    file.write_stream(content, fmt::format("<< /Length {} >>", draw.size()),
+                      pdf::SourceBytes::own(draw));
+    file.write_object(sheet,
+                      fmt::format("<< /Type /Page /Parent 2 0 R /MediaBox [0 0 {} {}] /Contents {} "
+                                  "0 R /Resources << /XObject << /P {} 0 R >> >> >>",
+                                  page.width, page.height, content.number, picture.number));
+    kids += fmt::format("{} 0 R ", sheet.number);
+  }
+  file.write_object(tree,
+                    fmt::format("<< /Type /Pages /Kids [{}] /Count {} >>", kids, pages.size()));
+  file.write_object(catalog, "<< /Type /Catalog /Pages 2 0 R >>");
+  return std::move(file).finish(catalog, std::nullopt, "");
+}
+
+}  // namespace
+
+Result<pdf::ByteChain, EngineError> make_print_file(const Engine& engine,
+                                                    const DocumentSnapshot& document,
+                                                    std::vector<uint32_t> pages, const Paper& paper,
+                                                    Fit fit, const JobControl& job) {
+  if (document.access.print == PrintRight::Forbidden)
+    return Err(EngineError(EngineError::Kind::Forbidden));
+  if (document.access.print == PrintRight::Allowed) {
+    auto flat = flatten(engine, document.document, pages).wait();
+    if (flat) {
+      auto sheets =
+          lay_on_paper(pdf::SourceBytes::own(std::move(flat->bytes)), flat->pages, paper, fit);
+      if (sheets) return sheets;
+      log_warn("pdf_editor::print", "printing pictures: {}", sheets.error().message());
+    } else {
+      log_warn("pdf_editor::print", "printing pictures: {}", flat.error().message());
+    }
+  }
+  const auto pictures = TRY(picture_pages(engine, document, pages, job));
+  std::vector<uint32_t> all(pages.size());
+  std::iota(all.begin(), all.end(), 0);
+  return lay_on_paper(pdf::SourceBytes::own(pictures.to_string()), all, paper, fit);
+}
+
+}  // namespace pdf_editor::printing

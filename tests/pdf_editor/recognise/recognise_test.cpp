@@ -1,0 +1,53 @@
+#include <gtest/gtest.h>
+
+#include "framework/testing.h"
+#include "pdf_editor/tool/tool_type.h"
+#include "pdf_engine/engine/sample.h"
+#include "ui/brand.h"
+#include "ui/notice.h"
+#include "ui_component/init.h"
+#include "ui_kit/open_window.h"
+
+namespace pdf_editor::recognise {
+
+extern const tool::ToolType recognise_text;
+
+namespace {
+
+using namespace framework;
+using document::Document;
+
+struct Content : View {
+  Element render(Window&) override { return div(); }
+};
+
+TEST(RecogniseText, APageGetsItsTextInOneStep) {
+  TestApp desktop;
+  ui_component::init();
+  ui::brand::install_themes("Test");
+  ui_kit::open_window({.size = {800, 600}}, [](Window&) { return make_entity<Content>(); });
+  desktop.set_reduced_motion(true);
+  const engine::Engine engine = engine::test_engine();
+  const std::string pdf = pdf::small_pdf(
+      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 200 80] /Contents 4 0 R /Resources "
+       "<< /Font << /F 5 0 R >> >> >>",
+       "<< /Length 37 >>\nstream\nBT /F 40 Tf 30 30 Td (Letter) Tj ET   \nendstream",
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>"});
+  const auto document =
+      make_entity<Document>(engine, engine::need(engine.open_bytes(pdf).wait()), "Scan");
+  TestWindow window = desktop.window();
+  window.update([&](Window& it) {
+    recognise_text.run(tool::ToolContext{.document = document, .window = it});
+  });
+  desktop.wait_until([&] { return window.has("pages"); });
+  EXPECT_EQ(window.text("pages"), "1 page has no text yet.");
+  window.click("apply");
+  desktop.wait_until([] { return ui::Notice::current() != nullptr; });
+  EXPECT_EQ(ui::Notice::current()->text, "Text recognised on 1 page.");
+  EXPECT_EQ(document->state().undo, engine::EditKind::RecogniseText);
+  EXPECT_FALSE(window.has("apply"));
+}
+
+}  // namespace
+}  // namespace pdf_editor::recognise

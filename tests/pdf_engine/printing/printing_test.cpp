@@ -1,0 +1,56 @@
+#include "pdf_engine/engine/sample.h"
+#include "pdf_engine/printing/print_file.h"
+
+namespace pdf_editor::printing {
+namespace {
+
+using namespace engine;
+using ::testing::HasSubstr;
+
+constexpr Paper a4{595, 842, {12, 12, 583, 830}};
+
+TEST(Printing, PagesLieInTheMiddleOfThePaperAndKeepTheirSizeIfTheyFit) {
+  struct Case {
+    const char* what;
+    pdf::Rect page;
+    int turns;
+    Fit fit;
+    pdf::Rect on_paper;
+  };
+  for (const Case& c : std::vector<Case>{
+           {"smaller", {10, 20, 210, 320}, 0, Fit::Shrink, {197.5, 271, 397.5, 571}},
+           {"lying", {0, 0, 300, 200}, 0, Fit::Shrink, {197.5, 271, 397.5, 571}},
+           {"turned to lie", {0, 0, 200, 300}, 1, Fit::Shrink, {197.5, 271, 397.5, 571}},
+           {"upside down", {0, 0, 200, 300}, 2, Fit::Shrink, {197.5, 271, 397.5, 571}},
+           {"nearly square", {0, 0, 201, 200}, 0, Fit::Shrink, {197, 321, 398, 521}},
+           {"too large", {0, 0, 1142, 1142}, 0, Fit::Shrink, {12, 135.5, 583, 706.5}},
+           {"enlarged", {0, 0, 100, 100}, 3, Fit::Enlarge, {12, 135.5, 583, 706.5}},
+       }) {
+    const auto seen = content::bounds(place_on_paper(c.page, c.turns, a4, c.fit), c.page);
+    for (auto side : {&pdf::Rect::left, &pdf::Rect::bottom, &pdf::Rect::right, &pdf::Rect::top})
+      EXPECT_NEAR(seen.*side, c.on_paper.*side, 0.01) << c.what;
+  }
+}
+
+TEST(Printing, PrintsTheChosenPagesAsText) {
+  const TestFolder folder;
+  write_file(folder / "letter.pdf", sample_pdf());
+  const Engine engine = test_engine();
+  auto document = need(engine.open_document(folder / "letter.pdf").wait());
+  const auto texts = [&] {
+    auto printed = need(make_print_file(engine, document, {2, 0}, a4, Fit::Shrink));
+    auto copy = need(engine.open_bytes(printed.to_string()).wait());
+    std::vector<std::string> pages;
+    for (uint32_t i = 0; i < copy.pages->size(); ++i) {
+      EXPECT_EQ((*copy.pages)[i].width, 595);
+      pages.push_back(need(engine.plain_text(copy.document, i).wait()));
+    }
+    return pages;
+  };
+  EXPECT_THAT(texts(), ::testing::ElementsAre(HasSubstr("three"), HasSubstr("one")));
+  document.access.print = PrintRight::LowQuality;
+  EXPECT_THAT(texts(), ::testing::ElementsAre("", ""));
+}
+
+}  // namespace
+}  // namespace pdf_editor::printing
