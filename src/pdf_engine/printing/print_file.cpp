@@ -51,6 +51,9 @@ Ticket<FlatDocument> flatten(const Engine& engine, DocumentId id, std::vector<ui
           constexpr int for_printing = 1, failed = 0;
           const uint32_t number = copy.pages[copy.done++];
           auto page = copy.document->page(number);
+          // Some forms leave it to every program to draw what stands in their fields.
+          if (FPDF_FORMHANDLE form = page ? copy.document->form() : nullptr)
+            pdfium.FORM_OnAfterLoadPage(*page, form);
           if (!page || pdfium.FPDFPage_Flatten(*page, for_printing) == failed)
             log_warn("pdf_editor::print", "page {} is printed without its comments", number);
           return std::nullopt;
