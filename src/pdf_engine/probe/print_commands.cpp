@@ -20,9 +20,9 @@ int print_pages(const Arguments& arguments) {
   Opened file(arguments);
   std::vector<uint32_t> pages(file.document.pages->size());
   std::iota(pages.begin(), pages.end(), 0);
-  const auto sheets = need(make_print_file(file.engine, file.document, pages, paper, fit));
+  const PrintFile sheets = need(make_print_file(file.engine, file.document, pages, paper, fit));
   std::ofstream out(arguments.files[1], std::ios::binary);
-  for (std::string_view piece : sheets.pieces())
+  for (std::string_view piece : sheets.sheets.pieces())
     out.write(piece.data(), static_cast<std::streamsize>(piece.size()));
   if (!out.flush()) stop("the file could not be written");
   return 0;

@@ -39,7 +39,7 @@ TEST(Printing, PrintsTheChosenPagesAsText) {
   auto document = need(engine.open_document(folder / "letter.pdf").wait());
   const auto texts = [&] {
     auto printed = need(make_print_file(engine, document, {2, 0}, a4, Fit::Shrink));
-    auto copy = need(engine.open_bytes(printed.to_string()).wait());
+    auto copy = need(engine.open_bytes(printed.sheets.to_string()).wait());
     std::vector<std::string> pages;
     for (uint32_t i = 0; i < copy.pages->size(); ++i) {
       EXPECT_EQ((*copy.pages)[i].width, 595);
