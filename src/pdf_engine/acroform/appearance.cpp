@@ -323,7 +323,8 @@ std::optional<std::string> WidgetAppearances::undrawn(const FormTree& tree,
   const auto look = WidgetLook::read(tree, record);
   if (record.is_button())
     return record.has_on_look ? std::nullopt : std::optional(button(record, look));
-  const bool has_value = record.kind != FieldKind::PushButton && !record.values.empty();
+  const bool has_value = (record.kind != FieldKind::PushButton && !record.values.empty()) ||
+                         (record.is_list_box() && !record.options.empty());
   if ((!has_value && record.has_look) || !can_show(record, look, record.values))
     return std::nullopt;
   return text(record, look, record.values);

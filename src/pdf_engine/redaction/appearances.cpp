@@ -41,27 +41,48 @@ void add_lines(const PageText& text, const Words& words, std::vector<pdf::Rect>&
     }
 }
 
+bool is_hyphen(char32_t character) {
+  return character == U'-' || character == 0xad || character == 0x2010;
+}
+
+/// Whether both may belong to one word.
+bool follows(const PageText& text, const text_edit::Glyph& a, const text_edit::Glyph& b) {
+  const auto &before = text.shown[a.shown], &shown = text.shown[b.shown];
+  const Place along = shown.along, up{-along.y, along.x};
+  // Mirrored letters begin where others end.
+  const auto [left, right] =
+      std::minmax({dot(a.origin, along), dot(a.origin + before.along * a.width, along)});
+  const auto [start, end] =
+      std::minmax({dot(b.origin, along), dot(b.origin + along * b.width, along)});
+  const double size = std::max(before.size, shown.size);
+  const double lifted = std::abs(dot(b.origin - a.origin, up));
+  return std::max(start - right, left - end) < text_edit::word_gap * size && lifted < 0.6 * size;
+}
+
 /// As the content has them, letter behind letter: logos lift and mirror some, and are no line.
-void add_runs(const PageText& text, const Words& words, std::vector<pdf::Rect>& places) {
+/// `joined`: words that were divided at the end of a line are whole.
+void add_runs(const PageText& text, const Words& words, bool joined,
+              std::vector<pdf::Rect>& places) {
   std::u32string run;
   std::vector<size_t> sources;
-  Place pens[2];  // where the last letter begins and ends; mirrored ones do it the other way round
+  const text_edit::Glyph* last = nullptr;
   for (size_t i = 0; i < text.glyphs.size(); ++i) {
     const text_edit::Glyph& glyph = text.glyphs[i];
-    const auto& shown = text.shown[glyph.shown];
-    const Place ends[] = {glyph.origin, glyph.origin + shown.along * glyph.width};
-    double gap = INFINITY;
-    for (Place pen : pens)
-      for (Place end : ends) gap = std::min(gap, (end - pen).length());
-    if (gap > 0.45 * shown.size) {
-      run += U' ';
-      sources.push_back(i);
+    if (last && !follows(text, *last, glyph)) {
+      const size_t hyphen = run.find_last_not_of(U' ');
+      if (joined && hyphen != run.npos && is_hyphen(run[hyphen])) {
+        run.resize(hyphen);
+        sources.resize(hyphen);
+      } else {
+        run += U' ';
+        sources.push_back(i);
+      }
     }
+    last = &glyph;
     for (char32_t character : glyph.text) {
       run += character;
       sources.push_back(i);
     }
-    std::ranges::copy(ends, pens);
   }
   for (const auto [start, end] : words.find(run))
     for (size_t i = start; i < end; ++i) {
@@ -119,7 +140,8 @@ std::vector<pdf::Rect> places_of(const PageText& text, const Words& words) {
   std::vector<pdf::Rect> places;
   if (words.empty()) return places;
   add_lines(text, words, places);
-  add_runs(text, words, places);
+  add_runs(text, words, false, places);
+  add_runs(text, words, true, places);
   return places;
 }
 

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "pdf_engine/content/marks/list.h"
+#include "pdf_engine/pdf/write.h"
 #include "pdf_engine/redaction/appearances.h"
 
 namespace pdf_editor::redact {
@@ -14,6 +15,7 @@ using content::marks::Listed;
 using pdf::ObjectText;
 using pdf::Reference;
 using pdf::acroform::FieldKind;
+using pdf::acroform::FieldRecord;
 
 namespace {
 
@@ -33,6 +35,8 @@ class NoteCutter {
       if (!note.annotation) continue;
       if (overlaps(*note.annotation, areas))
         cut(note, areas);
+      else if (leads_to_words(*note.annotation))
+        remove(note);
       else if (!words_.empty())
         cut_appearance(edits_.objects(), walk_, *note.annotation, {}, words_, pictures_);
     }
@@ -79,45 +83,133 @@ class NoteCutter {
       return r > area.left && l < area.right && t > area.bottom && b < area.top;
     });
   }
+  pdf::Rect box_of(const pdf::Dictionary& note) const {
+    const auto box = pdf::read_box(reader(), reader().resolve(note, "Rect"));
+    if (!box) return {};
+    return {std::min((*box)[0], (*box)[2]), std::min((*box)[1], (*box)[3]),
+            std::max((*box)[0], (*box)[2]), std::max((*box)[1], (*box)[3])};
+  }
+  /// More than its edge.
+  static bool is_covered(const pdf::Rect& box, const std::vector<pdf::Rect>& areas) {
+    return std::ranges::any_of(areas, [&](const pdf::Rect& area) {
+      const double width = std::min(box.right, area.right) - std::max(box.left, area.left);
+      const double height = std::min(box.top, area.top) - std::max(box.bottom, area.bottom);
+      return width > 0.3 * std::min({box.width(), area.width(), 10.0}) &&
+             height > 0.3 * std::min(box.height(), area.height());
+    });
+  }
   bool is_field(const pdf::Dictionary& note) const {
     return reader().resolve(note, "Subtype").is_name("Widget");
   }
 
   void cut(const Listed& note, const std::vector<pdf::Rect>& areas) {
     const pdf::Object kind = reader().resolve(*note.annotation, "Subtype");
-    if (kind.is_name("Link")) return;  // it shows nothing of its own
     if (note.id && (kind.is_name("Widget") || kind.is_name("FreeText"))) {
       const Words gone(
           cut_appearance(edits_.objects(), walk_, *note.annotation, areas, words_, pictures_));
       if (kind.is_name("Widget"))
-        empty_field(*note.id, gone);
+        empty_field(*note.id, gone, areas);
       else
         shorten(note, gone);
-    } else if (note.id) {
-      gone_.insert(*note.id);
+    } else if (kind.is_name("Link") && !is_covered(box_of(*note.annotation), areas)) {
+      // It belongs to the next line.
     } else {
-      unnamed_.insert(note.text);
+      remove(note);
     }
   }
 
+  void remove(const Listed& note) {
+    if (note.id)
+      gone_.insert(*note.id);
+    else
+      unnamed_.insert(note.text);
+  }
+
+  /// An address often repeats the text that it stands behind.
+  bool leads_to_words(const pdf::Dictionary& note) const {
+    if (words_.empty() || !reader().resolve(note, "Subtype").is_name("Link")) return false;
+    const auto action = reader().resolve_dictionary(reader().resolve(note, "A"));
+    if (!action) return false;
+    const pdf::Object address = reader().resolve(*action, "URI");
+    std::string text = address.string() ? *address.string() : "";
+    return words_.take_out_of(text);
+  }
+
   /// The field's value loses what its widget has lost; where that cannot be found, all of it.
-  void empty_field(Reference id, const Words& gone) {
+  void empty_field(Reference id, const Words& gone, const std::vector<pdf::Rect>& areas) {
     forms::PlacedWidget* found = edits_.find(id);
-    if (!found || found->record.is_signed || gone.empty()) return;
-    const auto& record = found->record;
+    if (!found || found->record.is_signed) return;
+    const FieldRecord record = found->record;
+    // Without a valid appearance nobody can tell which letters are covered.
+    const bool is_undrawn = !record.has_look || needs_appearances();
+    const bool is_hidden = is_covered(record.box, areas);
+    if (record.is_button()) {
+      if (is_hidden && record.is_checked()) switch_off(record);
+      return;
+    }
     if (record.kind != FieldKind::Text && record.kind != FieldKind::Choice) return;
+    const bool loses_all = is_undrawn && is_hidden;
+    if (gone.empty() && !loses_all) return;
+
     auto values = record.values;
     for (std::string& value : values)
-      if (!gone.take_out_of(value)) value.clear();
+      if (loses_all || !gone.take_out_of(value)) value.clear();
     std::erase(values, std::string());
+    if (!record.options.empty()) cut_options(record, gone, loses_all);
     for (forms::PlacedWidget* widget : edits_.widgets_like(record)) {
-      if (widget->record.widget != id) edits_.draw(*widget, values);
+      if (widget->record.values != record.values) continue;  // only its name is the same
+      widget->record.values = values;
+      if (widget->record.widget != id) {
+        edits_.draw(*widget, values);
+      } else {
+        widget->is_drawn = true;
+        if (loses_all) edits_.objects().set(id, "AP", empty_look(record.box));
+      }
       edits_.objects().set(widget->record.field, "V",
                            ObjectText().text(values.empty() ? "" : values.front()));
       for (const char* old : {"RV", "I", "DV"})
         if (edits_.objects().update().raw_entry_text(widget->record.field, old))
           edits_.objects().remove(widget->record.field, old);
     }
+  }
+
+  /// Lists show all of their choices, the others only the one that was made.
+  void cut_options(const FieldRecord& record, const Words& gone, bool loses_all) {
+    ObjectText list("[");
+    for (const auto& option : record.options) {
+      const bool is_shown =
+          record.is_list_box() || std::ranges::any_of(record.values, [&](const auto& value) {
+            return value == option.exported || value == option.shown;
+          });
+      std::string left = option.shown;
+      if (!is_shown) {
+        list.literal("[").text(option.exported).text(option.shown).literal("]");
+      } else if (!loses_all && (!gone.take_out_of(left) || !left.empty())) {
+        list.text(left);
+      }
+    }
+    edits_.objects().set(record.field, "Opt", list.literal("]"));
+  }
+
+  void switch_off(const FieldRecord& record) {
+    for (forms::PlacedWidget* widget : edits_.widgets_like(record)) {
+      if (widget->record.on_state != record.on_state) continue;
+      edits_.objects().set(widget->record.widget, "AS", "/Off");
+      edits_.objects().set(widget->record.field, "V", "/Off");
+    }
+  }
+
+  std::string empty_look(const pdf::Rect& box) {
+    return fmt::format("<< /N {} >>",
+                       pdf::write::write_reference(edits_.objects().update().add_stream(
+                           fmt::format("/Type /XObject /Subtype /Form /BBox [0 0 {:.2f} {:.2f}]",
+                                       box.width(), box.height()),
+                           pdf::SourceBytes())));
+  }
+
+  bool needs_appearances() {
+    const auto& form = edits_.form().entries();
+    return form && reader().resolve(*form, "NeedAppearances").boolean().value_or(false);
   }
 
   void shorten(const Listed& note, const Words& gone) {

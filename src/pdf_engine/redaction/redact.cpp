@@ -105,6 +105,10 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
   }
   if (redacted.empty() && everywhere.empty()) return Err(EngineError(Kind::NotApplicable));
   empty_leftovers(objects, walk, redacted, replaced, std::move(drawn));
+  for (forms::PlacedWidget& widget : edits->widgets()) {  // some are drawn anew in the end
+    for (std::string& value : widget.record.values) everywhere.take_out_of(value);
+    for (auto& option : widget.record.options) everywhere.take_out_of(option.shown);
+  }
   forget_texts(objects, everywhere, Words(removed), elements);
   return std::move(*edits).finish(state);
 }
