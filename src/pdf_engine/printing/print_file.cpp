@@ -19,6 +19,14 @@ struct FlatDocument {
   std::vector<uint32_t> pages;
 };
 
+/// Flattening takes a page that inherits its size for a US Letter.
+void write_own_box(FPDF_PAGE page) {
+  FS_RECTF box{};
+  if (!pdfium.FPDF_GetPageBoundingBox(page, &box)) return;
+  pdfium.FPDFPage_SetMediaBox(page, box.left, box.bottom, box.right, box.top);
+  pdfium.FPDFPage_SetCropBox(page, box.left, box.bottom, box.right, box.top);
+}
+
 /// A copy in which comments and fields are part of the pages. It is made page by page: others get
 /// their turn at the engine meanwhile.
 Ticket<FlatDocument> flatten(const Engine& engine, DocumentId id, std::vector<uint32_t> positions) {
@@ -51,6 +59,7 @@ Ticket<FlatDocument> flatten(const Engine& engine, DocumentId id, std::vector<ui
           constexpr int for_printing = 1, failed = 0;
           const uint32_t number = copy.pages[copy.done++];
           auto page = copy.document->page(number);
+          if (page) write_own_box(*page);
           // Some forms leave it to every program to draw what stands in their fields.
           if (FPDF_FORMHANDLE form = page ? copy.document->form() : nullptr)
             pdfium.FORM_OnAfterLoadPage(*page, form);
