@@ -48,11 +48,12 @@ TEST(Printing, PrintsTheChosenPagesAsText) {
     return pages;
   };
   EXPECT_THAT(texts(), ::testing::ElementsAre(HasSubstr("three"), HasSubstr("one")));
-  // The third page, 400 by 600 as the node above it says, keeps its place and size.
-  const auto printed = need(make_print_file(engine, document, {2}, a4, Fit::Shrink));
+  // The first page has fields and inherits its size, 400 by 600. It lies, so it is turned once
+  // more.
+  const auto printed = need(make_print_file(engine, document, {0}, a4, Fit::Shrink));
   const auto copy = need(engine.open_bytes(printed.sheets.to_string()).wait());
-  const auto hit = need(engine.find_text(copy.document, {.text = "three"}).wait()).at(0).rects[0];
-  EXPECT_NEAR(hit.x, 60 + (595 - 400) / 2., 3);
+  const auto hit = need(engine.find_text(copy.document, {.text = "one"}).wait()).at(0).rects[0];
+  EXPECT_NEAR(hit.x + hit.width, 595 - (595 - 400) / 2. - 60, 3);
   document.access.print = PrintRight::LowQuality;
   EXPECT_THAT(texts(), ::testing::ElementsAre("", ""));
 }
