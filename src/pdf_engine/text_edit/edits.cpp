@@ -34,8 +34,8 @@ struct Work {
 
   EditResult finish(EngineState& state, EngineDocument& document, const PageChange& change) {
     TRY(write_change(page->file(), page->model(), change, page->letters()));
-    Edited edited{*document.pages, {}};
-    edited.changes.push_back(TRY(std::move(page->file()).commit(document)));
+    Edited edited{*document.pages};
+    TRY(std::move(page->file()).commit(document));
     state.refresh(document, edited.pages[place.position]);
     return edited;
   }
