@@ -37,8 +37,8 @@ SharedString failure(const engine::EngineError& error) {
 }
 
 Task<void> save_smaller(DocumentPtr document, WindowHandle window) {
-  auto sheet = ui::open_sheet<CompressSheet>(window, size_on_disk(document.read()),
-                                             document->state().signed_file);
+  auto sheet =
+      ui::open_sheet<CompressSheet>(window, size_on_disk(document.read()), document->is_signed());
   while (co_await sheet.answered()) {
     const fs::path name = document->name().str();
     auto target = co_await document::ask_for_new_file(

@@ -60,6 +60,8 @@ class Document : public framework::Model {
   /// null until then. Include pdf_engine/signatures/read_signatures.h to look.
   using Signatures = std::shared_ptr<const std::vector<sign::SignatureReport>>;
   const Signatures& signatures() const { return signatures_; }
+  /// False too where only the maker's usage rights are signed, which nobody needs to hear about.
+  bool is_signed() const;
 
   // Changes
   Task<Reply> apply(engine::DocumentEdit edit);

@@ -4,6 +4,10 @@
 
 namespace pdf_editor::document {
 
+bool Document::is_signed() const {
+  return state_.signed_file && !(signatures_ && signatures_->empty());
+}
+
 void Document::check_signatures() {
   checking_ = {};
   signatures_ = {};

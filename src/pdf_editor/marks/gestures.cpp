@@ -54,7 +54,7 @@ const MarkEntry* MarkLayer::mark_at(uint64_t page_id, Place at) const {
   const bool on_text = text && viewer::is_over_text(text->chars, {at.x, at.y});
   const auto& marks = page->second.all;
   for (auto it = marks.rbegin(); it != marks.rend(); ++it) {
-    if (!holds(it->box, at, reach)) continue;
+    if (it->reply_to || !holds(it->box, at, reach)) continue;
     if (!it->lines.empty() &&
         std::ranges::none_of(it->lines, [&](const Rect& line) { return holds(line, at, reach); }))
       continue;

@@ -235,13 +235,14 @@ Element MarkLayer::bar(float width, Window&) {
   }
 
   // What finds no room is folded into menus, the least missed first.
+  constexpr float button = 29, tools = 541, folded_colors = 50, folded_widths = 57;
   const bool widths_shown = has_width(tool_);
-  const float colors = 23 * static_cast<float>(recent_own_colors().size() + 7) + 491;
-  const float all = colors + (widths_shown ? 96 : 0);
+  const float colors = 23 * static_cast<float>(recent_own_colors().size() + 7);
+  const float all = tools + colors + (widths_shown ? 99 : 0);
+  const float folded = tools + folded_colors + (widths_shown ? folded_widths : 0);
   const bool has_hint = width >= all + 180, has_colors = width >= all;
-  const bool has_widths = width >= 636;
-  const bool has_shapes = width >= (widths_shown ? 566 : 540);
-  const bool has_markup = width >= (widths_shown ? 488 : 462);
+  const bool has_widths = width >= tools + folded_colors + 99;
+  const bool has_shapes = width >= folded, has_markup = width >= folded - 3 * button;
 
   auto bar = row()
                  .id("mark-bar")
@@ -297,7 +298,7 @@ Element MarkLayer::bar(float width, Window&) {
       .child(div()
                  .flex()
                  .min_width(0)
-                 .padding_x(10)
+                 .padding_x(hint.empty() ? 0 : 10)
                  .truncate()
                  .text_color(ui::palette().text_muted)
                  .child(hint))

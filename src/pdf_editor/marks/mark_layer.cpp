@@ -21,9 +21,11 @@ using viewer::PagePoint;
 using viewer::PdfViewer;
 
 MarkLayer::MarkLayer(Entity<PdfViewer> viewer, Window&) : viewer_(std::move(viewer)) {
-  // The hand moves pages, whatever tool was chosen before it.
+  // Whoever takes the hand has put the pen down.
+  // So does somebody who chose a mark in a list.
   observe(viewer_, [this] {
-    if (!viewer_->has_hand_tool() || tool_ == MarkTool::Select) return;
+    const bool has_chosen = viewer_->selected_mark() && !is_text_markup(tool_);
+    if (tool_ == MarkTool::Select || !(viewer_->has_hand_tool() || has_chosen)) return;
     tool_ = MarkTool::Select;
     option_ = {};
     notify();
@@ -62,11 +64,14 @@ Task<void> MarkLayer::load_marks(engine::PageKey page) {
   auto listed = co_await content::marks::marks_of(document()->engine(), document()->engine_id(),
                                                   engine::PageSelector(page));
   if (!listed) co_return;
-  std::erase_if(*listed, [](const MarkEntry& it) { return it.hidden || it.id.object == 0; });
+  // Answers are read on the card of their note, wherever they stand.
+  std::erase_if(*listed, [](const MarkEntry& it) {
+    return (it.hidden && !it.reply_to) || it.id.object == 0;
+  });
   PageMarks& marks = pages_[page.id];
   if (marks.asked != page) co_return;
   marks.all = std::move(*listed);
-  if (select_new_on_ == page.id) {
+  if (select_new_on_ == page.id && changes_under_way_ == 0) {
     select_new_on_.reset();
     if (!marks.all.empty()) select(marks.all.back().id);
   }
@@ -179,16 +184,6 @@ struct MarkClipboard {
   content::marks::CopiedMarkPtr mark;
 };
 
-SharedString name_of(MarkKind kind) {
-  constexpr foundation::TextKey names[] = {
-      "mark.highlight"_text, "mark.underline"_text, "mark.strikeout"_text, "mark.text"_text,
-      "mark.note"_text,      "mark.drawing"_text,   "mark.rectangle"_text, "mark.ellipse"_text,
-      "mark.line"_text,      "mark.stamp"_text,     "mark.picture"_text,   "mark.signature"_text,
-      "mark.check"_text};
-  const auto index = static_cast<size_t>(kind);
-  return index < std::size(names) ? tr(names[index]) : tr("mark.comment");
-}
-
 Task<void> copy_to_clipboard(Task<Result<content::marks::CopiedMarkPtr, engine::EngineError>> copy,
                              std::string text) {
   auto mark = co_await std::move(copy);
@@ -217,7 +212,7 @@ bool has_copied_mark() {
 }
 
 void MarkLayer::copy(const MarkEntry& mark) const {
-  std::string text = mark.text.empty() ? name_of(mark.kind).str() : mark.text;
+  std::string text = mark.text.empty() ? mark_name(mark.kind).str() : mark.text;
   app()
       .spawn(copy_to_clipboard(copied(document()->engine(), document()->engine_id(), mark.id),
                                std::move(text)))

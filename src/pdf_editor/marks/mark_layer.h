@@ -141,8 +141,7 @@ class MarkLayer : public viewer::PageLayer {
   /// Over everything, moved into view; nothing while its place is out of sight.
   framework::Element floating(framework::Container content, const framework::Bounds& wanted,
                               const viewer::PagePlace& place) const;
-  framework::Point beside_note(const Rect& note, float height,
-                               const viewer::PagePlace& place) const;
+  framework::Point beside_note(const Rect& note, const viewer::PagePlace& place) const;
   framework::Element mini_bar(const viewer::PagePlace& place);
   framework::Element note_card(const viewer::PagePlace& place);
   framework::Element note_view(const MarkEntry& mark, const viewer::PagePlace& place);

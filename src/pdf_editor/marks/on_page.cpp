@@ -222,14 +222,12 @@ Element MarkLayer::text_editor(const PagePlace& place) {
 }
 
 /// Right of the note, or left of it where there is no room.
-framework::Point MarkLayer::beside_note(const Rect& note, float height,
-                                        const PagePlace& place) const {
+framework::Point MarkLayer::beside_note(const Rect& note, const PagePlace& place) const {
   const Bounds at = place.pixels(note);
   const Bounds view = viewer_->view_bounds();
   const float page = viewer_->window_bounds(place.page, {}).left();
   const bool fits = page + at.right() + 16 + card_width + from_edge <= view.right();
   const bool fits_left = page + at.left() - 16 - card_width >= view.left() + from_edge;
-  (void)height;
   return {fits || !fits_left ? at.right() + 16 : at.left() - 16 - card_width, at.top() - 12};
 }
 
@@ -305,7 +303,7 @@ Element MarkLayer::note_card(const PagePlace& place) {
                                                      .style = style().height(104)})
                    .child(buttons);
   const float height = 200;
-  return floating(card(panel), {beside_note(it.box, height, place), {card_width, height}}, place);
+  return floating(card(panel), {beside_note(it.box, place), {card_width, height}}, place);
 }
 
 Element MarkLayer::note_view(const MarkEntry& mark, const PagePlace& place) {
@@ -322,28 +320,56 @@ Element MarkLayer::note_view(const MarkEntry& mark, const PagePlace& place) {
                                        .icon = "icons/x.svg",
                                        .tip = ui::Tip{tr("common.close")},
                                        .on_click = listener([this] { select(std::nullopt); })});
-  constexpr float most = 8 * 18;
-  auto panel =
-      note_panel(to_ui(mark.colour.value_or(content::marks::Colour{255, 214, 10})),
-                 SharedString(mark.author))
-          .id("note-view")
-          .relative()
-          .padding_right(12)
-          .child(
-              div().id("note-view-text").max_height(most).scroll_y().child(SharedString(mark.text)))
-          .child(heading);
-  framework::Point at = beside_note(mark.box, most, place);
+  auto text = column()
+                  .id("note-view-text")
+                  .max_height(8 * 18)
+                  .gap(8)
+                  .align_items(Align::Stretch)
+                  .scroll_y()
+                  .child(div().no_shrink().child(SharedString(mark.text)));
+  if (auto page = pages_.find(mark.id.page_id); page != pages_.end())
+    for (const MarkEntry& answer : page->second.all)
+      if (answer.reply_to == mark.id.object && !answer.text.empty())
+        text.child(column()
+                       .no_shrink()
+                       .padding_left(10)
+                       .border_left(2)
+                       .border_color(ui::palette().separator)
+                       .align_items(Align::Stretch)
+                       .child(div()
+                                  .text(12, 16)
+                                  .text_color(ui::palette().text_muted)
+                                  .child(SharedString(answer.author)))
+                       .child(SharedString(answer.text)));
+  auto panel = note_panel(to_ui(mark.colour.value_or(content::marks::Colour{255, 214, 10})),
+                          SharedString(mark.author))
+                   .id("note-view")
+                   .relative()
+                   .padding_right(12)
+                   .child(text)
+                   .child(heading);
+  framework::Point at = beside_note(mark.box, place);
   at.y += 8;  // below the bar
   return floating(card(panel), {at, {card_width, 80}}, place);
 }
 
 // --- All of it -----------------------------------------------------------------------------------
 
-Element MarkLayer::over_page(const PagePlace& place, Window&) {
+Element MarkLayer::over_page(const PagePlace& place, Window& window) {
   if (viewer_->has_tool()) return {};
   request_marks(place.key);
   auto page = div().fill();
   const uint64_t id = place.key.id;
+  if (window.is_accessibility_active())
+    for (const MarkEntry& it : pages_[id].all)
+      page.child(place.area(it.box)
+                     .id({"mark", it.id.object})
+                     .ignore_pointer()
+                     .role(Role::Group)
+                     .label(mark_name(it.kind))
+                     .value_text(SharedString(it.text))
+                     .selected(viewer_->selected_mark() == it.id)
+                     .on_click(listener([this, mark = it.id] { select(mark); })));
   for (const Pending& it : pending_)
     if (it.page_id == id) page.child(it.show(place));
   if (gesture_ && gesture_->page_id == id) page.child(gesture_preview(place));

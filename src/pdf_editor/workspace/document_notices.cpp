@@ -76,7 +76,7 @@ int severity(SignatureStatus status) {
 std::optional<Line> verdict(const Document& document, bool is_unsaved) {
   const auto& colors = ui::palette();
   const engine::DocumentSnapshot& state = document.state();
-  if (!state.signed_file) return std::nullopt;
+  if (!document.is_signed()) return std::nullopt;
   if (is_unsaved) {
     if (state.signatures_stay_valid)
       return Line{"shield-check", colors.success, tr("notice.signatures_stay")};

@@ -37,10 +37,11 @@ Element Trigger::render(Window&) const {
 Element CustomColor::render(Window& window) const {
   Trigger swatch{.id = id, .color = color, .selected = selected, .enabled = enabled};
   if (!enabled) return swatch;
+  const std::optional<Rgb> start = first ? first : color;
   auto picker = window.keyed_entity<ColorPicker>(id.child("picker"));
   picker.update([&](ColorPicker& it) {
     it.set_on_apply(on_change);
-    if (open_request && !it.is_open()) it.open(color);
+    if (open_request && !it.is_open()) it.open(start);
   });
   auto trigger = [swatch](const Popover::Trigger& it) {
     return row()
@@ -60,8 +61,8 @@ Element CustomColor::render(Window& window) const {
                  .label = tr("color.custom"),
                  .open = picker->is_open(),
                  .on_open_change =
-                     [picker, color = color](bool open, Window&) {
-                       picker.update([&](ColorPicker& it) { open ? it.open(color) : it.close(); });
+                     [picker, start](bool open, Window&) {
+                       picker.update([&](ColorPicker& it) { open ? it.open(start) : it.close(); });
                      }};
 }
 

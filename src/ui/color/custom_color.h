@@ -19,6 +19,7 @@ struct Trigger {
 struct CustomColor {
   framework::ElementId id;
   std::optional<Rgb> color = {};
+  std::optional<Rgb> first = {};  ///< what the picker shows first; else `color`
   bool enabled = true;
   bool selected = false;
   /// Opens it now, if it is closed.

@@ -272,6 +272,14 @@ TEST_F(WorkspaceTest, CommentsNeedNoPasswordWhereTheyAreAllowed) {
   EXPECT_FALSE(window.has("edited"));
 }
 
+TEST_F(WorkspaceTest, FilesWithUsageRightsAreNotSigned) {
+  open({file("rights.pdf", engine::sample_pdf() + "% /ByteRange\n")});
+  const auto document = view->active_tab()->document;
+  EXPECT_TRUE(document->state().signed_file) << "what is signed, whoever did it, is kept";
+  desktop.wait_until([&] { return document->signatures() != nullptr; });
+  EXPECT_FALSE(document->is_signed());
+}
+
 TEST_F(WorkspaceTest, OneTabForEachFile) {
   fs::path report = file("report.pdf"), other = file("other.pdf");
   fs::create_symlink(report, home_ / "link.pdf");

@@ -289,9 +289,11 @@ TEST_F(Marks, OfOtherProgramsCanBeChanged) {
   edit(ResizeMark{stamp.id, stamp.box, {10, 40, 100, 150}});
   EXPECT_EQ(pixel(0, 100, 120), (std::array{0, 128, 0}));
 
+  edit(MoveMark{note.id, 5, 5});
+  EXPECT_EQ(marks()[3].box, (Rect{15, 35, 20, 20})) << "the answer goes with its note";
   edit(DeleteMarks{{note.id}});
   EXPECT_EQ(marks().size(), 3u) << "the answer went as well";
-  undo(), undo(), undo(), undo();
+  undo(), undo(), undo(), undo(), undo();
   save();
   EXPECT_THAT(objects_in_file(), ElementsAre(5, 7, 8, 10, 11));
 }

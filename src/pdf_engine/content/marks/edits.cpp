@@ -191,6 +191,22 @@ EditResult PasteMark::apply(EngineState& state, EngineDocument& document) const 
   return std::move(edits).finish(state);
 }
 
+namespace {
+
+/// The windows of these marks, and the answers to them.
+void add_companions(const std::vector<Listed>& annotations, std::set<Reference>& ids) {
+  for (size_t before = 0; before != ids.size();) {
+    before = ids.size();
+    for (const Listed& annotation : annotations)
+      for (const char* key : {"IRT", "Parent"})
+        if (auto owner = reference_in(annotation, key);
+            owner && ids.contains(*owner) && annotation.id)
+          ids.insert(*annotation.id);
+  }
+}
+
+}  // namespace
+
 EditResult DeleteMarks::apply(EngineState& state, EngineDocument& document) const {
   if (this->marks.empty()) return Err(EngineError(Kind::NotApplicable));
   auto edits = TRY(MarkEdits::begin(document));
@@ -201,14 +217,7 @@ EditResult DeleteMarks::apply(EngineState& state, EngineDocument& document) cons
   }
   for (auto& [page, ids] : gone) {
     // The window of a note, and answers, have nothing to stand by without it.
-    for (size_t before = 0; before != ids.size();) {
-      before = ids.size();
-      for (const Listed& annotation : page->annotations)
-        for (const char* key : {"IRT", "Parent"})
-          if (auto owner = reference_in(annotation, key);
-              owner && ids.contains(*owner) && annotation.id)
-            ids.insert(*annotation.id);
-    }
+    add_companions(page->annotations, ids);
     std::vector<std::string> left;
     for (const Listed& annotation : page->annotations)
       if (!annotation.id || !ids.contains(*annotation.id)) left.push_back(annotation.text);
@@ -282,10 +291,19 @@ EditResult MoveMark::apply(EngineState& state, EngineDocument& document) const {
     return Err(EngineError(Kind::NotApplicable));
   auto edits = TRY(MarkEdits::begin(document));
   auto mark = TRY(edits.find(this->mark, &Capabilities::movable));
-  edits.set(mark, TRY(moved_entries(edits.objects().reader(), *mark.annotation, mark.page->shown,
-                                    [&](Point point) {
-                                      return Point{point.x + dx, point.y + dy};
-                                    })));
+  std::set<Reference> moved{mark.id};
+  add_companions(mark.page->annotations, moved);
+  for (const Listed& it : mark.page->annotations) {
+    if (!it.id || !it.annotation || !moved.contains(*it.id)) continue;
+    auto entries =
+        moved_entries(edits.objects().reader(), *it.annotation, mark.page->shown, [&](Point point) {
+          return Point{point.x + dx, point.y + dy};
+        });
+    if (entries)
+      edits.set({mark.page, 0, *it.id, &*it.annotation, {}}, *entries);
+    else if (*it.id == mark.id)
+      return Err(entries.error());
+  }
   return std::move(edits).finish(state);
 }
 
