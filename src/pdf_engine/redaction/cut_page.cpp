@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "pdf_engine/pdf/write.h"
+#include "pdf_engine/text_edit/lines.h"
 
 namespace pdf_editor::redact {
 namespace {
@@ -246,6 +247,15 @@ PageCut cut_text(const PageText& text, const std::vector<pdf::Rect>& areas) {
         continue;
       }
       is_changed = true;
+      if (!piece.empty() && !shown.state.font->is_vertical()) {
+        const Glyph& last = text.glyphs[g - 1];
+        const Place step = glyph.origin - last.origin, up{-shown.along.y, shown.along.x};
+        const double gap = dot(step, shown.along) - last.width;
+        if (std::abs(dot(step, up)) > 0.6 * shown.size || std::abs(gap) > 2 * shown.size)
+          end_piece();  // another line or column
+        else if (gap > text_edit::word_gap * shown.size)
+          piece += U' ';
+      }
       piece += glyph.text;
       if (text_edit::can_lose_letters(shown)) cut.change.shown[i].glyphs[g].drop = true;
     }
