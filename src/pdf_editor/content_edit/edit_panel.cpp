@@ -106,7 +106,10 @@ Element EditTool::over_page(const PagePlace& place, Window&) {
   }
   for (const Entity<TextEditor>& it : {applied_, editor_}) {
     if (!it || it->text().page().id != place.key.id) continue;
-    it.update([&](TextEditor& editor) { editor.set_place(place); });
+    const Point corner = viewer_->window_bounds(place.page, {}).origin;
+    it.update([&](TextEditor& editor) {
+      editor.set_place(place, viewer_->view_bounds().moved({-corner.x, -corner.y}));
+    });
     layer.child(it);
   }
   return layer;

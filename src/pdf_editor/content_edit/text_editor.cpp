@@ -89,7 +89,8 @@ void TextEditor::refresh() {
   notify();
 }
 
-void TextEditor::set_place(const viewer::PagePlace& place) {
+void TextEditor::set_place(const viewer::PagePlace& place, const Bounds& view) {
+  view_ = view;
   if (std::exchange(page_, place).zoom == place.zoom) return;
   input_.update([&](InputBaseState& it) { it.set_row_breaker(breaker()); });
 }

@@ -35,7 +35,8 @@ class TextEditor : public framework::View {
   enum class Handle : uint8_t { Left, Right, Move };
   std::optional<Handle> handle_at(framework::Point at) const;
 
-  void set_place(const viewer::PagePlace& place);
+  /// `view`: what is seen of the pages, in pixels from the page's corner.
+  void set_place(const viewer::PagePlace& place, const framework::Bounds& view);
   framework::Element render(framework::Window& window) override;
 
  private:
@@ -49,7 +50,9 @@ class TextEditor : public framework::View {
   void resize(float by);
 
   framework::Element input() const;
-  framework::Element bar();
+  framework::Element bar(const framework::Bounds& frame);
+  framework::Container look_controls();
+  framework::Container edit_controls();
   framework::Element font_menu();
 
   std::shared_ptr<TextOnPage> text_;
@@ -59,6 +62,7 @@ class TextEditor : public framework::View {
   framework::ImagePtr backdrop_;
   engine::Rect backdrop_area_;
   viewer::PagePlace page_;
+  framework::Bounds view_;
   bool is_frozen_ = false;
 };
 

@@ -23,7 +23,7 @@ using ui_base::input::InputEvent;
 namespace {
 
 constexpr std::array<uint32_t, 4> resolutions{72, 150, 300, 600};
-constexpr float label_width = 80;
+constexpr float label_width = 88;  // "Egyéb szöveg"
 
 }  // namespace
 
@@ -88,7 +88,7 @@ Element ExportSheet::render(Window&) {
 }
 
 Element ExportSheet::choice(ElementId id, SharedString label, std::vector<SharedString> options,
-                            size_t selected, std::function<void(size_t)> choose) {
+                            size_t selected, Choose choose) {
   std::vector<ui::components::segmented::SegmentOption> segments;
   for (SharedString& option : options) segments.push_back({std::move(option)});
   return row()
@@ -98,8 +98,8 @@ Element ExportSheet::choice(ElementId id, SharedString label, std::vector<Shared
           .options = std::move(segments),
           .selected = selected,
           .name = label,
-          .on_change = listener([this, choose = std::move(choose)](size_t chosen) {
-            choose(chosen);
+          .on_change = listener([this, choose = std::move(choose)](size_t chosen, Window& window) {
+            choose(chosen, window);
             notify();
           })});
 }
@@ -109,26 +109,29 @@ void ExportSheet::add_options(Container& to) {
     std::vector<SharedString> options;
     for (const uint32_t dpi : resolutions) options.push_back(tr("export.dpi", {{"n", dpi}}));
     to.child(choice("export-dpi", tr("export.resolution"), std::move(options), resolution_,
-                    [this](size_t chosen) { resolution_ = chosen; }));
+                    [this](size_t chosen, Window&) { resolution_ = chosen; }));
   } else if (format_ == Format::Excel) {
     to.child(choice("export-sheets", tr("export.sheets"),
                     {tr("export.per_page"), tr("export.per_table")}, sheet_per_table_,
-                    [this](size_t chosen) { sheet_per_table_ = chosen == 1; }));
+                    [this](size_t chosen, Window&) { sheet_per_table_ = chosen == 1; }));
     to.child(choice("export-other", tr("export.other_text"),
                     {tr("export.own_sheet"), tr("export.leave_out")}, !text_sheet_,
-                    [this](size_t chosen) { text_sheet_ = chosen == 0; }));
+                    [this](size_t chosen, Window&) { text_sheet_ = chosen == 0; }));
   } else if (format_ == Format::PowerPoint) {
     to.child(choice("export-slides", tr("export.text"),
                     {tr("export.editable"), tr("export.picture_only")}, !editable_slides_,
-                    [this](size_t chosen) { editable_slides_ = chosen == 0; }));
+                    [this](size_t chosen, Window&) { editable_slides_ = chosen == 0; }));
   }
 }
 
 Element ExportSheet::page_choice() {
-  auto line = row().gap(8).child(choice(
-      "export-pages", tr("export.pages"),
-      {tr("export.all"), tr("export.current"), tr("export.range")}, static_cast<size_t>(scope_),
-      [this](size_t chosen) { scope_ = static_cast<Scope>(chosen); }));
+  auto line =
+      row().gap(8).child(choice("export-pages", tr("export.pages"),
+                                {tr("export.all"), tr("export.current"), tr("export.range")},
+                                static_cast<size_t>(scope_), [this](size_t chosen, Window& window) {
+                                  scope_ = static_cast<Scope>(chosen);
+                                  if (scope_ == Scope::Range) window.focus(range_->focus_handle());
+                                }));
   if (scope_ == Scope::Range)
     line.child(div().flex().min_width(0).child(
         ui_component::input::Input{.state = range_,

@@ -32,11 +32,11 @@ class ExportSheet : public ui::Sheet {
 
  private:
   enum class Scope : uint8_t { All, Current, Range };
+  using Choose = std::function<void(size_t, framework::Window&)>;
 
   void add_options(framework::Container& to);
   framework::Element choice(framework::ElementId id, SharedString label,
-                            std::vector<SharedString> options, size_t selected,
-                            std::function<void(size_t)> choose);
+                            std::vector<SharedString> options, size_t selected, Choose choose);
   framework::Element page_choice();
   framework::Element summary() const;
 

@@ -10,6 +10,7 @@
 #include <filesystem>
 
 #include "framework/framework.h"
+#include "pdf_editor/send/mail_folders.h"
 #include "pdf_editor/workspace/app_hooks.h"
 #include "pdf_engine/picture/picture.h"
 #include "shell/identity.h"
@@ -98,8 +99,10 @@ int start(int argc, char** argv) {
   shell::set_app(identity);
   if (argc == 2 && std::strcmp(argv[1], "--quit-after-start") == 0)
     return shell::run(argc, argv, std::make_shared<StartCheck>());
-  if (argc < 2 || std::strcmp(argv[1], "--quit-after-open") != 0)
+  if (argc < 2 || std::strcmp(argv[1], "--quit-after-open") != 0) {
+    lanes.post(Lane::Blocking, [] { pdf_editor::send::sweep_mail_folders(); });
     return shell::run(argc, argv, std::make_shared<AppHooks>());
+  }
 
   if (argc != 3) {
     fmt::print(stderr, "usage: kelvo-pdf --quit-after-open FILE\n");

@@ -20,10 +20,11 @@ struct Row {
   SharedString icon;
   AnyAction action;
   bool enabled = true;
+  FocusHandle grid = {};  ///< what hears the action, also while a menu has the keys
 
   Element render(Window& window) const {
     const auto& colors = ui::palette();
-    const bool is_on = enabled && window.is_action_available(action);
+    const bool is_on = enabled && window.is_action_available_from(grid, action);
     // In a long language the label needs the room.
     auto line = row()
                     .id(id)
@@ -54,7 +55,7 @@ struct Row {
   }
 };
 
-Element section(foundation::TextKey title, std::vector<Row> rows) {
+Element section(const FocusHandle& grid, foundation::TextKey title, std::vector<Row> rows) {
   auto group = column().no_shrink().margin_top(24);
   group.child(div()
                   .padding_x(6)
@@ -64,7 +65,10 @@ Element section(foundation::TextKey title, std::vector<Row> rows) {
                   .text_color(ui::palette().text_muted)
                   .role(Role::Heading)
                   .child(tr(title)));
-  for (Row& entry : rows) group.child(std::move(entry));
+  for (Row& entry : rows) {
+    entry.grid = grid;
+    group.child(std::move(entry));
+  }
   return group;
 }
 
@@ -118,11 +122,12 @@ Element PageOrganizer::summary() const {
 Element PageOrganizer::render(Window&) {
   const PageSelection& selection = grid_->selection();
   const size_t total = viewer_->document()->page_count();
+  const FocusHandle& grid = grid_->focus();
   return column()
       .padding_bottom(12)
       .child(summary())
       .child(section(
-          "organizer.arrange"_text,
+          grid, "organizer.arrange"_text,
           {{"rotate-left", "menu.rotate_left"_text, "icons/rotate-ccw.svg", ::pdf::RotateLeft{}},
            {"rotate-right", "menu.rotate_right"_text, "icons/rotate-cw.svg", ::pdf::RotateRight{}},
            {"move-up", "menu.move_pages_up"_text, "icons/arrow-up-to-line.svg",
@@ -133,16 +138,17 @@ Element PageOrganizer::render(Window&) {
             ::pdf::DuplicatePages{}},
            {"delete", "menu.delete_pages"_text, "icons/trash.svg", ::pdf::DeletePages{},
             !selection.has_all()}}))
-      .child(section("organizer.add"_text, {{"insert-blank", "menu.insert_blank_page"_text,
-                                             "icons/file-plus.svg", ::pdf::InsertBlankPage{}},
-                                            {"insert-file", "menu.insert_from_file"_text,
-                                             "icons/file-input.svg", ::pdf::InsertFromFile{}}}))
+      .child(section(grid, "organizer.add"_text,
+                     {{"insert-blank", "menu.insert_blank_page"_text, "icons/file-plus.svg",
+                       ::pdf::InsertBlankPage{}},
+                      {"insert-file", "menu.insert_from_file"_text, "icons/file-input.svg",
+                       ::pdf::InsertFromFile{}}}))
       .child(section(
-          "organizer.save_new"_text,
+          grid, "organizer.save_new"_text,
           {{"extract", "menu.extract_pages"_text, "icons/file-output.svg", ::pdf::ExtractPages{}},
            {"split", "menu.split_pages"_text, "icons/split.svg", ::pdf::SplitPages{}, total > 1}}))
       .child(section(
-          "organizer.crop"_text,
+          grid, "organizer.crop"_text,
           {{"crop", "menu.crop_pages"_text, "icons/crop.svg", ::pdf::CropPages{}},
            {"remove-crop", "menu.remove_crop"_text, "icons/frame.svg", ::pdf::RemoveCrop{}}}))
       .child(div()

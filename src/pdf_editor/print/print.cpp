@@ -48,6 +48,13 @@ Task<void> ask_and_print(DocumentPtr document, size_t current_page, Entity<tool:
        fit](const JobControl& job) { return print_pages(engine, state, title, choice, fit, job); });
   if (work.job().is_cancelled()) co_return;
   if (!done) log_warn("pdf_editor::print", "printing failed: {}", done.error());
+  if (done && !done->empty()) {
+    std::string pages;
+    for (uint32_t page : *done) pages += (pages.empty() ? "" : ", ") + std::to_string(page + 1);
+    work.finish(
+        {.text = tr("print.empty_pages", {{"pages", pages}}), .tone = ui::Notice::Tone::Failure});
+    co_return;
+  }
   const auto outcome = !done                     ? "print.failed"_text
                        : choice->printer.empty() ? "print.saved"_text
                                                  : "print.done"_text;
@@ -57,10 +64,11 @@ Task<void> ask_and_print(DocumentPtr document, size_t current_page, Entity<tool:
 
 }  // namespace
 
-Result<void, std::string> print_pages(const engine::Engine& engine,
-                                      const engine::DocumentSnapshot& document,
-                                      const std::string& title, const PrintChoice& choice,
-                                      printing::Fit fit, const JobControl& job) {
+Result<std::vector<uint32_t>, std::string> print_pages(const engine::Engine& engine,
+                                                       const engine::DocumentSnapshot& document,
+                                                       const std::string& title,
+                                                       const PrintChoice& choice, printing::Fit fit,
+                                                       const JobControl& job) {
   // The dialog counts from the top, PDF from the bottom.
   const Bounds& area = choice.printable;
   const double height = choice.paper.height;
@@ -78,18 +86,20 @@ Result<void, std::string> print_pages(const engine::Engine& engine,
     if (auto free = engine.check_targets({choice.file}, engine::ExistingFiles::Replace).wait();
         !free)
       return Err(free.error().message());
-    auto written = platform::replace_file(choice.file, sheets->to_string());
-    return written ? Result<void, std::string>() : Err(written.error().message());
+    auto written = platform::replace_file(choice.file, sheets->sheets.to_string());
+    if (!written) return Err(written.error().message());
+    return std::move(sheets->empty);
   }
   const auto folder = platform::temporary_folder(shell::app().app_id);
   if (!folder) return Err(folder.error().message());
   const auto file = *folder / fmt::format("print-{:x}.pdf", foundation::random_u64());
-  auto written = platform::replace_file(file, sheets->to_string());
+  auto written = platform::replace_file(file, sheets->sheets.to_string());
   auto printed = written ? platform::print_file(choice.printer, file, title, choice.settings)
                          : Err(written.error().message());
   std::error_code ignored;
   std::filesystem::remove(file, ignored);
-  return printed;
+  if (!printed) return Err(printed.error());
+  return std::move(sheets->empty);
 }
 
 const tool::ToolType print{

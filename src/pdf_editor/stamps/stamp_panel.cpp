@@ -298,18 +298,30 @@ Element StampTool::render(Window&) {
 }
 
 Element StampTool::at_the_end(Window&) const {
-  return Button{
-      .id = "stamps-remove",
-      .label = tr("stamps.remove"),
-      .icon = "icons/trash.svg",
-      .variant = ui_component::button::Variant::Ghost,
-      .disabled = is_working_,
-      .on_click = [self = weak(this)](const ClickEvent&, Window&) {
-        self.update([](StampTool& it) {
-          it.spawn(it.change(content::RemoveStamps{it.all_pages()}, "stamps.removed"_text))
-              .detach();
-        });
-      }};
+  auto remove = [self = weak(this)] {
+    self.update([](StampTool& it) {
+      it.spawn(it.change(content::RemoveStamps{it.all_pages()}, "stamps.removed"_text)).detach();
+    });
+  };
+  // Long in some languages: it may take two lines.
+  auto button = row()
+                    .id("stamps-remove")
+                    .min_height(28)
+                    .padding(4, 8)
+                    .gap(8)
+                    .radius(6)
+                    .text(12, 16)
+                    .font_weight(500)
+                    .role(Role::Button)
+                    .label(tr("stamps.remove"))
+                    .disabled(is_working_)
+                    .child(svg("icons/trash.svg").size(14))
+                    .child(div().flex().min_width(0).child(tr("stamps.remove")));
+  if (is_working_) return button.opacity(0.5f);
+  return button.focusable()
+      .focused(style().shadow(ui_component::focus_ring()))
+      .hover(style().background(ui::palette().control_hover_background))
+      .on_click(remove);
 }
 
 }  // namespace pdf_editor::stamps

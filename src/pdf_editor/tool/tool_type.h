@@ -33,7 +33,7 @@ enum class ToolGroup : uint8_t { Edit, Organise, Convert, Protect };
 ///                               .icon = "icons/square-slash.svg",
 ///                               .apply = "redact.apply"_text,
 ///                               .open = [](const tool::ToolContext& context) {
-///                                 return make_entity<RedactTool>(context.viewer); }};
+///                                 return make_entity<RedactTool>(context); }};
 struct ToolType {
   foundation::TextKey title;
   std::optional<foundation::TextKey> description = {};

@@ -1,8 +1,10 @@
+#include "foundation/lanes.h"
 #include "foundation/log.h"
 #include "foundation/texts.h"
 #include "pdf_editor/document/messages.h"
 #include "pdf_editor/document/password_sheet.h"
 #include "pdf_editor/workspace/workspace.h"
+#include "pdf_engine/conversion/convert.h"
 #include "ui/running_work.h"
 
 namespace pdf_editor::workspace {
@@ -26,8 +28,13 @@ fs::path resolved(const fs::path& file) {
 }  // namespace
 
 void Workspace::choose_files(Window& window) {
-  OpenDialogOptions options{
-      .title = tr("open.title").str(), .several = true, .filters = {{"PDF", {"*.pdf", "*.PDF"}}}};
+  OpenDialogOptions options{.title = tr("open.title").str(),
+                            .several = true,
+                            .filters = {{tr("open.all_kinds").str(),
+                                         {"*.pdf", "*.PDF", "*.docx", "*.docm", "*.rtf", "*.html",
+                                          "*.htm", "*.txt", "*.md", "*.csv", "*.png", "*.jpg",
+                                          "*.jpeg", "*.gif", "*.bmp", "*.tif", "*.tiff", "*.webp"}},
+                                        {"PDF", {"*.pdf", "*.PDF"}}}};
   if (const Tab* tab = active_tab(); tab && tab->document->path())
     options.folder = tab->document->path()->parent_path();
   spawn(open_chosen(window.prompt_for_paths(std::move(options)))).detach();
@@ -74,6 +81,8 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files) {
   };
   if (auto document = show_again()) co_return document;
 
+  if (convert::input_kind(file)) co_return co_await open_converted(file);
+
   auto engine = engine::Engine::global();
   auto open = [=](std::optional<std::string> password) {
     return engine->open_document(file, std::move(password));
@@ -101,6 +110,39 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files) {
   if (document->state().was_repaired)
     ui::Notice::show(
         {.text = tr("open.repaired", {{"name", name}}), .tone = ui::Notice::Tone::Hint});
+  co_return document;
+}
+
+Task<Workspace::Opened> Workspace::open_converted(Path file) {
+  const SharedString name(file.filename().string());
+  SharedString message = tr("convert.unsupported", {{"name", name}});
+  auto engine = engine::Engine::global();
+  std::optional<engine::DocumentSnapshot> opened;
+  {
+    ui::RunningWork work(
+        {.title = tr("convert.running", {{"name", name}}), .window = window(), .can_stop = false});
+    auto pdf = co_await lanes.run(Lane::Compute, [file] { return convert::convert_to_pdf(file); });
+    if (!pdf && pdf.error() == convert::Failure::Damaged)
+      message = tr("convert.damaged", {{"name", name}});
+    if (!pdf && pdf.error() == convert::Failure::TooLarge)
+      message = tr("convert.too_large", {{"name", name}});
+    if (pdf && engine)
+      if (auto reply = co_await engine->open_bytes(std::string(pdf->view())))
+        opened = std::move(*reply);
+  }
+  if (!opened) {
+    ui::Notice::show({.text = message, .tone = ui::Notice::Tone::Failure});
+    co_return Err(message);
+  }
+  const SharedString new_name(file.stem().string() + ".pdf");
+  auto document = make_entity<Document>(*engine, std::move(*opened), new_name);
+  document.update([&](Document& it) {
+    it.mark_never_saved();
+    it.suggest_folder(file.parent_path());
+  });
+  window().update([&](Window& window) { add_document(document, window); });
+  ui::Notice::show(
+      {.text = tr("convert.done", {{"name", new_name}}), .tone = ui::Notice::Tone::Hint});
   co_return document;
 }
 

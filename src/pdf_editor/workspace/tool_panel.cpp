@@ -40,7 +40,10 @@ Element entry(const Entity<ToolHost>& host, const ToolType& type, ElementId id, 
   const auto& colors = ui::palette();
   const AnyAction action = type.command();
   const SharedString label = type.name();
-  const bool is_available = window.is_action_available(action);
+  // A menu may have the keys at the moment.
+  const bool is_available =
+      window.is_action_available(action) ||
+      window.is_action_available_from(host->context(window).viewer->focus(), action);
   auto line = row()
                   .id(std::move(id))
                   .height(28)

@@ -89,6 +89,8 @@ class Workspace : public tool::OpenDocuments {
   Task<void> open_in_turn(std::vector<Path> files);
   Task<Opened> open(Path file, Protected files);
   Task<Opened> open_or_show(Path file, Protected files);
+  /// A text, a web page, an office document or a picture, as a new PDF document.
+  Task<Opened> open_converted(Path file);
   using Opener =
       std::function<engine::Ticket<engine::DocumentSnapshot>(std::optional<std::string> password)>;
   Task<Result<engine::DocumentSnapshot, engine::EngineError>> open_with_password(SharedString name,

@@ -147,6 +147,17 @@ class StreamWalk {
     for (const pdf::DictEntry& entry : known->second.entries)  // written in another way
       if (entry.key.size() != name.size() && pdf::decode_name(entry.key) == pdf::decode_name(name))
         return &entry.value;
+    // Forms should have all that they use, but viewers look in what is around them, too.
+    for (const Stream* around = stream_.parent; around; around = around->parent) {
+      if (!around->resources) continue;
+      auto found = reader_.resolve_dictionary(reader_.resolve(*around->resources, category));
+      const Object* value = found ? found->get(name) : nullptr;
+      if (!value) continue;
+      pdf::DictEntry& entry = known->second.entries.emplace_back();
+      entry.key = name;
+      entry.value = *value;
+      return &entry.value;
+    }
     return nullptr;
   }
 

@@ -23,14 +23,10 @@ struct EditTraits {
   SaveLevel level;
 };
 
-/// What ObjectEdits::commit answers. It holds nothing, and nobody needs to pass it on.
-struct PageEdit {};
-
 /// What an edit leaves: the new page table. Undo needs nothing from it: it goes back to the bytes
 /// and pages that were there before.
 struct Edited {
   std::vector<PageEntry> pages;
-  std::vector<PageEdit> changes = {};
 };
 using EditResult = Result<Edited, EngineError>;
 

@@ -86,13 +86,13 @@ void ObjectEdits::write_values() {
   update_->set_value(page_root(), {"Count"}, std::to_string(pages().size() + new_pages_.size()));
 }
 
-Result<PageEdit, EngineError> ObjectEdits::commit(EngineDocument& document) && {
+Result<void, EngineError> ObjectEdits::commit(EngineDocument& document) && {
   write_values();
   auto written = std::move(*update_).append();
   if (!written) return Err(unreadable(written.error()));
   TRY(document.take_over(std::move(*written),
                          static_cast<uint32_t>(pages().size() + new_pages_.size())));
-  return PageEdit();
+  return {};
 }
 
 }  // namespace pdf_editor::engine

@@ -44,7 +44,7 @@ class ObjectEdits {
   uint32_t add_page(pdf::Reference page);
 
   /// Changes the document. After a failure it is as it was.
-  Result<PageEdit, EngineError> commit(EngineDocument& document) &&;
+  Result<void, EngineError> commit(EngineDocument& document) &&;
 
  private:
   explicit ObjectEdits(DocumentObjects objects) : objects_(std::move(objects)) {}

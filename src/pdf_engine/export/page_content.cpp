@@ -92,11 +92,6 @@ char32_t tex_letter(uint32_t code) {
   return 0;
 }
 
-bool runs_leftwards(char32_t code) {
-  return (code >= 0x590 && code < 0x8ff) || (code >= 0xfb1d && code < 0xfdff) ||
-         (code >= 0xfe70 && code < 0xfeff);
-}
-
 /// Puts the letters of a page into lines, in the order in which PDFium finds them.
 class LineReader {
  public:
@@ -462,6 +457,11 @@ Result<PageBitmap, EngineError> draw(FPDF_PAGE page, PixelSize size) {
 }
 
 }  // namespace
+
+bool runs_leftwards(char32_t code) {
+  return (code >= 0x590 && code < 0x8ff) || (code >= 0xfb1d && code < 0xfdff) ||
+         (code >= 0xfe70 && code < 0xfeff);
+}
 
 void append_text(std::string& text, char32_t code) {
   append_utf8(text, code);

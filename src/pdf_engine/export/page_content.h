@@ -72,5 +72,7 @@ engine::Ticket<DrawnPage> draw_page(const engine::Engine& engine, engine::Docume
                                     uint32_t position, DrawText text);
 
 void append_text(std::string& text, char32_t code);
+/// Hebrew, Arabic and their like.
+bool runs_leftwards(char32_t code);
 
 }  // namespace pdf_editor::exports

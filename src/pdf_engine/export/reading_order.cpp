@@ -40,6 +40,13 @@ std::vector<TextLine> join_pieces(std::vector<TextLine> pieces) {
     if (!lines.empty() && lines.back().turn == piece.turn && touch(last, box)) {
       append(lines.back(), piece, 0.15f * std::max(last.size, box.size));
       last = box_of(lines.back());
+    } else if (!lines.empty() && lines.back().turn == piece.turn && touch(box, last) &&
+               !runs_leftwards(piece.letters.front().code) &&
+               !runs_leftwards(lines.back().letters.front().code)) {
+      // Beside Hebrew or Arabic other words come last one first.
+      append(piece, lines.back(), 0.15f * std::max(last.size, box.size));
+      lines.back() = std::move(piece);
+      last = box_of(lines.back());
     } else {
       lines.push_back(std::move(piece));
       last = box;

@@ -130,7 +130,30 @@ FontLook classify_font_name(std::string_view name) {
   return look;
 }
 
+namespace {
+
+/// TeX's own fonts, "SFRM1000" or "CMBX12", tell what they are by their names alone.
+std::optional<FontLook> tex_look(std::string_view name) {
+  constexpr FontLook serif{.generic = GenericClass::Serif},
+      mono{.generic = GenericClass::Monospace};
+  constexpr FontLook bold{.bold = true, .generic = GenericClass::Serif};
+  constexpr FontLook italic{.italic = true, .generic = GenericClass::Serif};
+  constexpr std::pair<std::string_view, FontLook> looks[] = {
+      {"cmr", serif},   {"sfrm", serif},  {"cmcsc", serif}, {"sfcc", serif},
+      {"cmbx", bold},   {"sfbx", bold},   {"cmti", italic}, {"sfti", italic},
+      {"cmsl", italic}, {"sfsl", italic}, {"cmtt", mono},   {"sftt", mono}};
+  const std::string key = family_key(name);
+  const size_t letters = key.find_last_not_of("0123456789") + 1;
+  if (letters == key.size()) return std::nullopt;
+  for (const auto& [family, look] : looks)
+    if (std::string_view(key).substr(0, letters) == family) return look;
+  return std::nullopt;
+}
+
+}  // namespace
+
 FontLook generic_look(const FontFacts& font) {
+  if (const auto look = tex_look(font.base_name)) return *look;
   enum Flags { FixedPitch = 1, Serif = 2, Italic = 0x40, ForceBold = 0x40000 };
   std::string text = lower(font.base_name + " " + font.family_name);
   FontLook look;

@@ -115,8 +115,8 @@ EditResult FormEdits::finish(EngineState& state) && {
   settle_form();
   if (!appearances_.finish()) return Err(EngineError::failed("the form could not be changed"));
   form_.write();
-  std::vector<PageEdit> changes{TRY(std::move(*objects_).commit(document_))};
-  Edited edited{*document_.pages, std::move(changes)};
+  TRY(std::move(*objects_).commit(document_));
+  Edited edited{*document_.pages};
   for (PageEntry& entry : edited.pages)
     if (touched_.contains(entry.engine_page)) state.refresh(document_, entry);
   return edited;

@@ -80,6 +80,26 @@ std::string box_text(const Box& box) {
   return text + "]";
 }
 
+/// What the document's relative addresses count from.
+std::string address_base(const pdf::Reader& reader) {
+  const auto catalog = reader.catalog();
+  const Object entries = catalog ? reader.resolve(*catalog->dictionary(), "URI") : Object();
+  const Object base =
+      entries.dictionary() ? reader.resolve(*entries.dictionary(), "Base") : Object();
+  return base.string() ? *base.string() : "";
+}
+
+/// "plan.html" beside "http://example.org/garden/index.html".
+std::string absolute_address(const std::string& base, const std::string& address) {
+  const size_t end = address.find_first_of(":/?#");
+  const bool is_relative = end == std::string::npos || address[end] != ':';
+  const size_t host = base.find("://");
+  if (!is_relative || host == std::string::npos || address.starts_with("//")) return address;
+  const size_t path = std::min(base.find('/', host + 3), base.size());
+  if (address.starts_with('/')) return base.substr(0, path) + address;
+  return path == base.size() ? base + "/" + address : base.substr(0, base.rfind('/') + 1) + address;
+}
+
 }  // namespace
 
 Importer::Importer(const InputFile& file, Sink& sink)
@@ -87,7 +107,8 @@ Importer::Importer(const InputFile& file, Sink& sink)
       tree_(file.tree),
       targets_(file.targets),
       sink_(sink),
-      page_numbers_(file.tree.pages.size()) {
+      page_numbers_(file.tree.pages.size()),
+      address_base_(address_base(file.reader)) {
   for (const PageEntry& page : tree_.pages) reserve(page.page, 0);
   for (const Reference& node : tree_.nodes) reserve(node, 0);
 }
@@ -233,6 +254,8 @@ void Importer::write(const Dictionary& dictionary, Holder holder, std::string& o
       out += explicit_one.value_or("null");
     } else if (key == "DA" && !renamed_fonts.empty() && entry.value.string()) {
       out += write_appearance(*entry.value.string(), holder);
+    } else if (key == "URI" && !address_base_.empty() && entry.value.string()) {
+      out += sink_.string(holder, absolute_address(address_base_, *entry.value.string()));
     } else {
       write(entry.value, holder, out, depth + 1);
     }

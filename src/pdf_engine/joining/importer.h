@@ -112,6 +112,7 @@ class Importer {
   std::vector<Page> pages_;
   std::vector<uint32_t> page_numbers_;  // by page; 0 for those that stay behind
   size_t chosen_pages_ = 0;
+  std::string address_base_;  // of relative web addresses; empty: none
   std::vector<Widget> widgets_;
 
   std::vector<uint32_t> numbers_;                                   // by old number; 0 unknown

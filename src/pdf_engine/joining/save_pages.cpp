@@ -30,9 +30,16 @@ struct TakenDocument {
                 .wait());
     document.keeps_signatures = false;  // they hold for the whole document only
     const auto written = TRY(save::compose_file(document));
-    return TakenDocument{document.content.pages,
-                         TRY(InputFile::open("", pdf::SourceBytes::own(written.bytes.to_string()),
-                                             document.file_password.value_or("")))};
+    // A large file that is as it was is not copied.
+    const auto pieces = written.bytes.pieces();
+    const pdf::SourceBytes& as_it_was = document.content.bytes;
+    auto bytes = pieces.size() == 1 && pieces.front().data() == as_it_was.view().data() &&
+                         pieces.front().size() == as_it_was.size()
+                     ? as_it_was
+                     : pdf::SourceBytes::own(written.bytes.to_string());
+    return TakenDocument{
+        document.content.pages,
+        TRY(InputFile::open("", std::move(bytes), document.file_password.value_or("")))};
   }
 
   Result<pdf::ByteChain, EngineError> join(const PageIds& ids) const {

@@ -55,6 +55,9 @@ Result<std::string, std::string> encode_jpeg(const JpegPicture& picture, int qua
     jpeg.write_Adobe_marker = picture.has_adobe_marker;
   }
   jpeg_set_quality(&jpeg, quality, TRUE);
+  if (quality >= 95)  // colours as sharp as the rest
+    for (int i = 0; i < jpeg.num_components; ++i)
+      jpeg.comp_info[i].h_samp_factor = jpeg.comp_info[i].v_samp_factor = 1;
   pack_well(jpeg);
   jpeg_start_compress(&jpeg, TRUE);
   while (jpeg.next_scanline < jpeg.image_height) {

@@ -19,6 +19,14 @@ struct FlatDocument {
   std::vector<uint32_t> pages;
 };
 
+/// Flattening takes a page that inherits its size for a US Letter.
+void write_own_box(FPDF_PAGE page) {
+  FS_RECTF box{};
+  if (!pdfium.FPDF_GetPageBoundingBox(page, &box)) return;
+  pdfium.FPDFPage_SetMediaBox(page, box.left, box.bottom, box.right, box.top);
+  pdfium.FPDFPage_SetCropBox(page, box.left, box.bottom, box.right, box.top);
+}
+
 /// A copy in which comments and fields are part of the pages. It is made page by page: others get
 /// their turn at the engine meanwhile.
 Ticket<FlatDocument> flatten(const Engine& engine, DocumentId id, std::vector<uint32_t> positions) {
@@ -51,6 +59,10 @@ Ticket<FlatDocument> flatten(const Engine& engine, DocumentId id, std::vector<ui
           constexpr int for_printing = 1, failed = 0;
           const uint32_t number = copy.pages[copy.done++];
           auto page = copy.document->page(number);
+          if (page) write_own_box(*page);
+          // Some forms leave it to every program to draw what stands in their fields.
+          if (FPDF_FORMHANDLE form = page ? copy.document->form() : nullptr)
+            pdfium.FORM_OnAfterLoadPage(*page, form);
           if (!page || pdfium.FPDFPage_Flatten(*page, for_printing) == failed)
             log_warn("pdf_editor::print", "page {} is printed without its comments", number);
           return std::nullopt;
@@ -62,14 +74,14 @@ Ticket<FlatDocument> flatten(const Engine& engine, DocumentId id, std::vector<ui
 }
 
 /// Pages as pictures of at most 150 dots an inch, in a document of their own.
-Result<pdf::ByteChain, EngineError> picture_pages(const Engine& engine,
-                                                  const DocumentSnapshot& document,
-                                                  const std::vector<uint32_t>& pages,
-                                                  const JobControl& job) {
+Result<PrintFile, EngineError> picture_pages(const Engine& engine, const DocumentSnapshot& document,
+                                             const std::vector<uint32_t>& pages,
+                                             const JobControl& job) {
   constexpr float scale = 150.f / 72, longest_side = 16000;
   pdf::save::ObjectSink file("1.7");
   constexpr pdf::Reference catalog{1}, tree{2};
   std::string kids;
+  std::vector<uint32_t> empty;
   uint32_t next = 3;
   for (uint32_t position : pages) {
     if (job.is_cancelled()) return Err(EngineError(EngineError::Kind::Cancelled));
@@ -79,23 +91,31 @@ Result<pdf::ByteChain, EngineError> picture_pages(const Engine& engine,
     auto pixels = [&](float side) {
       return static_cast<uint32_t>(std::max(1.f, std::round(side * fitting)));
     };
-    const auto drawn =
-        TRY(engine
-                .render_page(document.document, {.page = page.key,
-                                                 .target_width = pixels(page.width),
-                                                 .target_height = pixels(page.height),
-                                                 .print_mode = true,
-                                                 .priority = Priority::Soon})
-                .wait());
-    auto jpeg = picture::encode_jpeg({drawn.pixels, drawn.width, drawn.height});
+    const auto drawn = engine
+                           .render_page(document.document, {.page = page.key,
+                                                            .target_width = pixels(page.width),
+                                                            .target_height = pixels(page.height),
+                                                            .print_mode = true,
+                                                            .priority = Priority::Soon})
+                           .wait();
+    if (!drawn) {
+      log_warn("pdf_editor::print", "page {} stays empty: {}", position, drawn.error().message());
+      empty.push_back(position);
+      const pdf::Reference sheet{next++};
+      file.write_object(sheet, fmt::format("<< /Type /Page /Parent 2 0 R /MediaBox [0 0 {} {}] "
+                                           "/Resources << >> >>",
+                                           page.width, page.height));
+      kids += fmt::format("{} 0 R ", sheet.number);
+      continue;
+    }
+    auto jpeg = picture::encode_jpeg({drawn->pixels, drawn->width, drawn->height});
     if (!jpeg) return Err(EngineError::failed(jpeg.error()));
     const pdf::Reference picture{next++}, content{next++}, sheet{next++};
-    file.write_stream(picture,
-                      fmt::format("<< /Type /XObject /Subtype /Image /Width {} /Height {} "
-                                  "/ColorSpace /DeviceRGB /BitsPerComponent 8 /Filter /DCTDecode "
-                                  "/Length {} >>",
-                                  drawn.width, drawn.height, jpeg->size()),
-                      pdf::SourceBytes::own(std::move(*jpeg)));
+    const std::string facts = fmt::format(
+        "<< /Type /XObject /Subtype /Image /Width {} /Height {} /ColorSpace /DeviceRGB "
+        "/BitsPerComponent 8 /Filter /DCTDecode /Length {} >>",
+        drawn->width, drawn->height, jpeg->size());
+    file.write_stream(picture, facts, pdf::SourceBytes::own(std::move(*jpeg)));
     const std::string draw = fmt::format("{} 0 0 {} 0 0 cm /P Do", page.width, page.height);
     file.write_stream(content, fmt::format("<< /Length {} >>", draw.size()),
                       pdf::SourceBytes::own(draw));
@@ -108,15 +128,15 @@ Result<pdf::ByteChain, EngineError> picture_pages(const Engine& engine,
   file.write_object(tree,
                     fmt::format("<< /Type /Pages /Kids [{}] /Count {} >>", kids, pages.size()));
   file.write_object(catalog, "<< /Type /Catalog /Pages 2 0 R >>");
-  return std::move(file).finish(catalog, std::nullopt, "");
+  return PrintFile{std::move(file).finish(catalog, std::nullopt, ""), std::move(empty)};
 }
 
 }  // namespace
 
-Result<pdf::ByteChain, EngineError> make_print_file(const Engine& engine,
-                                                    const DocumentSnapshot& document,
-                                                    std::vector<uint32_t> pages, const Paper& paper,
-                                                    Fit fit, const JobControl& job) {
+Result<PrintFile, EngineError> make_print_file(const Engine& engine,
+                                               const DocumentSnapshot& document,
+                                               std::vector<uint32_t> pages, const Paper& paper,
+                                               Fit fit, const JobControl& job) {
   if (document.access.print == PrintRight::Forbidden)
     return Err(EngineError(EngineError::Kind::Forbidden));
   if (document.access.print == PrintRight::Allowed) {
@@ -124,16 +144,18 @@ Result<pdf::ByteChain, EngineError> make_print_file(const Engine& engine,
     if (flat) {
       auto sheets =
           lay_on_paper(pdf::SourceBytes::own(std::move(flat->bytes)), flat->pages, paper, fit);
-      if (sheets) return sheets;
+      if (sheets) return PrintFile{std::move(*sheets), {}};
       log_warn("pdf_editor::print", "printing pictures: {}", sheets.error().message());
     } else {
       log_warn("pdf_editor::print", "printing pictures: {}", flat.error().message());
     }
   }
-  const auto pictures = TRY(picture_pages(engine, document, pages, job));
+  auto pictures = TRY(picture_pages(engine, document, pages, job));
   std::vector<uint32_t> all(pages.size());
   std::iota(all.begin(), all.end(), 0);
-  return lay_on_paper(pdf::SourceBytes::own(pictures.to_string()), all, paper, fit);
+  pictures.sheets =
+      TRY(lay_on_paper(pdf::SourceBytes::own(pictures.sheets.to_string()), all, paper, fit));
+  return pictures;
 }
 
 }  // namespace pdf_editor::printing

@@ -36,6 +36,8 @@ std::span<const Command> export_commands();
 std::span<const Command> form_commands();
 /// Commands that make new documents of pages.
 std::span<const Command> page_commands();
+std::span<const Command> print_commands();
+std::span<const Command> conversion_commands();
 std::span<const Command> recognition_commands();
 std::span<const Command> redaction_commands();
 std::span<const Command> signature_commands();

@@ -142,6 +142,8 @@ std::vector<Command> all_commands() {
            pdf_editor::probe::export_commands(),
            pdf_editor::probe::form_commands(),
            pdf_editor::probe::page_commands(),
+           pdf_editor::probe::print_commands(),
+           pdf_editor::probe::conversion_commands(),
            pdf_editor::probe::recognition_commands(),
            pdf_editor::probe::redaction_commands(),
            pdf_editor::probe::signature_commands(),

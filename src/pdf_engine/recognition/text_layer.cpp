@@ -70,7 +70,7 @@ EditResult AddTextLayer::apply(EngineState& state, EngineDocument& document) con
   auto written = font.write(objects->update());
   if (!written) return Err(EngineError::failed("the font could not be written"));
 
-  Edited edited{*document.pages, {}};
+  Edited edited{*document.pages};
   for (Layer& layer : layers) {
     const text_edit::PageText& page = layer.model.page;
     if (page.streams.empty()) return Err(EngineError::failed("the page could not be read"));
@@ -86,7 +86,7 @@ EditResult AddTextLayer::apply(EngineState& state, EngineDocument& document) con
     text_edit::LetterCase letters(objects->reader(), page);
     TRY(text_edit::write_change(*objects, layer.model, change, letters));
   }
-  edited.changes.push_back(TRY(std::move(*objects).commit(document)));
+  TRY(std::move(*objects).commit(document));
   for (const Layer& layer : layers) state.refresh(document, edited.pages[layer.position]);
   return edited;
 }

@@ -56,7 +56,8 @@ bool follows(const PageText& text, const text_edit::Glyph& a, const text_edit::G
       std::minmax({dot(b.origin, along), dot(b.origin + along * b.width, along)});
   const double size = std::max(before.size, shown.size);
   const double lifted = std::abs(dot(b.origin - a.origin, up));
-  return std::max(start - right, left - end) < text_edit::word_gap * size && lifted < 0.6 * size;
+  const double gap = std::max(start - right, left - end) - a.spacing * before.unit;
+  return gap < text_edit::word_gap * size && lifted < 0.6 * size;
 }
 
 /// As the content has them, letter behind letter: logos lift and mirror some, and are no line.

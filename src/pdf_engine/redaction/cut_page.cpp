@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "pdf_engine/pdf/write.h"
+#include "pdf_engine/text_edit/lines.h"
 
 namespace pdf_editor::redact {
 namespace {
@@ -29,7 +30,6 @@ bool is_covered(const ShownText& shown, const Glyph& glyph, const std::vector<pd
   constexpr int columns = 7, rows = 4;
   Place up = shown.matrix.turn(0, shown.state.size);
   if (up.length() > 0) up = up * (shown.size / up.length());
-  if (shown.state.font->is_vertical()) up = up * -1;
   int covered = 0;
   for (int x = 0; x < columns; ++x)
     for (int y = 0; y < rows; ++y) {
@@ -157,9 +157,10 @@ class Cutter : public walk::Visitor {
 
   void find_end(const walk::Operation& operation) {
     if (is_unfinished_) return;
-    // "BI" of a picture that never ends: it takes in all that follows.
-    const uint64_t name = operation.span.end - 1;
-    is_unfinished_ = operation.name == "I" && name > 0 && operation.stream.content[name - 1] == 'B';
+    // "BI" of a picture that never ends, or such a string: it takes in all that follows.
+    const uint64_t name = operation.span.end - operation.name.size();
+    const char before = name > 0 ? operation.stream.content[name - 1] : ' ';
+    is_unfinished_ = (operation.name == "I" && before == 'B') || before == '(' || before == '<';
     if (!is_unfinished_) end_ = operation.span.end;
   }
 
@@ -246,11 +247,20 @@ PageCut cut_text(const PageText& text, const std::vector<pdf::Rect>& areas) {
         continue;
       }
       is_changed = true;
+      if (!piece.empty() && !shown.state.font->is_vertical()) {
+        const Glyph& last = text.glyphs[g - 1];
+        const Place step = glyph.origin - last.origin, up{-shown.along.y, shown.along.x};
+        const double gap = dot(step, shown.along) - last.width;
+        if (std::abs(dot(step, up)) > 0.6 * shown.size || std::abs(gap) > 2 * shown.size)
+          end_piece();  // another line or column
+        else if (gap > text_edit::word_gap * shown.size)
+          piece += U' ';
+      }
       piece += glyph.text;
-      if (text_edit::can_rewrite(shown)) cut.change.shown[i].glyphs[g].drop = true;
+      if (text_edit::can_lose_letters(shown)) cut.change.shown[i].glyphs[g].drop = true;
     }
     // What cannot be written without some of its letters goes as a whole.
-    if (is_changed && !text_edit::can_rewrite(shown))
+    if (is_changed && !text_edit::can_lose_letters(shown))
       cut.change.content.push_back({shown.stream, shown.span, " "});
   }
   end_piece();

@@ -56,8 +56,8 @@ std::string literal(std::string_view bytes) {
 
 class Forgetter {
  public:
-  Forgetter(const Words& everywhere, const Words& spoken)
-      : everywhere_(everywhere), spoken_(spoken) {}
+  Forgetter(const Words& everywhere, const Words& spoken, const Words& labels)
+      : everywhere_(everywhere), spoken_(spoken), labels_(labels) {}
 
   std::vector<pdf::edit::ByteEdit> edits_for(const pdf::FetchedObject& object, std::string_view key,
                                              bool is_element) {
@@ -79,6 +79,7 @@ class Forgetter {
         if (!found && !changed && key == "ActualText") text.clear();
         changed |= found || text.empty();
       }
+      if (is_element && (key == "T" || key == "TU")) changed |= labels_.take_out_of(text);
       if (!changed) return;
       // Fields are found by their names, which cannot be empty.
       if (key == "T" && text.empty()) text = fmt::format("field {}", ++renamed_);
@@ -93,7 +94,7 @@ class Forgetter {
     }
   }
 
-  const Words &everywhere_, &spoken_;
+  const Words &everywhere_, &spoken_, &labels_;
   std::vector<pdf::edit::ByteEdit> edits_;
   int renamed_ = 0;
 };
@@ -131,11 +132,11 @@ std::set<Reference> elements_of(const Reader& reader, Reference page,
 }
 
 void forget_texts(engine::ObjectEdits& objects, const Words& everywhere, const Words& spoken,
-                  const std::set<Reference>& elements) {
+                  const Words& labels, const std::set<Reference>& elements) {
   if (everywhere.empty() && elements.empty()) return;
   const Reader& reader = objects.reader();
   auto info = reader.trailer().get("Info");
-  Forgetter forgetter(everywhere, spoken);
+  Forgetter forgetter(everywhere, spoken, labels);
   std::map<Reference, std::string> outside;
   if (!everywhere.empty())
     for (Reference id : reader.live_object_ids())

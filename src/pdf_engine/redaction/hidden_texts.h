@@ -14,8 +14,8 @@ std::set<pdf::Reference> elements_of(const pdf::Reader& reader, pdf::Reference p
 
 /// Takes words out of texts that no page shows as its own. `everywhere` go from all notes, form
 /// fields and elements of the structure tree; `spoken` from the `elements` alone, whose spoken text
-/// goes as a whole when the words cannot be found in it.
+/// goes as a whole when the words cannot be found in it; `labels` from names and tooltips there.
 void forget_texts(engine::ObjectEdits& objects, const Words& everywhere, const Words& spoken,
-                  const std::set<pdf::Reference>& elements);
+                  const Words& labels, const std::set<pdf::Reference>& elements);
 
 }  // namespace pdf_editor::redact

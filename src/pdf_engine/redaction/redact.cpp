@@ -65,6 +65,30 @@ void empty_leftovers(ObjectEdits& objects, content::walk::Walk& walk,
                                   pdf::SourceBytes());
 }
 
+/// Names and tooltips of fields repeat the printed label beside them.
+void add_labelled(const std::vector<forms::PlacedWidget>& widgets,
+                  const std::map<uint32_t, std::vector<pdf::Rect>>& areas,
+                  std::set<pdf::Reference>& elements) {
+  constexpr double beside = 200, above = 20;
+  for (const auto& [record, engine_page, is_drawn] : widgets) {
+    const auto found = areas.find(engine_page);
+    if (found == areas.end()) continue;
+    const pdf::Rect& box = record.box;
+    if (std::ranges::any_of(found->second, [&](const pdf::Rect& area) {
+          return area.right > box.left - beside && area.left < box.right + beside &&
+                 area.top > box.bottom - above && area.bottom < box.top + above;
+        }))
+      elements.insert({record.widget, record.field});
+  }
+}
+
+/// Without the colons and stars of printed labels. Short words stand in too many names.
+std::vector<std::string> labels_of(std::vector<std::string> words) {
+  for (std::string& word : words) word.resize(word.find_last_not_of(" .:*") + 1);
+  std::erase_if(words, [](const std::string& word) { return word.size() < 4; });
+  return words;
+}
+
 }  // namespace
 
 EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
@@ -109,7 +133,8 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
     for (std::string& value : widget.record.values) everywhere.take_out_of(value);
     for (auto& option : widget.record.options) everywhere.take_out_of(option.shown);
   }
-  forget_texts(objects, everywhere, Words(removed), elements);
+  add_labelled(edits->widgets(), areas, elements);
+  forget_texts(objects, everywhere, Words(removed), Words(labels_of(removed)), elements);
   return std::move(*edits).finish(state);
 }
 

@@ -57,8 +57,8 @@ struct Work {
     const bool is_quick = foundation::monotonic_now() - start < longest_drawing;
 
     TRY(write_change(page->file(), page->model(), change, page->letters()));
-    Edited edited{*document.pages, {}};
-    edited.changes.push_back(TRY(std::move(page->file()).commit(document)));
+    Edited edited{*document.pages};
+    TRY(std::move(page->file()).commit(document));
     if (is_quick) TRY(content::check_change(before, TRY(draw()), must_change));
     state.refresh(document, edited.pages[place.position]);
     return edited;

@@ -76,7 +76,7 @@ class Writer {
   /// Moves the pen, in thousandths of the size.
   void adjust(double to) {
     double size = size_ != 0 ? size_ : shown_.state.size;
-    double step = size * shown_.state.scale / 1000;
+    double step = size * (shown_.state.font->is_vertical() ? 1 : shown_.state.scale) / 1000;
     if (std::abs(to - pen_) * shown_.unit < 0.0005 || step == 0) return;
     std::string amount = fmt_number((pen_ - to) / step, 3);
     if (amount == "0") return;
@@ -106,10 +106,14 @@ class Writer {
 
 }  // namespace
 
-bool can_rewrite(const ShownText& shown) {
+bool can_lose_letters(const ShownText& shown) {
   const auto& state = shown.state;
-  return state.font && !state.font->is_vertical() && !state.font_name.empty() && state.size != 0 &&
-         state.scale != 0 && shown.matrix.inverse();
+  return state.font && !state.font_name.empty() && state.size != 0 && state.scale != 0 &&
+         shown.matrix.inverse();
+}
+
+bool can_rewrite(const ShownText& shown) {
+  return can_lose_letters(shown) && !shown.state.font->is_vertical();
 }
 
 std::string rewrite(const PageText& page, const ShownText& shown, const ShownChange& change,

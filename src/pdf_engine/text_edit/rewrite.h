@@ -37,5 +37,7 @@ std::string rewrite(const PageText& page, const ShownText& shown, const ShownCha
 
 /// False for text that `rewrite` cannot place: without a size, vertical, in a font without a name.
 bool can_rewrite(const ShownText& shown);
+/// The same for changes that only drop letters.
+bool can_lose_letters(const ShownText& shown);
 
 }  // namespace pdf_editor::text_edit

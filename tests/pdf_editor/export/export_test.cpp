@@ -40,10 +40,9 @@ TEST(Export, WritesTheChosenPagesInTheChosenFormat) {
   open_sheet(exporting::export_formats()[2]);
   window.click("export-pages/segment-2");
   EXPECT_TRUE(window.element("apply").access.disabled);
-  window.request(Role::TextField, "Pages", {AccessAction::Focus});
   window.type("2-3");
   desktop.answer_paths(std::vector{folder / "Report"});
-  window.click("apply");
+  window.press("enter");
   desktop.wait_until([] { return ui::Notice::current() != nullptr; });
   EXPECT_EQ(ui::Notice::current()->text, "Saved Report.txt");
   EXPECT_EQ(engine::read_file(folder / "Report.txt"), "\xef\xbb\xbftwo\r\nAnn\r\n\r\nthree\r\n");

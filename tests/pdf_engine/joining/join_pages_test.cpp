@@ -188,6 +188,25 @@ TEST(PageLabels, PagesWithoutOneCountOn) {
     EXPECT_EQ(page_labels_text(c.labels, sink, {}), c.text);
 }
 
+TEST(JoinPages, RelativeAddressesLeadWhereTheyDid) {
+  for (const auto& [address, expected] : {std::pair("plan.html", "http://a.org/garden/plan.html"),
+                                          {"/plan.html", "http://a.org/plan.html"},
+                                          {"mailto:me@a.org", "mailto:me@a.org"}}) {
+    const InputFile files[] = {
+        input(pdf::small_pdf({
+            "<< /Type /Catalog /Pages 2 0 R /URI << /Base (http://a.org/garden/index.html) >> >>",
+            "<< /Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 300 400] >>",
+            "<< /Type /Page /Parent 2 0 R /Annots [4 0 R] >>",
+            fmt::format("<< /Subtype /Link /Rect [0 0 9 9] /A << /S /URI /URI ({}) >> >>", address),
+        })),
+        input(sample("one"))};
+    const Reader reader = joined(files, std::vector<PageChoice>{{0, 0}, {1, 0}});
+    const Object uri = at(reader, {"Pages", "Kids", first, "Annots", first, "A", "URI"});
+    ASSERT_TRUE(uri.string());
+    EXPECT_EQ(*uri.string(), expected);
+  }
+}
+
 TEST(JoinPages, DrawsFieldsThatAreLeftToViewers) {
   const InputFile files[] = {
       input(pdf::small_pdf({

@@ -96,5 +96,24 @@ TEST_F(OpenDocument, TakesInOtherFiles) {
   EXPECT_EQ(outline[4].page_id, (*saved.pages)[2].key.id);
 }
 
+TEST_F(OpenDocument, AddsBookmarksToEditedOnes) {
+  auto outline = need(engine.outline(document.document).wait());
+  outline[0].title = "Renamed";
+  edit(content::EditOutline{outline});
+  std::vector<InputFile> files;
+  files.push_back(std::move(*InputFile::open("plan.pdf", pdf::SourceBytes::own(sample_pdf()))));
+  edit(InsertFiles{{Place::Start},
+                   std::make_shared<const std::vector<InputFile>>(std::move(files))});
+  need(engine.save(document.document).wait());
+  expect_sound(file);
+  const auto saved = open(file);
+  outline = need(engine.outline(saved.document).wait());
+  ASSERT_EQ(outline.size(), 8u);
+  EXPECT_EQ(outline[0].title, "Renamed");
+  EXPECT_EQ(outline[0].page_id, (*saved.pages)[4].key.id);
+  EXPECT_EQ(outline[5].title, "To 2");
+  EXPECT_EQ(outline[5].page_id, (*saved.pages)[1].key.id);
+}
+
 }  // namespace
 }  // namespace pdf_editor::joining

@@ -39,7 +39,7 @@ TEST(Printing, PrintsTheChosenPagesAsText) {
   auto document = need(engine.open_document(folder / "letter.pdf").wait());
   const auto texts = [&] {
     auto printed = need(make_print_file(engine, document, {2, 0}, a4, Fit::Shrink));
-    auto copy = need(engine.open_bytes(printed.to_string()).wait());
+    auto copy = need(engine.open_bytes(printed.sheets.to_string()).wait());
     std::vector<std::string> pages;
     for (uint32_t i = 0; i < copy.pages->size(); ++i) {
       EXPECT_EQ((*copy.pages)[i].width, 595);
@@ -48,6 +48,12 @@ TEST(Printing, PrintsTheChosenPagesAsText) {
     return pages;
   };
   EXPECT_THAT(texts(), ::testing::ElementsAre(HasSubstr("three"), HasSubstr("one")));
+  // The first page has fields and inherits its size, 400 by 600. It lies, so it is turned once
+  // more.
+  const auto printed = need(make_print_file(engine, document, {0}, a4, Fit::Shrink));
+  const auto copy = need(engine.open_bytes(printed.sheets.to_string()).wait());
+  const auto hit = need(engine.find_text(copy.document, {.text = "one"}).wait()).at(0).rects[0];
+  EXPECT_NEAR(hit.x + hit.width, 595 - (595 - 400) / 2. - 60, 3);
   document.access.print = PrintRight::LowQuality;
   EXPECT_THAT(texts(), ::testing::ElementsAre("", ""));
 }

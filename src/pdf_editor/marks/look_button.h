@@ -1,0 +1,11 @@
+#pragma once
+
+#include "ui_component/menu/dropdown_menu.h"
+
+namespace pdf_editor::marks {
+
+/// The trigger of a menu of looks: what is chosen now, with a small arrow.
+std::function<framework::Element(const ui_component::menu::DropdownMenu::Trigger&)> look_button(
+    framework::ElementId id, SharedString name, std::function<framework::Element()> face);
+
+}  // namespace pdf_editor::marks

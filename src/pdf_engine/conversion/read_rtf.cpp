@@ -1,0 +1,494 @@
+#include <algorithm>
+#include <charconv>
+#include <map>
+
+#include "pdf_engine/conversion/readers.h"
+
+namespace pdf_editor::convert {
+namespace {
+
+constexpr size_t most_groups = 256;
+
+void append(std::string& text, uint32_t c) {
+  if (c < 0x80)
+    text += static_cast<char>(c);
+  else if (c < 0x800)
+    text += {static_cast<char>(0xc0 | c >> 6), static_cast<char>(0x80 | (c & 63))};
+  else if (c < 0x10000)
+    text += {static_cast<char>(0xe0 | c >> 12), static_cast<char>(0x80 | (c >> 6 & 63)),
+             static_cast<char>(0x80 | (c & 63))};
+  else
+    text += {static_cast<char>(0xf0 | c >> 18), static_cast<char>(0x80 | (c >> 12 & 63)),
+             static_cast<char>(0x80 | (c >> 6 & 63)), static_cast<char>(0x80 | (c & 63))};
+}
+
+std::string encoding_of_page(int page) {
+  switch (page) {
+    case 437:
+    case 850:
+    case 1252:
+      return "windows-1252";
+    case 852:
+    case 1250:
+      return "windows-1250";
+    case 866:
+      return "IBM866";
+    case 874:
+      return "windows-874";
+    case 932:
+      return "Shift_JIS";
+    case 936:
+      return "GBK";
+    case 949:
+      return "EUC-KR";
+    case 950:
+      return "Big5";
+    case 10000:
+      return "macintosh";
+    default:
+      return page == 1251 || (page >= 1253 && page <= 1258) ? "windows-" + std::to_string(page)
+                                                            : "";
+  }
+}
+
+std::string encoding_of_charset(int charset) {
+  constexpr std::pair<int, int> pages[] = {{0, 1252},   {77, 10000}, {128, 932},  {129, 949},
+                                           {134, 936},  {136, 950},  {161, 1253}, {162, 1254},
+                                           {163, 1258}, {177, 1255}, {178, 1256}, {186, 1257},
+                                           {204, 1251}, {222, 874},  {238, 1250}};
+  auto found = std::ranges::find(pages, charset, &std::pair<int, int>::first);
+  return found == std::end(pages) ? "" : encoding_of_page(found->second);
+}
+
+enum class Destination : uint8_t { Body, Skipped, Fonts, Styles, ListText, Picture, Title };
+
+struct Font {
+  std::string name, encoding;
+  bool is_symbol() const {
+    std::string small = name;
+    std::ranges::transform(small, small.begin(),
+                           [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
+    return small.find("symbol") != small.npos || small.find("dings") != small.npos;
+  }
+};
+
+struct Group {
+  Destination destination = Destination::Body;
+  RunStyle style;
+  bool is_hidden = false, is_starred = false;
+  float size = 12;
+  int font = 0, fallback = 1;
+};
+
+struct PictureData {
+  std::string bytes;
+  bool is_known = false;
+  int half = -1;
+  float width = 0, height = 0, x_scale = 1, y_scale = 1;
+};
+
+class RtfReader {
+ public:
+  explicit RtfReader(std::string_view bytes) : bytes_(bytes) {}
+
+  Result<Document, Failure> read() {
+    while (at_ < bytes_.size() && !is_too_large()) step();
+    if (is_too_large()) return Err(Failure::TooLarge);
+    flush();
+    if (!paragraph_.runs.empty()) end_paragraph();
+    end_table();
+    return std::move(document_);
+  }
+
+ private:
+  bool is_too_large() const { return budget_.is_spent() || groups_.size() > most_groups; }
+  Group& group() { return groups_.back(); }
+
+  void step() {
+    const char c = bytes_[at_++];
+    if (c == '\r' || c == '\n') return;
+    if (c == '{') {
+      flush();
+      groups_.push_back(group());
+      groups_.back().is_starred = false;
+    } else if (c == '}') {
+      flush();
+      close_group();
+    } else if (c == '\\') {
+      control();
+    } else {
+      text_byte(c);
+    }
+  }
+
+  void text_byte(char c) {
+    if (skip_ > 0) {
+      --skip_;
+      return;
+    }
+    if (group().destination != Destination::Picture) {
+      pending_ += c;
+      return;
+    }
+    const int digit = c >= '0' && c <= '9'   ? c - '0'
+                      : c >= 'a' && c <= 'f' ? c - 'a' + 10
+                      : c >= 'A' && c <= 'F' ? c - 'A' + 10
+                                             : -1;
+    if (digit < 0) return;
+    if (picture_.half < 0) {
+      picture_.half = digit;
+    } else {
+      picture_.bytes += static_cast<char>(picture_.half << 4 | digit);
+      picture_.half = -1;
+      budget_.picture(1);
+    }
+  }
+
+  void control() {
+    if (at_ >= bytes_.size()) return;
+    const char first = bytes_[at_];
+    if (!std::isalpha(static_cast<unsigned char>(first))) {
+      ++at_;
+      if (first == '\'') {
+        unsigned value = 0;
+        const size_t digits = std::min<size_t>(2, bytes_.size() - at_);
+        std::from_chars(bytes_.data() + at_, bytes_.data() + at_ + digits, value, 16);
+        at_ += digits;
+        if (group().destination != Destination::Picture) text_byte(static_cast<char>(value));
+      } else if (first == '*') {
+        group().is_starred = true;
+      } else if (first == '\n' || first == '\r') {
+        flush();
+        end_paragraph();
+      } else if (first == '~') {
+        add("\u00a0");
+      } else if (first == '_') {
+        add("-");
+      } else if (first == '\\' || first == '{' || first == '}') {
+        add(std::string_view(&first, 1));
+      }
+      return;
+    }
+    const size_t start = at_;
+    while (at_ < bytes_.size() && at_ - start < 32 &&
+           std::isalpha(static_cast<unsigned char>(bytes_[at_])))
+      ++at_;
+    const std::string_view word = bytes_.substr(start, at_ - start);
+    std::optional<int> value;
+    int number = 0;
+    auto [end, error] = std::from_chars(bytes_.data() + at_, bytes_.data() + bytes_.size(), number);
+    if (error == std::errc()) {
+      value = number;
+      at_ = static_cast<size_t>(end - bytes_.data());
+    }
+    if (at_ < bytes_.size() && bytes_[at_] == ' ') ++at_;
+    flush();
+    apply(word, value);
+  }
+
+  void apply(std::string_view word, std::optional<int> value) {
+    const bool on = value.value_or(1) != 0;
+    Group& state = group();
+    constexpr std::pair<std::string_view, Destination> destinations[] = {
+        {"fonttbl", Destination::Fonts},     {"stylesheet", Destination::Styles},
+        {"listtext", Destination::ListText}, {"pntext", Destination::ListText},
+        {"pict", Destination::Picture},      {"title", Destination::Title}};
+    for (auto [name, destination] : destinations)
+      if (word == name) {
+        // The title stands in a group that is skipped otherwise.
+        if (state.destination != Destination::Skipped || destination == Destination::Title)
+          state.destination = destination;
+        collected_.clear();
+        if (destination == Destination::Picture) picture_ = {};
+        return;
+      }
+    constexpr std::string_view skipped =
+        " info colortbl header headerl headerr headerf footer footerl footerr footerf footnote "
+        "annotation atnid atnauthor fldinst nonshppict objdata themedata colorschememapping "
+        "datastore "
+        "latentstyles listtable listoverridetable rsidtbl generator xmlnstbl wgrffmtfilter pgptbl "
+        "revtbl bkmkstart bkmkend sp shpinst do tc xe pnseclvl ";
+    if (word == "shppict" || word == "shptxt") {
+      state.is_starred = false;
+      return;
+    }
+    if (state.is_starred || skipped.find(" " + std::string(word) + " ") != skipped.npos) {
+      state.destination = Destination::Skipped;
+      state.is_starred = false;
+      return;
+    }
+    if (state.destination == Destination::Picture) return picture_word(word, value);
+    if (word == "bin") {
+      at_ = std::min(bytes_.size(), at_ + static_cast<size_t>(std::max(value.value_or(0), 0)));
+      return;
+    }
+    if (word == "ansicpg" && !encoding_of_page(value.value_or(0)).empty())
+      encoding_ = encoding_of_page(*value);
+    if (word == "f") {
+      state.font = value.value_or(0);
+      if (state.destination == Destination::Fonts) collected_.clear();
+    }
+    if (word == "fcharset" && state.destination == Destination::Fonts)
+      fonts_[state.font].encoding = encoding_of_charset(value.value_or(0));
+    if (word == "s" && state.destination == Destination::Styles) style_ = value.value_or(0);
+    if (word == "u") return unicode(value.value_or(0));
+    if (word == "uc") state.fallback = std::clamp(value.value_or(1), 0, 8);
+    if (state.destination != Destination::Body) return;
+
+    if (word == "par" || (word == "sect" && !paragraph_.runs.empty())) end_paragraph();
+    if (word == "page") {
+      if (!paragraph_.runs.empty()) end_paragraph();
+      if (!in_table_ && !table_) document_.blocks.push_back(PageBreak{});
+    }
+    constexpr std::pair<std::string_view, std::string_view> texts[] = {
+        {"line", "\n"},     {"tab", "\t"},    {"emdash", "—"},  {"endash", "–"},
+        {"bullet", "•"},    {"lquote", "‘"},  {"rquote", "’"},  {"ldblquote", "“"},
+        {"rdblquote", "”"}, {"emspace", " "}, {"enspace", " "}, {"qmspace", " "}};
+    for (auto [name, text] : texts)
+      if (word == name) add(text);
+    if (word == "b") state.style.bold = on;
+    if (word == "i") state.style.italic = on;
+    if (word == "strike" || word == "striked") state.style.strike = on;
+    if (word == "v") state.is_hidden = on;
+    if (word == "ul" || word == "uld" || word == "ulw" || word == "uldb" || word == "ulth" ||
+        word == "uldash")
+      state.style.underline = on;
+    if (word == "ulnone") state.style.underline = false;
+    if (word == "plain") state.style = {}, state.is_hidden = false, state.size = 12;
+    if (word == "fs") state.size = static_cast<float>(std::clamp(value.value_or(24), 2, 400)) / 2;
+    if (word == "s") paragraph_style_ = value;
+    if (word == "pard") {
+      paragraph_style_.reset(), outline_.reset();
+      in_list_ = in_table_ = false;
+      list_level_ = 0;
+      paragraph_.align = Align::Left;
+    }
+    if (word == "ql") paragraph_.align = Align::Left;
+    if (word == "qc") paragraph_.align = Align::Centre;
+    if (word == "qr") paragraph_.align = Align::Right;
+    if (word == "qj" || word == "qd") paragraph_.align = Align::Justified;
+    if (word == "ls") in_list_ = true;
+    if (word == "ilvl") list_level_ = static_cast<uint8_t>(std::clamp(value.value_or(0), 0, 8));
+    if (word == "outlinelevel") outline_ = std::clamp(value.value_or(0), 0, 9);
+    if (word == "intbl") in_table_ = true;
+    if (word == "trowd") boundaries_.clear(), is_header_row_ = false;
+    if (word == "cellx") boundaries_.push_back(static_cast<float>(value.value_or(0)));
+    if (word == "trhdr") is_header_row_ = true;
+    if (word == "cell" || word == "nestcell") end_cell();
+    if (word == "row" || word == "nestrow") end_row();
+  }
+
+  void picture_word(std::string_view word, std::optional<int> value) {
+    const auto number = static_cast<float>(value.value_or(0));
+    if (word == "pngblip" || word == "jpegblip") picture_.is_known = true;
+    if (word == "picwgoal") picture_.width = number / 20;
+    if (word == "pichgoal") picture_.height = number / 20;
+    if (word == "picscalex") picture_.x_scale = value ? number / 100 : 1;
+    if (word == "picscaley") picture_.y_scale = value ? number / 100 : 1;
+    if (word == "bin") {
+      const size_t size = std::min(bytes_.size() - at_, static_cast<size_t>(std::max(number, 0.f)));
+      picture_.bytes += bytes_.substr(at_, size);
+      budget_.picture(size);
+      at_ += size;
+    }
+  }
+
+  void unicode(int value) {
+    uint32_t c = static_cast<uint32_t>(value < 0 ? value + 65536 : value);
+    if (c >= 0xdc00 && c < 0xe000 && high_) {
+      c = 0x10000 + ((high_ - 0xd800) << 10) + (c - 0xdc00);
+      high_ = 0;
+    } else if (c >= 0xd800 && c < 0xdc00) {
+      high_ = c;
+      skip_ = group().fallback;
+      return;
+    }
+    if (c >= 0xf000 && c < 0xf100 && fonts_[group().font].is_symbol()) c = 0x2022;
+    if (c >= 0xd800 && c < 0xe000) c = 0xfffd;
+    std::string text;
+    append(text, c);
+    add(text);
+    skip_ = group().fallback;
+  }
+
+  /// Bytes become text once it is known where they end: some letters take two.
+  void flush() {
+    if (pending_.empty()) return;
+    const std::string bytes = std::exchange(pending_, "");
+    const Font& font = fonts_[group().font];
+    if (group().destination == Destination::Body && font.is_symbol()) {
+      std::string text;
+      for (char c : bytes) text += static_cast<uint8_t>(c) < 0x80 ? std::string(1, c) : "•";
+      return add(text);
+    }
+    add(std::ranges::all_of(bytes, [](char c) { return static_cast<uint8_t>(c) < 0x80; })
+            ? bytes
+            : decode_text(bytes, font.encoding.empty() ? encoding_ : font.encoding));
+  }
+
+  void add(std::string_view text) {
+    if (!pending_.empty()) flush();
+    budget_.text(text.size());
+    const Group& state = group();
+    switch (state.destination) {
+      case Destination::Body:
+        if (state.is_hidden) return;
+        push_run(paragraph_, text, state.style);
+        if (text.find_first_not_of(" \t\n") != text.npos) {
+          largest_ = std::max(largest_, state.size);
+          all_bold_ &= state.style.bold;
+        }
+        return;
+      case Destination::Fonts:
+      case Destination::Styles:
+        for (char c : text) {
+          if (c != ';') {
+            collected_ += c;
+            continue;
+          }
+          if (state.destination == Destination::Fonts)
+            fonts_[state.font].name = collected_;
+          else
+            styles_[style_] = collected_;
+          collected_.clear();
+          style_ = 0;
+        }
+        return;
+      case Destination::ListText:
+      case Destination::Title:
+        collected_ += text;
+        return;
+      default:
+        return;
+    }
+  }
+
+  void close_group() {
+    const Destination ended = group().destination;
+    if (groups_.size() == 1) return void(at_ = bytes_.size());
+    groups_.pop_back();
+    if (group().destination == ended) return;
+    auto trimmed = [&] {
+      const size_t first = collected_.find_first_not_of(" \t\n");
+      const size_t last = collected_.find_last_not_of(" \t\n");
+      return first == collected_.npos ? std::string() : collected_.substr(first, last - first + 1);
+    };
+    if (ended == Destination::ListText) {
+      const std::string text = trimmed();
+      const bool says_something = std::ranges::any_of(
+          text, [](char c) { return std::isalnum(static_cast<unsigned char>(c)) != 0; });
+      list_text_ = says_something ? text : "•";
+    }
+    if (ended == Destination::Title) document_.title = trimmed();
+    if (ended == Destination::Picture && picture_.is_known && !picture_.bytes.empty()) {
+      Image image{std::make_shared<const std::string>(std::move(picture_.bytes))};
+      if (picture_.width > 0 && picture_.height > 0)
+        image.size = {picture_.width * picture_.x_scale, picture_.height * picture_.y_scale};
+      if (!paragraph_.runs.empty()) end_paragraph();
+      place(std::move(image));
+    }
+    collected_.clear();
+  }
+
+  void place(Block block) {
+    budget_.block();
+    if (in_table_) {
+      if (!cell_) cell_ = TableCell();
+      cell_->blocks.push_back(std::move(block));
+    } else {
+      end_table();
+      document_.blocks.push_back(std::move(block));
+    }
+  }
+
+  void end_paragraph() {
+    Paragraph paragraph = std::exchange(paragraph_, Paragraph{.align = paragraph_.align});
+    const size_t length = plain_text(paragraph).size();
+    std::optional<uint8_t> level;
+    if (paragraph_style_)
+      if (auto style = styles_.find(*paragraph_style_); style != styles_.end())
+        level = heading_level_of_style(style->second);
+    if (!level && outline_ && *outline_ < 9)
+      level = static_cast<uint8_t>(std::min(*outline_ + 1, 3));
+    if (!level && in_list_) {
+      paragraph.marker = list_text_.value_or("•");
+      if (std::ranges::all_of(*paragraph.marker, [](char c) { return c >= '0' && c <= '9'; }))
+        *paragraph.marker += '.';
+      paragraph.list_level = list_level_;
+    }
+    if (!level) detect_list_marker(paragraph);
+    if (!level && !paragraph.marker && length >= 1 && length <= 160) {
+      if (largest_ >= 19.5f)
+        level = 1;
+      else if (largest_ >= 15)
+        level = 2;
+      else if (largest_ >= 13 && all_bold_)
+        level = 3;
+    }
+    if (level) paragraph.kind = ParagraphKind::Heading, paragraph.level = *level;
+    largest_ = 0, all_bold_ = true;
+    list_text_.reset();
+    if (!in_table_ || !paragraph.runs.empty()) place(std::move(paragraph));
+  }
+
+  void end_cell() {
+    in_table_ = true;
+    if (!paragraph_.runs.empty()) end_paragraph();
+    row_.cells.push_back(cell_ ? std::move(*cell_) : TableCell());
+    cell_.reset();
+    budget_.block();
+  }
+
+  void end_row() {
+    if (cell_ || !paragraph_.runs.empty()) end_cell();
+    TableRow row = std::exchange(row_, TableRow());
+    if (row.cells.empty()) return;
+    if (!table_) {
+      table_ = std::make_shared<Table>();
+      if (boundaries_.size() == row.cells.size()) {
+        float left = 0;
+        for (float right : boundaries_)
+          table_->column_widths.push_back(std::max(right - left, 1.f)), left = right;
+      }
+    }
+    row.is_header = is_header_row_;
+    table_->rows.push_back(std::move(row));
+  }
+
+  void end_table() {
+    if (table_) document_.blocks.push_back(std::exchange(table_, nullptr));
+  }
+
+  std::string_view bytes_;
+  size_t at_ = 0;
+  std::vector<Group> groups_{Group()};
+  std::string pending_, collected_, encoding_ = "windows-1252";
+  int skip_ = 0, style_ = 0;
+  uint32_t high_ = 0;
+  std::map<int, Font> fonts_;
+  std::map<int, std::string> styles_;
+  PictureData picture_;
+
+  Document document_;
+  Budget budget_;
+  Paragraph paragraph_;
+  std::optional<int> paragraph_style_, outline_;
+  std::optional<std::string> list_text_;
+  uint8_t list_level_ = 0;
+  bool in_list_ = false, in_table_ = false, is_header_row_ = false, all_bold_ = true;
+  float largest_ = 0;
+  std::vector<float> boundaries_;
+  std::shared_ptr<Table> table_;
+  TableRow row_;
+  std::optional<TableCell> cell_;
+};
+
+}  // namespace
+
+Result<Document, Failure> read_rtf(std::string_view bytes) {
+  bytes.remove_prefix(std::min(bytes.find_first_not_of(" \t\r\n\f"), bytes.size()));
+  if (!bytes.starts_with("{\\rtf")) return Err(Failure::Damaged);
+  return RtfReader(bytes).read();
+}
+
+}  // namespace pdf_editor::convert

@@ -1,0 +1,169 @@
+#include <fmt/format.h>
+
+#include "pdf_engine/content/marks/drawing.h"
+#include "pdf_engine/conversion/convert.h"
+#include "pdf_engine/conversion/page_items.h"
+#include "pdf_engine/pdf/stream_filter.h"
+#include "pdf_engine/pdf/write.h"
+#include "pdf_engine/save/rewrite.h"
+
+namespace pdf_editor::convert {
+namespace {
+
+using pdf::ObjectText;
+using pdf::Reference;
+using pdf::SourceBytes;
+using pdf::write::fmt_number;
+using pdf::write::write_reference;
+
+std::string color_of(const Color& color, std::string_view operation) {
+  return fmt::format("{} {} {} {} ", fmt_number(color[0]), fmt_number(color[1]),
+                     fmt_number(color[2]), operation);
+}
+
+/// Characters that the font lacks show as a question mark.
+std::string shown_text(const pdf::fonts::AppearanceFont& font, std::string_view text) {
+  if (font.can_show(text)) return std::string(text);
+  std::string result;
+  for (size_t i = 0; i < text.size();) {
+    const auto c = static_cast<uint8_t>(text[i]);
+    const size_t length = std::min<size_t>(c < 0x80   ? 1
+                                           : c < 0xe0 ? 2
+                                           : c < 0xf0 ? 3
+                                                      : 4,
+                                           text.size() - i);
+    const std::string_view character = text.substr(i, length);
+    result += font.can_show(character) ? character : "?";
+    i += length;
+  }
+  return result;
+}
+
+class Writer {
+ public:
+  Writer(pdf::update::IncrementalUpdate& update, Fonts& fonts) : update_(update), fonts_(fonts) {}
+
+  std::string content(const std::vector<Item>& items) {
+    std::string text;
+    for (const Item& item : items) {
+      if (const auto* fill = std::get_if<FillItem>(&item))
+        text += color_of(fill->color, "rg") +
+                fmt::format("{} {} {} {} re f\n", fmt_number(fill->x),
+                            fmt_number(page_height - fill->y - fill->height),
+                            fmt_number(fill->width), fmt_number(fill->height));
+      if (const auto* line = std::get_if<LineItem>(&item))
+        text += color_of(line->color, "RG") +
+                fmt::format("{} w {} {} m {} {} l S\n", fmt_number(line->width),
+                            fmt_number(line->x1), fmt_number(page_height - line->y1),
+                            fmt_number(line->x2), fmt_number(page_height - line->y2));
+      if (const auto* image = std::get_if<ImageItem>(&item))
+        text += fmt::format("q {} 0 0 {} {} {} cm /I{} Do Q\n", fmt_number(image->width),
+                            fmt_number(image->height), fmt_number(image->x),
+                            fmt_number(page_height - image->y - image->height), image->image);
+      if (const auto* words = std::get_if<TextItem>(&item)) text += text_operators(*words);
+    }
+    return text;
+  }
+
+  std::string links(const std::vector<Item>& items) {
+    std::string list;
+    for (const Item& item : items)
+      if (const auto* link = std::get_if<LinkItem>(&item)) {
+        ObjectText text(
+            fmt::format("<< /Type /Annot /Subtype /Link /Border [0 0 0] /Rect [{} {} {} {}] /A << "
+                        "/S /URI /URI ",
+                        fmt_number(link->x), fmt_number(page_height - link->y - link->height),
+                        fmt_number(link->x + link->width), fmt_number(page_height - link->y)));
+        text.string(link->address).literal(" >> >>");
+        list += write_reference(update_.add_object(text)) + " ";
+      }
+    return list;
+  }
+
+ private:
+  std::string text_operators(const TextItem& item) {
+    pdf::fonts::AppearanceFont& font = fonts_[item.font];
+    std::string text = color_of(item.color, "rg") +
+                       fmt::format("BT /F{} {} Tf {} {} Td ", item.font, fmt_number(item.size),
+                                   fmt_number(item.x), fmt_number(page_height - item.y));
+    const std::string shown = shown_text(font, item.text);
+    if (item.word_spacing == 0) return text + font.encode(shown) + " Tj ET\n";
+    // Fonts with two-byte codes have no word spacing of their own.
+    text += "[";
+    for (size_t i = 0; i < shown.size();) {
+      const size_t end = std::min(shown.find(' ', i), shown.size() - 1) + 1;
+      text += font.encode(shown.substr(i, end - i));
+      if (shown[end - 1] == ' ') text += fmt_number(-1000 * item.word_spacing / item.size);
+      i = end;
+    }
+    return text + "] TJ ET\n";
+  }
+
+  pdf::update::IncrementalUpdate& update_;
+  Fonts& fonts_;
+};
+
+}  // namespace
+
+Result<SourceBytes, Failure> write_converted(const Document& document) {
+  Fonts fonts;
+  auto pages = lay_out(document.blocks, fonts);
+  if (!pages) return Err(Failure::TooLarge);
+
+  // An empty document that everything is added to.
+  const std::string_view empty =
+      "%PDF-1.7\n1 0 obj\n<< /Type /Catalog /Pages 2 0 R >>\nendobj\n"
+      "2 0 obj\n<< /Type /Pages /Kids [] /Count 0 >>\nendobj\n"
+      "xref\n0 3\n0000000000 65535 f\r\n0000000009 00000 n\r\n0000000058 00000 n\r\n"
+      "trailer\n<< /Size 3 /Root 1 0 R >>\nstartxref\n110\n%%EOF\n";
+  auto reader = pdf::Reader::open(SourceBytes::own(std::string(empty)), {});
+  auto update = reader
+                    ? pdf::update::IncrementalUpdate::open(*reader)
+                    : Result<pdf::update::IncrementalUpdate, pdf::ReadError>(Err(reader.error()));
+  if (!update) return Err(Failure::Damaged);
+
+  Writer writer(*update, fonts);
+  std::vector<std::string> contents, links, kids;
+  for (const auto& page : pages->pages) {
+    contents.push_back(writer.content(page));
+    links.push_back(writer.links(page));
+  }
+  std::string resources = "<< /Font << ";
+  for (size_t i = 0; i < fonts.count(); ++i)
+    if (std::ranges::any_of(contents, [&](const std::string& text) {
+          return text.find(fmt::format("/F{} ", i)) != text.npos;
+        })) {
+      auto font = fonts[i].write(*update);
+      if (!font) return Err(Failure::Damaged);
+      resources += fmt::format("/F{} {} ", i, *font);
+    }
+  resources += ">> /XObject << ";
+  for (size_t i = 0; i < pages->images.size(); ++i)
+    if (auto image = content::marks::add_image(pages->images[i], *update))
+      resources += fmt::format("/I{} {} ", i, write_reference(*image));
+  const Reference shared = update->add_object(resources + ">> >>");
+  for (size_t i = 0; i < contents.size(); ++i) {
+    const Reference content =
+        update->add_stream("/Filter /FlateDecode", SourceBytes::own(pdf::deflate(contents[i])));
+    kids.push_back(write_reference(update->add_object(fmt::format(
+        "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 {} {}] /Resources {} /Contents {}{} >>",
+        page_width, page_height, write_reference(shared), write_reference(content),
+        links[i].empty() ? "" : fmt::format(" /Annots [{}]", links[i])))));
+  }
+  update->set_array({2, 0}, {"Kids"}, kids);
+  update->set_value({2, 0}, {"Count"}, std::to_string(kids.size()));
+  if (!document.title.empty())
+    update->set_info(
+        update->add_object(ObjectText("<< /Title ").text(document.title).literal(" >>")));
+
+  auto written = std::move(*update).finish();
+  if (!written) return Err(Failure::Damaged);
+  auto complete = pdf::Reader::open(SourceBytes::own(written->bytes.to_string()), {});
+  auto file = complete ? pdf::save::rewrite(*complete)
+                       : Result<pdf::ByteChain, pdf::save::RewriteError>(
+                             Err(pdf::save::unreadable_because(complete.error())));
+  if (!file) return Err(Failure::Damaged);
+  return SourceBytes::own(file->to_string());
+}
+
+}  // namespace pdf_editor::convert

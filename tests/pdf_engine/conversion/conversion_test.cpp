@@ -1,0 +1,82 @@
+#include "pdf_engine/conversion/convert.h"
+#include "pdf_engine/conversion/readers.h"
+#include "pdf_engine/engine/sample.h"
+
+namespace pdf_editor::convert {
+namespace {
+
+/// Blocks in short: "h1:Title", "iii.:x", "<b>bold</b>", "[a|b][c]", "---" for a new page.
+std::string outline(const std::vector<Block>& blocks) {
+  std::string text;
+  for (const Block& block : blocks) {
+    if (!text.empty()) text += " ";
+    if (const auto* paragraph = std::get_if<Paragraph>(&block)) {
+      if (paragraph->kind == ParagraphKind::Heading) text += fmt::format("h{}:", paragraph->level);
+      if (paragraph->marker) text += *paragraph->marker + ":";
+      for (const TextRun& run : paragraph->runs)
+        text += run.style.bold ? "<b>" + run.text + "</b>" : run.text;
+    }
+    if (std::holds_alternative<PageBreak>(block)) text += "---";
+    if (const auto* table = std::get_if<std::shared_ptr<Table>>(&block))
+      for (const TableRow& row : (*table)->rows) {
+        text += row.is_header ? "[!" : "[";
+        for (size_t i = 0; i < row.cells.size(); ++i)
+          text += (i ? "|" : "") + outline(row.cells[i].blocks);
+        text += "]";
+      }
+  }
+  return text;
+}
+
+TEST(Conversion, ReadsWebPages) {
+  for (const auto& [page, expected] : std::vector<std::pair<std::string, std::string>>{
+           {"<h2>A</h2><p>a <b>b</b> c", "h2:A a <b>b</b> c"},
+           {"<ol start=3 type=i><li>x<li>y</ol><ul><li>a<ul><li>b</ul></ul>",
+            "iii.:x iv.:y •:a ◦:b"},
+           {"<table><tr><th>a<th>b<tr><td>c</table>", "[!<b>a</b>|<b>b</b>][c]"},
+           {"<p>1<p>2<script>if (a<b) {}</SCRIPT>3", "1 23"},
+           {"a &lt; b &amp;&#65;&euro &unknown;", "a < b &A€ &unknown;"},
+           {"<head><title>t</title><p>body", "body"},
+       })
+    EXPECT_EQ(outline(read_html(page, ".")->blocks), expected) << page;
+}
+
+TEST(Conversion, ReadsRichText) {
+  for (const auto& [text, expected] : std::vector<std::pair<std::string, std::string>>{
+           {R"({\rtf1\ansi\ansicpg1250 a\'f5\u369?b\par c})", "aőűb c"},
+           {R"({\rtf1{\fonttbl{\f0 Arial;}}{\*\unknown x}{\b b}\page n})", "<b>b</b> --- n"},
+           {R"({\rtf1\trowd\cellx9\cellx18\intbl a\cell b\cell\row\pard c\par})", "[a|b] c"},
+       })
+    EXPECT_EQ(outline(read_rtf(text)->blocks), expected) << text;
+  EXPECT_EQ(read_rtf("<html>").error(), Failure::Damaged);
+}
+
+TEST(Conversion, FindsOutWhatATextIsWrittenIn) {
+  EXPECT_EQ(decode_text(std::string("A\0B\0C\0", 6)), "ABC");
+  EXPECT_EQ(decode_text("\xef\xbb\xbfő"), "ő");
+  EXPECT_EQ(decode_text("n\xe9gy sz\xe9p t\xf5zeg s\xfbr\xfb"), "négy szép tőzeg sűrű");
+  EXPECT_EQ(outline(read_text("a\r\n\r\nb\fc\n\n", ParagraphKind::PlainLine)->blocks),
+            "a  b --- c");
+}
+
+TEST(Conversion, LongTextsAndTablesRunOverPages) {
+  engine::TestFolder folder;
+  std::string page = "<title>Long</title><table><thead><tr><th>Head</thead>";
+  for (int i = 0; i < 100; ++i) page += fmt::format("<tr><td>row {}", i);
+  engine::write_file(folder / "a.html", page + "</table><p><a href='https://example.org'>last</a>");
+  auto pdf = convert_to_pdf(folder / "a.html");
+  ASSERT_TRUE(pdf);
+  auto engine = engine::test_engine();
+  auto document = engine::need(engine.open_bytes(std::string(pdf->view())).wait());
+  ASSERT_GE(document.pages->size(), 3u);
+  for (uint32_t i = 0; i < document.pages->size(); ++i)
+    EXPECT_THAT(engine::need(engine.plain_text(document.document, i).wait()),
+                ::testing::HasSubstr("Head"));
+  const auto last = static_cast<uint32_t>(document.pages->size() - 1);
+  auto links = engine::need(engine.page_links(document.document, last).wait());
+  ASSERT_EQ(links.size(), 1u);
+  EXPECT_EQ(links[0].uri, "https://example.org");
+}
+
+}  // namespace
+}  // namespace pdf_editor::convert
