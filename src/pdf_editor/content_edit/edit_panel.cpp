@@ -106,9 +106,9 @@ Element EditTool::over_page(const PagePlace& place, Window&) {
   }
   for (const Entity<TextEditor>& it : {applied_, editor_}) {
     if (!it || it->text().page().id != place.key.id) continue;
-    const Point corner = viewer_->window_bounds(place.page, {}).origin;
     it.update([&](TextEditor& editor) {
-      editor.set_place(place, viewer_->view_bounds().moved({-corner.x, -corner.y}));
+      editor.set_place(place, viewer_->window_bounds(place.page, {}).origin,
+                       viewer_->view_bounds());
     });
     layer.child(it);
   }
