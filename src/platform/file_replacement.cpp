@@ -61,7 +61,8 @@ constexpr std::string_view hidden_ending = ".tmp";
 /// How the hidden files begin that replace this one.
 std::string hidden_prefix(const fs::path& target) {
   uint32_t hash = 2166136261;
-  for (unsigned char byte : target.filename().native()) hash = (hash ^ byte) * 16777619;
+  const std::string name = target.filename();
+  for (unsigned char byte : name) hash = (hash ^ byte) * 16777619;
   return fmt::format(".{:08x}-", hash);
 }
 
