@@ -351,6 +351,8 @@ bool EditTool::is_editing() const {
 
 Task<bool> EditTool::commit() {
   if (!editor_) co_return true;
+  // Who saves wants what was typed to be in the file, also where it runs into other text.
+  warned_ = true;
   co_return co_await apply_text();
 }
 

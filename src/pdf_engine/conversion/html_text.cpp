@@ -4,6 +4,8 @@
 #include <charconv>
 #include <unordered_map>
 
+#include "pdf_engine/pdf/text_string.h"
+
 namespace pdf_editor::convert::html {
 namespace {
 
@@ -21,20 +23,6 @@ std::string lower(std::string_view text) {
   for (char& c : result)
     if (c >= 'A' && c <= 'Z') c = static_cast<char>(c + 32);
   return result;
-}
-
-void append(std::string& text, uint32_t c) {
-  if (c > 0x10ffff || (c >= 0xd800 && c < 0xe000) || c == 0) c = 0xfffd;
-  if (c < 0x80)
-    text += static_cast<char>(c);
-  else if (c < 0x800)
-    text += {static_cast<char>(0xc0 | c >> 6), static_cast<char>(0x80 | (c & 63))};
-  else if (c < 0x10000)
-    text += {static_cast<char>(0xe0 | c >> 12), static_cast<char>(0x80 | (c >> 6 & 63)),
-             static_cast<char>(0x80 | (c & 63))};
-  else
-    text += {static_cast<char>(0xf0 | c >> 18), static_cast<char>(0x80 | (c >> 12 & 63)),
-             static_cast<char>(0x80 | (c >> 6 & 63)), static_cast<char>(0x80 | (c & 63))};
 }
 
 const std::unordered_map<std::string_view, uint32_t>& names() {
@@ -161,7 +149,7 @@ std::string decode_entities(std::string_view text, Place place) {
       result += text[i++];
       continue;
     }
-    append(result, *character);
+    pdf::add_character(result, *character == 0 ? 0xfffd : *character);
     i = end + is_closed;
   }
   return result;

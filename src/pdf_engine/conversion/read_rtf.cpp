@@ -3,24 +3,12 @@
 #include <map>
 
 #include "pdf_engine/conversion/readers.h"
+#include "pdf_engine/pdf/text_string.h"
 
 namespace pdf_editor::convert {
 namespace {
 
 constexpr size_t most_groups = 256;
-
-void append(std::string& text, uint32_t c) {
-  if (c < 0x80)
-    text += static_cast<char>(c);
-  else if (c < 0x800)
-    text += {static_cast<char>(0xc0 | c >> 6), static_cast<char>(0x80 | (c & 63))};
-  else if (c < 0x10000)
-    text += {static_cast<char>(0xe0 | c >> 12), static_cast<char>(0x80 | (c >> 6 & 63)),
-             static_cast<char>(0x80 | (c & 63))};
-  else
-    text += {static_cast<char>(0xf0 | c >> 18), static_cast<char>(0x80 | (c >> 12 & 63)),
-             static_cast<char>(0x80 | (c >> 6 & 63)), static_cast<char>(0x80 | (c & 63))};
-}
 
 std::string encoding_of_page(int page) {
   switch (page) {
@@ -306,7 +294,7 @@ class RtfReader {
     if (c >= 0xf000 && c < 0xf100 && fonts_[group().font].is_symbol()) c = 0x2022;
     if (c >= 0xd800 && c < 0xe000) c = 0xfffd;
     std::string text;
-    append(text, c);
+    pdf::add_character(text, c);
     add(text);
     skip_ = group().fallback;
   }

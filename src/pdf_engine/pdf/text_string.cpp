@@ -123,4 +123,21 @@ std::string decode_text_string(std::string_view bytes) {
   return text;
 }
 
+void add_character(std::string& utf8, char32_t c) {
+  if (c > 0x10ffff || (c >= 0xd800 && c < 0xe000)) c = 0xfffd;
+  auto tail = [&](int shift) { utf8 += static_cast<char>(0x80 | (c >> shift & 63)); };
+  if (c < 0x80) {
+    utf8 += static_cast<char>(c);
+  } else if (c < 0x800) {
+    utf8 += static_cast<char>(0xc0 | c >> 6);
+    tail(0);
+  } else if (c < 0x10000) {
+    utf8 += static_cast<char>(0xe0 | c >> 12);
+    tail(6), tail(0);
+  } else {
+    utf8 += static_cast<char>(0xf0 | c >> 18);
+    tail(12), tail(6), tail(0);
+  }
+}
+
 }  // namespace pdf_editor::pdf

@@ -19,5 +19,7 @@ std::string decode_text_string(std::string_view bytes);
 
 /// Takes one character off the front of a text; U+FFFD for an invalid sequence.
 char32_t take_character(std::string_view& utf8);
+/// Puts one character behind a text; U+FFFD for what is none.
+void add_character(std::string& utf8, char32_t character);
 
 }  // namespace pdf_editor::pdf

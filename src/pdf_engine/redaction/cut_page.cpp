@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/text_edit/lines.h"
 
@@ -212,19 +213,7 @@ void add_boxes(const PageText& text, const std::vector<pdf::Rect>& areas,
 
 std::string utf8(const std::u32string& text) {
   std::string result;
-  for (char32_t c : text) {
-    if (c < 0x80) {
-      result += static_cast<char>(c);
-    } else if (c < 0x800) {
-      result += {static_cast<char>(0xc0 | c >> 6), static_cast<char>(0x80 | (c & 63))};
-    } else if (c < 0x10000) {
-      result += {static_cast<char>(0xe0 | c >> 12), static_cast<char>(0x80 | (c >> 6 & 63)),
-                 static_cast<char>(0x80 | (c & 63))};
-    } else {
-      result += {static_cast<char>(0xf0 | c >> 18), static_cast<char>(0x80 | (c >> 12 & 63)),
-                 static_cast<char>(0x80 | (c >> 6 & 63)), static_cast<char>(0x80 | (c & 63))};
-    }
-  }
+  for (char32_t character : text) pdf::add_character(result, character);
   return result;
 }
 

@@ -337,17 +337,6 @@ class Finder {
   bool ok_ = true;
 };
 
-void append(std::string& text, char32_t c) {
-  char bytes[4];
-  int length = 0;
-  UBool error = false;
-  U8_APPEND(reinterpret_cast<uint8_t*>(bytes), length, 4, static_cast<UChar32>(c), error);
-  if (error)
-    text += "\ufffd";
-  else
-    text.append(bytes, static_cast<size_t>(length));
-}
-
 /// One box for each line.
 std::vector<engine::Rect> boxes_of(const engine::PageText& page, size_t start, size_t end) {
   std::vector<engine::Rect> lines;
@@ -409,7 +398,7 @@ std::optional<std::vector<RedactHit>> find_on_page(const engine::PageText& page)
       c = ' ';
     }
     after_break = is_break;
-    append(text, c);
+    pdf::add_character(text, c);
     sources.push_back(i);
   }
   auto matches = find_sensitive_text(text);
