@@ -292,7 +292,7 @@ Task<void> EditTool::show_backdrop(Entity<TextEditor> editor, engine::PageKey pa
                                    {.page = page,
                                     .area = area,
                                     .hidden = std::move(hidden),
-                                    .hidden_lines = editor->text().old().rules,
+                                    .hidden_lines = editor->text().old_underlining().rules,
                                     .scale = scale,
                                     .letters = editor->text().content()->known_letters()});
   editor.update([&](TextEditor& it) {

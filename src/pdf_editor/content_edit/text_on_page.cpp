@@ -55,6 +55,7 @@ TextOnPage::TextOnPage(engine::PageKey page, std::shared_ptr<EditablePage> conte
     : page_(page), content_(std::move(content)) {
   wish_.text = text;
   wish_.new_text = old().text;
+  underlining_ = content_->underlining(text);
 }
 
 TextOnPage::TextOnPage(engine::PageKey page, Point start) : page_(page) {
@@ -192,7 +193,7 @@ std::optional<engine::DocumentEdit> TextOnPage::edit(std::string text) const {
   };
   forget_if(wish.bold, old().look.bold);
   forget_if(wish.italic, old().look.italic);
-  forget_if(wish.underline, old().underlined);
+  forget_if(wish.underline, underlining_.most);
   forget_if(wish.colour, old().colour);
   forget_if(wish.alignment, old().alignment);
   if (wish == untouched) return std::nullopt;

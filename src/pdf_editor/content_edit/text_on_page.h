@@ -39,6 +39,7 @@ class TextOnPage {
     return is_new() ? new_text_ : content_->texts()[wish_.text];
   }
   const EditablePage* content() const { return content_.get(); }
+  const EditablePage::Underlining& old_underlining() const { return underlining_; }
 
   /// What is wished so far; call `changed` after changing it.
   TextWish& wish() { return wish_; }
@@ -51,7 +52,7 @@ class TextOnPage {
   text_edit::FontLook look() const;
   text_edit::Colour colour() const { return wish_.colour.value_or(old().colour); }
   text_edit::Alignment alignment() const { return wish_.alignment.value_or(old().alignment); }
-  bool is_underlined() const { return wish_.underline.value_or(old().underlined); }
+  bool is_underlined() const { return wish_.underline.value_or(underlining_.most); }
   std::string family() const;
   /// What the window has that comes nearest.
   framework::Font font() const;
@@ -78,6 +79,7 @@ class TextOnPage {
   engine::PageKey page_;
   std::shared_ptr<EditablePage> content_;
   EditablePage::Text new_text_;
+  EditablePage::Underlining underlining_;
   TextWish wish_;
 
   std::optional<std::string> text_;  // that `rows_` belong to

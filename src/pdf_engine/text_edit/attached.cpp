@@ -38,7 +38,12 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
   for (size_t i : paragraph.lines) {
     const Line& line = lines[i];
     const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+    const pdf::Rect around = line.box();
+    const double reach = 0.4 * line.size;
     auto add = [&](const pdf::Rect& box, size_t index, bool is_link) {
+      if (box.left > around.right + reach || box.right < around.left - reach ||
+          box.bottom > around.top + reach || box.top < around.bottom - reach)
+        return;  // there may be thousands
       if (auto found = lies_on(content::bounds(turn, box), page, line, is_link)) {
         found->index = index;
         all.push_back(std::move(*found));

@@ -77,15 +77,6 @@ void EditablePage::add_text(size_t number) {
     text.box = text.box.width > 0 ? content::marks::united(text.box, box) : box;
   }
 
-  size_t letters = 0, underlined = 0;
-  for (size_t line : paragraph.lines) letters += model_.lines()[line].glyphs.size();
-  for (const Attached& it : attached_to(model_.page, model_.lines(), paragraph)) {
-    if (it.kind == Attached::Kind::Link) continue;
-    if (it.kind == Attached::Kind::Underline) underlined += it.letters.size();
-    text.rules.push_back(to_shown(model_.page.rules[it.index].box));
-  }
-  text.underlined = 2 * underlined > letters;
-
   const ShownText& shown = model_.page.shown[model_.page.glyphs[first.glyphs[0]].shown];
   text.family = display_name(*shown.state.font);
   text.look = letters_.look_of(*shown.state.font);
@@ -96,6 +87,20 @@ void EditablePage::add_text(size_t number) {
     text.lock = Text::Lock::Hidden;
   else if (!upright || first.mirrored)
     text.lock = Text::Lock::Turned;
+}
+
+EditablePage::Underlining EditablePage::underlining(size_t text) const {
+  const Paragraph& paragraph = model_.paragraphs[text];
+  size_t letters = 0, underlined = 0;
+  for (size_t line : paragraph.lines) letters += model_.lines()[line].glyphs.size();
+  Underlining found;
+  for (const Attached& it : attached_to(model_.page, model_.lines(), paragraph)) {
+    if (it.kind == Attached::Kind::Link) continue;
+    if (it.kind == Attached::Kind::Underline) underlined += it.letters.size();
+    found.rules.push_back(to_shown(model_.page.rules[it.index].box));
+  }
+  found.most = 2 * underlined > letters;
+  return found;
 }
 
 TextEdit EditablePage::edit_for(const TextWish& wish) const {

@@ -41,8 +41,6 @@ class EditablePage {
     std::string family;  ///< as people call it
     FontLook look;
     Colour colour;
-    bool underlined = false;          ///< most of it
-    std::vector<engine::Rect> rules;  ///< that go with its letters
   };
   struct Picture {
     engine::Rect box;
@@ -54,6 +52,12 @@ class EditablePage {
   const std::vector<Text>& texts() const { return texts_; }
   const std::vector<Picture>& pictures() const { return pictures_; }
   const std::vector<std::string>& families() const { return families_; }
+
+  struct Underlining {
+    bool most = false;                ///< of the letters have a line below them
+    std::vector<engine::Rect> rules;  ///< all that go with letters, also through them
+  };
+  Underlining underlining(size_t text) const;
 
   /// How a letter is drawn.
   struct Drawn {

@@ -31,7 +31,11 @@ class Finder {
   Finder(const PageText& page, const std::vector<Line>& lines) : page_(page), lines_(lines) {}
 
   std::vector<Paragraph> run() {
-    for (const Line& line : lines_) entries_.push_back(describe(line));
+    for (const Line& line : lines_) {
+      by_base_.push_back(entries_.size());
+      entries_.push_back(describe(line));
+    }
+    std::ranges::stable_sort(by_base_, {}, [&](size_t i) { return lines_[i].base; });
     link();
     std::vector<Paragraph> paragraphs;
     std::vector<bool> taken(lines_.size());
@@ -61,8 +65,12 @@ class Finder {
       }
     }
     paragraphs = std::move(parts);
+    std::vector<std::optional<Alignment>> known(lines_.size());
+    for (const Paragraph& paragraph : paragraphs)
+      if (paragraph.lines.size() > 1)
+        for (size_t i : paragraph.lines) known[i] = paragraph.alignment;
     for (Paragraph& paragraph : paragraphs)
-      if (paragraph.lines.size() == 1) align_single(paragraph, paragraphs);
+      if (paragraph.lines.size() == 1) align_single(paragraph, known);
     return paragraphs;
   }
 
@@ -87,11 +95,19 @@ class Finder {
     return a.hidden == b.hidden && a.mirrored == b.mirrored && (a.along - b.along).length() < 0.01;
   }
 
+  /// Lines of all frames whose base lies between the two, or `reach` beside them.
+  std::span<const size_t> near(double low, double high, double reach) const {
+    auto base = [&](size_t i) { return lines_[i].base; };
+    auto first = std::ranges::lower_bound(by_base_, low - reach, {}, base);
+    auto end = std::ranges::upper_bound(first, by_base_.end(), high + reach, {}, base);
+    return {first, end};
+  }
+
   /// Short texts side by side are the cells of a table.
   bool is_cell(const Line& line) const {
-    return std::ranges::any_of(lines_, [&](const Line& other) {
+    return std::ranges::any_of(near(line.base, line.base, 0.3 * line.size), [&](size_t i) {
+      const Line& other = lines_[i];
       return &other != &line && same_frame(line, other) &&
-             std::abs(other.base - line.base) < 0.3 * line.size &&
              std::max(other.right - other.left, line.right - line.left) < 15 * line.size;
     });
   }
@@ -101,7 +117,7 @@ class Finder {
     for (size_t u = 0; u < lines_.size(); ++u) {
       const Line& upper = lines_[u];
       size_t below = nothing;
-      for (size_t l = 0; l < lines_.size(); ++l) {
+      for (size_t l : near(upper.base - 2.7 * upper.size, upper.base, 0)) {
         const Line& lower = lines_[l];
         if (lower.base >= upper.base - 0.3 * upper.size || !same_frame(upper, lower)) continue;
         double narrower = std::min(upper.right - upper.left, lower.right - lower.left);
@@ -284,10 +300,10 @@ class Finder {
     double left = count > 1 ? lines_[paragraph.lines[1]].left : first.left;
     std::vector<double> ends;
     for (size_t i : paragraph.lines) ends.push_back(lines_[i].right);
-    for (const Line& other : lines_)
-      if (same_frame(first, other) && std::abs(other.left - left) < 0.5 * size &&
-          std::abs(other.size / size - 1) < 0.12 && other.base < first.base + 30 * size &&
-          other.base > last.base - 30 * size)
+    for (size_t i : near(last.base, first.base, 30 * size))
+      if (const Line& other = lines_[i]; std::abs(other.left - left) < 0.5 * size &&
+                                         std::abs(other.size / size - 1) < 0.12 &&
+                                         same_frame(first, other))
         ends.push_back(other.right);
     auto [edge, same] = common_edge(ends, 0.12 * size);
     paragraph.right = std::ranges::max(ends);
@@ -330,28 +346,20 @@ class Finder {
   }
 
   /// A line by itself goes by those above and below it.
-  void align_single(Paragraph& paragraph, const std::vector<Paragraph>& all) const {
+  void align_single(Paragraph& paragraph,
+                    const std::vector<std::optional<Alignment>>& known) const {
     const Line& line = lines_[paragraph.lines[0]];
     double tolerance = 0.25 * line.size;
-    std::map<size_t, Alignment> known;
-    for (const Paragraph& other : all)
-      if (other.lines.size() > 1)
-        for (size_t i : other.lines) known[i] = other.alignment;
     int left = 0, centre = 0, right = 0;
-    for (size_t i = 0; i < lines_.size(); ++i) {
+    for (size_t i : near(line.base, line.base, 6 * line.size)) {
       const Line& other = lines_[i];
-      if (&other == &line || !same_frame(line, other) || overlap(line, other) <= 0 ||
-          std::abs(other.base - line.base) > 6 * line.size)
-        continue;
+      if (&other == &line || overlap(line, other) <= 0 || !same_frame(line, other)) continue;
       bool right_agrees = std::abs(other.right - line.right) <= tolerance;
       if (std::abs(other.left - line.left) <= tolerance) {
         left += !right_agrees;
         continue;
       }
-      auto found = known.find(i);
-      if (found != known.end() &&
-          (found->second == Alignment::Left || found->second == Alignment::Justify) &&
-          !right_agrees &&
+      if ((known[i] == Alignment::Left || known[i] == Alignment::Justify) && !right_agrees &&
           std::abs(other.left + other.right - line.left - line.right) > 2 * tolerance)
         continue;
       if (right_agrees)
@@ -371,6 +379,7 @@ class Finder {
   const std::vector<Line>& lines_;
   std::vector<Entry> entries_;
   std::vector<bool> cells_;
+  std::vector<size_t> by_base_;
 };
 
 bool is_letter(char32_t c) {

@@ -110,21 +110,21 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   // "Look here" in letters of 10 points; the second word is underlined.
   open("BT /F 10 Tf 20 300 Td (Look here) Tj ET 45.6 298 m 66 298 l S 0 0 m 300 300 l S");
   std::string text = texts->texts()[0].text;
-  EXPECT_FALSE(texts->texts()[0].underlined);
-  ASSERT_EQ(texts->texts()[0].rules.size(), 1u);
-  const Rect old = texts->texts()[0].rules[0];
+  EXPECT_FALSE(texts->underlining(0).most);
+  ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
+  const Rect old = texts->underlining(0).rules[0];
 
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
-  ASSERT_EQ(texts->texts()[0].rules.size(), 1u);
-  EXPECT_GT(texts->texts()[0].rules[0].x, old.x + 20);
-  EXPECT_NEAR(texts->texts()[0].rules[0].width, old.width, 0.1);
+  ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
+  EXPECT_GT(texts->underlining(0).rules[0].x, old.x + 20);
+  EXPECT_NEAR(texts->underlining(0).rules[0].width, old.width, 0.1);
 
   text = texts->texts()[0].text;
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = text, .underline = true}}), "");
-  EXPECT_TRUE(texts->texts()[0].underlined);
-  EXPECT_NEAR(texts->texts()[0].rules[0].x, 20, 0.1);
+  EXPECT_TRUE(texts->underlining(0).most);
+  EXPECT_NEAR(texts->underlining(0).rules[0].x, 20, 0.1);
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = text, .underline = false}}), "");
-  EXPECT_TRUE(texts->texts()[0].rules.empty());
+  EXPECT_TRUE(texts->underlining(0).rules.empty());
 }
 
 TEST_F(EditPage, TakesNewTexts) {
