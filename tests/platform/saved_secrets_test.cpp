@@ -33,7 +33,8 @@ TEST(SavedSecrets, LieInTheKeyring) {
   ASSERT_TRUE(session);
   const std::string output = session->read_to_end().value();
   EXPECT_EQ(session->wait().value(), 0) << output;
-  std::filesystem::remove_all(home);
+  std::error_code ignored;  // the keyring may still be tidying up itself
+  std::filesystem::remove_all(home, ignored);
 }
 
 }  // namespace

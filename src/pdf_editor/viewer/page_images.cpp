@@ -107,6 +107,9 @@ Task<void> PageImages::render(ImageKey key, engine::Ticket<engine::PageBitmap> t
   } else {
     log_debug(log_target, "render of {} failed or was cancelled", key.text());
     failed_.insert(key);
+    if (!reply && (reply.error() == EngineError::Kind::TooComplex ||
+                   reply.error() == EngineError::Kind::EngineFailed))
+      refused_.emplace(key.page, reply.error().kind);
   }
   notify();
 }
@@ -216,6 +219,7 @@ void PageImages::pages_changed(engine::PageTable pages) {
   }
   std::erase_if(pending_, [&](const auto& entry) { return !find_page(entry.first.page); });
   std::erase_if(failed_, [&](const ImageKey& key) { return !find_page(key.page); });
+  std::erase_if(refused_, [&](const auto& entry) { return !find_page(entry.first); });
   notify();
 }
 

@@ -53,6 +53,11 @@ class PageImages : public framework::Model {
   /// A page's preview, or the one from before its last change.
   framework::ImagePtr preview(engine::PageKey page);
   bool has_failed(const ImageKey& key) const { return failed_.contains(key); }
+  /// Why the page as it is now can never be shown.
+  std::optional<engine::EngineError::Kind> refusal(engine::PageKey page) const {
+    auto found = refused_.find(page);
+    return found == refused_.end() ? std::nullopt : std::optional(found->second);
+  }
 
   struct Picture {
     ImageKey key;
@@ -105,6 +110,7 @@ class PageImages : public framework::Model {
   uint64_t budget_, used_ = 0, tick_ = 0;
   std::map<ImageKey, Pending> pending_;
   ImageKeys failed_;
+  std::unordered_map<engine::PageKey, engine::EngineError::Kind> refused_;
   /// By page id: the state of the page that its old pictures show.
   std::unordered_map<uint64_t, engine::PageKey> outdated_;
 };

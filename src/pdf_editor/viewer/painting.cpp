@@ -105,6 +105,20 @@ Element PdfViewer::State::page_element(images::PagePlan plan, Window& window) {
                      .role(Role::Group)
                      .label(page_name(page))
                      .child(canvas([](const Bounds&, Window&) {}, std::move(paint)).fill());
+  if (auto why = images.read().refusal(key(page)))
+    element.child(column()
+                      .absolute()
+                      .left(0)
+                      .top(0)
+                      .size(area.size.width, area.size.height)
+                      .center()
+                      .padding(12)
+                      .child(div()
+                                 .text(13, 18)
+                                 .text_color(black(0.6f))
+                                 .child(why == engine::EngineError::Kind::TooComplex
+                                            ? tr("viewer.too_complex")
+                                            : tr("viewer.damaged"))));
   if (auto known = text(page); known && window.is_accessibility_active())
     element.value_text(SharedString(known->text()));
   if (auto known = links.find(key(page)))
