@@ -87,7 +87,7 @@ class Reader : public walk::Visitor {
   }
 
   void path(const walk::Path& path) override {
-    if (!path.is_filled() && !path.is_stroked()) return;
+    if (path.parts.empty() || (!path.is_filled() && !path.is_stroked())) return;
     Place start, last;
     Obstacle::Kind kind = path.is_stroked() ? Obstacle::Kind::Rule : Obstacle::Kind::Edge;
     auto add = [&](Place a, Place b) {

@@ -120,5 +120,10 @@ TEST(Changes, AreThoseWords) {
   EXPECT_EQ(changes(U"old text", U""), 1u);
 }
 
+TEST_F(Replace, ReadsPagesThatPaintWithoutAPath) {
+  EXPECT_THAT(replace(page("S f BT /F 20 Tf 20 300 Td (old) Tj ET B"), "old", "new"),
+              ::testing::HasSubstr("new"));
+}
+
 }  // namespace
 }  // namespace pdf_editor::text_edit
