@@ -4,7 +4,7 @@
 #include "pdf_editor/document/messages.h"
 #include "pdf_editor/document/password_sheet.h"
 #include "pdf_editor/workspace/workspace.h"
-#include "pdf_engine/conversion/convert.h"
+#include "pdf_engine/joining/file_as_pdf.h"
 #include "ui/running_work.h"
 
 namespace pdf_editor::workspace {
@@ -121,7 +121,7 @@ Task<Workspace::Opened> Workspace::open_converted(Path file) {
   {
     ui::RunningWork work(
         {.title = tr("convert.running", {{"name", name}}), .window = window(), .can_stop = false});
-    auto pdf = co_await lanes.run(Lane::Compute, [file] { return convert::convert_to_pdf(file); });
+    auto pdf = co_await lanes.run(Lane::Compute, [file] { return joining::file_as_pdf(file); });
     if (!pdf && pdf.error() == convert::Failure::Damaged)
       message = tr("convert.damaged", {{"name", name}});
     if (!pdf && pdf.error() == convert::Failure::TooLarge)

@@ -4,7 +4,6 @@
 #include <system_error>
 
 #include "pdf_engine/conversion/readers.h"
-#include "pdf_engine/joining/picture_page.h"
 
 namespace pdf_editor::convert {
 namespace {
@@ -73,14 +72,7 @@ Result<Document, Failure> read_converted(const std::filesystem::path& path, Inpu
 Result<pdf::SourceBytes, Failure> convert_to_pdf(const std::filesystem::path& path) {
   auto kind = input_kind(path);
   if (!kind) return Err(Failure::Unsupported);
-  if (*kind != InputKind::Picture) return write_converted(TRY(read_converted(path, *kind)));
-  auto bytes = pdf::SourceBytes::read_file(path);
-  if (!bytes) return Err(Failure::Damaged);
-  auto page = joining::picture_page(*bytes);
-  if (!page)
-    return Err(page.error() == engine::OpenError::PictureTooLarge ? Failure::TooLarge
-                                                                  : Failure::Damaged);
-  return std::move(*page);
+  return write_converted(TRY(read_converted(path, *kind)));
 }
 
 }  // namespace pdf_editor::convert

@@ -1,5 +1,6 @@
 #include "pdf_engine/joining/merge_files.h"
 
+#include "pdf_engine/conversion/convert.h"
 #include "pdf_engine/picture/picture.h"
 
 namespace pdf_editor::joining {
@@ -22,7 +23,16 @@ bool may_be_copied(const pdf::Reader& reader) {
 Result<pdf::SourceBytes, EngineError> bytes_of(const FileToJoin& file) {
   auto bytes = pdf::SourceBytes::read_file(file.path);
   if (!bytes) return Err(unusable(file, OpenError::Unreadable));
-  return std::move(*bytes);
+  // What is a PDF file or a picture stays one, whatever its name says.
+  const bool is_pdf = bytes->view().substr(0, 1024).find("%PDF-") != std::string_view::npos;
+  if (is_pdf || picture::format_of(*bytes) || !convert::input_kind(file.path))
+    return std::move(*bytes);
+  auto converted = convert::convert_to_pdf(file.path);
+  if (!converted)
+    return Err(unusable(file, converted.error() == convert::Failure::TooLarge
+                                  ? OpenError::TooLargeToConvert
+                                  : OpenError::Damaged));
+  return std::move(*converted);
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-#include "pdf_engine/conversion/convert.h"
+#include "pdf_engine/joining/file_as_pdf.h"
 #include "pdf_engine/probe/opened.h"
 #include "platform/file_replacement.h"
 
@@ -6,7 +6,7 @@ namespace pdf_editor::probe {
 namespace {
 
 int convert_file(const Arguments& arguments) {
-  auto pdf = convert::convert_to_pdf(arguments.files[0]);
+  auto pdf = joining::file_as_pdf(arguments.files[0]);
   if (!pdf) {
     constexpr const char* reasons[] = {"this kind of file cannot be converted",
                                        "the file is damaged or not what its name says",
