@@ -161,10 +161,10 @@ class Flow {
   /// A word that was divided at the end of a row is whole again inside one.
   void join_word(Word& first, Row& row) {
     Word& second = row.words.front();
-    if (first.letters.size() < 2 || first.letters.back().character != nothing ||
-        first.letters.back().glyph == nothing)
-      return;
-    dropped.push_back(first.letters.back().glyph);
+    if (first.letters.size() < 2) return;
+    const Letter& hyphen = first.letters.back();
+    if (hyphen.character != nothing || (hyphen.fresh && hyphen.fresh->character != U'-')) return;
+    if (hyphen.glyph != nothing) dropped.push_back(hyphen.glyph);
     first.width -= first.letters.back().width;
     first.letters.pop_back();
     first.text.pop_back();

@@ -198,6 +198,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
     if (anchor.glyph == nothing) return std::nullopt;
     if (rows_.empty())
       open_row(text_.sources[std::min(change.start, text_.sources.size() - 1)].line);
+    if (change.start < text_.sources.size()) follow_divided_word(change);
     for (size_t i = change.start; i < change.end; ++i) {
       size_t glyph = text_.sources[i].glyph;
       if (glyph != nothing && (dropped.empty() || dropped.back() != glyph))
@@ -330,6 +331,18 @@ void RowBuilder::add_old(size_t character) {
   word.letters.push_back(std::move(letter));
 }
 
+/// The second half of a divided word changes: it stays divided, unless that half is gone.
+void RowBuilder::follow_divided_word(const Change& change) {
+  const size_t line = text_.sources[change.start].line;
+  if (opens_word_ || line == line_ || hyphens_[line_] == nothing) return;
+  if (change.text.empty() || is_blank(change.text.front())) {
+    dropped.push_back(std::exchange(hyphens_[line_], nothing));
+    return;
+  }
+  add_hyphen();
+  open_row(line);
+}
+
 void RowBuilder::add_hyphen() {
   Word& word = rows_.back().words.back();
   size_t glyph = hyphens_[line_];
@@ -339,7 +352,15 @@ void RowBuilder::add_hyphen() {
   if (before.glyph != nothing)
     x = before.x + left_of(page_, frame, glyph) - left_of(page_, frame, before.glyph);
   double width = page_.glyphs[glyph].width;
-  word.letters.push_back({.glyph = glyph, .x = x, .width = width});
+  Letter letter{.glyph = glyph, .x = x, .width = width};
+  if (!style_.is_plain())
+    if (auto fresh = letters_.word(U"-", page_.glyphs[glyph].shown, style_)) {
+      letter = {.fresh = fresh->front(), .anchor = glyph, .x = word.width};
+      letter.width = width = fresh->front().width;
+      x = word.width;
+      dropped.push_back(glyph);
+    }
+  word.letters.push_back(std::move(letter));
   word.text += U'-';
   word.width = x + width;
 }

@@ -51,6 +51,7 @@ class RowBuilder {
   void remember_gap(size_t glyph, size_t line);
   Word& open_word();
   void add_old(size_t character);
+  void follow_divided_word(const Change& change);
   void add_hyphen();
   void add_new_blank(bool breaks);
   bool add_text(const std::u32string& text, const Anchor& anchor, bool blank_follows);
