@@ -272,14 +272,13 @@ class Flow {
       if (i > part.first) gaps += row.words[i].gap;
     }
     // Lines that fill the column go on doing so.
-    double full = !fills                 ? words + gaps
-                  : row.index == nothing ? setting_.right - left
-                                         : std::max(row.right, setting_.right) - left;
+    const double full = std::min(fills ? setting_.right - left : words + gaps, end - left);
     auto factor_for = [&](double widths, double blanks) {
-      double factor = blanks > 0 ? (std::min(full, end - left) - widths) / blanks : 1;
-      return factor > (fills ? 3 : 1) ? 1 : factor;
+      return blanks > 0 ? (full - widths) / blanks : 1;
     };
     double factor = factor_for(words, gaps);
+    constexpr double widest = 5;  // a line so empty looks better ragged
+    if (factor > (fills ? widest : 1)) factor = 1;
     size_t first = part.first;
     double x = left;
 
@@ -356,17 +355,27 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   };
   // Narrow gaps and a narrow margin are better than no room.
   double margin = rows.empty() ? 0 : room.usual_margin(rows.front().left);
-  Result<void, LayoutError> result;
-  for (Try way : {Try{0.8, margin}, {0.8, INFINITY}, {0.6, margin}, {0.45, INFINITY}}) {
-    std::vector<Row> tried = rows;
-    Flow flow(tried, setting, room, way.least_gap, way.margin);
-    result = flow.run();
-    if (!result) continue;
-    dropped.insert(dropped.end(), flow.dropped.begin(), flow.dropped.end());
-    rows = std::move(tried);
-    return {};
-  }
-  return result;
+  auto try_all = [&](const Setting& how) -> Result<void, LayoutError> {
+    for (Try way : {Try{0.8, margin}, {0.8, INFINITY}, {0.6, margin}, {0.45, INFINITY}}) {
+      std::vector<Row> tried = rows;
+      Flow flow(tried, how, room, way.least_gap, way.margin);
+      if (!flow.run()) continue;
+      dropped.insert(dropped.end(), flow.dropped.begin(), flow.dropped.end());
+      rows = std::move(tried);
+      return {};
+    }
+    return Err(LayoutError::NoRoom);
+  };
+  auto result = try_all(setting);
+  if (result || setting.anew) return result;
+  // One or two lines hardly tell where their column ends, or that they are centred: perhaps they
+  // may just grow to the right.
+  constexpr size_t vague = 2;
+  if (setting.lines > vague) return result;
+  Setting growing = setting;
+  growing.wraps = false;
+  growing.alignment = Alignment::Left;
+  return try_all(growing);
 }
 
 void mark_gaps(std::vector<Word>& words, double size) {

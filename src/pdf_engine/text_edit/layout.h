@@ -47,6 +47,7 @@ struct Setting {
   double right = 0;  ///< of its column
   double leading = 0;
   double size = 0;           ///< of its letters
+  size_t lines = 1;          ///< that it had
   bool wraps = false;        ///< some of its rows were full; else each is a line by itself
   bool may_overlap = false;  ///< whatever lies beside and below it
   bool anew = false;  ///< all of it, whatever its rows were: in another width, size or alignment
