@@ -417,14 +417,18 @@ Task<void> EditTool::replace_picture() {
     notify();
     co_return;
   }
-  co_await document::change(document(),
-                            text_edit::ChangePicture{.page = picture.page,
-                                                     .picture = picture.index,
-                                                     .old_box = picture.box,
-                                                     .image = std::move(image)},
-                            window());
-  if (const auto position = document()->position_of(picture.page.id); position && picture_)
-    picture_->page = (*document()->pages())[*position].key;
+  const engine::Rect place = text_edit::fitted(picture.box, *image);
+  const bool done = co_await document::change(document(),
+                                              text_edit::ChangePicture{.page = picture.page,
+                                                                       .picture = picture.index,
+                                                                       .old_box = picture.box,
+                                                                       .image = std::move(image)},
+                                              window());
+  const auto position = document()->position_of(picture.page.id);
+  if (!done || !position || !picture_ || picture_->index != picture.index) co_return;
+  picture_->page = (*document()->pages())[*position].key;
+  picture_->box = picture_->shown = place;
+  notify();
 }
 
 }  // namespace pdf_editor::content_edit

@@ -176,8 +176,9 @@ TEST_F(EditPage, MovesPicturesOutOfTheirClip) {
   image->rgba = {1, 2, 3, 255};
   image->width = image->height = 1;
   EXPECT_EQ(apply(ChangePicture{.page = key(), .old_box = moved, .image = image}), "");
-  EXPECT_EQ(texts->pictures().at(0).box, wanted);
-  EXPECT_EQ(apply(ChangePicture{.page = key(), .old_box = wanted, .remove = true}), "");
+  const Rect square{110, 50, 60, 60};
+  EXPECT_EQ(texts->pictures().at(0).box, square) << "it keeps its proportions";
+  EXPECT_EQ(apply(ChangePicture{.page = key(), .old_box = square, .remove = true}), "");
   EXPECT_TRUE(texts->pictures().empty());
   document = need(engine.undo(document.document).wait());
   read();
