@@ -78,6 +78,7 @@ TOOL(compare, compare)
 TOOL(repair, repair_tool)
 TOOL(print, print)
 TOOL(send, send_by_email)
+TOOL(device_import, import_from_device)
 COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")
 
 // Layers, the lowest first
