@@ -4,6 +4,8 @@
 #include <atomic>
 #include <cmath>
 #include <mutex>
+#include <semaphore>
+#include <thread>
 
 #include "foundation/log.h"
 #include "foundation/parallel.h"
@@ -20,6 +22,27 @@ constexpr std::string_view codes[languages] = {"eng", "deu", "fra", "spa", "hun"
 
 /// At most 300 dots an inch, and no more than the reading program takes.
 constexpr float most_scale = 300.f / 72, longest_side = 10000;
+
+/// Reading takes a core and much memory: however many documents are read, there is one page for
+/// each core.
+class Turn {
+ public:
+  static std::optional<Turn> wait(const JobControl& job) {
+    while (!free_cores.try_acquire_for(50ms))
+      if (job.is_cancelled()) return std::nullopt;
+    return Turn();
+  }
+  Turn(Turn&& other) noexcept : has_(std::exchange(other.has_, false)) {}
+  ~Turn() {
+    if (has_) free_cores.release();
+  }
+
+ private:
+  Turn() = default;
+  static inline std::counting_semaphore<> free_cores{
+      std::max<std::ptrdiff_t>(1, std::thread::hardware_concurrency())};
+  bool has_ = true;
+};
 
 /// A grey picture in the simplest format that there is.
 std::string grey_picture(const PageBitmap& page) {
@@ -78,6 +101,8 @@ std::vector<Language> available_languages() {
 Result<RecognisedPage, Failure> recognise_page(const Engine& engine, DocumentId document,
                                                const PageEntry& page, Language language,
                                                const JobControl& job) {
+  const auto turn = Turn::wait(job);
+  if (!turn) return Err(Failure::Cancelled);
   const float longer = std::max({page.width, page.height, 1.f});
   const float scale = std::min(longest_side / longer, most_scale);
   auto pixels = [&](float length) {
