@@ -3,6 +3,7 @@
 #include <span>
 
 #include "pdf_editor/tool/tool_type.h"
+#include "pdf_engine/export/format.h"
 
 // `export` is a word of C++, so this folder's namespace is called otherwise.
 
@@ -15,3 +16,15 @@ extern const tool::ToolType export_pages;
 std::span<const tool::ToolType> export_formats();
 
 }  // namespace pdf_editor::exporting
+
+namespace pdf {
+
+/// Opens the export sheet with this format; made only in code.
+struct ExportAs {
+  static constexpr std::string_view action_name = "pdf::ExportAs";
+  pdf_editor::exports::Format format{};
+  bool operator==(const ExportAs&) const = default;
+};
+KELVO_REGISTER(ExportAs);
+
+}  // namespace pdf
