@@ -11,6 +11,7 @@
 #include "shell/fatal_file.h"
 #include "shell/identity.h"
 #include "shell/log_file.h"
+#include "shell/ml/downloads.h"
 #include "shell/state_files.h"
 #include "ui/brand.h"
 #include "ui/notice.h"
@@ -100,6 +101,7 @@ int run(int argc, char** argv, HooksPtr hooks) {
     framework::app().spawn(open_what_others_hand_over(instance->listen())).detach();
     installed_hooks->open_main_window(std::move(start), std::move(files));
     quit_with_main_window();
+    ml::claim_models();
   });
   flush_state_files();
   installed_hooks.reset();

@@ -9,6 +9,7 @@
 #include "shell/folders.h"
 #include "shell/hooks.h"
 #include "shell/identity.h"
+#include "shell/ml/settings_rows.h"
 #include "shell/settings/settings_window.h"
 #include "ui/choice_list.h"
 #include "ui/logo.h"
@@ -171,6 +172,7 @@ std::vector<Page> all_pages() {
   };
   if (AppHooks* hooks = app_hooks())
     std::ranges::copy(hooks->settings_pages(), std::back_inserter(pages));
+  pages.push_back({ml::settings_page, "icons/cpu.svg", tr("models.title")});
   pages.push_back({about, "icons/info.svg", tr("settings.about")});
   return pages;
 }
@@ -188,6 +190,9 @@ std::vector<Row> rows_of(const SharedString& page) {
     rows.push_back(appearance_row());
   } else if (page == about) {
     rows = {version_row(), support_row(), logs_row()};
+    std::ranges::move(ml::credit_rows(), std::back_inserter(rows));
+  } else if (page == ml::settings_page) {
+    rows = ml::settings_rows();
   }
   if (hooks) std::ranges::copy(hooks->settings_rows(page), std::back_inserter(rows));
   return rows;
