@@ -62,9 +62,8 @@ void install_actions() {
     for (auto window : framework::app().windows())
       window.update([](framework::Window& it) { it.minimize(); });
   });
-  handle<CheckForUpdates>([] {
-    update::updates().update([](update::Updates& it) { it.check_for_user(); });
-  });
+  handle<CheckForUpdates>(
+      [] { update::updates().update([](update::Updates& it) { it.check_for_user(); }); });
   handle<ContactSupport>([] {
     framework::app().platform().open_address(fmt::format("mailto:{}", app().support_address));
   });
