@@ -3,7 +3,7 @@
 #include <span>
 
 #include "pdf_editor/tool/tool_type.h"
-#include "pdf_engine/export/format.h"
+#include "pdf_engine/export/export_document.h"
 
 // `export` is a word of C++, so this folder's namespace is called otherwise.
 
@@ -11,6 +11,12 @@ namespace pdf_editor::exporting {
 
 /// "Export": turns pages into files for other programs.
 extern const tool::ToolType export_pages;
+
+/// Asks where to, writes pages there and tells the user. Pictures go into a folder; `dpi` is
+/// theirs. Answers the new files; `Cancelled` when the user gives up.
+Task<Result<std::vector<std::filesystem::path>, engine::EngineError>> save_pages(
+    tool::DocumentPtr document, exports::ExportOptions options, uint32_t dpi,
+    framework::WindowHandle window);
 
 /// The same with a format chosen already, for menus.
 std::span<const tool::ToolType> export_formats();
