@@ -69,10 +69,9 @@ auto owned(T* value, Release release) {
   return std::unique_ptr<T, Release>(value, release);
 }
 
-/// Both of them work best without all cores.
+/// These models are small: more threads only wait for each other.
 int thread_count() {
-  const unsigned cores = std::thread::hardware_concurrency();
-  return cores == 0 ? 4 : static_cast<int>(std::clamp(cores, 2u, 8u));
+  return static_cast<int>(std::clamp(std::thread::hardware_concurrency() / 2, 1u, 4u));
 }
 
 Result<Tensor::Shape, std::string> shape_of(const Runtime& it,
@@ -130,6 +129,8 @@ Result<Session, std::string> Session::open(const std::filesystem::path& model) {
   TRY(it.check(it.CreateSessionOptions(&options)));
   const auto release = owned(options, it.ReleaseSessionOptions);
   TRY(it.check(it.SetIntraOpNumThreads(options, thread_count())));
+  // Waiting threads would keep all cores busy.
+  TRY(it.check(it.AddSessionConfigEntry(options, "session.intra_op.allow_spinning", "0")));
   OrtSession* opened = nullptr;
   TRY(it.check(it.CreateSession(it.environment, model.c_str(), options, &opened)));
 

@@ -62,6 +62,8 @@ enum { OrtArenaAllocator = 1, OrtDefaultMemory = 0 };  // OrtAllocatorType, OrtM
   ROW(96, ReleaseValue, void(OrtValue*))                                                          \
   ROW(98, ReleaseTypeInfo, void(OrtTypeInfo*))                                                    \
   ROW(99, ReleaseTensorTypeAndShapeInfo, void(OrtTensorTypeAndShapeInfo*))                        \
-  ROW(100, ReleaseSessionOptions, void(OrtSessionOptions*))
+  ROW(100, ReleaseSessionOptions, void(OrtSessionOptions*))                                       \
+  ROW(130, AddSessionConfigEntry,                                                                 \
+      OrtStatus*(OrtSessionOptions*, const char* key, const char* value))
 
 }  // namespace pdf_editor::translation::onnx
