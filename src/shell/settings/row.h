@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "framework/element.h"
@@ -13,6 +14,7 @@ struct Row {
   SharedString label;
   SharedString help = {};
   framework::Element control;
+  std::optional<SharedString> card = {};  ///< begins a card of its own, under this heading if any
 };
 
 Row switch_row(framework::ElementId id, SharedString label, SharedString help, bool on,
