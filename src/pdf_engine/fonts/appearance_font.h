@@ -9,6 +9,7 @@
 
 #include "pdf_engine/fonts/font_names.h"
 #include "pdf_engine/fonts/liberation.h"
+#include "pdf_engine/fonts/subset.h"
 #include "pdf_engine/pdf/incremental_update.h"
 
 // Fonts for what the program draws into a document: measured, encoded and named without the page
@@ -77,7 +78,8 @@ class AppearanceFont {
   std::string key() const;
   /// The font's value in a resource dictionary, after everything has been encoded. Its
   /// objects go to the update. Nothing when the font's file cannot be cut.
-  std::optional<std::string> write(update::IncrementalUpdate& update) const;
+  std::optional<std::string> write(update::IncrementalUpdate& update,
+                                   Hints hints = Hints::Keep) const;
 
  private:
   /// 0 when there are too many.

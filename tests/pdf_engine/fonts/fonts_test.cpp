@@ -79,6 +79,11 @@ TEST(FontSubset, KeepsTheNumbersOfItsGlyphs) {
     }
     EXPECT_FALSE((*kept)[base].empty() && filled < 3) << "what the letter is made of";
     EXPECT_LT(filled, 8u);
+    auto plain = build_font_subset(whole, {0, accented}, {"", "", ""}, &characters, Hints::Drop);
+    auto outlines = plain ? glyph_slices(*plain) : std::nullopt;
+    ASSERT_TRUE(outlines);
+    EXPECT_TRUE((*outlines)[accented].starts_with((*all)[accented].substr(0, 10)));
+    EXPECT_LT(plain->size(), subset->size());
   }
   // Damaged fonts give nothing.
   std::string_view whole = liberation_font_data({});
