@@ -21,13 +21,14 @@ class McpTest : public testing::Test {
                   lines.push_back(line);
                 },
             .call =
-                [this](const std::string& client, const ai::Tool& tool, const Json& arguments) {
-                  while (tool.spec.name == "render_page" && !stopped)
+                [this](const std::string& client, const ai::Tool& tool, const Json& arguments,
+                       const JobControl& job) {
+                  while (tool.spec.name == "render_page" && !job.is_cancelled())
                     std::this_thread::sleep_for(1ms);
                   return ToolReply(ai::ToolOutput{
                       .text = fmt::format("{} {}", client, tool.spec.name), .data = arguments});
                 },
-            .stop_call = [this] { stopped = true; }};
+            .interrupt = [] {}};
   }
   /// The answers that came since the last time.
   std::string say(std::string_view line) {
@@ -46,7 +47,6 @@ class McpTest : public testing::Test {
 
   std::mutex mutex;
   std::vector<std::string> lines;
-  std::atomic<bool> stopped = false;
   Server server;
 };
 

@@ -37,9 +37,10 @@ class ConnectTest : public WorkspaceTest {
     std::promise<std::string> promise;
     Asked asked = promise.get_future();
     // A thread that nobody waits for: a test that fails must not hang.
-    std::thread([by = by ? by : &client, tool, promise = std::move(promise),
+    std::thread([by = by ? by : &client, job = by ? JobControl() : job, tool,
+                 promise = std::move(promise),
                  json = foundation::parse_json(arguments).value()]() mutable {
-      auto reply = by->call("Claude", tool, json, false);
+      auto reply = by->call("Claude", tool, json, false, job);
       promise.set_value(reply ? reply->text : std::string(name_of(reply.error().kind)));
     }).detach();
     return asked;
@@ -61,6 +62,7 @@ class ConnectTest : public WorkspaceTest {
 
   shell::ai::Endpoint endpoint{home_ / "ai"};
   Entity<Session> session;
+  JobControl job = JobControl::watched();  ///< of all calls
   BridgeClient client{{.endpoint = endpoint, .app = "Kelvo PDF"}};
 };
 
@@ -102,7 +104,8 @@ TEST_F(ConnectTest, NobodyIsAskedForWhoeverHasGone) {
   wait_for_question();
   BridgeClient other{{.endpoint = endpoint, .app = "Kelvo PDF"}};
   auto next = ask("delete_pages", R"({"pages":[2]})", &other);
-  client.stop_call();
+  job.cancel();
+  client.interrupt();
   EXPECT_EQ(answer(asked), "cancelled");
   for (int i = 0; i < 500 && desktop.window().text().find("Delete page 2.") == std::string::npos;
        ++i) {

@@ -130,11 +130,13 @@ TEST_F(BridgeTest, AChangeIsNeverMadeTwice) {
   EXPECT_EQ(calls, 1);
 
   // The assistant gives up: nobody has to be asked any more.
+  const auto job = JobControl::watched();
   auto cancelled =
-      std::async(std::launch::async, [&] { return client.call("A", "wait", {}, false); });
+      std::async(std::launch::async, [&] { return client.call("A", "wait", {}, false, job); });
   while (calls == 1) std::this_thread::sleep_for(5ms);
   const int before = gone;
-  client.stop_call();
+  job.cancel();
+  client.interrupt();
   EXPECT_TRUE(text(cancelled.get()).starts_with("cancelled: "));
   while (gone == before) std::this_thread::sleep_for(5ms);
 }
