@@ -125,6 +125,7 @@ Result<ToolReply, BridgeError> read_reply(const Json& json) {
     TRY(result.finish(true));
     return fields.finish(ToolReply(Err(std::move(error))));
   }
+  TRY(result.finish(true));
   ToolOutput output{.text = fields.text("text"), .data = fields.optional("data")};
   if (const auto image = fields.optional("image")) {
     Fields picture(*image);
