@@ -46,8 +46,10 @@ TOOL(stamps, header_footer)
 TOOL(stamps, page_numbers)
 
 SECTION("tools.forms"_text)
+TOOL(forms, fill_and_sign)
 TOOL(forms, design_forms)
 TOOL(marks, check)
+TOOL(forms, fill_from_history)
 
 SECTION("tools.pages"_text)
 COMMAND(RotateRight, "menu.rotate_right"_text, "icons/rotate-cw.svg")

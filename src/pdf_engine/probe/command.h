@@ -43,5 +43,6 @@ std::span<const Command> recognition_commands();
 std::span<const Command> batch_commands();
 std::span<const Command> redaction_commands();
 std::span<const Command> signature_commands();
+std::span<const Command> translation_commands();
 
 }  // namespace pdf_editor::probe

@@ -125,10 +125,10 @@ TEST(AppearanceFont, MeasuresAndBreaksLines) {
 
 TEST(AppearanceFont, TellsTheCharactersOfItsGlyphs) {
   EXPECT_TRUE(AppearanceFont::choose({}, "ő").is_embedded());
-  std::map<uint16_t, char32_t> used{{0, U'x'}, {36, U'A'}, {1234, U'\U0001F600'}};
+  GlyphTexts used{{0, U"x"}, {36, U"A"}, {1234, U"\U0001F600"}};
   EXPECT_THAT(to_unicode_cmap(used),
               HasSubstr("2 beginbfchar\n<0024> <0041>\n<04D2> <D83DDE00>\nendbfchar\nendcmap"));
-  for (uint16_t i = 1; i <= 101; ++i) used[i] = U'a';
+  for (uint16_t i = 1; i <= 101; ++i) used[i] = U"a";
   EXPECT_THAT(to_unicode_cmap(used), HasSubstr("endbfchar\n2 beginbfchar\n"));
   EXPECT_THAT(styled_base_font_name({false, true, LiberationFamily::Serif}, used),
               ::testing::MatchesRegex("[A-Z]{6}.LiberationSerif-Italic"));
