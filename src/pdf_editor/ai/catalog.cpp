@@ -91,6 +91,9 @@ constexpr Tool all[] = {
     tool<fill_form_field>(Edit, "fill_form_field", "Fill form field",
                           "Fills in one form field by its name: text, a check box (true or false) "
                           "or a choice. One undo step."),
+    tool<flatten>(File, "flatten", "Flatten",
+                  "Makes a copy in a new tab where form fields and comments are part of the pages "
+                  "and can no longer be changed."),
     tool<compress>(File, "compress", "Compress",
                    "Saves a smaller copy of a document. The user picks where; the answer gives the "
                    "sizes."),

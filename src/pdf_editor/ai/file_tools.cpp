@@ -13,6 +13,7 @@
 #include "pdf_editor/protect/protect.h"
 #include "pdf_editor/tool/tool_host.h"
 #include "pdf_engine/compression/save_smaller_copy.h"
+#include "pdf_engine/flattening/flatten.h"
 #include "ui/running_work.h"
 
 // Tools that write files or make documents. Where a file goes is the user's choice, always.
@@ -49,6 +50,14 @@ ToolOutput opened(const DocumentPtr& document, bool is_new) {
           .data = Json{{"document", number_of(document)},
                        {"name", document->name().str()},
                        {"pages", document->page_count()}}};
+}
+
+/// Shows a new document in a tab of its own.
+ToolReply add_document(const RunPtr& run, const DocumentPtr& document) {
+  run->window.update([&](framework::Window& it) {
+    run->documents.update([&](tool::OpenDocuments& all) { all.add_document(document, it); });
+  });
+  return opened(document, true);
 }
 
 /// Shows the document and starts one of the window's own tools for it.
@@ -174,10 +183,37 @@ Task<ToolReply> merge_documents(RunPtr run, MergeArgs args) {
   }
   const auto merged = co_await merge::merged(std::move(files), run->window);
   if (!merged) co_return Err(failure(merged.error(), "The documents were not combined"));
-  run->window.update([&](framework::Window& it) {
-    run->documents.update([&](tool::OpenDocuments& all) { all.add_document(*merged, it); });
+  co_return add_document(run, *merged);
+}
+
+Task<ToolReply> flatten(RunPtr run, DocArgs args) {
+  const DocumentPtr document = CO_TRY(find_document(*run, args.document));
+  CO_TRY(allow_copying(document));
+  if (!document->allows(engine::Right::Change) || !document->allows(engine::Right::Print))
+    co_return Err(ToolError{ToolFailure::Restricted,
+                            "The owner of this document does not allow changing or printing it, so "
+                            "no flattened copy can be made. Ask the user to give the owner "
+                            "password in the app, then try again."});
+  const SharedString name = document->name();
+  CO_TRY(co_await approve(run,
+                          {.summary = tr("ai.flatten"), .document = name, .can_be_undone = false}));
+  CO_TRY(co_await finish_typing(run, document));
+  const engine::Engine engine = document->engine();
+  auto password = co_await engine.password(document->engine_id());
+  auto flat = co_await lanes.run(Lane::Blocking, [engine, id = document->engine_id()] {
+    return flattening::flatten_document(engine, id);
   });
-  co_return opened(*merged, true);
+  if (!flat) co_return Err(failure(flat.error(), "The flattened copy could not be made"));
+  auto snapshot = co_await engine.open_bytes(std::move(*flat), password ? *password : std::nullopt);
+  if (!snapshot) co_return Err(failure(snapshot.error(), "The flattened copy could not be made"));
+  const fs::path file = name.str();
+  auto copy = framework::make_entity<document::Document>(
+      engine, std::move(*snapshot), tr("ai.flattened", {{"name", file.stem().string()}}));
+  copy.update([&](document::Document& it) {
+    it.mark_never_saved();
+    it.suggest_folder(document->folder());
+  });
+  co_return add_document(run, copy);
 }
 
 Task<ToolReply> open_file(RunPtr run, OpenArgs args) {

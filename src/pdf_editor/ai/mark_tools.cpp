@@ -28,6 +28,14 @@ std::vector<uint32_t> pages_of(const FoundPlaces& found) {
   return pages;
 }
 
+/// So that the user sees what is meant.
+std::vector<SharedString> places_as_text(const FoundPlaces& found) {
+  std::vector<SharedString> texts;
+  for (const FoundPlaces::Context& it : found.contexts)
+    texts.push_back(tr("ai.place", {{"page", it.position + 1}, {"context", it.text}}));
+  return texts;
+}
+
 /// A place counts for the page as it looked when the text was found.
 Checked<void> still_there(const DocumentPtr& document, const FoundPlaces& found) {
   const auto& pages = *document->pages();
@@ -81,7 +89,8 @@ Task<ToolReply> highlight_text(RunPtr run, HighlightArgs args) {
   const auto pages = pages_of(found);
   const SharedString shown = describe_pages(pages, document->page_count());
   ChangeRequest request{.summary = tr("ai.highlight", {{"text", query.text}, {"pages", shown}}),
-                        .notes = {tr("ai.places", {{"count", found.hits.size()}})}};
+                        .notes = {tr("ai.places", {{"count", found.hits.size()}})},
+                        .items = places_as_text(found)};
   co_return co_await change(run, document, std::move(request), std::move(edit),
                             fmt::format("Highlighted \"{}\" on {}.", query.text, list_pages(pages)),
                             [document, found] { return still_there(document, found); });
@@ -109,9 +118,8 @@ Task<ToolReply> redact_text(RunPtr run, SearchArgs args) {
   const SharedString shown = describe_pages(pages, document->page_count());
   ChangeRequest request{
       .summary = tr("ai.redact", {{"text", query.text}, {"pages", shown}}),
-      .notes = {tr("ai.places", {{"count", found.hits.size()}}), tr("ai.redact_for_good")}};
-  for (const FoundPlaces::Context& it : found.contexts)
-    request.items.push_back(tr("ai.place", {{"page", it.position + 1}, {"context", it.text}}));
+      .notes = {tr("ai.places", {{"count", found.hits.size()}}), tr("ai.redact_for_good")},
+      .items = places_as_text(found)};
   co_return co_await change(
       run, document, std::move(request), std::move(edit),
       fmt::format("Blacked out \"{}\" in {} place(s) on {}. It is removed for good when the "

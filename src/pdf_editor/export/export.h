@@ -22,3 +22,15 @@ Task<Result<std::vector<std::filesystem::path>, engine::EngineError>> save_pages
 std::span<const tool::ToolType> export_formats();
 
 }  // namespace pdf_editor::exporting
+
+namespace pdf {
+
+/// Opens the export sheet with this format; made only in code.
+struct ExportAs {
+  static constexpr std::string_view action_name = "pdf::ExportAs";
+  pdf_editor::exports::Format format{};
+  bool operator==(const ExportAs&) const = default;
+};
+KELVO_REGISTER(ExportAs);
+
+}  // namespace pdf

@@ -2,6 +2,7 @@
 #include "framework/elements.h"
 #include "shell/learn/learn_panel.h"
 #include "ui/palette.h"
+#include "ui_base/text_selection.h"
 #include "ui_component/button.h"
 #include "ui_component/theme/theme.h"
 
@@ -17,7 +18,7 @@ namespace {
 
 constexpr float kWidth = 680, kPicture = 208;
 
-Element marked(const SharedString& text) {
+Element marked(ElementId id, const SharedString& text) {
   const auto& theme = ui_component::theme::Theme::global();
   MarkedText parsed = parse_markup(text.view());
   std::vector<Highlight> highlights;
@@ -29,7 +30,8 @@ Element marked(const SharedString& text) {
     }
     highlights.push_back(std::move(look));
   }
-  return framework::text(SharedString(parsed.text)).highlights(std::move(highlights));
+  return ui_base::text_selection::SelectableText{
+      .id = std::move(id), .text = SharedString(parsed.text), .looks = std::move(highlights)};
 }
 
 Element steps(const std::vector<SharedString>& texts) {
@@ -47,7 +49,7 @@ Element steps(const std::vector<SharedString>& texts) {
                               .text(12, 16)
                               .font_weight(600)
                               .child(SharedString(std::to_string(i + 1))))
-                   .child(div().flex().min_width(0).child(marked(texts[i]))));
+                   .child(div().flex().min_width(0).child(marked({"step", i}, texts[i]))));
   return list;
 }
 
@@ -65,7 +67,7 @@ Element tip(const SharedString& text) {
                  .flex()
                  .min_width(0)
                  .child(div().text(13, 20).font_weight(600).child(tr("learn.tip")))
-                 .child(marked(text)));
+                 .child(marked("tip", text)));
 }
 
 }  // namespace
@@ -135,8 +137,9 @@ Element LearnPanel::article(const std::vector<Guide>& guides, size_t index) {
     if (block.kind == Kind::Steps)
       body.child(steps(block.texts));
     else
-      for (const SharedString& text : block.texts)
-        body.child(block.kind == Kind::Tip ? tip(text) : marked(text));
+      for (size_t i = 0; i < block.texts.size(); ++i)
+        body.child(block.kind == Kind::Tip ? tip(block.texts[i])
+                                           : marked({"paragraph", i}, block.texts[i]));
   }
   if (guide.show_me)
     body.child(

@@ -18,7 +18,7 @@ std::string schema(std::string_view tool) {
 }
 
 TEST(ToolCatalog, PublishesWhatOtherProgramsKnow) {
-  EXPECT_EQ(tools().size(), 26u);
+  EXPECT_EQ(tools().size(), 27u);
   std::set<std::string_view> names;
   size_t reading = 0;
   for (const Tool& tool : tools()) {
