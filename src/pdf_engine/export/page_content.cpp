@@ -485,6 +485,7 @@ std::vector<FormField> fields_of(EngineState& state, DocumentId document, uint32
 
 struct ReadPage {
   PageContent content;
+  bool has_columns;  ///< text that is written downwards
   std::set<FPDF_PAGEOBJECT> upright_objects;
 };
 
@@ -500,6 +501,7 @@ Result<ReadPage, EngineError> read(FontSource& fonts, const EngineDocument& docu
   LineReader reader(text.get(), transform, content, fonts, document, entry.engine_page);
   content.lines = reader.read(0, typed_from);
   place_accents(content.lines);
+  const bool has_columns = join_columns(content.lines, content.width);
   std::vector<TextLine> typed = reader.read(typed_from, count);
 
   content.turn = main_turn(content.lines);
@@ -513,7 +515,7 @@ Result<ReadPage, EngineError> read(FontSource& fonts, const EngineDocument& docu
 
   put_in_reading_direction(content.lines);
   put_beside_labels(content.lines, std::move(typed));
-  return ReadPage{std::move(content), reader.upright_objects()};
+  return ReadPage{std::move(content), has_columns, reader.upright_objects()};
 }
 
 /// Draws a page in steps, between which others get their turn.
@@ -548,7 +550,9 @@ class PageDrawer {
     const PageEntry& entry = (*document.pages)[position_];
     ReadPage page = TRY(read(*fonts_, document, own_, entry, fields_of(state, document_, position_),
                              WithRulings::No));
-    if (text_ == DrawText::OnlyTurned)
+    if (page.has_columns)
+      page.content.lines.clear();  // no text box holds them
+    else if (text_ == DrawText::OnlyTurned)
       for (FPDF_PAGEOBJECT object : page.upright_objects)
         pdfium.FPDFTextObj_SetTextRenderMode(object, FPDF_TEXTRENDERMODE_INVISIBLE);
     const PixelSize size = picture_size(entry, dpi);

@@ -195,4 +195,55 @@ void put_in_reading_direction(std::vector<TextLine>& lines) {
       std::swap(lines[k - 1], lines[k]);
 }
 
+bool join_columns(std::vector<TextLine>& lines, float page_width) {
+  constexpr char32_t first_eastern = 0x2e80;
+  const auto is_single = [](const TextLine& line) {
+    return line.turn == 0 && line.letters.size() == 1 && line.letters[0].code >= first_eastern;
+  };
+  const auto goes_on = [](const Letter& above, const Letter& below) {
+    const float size = std::max(above.size, below.size), gap = below.top - above.bottom();
+    return std::abs(above.x + above.width / 2 - below.x - below.width / 2) < 0.4f * size &&
+           gap > -0.5f * size && gap < 0.8f * size;
+  };
+  std::vector<TextLine> others, columns;
+  for (size_t i = 0; i < lines.size();) {
+    size_t end = i + 1;
+    while (is_single(lines[i]) && end < lines.size() && is_single(lines[end]) &&
+           goes_on(lines[end - 1].letters[0], lines[end].letters[0]))
+      ++end;
+    constexpr size_t fewest = 3;
+    if (end - i < fewest) {
+      others.push_back(std::move(lines[i++]));
+      continue;
+    }
+    TextLine column{{}, 1};
+    for (; i < end; ++i) {
+      Letter letter = lines[i].letters[0];
+      letter.x = std::exchange(letter.top, page_width - letter.right());
+      std::swap(letter.width, letter.height);
+      letter.base = letter.bottom();
+      column.letters.push_back(letter);
+    }
+    columns.push_back(std::move(column));
+  }
+  lines = std::move(others);
+  if (columns.empty()) return false;
+  // One page may have several rows of columns.
+  std::vector<std::pair<float, float>> rows;
+  const auto start_of = [](const TextLine& it) { return it.letters.front().x; };
+  std::ranges::stable_sort(columns, {}, start_of);
+  for (const TextLine& column : columns) {
+    if (rows.empty() || start_of(column) > rows.back().second)
+      rows.emplace_back(start_of(column), column.letters.back().right());
+    rows.back().second = std::max(rows.back().second, column.letters.back().right());
+  }
+  std::ranges::stable_sort(columns, {}, [&](const TextLine& it) {
+    const auto row =
+        std::ranges::find_if(rows, [&](auto& ends) { return start_of(it) <= ends.second; });
+    return std::pair(row - rows.begin(), it.letters[0].top);
+  });
+  std::ranges::move(columns, std::back_inserter(lines));
+  return true;
+}
+
 }  // namespace pdf_editor::exports
