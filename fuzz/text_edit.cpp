@@ -9,11 +9,12 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   auto reader =
       pdf::Reader::open(pdf::SourceBytes::borrow({reinterpret_cast<const char*>(data), size}));
   if (!reader) return 0;
-  const pdf::PageTree tree = pdf::PageTree::read(*reader);
+  const auto pages = pdf::page_entries(*reader);
+  if (!pages) return 0;
   content::walk::Walk walk(*reader);
   constexpr size_t most_pages = 3, most_texts = 20;
-  for (size_t i = 0; i < std::min(tree.pages.size(), most_pages); ++i) {
-    const PageModel model = PageModel::read(walk, tree.pages[i]);
+  for (size_t i = 0; i < std::min(pages->size(), most_pages); ++i) {
+    const PageModel model = PageModel::read(walk, (*pages)[i]);
     LetterCase letters(*reader, model.page);
     for (size_t text = 0; text < std::min(model.paragraphs.size(), most_texts); ++text) {
       const size_t length = ParagraphText::read(model.lines(), model.paragraphs[text]).text.size();

@@ -19,8 +19,8 @@ class ContentLayer : public viewer::PageLayer {
                                          framework::Window& window) override;
   bool dismiss(framework::Window& window) override;
   bool is_editing() const override;
-  bool fill_menu(const viewer::PagePoint& at, ui_component::menu::PopupMenu& menu,
-                 framework::Window& window) override;
+  viewer::MenuSubject fill_menu(const viewer::PagePoint& at, ui_component::menu::PopupMenu& menu,
+                                framework::Window& window) override;
 
   /// What the tool is started for, once.
   std::optional<EditTool::Wish> take_wish() { return std::exchange(wish_, std::nullopt); }

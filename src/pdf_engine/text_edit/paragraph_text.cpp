@@ -126,7 +126,8 @@ RowBuilder::RowBuilder(const PageText& page, const std::vector<Line>& lines,
         }
       }
       words.back().text += line.text[i];
-      words.back().width = right_of(page, line, glyph) - words.back().left;
+      words.back().width =
+          std::max(words.back().width, right_of(page, line, glyph) - words.back().left);
     }
     mark_gaps(words, line.size);
   }
@@ -260,13 +261,25 @@ Word& RowBuilder::open_word() {
   word.left = left_.value_or(row.left);
   if (row.words.size() > 1) {
     const Word& before = row.words[row.words.size() - 2];
-    word.gap = gap_ > 0 ? gap_ : letters_.blank(shown_, style_);
+    word.gap = gap_ > 0 ? gap_ : usual_gap();
     word.tab = tab_, word.leader = leader_;
     if (!left_) word.left = before.left + before.width + word.gap;
   }
   gap_ = 0, tab_ = leader_ = false;
   left_.reset();
   return word;
+}
+
+/// Between new words: justified lines have gaps of their own.
+double RowBuilder::usual_gap() const {
+  std::vector<double> gaps;
+  if (style_.is_plain())
+    for (const Word& word : old_words_[line_])
+      if (word.gap > 0 && !word.tab && !word.leader) gaps.push_back(word.gap);
+  if (gaps.size() < 2) return letters_.blank(shown_, style_);
+  const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
+  std::ranges::nth_element(gaps, middle);
+  return *middle;
 }
 
 void RowBuilder::add_new_blank(bool breaks) {

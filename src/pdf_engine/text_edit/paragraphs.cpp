@@ -330,10 +330,14 @@ class Finder {
         ends.push_back(other.right);
     auto [edge, same] = common_edge(ends, 0.12 * size);
     paragraph.right = std::ranges::max(ends);
-    // Three lines of its own that end at one place say more than all the others around.
-    auto [own_edge, own_same] =
-        common_edge({ends.begin(), ends.begin() + static_cast<long>(count - 1)}, 0.12 * size);
-    if (own_same >= 3 && own_same * 4 >= (count - 1) * 3) edge = own_edge, same = ends.size();
+    // Where its own lines end says more than all the others around, if some agree.
+    const auto own = ends.begin() + static_cast<long>(count);
+    auto [own_edge, own_same] = common_edge({ends.begin(), own - 1}, 0.12 * size);
+    const auto agreeing = std::count_if(own, ends.end(), [&, at = own_edge](double other) {
+      return std::abs(other - at) <= 0.06 * size;
+    });
+    if (own_same * 4 >= (count - 1) * 3 && agreeing >= (own_same > 1 ? 3 : 5))
+      edge = own_edge, same = ends.size();
     constexpr double narrowest = 5;  // a column
     if (same >= 3 && same * 3 >= ends.size() && edge - left > narrowest * size) {
       // Most lines end at one edge, a few run over it.

@@ -1,0 +1,35 @@
+#include "platform/temporary_folders.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <fstream>
+
+namespace platform {
+namespace {
+
+namespace fs = std::filesystem;
+
+TEST(TemporaryFolders, OldOnesGoAndNothingElse) {
+  std::string name = testing::TempDir() + "kelvo-XXXXXX";
+  const fs::path folder = mkdtemp(name.data());
+  const auto now = fs::file_time_type::clock::now();
+  const auto make = [&](const char* name, std::chrono::minutes age) {
+    fs::create_directories(folder / name);
+    std::ofstream(folder / name / "letter.pdf") << "x";
+    fs::last_write_time(folder / name, now - age);
+  };
+  make("mail-old", std::chrono::minutes(61));
+  make("mail-new", std::chrono::minutes(59));
+  make("Mail-other", std::chrono::minutes(500));
+  std::ofstream(folder / "mail-file") << "x";
+  fs::last_write_time(folder / "mail-file", now - std::chrono::hours(5));
+  sweep_temporary_folders(folder, OwnFolders::Remove);
+  EXPECT_FALSE(fs::exists(folder / "mail-old"));
+  for (const char* name : {"mail-new", "Mail-other", "mail-file"})
+    EXPECT_TRUE(fs::exists(folder / name)) << name;
+  fs::remove_all(folder);
+}
+
+}  // namespace
+}  // namespace platform
