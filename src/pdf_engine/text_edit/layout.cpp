@@ -81,8 +81,18 @@ class Flow {
 
   // --- From row to row ---------------------------------------------------------------------------
 
+  /// All that came in went on to the next row.
+  bool is_as_before(const Row& row) const {
+    size_t letters = 0;
+    for (const Word& word : row.words) {
+      if (word.is_new) return false;
+      letters += word.letters.size();
+    }
+    return row.index != nothing && !setting_.anew && letters == row.old_letters;
+  }
+
   Result<void, LayoutError> set_edited(size_t i) {
-    rows_[i].changed = true;
+    const bool has_moved = std::exchange(rows_[i].changed, true);
     for (Part part : edited_parts(i)) {
       Row& row = rows_[i];
       bool is_last = part.end == row.words.size();
@@ -105,6 +115,10 @@ class Flow {
       } else if (is_last) {
         pull_up(i, end - left);
         part.end = rows_[i].words.size();
+      }
+      if (is_as_before(rows_[i])) {
+        rows_[i].changed = has_moved;
+        break;
       }
       set_words(rows_[i], part, left, end);
       drop_leader(rows_[i], part.end);
@@ -271,8 +285,10 @@ class Flow {
       words += row.words[i].width;
       if (i > part.first) gaps += row.words[i].gap;
     }
-    // Lines that fill the column go on doing so.
-    const double full = std::min(fills ? setting_.right - left : words + gaps, end - left);
+    // Lines that fill the column go on doing so, and some that are too long for it.
+    const bool is_long = row.index != nothing && row.right > setting_.right + 0.25 * setting_.size;
+    const double column = (is_long ? row.right : setting_.right) - left;
+    const double full = std::min(fills ? column : words + gaps, end - left);
     auto factor_for = [&](double widths, double blanks) {
       return blanks > 0 ? (full - widths) / blanks : 1;
     };

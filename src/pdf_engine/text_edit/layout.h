@@ -34,6 +34,7 @@ struct Word {
 struct Row {
   std::vector<Word> words;
   size_t index = nothing;      ///< which of the paragraph's lines it was; none: it is new
+  size_t old_letters = 0;      ///< how many it had then
   double left = 0, right = 0;  ///< what it took before
   double base = 0;
   bool ends_early = true;  ///< the next row begins on purpose

@@ -242,6 +242,7 @@ Row& RowBuilder::open_row(size_t line) {
   row.index = line;
   const Line& old = lines_[paragraph_.lines[line]];
   row.left = old.left, row.right = old.right, row.base = old.base;
+  row.old_letters = old.glyphs.size();
   row.edited = touched_.contains(line);
   line_ = line;
   opens_word_ = true;
