@@ -8,17 +8,29 @@
 
 namespace foundation {
 
-Sha256 sha256(std::span<const uint8_t> bytes) {
+Sha256Stream::Sha256Stream() {
+  static_assert(sizeof(SHA256_CTX) == sizeof state_);
+  SHA256_Init(reinterpret_cast<SHA256_CTX*>(state_.data()));
+}
+
+void Sha256Stream::add(std::string_view bytes) {
+  SHA256_Update(reinterpret_cast<SHA256_CTX*>(state_.data()), bytes.data(), bytes.size());
+}
+
+Sha256 Sha256Stream::finish() {
   Sha256 digest;
-  SHA256_CTX context;
-  SHA256_Init(&context);
-  SHA256_Update(&context, bytes.data(), bytes.size());
-  SHA256_Final(digest.data(), &context);
+  SHA256_Final(digest.data(), reinterpret_cast<SHA256_CTX*>(state_.data()));
   return digest;
 }
 
 Sha256 sha256(std::string_view bytes) {
-  return sha256(std::span(reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()));
+  Sha256Stream stream;
+  stream.add(bytes);
+  return stream.finish();
+}
+
+Sha256 sha256(std::span<const uint8_t> bytes) {
+  return sha256(std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
 }
 
 std::string to_hex(std::span<const uint8_t> bytes) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstddef>
 #include <cstdint>
 #include <span>
 #include <string>
@@ -12,6 +13,17 @@ using Sha256 = std::array<uint8_t, 32>;
 
 Sha256 sha256(std::span<const uint8_t> bytes);
 Sha256 sha256(std::string_view bytes);
+
+/// The same for what comes piece by piece.
+class Sha256Stream {
+ public:
+  Sha256Stream();
+  void add(std::string_view bytes);
+  Sha256 finish();
+
+ private:
+  alignas(8) std::array<std::byte, 112> state_;
+};
 
 /// Lower-case hexadecimal digits.
 std::string to_hex(std::span<const uint8_t> bytes);

@@ -61,6 +61,7 @@ struct Transfer {
   CURL* handle;
   HttpReply reply;
   uint64_t received = 0;
+  uint64_t skipped = 0;  ///< of what was there already and came once more
   std::optional<HttpError> stopped;
 
   bool take(std::string_view piece) {
@@ -69,10 +70,17 @@ struct Transfer {
     if (received > request.most_bytes) return stop({TooLong, "the answer is longer than expected"});
     long status = 0;
     CURL_CALL(curl_easy_getinfo)(handle, CURLINFO_RESPONSE_CODE, &status);
-    if (!request.on_data || status != 200)
+    if (!request.on_data || (status != 200 && status != 206)) {
       reply.body += piece;
-    else if (!request.on_data(piece))
-      return stop({Cancelled, "cancelled"});
+    } else {
+      std::string_view rest = piece;
+      if (status == 200 && skipped < request.first_byte) {
+        const uint64_t known = std::min<uint64_t>(request.first_byte - skipped, piece.size());
+        skipped += known;
+        rest.remove_prefix(known);
+      }
+      if (!rest.empty() && !request.on_data(rest)) return stop({Cancelled, "cancelled"});
+    }
     curl_off_t length = -1;
     CURL_CALL(curl_easy_getinfo)(handle, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &length);
     if (length > 0) job.report(static_cast<float>(received) / static_cast<float>(length));
@@ -169,8 +177,11 @@ Result<HttpReply, HttpError> fetch(const HttpRequest& request, const JobControl&
     wipe(password);
   }
   std::unique_ptr<curl_slist, FreeList> headers;
-  for (const std::string& header : request.headers)
+  auto add_header = [&](const std::string& header) {
     headers.reset(CURL_CALL(curl_slist_append)(headers.release(), header.c_str()));
+  };
+  for (const std::string& header : request.headers) add_header(header);
+  if (request.first_byte > 0) add_header(fmt::format("Range: bytes={}-", request.first_byte));
   set(handle, CURLOPT_HTTPHEADER, headers.get());
 
   const CURLcode result = run(many.get(), handle, job, transfer.stopped);

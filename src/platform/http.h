@@ -35,9 +35,12 @@ struct HttpRequest {
   foundation::Duration silent_time = std::chrono::seconds(60);  ///< without a byte
   std::optional<foundation::Duration> whole_time;
 
-  /// Gets the answer of a good request (status 200) piece by piece, in place of `HttpReply::body`.
-  /// False ends the transfer.
+  /// Gets the answer of a good request (status 200 or 206) piece by piece, in place of
+  /// `HttpReply::body`. False ends the transfer.
   std::function<bool(std::string_view)> on_data;
+  /// Goes on with an answer of which this much is there already. `on_data` gets the rest, also from
+  /// a server that begins anew.
+  uint64_t first_byte = 0;
 };
 
 struct HttpReply {

@@ -1,6 +1,7 @@
 #include "shell/run.h"
 
 #include <fmt/format.h>
+#include <unistd.h>
 
 #include <future>
 
@@ -8,10 +9,13 @@
 #include "foundation/texts.h"
 #include "framework/framework.h"
 #include "shell/actions.h"
+#include "shell/ai/session.h"
 #include "shell/fatal_file.h"
 #include "shell/identity.h"
 #include "shell/log_file.h"
+#include "shell/ml/downloads.h"
 #include "shell/state_files.h"
+#include "shell/update/updates.h"
 #include "ui/brand.h"
 #include "ui/notice.h"
 #include "ui_component/init.h"
@@ -100,12 +104,22 @@ int run(int argc, char** argv, HooksPtr hooks) {
     framework::app().spawn(open_what_others_hand_over(instance->listen())).detach();
     installed_hooks->open_main_window(std::move(start), std::move(files));
     quit_with_main_window();
+    if (auto tools = installed_hooks->tools())
+      ai::Session::set_global(framework::make_entity<ai::Session>(
+          std::move(tools), installed_hooks->main_window(), ai::Endpoint::for_app(app().app_id)));
+    ml::claim_models();
+    update::start_checking();
   });
   flush_state_files();
   installed_hooks.reset();
   if (!ended) {
     log_error("shell::run", "the desktop did not start: {}", ended.error());
     return 1;
+  }
+  if (auto next = update::program_to_start()) {
+    instance.reset();
+    execl(next->c_str(), next->c_str(), nullptr);
+    log_error("shell::run", "the new version did not start");
   }
   return *ended;
 }

@@ -1,4 +1,5 @@
 // kelvo-pdf [FILE...]
+// kelvo-pdf --mcp                    serves an assistant that started it, without a window
 // kelvo-pdf --quit-after-open FILE   opens the file, draws its first page and ends: a quick check
 // kelvo-pdf --quit-after-start       ends after its first frame: measures the start
 
@@ -10,9 +11,10 @@
 #include <filesystem>
 
 #include "framework/framework.h"
-#include "pdf_editor/send/mail_folders.h"
+#include "pdf_editor/mcp/stdio.h"
 #include "pdf_editor/workspace/app_hooks.h"
 #include "pdf_engine/picture/picture.h"
+#include "platform/temporary_folders.h"
 #include "shell/identity.h"
 #include "shell/run.h"
 
@@ -97,10 +99,12 @@ int start(int argc, char** argv) {
   set_image_decoder(decode_picture);
   static constexpr shell::AppIdentity identity{.version = KELVO_VERSION};
   shell::set_app(identity);
+  if (argc > 1 && std::strcmp(argv[1], "--mcp") == 0)
+    return pdf_editor::mcp::run_stdio(shell::server_identity());
   if (argc == 2 && std::strcmp(argv[1], "--quit-after-start") == 0)
     return shell::run(argc, argv, std::make_shared<StartCheck>());
   if (argc < 2 || std::strcmp(argv[1], "--quit-after-open") != 0) {
-    lanes.post(Lane::Blocking, [] { pdf_editor::send::sweep_mail_folders(); });
+    lanes.post(Lane::Blocking, [] { platform::sweep_temporary_folders(shell::app().app_id); });
     return shell::run(argc, argv, std::make_shared<AppHooks>());
   }
 

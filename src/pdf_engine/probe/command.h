@@ -41,5 +41,6 @@ std::span<const Command> conversion_commands();
 std::span<const Command> recognition_commands();
 std::span<const Command> redaction_commands();
 std::span<const Command> signature_commands();
+std::span<const Command> translation_commands();
 
 }  // namespace pdf_editor::probe

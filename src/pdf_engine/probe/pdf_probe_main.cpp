@@ -147,6 +147,7 @@ std::vector<Command> all_commands() {
            pdf_editor::probe::recognition_commands(),
            pdf_editor::probe::redaction_commands(),
            pdf_editor::probe::signature_commands(),
+           pdf_editor::probe::translation_commands(),
        })
     all.insert(all.end(), more.begin(), more.end());
   return all;

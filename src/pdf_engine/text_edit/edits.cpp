@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <cmath>
+#include <iterator>
 
 #include "foundation/time.h"
 #include "pdf_engine/content/change_check.h"
@@ -65,6 +66,31 @@ struct Work {
   }
 };
 
+/// One operator may show letters of several texts.
+void add_change(PageChange& all, PageChange more) {
+  const auto append = [](auto& to, auto& from) {
+    to.insert(to.end(), std::make_move_iterator(from.begin()), std::make_move_iterator(from.end()));
+  };
+  for (auto& [shown, entry] : more.shown) {
+    ShownChange& target = all.shown[shown];
+    for (auto& [glyph, change] : entry.glyphs) {
+      GlyphChange& known = target.glyphs[glyph];
+      known.drop |= change.drop;
+      if (change.move.length() > 0) known.move = change.move;
+      append(known.before, change.before);
+    }
+    append(target.behind, entry.behind);
+  }
+  // A line under two texts goes with the first.
+  for (ContentEdit& edit : more.content)
+    if (std::ranges::none_of(all.content, [&](const ContentEdit& known) {
+          return known.stream == edit.stream && known.span == edit.span;
+        }))
+      all.content.push_back(std::move(edit));
+  append(all.areas, more.areas);
+  all.links.merge(more.links);
+}
+
 /// Numbers in the file are rounded.
 bool is_near(const Rect& a, const Rect& b) {
   return std::abs(a.x - b.x) + std::abs(a.y - b.y) + std::abs(a.width - b.width) +
@@ -95,6 +121,21 @@ EditResult ChangeText::apply(EngineState& state, EngineDocument& document) const
       state, document,
       TRY(change_text(work.page->model(), work.page->letters(), work.page->edit_for(wish))),
       wish.new_text == old_text ? MustChange::No : MustChange::Yes);
+}
+
+EditResult ChangeTexts::apply(EngineState& state, EngineDocument& document) const {
+  Work work = TRY(Work::begin(document, page));
+  const auto& known = work.page->texts();
+  PageChange change;
+  for (const Text& text : texts) {
+    const size_t number = text.edit.paragraph;
+    if (number >= known.size() || known[number].text != text.old_text)
+      return Err(EngineError(Kind::PageChanged));
+    if (known[number].lock != EditablePage::Text::Lock::None)
+      return Err(EngineError(Kind::TextNotEditable));
+    add_change(change, TRY(change_text(work.page->model(), work.page->letters(), text.edit)));
+  }
+  return work.finish(state, document, change, MustChange::Yes);
 }
 
 EditResult AddText::apply(EngineState& state, EngineDocument& document) const {

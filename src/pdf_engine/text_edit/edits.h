@@ -17,6 +17,21 @@ struct ChangeText {
   engine::EditResult apply(engine::EngineState& state, engine::EngineDocument& document) const;
 };
 
+/// The same for several texts of a page in one step: all of them change, or none.
+struct ChangeTexts {
+  engine::PageKey page;
+  struct Text {
+    std::string old_text;  ///< what it says now; else the page is another one
+    TextEdit edit;
+  };
+  std::vector<Text> texts;
+
+  engine::EditTraits traits() const {
+    return {engine::EditKind::EditText, engine::Right::Change, engine::SaveLevel::Pages};
+  }
+  engine::EditResult apply(engine::EngineState& state, engine::EngineDocument& document) const;
+};
+
 /// Writes a new text on top of a page.
 struct AddText {
   engine::PageKey page;

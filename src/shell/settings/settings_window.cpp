@@ -28,23 +28,43 @@ struct SettingsWindow {
   WeakEntity<Settings> view;
 };
 
-Element card(std::vector<Row> rows) {
+Container empty_card() {
   const ui::Palette& colors = ui::palette();
-  auto card = column()
-                  .width(full())
-                  .radius(8)
-                  .background(colors.card)
-                  .shadow({{.spread = 1, .color = colors.card_ring}});
-  for (size_t i = 0; i < rows.size(); ++i) {
-    auto text = column().flex().min_width(148).child(rows[i].label);
-    if (!rows[i].help.empty())
-      text.child(
-          div().text(12, 16).text_color(colors.text_muted).margin_top(1).child(rows[i].help));
-    auto line = row().wrap().min_height(52).padding(9, 14).gap_x(16).gap_y(8);
-    if (i > 0) line.border_top(1).border_color(colors.line);
-    card.child(line.child(text).child(rows[i].control));
+  return column()
+      .width(full())
+      .radius(8)
+      .background(colors.card)
+      .shadow({{.spread = 1, .color = colors.card_ring}});
+}
+
+/// Settings that belong together share a card.
+Element cards(std::vector<Row> rows) {
+  const ui::Palette& colors = ui::palette();
+  auto all = column().width(full()).gap(22);
+  Container card = empty_card();
+  bool is_first = true;
+  for (Row& row_of_card : rows) {
+    auto& [label, help, control, heading, is_heading] = row_of_card;
+    if (heading && !is_first) {
+      all.child(std::exchange(card, empty_card()));
+      is_first = true;
+    }
+    if (heading && !heading->empty()) {
+      card.child(row().padding(11, 14).font_weight(600).role(Role::Heading).child(*heading));
+      is_first = false;
+    }
+    auto text = column().flex().min_width(148).child(
+        div().font_weight(is_heading ? 600 : 400).child(label));
+    if (!help.empty())
+      text.child(div().text(12, 16).text_color(colors.text_muted).margin_top(1).child(help));
+    auto line = row().wrap().min_height(label.empty() ? 40 : 52).padding(9, 14).gap_x(16).gap_y(8);
+    if (!is_first) line.border_top(1).border_color(colors.line);
+    is_first = false;
+    if (!label.empty()) line.child(text);
+    if (control) line.child(label.empty() ? div().flex().min_width(0).child(control) : control);
+    card.child(line);
   }
-  return card;
+  return all.child(card);
 }
 
 }  // namespace
@@ -107,8 +127,10 @@ Element Settings::body() const {
       column().id("settings-body").fill().scroll_y().track_scroll(scroll_).padding(20, 24).gap(14);
   if (page != pages.end())
     content.child(div().text(18, 24).font_weight(600).role(Role::Heading).child(page->title));
+  if (page != pages.end() && !page->about.empty())
+    content.child(div().text_color(ui::palette().text_secondary).child(page->about));
   return ui_component::scroll_area("settings-page", scroll_,
-                                   content.child(card(rows_of(section_))));
+                                   content.child(cards(rows_of(section_))));
 }
 
 Element Settings::render(Window& window) {

@@ -1,0 +1,222 @@
+#include "pdf_engine/translation/page_texts.h"
+
+#include <algorithm>
+
+#include "pdf_engine/translation/sentences.h"
+
+namespace pdf_editor::translation {
+
+using namespace text_edit;
+
+namespace {
+
+constexpr double smallest_scale = 0.65;
+
+/// Without the letters that only tell subsets apart: "ABCDEF+Inter".
+std::string plain_name(const ShownFont& font) {
+  const std::string name = font.name();
+  return name.substr(name.find('+') + 1);
+}
+
+}  // namespace
+
+PageTexts::PageTexts(std::shared_ptr<EditablePage> page, std::set<std::string>& poor_fonts)
+    : page_(std::move(page)), poor_fonts_(poor_fonts) {
+  for (size_t i = 0; i < page_->texts().size(); ++i) add_text(i);
+}
+
+const Line& PageTexts::line(size_t text, size_t index) const {
+  return model().lines()[model().paragraphs[text].lines[index]];
+}
+
+void PageTexts::add_text(size_t number) {
+  const EditablePage::Text& known = page_->texts()[number];
+  if (known.lock != EditablePage::Text::Lock::None || known.size <= 0) return;
+  Text text{.number = number, .content = known.text, .box = known.box};
+  add_pieces(text);
+  if (!text.pieces.empty()) texts_.push_back(std::move(text));
+}
+
+void PageTexts::add_pieces(Text& text) {
+  const std::u32string characters = characters_of(text.content);
+  const auto rows = set_text(model(), page_->letters(), {.paragraph = text.number});
+  std::vector<std::pair<size_t, size_t>> cells;
+  bool has_cells = false;
+  if (rows)
+    for (const Row& row : rows->rows)
+      for (const Word& word : row.words) {
+        const size_t start = word.letters.front().character;
+        if (start == nothing) continue;
+        has_cells |= word.tab;
+        const bool begins = word.tab || &word == &row.words.front();
+        if (begins || cells.empty()) cells.emplace_back(start, start);
+        for (const Letter& letter : word.letters)
+          if (letter.character != nothing) cells.back().second = letter.character + 1;
+      }
+  if (has_cells)
+    tables_.insert(text.number);
+  else
+    cells = {{0, characters.size()}};
+  for (const auto& [start, end] : cells) {
+    std::string content = utf8_of(std::u32string_view(characters).substr(start, end - start));
+    if (has_words(content)) text.pieces.push_back({start, end, std::move(content)});
+  }
+}
+
+// --- What a translation looks like ---------------------------------------------------------------
+
+TextEdit PageTexts::edit_for(const Text& text, const std::vector<std::string>& translations) {
+  TextEdit edit{.paragraph = text.number};
+  for (size_t i = 0; i < text.pieces.size(); ++i)
+    if (const auto& piece = text.pieces[i]; translations[i] != piece.content)
+      edit.changes.push_back({piece.start, piece.end, characters_of(translations[i])});
+  keep_usual_look(edit);
+  stay_in_column(edit);
+  return edit;
+}
+
+/// New letters look like the first one that they replace. Where only that one is bold, the text
+/// would become so; and its font may lack letters.
+void PageTexts::keep_usual_look(TextEdit& edit) {
+  const ParagraphText text =
+      ParagraphText::read(model().lines(), model().paragraphs[edit.paragraph]);
+  std::map<const ShownFont*, size_t> fonts;
+  const ShownFont* first = nullptr;
+  for (const auto& [glyph, line] : text.sources) {
+    if (glyph == nothing) continue;
+    const ShownFont* font = model().page.shown[model().page.glyphs[glyph].shown].state.font.get();
+    if (!first) first = font;
+    ++fonts[font];
+  }
+  if (!first) return;
+  const auto usual =
+      std::ranges::max_element(fonts, {}, [](const auto& it) { return it.second; })->first;
+  const FontLook look = page_->letters().look_of(*usual), old = page_->letters().look_of(*first);
+  const bool is_poor = poor_fonts_.contains(plain_name(*usual));
+  // In tables each cell has a look of its own.
+  if (!tables_.contains(edit.paragraph) && (look.bold != old.bold || look.italic != old.italic))
+    edit.style.bold = look.bold, edit.style.italic = look.italic;
+  if (is_poor) edit.style.generic = look.generic;
+}
+
+void PageTexts::note_poor_fonts(const Text& text, const std::vector<std::string>& translations) {
+  const auto set = set_text(model(), page_->letters(), edit_for(text, translations));
+  if (!set) return;
+  const auto& fonts = page_->letters().fonts();
+  for (const Row& row : set->rows)
+    for (const Word& word : row.words)
+      for (const Letter& letter : word.letters)
+        if (letter.fresh && letter.fresh->font < fonts.size() && fonts[letter.fresh->font].built_in)
+          poor_fonts_.insert(plain_name(*model().page.shown[letter.fresh->shown].state.font));
+}
+
+// --- Where it finds room -------------------------------------------------------------------------
+
+/// How far the text may reach to both sides without coming near anything.
+PageTexts::Column PageTexts::free_column(size_t number) const {
+  const Paragraph& paragraph = model().paragraphs[number];
+  const Room room(model().page, model().lines(), paragraph);
+  const Extent old = old_extent(number);
+  Column column{-INFINITY, INFINITY};
+  for (const size_t index : paragraph.lines) {
+    const double base = model().lines()[index].base;
+    const double margin = std::max(old.right, room.usual_margin(old.left));
+    column.right = std::min(column.right, room.right_end(base, old.right, margin));
+    column.left = std::max(column.left, room.left_end(base, old.left, -INFINITY));
+  }
+  return column;
+}
+
+/// Text that is set anew fills its column; lines that stand alone have none, so they get the room
+/// around them.
+void PageTexts::stay_in_column(TextEdit& edit) const {
+  const Paragraph& paragraph = model().paragraphs[edit.paragraph];
+  const bool wraps = std::ranges::count(paragraph.ends_early, false) > 0;
+  if (!edit.sets_anew() || edit.width || wraps) return;
+  const Extent old = old_extent(edit.paragraph);
+  const Column free = free_column(edit.paragraph);
+  double left = old.left, right = old.right;
+  // Cells stay where they begin.
+  const bool is_table = tables_.contains(edit.paragraph);
+  switch (is_table ? Alignment::Left : paragraph.alignment) {
+    case Alignment::Right:
+      left = free.left;
+      break;
+    case Alignment::Center: {
+      const double side = std::min(free.right - right, left - free.left);
+      left -= side, right += side;
+      break;
+    }
+    default:
+      right = free.right;
+  }
+  edit.width = right - left;
+  edit.move = line(edit.paragraph).along * (left - old.left);
+}
+
+PageTexts::Extent PageTexts::old_extent(size_t number) const {
+  Extent old;
+  const Paragraph& paragraph = model().paragraphs[number];
+  for (const size_t index : paragraph.lines) {
+    const Line& it = model().lines()[index];
+    old.left = std::min(old.left, it.left);
+    old.right = std::max(old.right, it.right);
+    if (old.rows++ == 0) old.top = it.base + 0.75 * it.size;
+    old.bottom = it.base - 0.2 * it.size;
+  }
+  return old;
+}
+
+std::optional<PageTexts::Extent> PageTexts::set(const TextEdit& edit) {
+  const auto set = set_text(model(), page_->letters(), edit);
+  if (!set) return std::nullopt;
+  const Line& frame = line(edit.paragraph);
+  const double size = frame.size * edit.style.scale, shift = dot(frame.along, edit.move);
+  Extent now;
+  for (const Row& row : set->rows) {
+    if (row.words.empty()) continue;
+    now.left = std::min(now.left, row.words.front().left + shift);
+    now.right = std::max(now.right, row.words.back().left + row.words.back().width + shift);
+    if (now.rows++ == 0) now.top = row.base + 0.75 * size;
+    now.bottom = row.base - 0.2 * size;
+  }
+  return now;
+}
+
+/// It neither crowds what lies below it, nor spills out of the cells of a table.
+bool PageTexts::is_comfortable(const TextEdit& edit, const Extent& now) const {
+  const Extent old = old_extent(edit.paragraph);
+  const Line& first = line(edit.paragraph);
+  if (tables_.contains(edit.paragraph) && now.rows > old.rows) return false;
+  if (now.bottom > old.bottom - 0.1 * first.size) return true;
+  const Paragraph& paragraph = model().paragraphs[edit.paragraph];
+  const double distance = 0.4 * (paragraph.leading > 0 ? paragraph.leading : 1.2 * first.size);
+  return Room(model().page, model().lines(), paragraph)
+      .is_free(now.left, now.right, now.bottom - distance, old.bottom);
+}
+
+PageTexts::Fit PageTexts::fit_of(const TextEdit& edit, const Extent& extent) const {
+  const Line& frame = line(edit.paragraph);
+  const Matrix place{frame.along.x, frame.along.y, frame.up.x, frame.up.y, 0, 0};
+  return {.edit = edit,
+          .area = content::bounds(place, {extent.left, extent.bottom, extent.right, extent.top}),
+          .is_smaller = edit.style.scale < 0.999};
+}
+
+std::optional<PageTexts::Fit> PageTexts::fit(const Text& text,
+                                             const std::vector<std::string>& translations) {
+  std::optional<Fit> tight;
+  for (double scale = 1; scale > smallest_scale - 0.01; scale -= 0.05) {
+    TextEdit edit = edit_for(text, translations);
+    edit.style.scale = scale;
+    stay_in_column(edit);
+    const auto extent = set(edit);
+    if (!extent) continue;
+    const bool is_table = tables_.contains(text.number);
+    if (is_comfortable(edit, *extent)) return fit_of(edit, *extent);
+    if (!is_table) tight = fit_of(edit, *extent);
+  }
+  return tight;
+}
+
+}  // namespace pdf_editor::translation

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "pdf_engine/text_edit/edits.h"
+
+namespace pdf_editor::translation {
+
+/// The texts of a page, cut into pieces that can be translated, and the room that their
+/// translations find in the same places.
+class PageTexts {
+ public:
+  /// `poor_fonts`: names, for all pages of a document.
+  PageTexts(std::shared_ptr<text_edit::EditablePage> page, std::set<std::string>& poor_fonts);
+
+  struct Text {
+    size_t number = 0;    ///< in EditablePage::texts
+    std::string content;  ///< all of it
+    engine::Rect box;
+    struct Piece {
+      size_t start = 0, end = 0;  ///< in characters
+      std::string content;
+    };
+    std::vector<Piece> pieces;  ///< those with words; cells of a table stand for themselves
+  };
+  const std::vector<Text>& texts() const { return texts_; }
+
+  /// How a text is to be set so that it fits into its place.
+  struct Fit {
+    text_edit::TextEdit edit;
+    pdf::Rect area;  ///< that it takes, in the page's own space
+    bool is_smaller = false;
+  };
+  /// None when there is no room for it.
+  std::optional<Fit> fit(const Text& text, const std::vector<std::string>& translations);
+
+  /// Fonts that lack a letter of this translation. Their texts get built-in letters, all of them:
+  /// else pages become a patchwork.
+  void note_poor_fonts(const Text& text, const std::vector<std::string>& translations);
+
+ private:
+  using TextEdit = text_edit::TextEdit;
+  /// What a text takes, in the frame of its lines.
+  struct Extent {
+    double left = INFINITY, right = -INFINITY, bottom = 0, top = 0;
+    size_t rows = 0;
+  };
+  struct Column {
+    double left = 0, right = 0;
+  };
+
+  void add_text(size_t number);
+  void add_pieces(Text& text);
+  TextEdit edit_for(const Text& text, const std::vector<std::string>& translations);
+  void keep_usual_look(TextEdit& edit);
+  void stay_in_column(TextEdit& edit) const;
+  Column free_column(size_t number) const;
+  std::optional<Extent> set(const TextEdit& edit);
+  Extent old_extent(size_t number) const;
+  bool is_comfortable(const TextEdit& edit, const Extent& now) const;
+  Fit fit_of(const TextEdit& edit, const Extent& extent) const;
+
+  const text_edit::PageModel& model() const { return page_->model(); }
+  const text_edit::Line& line(size_t text, size_t index = 0) const;
+
+  std::shared_ptr<text_edit::EditablePage> page_;
+  std::set<std::string>& poor_fonts_;
+  std::vector<Text> texts_;
+  std::set<size_t> tables_;  ///< texts with cells
+};
+
+}  // namespace pdf_editor::translation

@@ -1,0 +1,145 @@
+#include "pdf_engine/translation/translate_page.h"
+
+#include <algorithm>
+
+#include "foundation/log.h"
+#include "pdf_engine/translation/page_texts.h"
+
+namespace pdf_editor::translation {
+
+using engine::EngineError;
+
+/// A text that waits for its place.
+struct PageTranslation::Pending {
+  PageTexts::Text text;
+  std::vector<std::string> translations;
+};
+
+struct PageTranslation::Placed {
+  const Pending* text;
+  text_edit::ChangeTexts::Text change;
+  pdf::Rect area;
+  bool is_smaller;
+};
+
+namespace {
+
+Failure failure(const EngineError& error) {
+  return {error.message(), error == EngineError::Kind::Cancelled};
+}
+
+bool overlap(const pdf::Rect& a, const pdf::Rect& b) {
+  constexpr double touch = 0.5;
+  return a.left + touch < b.right && b.left + touch < a.right && a.bottom + touch < b.top &&
+         b.bottom + touch < a.top;
+}
+
+bool is_same(const PageTexts::Text& a, const PageTexts::Text& b) {
+  return a.content == b.content && std::abs(a.box.x - b.box.x) < 3 &&
+         std::abs(a.box.y - b.box.y) < 3;
+}
+
+}  // namespace
+
+Result<engine::PageKey, Failure> PageTranslation::page_key() const {
+  const auto now = engine_.snapshot(document_).wait();
+  if (!now) return Err(failure(now.error()));
+  return (*now->pages)[position_].key;
+}
+
+Result<std::vector<PageTranslation::Pending>, Failure> PageTranslation::read_page(
+    const JobControl& job) {
+  auto page = text_edit::editable_page(engine_, document_, TRY(page_key())).wait();
+  if (!page) return Err(failure(page.error()));
+  const PageTexts found(std::move(*page), poor_fonts_);
+  std::vector<std::string> sources;
+  for (const PageTexts::Text& text : found.texts())
+    for (const auto& piece : text.pieces) sources.push_back(piece.content);
+  const std::vector<std::string> translated = TRY(translator_.translate(sources, job));
+
+  std::vector<Pending> pending;
+  auto next = translated.begin();
+  for (const PageTexts::Text& text : found.texts()) {
+    const auto end = next + static_cast<ptrdiff_t>(text.pieces.size());
+    pending.push_back({text, {next, end}});
+    next = end;
+    const bool is_same_text = std::ranges::equal(text.pieces, pending.back().translations, {},
+                                                 &PageTexts::Text::Piece::content);
+    if (is_same_text) pending.pop_back();
+  }
+  return pending;
+}
+
+/// Sets texts in one step as long as they don't get in each other's way. Answers the others.
+Result<std::vector<PageTranslation::Pending>, Failure> PageTranslation::place(
+    std::vector<Pending> texts, const JobControl& job) {
+  auto read = text_edit::editable_page(engine_, document_, TRY(page_key())).wait();
+  if (!read) return Err(failure(read.error()));
+  PageTexts page(std::move(*read), poor_fonts_);
+  std::vector<std::pair<const PageTexts::Text*, const Pending*>> found;
+  for (const Pending& it : texts) {
+    const auto text = std::ranges::find_if(
+        page.texts(), [&](const PageTexts::Text& other) { return is_same(it.text, other); });
+    if (text == page.texts().end())
+      ++report_.left;
+    else
+      found.emplace_back(&*text, &it);
+  }
+  for (const auto& [text, it] : found) page.note_poor_fonts(*text, it->translations);
+
+  std::vector<Placed> placed;
+  std::vector<Pending> postponed;
+  for (const auto& [text, it] : found) {
+    if (job.is_cancelled()) return Err(Failure::cancelled());
+    const auto fit = page.fit(*text, it->translations);
+    if (!fit) {
+      ++report_.left;
+    } else if (std::ranges::any_of(
+                   placed, [&](const Placed& other) { return overlap(other.area, fit->area); })) {
+      postponed.push_back(*it);
+    } else {
+      placed.push_back({it, {text->content, fit->edit}, fit->area, fit->is_smaller});
+    }
+  }
+  const size_t done = TRY(apply(placed, job));
+  for (size_t i = done; i < placed.size(); ++i) postponed.push_back(*placed[i].text);
+  return postponed;
+}
+
+/// How many are settled. When a step is refused, smaller ones find out which text is to blame.
+Result<size_t, Failure> PageTranslation::apply(std::span<const Placed> texts,
+                                               const JobControl& job) {
+  for (; !texts.empty(); texts = texts.first(texts.size() / 2)) {
+    if (job.is_cancelled()) return Err(Failure::cancelled());
+    text_edit::ChangeTexts step{.page = TRY(page_key())};
+    for (const Placed& it : texts) step.texts.push_back(it.change);
+    const auto done = engine_.apply_edit(document_, std::move(step)).wait();
+    if (done) {
+      report_.replaced += texts.size();
+      report_.set_smaller +=
+          static_cast<size_t>(std::ranges::count(texts, true, &Placed::is_smaller));
+      return texts.size();
+    }
+    if (done.error() == EngineError::Kind::Cancelled ||
+        done.error() == EngineError::Kind::DocumentNotOpen)
+      return Err(failure(done.error()));
+    if (texts.size() > 1) continue;
+    log_info("pdf_editor::translation", "a text of page {} was left untranslated: {}",
+             position_ + 1, done.error().message());
+    ++report_.left;
+    return 1;
+  }
+  return 0;
+}
+
+Result<PageReport, Failure> PageTranslation::run(uint32_t position, const JobControl& job) {
+  position_ = position;
+  report_ = {};
+  std::vector<Pending> texts = TRY(read_page(job.part(0, 0.8f)));
+  // Each round settles at least one.
+  while (!texts.empty()) texts = TRY(place(std::move(texts), job));
+  job.report(1);
+  return report_;
+}
+
+}  // namespace pdf_editor::translation
