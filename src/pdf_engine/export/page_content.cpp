@@ -511,6 +511,7 @@ Result<ReadPage, EngineError> read(FontSource& fonts, const EngineDocument& docu
   if (rulings == WithRulings::Yes)
     RulingReader(transform, frame, content.rulings).page(own.page.get());
   add_undrawn_entries(fields, frame, typed);
+  if (content.fonts.empty()) content.fonts.emplace_back();  // which these entries name
   if (content.turn % 2) std::swap(content.width, content.height);
 
   put_in_reading_direction(content.lines);
