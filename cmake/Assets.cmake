@@ -1,7 +1,7 @@
 # Compiles icons, font settings and themes of assets/ into framework, see docs/assets.md.
 find_package(Python3 3.11 REQUIRED COMPONENTS Interpreter)
 
-set(asset_folders icons fonts logo models samples themes)
+set(asset_folders icons fonts guides logo models samples themes)
 set(embed ${CMAKE_SOURCE_DIR}/assets/embed.py)
 set(asset_files)
 foreach(folder ${asset_folders})

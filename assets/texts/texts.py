@@ -29,9 +29,19 @@ def read(language):
     path = os.path.join(FOLDER, language + ".toml")
     try:
         with open(path, "rb") as file:
-            return dict(flatten(tomllib.load(file), language))
+            texts = dict(flatten(tomllib.load(file), language))
     except (tomllib.TOMLDecodeError, UnicodeDecodeError) as error:
         sys.exit(f"{path}: {error}")
+
+    def named(match):
+        """{=menu.open} is what a menu or button says, without the dots of "Open…"."""
+        text = texts.get(match[1])
+        if not isinstance(text, str):
+            sys.exit(f"{path}: there is no text {match[1]} to name")
+        return text.rstrip("… ")
+
+    return {key: re.sub(r"\{=([\w.]+)\}", named, text) if isinstance(text, str) else text
+            for key, text in texts.items()}
 
 
 def placeholders(text):

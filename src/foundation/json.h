@@ -15,8 +15,13 @@ struct JsonError {
   std::string message;
 };
 
+/// What an object's member means that is given twice: readers disagree, so text that decides about
+/// trust must not have any.
+enum class RepeatedNames : uint8_t { Accept, Refuse };
+
 /// Reads one whole JSON text. Never throws; text nested deeper than 512 levels is an error.
-Result<Json, JsonError> parse_json(std::string_view text);
+Result<Json, JsonError> parse_json(std::string_view text,
+                                   RepeatedNames repeated = RepeatedNames::Accept);
 
 /// Writes JSON. `indent` below 0 gives one line. Bytes that are not UTF-8 become U+FFFD.
 std::string write_json(const Json& value, int indent = -1);

@@ -105,8 +105,10 @@ struct UniformList::Node final : BoxNode {
       float row = std::floor((y - cells.first.top()) / cells.step.height);
       return static_cast<size_t>(std::clamp(row, 0.0f, rows));
     };
-    size_t start = std::min(count, row_at(view.top()) * columns);
-    size_t end = view.is_empty() ? start : std::min(count, (row_at(view.bottom()) + 1) * columns);
+    // A list that shows all its rows scrolls with what is around it. Tab must find the next ones.
+    Bounds seen = view.intersect(window.content_mask().expand(2 * cells.step.height));
+    size_t start = std::min(count, row_at(seen.top()) * columns);
+    size_t end = seen.is_empty() ? start : std::min(count, (row_at(seen.bottom()) + 1) * columns);
     visible = build(start, end, window);
     return start;
   }

@@ -170,6 +170,19 @@ Result<std::string, ChildError> ChildProcess::read_to_end() {
   return take(received_.size());
 }
 
+void ChildProcess::ask_to_end(foundation::Duration patience) {
+  if (process_ == 0) return;
+  ::kill(process_, SIGTERM);
+  // What it still has to say must not hold it up.
+  output_.close();
+  for (const Instant deadline = monotonic_now() + patience; monotonic_now() < deadline;
+       ::usleep(10000))
+    if (::waitpid(process_, &status_, WNOHANG) == process_) {
+      process_ = 0;
+      return;
+    }
+}
+
 Result<int, ChildError> ChildProcess::wait() {
   const Instant deadline = monotonic_now() + limits_.time;
   while (process_ != 0) {

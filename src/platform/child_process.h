@@ -54,6 +54,9 @@ class ChildProcess {
   Result<std::string, ChildError> read_line();  ///< without its line feed
   Result<std::string, ChildError> read_to_end();
 
+  /// Asks the program to end, and waits at most so long for it to put things in order.
+  void ask_to_end(foundation::Duration patience);
+
   /// Waits until the program has ended: its exit code, or minus the signal that ended it.
   Result<int, ChildError> wait();
 

@@ -29,6 +29,9 @@ class LateLibrary {
     return reinterpret_cast<Function*>(::dlsym(library_, name));
   }
 
+  /// A variable of the library.
+  const void* data(const char* name) const { return ::dlsym(library_, name); }
+
  private:
   void* library_;
 };

@@ -7,6 +7,7 @@
 #include "shell/hooks.h"
 #include "shell/identity.h"
 #include "shell/settings/settings_window.h"
+#include "shell/update/updates.h"
 #include "ui_component/dialog/dialog.h"
 
 namespace shell {
@@ -61,6 +62,8 @@ void install_actions() {
     for (auto window : framework::app().windows())
       window.update([](framework::Window& it) { it.minimize(); });
   });
+  handle<CheckForUpdates>(
+      [] { update::updates().update([](update::Updates& it) { it.check_for_user(); }); });
   handle<ContactSupport>([] {
     framework::app().platform().open_address(fmt::format("mailto:{}", app().support_address));
   });

@@ -14,6 +14,7 @@ KELVO_ACTION(shell, Minimize);
 KELVO_ACTION(shell, ZoomWindow);
 KELVO_ACTION(shell, OpenSettings);
 KELVO_ACTION(shell, Search);  ///< on the start screen
+KELVO_ACTION(shell, CheckForUpdates);
 KELVO_ACTION(shell, ContactSupport);
 KELVO_ACTION(shell, About);
 

@@ -1,6 +1,7 @@
 #include "shell/run.h"
 
 #include <fmt/format.h>
+#include <unistd.h>
 
 #include <future>
 
@@ -13,6 +14,7 @@
 #include "shell/log_file.h"
 #include "shell/ml/downloads.h"
 #include "shell/state_files.h"
+#include "shell/update/updates.h"
 #include "ui/brand.h"
 #include "ui/notice.h"
 #include "ui_component/init.h"
@@ -102,12 +104,18 @@ int run(int argc, char** argv, HooksPtr hooks) {
     installed_hooks->open_main_window(std::move(start), std::move(files));
     quit_with_main_window();
     ml::claim_models();
+    update::start_checking();
   });
   flush_state_files();
   installed_hooks.reset();
   if (!ended) {
     log_error("shell::run", "the desktop did not start: {}", ended.error());
     return 1;
+  }
+  if (auto next = update::program_to_start()) {
+    instance.reset();
+    execl(next->c_str(), next->c_str(), nullptr);
+    log_error("shell::run", "the new version did not start");
   }
   return *ended;
 }

@@ -30,15 +30,19 @@ Element ChoiceList::render(Window&) const {
                       .border(1)
                       .border_color(colors.control_line)
                       .background(raised)
-                      .hover(style().background(blend(raised, theme.hover())))
-                      .pressed(style().background(blend(raised, theme.pressed())))
-                      .focusable()
-                      .focused(style().shadow(ui_component::focus_ring()))
                       .role(Role::Button)
                       .label(name)
                       .value_text(shown)
-                      .expanded(it.is_open)
-                      .on_click(it.on_click);
+                      .disabled(disabled);
+    if (disabled)
+      button.text_color(colors.text_disabled);
+    else
+      button.hover(style().background(blend(raised, theme.hover())))
+          .pressed(style().background(blend(raised, theme.pressed())))
+          .focusable()
+          .focused(style().shadow(ui_component::focus_ring()))
+          .expanded(it.is_open)
+          .on_click(it.on_click);
     return button.child(div().flex().basis(automatic()).no_wrap().child(shown))
         .child(svg("icons/chevron-down.svg").size(14).no_shrink().text_color(colors.text_muted));
   };

@@ -17,6 +17,7 @@ struct ChoiceList {
   std::optional<size_t> selected = {};  ///< none when what is in force is not among them
   float width = 120;                    ///< at least
   SharedString name = {};               ///< for screen readers
+  bool disabled = false;
   ui_component::Handler<size_t, framework::Window&> on_choose = {};
 
   framework::Element render(framework::Window& window) const;

@@ -4,6 +4,7 @@
 
 #include "ui_base/actions.h"
 #include "ui_base/global_state.h"
+#include "ui_base/text_selection.h"
 
 namespace ui_base::root {
 
@@ -48,6 +49,7 @@ Element Root::render(Window& window) {
                     .on_action<::root::Tab>([](const ::root::Tab&, Window& it) { it.focus_next(); })
                     .on_action<::root::TabPrev>(
                         [](const ::root::TabPrev&, Window& it) { it.focus_previous(); })
+                    .child(text_selection::listener(window))
                     .child(framework::div().fill().child(content_));
   for (auto& plugin : plugins_) layers.child(Element(framework::Entity<framework::View>(plugin)));
 

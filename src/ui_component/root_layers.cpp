@@ -173,7 +173,8 @@ struct WindowStateLayers {
                       .id({"dialog-instance", it.place.id})
                       .absolute()
                       .inset(0)
-                      .child(it.content.render(it.place, window)));
+                      .child(ui_base::text_selection::in_scope(
+                          it.place.id, it.content.render(it.place, window))));
     return stack;
   }
 

@@ -139,6 +139,23 @@ TEST(UniformList, IsAsHighAsItsRowsWhenNothingElseIsSaid) {
   EXPECT_EQ(window.bounds("line-3"), (Bounds{{205, 35}, {190, 20}}));
 }
 
+TEST(UniformList, ScrollsWithWhatIsAroundIt) {
+  TestApp desktop;
+  ScrollHandle scroll;
+  size_t most = 0;
+  TestWindow window = show(desktop, [&](Window&) {
+    return column().id("around").fill().scroll_y().track_scroll(scroll).child(
+        uniform_list("list", 10'000, [&](size_t start, size_t end, Window&) {
+          most = std::max(most, end - start);
+          return lines(start, end);
+        }).no_shrink());
+  });
+  scroll.scroll_to_end();
+  refresh(window);
+  EXPECT_EQ(window.bounds("line-9999").bottom(), 300);
+  EXPECT_LE(most, 20u);
+}
+
 TEST(List, KeepsItsPlaceWhileItemsChange) {
   TestApp desktop;
   ListState state(100);

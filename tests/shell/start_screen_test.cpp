@@ -5,6 +5,7 @@
 #include "framework/testing.h"
 #include "home.h"
 #include "shell/actions.h"
+#include "shell/home/samples.h"
 #include "shell/search.h"
 #include "ui/brand.h"
 #include "ui_component/init.h"
@@ -21,10 +22,12 @@ namespace fs = std::filesystem;
 struct Source : StartScreenSource {
   std::vector<StartEntry> cards;
   std::vector<Sample> examples;
+  std::vector<shell::learn::Guide> lessons;
   std::vector<Path> files, opened;
 
   std::vector<StartEntry> tasks() const override { return cards; }
   std::vector<Sample> samples() const override { return examples; }
+  std::vector<shell::learn::Guide> guides() const override { return lessons; }
   std::vector<Path> recent_files() const override { return files; }
   void prepare_previews(const std::vector<Path>&) override {}
   FilePreview preview(const Path&) const override { return {}; }
@@ -114,6 +117,58 @@ TEST_F(StartScreenTest, SamplesOpenAsFreshCopies) {
   EXPECT_THAT(source->opened, UnorderedElementsAre(folder / "Report.pdf", folder / "Report 2.pdf"));
   EXPECT_EQ(fs::file_size(folder / "Report 2.pdf"),
             load_asset("samples/annual-report.pdf")->size());
+}
+
+TEST_F(StartScreenTest, SamplesWithACompanionHaveAFolder) {
+  Sample sample{.file_name = "Terms.pdf",
+                .document = "samples/garden-agreement.pdf",
+                .companion = {{"Terms, revised.pdf", "samples/garden-agreement-revised.pdf"}}};
+  fs::path folder = shell::app_data_dir() / "samples";
+  EXPECT_EQ(*copy_sample(sample), folder / "Terms" / "Terms.pdf");
+  EXPECT_EQ(*copy_sample(sample), folder / "Terms 2" / "Terms.pdf");
+  EXPECT_TRUE(fs::exists(folder / "Terms 2" / "Terms, revised.pdf"));
+}
+
+TEST_F(StartScreenTest, GuidesAreReadOneAfterTheOther) {
+  using Kind = shell::learn::Guide::Block::Kind;
+  auto guide = [](const char* id, const char* title, const char* topic) {
+    return shell::learn::Guide{
+        .id = SharedString(std::string_view(id)),
+        .title = SharedString(std::string_view(title)),
+        .topic = SharedString(std::string_view(topic)),
+        .blocks = {{Kind::Steps, {"Press {key:ctrl-s}.", "Choose [Save]."}}}};
+  };
+  source->lessons = {guide("sign", "Sign a form", "Forms"), guide("save", "Save a file", "")};
+  write("learned.json", R"(["sign", "gone"])");
+  TestWindow window = open();
+  window.click("nav-learn");
+  EXPECT_THAT(window.text(), testing::HasSubstr("1 of 2 read"));
+  window.click("guide-save");
+  EXPECT_TRUE(window.has("learn-article"));
+  EXPECT_FALSE(window.has("learn-previous"));
+  window.click("learn-next").click("learn-back");
+  EXPECT_THAT(window.text(), testing::HasSubstr("2 of 2 read"));
+  shell::flush_state_files();
+  EXPECT_EQ(read("learned.json"), "[\n  \"gone\",\n  \"save\",\n  \"sign\"\n]");
+}
+
+TEST_F(HomeTest, GuideTextsAreMarkedUp) {
+  using Range = shell::learn::MarkedText::Range;
+  struct Case {
+    const char *text, *shown;
+    std::vector<Range> ranges;
+  };
+  for (const Case& it : std::vector<Case>{
+           {"Press {key:ctrl-s} to save",
+            "Press \u202fCtrl+S\u202f to save",
+            {{6, 18, Range::Kind::Key}}},
+           {"[Fill [in] the form]", "Fill [in the form]", {{0, 8, Range::Kind::Control}}},
+           {"a [b {key:ctrl-c", "a [b {key:ctrl-c", {}},
+           {"Open {app}, {name}", "Open Kelvo PDF, {name}", {}}}) {
+    auto marked = shell::learn::parse_markup(it.text);
+    EXPECT_EQ(marked.text, it.shown);
+    EXPECT_EQ(marked.ranges, it.ranges) << it.text;
+  }
 }
 
 TEST(Search, BeginningsOfTheTitleCountMost) {

@@ -74,8 +74,13 @@ KELVO_ACTION(pdf, FindNext);
 KELVO_ACTION(pdf, FindPrevious);
 KELVO_ACTION(pdf, Dismiss);
 
-// Tools that the window's notices lead to
+// Forms
+KELVO_ACTION(pdf, FillAndSign);
+KELVO_ACTION(pdf, FillFromHistory);
+
+// Tools that notices lead to
 KELVO_ACTION(pdf, CheckSignatures);
+KELVO_ACTION(pdf, RecogniseText);
 
 /// Carries a place in a list; made only in code.
 #define KELVO_NUMBERED_ACTION(Name)                                \

@@ -5,7 +5,6 @@
 #include "framework/app.h"
 #include "pdf_editor/document/new_file.h"
 #include "pdf_editor/export/export_sheet.h"
-#include "pdf_engine/export/export_document.h"
 #include "ui/running_work.h"
 
 namespace pdf_editor::exporting {
@@ -60,8 +59,10 @@ void tell_failure(ui::RunningWork& work, const EngineError& error) {
   work.finish({.text = message(error), .tone = Notice::Tone::Failure});
 }
 
-Task<void> save_pictures(DocumentPtr document, std::vector<uint32_t> pages, Format format,
-                         uint32_t dpi, WindowHandle window) {
+using Saved = Result<std::vector<fs::path>, EngineError>;
+
+Task<Saved> save_pictures(DocumentPtr document, std::vector<uint32_t> pages, Format format,
+                          uint32_t dpi, WindowHandle window) {
   Task<std::optional<std::vector<fs::path>>> choice;
   window.update([&](Window& it) {
     choice = it.prompt_for_paths({.title = tr("export.folder").str(),
@@ -69,27 +70,29 @@ Task<void> save_pictures(DocumentPtr document, std::vector<uint32_t> pages, Form
                                   .folders = true,
                                   .folder = document->folder()});
   });
-  if (!choice) co_return;
+  if (!choice) co_return Err(EngineError(Kind::Cancelled));
   const auto folder = co_await std::move(choice);
-  if (!folder || folder->empty()) co_return;
+  if (!folder || folder->empty()) co_return Err(EngineError(Kind::Cancelled));
   const auto targets = exports::picture_paths(folder->front(), name_of(document), pages,
                                               document->page_count(), format);
   ui::RunningWork work({.title = tr("tool.export"), .window = window});
   const auto written =
       co_await document->engine().export_pictures(document->engine_id(), std::move(pages), targets,
                                                   dpi, engine::ExistingFiles::Refuse, work.job());
-  if (written)
-    work.finish(done(tr_count("export.pictures_saved", *written), targets.front()));
-  else
+  if (!written) {
     tell_failure(work, written.error());
+    co_return Err(written.error());
+  }
+  work.finish(done(tr_count("export.pictures_saved", *written), targets.front()));
+  co_return targets;
 }
 
-Task<void> save_file(DocumentPtr document, ExportOptions options, WindowHandle window) {
+Task<Saved> save_file(DocumentPtr document, ExportOptions options, WindowHandle window) {
   const std::string ending = exports::ending_of(options.format);
   const auto target = co_await document::ask_for_new_file(
       window, document->folder(), name_of(document) + ending,
       {tr(export_formats()[static_cast<size_t>(options.format)].title), ending});
-  if (!target) co_return;
+  if (!target) co_return Err(EngineError(Kind::Cancelled));
   options.target = *target;
   ui::RunningWork work({.title = tr("tool.export"), .window = window});
   const auto written = co_await lanes.run(
@@ -97,11 +100,13 @@ Task<void> save_file(DocumentPtr document, ExportOptions options, WindowHandle w
       [engine = document->engine(), id = document->engine_id(), options](const JobControl& job) {
         return exports::export_document(engine, id, options, job);
       });
-  if (written)
-    work.finish(
-        done(tr("export.saved", {{"name", SharedString(target->filename().string())}}), *target));
-  else
+  if (!written) {
     tell_failure(work, written.error());
+    co_return Err(written.error());
+  }
+  work.finish(
+      done(tr("export.saved", {{"name", SharedString(target->filename().string())}}), *target));
+  co_return std::vector<fs::path>{*target};
 }
 
 Task<void> ask(DocumentPtr document, uint32_t page, Format format, WindowHandle window) {
@@ -122,11 +127,7 @@ Task<void> ask(DocumentPtr document, uint32_t page, Format format, WindowHandle 
                  .text_name = tr("export.text").str()},
       .slides_with_text = sheet->has_editable_slides()};
   sheet.close();
-  if (options.pages.empty()) co_return;
-  if (is_picture(format))
-    co_await save_pictures(document, options.pages, format, dpi, window);
-  else
-    co_await save_file(document, options, window);
+  if (!options.pages.empty()) co_await save_pages(document, options, dpi, window);
 }
 
 template <Format format>
@@ -141,36 +142,43 @@ const tool::ToolType formats[] = {
      .icon = "icons/images.svg",
      .needs = engine::Right::Copy,
      .in_panel = false,
+     .action = ::pdf::ExportAs{Format::Png},
      .run = run<Format::Png>},
     {.title = "export.jpeg"_text,
      .icon = "icons/file-image.svg",
      .needs = engine::Right::Copy,
      .in_panel = false,
+     .action = ::pdf::ExportAs{Format::Jpeg},
      .run = run<Format::Jpeg>},
     {.title = "export.text"_text,
      .icon = "icons/file-text.svg",
      .needs = engine::Right::Copy,
      .in_panel = false,
+     .action = ::pdf::ExportAs{Format::Text},
      .run = run<Format::Text>},
     {.title = "export.word"_text,
      .icon = "icons/file-type.svg",
      .needs = engine::Right::Copy,
      .in_panel = false,
+     .action = ::pdf::ExportAs{Format::Word},
      .run = run<Format::Word>},
     {.title = "export.csv"_text,
      .icon = "icons/sheet.svg",
      .needs = engine::Right::Copy,
      .in_panel = false,
+     .action = ::pdf::ExportAs{Format::Csv},
      .run = run<Format::Csv>},
     {.title = "export.excel"_text,
      .icon = "icons/file-spreadsheet.svg",
      .needs = engine::Right::Copy,
      .in_panel = false,
+     .action = ::pdf::ExportAs{Format::Excel},
      .run = run<Format::Excel>},
     {.title = "export.powerpoint"_text,
      .icon = "icons/presentation.svg",
      .needs = engine::Right::Copy,
      .in_panel = false,
+     .action = ::pdf::ExportAs{Format::PowerPoint},
      .run = run<Format::PowerPoint>},
 };
 
@@ -182,6 +190,15 @@ const tool::ToolType export_pages{.title = "tool.export"_text,
                                   .needs = engine::Right::Copy,
                                   .group = tool::ToolGroup::Convert,
                                   .run = run<Format::Png>};
+
+Task<Result<std::vector<fs::path>, EngineError>> save_pages(DocumentPtr document,
+                                                            ExportOptions options, uint32_t dpi,
+                                                            WindowHandle window) {
+  if (is_picture(options.format))
+    return save_pictures(std::move(document), std::move(options.pages), options.format, dpi,
+                         window);
+  return save_file(std::move(document), std::move(options), window);
+}
 
 std::span<const tool::ToolType> export_formats() {
   return formats;

@@ -1,7 +1,10 @@
 #include "foundation/texts.h"
 #include "framework/elements.h"
+#include "pdf_editor/actions/actions.h"
 #include "pdf_editor/forms/form_layer.h"
+#include "pdf_editor/marks/tools.h"
 #include "ui/palette.h"
+#include "ui/tip.h"
 #include "ui_component/button.h"
 #include "ui_component/theme/theme.h"
 
@@ -12,38 +15,81 @@ using ui_component::button::Button;
 using ui_component::button::Size;
 using ui_component::button::Variant;
 
+namespace {
+
+auto starts(const tool::ToolType& type) {
+  return [&type](const ClickEvent&, Window& window) { window.dispatch(::pdf::StartTool{&type}); };
+}
+
+/// A sign for printed boxes. As an icon: fonts draw the three at different sizes.
+Button sign_button(ElementId id, const tool::ToolType& type) {
+  const SharedString name = tr(type.title);
+  return {.id = std::move(id),
+          .icon = type.icon,
+          .size = Size::Small,
+          .name = name,
+          .tooltip = ui::Tip{name},
+          .on_click = starts(type)};
+}
+
+void add_mark_buttons(Container& strip) {
+  strip
+      .child(Button{.id = "fill-add-text",
+                    .label = tr("forms.add_text"),
+                    .size = Size::Small,
+                    .on_click = starts(marks::text)})
+      .child(sign_button("fill-check-tick", marks::tick))
+      .child(sign_button("fill-check-cross", marks::cross))
+      .child(sign_button("fill-check-dot", marks::dot))
+      .child(Button{.id = "fill-sign",
+                    .label = tr("forms.sign"),
+                    .size = Size::Small,
+                    .on_click = starts(marks::write_signature)});
+}
+
+}  // namespace
+
 Element FormLayer::render(Window&) {
   if (!form_ || is_strip_hidden_ || viewer_->has_tool()) return {};
-  const bool is_unknown = form_->xfa == engine::XfaPresence::Only;
-  if (!is_unknown && !has_fields_) return {};
-
   const auto& colors = ui::palette();
-  auto strip =
-      row()
-          .id("fill-strip")
-          .role(Role::Group)
-          .no_shrink()
-          .min_height(40)
-          .padding_y(6)
-          .padding_left(16)
-          .padding_right(10)
-          .gap(10)
-          .background(colors.surface_sunken)
-          .border_bottom(1)
-          .border_color(colors.separator)
-          .text(13, 18)
-          .text_color(colors.text)
-          .child(svg(SharedString(std::string_view(is_unknown ? "icons/circle-alert.svg"
-                                                              : "icons/text-cursor-input.svg")))
-                     .size(14)
-                     .text_color(is_unknown ? colors.warning : colors.text_muted))
-          .child(div().flex().min_width(0).child(is_unknown ? tr("forms.unknown_form")
-                                                            : tr("forms.has_fields")));
-  if (!is_unknown && has_earlier_)
+  SharedString icon = "icons/text-cursor-input.svg", text;
+  Hsla color = colors.text_muted;
+  const bool is_unknown = form_->xfa == engine::XfaPresence::Only;
+  if (is_unknown) {
+    icon = "icons/circle-alert.svg";
+    color = colors.warning;
+    text = tr("forms.unknown_form");
+  } else if (has_fields_) {
+    text = tr("forms.has_fields");
+  } else if (offers_marks_) {
+    icon = "icons/pen-line.svg";
+    text = tr("forms.no_fields");
+  } else {
+    return {};
+  }
+
+  auto strip = row()
+                   .id("fill-strip")
+                   .role(Role::Group)
+                   .no_shrink()
+                   .min_height(40)
+                   .padding_y(6)
+                   .padding_left(16)
+                   .padding_right(10)
+                   .gap(10)
+                   .background(colors.surface_sunken)
+                   .border_bottom(1)
+                   .border_color(colors.separator)
+                   .text(13, 18)
+                   .text_color(colors.text)
+                   .child(svg(icon).size(14).text_color(color))
+                   .child(div().flex().min_width(0).child(text));
+  if (!is_unknown && has_fields_ && has_earlier_)
     strip.child(Button{.id = "fill-from-history",
                        .label = tr("forms.from_history"),
                        .size = Size::Small,
                        .on_click = listener([this] { fill_from_history(); })});
+  if (!is_unknown && !has_fields_) add_mark_buttons(strip);
   return strip.child(Button{.id = "fill-strip-hide",
                             .label = tr("forms.hide"),
                             .variant = Variant::Ghost,

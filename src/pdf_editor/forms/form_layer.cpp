@@ -200,6 +200,12 @@ void FormLayer::fill_from_history() {
   spawn(apply(values_from_history())).detach();
 }
 
+void FormLayer::offer_filling() {
+  is_strip_hidden_ = false;
+  offers_marks_ = true;
+  notify();
+}
+
 tool::LayerPtr make_layer(const Entity<viewer::PdfViewer>& viewer, Window& window);
 tool::LayerPtr make_layer(const Entity<viewer::PdfViewer>& viewer, Window& window) {
   return make_entity<FormLayer>(viewer, window);

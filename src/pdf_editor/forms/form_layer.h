@@ -27,6 +27,8 @@ class FormLayer : public viewer::PageLayer {
   /// What earlier forms have for the empty fields of this one.
   std::vector<FieldValue> values_from_history() const;
   void fill_from_history();
+  /// Brings the strip back, also for a document that has no fields: it can be written on.
+  void offer_filling();
 
  protected:
   Task<bool> commit() override;
@@ -89,6 +91,7 @@ class FormLayer : public viewer::PageLayer {
   bool has_fields_ = false;   ///< that can be filled in
   bool has_earlier_ = false;  ///< values for empty ones
   bool is_strip_hidden_ = false;
+  bool offers_marks_ = false;  ///< where there are no fields
 };
 
 }  // namespace pdf_editor::forms

@@ -10,9 +10,9 @@
 #include <filesystem>
 
 #include "framework/framework.h"
-#include "pdf_editor/send/mail_folders.h"
 #include "pdf_editor/workspace/app_hooks.h"
 #include "pdf_engine/picture/picture.h"
+#include "platform/temporary_folders.h"
 #include "shell/identity.h"
 #include "shell/run.h"
 
@@ -100,7 +100,7 @@ int start(int argc, char** argv) {
   if (argc == 2 && std::strcmp(argv[1], "--quit-after-start") == 0)
     return shell::run(argc, argv, std::make_shared<StartCheck>());
   if (argc < 2 || std::strcmp(argv[1], "--quit-after-open") != 0) {
-    lanes.post(Lane::Blocking, [] { pdf_editor::send::sweep_mail_folders(); });
+    lanes.post(Lane::Blocking, [] { platform::sweep_temporary_folders(shell::app().app_id); });
     return shell::run(argc, argv, std::make_shared<AppHooks>());
   }
 

@@ -23,6 +23,9 @@ class MarkLayer : public viewer::PageLayer {
   MarkTool tool() const { return tool_; }
   /// As menus and panels do: asks for what the tool needs, such as a picture.
   void start(MarkTool tool, framework::Window& window);
+  void start_check(content::marks::Check::Style style) {
+    choose(MarkTool::Check, {.check = style});
+  }
 
   // On the pages
   framework::Element over_page(const viewer::PagePlace& place, framework::Window& window) override;

@@ -1,3 +1,5 @@
+#include "pdf_editor/marks/tools.h"
+
 #include "pdf_editor/marks/mark_layer.h"
 
 // The mark tools as menus and panels list them; the bar above the pages has them as well.
@@ -46,5 +48,23 @@ KELVO_MARK_TOOL(arrow, Arrow, "mark.arrow"_text, "mark.arrow_hint"_text, "move-u
 KELVO_MARK_TOOL(stamp, Stamp, "mark.stamp"_text, "mark.stamp_hint"_text, "stamp")
 KELVO_MARK_TOOL(check, Check, "mark.check"_text, "mark.check_hint"_text, "square-check-big")
 #undef KELVO_MARK_TOOL
+
+namespace {
+
+template <content::marks::Check::Style style>
+tool::ToolType sign(foundation::TextKey name, const char* icon) {
+  tool::ToolType it = type<MarkTool::Check>(name, "mark.check_hint"_text, icon);
+  it.run = [](const tool::ToolContext& context) {
+    if (auto layer = layer_of(context)) layer.update([](MarkLayer& it) { it.start_check(style); });
+  };
+  return it;
+}
+
+}  // namespace
+
+using content::marks::Check;
+const tool::ToolType tick = sign<Check::Style::Tick>("mark.tick"_text, "icons/check.svg");
+const tool::ToolType cross = sign<Check::Style::Cross>("mark.cross"_text, "icons/x.svg");
+const tool::ToolType dot = sign<Check::Style::Dot>("mark.dot"_text, "icons/dot-fill.svg");
 
 }  // namespace pdf_editor::marks

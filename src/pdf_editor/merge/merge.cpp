@@ -1,3 +1,5 @@
+#include "pdf_editor/merge/merge.h"
+
 #include "foundation/lanes.h"
 #include "foundation/log.h"
 #include "pdf_editor/merge/merge_sheet.h"
@@ -21,6 +23,8 @@ void tell_failure(const EngineError& error) {
   ui::Notice::show({.text = text, .tone = ui::Notice::Tone::Failure});
 }
 
+}  // namespace
+
 Task<Result<tool::DocumentPtr, EngineError>> merged(std::vector<joining::FileToJoin> files,
                                                     WindowHandle window) {
   const ui::RunningWork work({.title = tr("merge.title"), .window = window});
@@ -37,6 +41,8 @@ Task<Result<tool::DocumentPtr, EngineError>> merged(std::vector<joining::FileToJ
   });
   co_return document;
 }
+
+namespace {
 
 Task<void> merge_in(WindowHandle window, WeakEntity<tool::OpenDocuments> documents,
                     std::filesystem::path folder) {

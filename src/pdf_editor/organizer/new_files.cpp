@@ -1,3 +1,5 @@
+#include "pdf_editor/organizer/new_files.h"
+
 #include "foundation/lanes.h"
 #include "foundation/log.h"
 #include "pdf_editor/actions/actions.h"
@@ -49,27 +51,16 @@ bool was_stopped(const EngineError& error) {
   return error == Kind::Cancelled || (error == Kind::PartlyWritten && was_stopped(*error.inner));
 }
 
-/// Answers how many were written; none when they were not, which the user knows then.
-Task<std::optional<uint32_t>> save_pages(DocumentPtr document, std::vector<PagesFile> files,
-                                         engine::ExistingFiles existing, ui::RunningWork& work) {
+/// Answers how many were written; the user knows when they were not.
+Task<Result<uint32_t, EngineError>> save_pages(DocumentPtr document, std::vector<PagesFile> files,
+                                               engine::ExistingFiles existing,
+                                               ui::RunningWork& work) {
   const auto written = co_await lanes.run(
       Lane::Blocking, work.job(),
       [engine = document->engine(), id = document->engine_id(), files = std::move(files), existing](
           const JobControl& job) { return joining::save_pages(engine, id, files, existing, job); });
-  if (written) co_return *written;
-  if (!was_stopped(written.error())) work.finish(failure(written.error()));
-  co_return std::nullopt;
-}
-
-Task<void> extract(DocumentPtr document, engine::PageIds pages, SharedString name,
-                   WindowHandle window) {
-  const auto target = co_await document::ask_for_new_file(window, document->folder(), name.str());
-  if (!target) co_return;
-  ui::RunningWork work({.title = extract_pages.name(), .window = window, .must_finish = true});
-  if (co_await save_pages(document, {{std::move(pages), *target}}, engine::ExistingFiles::Replace,
-                          work))
-    work.finish(
-        done(tr("extract.saved", {{"name", SharedString(target->filename().string())}}), *target));
+  if (!written && !was_stopped(written.error())) work.finish(failure(written.error()));
+  co_return written;
 }
 
 Task<void> split(DocumentPtr document, Task<std::optional<std::vector<Path>>> choice,
@@ -88,6 +79,23 @@ Task<void> split(DocumentPtr document, Task<std::optional<std::vector<Path>>> ch
 
 }  // namespace
 
+Task<Result<Path, EngineError>> extract(DocumentPtr document, engine::PageIds pages,
+                                        WindowHandle window) {
+  const SharedString stem(stem_of(document));
+  const size_t first = document->position_of(pages.front()).value_or(0) + 1;
+  const SharedString name = pages.size() == 1
+                                ? tr("extract.name_one", {{"name", stem}, {"page", first}})
+                                : tr("extract.name_several", {{"name", stem}});
+  const auto target = co_await document::ask_for_new_file(window, document->folder(), name.str());
+  if (!target) co_return Err(EngineError(Kind::Cancelled));
+  ui::RunningWork work({.title = extract_pages.name(), .window = window, .must_finish = true});
+  CO_TRY(co_await save_pages(document, {{std::move(pages), *target}},
+                             engine::ExistingFiles::Replace, work));
+  work.finish(
+      done(tr("extract.saved", {{"name", SharedString(target->filename().string())}}), *target));
+  co_return *target;
+}
+
 const tool::ToolType extract_pages{
     .title = "menu.extract_pages"_text,
     .icon = "icons/file-output.svg",
@@ -96,14 +104,8 @@ const tool::ToolType extract_pages{
     .run = [](const tool::ToolContext& context) {
       engine::PageIds pages = context.pages();
       if (pages.empty()) return;
-      const SharedString stem(stem_of(context.document));
-      const size_t first = context.document->position_of(pages.front()).value_or(0) + 1;
-      const SharedString name = pages.size() == 1
-                                    ? tr("extract.name_one", {{"name", stem}, {"page", first}})
-                                    : tr("extract.name_several", {{"name", stem}});
       app()
-          .spawn(
-              extract(context.document, std::move(pages), name, WindowHandle(context.window.id())))
+          .spawn(extract(context.document, std::move(pages), WindowHandle(context.window.id())))
           .detach();
     }};
 

@@ -1,5 +1,6 @@
 #include "foundation/log.h"
 #include "framework/app.h"
+#include "pdf_editor/actions/actions.h"
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/recognise/recognise_sheet.h"
 #include "pdf_editor/tool/tool_type.h"
@@ -81,6 +82,7 @@ const tool::ToolType recognise_text{
     .description = "tool.recognise_about"_text,
     .icon = "icons/scan-text.svg",
     .group = tool::ToolGroup::Convert,
+    .action = ::pdf::RecogniseText{},
     .run = [](const tool::ToolContext& context) {
       app().spawn(recognise_pages_of(context.document, WindowHandle(context.window.id()))).detach();
     }};

@@ -2,6 +2,8 @@
 
 #include "foundation/texts.h"
 #include "framework/elements.h"
+#include "framework/list.h"
+#include "pdf_editor/actions/actions.h"
 #include "pdf_editor/redact/redact_tool.h"
 #include "ui/palette.h"
 #include "ui_component/button.h"
@@ -156,8 +158,15 @@ Element RedactTool::finder() {
     add_found(section);
   else if (is_done)
     section.child(note(tr("redact.nothing_found")));
-  if (is_done && search_.without_text > 0)
-    section.child(warning(tr_count("redact.no_text_pages", search_.without_text)));
+  if (is_done && !search_.without_text.empty())
+    section.child(warning(tr_count("redact.no_text_pages", search_.without_text.size())))
+        .child(row().padding_x(8).child(Button{.id = "redact-recognise",
+                                               .label = tr("tool.recognise"),
+                                               .icon = "icons/scan-text.svg",
+                                               .size = ui_component::button::Size::Small,
+                                               .on_click = [](const ClickEvent&, Window& window) {
+                                                 window.dispatch(::pdf::RecogniseText{});
+                                               }}));
   if (is_done && search_.failed > 0)
     section.child(warning(tr_count("redact.failed_pages", search_.failed)));
   return section;
@@ -212,8 +221,13 @@ void RedactTool::add_found(Container& to) {
                             })})
             .child(div().font_weight(600).child(name))
             .child(div().text_color(ui::palette().text_muted).child(fmt::to_string(end - first))));
-    for (; first < end; ++first) group.child(found_row(first));
-    to.child(group);
+    auto rows = [this, first](size_t start, size_t stop, Window&) {
+      std::vector<Element> built;
+      for (size_t i = start; i < stop; ++i) built.push_back(found_row(first + i));
+      return built;
+    };
+    to.child(group.child(uniform_list({"redact-found", number}, end - first, rows)));
+    first = end;
   }
 }
 
@@ -240,6 +254,9 @@ Element RedactTool::found_row(size_t index) {
                  .gap(8)
                  .role(Role::Button)
                  .label(text)
+                 .radius(4)
+                 .focusable()
+                 .focused(style().shadow(ui_component::focus_ring()))
                  .cursor(Cursor::PointingHand)
                  .on_click(listener([this, index] { show(index); }))
                  .child(div().flex().min_width(0).truncate().child(text))

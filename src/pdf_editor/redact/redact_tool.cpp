@@ -21,6 +21,7 @@ RedactTool::RedactTool(const tool::ToolContext& context) : viewer_(context.viewe
   subscribe<DocumentChanged>(document(), [this](const DocumentChanged& change) {
     if (!change.pages) return;
     forget_changed_pages();
+    search_new_text();
     notify();
   });
 }
@@ -129,17 +130,30 @@ Task<void> RedactTool::ask_and_redact() {
 void RedactTool::start_search() {
   if (search_.state == Search::State::Searching) return;
   found_.clear();
-  search_ = {.state = Search::State::Searching, .total = document()->page_count()};
-  searching_ = spawn(search());
+  std::vector<uint64_t> ids;
+  for (const engine::PageEntry& page : *document()->pages()) ids.push_back(page.key.id);
+  search_ = {.state = Search::State::Searching, .total = ids.size()};
+  searching_ = spawn(search(std::move(ids)));
   notify();
 }
 
-Task<void> RedactTool::search() {
-  const engine::PageTable pages = document()->pages();
+void RedactTool::search_new_text() {
+  if (search_.state != Search::State::Done || is_working_) return;
+  std::vector<uint64_t> ids;
+  for (const engine::PageEntry& page : *document()->pages()) {
+    auto known = std::ranges::find(search_.without_text, page.key.id, &engine::PageKey::id);
+    if (known != search_.without_text.end() && *known != page.key) ids.push_back(page.key.id);
+  }
+  if (ids.empty()) return;
+  search_ = {.state = Search::State::Searching, .total = ids.size(), .failed = search_.failed};
+  searching_ = spawn(search(std::move(ids)));
+}
+
+Task<void> RedactTool::search(std::vector<uint64_t> page_ids) {
   const auto empty = co_await document()->engine().pages_without_text(document()->engine_id());
-  if (empty) search_.without_text = empty->size();
-  for (size_t i = 0; i < pages->size(); ++i) {
-    const uint64_t id = (*pages)[i].key.id;
+  if (empty) search_.without_text = *empty;
+  for (size_t i = 0; i < page_ids.size(); ++i) {
+    const uint64_t id = page_ids[i];
     const auto position = document()->position_of(id);
     search_.page = i;
     if (!position) continue;

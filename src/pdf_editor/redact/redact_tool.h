@@ -47,7 +47,9 @@ class RedactTool : public tool::Tool {
   struct Search {
     enum class State : uint8_t { Idle, Searching, Done } state = State::Idle;
     size_t page = 0, total = 0;
-    size_t without_text = 0, failed = 0;  ///< pages that were not searched
+    // Pages that were not searched
+    std::vector<engine::PageKey> without_text = {};
+    size_t failed = 0;
   };
 
   const DocumentPtr& document() const { return viewer_->document(); }
@@ -58,7 +60,9 @@ class RedactTool : public tool::Tool {
   Task<void> ask_and_redact();
 
   void start_search();
-  Task<void> search();
+  /// Once their text was recognised.
+  void search_new_text();
+  Task<void> search(std::vector<uint64_t> page_ids);
   void add(engine::PageKey page, std::vector<RedactHit> hits);
   void tick(size_t first, size_t end, bool on);
   void show(size_t found);

@@ -2,9 +2,10 @@
 
 #include "foundation/log.h"
 #include "framework/app.h"
-#include "pdf_editor/send/mail_folders.h"
 #include "pdf_editor/tool/tool_host.h"
 #include "platform/mail.h"
+#include "platform/temporary_folders.h"
+#include "shell/identity.h"
 #include "ui/notice.h"
 #include "ui_component/dialog/dialog.h"
 
@@ -53,7 +54,9 @@ Task<void> hand_over(fs::path file, WindowHandle window) {
 
 /// The document as it is now, in a file that the e-mail program may take its time to read.
 Task<std::optional<fs::path>> write_copy(DocumentPtr document) {
-  auto folder = co_await foundation::lanes.run(Lane::Blocking, make_mail_folder);
+  auto folder = co_await foundation::lanes.run(Lane::Blocking, [] {
+    return platform::make_temporary_folder(shell::app().app_id, platform::FolderUse::Mail);
+  });
   if (!folder) {
     log_warn("pdf_editor::send", "no folder for a copy: {}", folder.error().message());
     co_return std::nullopt;

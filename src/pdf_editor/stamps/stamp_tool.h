@@ -17,6 +17,8 @@ class StampTool : public tool::Tool {
 
   /// Nothing while there is no text.
   std::optional<content::stamps::StampSettings> settings() const;
+  /// "7", "Page 7", "7 of 12" or "Page 7 of 12", for these texts in place of the numbers.
+  static std::string numbering(size_t style, std::string_view number, std::string_view count);
 
   bool can_apply() const override { return !is_working_ && settings().has_value(); }
   void apply(framework::Window& window) override;
@@ -30,8 +32,6 @@ class StampTool : public tool::Tool {
   engine::PageIds all_pages() const;
   std::string file_name() const;
   uint32_t first_number() const;
-  /// A style of numbering, for these texts in place of the numbers.
-  static std::string numbering(size_t style, std::string_view number, std::string_view count);
 
   void show_watermark(framework::Container& panel);
   void show_margins(framework::Container& panel);

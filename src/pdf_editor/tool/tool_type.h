@@ -43,6 +43,7 @@ struct ToolType {
   bool needs_document = true;
   std::optional<ToolGroup> group = {};  ///< none: not on the start screen
   bool in_panel = true;                 ///< in "All tools"; else in menus and other tools alone
+  bool (*is_wanted)() = nullptr;        ///< whether settings leave it in "All tools"; none: always
 
   /// The command that starts it, for menus and keys; none: `pdf::StartTool`.
   AnyAction action = {};

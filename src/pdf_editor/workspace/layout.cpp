@@ -8,6 +8,7 @@
 #include "pdf_editor/workspace/toolbar.h"
 #include "pdf_editor/workspace/tools.h"
 #include "pdf_editor/workspace/workspace.h"
+#include "shell/update/updates.h"
 #include "ui/palette.h"
 #include "ui/title_bar.h"
 #include "ui_base/motion/transition.h"
@@ -185,6 +186,7 @@ Element Workspace::render(Window& window) {
   auto content = row().relative().flex().min_height(0).width(full()).align_items(Align::Stretch);
   content.child(main_row(window));
   root.child(content);
+  root.child(shell::update::UpdateCard());
   if (files_over_) root.child(drop_hint());
   return root;
 }

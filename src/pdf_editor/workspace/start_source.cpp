@@ -33,21 +33,87 @@ std::vector<shell::home::ToolGroup> StartSource::tools() const {
   return groups;
 }
 
+std::vector<shell::home::StartEntry> StartSource::tasks() const {
+  struct Row {
+    const char* id;
+    const char* icon;
+    foundation::TextKey title, about;
+    const char* keywords;
+    const char* tool;
+  };
+  static constexpr Row rows[] = {
+      {"fill-sign", "icons/signature.svg", "task.fill_sign"_text, "task.fill_sign_about"_text,
+       "form fields signature sign", "pdf::FillAndSign"},
+      {"combine", "icons/combine.svg", "task.combine"_text, "task.combine_about"_text,
+       "merge join pictures", "merge::merge"},
+      {"edit-text", "icons/text-cursor-input.svg", "task.edit_text"_text,
+       "task.edit_text_about"_text, "change words images", "content_edit::edit_content"},
+      {"compress", "icons/shrink.svg", "task.compress"_text, "task.compress_about"_text,
+       "smaller size reduce shrink", "compress::compress"},
+      {"word", "icons/file-type.svg", "task.word"_text, "task.word_about"_text,
+       "docx export convert", "exporting::export_pages"},
+      {"send-mail", "icons/mail.svg", "task.send"_text, "task.send_about"_text,
+       "email mail attach send share", "pdf::SendByEmail"},
+      {"protect", "icons/lock.svg", "task.protect"_text, "task.protect_about"_text,
+       "password lock encrypt", "protect::protect"},
+  };
+  std::vector<shell::home::StartEntry> entries;
+  for (const Row& row : rows)
+    if (const tool::ToolType* tool = find_tool(row.tool))
+      entries.push_back({.id = SharedString(std::string_view(row.id)),
+                         .icon = SharedString(std::string_view(row.icon)),
+                         .title = tr(row.title),
+                         .description = tr(row.about),
+                         .keywords = SharedString(std::string_view(row.keywords)),
+                         .action = tool->command()});
+  return entries;
+}
+
 std::vector<shell::home::Sample> StartSource::samples() const {
-  return {{.id = "report",
-           .title = tr("sample.report"),
-           .description = tr("sample.report_about"),
-           .details = tr_count("sample.pages", 6),
-           .file_name = "Annual report 2026.pdf",
-           .document = "samples/annual-report.pdf",
-           .picture = "samples/annual-report.png"},
-          {.id = "agreement",
-           .title = tr("sample.agreement"),
-           .description = tr("sample.agreement_about"),
-           .details = tr_count("sample.pages", 2),
-           .file_name = "Garden agreement.pdf",
-           .document = "samples/garden-agreement.pdf",
-           .picture = "samples/garden-agreement.png"}};
+  return {
+      {.id = "form",
+       .title = tr("sample.form"),
+       .description = tr("sample.form_use"),
+       .details = tr("sample.form_details"),
+       .file_name = "Membership application.pdf",
+       .document = "samples/membership-application.pdf",
+       .picture = "samples/membership-application.png"},
+      {.id = "report",
+       .title = tr("sample.report"),
+       .description = tr("sample.report_use"),
+       .details = tr_count("sample.pages", 6),
+       .file_name = "Annual report 2026.pdf",
+       .document = "samples/annual-report.pdf",
+       .picture = "samples/annual-report.png"},
+      {.id = "agreement",
+       .title = tr("sample.agreement"),
+       .description = tr("sample.agreement_use"),
+       .details = tr("sample.agreement_details"),
+       .file_name = "Garden agreement.pdf",
+       .document = "samples/garden-agreement.pdf",
+       .picture = "samples/garden-agreement.png",
+       .companion = {{"Garden agreement, revised.pdf", "samples/garden-agreement-revised.pdf"}}},
+      {.id = "invoice",
+       .title = tr("sample.invoice"),
+       .description = tr("sample.invoice_use"),
+       .details = tr_count("sample.pages", 1),
+       .file_name = "Invoice 2027-014.pdf",
+       .document = "samples/invoice.pdf",
+       .picture = "samples/invoice.png"},
+      {.id = "leaflet",
+       .title = tr("sample.leaflet"),
+       .description = tr("sample.leaflet_use"),
+       .details = tr_count("sample.pages", 2),
+       .file_name = "Open nights.pdf",
+       .document = "samples/open-nights.pdf",
+       .picture = "samples/open-nights.png"},
+      {.id = "scan",
+       .title = tr("sample.scan"),
+       .description = tr("sample.scan_use"),
+       .details = tr("sample.scan_details"),
+       .file_name = "Prehistoric times, page 103.pdf",
+       .document = "samples/book-page.pdf",
+       .picture = "samples/book-page.png"}};
 }
 
 void StartSource::prepare_previews(const std::vector<Path>& files) {

@@ -14,8 +14,10 @@ class StartSource final : public shell::home::StartScreenSource {
   StartSource(framework::Entity<RecentFiles> recent, framework::WeakEntity<Workspace> workspace)
       : recent_(std::move(recent)), workspace_(std::move(workspace)) {}
 
+  std::vector<shell::home::StartEntry> tasks() const override;
   std::vector<shell::home::ToolGroup> tools() const override;
   std::vector<shell::home::Sample> samples() const override;
+  std::vector<shell::learn::Guide> guides() const override;  // see guides.cpp
   std::vector<Path> recent_files() const override { return recent_->files(); }
   void prepare_previews(const std::vector<Path>& files) override;
   shell::home::FilePreview preview(const Path& file) const override;

@@ -1,5 +1,6 @@
 #include "pdf_editor/actions/actions.h"
 #include "pdf_editor/document/change.h"
+#include "pdf_editor/export/export.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/workspace/tools.h"
 #include "pdf_editor/workspace/workspace.h"
@@ -16,6 +17,9 @@ void Workspace::with_tool_commands(Container& root) {
   const Tab* tab = active_tab();
   root.on_action<::pdf::StartTool>(listener([this](const ::pdf::StartTool& action, Window& window) {
     if (action.type) start_tool(*action.type, window);
+  }));
+  root.on_action<::pdf::ExportAs>(listener([this](const ::pdf::ExportAs& action, Window& window) {
+    start_tool(exporting::export_formats()[static_cast<size_t>(action.format)], window);
   }));
   for (const ToolSection& section : tool_sections())
     for (const ToolType* type : section.tools) {

@@ -46,8 +46,10 @@ TOOL(stamps, header_footer)
 TOOL(stamps, page_numbers)
 
 SECTION("tools.forms"_text)
+TOOL(forms, fill_and_sign)
 TOOL(forms, design_forms)
 TOOL(marks, check)
+TOOL(forms, fill_from_history)
 
 SECTION("tools.pages"_text)
 COMMAND(RotateRight, "menu.rotate_right"_text, "icons/rotate-cw.svg")
@@ -79,6 +81,7 @@ TOOL(compare, compare)
 TOOL(repair, repair_tool)
 TOOL(print, print)
 TOOL(send, send_by_email)
+TOOL(device_import, import_from_device)
 COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")
 
 // Layers, the lowest first

@@ -96,7 +96,8 @@ Element ToolPanel::render(Window& window) const {
                      .role(Role::Heading)
                      .child(tr(section.title)));
     for (const ToolType* type : section.tools)
-      if (type->in_panel) groups.child(entry(host, *type, {"tool", number++}, window));
+      if (type->in_panel && (!type->is_wanted || type->is_wanted()))
+        groups.child(entry(host, *type, {"tool", number++}, window));
   }
   return panel(width)
       .id("tool-panel")

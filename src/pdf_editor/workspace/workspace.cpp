@@ -170,6 +170,11 @@ Entity<viewer::PdfViewer> Workspace::active_viewer() const {
   return tab ? tab->viewer : Entity<viewer::PdfViewer>();
 }
 
+Entity<tool::ToolHost> Workspace::tool_host(const DocumentPtr& document) const {
+  const Tab* tab = find_tab(document.id());
+  return tab ? tab->host : Entity<tool::ToolHost>();
+}
+
 // --- The window around the documents -------------------------------------------------------------
 
 void Workspace::refresh_menus() {

@@ -50,8 +50,12 @@ class Workspace : public tool::OpenDocuments {
   std::vector<DocumentPtr> documents() const override;
   DocumentPtr active_document() const override;
   framework::Entity<viewer::PdfViewer> active_viewer() const override;
+  framework::Entity<tool::ToolHost> tool_host(const DocumentPtr& document) const override;
   Task<Opened> open_document(Path file) override { return open_file(std::move(file)); }
   void add_document(DocumentPtr document, framework::Window& window) override;
+  void show_document(const DocumentPtr& document, framework::Window& window) override {
+    show_tab(document.id(), window);
+  }
   Task<bool> save_document(DocumentPtr document) override {
     return spawn(save(std::move(document), SaveTo::OwnFile));
   }

@@ -252,7 +252,9 @@ enum : int {
     result)) \
   F(FPDF_PAGEOBJECT, FPDFText_GetTextObject, (FPDF_TEXTPAGE text_page, int index)) \
   F(unsigned int, FPDFText_GetUnicode, (FPDF_TEXTPAGE text_page, int index)) \
+  F(int, FPDFText_HasUnicodeMapError, (FPDF_TEXTPAGE text_page, int index)) \
   F(int, FPDFText_IsGenerated, (FPDF_TEXTPAGE text_page, int index)) \
+  F(int, FPDFText_IsHyphen, (FPDF_TEXTPAGE text_page, int index)) \
   F(FPDF_FONT, FPDFText_LoadFont, (FPDF_DOCUMENT document, const uint8_t* data, uint32_t size, \
     int font_type, FPDF_BOOL cid)) \
   F(FPDF_TEXTPAGE, FPDFText_LoadPage, (FPDF_PAGE page)) \

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "foundation/time.h"
+#include "pdf_engine/engine/drawing_pause.h"
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/page_lookup.h"
 
@@ -24,17 +24,6 @@ Result<PixelRect, EngineError> window_of(const RenderRequest& request) {
   return window;
 }
 
-/// Ends a step of drawing: what is more urgent gets its turn.
-struct Pause : IFSDK_PAUSE {
-  explicit Pause(Duration time) : end(foundation::monotonic_now() + time) {
-    version = 1;
-    NeedToPauseNow = [](IFSDK_PAUSE* self) -> FPDF_BOOL {
-      return foundation::monotonic_now() > static_cast<Pause*>(self)->end;
-    };
-  }
-  Instant end;
-};
-
 class PageRender {
  public:
   PageRender(DocumentId document, RenderRequest request)
@@ -53,7 +42,7 @@ class PageRender {
     const int height = static_cast<int>(request_.target_height);
     const int flags = flags_for(page);
 
-    Pause pause(time);
+    DrawingPause pause(time);
     int status = 0;
     if (drawing_ && document->is_drawing(drawing_)) {
       status = pdfium.FPDF_RenderPage_Continue(page, &pause);

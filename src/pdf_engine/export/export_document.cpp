@@ -58,7 +58,11 @@ class Export {
  public:
   Export(const Engine& engine, DocumentId document, const ExportOptions& options,
          const JobControl& job)
-      : engine_(engine), document_(document), options_(options), job_(job) {}
+      : engine_(engine),
+        document_(document),
+        reader_(engine, document),
+        options_(options),
+        job_(job) {}
 
   Bytes run() {
     switch (options_.format) {
@@ -100,7 +104,7 @@ class Export {
     bool has_text = false;
     TRY(each_page(
         options_.pages, ahead, job_,
-        [&](uint32_t position) { return read_page(engine_, document_, position, rulings); },
+        [&](uint32_t position) { return reader_.read(position, rulings); },
         [&](size_t i, PageContent page) -> Result<void, EngineError> {
           has_text = has_text || page.has_text();
           add(i, std::move(page));
@@ -129,7 +133,7 @@ class Export {
     SlideWriter writer(text);
     TRY(each_page(
         options_.pages, ahead, job_,
-        [&](uint32_t position) { return draw_page(engine_, document_, position, text); },
+        [&](uint32_t position) { return reader_.draw(position, text); },
         [&](size_t, const DrawnPage& page) -> Result<void, EngineError> {
           if (auto added = writer.add(page); !added)
             return Err(EngineError::write_failed(added.error()));
@@ -140,6 +144,7 @@ class Export {
 
   const Engine& engine_;
   const DocumentId document_;
+  const PageReader reader_;
   const ExportOptions& options_;
   const JobControl& job_;
 };

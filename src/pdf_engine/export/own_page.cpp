@@ -22,12 +22,13 @@ bool has_typed_text(FPDF_PAGE page) {
 
 }  // namespace
 
-Result<OwnPage, EngineError> OwnPage::load(EngineDocument& document, uint32_t position) {
+Result<OwnPage, EngineError> OwnPage::load(EngineDocument& document, uint32_t position, For use) {
   TRY(document.require(Right::Copy));
   if (position >= document.pages->size()) return Err(EngineError::no_such_page(position));
   const int index = static_cast<int>((*document.pages)[position].engine_page);
-  FPDF_DOCUMENT source = document.pdf.document.get();
   OwnPage own;
+  if (use == For::AllSteps) own.pdf = TRY(LoadedPdf::load(document.pdf.bytes, document.password));
+  FPDF_DOCUMENT source = (own.pdf ? *own.pdf : document.pdf).document.get();
   own.page.reset(pdfium.FPDF_LoadPage(source, index));
   if (!own.page) return Err(EngineError::failed("the page could not be loaded"));
   if (!has_typed_text(own.page.get())) return own;

@@ -4,15 +4,20 @@
 
 namespace pdf_editor::exports {
 
-/// A page that nobody else sees, loaded for one step of an export. What was typed into forms and
-/// notes is part of its content, behind everything else. Engine thread only.
+/// A page that nobody else sees, loaded for an export. What was typed into forms and notes is part
+/// of its content, behind everything else. Engine thread only.
 struct OwnPage {
-  engine::PdfiumDocument copy;  ///< null when the page has no such text
+  std::optional<engine::LoadedPdf> pdf;  ///< what the page is kept from
+  engine::PdfiumDocument copy;           ///< null when the page has no such text
   engine::PdfiumPage page;
   int typed_from = INT32_MAX;  ///< the first letter of text typed into forms and notes
 
+  enum class For : uint8_t {
+    OneStep,   ///< the open document may be another one in the next
+    AllSteps,  ///< takes longer: the document is loaded once more
+  };
   static Result<OwnPage, engine::EngineError> load(engine::EngineDocument& document,
-                                                   uint32_t position);
+                                                   uint32_t position, For use = For::OneStep);
 };
 
 }  // namespace pdf_editor::exports

@@ -9,10 +9,12 @@
 #include <optional>
 #include <set>
 
+#include "pdf_engine/engine/drawing_pause.h"
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/page_lookup.h"
 #include "pdf_engine/engine/picture_size.h"
 #include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/export/font_texts.h"
 #include "pdf_engine/export/own_page.h"
 #include "pdf_engine/export/reading_order.h"
 
@@ -95,8 +97,14 @@ char32_t tex_letter(uint32_t code) {
 /// Puts the letters of a page into lines, in the order in which PDFium finds them.
 class LineReader {
  public:
-  LineReader(FPDF_TEXTPAGE text, const PageTransform& transform, PageContent& page)
-      : text_(text), transform_(transform), page_(page) {
+  LineReader(FPDF_TEXTPAGE text, const PageTransform& transform, PageContent& page,
+             FontSource& fonts, const EngineDocument& document, uint32_t engine_page)
+      : text_(text),
+        transform_(transform),
+        page_(page),
+        fonts_(fonts),
+        document_(document),
+        engine_page_(engine_page) {
     for (int turn = 0; turn < 4; ++turn) frames_[turn] = {turn, page.width, page.height};
   }
 
@@ -107,8 +115,16 @@ class LineReader {
     for (int i = from; i < end; ++i) {
       uint32_t code = pdfium.FPDFText_GetUnicode(text_, i);
       // A hyphen that ends a line; the next one follows without a break.
-      if (code == 2 || code == 0xfffe) code = '-';
-      if (code < 0x20 && tex_letter(code) && is_in_word(i, code)) code = tex_letter(code);
+      if (code == 0xfffe || (code == 2 && pdfium.FPDFText_IsHyphen(text_, i) == 1)) code = '-';
+      if (pdfium.FPDFText_HasUnicodeMapError(text_, i) == 1) {
+        const FontTexts::Letter* own = own_letter(i);
+        if (own && !own->text.empty()) {
+          add(i, own->text.front(), own->text.substr(1));
+          continue;
+        }
+        if (own && own->is_drawing && tex_letter(code) && is_in_word(i, code))
+          code = tex_letter(code);
+      }
       if (code == '\n' || code == '\r') {
         end_line();
       } else if (!is_scalar(code) || (code < 0x20 && code != '\t') || code == 0xffff) {
@@ -134,6 +150,13 @@ class LineReader {
            is_letter(may_begin ? index + 1 : index - 1);
   }
 
+  const FontTexts::Letter* own_letter(int index) {
+    double x = 0, y = 0;
+    if (!pdfium.FPDFText_GetCharOrigin(text_, index, &x, &y)) return nullptr;
+    if (!font_texts_) font_texts_ = FontTexts::read(fonts_, document_, engine_page_);
+    return font_texts_->at(x, y);
+  }
+
   void end_line() {
     if (!line_.letters.empty()) lines_.push_back(std::move(line_));
     line_ = {};
@@ -149,7 +172,8 @@ class LineReader {
     line_.letters.push_back(blank);
   }
 
-  void add(int index, char32_t code) {
+  /// `more` are letters that the same glyph shows.
+  void add(int index, char32_t code, std::u32string_view more = {}) {
     FS_RECTF loose;
     double left = 0, right = 0, bottom = 0, top = 0;
     if (pdfium.FPDFText_GetLooseCharBox(text_, index, &loose))
@@ -175,7 +199,12 @@ class LineReader {
       top_ = next.top, bottom_ = next.bottom();
     }
     top_ = std::min(top_, next.top), bottom_ = std::max(bottom_, next.bottom());
+    next.width /= static_cast<float>(more.size() + 1);
     push(next);
+    for (const char32_t letter : more) {
+      next.x += next.width, next.code = letter;
+      push(next);
+    }
   }
 
   bool joins(const Letter& next) const {
@@ -259,6 +288,10 @@ class LineReader {
   std::vector<TextLine> lines_;
   TextLine line_;
   float top_ = 0, bottom_ = 0;
+  FontSource& fonts_;
+  const EngineDocument& document_;
+  const uint32_t engine_page_;
+  std::optional<FontTexts> font_texts_;
   FPDF_PAGEOBJECT object_ = nullptr;
   std::set<FPDF_PAGEOBJECT> upright_;
   Letter style_;
@@ -419,7 +452,8 @@ struct ReadPage {
   std::set<FPDF_PAGEOBJECT> upright_objects;
 };
 
-Result<ReadPage, EngineError> read(const OwnPage& own, const PageEntry& entry,
+Result<ReadPage, EngineError> read(FontSource& fonts, const EngineDocument& document,
+                                   const OwnPage& own, const PageEntry& entry,
                                    const std::vector<FormField>& fields, WithRulings rulings) {
   const PageTransform transform = TRY(page_transform(own.page.get()));
   const PdfiumTextPage text = TRY(load_text(own.page.get()));
@@ -427,7 +461,7 @@ Result<ReadPage, EngineError> read(const OwnPage& own, const PageEntry& entry,
 
   const int count = pdfium.FPDFText_CountChars(text.get());
   const int typed_from = std::min(count, own.typed_from);
-  LineReader reader(text.get(), transform, content);
+  LineReader reader(text.get(), transform, content, fonts, document, entry.engine_page);
   content.lines = reader.read(0, typed_from);
   place_accents(content.lines);
   std::vector<TextLine> typed = reader.read(typed_from, count);
@@ -445,16 +479,61 @@ Result<ReadPage, EngineError> read(const OwnPage& own, const PageEntry& entry,
   return ReadPage{std::move(content), reader.upright_objects()};
 }
 
-Result<PageBitmap, EngineError> draw(FPDF_PAGE page, PixelSize size) {
-  PageBitmap picture{{}, size.width, size.height};
-  picture.pixels.resize(size_t{4} * size.width * size.height, 0xff);
-  const int width = static_cast<int>(size.width), height = static_cast<int>(size.height);
-  const PdfiumBitmap bitmap(
-      pdfium.FPDFBitmap_CreateEx(width, height, FPDFBitmap_BGRx, picture.pixels.data(), width * 4));
-  if (!bitmap) return Err(EngineError::failed("no room for the picture of a page"));
-  pdfium.FPDF_RenderPageBitmap(bitmap.get(), page, 0, 0, width, height, 0, FPDF_ANNOT);
-  return picture;
-}
+/// Draws a page in steps, between which others get their turn.
+class PageDrawer {
+ public:
+  PageDrawer(DocumentId document, uint32_t position, DrawText text,
+             std::shared_ptr<FontSource> fonts)
+      : document_(document), position_(position), text_(text), fonts_(std::move(fonts)) {}
+
+  std::optional<Result<DrawnPage, EngineError>> step(EngineState& state) {
+    if (!own_.page) {
+      TRY(begin(state));
+      return std::nullopt;
+    }
+    DrawingPause pause(30ms);
+    const auto& [pixels, width, height] = result_.picture;
+    const int status = std::exchange(has_begun_, true)
+                           ? pdfium.FPDF_RenderPage_Continue(own_.page.get(), &pause)
+                           : pdfium.FPDF_RenderPageBitmap_Start(
+                                 bitmap_.get(), own_.page.get(), 0, 0, static_cast<int>(width),
+                                 static_cast<int>(height), 0, FPDF_ANNOT, &pause);
+    if (status == FPDF_RENDER_TOBECONTINUED) return std::nullopt;
+    pdfium.FPDF_RenderPage_Close(own_.page.get());
+    return std::move(result_);
+  }
+
+ private:
+  Result<void, EngineError> begin(EngineState& state) {
+    constexpr uint32_t dpi = 200;
+    EngineDocument& document = *TRY(state.document(document_));
+    own_ = TRY(OwnPage::load(document, position_, OwnPage::For::AllSteps));
+    const PageEntry& entry = (*document.pages)[position_];
+    ReadPage page = TRY(read(*fonts_, document, own_, entry, fields_of(state, document_, position_),
+                             WithRulings::No));
+    if (text_ == DrawText::OnlyTurned)
+      for (FPDF_PAGEOBJECT object : page.upright_objects)
+        pdfium.FPDFTextObj_SetTextRenderMode(object, FPDF_TEXTRENDERMODE_INVISIBLE);
+    const PixelSize size = picture_size(entry, dpi);
+    result_ = {std::move(page.content),
+               {std::vector<uint8_t>(size_t{4} * size.width * size.height, 0xff), size.width,
+                size.height}};
+    const int width = static_cast<int>(size.width), height = static_cast<int>(size.height);
+    bitmap_.reset(pdfium.FPDFBitmap_CreateEx(width, height, FPDFBitmap_BGRx,
+                                             result_.picture.pixels.data(), 4 * width));
+    if (!bitmap_) return Err(EngineError::failed("no room for the picture of a page"));
+    return {};
+  }
+
+  const DocumentId document_;
+  const uint32_t position_;
+  const DrawText text_;
+  std::shared_ptr<FontSource> fonts_;
+  DrawnPage result_;
+  OwnPage own_;
+  PdfiumBitmap bitmap_;
+  bool has_begun_ = false;
+};
 
 }  // namespace
 
@@ -481,35 +560,26 @@ bool PageContent::has_text() const {
   return false;
 }
 
-Ticket<PageContent> read_page(const Engine& engine, DocumentId document, uint32_t position,
-                              WithRulings rulings) {
-  return engine.submit<PageContent>(
+PageReader::PageReader(const Engine& engine, DocumentId document)
+    : engine_(engine), document_(document), fonts_(std::make_shared<FontSource>()) {}
+
+Ticket<PageContent> PageReader::read(uint32_t position, WithRulings rulings) const {
+  return engine_.submit<PageContent>(
       Priority::Later,
-      [=](EngineState& state, const EngineRequest&) -> Result<PageContent, EngineError> {
+      [=, document = document_, fonts = fonts_](
+          EngineState& state, const EngineRequest&) -> Result<PageContent, EngineError> {
         EngineDocument& it = *TRY(state.document(document));
         const OwnPage own = TRY(OwnPage::load(it, position));
         const auto fields = fields_of(state, document, position);
-        return TRY(read(own, (*it.pages)[position], fields, rulings)).content;
+        return TRY(exports::read(*fonts, it, own, (*it.pages)[position], fields, rulings)).content;
       });
 }
 
-Ticket<DrawnPage> draw_page(const Engine& engine, DocumentId document, uint32_t position,
-                            DrawText text) {
-  return engine.submit<DrawnPage>(
+Ticket<DrawnPage> PageReader::draw(uint32_t position, DrawText text) const {
+  return engine_.submit_steps<DrawnPage>(
       Priority::Later,
-      [=](EngineState& state, const EngineRequest&) -> Result<DrawnPage, EngineError> {
-        constexpr uint32_t dpi = 200;
-        EngineDocument& it = *TRY(state.document(document));
-        const OwnPage own = TRY(OwnPage::load(it, position));
-        const PageEntry& entry = (*it.pages)[position];
-        const auto fields = fields_of(state, document, position);
-        ReadPage page = TRY(read(own, entry, fields, WithRulings::No));
-        if (text == DrawText::OnlyTurned)
-          for (FPDF_PAGEOBJECT object : page.upright_objects)
-            pdfium.FPDFTextObj_SetTextRenderMode(object, FPDF_TEXTRENDERMODE_INVISIBLE);
-        return DrawnPage{std::move(page.content),
-                         TRY(draw(own.page.get(), picture_size(entry, dpi)))};
-      });
+      [drawer = PageDrawer(document_, position, text, fonts_)](
+          EngineState& state, const EngineRequest&) mutable { return drawer.step(state); });
 }
 
 }  // namespace pdf_editor::exports

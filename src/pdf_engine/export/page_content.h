@@ -12,6 +12,8 @@
 
 namespace pdf_editor::exports {
 
+class FontSource;
+
 struct Letter {
   char32_t code = 0;
   float x = 0, top = 0, width = 0, height = 0;
@@ -55,10 +57,6 @@ struct PageContent {
 
 enum class WithRulings : bool { No, Yes };
 
-/// Pages by their places in the document, what was typed into forms and notes included.
-engine::Ticket<PageContent> read_page(const engine::Engine& engine, engine::DocumentId document,
-                                      uint32_t position, WithRulings rulings = WithRulings::No);
-
 /// A page as it is shown, at 200 dots an inch.
 struct DrawnPage {
   PageContent content;
@@ -68,8 +66,20 @@ enum class DrawText : bool {
   OnlyTurned,  ///< all other text is in the content
   Yes,
 };
-engine::Ticket<DrawnPage> draw_page(const engine::Engine& engine, engine::DocumentId document,
-                                    uint32_t position, DrawText text);
+
+/// Reads pages of one document by their places in it, what was typed into forms and notes included.
+class PageReader {
+ public:
+  PageReader(const engine::Engine& engine, engine::DocumentId document);
+
+  engine::Ticket<PageContent> read(uint32_t position, WithRulings rulings = WithRulings::No) const;
+  engine::Ticket<DrawnPage> draw(uint32_t position, DrawText text) const;
+
+ private:
+  engine::Engine engine_;
+  engine::DocumentId document_;
+  std::shared_ptr<FontSource> fonts_;  ///< for the engine thread
+};
 
 void append_text(std::string& text, char32_t code);
 /// Hebrew, Arabic and their like.

@@ -5,9 +5,14 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/fonts/appearance_font.h"
 #include "pdf_engine/picture/encode.h"
 
 namespace pdf_editor::exports {
+
+namespace fonts = pdf::fonts;
+
 namespace {
 
 constexpr std::string_view spaces =
@@ -96,6 +101,13 @@ std::string theme() {
          "<a:extraClrSchemeLst/></a:theme>";
 }
 
+/// The fonts that office programs have under one of these names, with the same widths as ours.
+std::string_view common_family(fonts::GenericClass look) {
+  return look == fonts::GenericClass::Serif       ? "Times New Roman"
+         : look == fonts::GenericClass::Monospace ? "Courier New"
+                                                  : "Arial";
+}
+
 /// The family that an office program looks for.
 std::string family(std::string_view name) {
   if (name.size() > 7 && name[6] == '+') name.remove_prefix(7);
@@ -104,11 +116,19 @@ std::string family(std::string_view name) {
   std::ranges::transform(lower, lower.begin(), [](char c) {
     return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
   });
+  const auto begins = [&](auto... starts) { return (lower.starts_with(starts) || ...); };
   if (lower.empty() || lower.contains("helvetica") || lower == "arialmt" ||
-      lower.starts_with("symbol") || lower.starts_with("zapf"))
+      begins("symbol", "zapf"))
     return "Arial";
-  if (lower.starts_with("times")) return "Times New Roman";
-  if (lower.starts_with("courier")) return "Courier New";
+  if (begins("times")) return "Times New Roman";
+  if (begins("courier")) return "Courier New";
+  // Fonts of TeX have their size in the name, and no office program knows them.
+  if (begins("nimbus", "lm", "texgyre") || (lower.back() >= '0' && lower.back() <= '9')) {
+    auto look = fonts::generic_look({.base_name = std::string(name)}).generic;
+    if (begins("nimbusrom", "cmmi", "cmsy", "cmex")) look = fonts::GenericClass::Serif;
+    if (begins("nimbusmon", "lmmono")) look = fonts::GenericClass::Monospace;
+    return std::string(common_family(look));
+  }
   return std::string(name);
 }
 
@@ -148,23 +168,42 @@ struct Place {
   double scale, x, y;
 };
 
+/// What must stand between the letters so that a text is as wide in another font as on the page, in
+/// points. 0 for fonts whose widths we don't know.
+double spacing(const TextItem& item, const std::string& family) {
+  constexpr fonts::GenericClass classes[] = {fonts::GenericClass::Sans, fonts::GenericClass::Serif,
+                                             fonts::GenericClass::Monospace};
+  const auto look = std::ranges::find(classes, family, common_family);
+  if (look == std::end(classes)) return 0;
+  const Letter& letter = *item.first;
+  const auto font = fonts::AppearanceFont::embedded(
+      {.bold = letter.bold, .italic = letter.italic, .generic = *look});
+  const size_t count = engine::to_utf16(item.text).size();
+  const double width = item.right - letter.x;
+  const double each =
+      (width - font.text_width(item.text, letter.size)) / static_cast<double>(count);
+  return font.can_show(item.text) && std::abs(each) < 0.15 * letter.size ? each : 0;
+}
+
 std::string text_box(const PageContent& page, const TextItem& item, int id, const Place& place) {
   const Letter& letter = *item.first;
   const double size = letter.size, s = place.scale, width = item.right - letter.x;
-  const std::string font = escaped(family(page.fonts[letter.font]));
+  const std::string name = family(page.fonts[letter.font]), font = escaped(name);
+  const auto apart = std::llround(100 * s * spacing(item, name));
   return fmt::format(
       "<p:sp><p:nvSpPr><p:cNvPr id=\"{0}\" name=\"Text {0}\"/><p:cNvSpPr txBox=\"1\"/><p:nvPr/>"
       "</p:nvSpPr><p:spPr><a:xfrm><a:off x=\"{1}\" y=\"{2}\"/><a:ext cx=\"{3}\" cy=\"{4}\"/>"
       "</a:xfrm><a:prstGeom prst=\"rect\"><a:avLst/></a:prstGeom><a:noFill/></p:spPr><p:txBody>"
       "<a:bodyPr wrap=\"none\" lIns=\"0\" tIns=\"0\" rIns=\"0\" bIns=\"0\" rtlCol=\"0\" "
       "anchor=\"t\"><a:noAutofit/></a:bodyPr><a:lstStyle/><a:p><a:r><a:rPr lang=\"en-US\" "
-      "sz=\"{5}\" b=\"{6:d}\" i=\"{7:d}\" dirty=\"0\"><a:solidFill><a:srgbClr val=\"{8:06X}\"/>"
+      "sz=\"{5}\" b=\"{6:d}\" i=\"{7:d}\"{11} dirty=\"0\"><a:solidFill><a:srgbClr val=\"{8:06X}\"/>"
       "</a:solidFill><a:latin typeface=\"{9}\"/><a:cs typeface=\"{9}\"/></a:rPr><a:t>{10}</a:t>"
       "</a:r></a:p></p:txBody></p:sp>",
       id, units(letter.x * s + place.x), units((letter.base - 0.93 * size) * s + place.y),
       extent((width * 1.15 + size) * s), extent(1.25 * s * size),
       std::clamp<int64_t>(std::llround(s * size * 100), 100, 400000), letter.bold, letter.italic,
-      letter.color, font, escaped(item.text));
+      letter.color, font, escaped(item.text),
+      apart ? fmt::format(" spc=\"{}\"", apart) : std::string());
 }
 
 }  // namespace

@@ -40,7 +40,8 @@ Form form_of(const pdf::Reader& reader) {
              : Form::IsDrawn;
 }
 
-/// Nothing when it has no such form.
+}  // namespace
+
 std::optional<InputFile> with_drawn_fields(const InputFile& file) {
   if (form_of(file.reader) != Form::IsLeftToPrograms) return std::nullopt;
   auto update = IncrementalUpdate::open(file.reader);
@@ -59,8 +60,6 @@ std::optional<InputFile> with_drawn_fields(const InputFile& file) {
   auto drawn = InputFile::open(file.name, std::move(*bytes), file.password);
   return drawn ? std::optional(std::move(*drawn)) : std::nullopt;
 }
-
-}  // namespace
 
 MatchedFiles::MatchedFiles(std::span<const InputFile> files, const pdf::Reader* document) {
   const auto has = [&](Form form) {

@@ -1,10 +1,14 @@
 #pragma once
 
 #include <deque>
+#include <optional>
 
 #include "pdf_engine/joining/join_pages.h"
 
 namespace pdf_editor::joining {
+
+/// The same file with all fields drawn; nothing when they are.
+std::optional<InputFile> with_drawn_fields(const InputFile& file);
 
 /// Files as they may stand beside each other, or in an existing document.
 ///

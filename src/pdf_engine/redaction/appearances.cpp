@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "pdf_engine/content/appearance_matrix.h"
 #include "pdf_engine/text_edit/lines.h"
 
 namespace pdf_editor::redact {
@@ -98,28 +99,6 @@ void add_runs(const PageText& text, const Words& words, bool joined,
     }
 }
 
-/// From the space of a note's appearance, with its own /Matrix, to the page.
-std::optional<Matrix> placement(const Reader& reader, const pdf::Dictionary& form,
-                                const pdf::Dictionary& annotation) {
-  auto rect = pdf::read_box(reader, reader.resolve(annotation, "Rect"));
-  auto box = pdf::read_box(reader, reader.resolve(form, "BBox"));
-  if (!rect || !box) return std::nullopt;
-  Matrix own;
-  if (auto numbers = pdf::read_numbers(reader, reader.resolve(form, "Matrix"));
-      numbers && numbers->size() == 6)
-    own = {(*numbers)[0], (*numbers)[1], (*numbers)[2],
-           (*numbers)[3], (*numbers)[4], (*numbers)[5]};
-  const pdf::Rect from =
-      content::bounds(own, {std::min((*box)[0], (*box)[2]), std::min((*box)[1], (*box)[3]),
-                            std::max((*box)[0], (*box)[2]), std::max((*box)[1], (*box)[3])});
-  const double left = std::min((*rect)[0], (*rect)[2]), bottom = std::min((*rect)[1], (*rect)[3]);
-  const double width = std::abs((*rect)[2] - (*rect)[0]);
-  const double height = std::abs((*rect)[3] - (*rect)[1]);
-  if (!(from.width() > 0 && from.height() > 0)) return std::nullopt;
-  const double x = width / from.width(), y = height / from.height();
-  return Matrix{x, 0, 0, y, left - x * from.left, bottom - y * from.bottom};
-}
-
 /// Every stream below an /AP: how the note looks at rest, pressed, in each of its states.
 void collect_looks(const Reader& reader, const Object& value, std::vector<Reference>& looks,
                    int depth = 0) {
@@ -157,7 +136,8 @@ std::vector<std::string> cut_appearance(engine::ObjectEdits& objects, content::w
   for (Reference id : looks) {
     if (objects.update().written_objects().contains(id)) continue;  // shared, and cut already
     auto form = reader.get_object(id);
-    auto placed = form ? placement(reader, *form->dictionary(), annotation) : std::nullopt;
+    auto placed =
+        form ? content::appearance_matrix(reader, *form->dictionary(), annotation) : std::nullopt;
     if (!placed) continue;
     text_edit::PageModel model{.page = text_edit::read_form_text(walk, id, *placed)};
     if (model.page.streams.empty()) continue;

@@ -33,6 +33,40 @@ bool write_all(int file, std::string_view bytes) {
   return true;
 }
 
+/// "Report", then "Report 2" and so on.
+fs::path numbered(const fs::path& name, int number) {
+  if (number == 1) return name;
+  return fmt::format("{} {}{}", name.stem().string(), number, name.extension().string());
+}
+
+Result<fs::path, std::string> write_asset(const SharedString& asset, const fs::path& folder,
+                                          const fs::path& name) {
+  auto bytes = load_asset(asset.view());
+  if (!bytes) return Err(std::string("the sample is missing"));
+  for (int number = 1; number < 1000; ++number) {
+    fs::path target = folder / numbered(name, number);
+    platform::FileDescriptor file(
+        open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644));
+    if (!file && errno == EEXIST) continue;
+    if (file && write_all(file.get(), *bytes) && file.close()) return target;
+    std::string reason = std::strerror(errno);
+    std::error_code error;
+    if (file) fs::remove(target, error);
+    return Err(reason);
+  }
+  return Err(std::string("no free name for the sample"));
+}
+
+Result<fs::path, std::string> new_folder(const fs::path& parent, const fs::path& name) {
+  for (int number = 1; number < 1000; ++number) {
+    fs::path folder = parent / numbered(name, number);
+    std::error_code error;
+    if (fs::create_directory(folder, error)) return folder;
+    if (error) return Err(error.message());
+  }
+  return Err(std::string("no free name for the sample"));
+}
+
 Task<void> open_copy(std::shared_ptr<StartScreenSource> source, Sample sample) {
   auto copy = co_await framework::app().background([sample] { return copy_sample(sample); });
   if (copy) co_return source->open(*copy);
@@ -44,27 +78,16 @@ Task<void> open_copy(std::shared_ptr<StartScreenSource> source, Sample sample) {
 }  // namespace
 
 Result<fs::path, std::string> copy_sample(const Sample& sample) {
-  auto bytes = load_asset(sample.document.view());
-  if (!bytes) return Err(std::string("the sample is missing"));
   fs::path folder = app_data_dir() / "samples", name = sample.file_name;
   std::error_code error;
   fs::create_directories(folder, error);
   if (error) return Err(error.message());
+  if (!sample.companion) return write_asset(sample.document, folder, name);
 
-  for (int number = 1; number < 1000; ++number) {
-    fs::path target = folder / name;
-    if (number > 1)
-      target =
-          folder / fmt::format("{} {}{}", name.stem().string(), number, name.extension().string());
-    platform::FileDescriptor file(
-        open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644));
-    if (!file && errno == EEXIST) continue;
-    if (file && write_all(file.get(), *bytes) && file.close()) return target;
-    std::string reason = std::strerror(errno);
-    if (file) fs::remove(target, error);
-    return Err(reason);
-  }
-  return Err(std::string("no free name for the sample"));
+  // Both lie in a folder of their own, so that each finds the other.
+  fs::path own = TRY(new_folder(folder, name.stem()));
+  TRY(write_asset(sample.companion->document, own, sample.companion->file_name));
+  return write_asset(sample.document, own, name);
 }
 
 Element StartScreen::samples_page(const std::vector<Sample>& samples, float width) const {

@@ -1,11 +1,13 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "framework/action.h"
 #include "framework/image.h"
+#include "shell/learn/guide.h"
 
 namespace shell::home {
 
@@ -34,6 +36,12 @@ struct Sample {
   std::string file_name;  ///< of the copy
   SharedString document;  ///< assets: "samples/report.pdf"
   SharedString picture;
+  /// Another document that lies beside the copy, for tools that need two.
+  struct Companion {
+    std::string file_name;
+    SharedString document;
+  };
+  std::optional<Companion> companion = {};
 };
 
 /// The first page of a file that is not open.
@@ -51,6 +59,7 @@ class StartScreenSource {
   virtual std::vector<StartEntry> tasks() const { return {}; }
   virtual std::vector<ToolGroup> tools() const { return {}; }
   virtual std::vector<Sample> samples() const { return {}; }
+  virtual std::vector<learn::Guide> guides() const { return {}; }
 
   virtual std::vector<Path> recent_files() const = 0;  ///< the newest first
   /// Before the previews of these files are asked for, and when some of them have changed.

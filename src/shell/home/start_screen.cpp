@@ -32,10 +32,12 @@ SharedString name_of(const std::filesystem::path& file) {
 StartScreen::StartScreen(std::shared_ptr<StartScreenSource> source, Window& window)
     : source_(std::move(source)),
       search_(make_entity<InputBaseState>()),
-      facts_(make_entity<FileFacts>()) {
+      facts_(make_entity<FileFacts>()),
+      learn_(make_entity<learn::LearnPanel>([source = source_] { return source->guides(); })) {
   // Files may have changed while the user was elsewhere.
   keep(window.observe_activation(listener([this] { notify(); })));
   subscribe<FileChanged>(facts_, [this] { previewed_.clear(); });
+  subscribe<learn::GuideShown>(learn_, [this] { scroll_.scroll_to_top(); });
   subscribe<InputEvent>(search_, [this](const InputEvent& event) {
     if (event.kind == InputEvent::Kind::Enter)
       this->window().update([this](Window& it) { choose_first(it); });
@@ -70,7 +72,7 @@ bool StartScreen::is_searching() const {
   return search_->value().find_first_not_of(" \t") != std::string::npos;
 }
 
-Element StartScreen::navigation(size_t samples, bool is_narrow) {
+Element StartScreen::navigation(size_t samples, bool has_guides, bool is_narrow) {
   auto page = [&](ElementId id, SharedString icon, SharedString label, Page page,
                   std::optional<size_t> count) -> Element {
     return NavigationEntry{.id = std::move(id),
@@ -110,6 +112,9 @@ Element StartScreen::navigation(size_t samples, bool is_narrow) {
       .child(samples > 0 ? page("nav-samples", "icons/package.svg", tr("start.samples"),
                                 Page::Samples, samples)
                          : Element())
+      .child(has_guides ? page("nav-learn", "icons/graduation-cap.svg", tr("start.learn"),
+                               Page::Learn, std::nullopt)
+                        : Element())
       .child(div().flex())
       .child(NavigationEntry{.id = "nav-settings",
                              .icon = "icons/settings.svg",
@@ -123,12 +128,20 @@ Element StartScreen::heading(Page page, bool has_tasks) const {
   SharedString title = tr("start.question");
   SharedString hint = has_tasks ? tr("start.hint_tasks") : tr("start.hint");
   if (page == Page::Samples) title = tr("start.try_sample"), hint = tr("start.samples_hint");
+  if (page == Page::Learn)
+    title = tr("learn.title", {{"app", app().display_name}}), hint = tr("learn.about");
   auto text = column()
                   .flex()
                   .min_width(220)
                   .gap(6)
                   .child(div().text(22, 28).font_weight(600).role(Role::Heading).child(title))
                   .child(div().text_color(ui::palette().text_secondary).child(hint));
+  if (page == Page::Learn)
+    return row().wrap().gap_x(24).gap_y(16).child(text).child(div().width(300).child(
+        Input{.state = learn_->search(),
+              .placeholder = tr("learn.search"),
+              .prefix = ui_component::make_icon(ui_component::IconName::Search),
+              .cleanable = true}));
   // It stays a field of its own size; where there is no room beside the heading it goes below.
   auto field = div().width(340).child(Input{
       .state = search_,
@@ -151,19 +164,22 @@ Element StartScreen::render(Window& window) {
   auto files = present_files();
   auto samples = source_->samples();
   Page shown = is_searching() ? Page::Home : page_;
+  learn_.update([&](learn::LearnPanel& it) { it.set_width(width); });
   Element content = is_searching()           ? hits(find(tasks, files))
+                    : shown == Page::Learn   ? Element(learn_)
                     : shown == Page::Samples ? samples_page(samples, width)
                                              : home_page(tasks, files, width, window);
-  auto page =
-      column()
-          .id("start-main")
-          .fill()
-          .scroll_y()
-          .track_scroll(scroll_)
-          .padding(36, kMargin)
-          .padding_bottom(kMargin)
-          .child(
-              column().width(width).gap(28).child(heading(shown, !tasks.empty())).child(content));
+  auto shown_content = column().width(width).gap(28);
+  if (shown != Page::Learn || !learn_->shows_guide())
+    shown_content.child(heading(shown, !tasks.empty()));
+  auto page = column()
+                  .id("start-main")
+                  .fill()
+                  .scroll_y()
+                  .track_scroll(scroll_)
+                  .padding(36, kMargin)
+                  .padding_bottom(kMargin)
+                  .child(shown_content.child(content));
   return row()
       .id("start-screen")
       .track_focus(focus_)
@@ -176,7 +192,7 @@ Element StartScreen::render(Window& window) {
       .fill()
       .align_items(Align::Stretch)
       .background(colors.background)
-      .child(navigation(samples.size(), is_narrow))
+      .child(navigation(samples.size(), !source_->guides().empty(), is_narrow))
       .child(ui_component::scroll_area("start-scroll", scroll_, page));
 }
 

@@ -7,6 +7,7 @@
 #include "framework/window.h"
 #include "shell/home/file_facts.h"
 #include "shell/home/source.h"
+#include "shell/learn/learn_panel.h"
 #include "ui_component/input/input.h"
 
 namespace shell::home {
@@ -55,8 +56,8 @@ class StartScreen final : public framework::View {
   void choose_first(framework::Window& window);
   void end_search();
 
-  enum class Page : uint8_t { Home, Samples };
-  framework::Element navigation(size_t samples, bool is_narrow);
+  enum class Page : uint8_t { Home, Samples, Learn };
+  framework::Element navigation(size_t samples, bool has_guides, bool is_narrow);
   framework::Element heading(Page page, bool has_tasks) const;
   bool is_searching() const;
   std::vector<Path> present_files();
@@ -64,6 +65,7 @@ class StartScreen final : public framework::View {
   std::shared_ptr<StartScreenSource> source_;
   framework::Entity<ui_component::input::InputBaseState> search_;
   framework::Entity<FileFacts> facts_;
+  framework::Entity<learn::LearnPanel> learn_;
   std::vector<Path> previewed_;
   framework::FocusHandle focus_ = framework::FocusHandle::create();
   framework::ScrollHandle scroll_;

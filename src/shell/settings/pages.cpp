@@ -6,15 +6,18 @@
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "framework/global.h"
+#include "shell/actions.h"
 #include "shell/folders.h"
 #include "shell/hooks.h"
 #include "shell/identity.h"
 #include "shell/ml/settings_rows.h"
 #include "shell/settings/settings_window.h"
+#include "shell/update/updates.h"
 #include "ui/choice_list.h"
 #include "ui/logo.h"
 #include "ui/palette.h"
 #include "ui_component/button.h"
+#include "ui_component/switch.h"
 
 namespace shell::settings {
 
@@ -147,6 +150,28 @@ Row version_row() {
           ui::logo::BrandLogo{32}};
 }
 
+Row updates_row() {
+  bool is_checking = std::holds_alternative<update::Updates::Checking>(update::updates()->state());
+  auto controls =
+      row()
+          .gap(20)
+          .child(ui_component::switches::Switch{
+              .id = "check-updates-auto",
+              .checked = current().check_updates,
+              .name = tr("settings.updates"),
+              .on_change =
+                  [](bool on) {
+                    preferences::change_shell([&](ShellPreferences& it) { it.check_updates = on; });
+                  }})
+          .child(ui_component::button::Button{
+              .id = "check-updates",
+              .label = is_checking ? tr("settings.checking") : tr("settings.check_now"),
+              .size = ui_component::button::Size::Small,
+              .disabled = is_checking,
+              .on_click = [](const ClickEvent&, Window& it) { it.dispatch(CheckForUpdates{}); }});
+  return {tr("settings.updates"), tr("settings.updates_help"), controls};
+}
+
 Row support_row() {
   SharedString address(app().support_address);
   return button_row(
@@ -190,6 +215,7 @@ std::vector<Row> rows_of(const SharedString& page) {
     rows.push_back(appearance_row());
   } else if (page == about) {
     rows = {version_row(), support_row(), logs_row()};
+    if (update::updates()->is_configured()) rows.insert(rows.begin() + 1, updates_row());
     std::ranges::move(ml::credit_rows(), std::back_inserter(rows));
   } else if (page == ml::settings_page) {
     rows = ml::settings_rows();

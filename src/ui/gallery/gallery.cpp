@@ -27,6 +27,7 @@ Page icons_page();
 Page inputs_page();
 Page menus_page();
 Page messages_page();
+Page rich_text_page();
 Page open_picker_page();
 Page question_page();
 Page motion_page();
@@ -37,11 +38,10 @@ Page theme_page();
 
 const std::vector<Page>& pages() {
   static const std::vector<Page> all = {
-      basics_page(),       theme_page(),       controls_page(), inputs_page(),
-      text_fields_page(),  icons_page(),       menus_page(),    messages_page(),
-      pile_page(),         dialogs_page(),     question_page(), sheets_page(),
-      choice_sheet_page(), field_sheet_page(), motion_page(),   colors_page(),
-      open_picker_page(),
+      basics_page(),  theme_page(),    controls_page(),    inputs_page(),       text_fields_page(),
+      icons_page(),   menus_page(),    messages_page(),    rich_text_page(),    pile_page(),
+      dialogs_page(), question_page(), sheets_page(),      choice_sheet_page(), field_sheet_page(),
+      motion_page(),  colors_page(),   open_picker_page(),
   };
   return all;
 }

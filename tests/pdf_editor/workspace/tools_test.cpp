@@ -1,5 +1,6 @@
 #include "pdf_engine/content/marks/edits.h"
 #include "pdf_engine/content/marks/list.h"
+#include "support/test_files.h"
 #include "workspace_fixture.h"
 
 namespace {
@@ -101,6 +102,21 @@ TEST_F(ToolsTest, OpensItsResultOnceItIsClosed) {
   desktop.wait_until([&] { return view->tabs().size() == 2; });
   EXPECT_EQ(view->active_tab()->document->name(), "result.pdf");
   EXPECT_FALSE(view->tabs()[0].host->tool());
+}
+
+TEST_F(ToolsTest, ADocumentWithoutFieldsCanBeWrittenOn) {
+  open({test_file("one-page.pdf")});
+  auto window = desktop.window();
+  EXPECT_FALSE(window.has("fill-strip"));
+  window.update([](Window& it) { it.dispatch(::pdf::FillAndSign{}); });
+  desktop.wait_until([&] { return window.has("fill-strip"); });
+  window.click("fill-check-cross");
+  desktop.settle();
+  window.click("page-1");
+  wait();
+  EXPECT_EQ(marks(), 1u);
+  window.click("fill-strip-hide");
+  EXPECT_FALSE(window.has("fill-strip"));
 }
 
 TEST_F(ToolsTest, WaitsForADocument) {

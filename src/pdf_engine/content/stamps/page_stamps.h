@@ -44,7 +44,6 @@ class PageStamps {
   void read_resources();
   void write_resources();
   std::optional<std::string> write_form(StampGroup& group);
-  std::vector<pdf::Reference> streams() const;
   void set_streams(const std::vector<pdf::Reference>& streams);
 
   engine::ObjectEdits& objects_;

@@ -1,18 +1,18 @@
-#include "pdf_editor/send/mail_folders.h"
+#include "platform/temporary_folders.h"
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <fstream>
 
-#include "pdf_engine/engine/sample.h"
-
-namespace pdf_editor::send {
+namespace platform {
 namespace {
 
 namespace fs = std::filesystem;
 
-TEST(Send, OldCopiesGoAndNothingElse) {
-  const engine::TestFolder folder;
+TEST(TemporaryFolders, OldOnesGoAndNothingElse) {
+  std::string name = testing::TempDir() + "kelvo-XXXXXX";
+  const fs::path folder = mkdtemp(name.data());
   const auto now = fs::file_time_type::clock::now();
   const auto make = [&](const char* name, std::chrono::minutes age) {
     fs::create_directories(folder / name);
@@ -24,11 +24,12 @@ TEST(Send, OldCopiesGoAndNothingElse) {
   make("Mail-other", std::chrono::minutes(500));
   std::ofstream(folder / "mail-file") << "x";
   fs::last_write_time(folder / "mail-file", now - std::chrono::hours(5));
-  sweep_mail_folders(folder.path(), OwnFolders::Remove);
+  sweep_temporary_folders(folder, OwnFolders::Remove);
   EXPECT_FALSE(fs::exists(folder / "mail-old"));
   for (const char* name : {"mail-new", "Mail-other", "mail-file"})
     EXPECT_TRUE(fs::exists(folder / name)) << name;
+  fs::remove_all(folder);
 }
 
 }  // namespace
-}  // namespace pdf_editor::send
+}  // namespace platform

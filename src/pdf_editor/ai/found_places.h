@@ -1,0 +1,24 @@
+#pragma once
+
+#include "pdf_editor/ai/tool_run.h"
+#include "pdf_engine/engine/requests.h"
+
+namespace pdf_editor::ai {
+
+/// Where a text stands in a document.
+struct FoundPlaces {
+  std::vector<engine::SearchHit> hits;  ///< all of them
+  struct Context {
+    uint32_t position = 0;  ///< of the page
+    std::string text;       ///< the words around one place
+  };
+  std::vector<Context> contexts;  ///< of the first 200 hits
+};
+
+Task<Result<FoundPlaces, ToolError>> find_places(DocumentPtr document, engine::SearchQuery query);
+
+/// The text around a hit on one line, or `query` if the page's text does not tell.
+std::string context_of(const engine::SearchHit& hit, const engine::PageText& text,
+                       const std::string& query);
+
+}  // namespace pdf_editor::ai

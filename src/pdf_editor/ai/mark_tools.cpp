@@ -1,0 +1,163 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <map>
+
+#include "foundation/texts.h"
+#include "pdf_editor/ai/actions.h"
+#include "pdf_editor/ai/change.h"
+#include "pdf_editor/ai/found_places.h"
+#include "pdf_engine/content/marks/edits.h"
+#include "pdf_engine/redaction/redact.h"
+
+namespace pdf_editor::ai {
+
+using content::marks::Colour;
+
+namespace {
+
+constexpr Colour yellow = {0xff, 0xd6, 0x0a};
+
+/// The pages of the hits, each once.
+std::vector<uint32_t> pages_of(const FoundPlaces& found) {
+  std::vector<uint32_t> pages;
+  for (const engine::SearchHit& hit : found.hits) pages.push_back(hit.position);
+  std::ranges::sort(pages);
+  const auto repeated = std::ranges::unique(pages);
+  pages.erase(repeated.begin(), repeated.end());
+  return pages;
+}
+
+/// So that the user sees what is meant.
+std::vector<SharedString> places_as_text(const FoundPlaces& found) {
+  std::vector<SharedString> texts;
+  for (const FoundPlaces::Context& it : found.contexts)
+    texts.push_back(tr("ai.place", {{"page", it.position + 1}, {"context", it.text}}));
+  return texts;
+}
+
+/// A place counts for the page as it looked when the text was found.
+Checked<void> still_there(const DocumentPtr& document, const FoundPlaces& found) {
+  const auto& pages = *document->pages();
+  for (const engine::SearchHit& hit : found.hits)
+    if (hit.position >= pages.size() || pages[hit.position].key != hit.page)
+      return Err(
+          ToolError{ToolFailure::Failed,
+                    "The document changed in the meantime, so nothing was done. Try again."});
+  return {};
+}
+
+/// The page, and the place on it, from its top left corner.
+struct PagePlace {
+  engine::PageEntry page;
+  content::marks::Point at;
+};
+Checked<PagePlace> read_place(const DocumentPtr& document, uint32_t number, float x, float y) {
+  const engine::PageEntry& page = (*document->pages())[TRY(pick_page(document, number))];
+  TRY(require_finite(x, "x"));
+  TRY(require_finite(y, "y"));
+  if (x < 0 || y < 0 || x > page.width || y > page.height)
+    return Err(invalid(fmt::format("That point is off the page, which is {:.0f} by {:.0f} points.",
+                                   page.width, page.height)));
+  return PagePlace{page, {x, y}};
+}
+
+}  // namespace
+
+Task<ToolReply> highlight_text(RunPtr run, HighlightArgs args) {
+  const DocumentPtr document = CO_TRY(find_document(*run, args.document));
+  engine::SearchQuery query{.match_case = args.match_case};
+  if (args.page) {
+    query.first = CO_TRY(pick_page(document, *args.page));
+    query.end = query.first + 1;
+  }
+  query.text = CO_TRY(require_text(args.query, "search text"));
+  const Colour colour = CO_TRY(read_colour(args.color, yellow));
+  CO_TRY(co_await finish_typing(run, document));
+  const FoundPlaces found = CO_TRY(co_await find_places(document, query));
+  if (found.hits.empty())
+    co_return ToolOutput{
+        .text = fmt::format("\"{}\" was not found; nothing was highlighted.", query.text)};
+
+  std::map<uint64_t, content::marks::Highlight> by_page;
+  for (const engine::SearchHit& hit : found.hits)
+    for (const engine::Rect& line : hit.rects) by_page[hit.page.id].lines.push_back(line);
+  content::AddMarks edit;
+  for (auto& [page, highlight] : by_page)
+    edit.marks.push_back({page, std::move(highlight), colour});
+
+  const auto pages = pages_of(found);
+  const SharedString shown = describe_pages(pages, document->page_count());
+  ChangeRequest request{.summary = tr("ai.highlight", {{"text", query.text}, {"pages", shown}}),
+                        .notes = {tr("ai.places", {{"count", found.hits.size()}})},
+                        .items = places_as_text(found)};
+  co_return co_await change(run, document, std::move(request), std::move(edit),
+                            fmt::format("Highlighted \"{}\" on {}.", query.text, list_pages(pages)),
+                            [document, found] { return still_there(document, found); });
+}
+
+Task<ToolReply> redact_text(RunPtr run, SearchArgs args) {
+  const DocumentPtr document = CO_TRY(find_document(*run, args.document));
+  const engine::SearchQuery query{.text = CO_TRY(require_text(args.query, "search text")),
+                                  .whole_word = args.whole_word,
+                                  .match_case = args.match_case};
+  CO_TRY(co_await finish_typing(run, document));
+  const FoundPlaces found = CO_TRY(co_await find_places(document, query));
+  if (found.hits.empty())
+    co_return ToolOutput{
+        .text = fmt::format("\"{}\" was not found; nothing was redacted.", query.text)};
+
+  redact::Redact edit;
+  for (const engine::SearchHit& hit : found.hits)
+    for (const engine::Rect& line : hit.rects) edit.marks.push_back({hit.page.id, line});
+  // Notes and form fields may repeat the text. They are searched without regard to case, so a
+  // narrower search must not reach them: it would take more than the user has seen.
+  if (!query.whole_word && !query.match_case) edit.words = {query.text};
+
+  const auto pages = pages_of(found);
+  const SharedString shown = describe_pages(pages, document->page_count());
+  ChangeRequest request{
+      .summary = tr("ai.redact", {{"text", query.text}, {"pages", shown}}),
+      .notes = {tr("ai.places", {{"count", found.hits.size()}}), tr("ai.redact_for_good")},
+      .items = places_as_text(found)};
+  co_return co_await change(
+      run, document, std::move(request), std::move(edit),
+      fmt::format("Blacked out \"{}\" in {} place(s) on {}. It is removed for good when the "
+                  "document is saved.",
+                  query.text, found.hits.size(), list_pages(pages)),
+      [document, found] { return still_there(document, found); });
+}
+
+Task<ToolReply> add_text_box(RunPtr run, TextBoxArgs args) {
+  const DocumentPtr document = CO_TRY(find_document(*run, args.document));
+  const PagePlace place = CO_TRY(read_place(document, args.page, args.x, args.y));
+  const std::string text = CO_TRY(require_text(args.text, "text"));
+  const float size =
+      std::clamp(CO_TRY(require_finite(args.size.value_or(12), "size")), 6.0f, 72.0f);
+  constexpr float narrowest = 20;
+  const float room = std::max(place.page.width - args.x, narrowest);
+  const float width =
+      std::clamp(CO_TRY(require_finite(args.width.value_or(200), "width")), narrowest, room);
+  const Colour colour = CO_TRY(read_colour(args.color, {}));
+  content::marks::TextBox box{
+      .text = text, .box = {args.x, args.y, width, 1.6f * size}, .style = {.size = size}};
+  co_return co_await change(
+      run, document,
+      {.summary = tr("ai.text_box", {{"page", args.page}}), .items = {SharedString(text)}},
+      content::AddMarks{{{place.page.key.id, std::move(box), colour}}},
+      fmt::format("Added a text box on page {}.", args.page));
+}
+
+Task<ToolReply> add_note(RunPtr run, NoteArgs args) {
+  const DocumentPtr document = CO_TRY(find_document(*run, args.document));
+  const PagePlace place = CO_TRY(read_place(document, args.page, args.x, args.y));
+  const std::string text = CO_TRY(require_text(args.text, "note text"));
+  const Colour colour = CO_TRY(read_colour(args.color, yellow));
+  co_return co_await change(
+      run, document,
+      {.summary = tr("ai.note", {{"page", args.page}}), .items = {SharedString(text)}},
+      content::AddMarks{{{place.page.key.id, content::marks::Note{text, place.at}, colour}}},
+      fmt::format("Added a note on page {}.", args.page));
+}
+
+}  // namespace pdf_editor::ai

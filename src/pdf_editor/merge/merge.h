@@ -1,0 +1,13 @@
+#pragma once
+
+#include "pdf_editor/tool/open_documents.h"
+#include "pdf_engine/joining/merge_files.h"
+
+namespace pdf_editor::merge {
+
+/// A new document with all pages of the files, one after another; nothing is saved. There must be a
+/// file.
+Task<Result<tool::DocumentPtr, engine::EngineError>> merged(std::vector<joining::FileToJoin> files,
+                                                            framework::WindowHandle window);
+
+}  // namespace pdf_editor::merge

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <filesystem>
+
+#include "pdf_editor/tool/tool_type.h"
+
+namespace pdf_editor::organizer {
+
+/// Asks where to, saves a copy of these pages there and tells the user. Answers the new file;
+/// `Cancelled` when the user gives up. There must be a page.
+Task<Result<std::filesystem::path, engine::EngineError>> extract(tool::DocumentPtr document,
+                                                                 engine::PageIds pages,
+                                                                 framework::WindowHandle window);
+
+}  // namespace pdf_editor::organizer

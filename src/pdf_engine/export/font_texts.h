@@ -1,0 +1,43 @@
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "pdf_engine/content/walk.h"
+#include "pdf_engine/engine/object_edits.h"
+
+namespace pdf_editor::exports {
+
+/// What the pages of a document share when their fonts are read. Empty until somebody asks.
+class FontSource {
+ public:
+  /// Null when our reader does not understand the document.
+  content::walk::Walk* walk(const engine::EngineDocument& document);
+  const engine::DocumentObjects& objects() const { return *objects_; }
+
+ private:
+  std::optional<engine::DocumentObjects> objects_;
+  std::optional<content::walk::Walk> walk_;
+  std::optional<uint64_t> revision_;  ///< of the document
+};
+
+/// What our own reader of fonts says about the letters of a page. PDFium gives the bare code of a
+/// letter whose name it does not know, "f_i" for example.
+class FontTexts {
+ public:
+  static FontTexts read(FontSource& fonts, const engine::EngineDocument& document,
+                        uint32_t engine_page);
+
+  struct Letter {
+    double x, y;
+    std::u32string text;  ///< empty when nothing tells
+    bool is_drawing;      ///< of a font that only draws its letters, without names for them
+  };
+  /// Null when there is none. The place is where PDFium says that the letter begins.
+  const Letter* at(double x, double y) const;
+
+ private:
+  std::multimap<int, Letter> letters_;  ///< by the point of x
+};
+
+}  // namespace pdf_editor::exports

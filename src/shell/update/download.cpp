@@ -1,0 +1,163 @@
+#include <fmt/format.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstring>
+#include <fstream>
+
+#include "foundation/hash.h"
+#include "foundation/random.h"
+#include "platform/file_replacement.h"
+#include "platform/folders.h"
+#include "platform/http.h"
+#include "shell/identity.h"
+#include "shell/update/release.h"
+
+// Getting a release and putting it in the place of the running program.
+
+namespace shell::update {
+
+namespace fs = std::filesystem;
+using Kind = UpdateError::Kind;
+
+namespace {
+
+std::string folder_start() {
+  return fmt::format("{}-update-", app().maker);
+}
+
+UpdateError file_error(std::string reason) {
+  return {Kind::File, std::move(reason)};
+}
+
+Result<std::string, UpdateError> file_name_of(std::string_view address) {
+  std::string name(address.substr(address.rfind('/') + 1));
+  bool is_plain = std::ranges::all_of(
+      name, [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '.' || c == '_'; });
+  if (!is_plain || name.find_first_not_of('.') == name.npos)
+    return Err(UpdateError{Kind::Unreadable, "file name"});
+  return name;
+}
+
+Result<fs::path, UpdateError> new_folder() {
+  auto parent = platform::temporary_folder(app().app_id);
+  if (!parent) return Err(file_error(parent.error().message()));
+  std::array<uint8_t, 8> random;
+  foundation::fill_random(random);
+  fs::path folder = *parent / (folder_start() + foundation::to_hex(random));
+  if (mkdir(folder.c_str(), 0700) != 0) return Err(file_error(std::strerror(errno)));
+  return folder;
+}
+
+/// Fails when the file is not the one that was signed for.
+Result<void, UpdateError> compare(const Release& release, uint64_t size,
+                                  const foundation::Sha256& digest) {
+  if (size != release.size) return Err(UpdateError{Kind::WrongSize});
+  if (foundation::to_hex(digest) != release.sha256) return Err(UpdateError{Kind::WrongChecksum});
+  return {};
+}
+
+}  // namespace
+
+Result<fs::path, UpdateError> download_release(const Release& release, const UpdateConfig& config,
+                                               const JobControl& job) {
+  std::string name = TRY(file_name_of(release.url));
+  fs::path file = TRY(new_folder()) / name;
+  std::optional<platform::FileReplacement> writing;
+  auto fail = [&](UpdateError error) {
+    writing.reset();  // takes its half-written file along
+    remove_download(file);
+    return Err(std::move(error));
+  };
+
+  auto begun = platform::FileReplacement::begin(file);
+  if (!begun) return fail(file_error(begun.error().message()));
+  writing.emplace(std::move(*begun));
+  foundation::Sha256Stream digest;
+  uint64_t size = 0;
+  std::optional<UpdateError> stopped;
+  auto reply = platform::fetch(
+      {.address = release.url,
+       .user_agent = fmt::format("{}/{}", app().slug, app().version),
+       .allow_plain_http = config.allow_local_http,
+       .most_bytes = release.size,
+       .on_data =
+           [&](std::string_view piece) {
+             size += piece.size();
+             digest.add(piece);
+             if (auto written = writing->write(piece); !written)
+               stopped = file_error(written.error().message());
+             job.report(static_cast<float>(size) / static_cast<float>(release.size));
+             return !stopped;
+           }},
+      job);
+  if (stopped) return fail(std::move(*stopped));
+  if (!reply) {
+    using enum platform::HttpError::Kind;
+    const auto& error = reply.error();
+    if (error.kind == Cancelled) return fail({Kind::Cancelled});
+    if (error.kind == TooLong) return fail({Kind::WrongSize});
+    if (error.kind == AddressNotAllowed) return fail({Kind::NotHttps});
+    return fail({Kind::Network, error.message});
+  }
+  if (reply->status != 200) return fail({Kind::Status, std::to_string(reply->status)});
+  if (auto same = compare(release, size, digest.finish()); !same) return fail(same.error());
+  if (auto done = writing->commit(); !done) return fail(file_error(done.error().message()));
+  return file;
+}
+
+void remove_download(const fs::path& file) {
+  std::error_code ignored;
+  fs::remove(file, ignored);
+  fs::remove(file.parent_path(), ignored);  // when it is empty
+}
+
+void remove_old_downloads() {
+  auto parent = platform::temporary_folder(app().app_id);
+  if (!parent) return;
+  std::error_code error;
+  for (const auto& entry : fs::directory_iterator(*parent, error)) {
+    struct stat facts {};
+    std::string name = entry.path().filename().string();
+    if (!name.starts_with(folder_start()) || lstat(entry.path().c_str(), &facts) != 0) continue;
+    time_t age = time(nullptr) - facts.st_mtime;
+    if (S_ISDIR(facts.st_mode) && age >= 600) fs::remove_all(entry.path(), error);
+  }
+}
+
+std::optional<fs::path> installed_file() {
+  const char* file = std::getenv("APPIMAGE");
+  std::error_code error;
+  if (!file || !fs::is_regular_file(file, error)) return std::nullopt;
+  // A new file is written beside it, so the folder must be ours, too.
+  if (access(file, W_OK) != 0 || access(fs::path(file).parent_path().c_str(), W_OK) != 0)
+    return std::nullopt;
+  return fs::path(file);
+}
+
+Result<void, UpdateError> install_release(const Release& release, const fs::path& file,
+                                          const fs::path& installed) {
+  std::ifstream source(file, std::ios::binary);
+  if (!source) return Err(file_error(std::strerror(errno)));
+  auto writing = platform::FileReplacement::begin(installed);
+  if (!writing) return Err(file_error(writing.error().message()));
+  foundation::Sha256Stream digest;
+  uint64_t size = 0;
+  std::string piece(65'536, 0);
+  while (source.read(piece.data(), static_cast<std::streamsize>(piece.size())) ||
+         source.gcount() > 0) {
+    std::string_view read(piece.data(), static_cast<size_t>(source.gcount()));
+    size += read.size();
+    if (size > release.size) break;
+    digest.add(read);
+    if (auto written = writing->write(read); !written)
+      return Err(file_error(written.error().message()));
+  }
+  TRY(compare(release, size, digest.finish()));
+  // It takes over the old file's rights, which let it start.
+  if (auto done = writing->commit(); !done) return Err(file_error(done.error().message()));
+  return {};
+}
+
+}  // namespace shell::update

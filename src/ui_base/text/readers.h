@@ -1,0 +1,35 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+
+#include "ui_base/text/document.h"
+
+namespace ui_base::text {
+
+struct ReadOptions {
+  bool reads_html = true;  ///< tags inside Markdown; else they stand as they are
+  std::set<std::string>
+      elements;  ///< quotations that begin with "[!NOTE]" and the like, in capitals
+};
+
+/// CommonMark with the tables, tasks and strikethrough that people know from the web. Text that it
+/// cannot make sense of stands as it is. `offset` is where `text` begins in the whole.
+Blocks read_markdown(std::string_view text, const ReadOptions& options = {}, size_t offset = 0);
+
+/// What a web page says, without its scripts and looks.
+Blocks read_html(std::string_view text);
+/// The inline part of it: tags between the words of a Markdown paragraph.
+InlineContent read_inline_html(std::string_view text);
+
+/// "#fe0", "rgb(...)" is not read; "yellow" is.
+std::optional<Hsla> read_color(std::string_view text);
+inline constexpr Hsla kMarker{0.14655173f, 0.98305082f, 0.76862746f, 1};
+
+/// Lays a mark over all of `content`, as a tag around it does.
+void mark_all(InlineContent& content, const TextMark& look);
+
+}  // namespace ui_base::text

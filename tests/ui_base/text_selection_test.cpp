@@ -1,0 +1,88 @@
+#include "ui_base/text_selection.h"
+
+#include <gtest/gtest.h>
+
+#include "framework/testing.h"
+#include "ui_base/init.h"
+#include "ui_base/root.h"
+
+namespace {
+
+using namespace framework;
+using ui_base::text_selection::SelectableText;
+
+/// Three paragraphs, one below the other.
+struct Page : View {
+  std::vector<std::string> texts{"First words here", "Second", "Third line"};
+  std::string followed;
+
+  Element render(Window&) override {
+    auto page = column().padding(20).gap(10).align_items(Align::Start);
+    for (size_t i = 0; i < texts.size(); ++i)
+      page.child(SelectableText{
+          .id = {"text", i},
+          .text = SharedString(texts[i]),
+          .links = {{0, 5, "https://example.org"}},
+          .on_link = [this](const auto& link, Window&) { followed = link.target.str(); }});
+    return page;
+  }
+};
+
+class TextSelectionTest : public testing::Test {
+ protected:
+  TextSelectionTest()
+      : window((ui_base::init(), desktop.open([this](Window& it) {
+          page = make_entity<Page>();
+          return make_entity<ui_base::root::Root>(page, it);
+        }))) {}
+  Point left_of(const char* id) {
+    Bounds box = window.bounds(id);
+    return {box.left() + 1, box.top() + box.size.height / 2};
+  }
+  Point right_of(const char* id) {
+    Bounds box = window.bounds(id);
+    return {box.right() - 1, box.top() + box.size.height / 2};
+  }
+  std::string copied() { return window.press("ctrl-c"), desktop.clipboard(); }
+
+  TestApp desktop;
+  Entity<Page> page;
+  TestWindow window;
+};
+
+TEST_F(TextSelectionTest, ADragGoesOnIntoTheNextText) {
+  window.drag(left_of("text-0"), right_of("text-2"));
+  EXPECT_EQ(copied(), "First words here\nSecond\nThird line");
+  window.drag(right_of("text-2"), left_of("text-1"));
+  EXPECT_EQ(copied(), "Second\nThird line") << "upwards, too";
+  window.click(Point{12, 200});
+  desktop.set_clipboard("before");
+  EXPECT_EQ(copied(), "before") << "a press elsewhere selects nothing";
+}
+
+TEST_F(TextSelectionTest, ClicksSelectWordsAndLines) {
+  window.click(left_of("text-0"), 2);
+  EXPECT_EQ(copied(), "First");
+  window.click(left_of("text-0"), 3);
+  EXPECT_EQ(copied(), "First words here");
+  window.press("ctrl-a");
+  EXPECT_EQ(copied(), "First words here") << "it is a view of its own";
+}
+
+TEST_F(TextSelectionTest, OnlyAClickFollowsALink) {
+  window.drag(left_of("text-0"), right_of("text-0"));
+  window.drag(right_of("text-0"), left_of("text-0"));
+  EXPECT_EQ(page->followed, "");
+  window.click(left_of("text-0"));
+  EXPECT_EQ(page->followed, "https://example.org");
+}
+
+TEST_F(TextSelectionTest, ATextThatGoesTakesItsPartAlong) {
+  window.drag(left_of("text-0"), right_of("text-2"));
+  page.update([](Page& it) { it.texts.pop_back(); });
+  window.update([](Window& it) { it.refresh(); });
+  desktop.set_clipboard("before");
+  EXPECT_EQ(copied(), "before");
+}
+
+}  // namespace
