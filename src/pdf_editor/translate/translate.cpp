@@ -22,6 +22,8 @@ using translation::Report;
 using ui::Notice;
 using Sheet = ui::OpenSheet<TranslateSheet>;
 using Models = std::vector<translation::Translator::ModelFiles>;
+using shell::ml::Downloads;
+using shell::ml::downloads;
 
 namespace {
 
@@ -37,24 +39,27 @@ Task<void> detect_language_of(DocumentPtr document, WeakEntity<TranslateSheet> s
   sheet.update([&](TranslateSheet& it) { it.set_detected(language); });
 }
 
-/// False when one of them can't be had. The sheet shows how far they are, and stops them.
+/// Shows how far the downloads are, and stops them with the job.
+void follow_downloads(const std::vector<std::string>& ids, const JobControl& job) {
+  float done = 0;
+  bool is_coming = false;
+  for (const std::string& id : ids) {
+    const auto progress = downloads()->progress(id);
+    is_coming |= progress.has_value();
+    done += progress.value_or(shell::ml::is_downloaded(id));
+    if (progress && job.is_cancelled()) downloads().update([&](Downloads& it) { it.cancel(id); });
+  }
+  if (is_coming) job.report(done / static_cast<float>(ids.size()), tr("translate.loading"));
+}
+
+/// False when one of them can't be had.
 Task<bool> get_models(std::vector<std::string> ids, WindowHandle window, JobControl job) {
-  using shell::ml::Downloads;
-  using shell::ml::downloads;
+  const auto following = observe(downloads(), [ids, job] { follow_downloads(ids, job); });
+  // All questions come at once, not one when the download before it is done.
   std::vector<Task<bool>> waiting;
   for (const std::string& id : ids)
     waiting.push_back(app().spawn(
         downloads().update([&](Downloads& it) { return it.make_available(id, window); })));
-  while (!std::ranges::all_of(waiting, &Task<bool>::is_finished)) {
-    float done = 0;
-    bool is_coming = false;
-    for (const std::string& id : ids)
-      if (const auto progress = downloads()->progress(id)) is_coming = true, done += *progress;
-    if (is_coming) job.report(done / static_cast<float>(ids.size()), tr("translate.loading"));
-    if (job.is_cancelled())
-      for (const std::string& id : ids) downloads().update([&](Downloads& it) { it.cancel(id); });
-    co_await sleep_for(200ms);
-  }
   bool are_there = true;
   for (Task<bool>& it : waiting) are_there &= co_await std::move(it);
   co_return are_there;
