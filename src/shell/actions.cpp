@@ -4,6 +4,7 @@
 
 #include "foundation/texts.h"
 #include "framework/framework.h"
+#include "shell/ai/session.h"
 #include "shell/hooks.h"
 #include "shell/identity.h"
 #include "shell/settings/settings_window.h"
@@ -55,6 +56,11 @@ void install_actions() {
   handle<Quit>(quit);
   handle<OpenSettings>(settings::open_window);
   handle<About>(show_about);
+  handle<ToggleAiConnect>([] {
+    ai::Session::global().update(
+        [](ai::Session& it) { it.is_on() ? it.turn_off() : it.turn_on(); });
+  });
+  handle<AiConnectSettings>([] { settings::show_section(settings::ai_connect); });
   handle<Minimize>([] { in_active_window([](framework::Window& it) { it.minimize(); }); });
   handle<ZoomWindow>(
       [] { in_active_window([](framework::Window& it) { it.toggle_maximized(); }); });

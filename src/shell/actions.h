@@ -15,6 +15,8 @@ KELVO_ACTION(shell, ZoomWindow);
 KELVO_ACTION(shell, OpenSettings);
 KELVO_ACTION(shell, Search);  ///< on the start screen
 KELVO_ACTION(shell, CheckForUpdates);
+KELVO_ACTION(shell, ToggleAiConnect);
+KELVO_ACTION(shell, AiConnectSettings);
 KELVO_ACTION(shell, ContactSupport);
 KELVO_ACTION(shell, About);
 

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "framework/window.h"
+#include "shell/ai/tool_host.h"
 #include "shell/instance.h"
 #include "shell/settings/row.h"
 #include "shell/startup.h"
@@ -31,6 +32,9 @@ class AppHooks {
 
   /// Asks about unsaved documents, then runs `f`. If the user cancels, `f` is dropped.
   virtual void close_documents_then(std::function<void()> f) { f(); }
+
+  /// What assistants can do with the documents; none: there is no AI Connect.
+  virtual std::shared_ptr<ai::ToolHost> tools() const { return nullptr; }
 
   // The application's part of the Settings window, asked for in each frame
   virtual std::vector<settings::Page> settings_pages() const { return {}; }

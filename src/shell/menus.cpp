@@ -113,7 +113,8 @@ std::vector<Menu> build_menus(const MenuContent& content) {
                  {"menu.print"_text, "pdf::Print"},
                  {"menu.import"_text, "pdf::ImportFromDevice"}})
       .line()
-      .command("menu.settings"_text, "shell::OpenSettings")
+      .commands({{"menu.settings"_text, "shell::OpenSettings"},
+                 {"connect.menu"_text, "shell::AiConnectSettings"}})
       .line()
       .command("menu.quit"_text, "shell::Quit");
 

@@ -9,6 +9,7 @@
 #include "foundation/texts.h"
 #include "framework/framework.h"
 #include "shell/actions.h"
+#include "shell/ai/session.h"
 #include "shell/fatal_file.h"
 #include "shell/identity.h"
 #include "shell/log_file.h"
@@ -103,6 +104,9 @@ int run(int argc, char** argv, HooksPtr hooks) {
     framework::app().spawn(open_what_others_hand_over(instance->listen())).detach();
     installed_hooks->open_main_window(std::move(start), std::move(files));
     quit_with_main_window();
+    if (auto tools = installed_hooks->tools())
+      ai::Session::set_global(framework::make_entity<ai::Session>(
+          std::move(tools), installed_hooks->main_window(), ai::Endpoint::for_app(app().app_id)));
     ml::claim_models();
     update::start_checking();
   });

@@ -50,9 +50,11 @@ Task<Result<engine::SharedForm, ToolError>> read_form(DocumentPtr document) {
 Json value_of(const FormField& field, const engine::PageForms& page) {
   if (field.kind == FieldKind::CheckBox) return field.checked;
   if (field.password) return "";  // nobody else is to read it
-  if (field.kind == FieldKind::RadioButton)
+  if (field.kind == FieldKind::RadioButton) {
     for (const FormField& button : page.fields)
       if (button.field == field.field && button.checked) return button.on_state.value_or("");
+    return "";
+  }
   return field.value;
 }
 

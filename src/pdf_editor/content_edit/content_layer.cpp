@@ -32,15 +32,16 @@ Task<void> ContentLayer::find_objects(engine::PageKey page) {
   if (objects) objects_[page] = std::move(*objects);
 }
 
-bool ContentLayer::fill_menu(const PagePoint& at, ui_component::menu::PopupMenu& menu, Window&) {
+viewer::MenuSubject ContentLayer::fill_menu(const PagePoint& at,
+                                            ui_component::menu::PopupMenu& menu, Window&) {
   const auto page = key(at.page);
   const auto known = page ? objects_.find(*page) : objects_.end();
-  if (known == objects_.end()) return false;
+  if (known == objects_.end()) return viewer::MenuSubject::Page;
   auto has = [&](const std::vector<engine::Rect>& boxes) {
     return std::ranges::any_of(boxes, [&](const auto& box) { return holds(box, at.at, 2); });
   };
   const bool is_text = has(known->second.texts);
-  if (!is_text && !has(known->second.pictures)) return false;
+  if (!is_text && !has(known->second.pictures)) return viewer::MenuSubject::Page;
 
   using What = EditTool::Wish::What;
   auto start = [this, at](What what) {
@@ -55,13 +56,13 @@ bool ContentLayer::fill_menu(const PagePoint& at, ui_component::menu::PopupMenu&
   if (is_text) {
     menu.item({.label = tr("mark.edit_text"), .on_choose = start(What::Edit)})
         .item({.label = tr("edit.delete_text"), .on_choose = remove});
-  } else {
-    menu.item({.label = tr("edit.edit_picture"), .on_choose = start(What::Edit)})
-        .item({.label = tr("edit.replace_picture"), .on_choose = start(What::ReplacePicture)})
-        .item({.label = tr("edit.delete_picture"), .on_choose = remove});
+    return viewer::MenuSubject::Text;
   }
-  menu.separator();
-  return false;
+  menu.item({.label = tr("edit.edit_picture"), .on_choose = start(What::Edit)})
+      .item({.label = tr("edit.replace_picture"), .on_choose = start(What::ReplacePicture)})
+      .item({.label = tr("edit.delete_picture"), .on_choose = remove})
+      .separator();
+  return viewer::MenuSubject::Picture;
 }
 
 Task<void> ContentLayer::remove(engine::PageKey page, Point at) {

@@ -11,8 +11,8 @@ class ContentLayer : public viewer::PageLayer {
   explicit ContentLayer(framework::Entity<viewer::PdfViewer> viewer) : viewer_(std::move(viewer)) {}
 
   framework::Element over_page(const viewer::PagePlace& place, framework::Window& window) override;
-  bool fill_menu(const viewer::PagePoint& at, ui_component::menu::PopupMenu& menu,
-                 framework::Window& window) override;
+  viewer::MenuSubject fill_menu(const viewer::PagePoint& at, ui_component::menu::PopupMenu& menu,
+                                framework::Window& window) override;
 
   /// What the tool is started for, once.
   std::optional<EditTool::Wish> take_wish() { return std::exchange(wish_, std::nullopt); }

@@ -360,9 +360,10 @@ void DesignTool::press_for_menu(const PagePoint& at, Window&) {
   if (auto item = item_at(at)) select(item->id);
 }
 
-bool DesignTool::fill_menu(const PagePoint& at, ui_component::menu::PopupMenu& menu, Window&) {
+viewer::MenuSubject DesignTool::fill_menu(const PagePoint& at, ui_component::menu::PopupMenu& menu,
+                                          Window&) {
   const auto item = item_at(at);
-  if (!item) return false;
+  if (!item) return viewer::MenuSubject::Page;
   if (item->field)
     menu.item({.label = tr("forms.properties"),
                .on_choose = listener([this](Window& window) {
@@ -373,7 +374,7 @@ bool DesignTool::fill_menu(const PagePoint& at, ui_component::menu::PopupMenu& m
       .item({.label = tr("forms.delete"),
              .on_choose = listener([this] { remove(); }),
              .danger = true});
-  return true;
+  return viewer::MenuSubject::Mark;
 }
 
 // --- Keys ----------------------------------------------------------------------------------------

@@ -24,8 +24,8 @@ class DesignTool : public tool::Tool {
   std::optional<framework::Cursor> hover(std::optional<viewer::PagePoint> at,
                                          framework::Window& window) override;
   void press_for_menu(const viewer::PagePoint& at, framework::Window& window) override;
-  bool fill_menu(const viewer::PagePoint& at, ui_component::menu::PopupMenu& menu,
-                 framework::Window& window) override;
+  viewer::MenuSubject fill_menu(const viewer::PagePoint& at, ui_component::menu::PopupMenu& menu,
+                                framework::Window& window) override;
   void add_commands(framework::Container& around) override;
   bool dismiss(framework::Window& window) override;
   bool is_editing() const override;

@@ -1,4 +1,5 @@
 // kelvo-pdf [FILE...]
+// kelvo-pdf --mcp                    serves an assistant that started it, without a window
 // kelvo-pdf --quit-after-open FILE   opens the file, draws its first page and ends: a quick check
 // kelvo-pdf --quit-after-start       ends after its first frame: measures the start
 
@@ -10,6 +11,7 @@
 #include <filesystem>
 
 #include "framework/framework.h"
+#include "pdf_editor/mcp/stdio.h"
 #include "pdf_editor/workspace/app_hooks.h"
 #include "pdf_engine/picture/picture.h"
 #include "platform/temporary_folders.h"
@@ -97,6 +99,8 @@ int start(int argc, char** argv) {
   set_image_decoder(decode_picture);
   static constexpr shell::AppIdentity identity{.version = KELVO_VERSION};
   shell::set_app(identity);
+  if (argc > 1 && std::strcmp(argv[1], "--mcp") == 0)
+    return pdf_editor::mcp::run_stdio(shell::server_identity());
   if (argc == 2 && std::strcmp(argv[1], "--quit-after-start") == 0)
     return shell::run(argc, argv, std::make_shared<StartCheck>());
   if (argc < 2 || std::strcmp(argv[1], "--quit-after-open") != 0) {

@@ -51,8 +51,28 @@ Element ColorRow::render(Window&) const {
     add({SharedString(fmt::format("{}-recent", name)), i}, recent[i]);
   return all.child(
       ui::color::CustomColor{.id = SharedString(fmt::format("{}-custom-color", name)),
+                             .first = current,
                              .enabled = enabled,
+                             .open_request = opens_picker,
                              .on_change = [choose = on_choose](Rgb it) { choose(it); }});
+}
+
+void add_colors(ui_component::menu::PopupMenu& menu, std::optional<Rgb> current,
+                const ChooseColor& choose, std::function<void(Window&)> any) {
+  auto add = [&](Rgb color) {
+    menu.item({.label = color_name(color),
+               .on_choose = choose(color),
+               .content = [color, is_now = current == color](Window&) -> Element {
+                 return row().gap(8).child(swatch(color, is_now)).child(color_name(color));
+               }});
+  };
+  for (const NamedColor& it : palette) add(it.color);
+  for (Rgb it : recent_own_colors()) add(it);
+  if (!any) return;
+  menu.item(
+      {.label = tr("color.custom"), .on_choose = std::move(any), .content = [](Window&) -> Element {
+         return row().gap(8).child(ui::color::Trigger{.id = "any"}).child(tr("color.custom"));
+       }});
 }
 
 }  // namespace pdf_editor::marks

@@ -2,6 +2,7 @@
 #include "pdf_editor/marks/color_row.h"
 #include "pdf_editor/marks/look_button.h"
 #include "pdf_editor/marks/mark_layer.h"
+#include "ui/color/custom_color.h"
 #include "ui/icon_button.h"
 #include "ui/palette.h"
 
@@ -137,17 +138,10 @@ Element MarkLayer::signature_button() {
 
 Element MarkLayer::color_button(ColorSlot slot, Rgb current, bool also_selected) {
   auto fill = [this, slot, current, also_selected](PopupMenu& menu, Window&) {
-    auto add = [&](Rgb color) {
-      menu.item(
-          {.label = color_name(color),
-           .on_choose = listener(
-               [this, slot, color, also_selected] { set_color(slot, color, also_selected); }),
-           .content = [color, current](Window&) -> Element {
-             return row().gap(8).child(swatch(color, color == current)).child(color_name(color));
-           }});
-    };
-    for (const NamedColor& it : palette) add(it.color);
-    for (Rgb it : recent_own_colors()) add(it);
+    add_colors(menu, current, [&](Rgb color) {
+      return listener(
+          [this, slot, color, also_selected] { set_color(slot, color, also_selected); });
+    });
   };
   return DropdownMenu{
       .id = "mark-colors-menu",
@@ -209,7 +203,7 @@ Element MarkLayer::bar(float width, Window&) {
   }
 
   // What finds no room is folded into menus, the least missed first.
-  constexpr float button = 29, tools = 541, folded_colors = 50, folded_widths = 57;
+  constexpr float button = 29, tools = 541, folded_colors = 73, folded_widths = 57;
   const bool widths_shown = has_width(tool_);
   const float colors = 23 * static_cast<float>(recent_own_colors().size() + 7);
   const float all = tools + colors + (widths_shown ? 99 : 0);
@@ -259,7 +253,12 @@ Element MarkLayer::bar(float width, Window&) {
                          if (slot) set_color(*slot, it, also_selected);
                        })});
   else if (slot)
-    bar.child(color_button(*slot, current, also_selected));
+    bar.child(color_button(*slot, current, also_selected))
+        .child(ui::color::CustomColor{.id = "mark-custom-color",
+                                      .first = current,
+                                      .on_change = listener([this, slot, also_selected](Rgb it) {
+                                        set_color(*slot, it, also_selected);
+                                      })});
   if (widths_shown) bar.child(divider()).child(width_buttons(!has_widths));
 
   SharedString hint;

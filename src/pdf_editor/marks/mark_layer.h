@@ -35,8 +35,11 @@ class MarkLayer : public viewer::PageLayer {
   std::optional<framework::Cursor> hover(std::optional<viewer::PagePoint> point,
                                          framework::Window& window) override;
   void press_for_menu(const viewer::PagePoint& at, framework::Window& window) override;
-  bool fill_menu(const viewer::PagePoint& at, ui_component::menu::PopupMenu& menu,
-                 framework::Window& window) override;
+  viewer::MenuSubject fill_menu(const viewer::PagePoint& at, ui_component::menu::PopupMenu& menu,
+                                framework::Window& window) override;
+  void offer_new(const viewer::PagePoint& at, viewer::MenuSubject subject,
+                 ui_component::menu::PopupMenu& menu, framework::Window& window) override;
+  bool is_marking() const override { return tool_ != MarkTool::Select; }
   void add_commands(framework::Container& around) override;
   bool dismiss(framework::Window& window) override;
   bool is_editing() const override;
@@ -114,6 +117,9 @@ class MarkLayer : public viewer::PageLayer {
   Task<void> paste_copy(uint64_t page_id, std::optional<Point> at);
   Task<void> duplicate(MarkId mark);
 
+  void fill_menu(const MarkEntry& mark, ui_component::menu::PopupMenu& menu,
+                 framework::Window& window);
+
   // Tools
   void choose(MarkTool tool, ToolOption option = {});
   Task<void> switch_tool(MarkTool tool, ToolOption option);
@@ -168,6 +174,7 @@ class MarkLayer : public viewer::PageLayer {
   std::optional<Gesture> gesture_;
   std::optional<Editor> editor_;
   std::optional<viewer::PagePoint> hover_;
+  bool opens_picker_ = false;  ///< the menu asked for any colour
 
   /// The mark that is dragged, as the page shows it.
   struct Look {

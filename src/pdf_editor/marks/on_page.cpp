@@ -146,6 +146,7 @@ Element MarkLayer::mini_bar(const PagePlace& place) {
                                       : std::nullopt;
     bar.child(ColorRow{.name = "mini",
                        .current = color,
+                       .opens_picker = std::exchange(opens_picker_, false),
                        .on_choose = listener([this](Rgb it) {
                          if (!editor_) return recolor(it);
                          set_color(ColorSlot::Text, it, false);

@@ -4,8 +4,10 @@
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "pdf_editor/actions/actions.h"
+#include "pdf_editor/document/change.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/viewer/viewer_state.h"
+#include "pdf_engine/content/pages.h"
 #include "ui/tip.h"
 #include "ui_component/control.h"
 #include "ui_component/menu/context_menu.h"
@@ -214,19 +216,26 @@ void PdfViewer::State::request_records(const std::vector<images::PagePlan>& plan
 
 // --- The whole -----------------------------------------------------------------------------------
 
-void PdfViewer::State::fill_menu(ui_component::menu::PopupMenu& menu) {
+void PdfViewer::State::fill_menu(ui_component::menu::PopupMenu& menu, size_t page) {
   auto tool = [&](bool hand) {
     return ui_component::menu::MenuItem{
         .label = hand ? tr("viewer.hand_tool") : tr("viewer.select_tool"),
         .on_choose = self.listener([this, hand] { self.set_hand_tool(hand); }),
         .checked = hand == hand_tool};
   };
-  if (self.has_selection())
-    menu.item({.label = tr("menu.copy"), .action = ::pdf::Copy{}}).separator();
-  menu.item(tool(false))
-      .item(tool(true))
-      .separator()
-      .item({.label = tr("menu.zoom_in"), .action = ::pdf::ZoomIn{}})
+  auto rotate = [&](bool clockwise) {
+    return [document = document, id = key(page).id, clockwise](Window& window) {
+      const content::RotatePages turn{{id}, clockwise};
+      app().spawn(document::change(document, turn, WindowHandle(window.id()))).detach();
+    };
+  };
+  if (self.has_selection()) menu.item({.label = tr("menu.copy"), .action = ::pdf::Copy{}});
+  menu.separator().item(tool(false)).item(tool(true)).separator();
+  if (!this->tool && page < pages->size())
+    menu.item({.label = tr("menu.rotate_left"), .on_choose = rotate(false)})
+        .item({.label = tr("menu.rotate_right"), .on_choose = rotate(true)})
+        .separator();
+  menu.item({.label = tr("menu.zoom_in"), .action = ::pdf::ZoomIn{}})
       .item({.label = tr("menu.zoom_out"), .action = ::pdf::ZoomOut{}})
       .item({.label = tr("menu.fit_width"), .action = ::pdf::FitWidth{}})
       .item({.label = tr("menu.fit_page"), .action = ::pdf::FitPage{}});
@@ -291,7 +300,7 @@ Element PdfViewer::State::root(Window&) {
                     [viewer](const PressEvent& event, Window& window) {
                       viewer.update([&](PdfViewer& it) {
                         State& state = *it.state_;
-                        if (!state.has_text_at(event.position - state.origin))
+                        if (!state.is_selected_at(event.position - state.origin))
                           state.select(std::nullopt);
                       });
                       LayerPointer::press_for_menu(viewer, event, window);
@@ -346,11 +355,15 @@ Element PdfViewer::State::root(Window&) {
           .child(canvas(std::move(prepare), std::move(paint)).fill());
   if (!pages->empty()) view.on_action<::pdf::SelectAll>(listen([this] { select_page(); }));
   if (self.has_selection()) view.on_action<::pdf::Copy>(listen([this] { copy(); }));
-  return ui_component::menu::with_context_menu(
-      view, [viewer](ui_component::menu::PopupMenu& menu, Window& window) {
-        if (!LayerPointer::fill_menu(viewer, menu, window))
-          viewer.update([&](PdfViewer& it) { it.state_->fill_menu(menu); });
-      });
+  auto fill = [viewer](ui_component::menu::PopupMenu& menu, Window& window) {
+    LayerPointer::fill_menu(viewer, menu, window);
+  };
+  auto place_by_key = [viewer] {
+    Point at;
+    viewer.update([&](PdfViewer& it) { at = it.state_->place_menu_by_key(); });
+    return at;
+  };
+  return ui_component::menu::with_context_menu(view, fill, place_by_key);
 }
 
 Element PdfViewer::render(Window& window) {

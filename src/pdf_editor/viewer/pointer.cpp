@@ -81,6 +81,36 @@ bool PdfViewer::State::has_text_at(Point at) const {
   return found && is_over_text(found->chars, place->at);
 }
 
+bool PdfViewer::State::is_selected_at(Point at) const {
+  auto place = layout.point_at(at, scroll);
+  auto found = place && selection ? text(place->page) : nullptr;
+  return found &&
+         std::ranges::any_of(text_areas(found->chars, selected_on(place->page)),
+                             [&](const Bounds& it) { return it.expand(2).contains(place->at); });
+}
+
+Point PdfViewer::State::place_menu_by_key() {
+  const Size view = layout.view();
+  Point at{view.width / 2, view.height / 2};
+  const auto lines = self.selected_lines();
+  if (selected_mark) {
+    // Its layer knows where it is.
+    const auto page = document->position_of(selected_mark->page_id);
+    if (page && *page < layout.count()) {
+      menu_place = PagePoint{*page, {}};
+      return origin + at;
+    }
+  } else if (!lines.empty()) {
+    const engine::Rect& line = lines.back().lines.back();
+    const auto page = document->position_of(lines.back().page_id);
+    menu_place =
+        PagePoint{page.value_or(current_page), {line.x + line.width / 2, line.y + line.height / 2}};
+    return self.window_bounds(menu_place->page, line).center();
+  }
+  menu_place = layout.nearest_point(at, scroll);
+  return origin + at;
+}
+
 void PdfViewer::State::hover(std::optional<Point> at) {
   const bool was_over_bar = std::exchange(is_over_bar, at && bar_at(*at));
   if (was_over_bar != is_over_bar) note_scrolling();

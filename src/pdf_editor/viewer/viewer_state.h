@@ -108,6 +108,7 @@ struct PdfViewer::State {
   size_t distance(engine::PageKey page) const;
   const engine::PageLink* link_at(Point at) const;
   bool has_text_at(Point at) const;
+  bool is_selected_at(Point at) const;
   void follow_link(const engine::PageLink& link);
   /// The link that Tab has reached.
   struct LinkPlace {
@@ -173,6 +174,8 @@ struct PdfViewer::State {
   std::optional<LayerDrag> layer_drag;  ///< a layer took the press
   std::optional<framework::Cursor> layer_cursor;
   std::optional<PagePoint> menu_place;  ///< of the last right press
+  /// Where the menu key opens the menu: at what is selected, or in the middle of the view.
+  Point place_menu_by_key();
 
   /// Who is asked about presses, the topmost first.
   std::vector<framework::Entity<PageLayer>> pressable_layers() const;
@@ -181,7 +184,8 @@ struct PdfViewer::State {
 
   // --- Painting ---------------------------------------------------------------------------------
   framework::Element root(Window& window);
-  void fill_menu(ui_component::menu::PopupMenu& menu);
+  /// The entries of an empty place.
+  void fill_menu(ui_component::menu::PopupMenu& menu, size_t page);
   /// The pages in view as they are now; asks for what is missing.
   framework::Element pages_in_view(const Bounds& view, Window& window);
   SharedString page_name(size_t page) const;
@@ -202,7 +206,7 @@ struct LayerPointer {
   static bool release(const Viewer& viewer, Window& window);
   static void press_for_menu(const Viewer& viewer, const framework::PressEvent& event,
                              Window& window);
-  static bool fill_menu(const Viewer& viewer, ui_component::menu::PopupMenu& menu, Window& window);
+  static void fill_menu(const Viewer& viewer, ui_component::menu::PopupMenu& menu, Window& window);
 
  private:
   friend struct PdfViewer::State;

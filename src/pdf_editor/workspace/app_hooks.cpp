@@ -1,5 +1,6 @@
 #include "pdf_editor/workspace/app_hooks.h"
 
+#include "pdf_editor/ai/tool_runner.h"
 #include "pdf_editor/app_settings/app_settings.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/workspace/key_bindings.h"
@@ -41,6 +42,12 @@ void AppHooks::open_files(std::vector<std::filesystem::path> files) {
 
 void AppHooks::close_documents_then(std::function<void()> f) {
   workspace_.update([&](Workspace& it) { it.close_documents_then(std::move(f)); });
+}
+
+std::shared_ptr<shell::ai::ToolHost> AppHooks::tools() const {
+  const auto documents = framework::Entity<tool::OpenDocuments>(workspace_.upgrade());
+  if (!documents) return nullptr;
+  return std::make_shared<ai::ToolRunner>(documents.weak(), window_);
 }
 
 std::vector<shell::settings::Page> AppHooks::settings_pages() const {

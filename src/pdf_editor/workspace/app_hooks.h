@@ -15,6 +15,7 @@ class AppHooks : public shell::AppHooks {
   void open_files(std::vector<std::filesystem::path> files) override;
   void close_documents_then(std::function<void()> f) override;
 
+  std::shared_ptr<shell::ai::ToolHost> tools() const override;
   std::vector<shell::settings::Page> settings_pages() const override;
   std::vector<shell::settings::Row> settings_rows(std::string_view page) const override;
   bool offers_start_options() const override { return true; }

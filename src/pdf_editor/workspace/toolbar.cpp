@@ -6,6 +6,7 @@
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "pdf_editor/actions/actions.h"
+#include "pdf_editor/workspace/connect_chip.h"
 #include "pdf_editor/workspace/toolbar_menus.h"
 #include "pdf_editor/workspace/tools.h"
 #include "shell/actions.h"
@@ -159,6 +160,7 @@ ToolbarFit fit_toolbar(float window_width, const ToolbarWidths& widths) {
     add(fit.save_button, 1);
     add(fit.share_buttons, widths.share);
     add(fit.panel_buttons, widths.panels);
+    if (widths.chip > 0) width += kGap + (fit.chip_label ? widths.chip : widths.chip_icon);
     if (fit.undo_redo) width += kSeparator + kGap;
     if (fit.save_button || fit.share_buttons || fit.panel_buttons) width += kSeparator + kGap;
     return width;
@@ -168,6 +170,7 @@ ToolbarFit fit_toolbar(float window_width, const ToolbarWidths& widths) {
   auto has_room = [&] { return window_width >= left() + right() + center; };
 
   if (!is_centered()) fit.zoom_buttons = false;
+  if (!is_centered()) fit.chip_label = false;
   // Long documents need more room in the centre, which is no reason to hide the menus.
   constexpr float kMostOffCenter = 40;
   if (window_width < 2 * std::max(left(), right()) + center - 2 * kMostOffCenter)
@@ -186,13 +189,16 @@ Element Toolbar::render(Window& window) const {
   using ui::chrome::TitleBar;
   ToolbarWidths widths{.menu_strip = menu_strip_width(window),
                        .menu_button = text_width(tr("chrome.menu"), 13, 400, window) + 42};
+  auto chip = ConnectChip::now();
   if (!document) {
     bool fits = window.viewport_size().width >= widths.menu_strip + 320;
     SharedString name(shell::app().display_name);
-    return TitleBar{.center = div().text_color(ui::palette().text_muted).truncate().child(name),
-                    .trailing = {{button("open-settings", "icons/settings.svg",
-                                         tr("settings.title"), shell::OpenSettings{})}},
-                    .menus = fits ? TitleBar::Menus::Strip : TitleBar::Menus::Compact};
+    TitleBar bar{.center = div().text_color(ui::palette().text_muted).truncate().child(name),
+                 .trailing = {{button("open-settings", "icons/settings.svg", tr("settings.title"),
+                                      shell::OpenSettings{})}},
+                 .menus = fits ? TitleBar::Menus::Strip : TitleBar::Menus::Compact};
+    if (chip) bar.trailing.push_back({*chip});
+    return bar;
   }
   auto count = [](std::initializer_list<std::string_view> commands) {
     return static_cast<int>(std::ranges::count_if(commands, find_tool));
@@ -201,6 +207,11 @@ Element Toolbar::render(Window& window) const {
   widths.manage_pages = count({"organizer::organizer"});
   widths.share = count({"pdf::Print", "pdf::SendByEmail"});
   widths.panels = 1 + count({"pdf::ToggleAssistant"});
+  if (chip) {
+    widths.chip = chip->width(window);
+    chip->with_label = false;
+    widths.chip_icon = chip->width(window);
+  }
   ToolbarFit fit = fit_toolbar(window.viewport_size().width, widths);
 
   TitleBar bar{.center = page_controls(*this, window),
@@ -263,6 +274,10 @@ Element Toolbar::render(Window& window) const {
     add(std::move(tools), tools_open);
   }
   bar.trailing.push_back({more_menu(fit)});
+  if (chip) {
+    chip->with_label = fit.chip_label;
+    bar.trailing.push_back({*chip});
+  }
   return bar;
 }
 

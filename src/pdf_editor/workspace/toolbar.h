@@ -25,12 +25,14 @@ struct ToolbarFit {
   bool zoom_buttons = true, menu_strip = true, undo_redo = true, save_button = true;
   bool zoom_menu = true, find_button = true;
   bool manage_pages_button = true, share_buttons = true, panel_buttons = true;
+  bool chip_label = true;
 };
 /// The widths of the parts that depend on language and document.
 struct ToolbarWidths {
   float menu_strip = 0, menu_button = 0;
   float center = 0;
   int manage_pages = 0, share = 0, panels = 1;  ///< buttons that there are
+  float chip = 0, chip_icon = 0;                ///< that of AI Connect, with and without its label
 };
 /// The centre stays in the middle of the window as long as that is possible at all.
 ToolbarFit fit_toolbar(float window_width, const ToolbarWidths& widths);

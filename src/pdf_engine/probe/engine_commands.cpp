@@ -167,6 +167,21 @@ int recolour(const Arguments& arguments) {
   return 0;
 }
 
+/// By points to the right and down.
+int move_mark(const Arguments& arguments) {
+  const auto distance = [&](size_t i) {
+    const char* text = arguments.files[i].c_str();
+    char* end = nullptr;
+    const float value = std::strtof(text, &end);
+    if (end == text || *end) stop(fmt::format("{} is no distance", text));
+    return value;
+  };
+  Opened file(arguments);
+  file.edit(MoveMark{find_mark(file, arguments.files[1]), distance(2), distance(3)});
+  file.save(arguments.files[4]);
+  return 0;
+}
+
 int unmark(const Arguments& arguments) {
   Opened file(arguments);
   file.edit(DeleteMarks{{find_mark(file, arguments.files[1])}});
@@ -292,6 +307,7 @@ constexpr Command commands[] = {
     {"marks", "FILE", 1, marks},
     {"highlight", "FILE WORD OUT", 3, highlight},
     {"recolour", "FILE MARK COLOUR OUT", 4, recolour},
+    {"move-mark", "FILE MARK RIGHT DOWN OUT", 5, move_mark},
     {"unmark", "FILE MARK OUT", 3, unmark},
     {"replace", "FILE PAGE OLD NEW OUT", 5, replace},
     {"write-text", "FILE TEXT OUT", 3, write_text},

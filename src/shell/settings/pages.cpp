@@ -7,6 +7,8 @@
 #include "framework/elements.h"
 #include "framework/global.h"
 #include "shell/actions.h"
+#include "shell/ai/connect_page.h"
+#include "shell/ai/session.h"
 #include "shell/folders.h"
 #include "shell/hooks.h"
 #include "shell/identity.h"
@@ -197,6 +199,9 @@ std::vector<Page> all_pages() {
   };
   if (AppHooks* hooks = app_hooks())
     std::ranges::copy(hooks->settings_pages(), std::back_inserter(pages));
+  if (ai::Session::global())
+    pages.push_back({ai_connect, "icons/bot.svg", tr("connect.title"),
+                     tr("connect.about", {{"app", app().display_name}})});
   pages.push_back({ml::settings_page, "icons/cpu.svg", tr("models.title")});
   pages.push_back({about, "icons/info.svg", tr("settings.about")});
   return pages;
@@ -217,6 +222,8 @@ std::vector<Row> rows_of(const SharedString& page) {
     rows = {version_row(), support_row(), logs_row()};
     if (update::updates()->is_configured()) rows.insert(rows.begin() + 1, updates_row());
     std::ranges::move(ml::credit_rows(), std::back_inserter(rows));
+  } else if (page == ai_connect) {
+    rows = ai::connect_rows();
   } else if (page == ml::settings_page) {
     rows = ml::settings_rows();
   }

@@ -9,12 +9,14 @@
 
 namespace shell::settings {
 
-/// One setting: its name, a line about it where one is needed, and its control.
+/// One setting: its name, a line about it where one is needed, and its control. Without a name the
+/// control has the row for itself.
 struct Row {
   SharedString label;
   SharedString help = {};
   framework::Element control;
   std::optional<SharedString> card = {};  ///< begins a card of its own, under this heading if any
+  bool is_heading = false;                ///< the name stands for the rows below it
 };
 
 Row switch_row(framework::ElementId id, SharedString label, SharedString help, bool on,
@@ -27,6 +29,7 @@ struct Page {
   SharedString key;
   SharedString icon;
   SharedString title;
+  SharedString about = {};  ///< a paragraph under the title
 };
 
 }  // namespace shell::settings

@@ -44,7 +44,7 @@ Element cards(std::vector<Row> rows) {
   Container card = empty_card();
   bool is_first = true;
   for (Row& row_of_card : rows) {
-    auto& [label, help, control, heading] = row_of_card;
+    auto& [label, help, control, heading, is_heading] = row_of_card;
     if (heading && !is_first) {
       all.child(std::exchange(card, empty_card()));
       is_first = true;
@@ -53,14 +53,15 @@ Element cards(std::vector<Row> rows) {
       card.child(row().padding(11, 14).font_weight(600).role(Role::Heading).child(*heading));
       is_first = false;
     }
-    auto text = column().flex().min_width(148).child(label);
+    auto text = column().flex().min_width(148).child(
+        div().font_weight(is_heading ? 600 : 400).child(label));
     if (!help.empty())
       text.child(div().text(12, 16).text_color(colors.text_muted).margin_top(1).child(help));
-    auto line = row().wrap().min_height(52).padding(9, 14).gap_x(16).gap_y(8);
+    auto line = row().wrap().min_height(label.empty() ? 40 : 52).padding(9, 14).gap_x(16).gap_y(8);
     if (!is_first) line.border_top(1).border_color(colors.line);
     is_first = false;
-    line.child(text);
-    if (control) line.child(control);
+    if (!label.empty()) line.child(text);
+    if (control) line.child(label.empty() ? div().flex().min_width(0).child(control) : control);
     card.child(line);
   }
   return all.child(card);
@@ -126,6 +127,8 @@ Element Settings::body() const {
       column().id("settings-body").fill().scroll_y().track_scroll(scroll_).padding(20, 24).gap(14);
   if (page != pages.end())
     content.child(div().text(18, 24).font_weight(600).role(Role::Heading).child(page->title));
+  if (page != pages.end() && !page->about.empty())
+    content.child(div().text_color(ui::palette().text_secondary).child(page->about));
   return ui_component::scroll_area("settings-page", scroll_,
                                    content.child(cards(rows_of(section_))));
 }

@@ -9,7 +9,8 @@ namespace shell::settings {
 
 /// A page of the window: one of the shell's own below, or the key of one that the application adds.
 using Section = SharedString;
-inline const Section general = "General", appearance = "Appearance", about = "About";
+inline const Section general = "General", appearance = "Appearance", ai_connect = "AiConnect",
+                     about = "About";
 
 /// Opens the window, or brings the open one to the front.
 void open_window();

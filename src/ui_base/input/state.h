@@ -17,6 +17,7 @@
 #include "ui_base/input/text.h"
 #include "ui_base/input/text_rows.h"
 #include "ui_base/input/undo_manager.h"
+#include "ui_base/touch_selection.h"
 
 namespace ui_base::input {
 
@@ -190,6 +191,9 @@ class InputBaseState : public framework::View {
   void end_drag();
   void wheel(const framework::WheelEvent& event, framework::Window& window);
   void touch(const framework::TouchEvent& event, framework::Window& window);
+  void offer_handles(framework::Window& window);
+  std::optional<touch_selection::Ends> handles(const framework::Window& window) const;
+  touch_selection::Handle move_handle(touch_selection::Handle handle, framework::Point to);
   /// Where the text would stand then; none if it can't go further.
   std::optional<framework::Point> scrolled_by(framework::Point pixels) const;
   void scroll_by_gesture(framework::Point pixels, framework::Window& window);
@@ -263,6 +267,7 @@ class InputBaseState : public framework::View {
   };
   std::optional<Drag> drag_;
   framework::Point touched_at_;
+  std::optional<TextRange> touched_;  ///< what a finger selected
   Task<void> drag_scroll_;
   bool scrolls_with_drag_ = false;
 

@@ -60,7 +60,7 @@ bool open_context_menu(Point at, const FillMenu& fill, Window& window) {
       [&](ContextMenus& menus) { return menus.open(at, fill, window); });
 }
 
-Container with_context_menu(Container area, FillMenu fill) {
+Container with_context_menu(Container area, FillMenu fill, std::function<Point()> by_key) {
   auto bounds = std::make_shared<Bounds>();
   auto open = std::make_shared<FillMenu>(std::move(fill));
   return area.on_layout([bounds](const Bounds& now, Window&) { *bounds = now; })
@@ -75,8 +75,9 @@ Container with_context_menu(Container area, FillMenu fill) {
         if (opens && open_context_menu(event.start, *open, window)) window.stop_propagation();
       })
       .on_action<::menu::ShowContextMenu>(
-          [open, bounds](const ::menu::ShowContextMenu&, Window& window) {
-            Point at{bounds->left(), std::max(bounds->top(), bounds->bottom() - 1)};
+          [open, bounds, by_key](const ::menu::ShowContextMenu&, Window& window) {
+            const Point corner{bounds->left(), std::max(bounds->top(), bounds->bottom() - 1)};
+            const Point at = by_key ? by_key() : corner;
             if (!open_context_menu(at, *open, window)) window.propagate();
           });
 }

@@ -184,6 +184,31 @@ TEST_F(MarkLayerTest, MovesResizesAndCopies) {
   EXPECT_EQ(marks().size(), 2u);
 }
 
+TEST_F(MarkLayerTest, OffersWhatFitsThePlace) {
+  auto has = [&](std::string_view entry) {
+    return window().find(Role::MenuItem, entry).has_value();
+  };
+  auto open_menu = [&](float x, float y) {
+    window().click(at(x, y), 1, PointerButton::Right);
+    desktop.settle();
+  };
+  click(80, 134, 2);
+  open_menu(80, 134);
+  EXPECT_TRUE(has("Copy") && has("Highlight") && has("Add Note Here")) << window().tree();
+  EXPECT_FALSE(has("Add Text Box Here") || has("Rotate Right"));
+  window().request(Role::MenuItem, "Highlight");
+  wait();
+  open_menu(80, 134);
+  EXPECT_TRUE(has("Duplicate") && has("Delete")) << window().tree();
+  EXPECT_FALSE(has("Bring to Front") || has("Add Note Here"));
+  press("escape");
+  open_menu(400, 300);
+  EXPECT_TRUE(has("Add Text Box Here") && has("Fit Page")) << window().tree();
+  window().request(Role::MenuItem, "Rotate Right");
+  wait();
+  EXPECT_EQ(document->state().undo, engine::EditKind::Rotate);
+}
+
 TEST_F(MarkLayerTest, PlacesPicturesAndSignatures) {
   const std::vector<uint8_t> pixels(4 * 200 * 100, 0x40);
   const auto png = picture::encode_png({pixels, 200, 100});

@@ -26,6 +26,12 @@ class Box : public PageLayer {
   void drag(PagePoint to, Window&) override { drag(to, true); }
   void release(Window&) override { released = true; }
 
+  bool is_marking() const override { return has_pen_; }
+  void take_pen() {
+    has_pen_ = true;
+    notify();
+  }
+
   engine::Rect box{0, 0, 50, 20};
   bool released = false;
 
@@ -35,7 +41,33 @@ class Box : public PageLayer {
     notify();
   }
   framework::Entity<PdfViewer> viewer_;
+  bool has_pen_ = false;
 };
+
+/// Like a form field.
+class Field : public PageLayer {
+ public:
+  framework::Element over_page(const PagePlace& place, Window&) override {
+    return place.area({60, 80, 90, 30}).block_pointer().on_click([this] { ++clicks; });
+  }
+  int clicks = 0;
+};
+
+TEST(PageLayer, PressesFieldsOnlyWithoutAPen) {
+  OpenViewer open(numbered_pages(1));
+  auto field = framework::make_entity<Field>();
+  auto pen = framework::make_entity<Box>(open.viewer);
+  framework::Entity<PageLayer> below = field, above = pen;
+  open.update([&](PdfViewer& it) { it.set_layers({below.weak(), above.weak()}); });
+  open.window->click(open.place(0, {100, 90}));
+  EXPECT_EQ(field->clicks, 1);
+  EXPECT_FALSE(pen->released);
+  pen.update([](Box& it) { it.take_pen(); });
+  open.desktop.settle();
+  open.window->click(open.place(0, {100, 90}));
+  EXPECT_EQ(field->clicks, 1);
+  EXPECT_TRUE(pen->released);
+}
 
 TEST(PageLayer, StandsAndMovesInPointsOfThePage) {
   OpenViewer open(numbered_pages(2));

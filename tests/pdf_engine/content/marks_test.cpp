@@ -298,6 +298,51 @@ TEST_F(Marks, OfOtherProgramsCanBeChanged) {
   EXPECT_THAT(objects_in_file(), ElementsAre(5, 7, 8, 10, 11));
 }
 
+/// A form without letters that need a font.
+std::string drawing(std::string_view entries, std::string_view content) {
+  return fmt::format(
+      "<< /Type /XObject /Subtype /Form /BBox [0 0 40 40] {} /Length {} >>\nstream\n{}\nendstream",
+      entries, content.size(), content);
+}
+
+TEST_F(Marks, KeepTheirDrawingInAnotherColour) {
+  write_file(
+      file,
+      pdf::small_pdf({
+          "<< /Type /Catalog /Pages 2 0 R >>",
+          "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] >>",
+          "<< /Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R 6 0 R] >>",
+          "<< /Type /Annot /Subtype /Text /Rect [0 160 40 200] /C [1 0 0] /AP << /N 7 0 R >> >>",
+          "<< /Type /Annot /Subtype /FreeText /Rect [50 160 90 200] /Contents (Ab) "
+          "/DA (/Helv 10 Tf 1 0 0 rg) /RC (<p style=\"color:#000000\">Ab</p>) /AP << /N 9 0 R >> "
+          ">>",
+          "<< /Type /Annot /Subtype /Square /Rect [100 160 140 200] /C [1 0 0] /IC [0 0 1] "
+          "/AP << /N 10 0 R >> >>",
+          // The icon is a form in a form, as many programs write it.
+          drawing("/Resources 11 0 R", "q /Fm0 Do Q"),
+          drawing("", "0 0 1 rg 0 0 20 40 re f 1 0 0 rg 20 0 20 40 re f"),
+          // Its text is black, whatever the annotation says.
+          drawing(
+              "/Resources << /Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> "
+              ">> >>",
+              "1 0 0 rg 0 0 40 10 re f BT 0 g /F 99 Tf -5 12 Td (I) Tj ET"),
+          drawing("", "0 0 1 rg 1 0 0 RG 8 w 4 4 32 32 re B"),
+          "<< /XObject << /Fm0 8 0 R >> >>",
+      }));
+  open();
+  for (const MarkEntry& mark : marks()) edit(RecolorMark{mark.id, {0, 128, 0}});
+  const std::array green{0, 128, 0}, blue{255, 0, 0}, red{0, 0, 255};
+  EXPECT_EQ(pixel(0, 10, 20), blue);
+  EXPECT_EQ(pixel(0, 30, 20), green);
+  EXPECT_EQ(pixel(0, 70, 35), red);
+  EXPECT_EQ(pixel(0, 59, 10), green) << "the letter";
+  EXPECT_EQ(pixel(0, 103, 20), green);
+  EXPECT_EQ(pixel(0, 120, 20), blue);
+  save();
+  EXPECT_THAT(run("qpdf --qdf --object-streams=disable " + file.string() + " -"),
+              HasSubstr("color:#008000"));
+}
+
 TEST_F(Marks, GoToOtherDocumentsAsTheyLook) {
   write_file(file, commented_pdf());
   run("qpdf --encrypt user owner 256 -- " + file.string() + " " + (folder / "locked.pdf").string());

@@ -1,0 +1,258 @@
+#include "pdf_editor/mcp/server.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+
+namespace pdf_editor::mcp {
+
+using ai::ToolError;
+using ai::ToolFailure;
+
+namespace {
+
+/// The newest first: what a client is offered that asks for another one.
+constexpr std::array<std::string_view, 4> versions = {"2025-11-25", "2025-06-18", "2025-03-26",
+                                                      "2024-11-05"};
+/// The only one in which several messages may come together.
+constexpr std::string_view version_with_batches = "2025-03-26";
+
+constexpr int parse_error = -32700, invalid_request = -32600, method_not_found = -32601,
+              invalid_params = -32602;
+
+Json text_content(const std::string& text) {
+  return {{"type", "text"}, {"text", text}};
+}
+
+Json list_tools() {
+  Json list = Json::array();
+  for (const ai::Tool& tool : ai::tools()) {
+    const auto& spec = tool.spec;
+    const bool only_reads = spec.tool_class == shell::ai::ToolClass::Read;
+    list.push_back({{"name", spec.name},
+                    {"title", spec.title},
+                    {"description", spec.description},
+                    {"inputSchema", spec.input_schema()},
+                    {"annotations", {{"title", spec.title}, {"readOnlyHint", only_reads}}}});
+  }
+  Json result;
+  result["tools"] = std::move(list);
+  return result;
+}
+
+bool is_id(const Json& id) {
+  return id.is_string() || id.is_number_integer();
+}
+
+}  // namespace
+
+Json call_result(const ToolReply& reply) {
+  Json result;
+  result["content"] = Json::array({text_content(reply ? reply->text : reply.error().message)});
+  if (reply && reply->picture)
+    result["content"].push_back(
+        {{"type", "image"}, {"data", reply->picture->data}, {"mimeType", reply->picture->mime}});
+  if (reply && reply->data) result["structuredContent"] = *reply->data;
+  result["isError"] = !reply;
+  return result;
+}
+
+/// The answers to messages that came together go back together.
+struct Server::Batch {
+  std::mutex mutex;
+  Json responses = Json::array();
+  size_t missing = 0;
+};
+
+Server::Server(shell::ServerIdentity identity, Connection connection)
+    : identity_(std::move(identity)),
+      connection_(std::move(connection)),
+      worker_([this] { run_calls(); }) {}
+
+Server::~Server() {
+  {
+    std::lock_guard lock(mutex_);
+    is_ending_ = true;
+    is_cancelled_ = true;
+    if (!calls_.empty()) connection_.stop_call();
+  }
+  changed_.notify_all();
+  worker_.join();
+}
+
+void Server::finish(Duration patience) {
+  std::unique_lock lock(mutex_);
+  changed_.wait_for(lock, patience, [&] { return calls_.empty(); });
+}
+
+// --- Receiving -----------------------------------------------------------------------------------
+
+void Server::receive(std::string_view line) {
+  if (line.find_first_not_of(" \t\r") == std::string_view::npos) return;
+  const auto message = foundation::parse_json(line);
+  if (!message)
+    send_error(nullptr, parse_error, "The message is not valid JSON.", {});
+  else if (message->is_array())
+    receive_batch(*message);
+  else
+    receive_message(*message, {});
+}
+
+void Server::receive_batch(const Json& messages) {
+  if (messages.empty() || version_ != version_with_batches)
+    return send_error(nullptr, invalid_request, "Messages must come one at a time.", {});
+  auto batch = std::make_shared<Batch>();
+  // One more, so that nothing is sent before all have been read.
+  batch->missing = 1;
+  for (const Json& message : messages) {
+    const bool is_request = !message.is_object() || message.contains("id");
+    const bool is_response = message.is_object() && !message.contains("method");
+    if (is_request && !is_response) {
+      std::lock_guard lock(batch->mutex);
+      ++batch->missing;
+    }
+    receive_message(message, batch);
+  }
+  send(nullptr, batch);
+}
+
+void Server::receive_message(const Json& message, const BatchPtr& batch) {
+  const bool is_response =
+      message.is_object() && (message.contains("result") || message.contains("error"));
+  if (is_response) return;  // nothing was asked
+  const Json id = message.is_object() && message.contains("id") ? message["id"] : Json();
+  const bool has_id = message.is_object() && message.contains("id");
+  if (!message.is_object() || message.value("jsonrpc", Json()) != "2.0" ||
+      !message.value("method", Json()).is_string() || (has_id && !is_id(id)))
+    return send_error(is_id(id) ? id : Json(), invalid_request, "This is no JSON-RPC request.",
+                      batch);
+  const std::string method = message["method"];
+  const Json params = message.value("params", Json::object());
+  if (has_id)
+    answer(id, method, params, batch);
+  else if (method == "notifications/cancelled" && params.is_object())
+    cancel(params.value("requestId", Json()));
+}
+
+void Server::answer(const Json& id, const std::string& method, const Json& params,
+                    const BatchPtr& batch) {
+  if (method == "ping") return send_result(id, Json::object(), batch);
+  if (method == "initialize") {
+    if (batch || !params.is_object() || !params.value("protocolVersion", Json()).is_string())
+      return send_error(id, invalid_params, "The version of the protocol is missing.", batch);
+    return send_result(id, initialize(params), batch);
+  }
+  if (method != "tools/list" && method != "tools/call")
+    return send_error(id, method_not_found, fmt::format("There is no method {}.", method), batch);
+  if (!is_initialized())
+    return send_error(id, invalid_request, "The session has not been initialized.", batch);
+  if (method == "tools/list") return send_result(id, list_tools(), batch);
+  call_tool(id, params, batch);
+}
+
+Json Server::initialize(const Json& params) {
+  const std::string wanted = params["protocolVersion"];
+  const bool is_known = std::ranges::find(versions, wanted) != versions.end();
+  version_ = is_known ? wanted : std::string(versions.front());
+  if (const Json client = params.value("clientInfo", Json()); client.is_object())
+    for (const char* key : {"title", "name"})
+      if (const Json name = client.value(key, Json()); name.is_string() && !name.empty()) {
+        client_ = name;
+        break;
+      }
+  Json result;
+  result["protocolVersion"] = version_;
+  result["capabilities"]["tools"] = Json::object();
+  result["serverInfo"] = {
+      {"name", identity_.name}, {"title", identity_.title}, {"version", identity_.version}};
+  result["instructions"] = fmt::format(
+      "Tools that work in {0}, which must be running with AI Connect turned on. The user approves "
+      "every change in {0}, and every change can be undone there. Page numbers start at 1. "
+      "Documents are named by the ids list_documents returns; without one, a tool uses the "
+      "document the user is looking at.",
+      identity_.title);
+  return result;
+}
+
+// --- Calls ---------------------------------------------------------------------------------------
+
+void Server::call_tool(const Json& id, const Json& params, const BatchPtr& batch) {
+  if (!params.is_object() || !params.value("name", Json()).is_string())
+    return send_error(id, invalid_params, "The name of the tool is missing.", batch);
+  Json arguments = params.value("arguments", Json::object());
+  if (!arguments.is_object())
+    return send_error(id, invalid_params, "The arguments must be an object.", batch);
+  const ai::Tool* tool = ai::find_tool(params["name"].get<std::string>());
+  if (!tool)
+    return send_result(
+        id, call_result(Err(ToolError{ToolFailure::UnknownTool, "There is no tool of that name."})),
+        batch);
+  {
+    std::lock_guard lock(mutex_);
+    calls_.push_back({id, tool, std::move(arguments), batch});
+  }
+  changed_.notify_all();
+}
+
+/// A cancelled request gets no answer.
+void Server::cancel(const Json& id) {
+  std::lock_guard lock(mutex_);
+  const auto call = std::ranges::find(calls_, id, &PendingCall::id);
+  if (call == calls_.end()) return;
+  if (call == calls_.begin()) {
+    is_cancelled_ = true;
+    connection_.stop_call();
+  } else {
+    const BatchPtr batch = call->batch;
+    calls_.erase(call);
+    if (batch) send(nullptr, batch);
+  }
+}
+
+void Server::run_calls() {
+  std::unique_lock lock(mutex_);
+  while (true) {
+    changed_.wait(lock, [&] { return is_ending_ || !calls_.empty(); });
+    if (is_ending_) return;
+    is_cancelled_ = false;
+    const PendingCall call = calls_.front();
+    lock.unlock();
+    const ToolReply reply = connection_.call(client_, *call.tool, call.arguments);
+    lock.lock();
+    const bool is_wanted = !is_cancelled_;
+    lock.unlock();
+    if (is_wanted)
+      send_result(call.id, call_result(reply), call.batch);
+    else if (call.batch)
+      send(nullptr, call.batch);
+    lock.lock();
+    calls_.pop_front();
+    changed_.notify_all();
+  }
+}
+
+// --- Sending -------------------------------------------------------------------------------------
+
+void Server::send_result(const Json& id, Json result, const BatchPtr& batch) {
+  send({{"jsonrpc", "2.0"}, {"id", id}, {"result", std::move(result)}}, batch);
+}
+
+void Server::send_error(const Json& id, int code, std::string message, const BatchPtr& batch) {
+  Json error = {{"code", code}, {"message", std::move(message)}};
+  send({{"jsonrpc", "2.0"}, {"id", id}, {"error", std::move(error)}}, batch);
+}
+
+/// Null: there is no answer.
+void Server::send(Json response, const BatchPtr& batch) {
+  if (batch) {
+    std::lock_guard lock(batch->mutex);
+    if (!response.is_null()) batch->responses.push_back(std::move(response));
+    if (--batch->missing > 0 || batch->responses.empty()) return;
+    response = std::move(batch->responses);
+  }
+  std::lock_guard lock(writing_);
+  connection_.write(foundation::write_json(response));
+}
+
+}  // namespace pdf_editor::mcp

@@ -1,0 +1,50 @@
+#include "pdf_editor/mcp/stdio.h"
+
+#include <unistd.h>
+
+#include <csignal>
+#include <iostream>
+
+#include "foundation/log.h"
+#include "pdf_editor/mcp/server.h"
+#include "platform/start_program.h"
+#include "shell/ai/bridge_client.h"
+
+namespace pdf_editor::mcp {
+
+using shell::ai::BridgeClient;
+using shell::ai::ToolClass;
+
+int run_stdio(const shell::ServerIdentity& identity) {
+  // Standard output belongs to the protocol, and assistants show standard error as a failure.
+  foundation::set_log_sink([](const foundation::LogRecord&) {});
+  std::signal(SIGPIPE, SIG_IGN);
+  BridgeClient bridge(
+      {.endpoint = shell::ai::Endpoint::for_app(identity.identifier),
+       .app = identity.title,
+       .start_app = [] { return platform::start_on_desktop(platform::own_program()); }});
+  constexpr Duration longest_call = 15min, longest_farewell = 1500ms;
+  bool is_initialized = false;
+  {
+    Server server(identity,
+                  {.write =
+                       [](const std::string& line) {
+                         std::cout << line << '\n' << std::flush;
+                         if (!std::cout)
+                           ::close(STDIN_FILENO);  // nobody listens: the reading ends, too
+                       },
+                   .call =
+                       [&](const std::string& client, const ai::Tool& tool, const Json& arguments) {
+                         return bridge.call(client, std::string(tool.spec.name), arguments,
+                                            tool.spec.tool_class == ToolClass::Read,
+                                            foundation::monotonic_now() + longest_call);
+                       },
+                   .stop_call = [&] { bridge.stop_call(); }});
+    for (std::string line; std::cout && std::getline(std::cin, line);) server.receive(line);
+    is_initialized = server.is_initialized();
+    if (std::cout) server.finish(longest_farewell);
+  }
+  return is_initialized ? 0 : 1;
+}
+
+}  // namespace pdf_editor::mcp
