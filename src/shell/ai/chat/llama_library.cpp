@@ -17,16 +17,15 @@ std::filesystem::path library_folder() {
   return std::filesystem::path(info.dli_fname).parent_path();
 }
 
-void write_log(ggml_log_level level, const char* text, void*) {
-  const std::string_view line = foundation::trimmed(text);
-  if (line.empty()) return;
+void write_log(ggml_log_level from, const char* text, void*) {
   using foundation::LogLevel;
-  const LogLevel levels[] = {LogLevel::Trace, LogLevel::Trace, LogLevel::Debug, LogLevel::Warn,
-                             LogLevel::Error};
-  foundation::log_write(level < std::size(levels) && foundation::log_enabled(levels[level], "llama")
-                            ? levels[level]
-                            : LogLevel::Off,
-                        "llama", line);
+  const LogLevel level = from == GGML_LOG_LEVEL_ERROR  ? LogLevel::Error
+                         : from == GGML_LOG_LEVEL_WARN ? LogLevel::Warn
+                         : from == GGML_LOG_LEVEL_INFO ? LogLevel::Debug
+                                                       : LogLevel::Trace;
+  const std::string_view line = foundation::trimmed(text);
+  if (!line.empty() && foundation::log_enabled(level, "llama"))
+    foundation::log_write(level, "llama", line);
 }
 
 Result<void, ml::Error> start() {
