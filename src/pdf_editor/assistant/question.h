@@ -4,7 +4,6 @@
 #include <string>
 #include <variant>
 
-
 #include "foundation/result.h"
 #include "pdf_editor/assistant/citations.h"
 #include "shell/ml/error.h"
