@@ -154,7 +154,8 @@ class GridReader {
     }
     const auto filled =
         std::ranges::count_if(cells_, [](const Cell& cell) { return !cell.letters.empty(); });
-    if (filled < 2 || std::ranges::any_of(cells_, [&](auto& cell) { return is_frame(cell); }))
+    if (filled < 2 || std::ranges::any_of(cells_, [&](auto& cell) { return is_frame(cell); }) ||
+        hides_columns())
       return std::nullopt;
     letters = std::move(others);
     return build();
@@ -211,6 +212,26 @@ class GridReader {
         cells_.push_back(
             {range, {}, grid_.columns[range.first_column], grid_.columns[range.last_column + 1]});
       }
+  }
+
+  /// A shaded column has edges, too, while the others have none: their texts then stand side by
+  /// side in one cell, row after row.
+  bool hides_columns() const {
+    std::vector<size_t> filled(grid_.width()), divided(grid_.width());
+    for (const Cell& cell : cells_) {
+      if (cell.letters.empty() || cell.range.first_column != cell.range.last_column) continue;
+      ++filled[cell.range.first_column];
+      divided[cell.range.first_column] += std::ranges::any_of(rows_of(cell.letters), [](auto& row) {
+        for (size_t i = 1; i < row.letters.size(); ++i)
+          if (row.letters[i]->x - row.letters[i - 1]->right() > 2 * row.letters[i]->size)
+            return true;
+        return false;
+      });
+    }
+    constexpr size_t fewest = 3;
+    for (size_t i = 0; i < filled.size(); ++i)
+      if (divided[i] >= fewest && 2 * divided[i] >= filled[i]) return true;
+    return false;
   }
 
   /// A box around a whole table, whose columns stand inside.

@@ -10,10 +10,16 @@ namespace pdf_editor::exports {
 std::vector<Row> rows_of(Letters letters) {
   std::ranges::stable_sort(letters, {}, [](const Letter* it) { return it->middle(); });
   std::vector<Row> rows;
+  float first = 0;  // the middle of the row's highest letter
   for (const Letter* letter : letters) {
     const float middle = letter->middle();
-    if (rows.empty() || middle < rows.back().top || middle > rows.back().bottom)
+    // Letters may be higher than their lines, which then overlap.
+    constexpr float most = 0.8f;
+    if (rows.empty() || middle < rows.back().top || middle > rows.back().bottom ||
+        middle - first > most * std::max(letter->size, rows.back().letters.front()->size)) {
       rows.push_back({{}, letter->top, letter->bottom()});
+      first = middle;
+    }
     Row& row = rows.back();
     row.top = std::min(row.top, letter->top), row.bottom = std::max(row.bottom, letter->bottom());
     row.letters.push_back(letter);
