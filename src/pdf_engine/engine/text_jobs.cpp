@@ -61,19 +61,27 @@ Rect around(const Rect& a, const Rect& b) {
 std::vector<Rect> boxes_of(FPDF_TEXTPAGE text, FPDF_SCHHANDLE search,
                            const PageTransform& transform) {
   std::vector<Rect> boxes;
-  int rects = pdfium.FPDFText_CountRects(text, pdfium.FPDFText_GetSchResultIndex(search),
-                                         pdfium.FPDFText_GetSchCount(search));
-  for (int i = 0; i < rects; ++i) {
-    double left, top, right, bottom;
-    if (!pdfium.FPDFText_GetRect(text, i, &left, &top, &right, &bottom)) continue;
-    Rect box = to_display(transform, static_cast<float>(left), static_cast<float>(bottom),
-                          static_cast<float>(right), static_cast<float>(top));
-    if (box.width <= 0 || box.height <= 0) continue;
+  auto add = [&](const Rect& box) {
+    if (box.width <= 0 || box.height <= 0) return;
     if (!boxes.empty() && goes_on(boxes.back(), box))
       boxes.back() = around(boxes.back(), box);
     else
       boxes.push_back(box);
+  };
+  const int start = pdfium.FPDFText_GetSchResultIndex(search);
+  const int count = pdfium.FPDFText_GetSchCount(search);
+  int rects = pdfium.FPDFText_CountRects(text, start, count);
+  for (int i = 0; i < rects; ++i) {
+    double left, top, right, bottom;
+    if (!pdfium.FPDFText_GetRect(text, i, &left, &top, &right, &bottom)) continue;
+    add(to_display(transform, static_cast<float>(left), static_cast<float>(bottom),
+                   static_cast<float>(right), static_cast<float>(top)));
   }
+  // Recognised text often has a font that draws nothing: its letters still have their room.
+  if (boxes.empty())
+    for (int i = start; i < start + count; ++i)
+      if (FS_RECTF loose; pdfium.FPDFText_GetLooseCharBox(text, i, &loose))
+        add(to_display(transform, loose.left, loose.bottom, loose.right, loose.top));
   return boxes;
 }
 
