@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <ranges>
-#include <thread>
 
 #include "foundation/lanes.h"
 #include "foundation/language_names.h"
@@ -48,13 +47,10 @@ std::string language_to_answer_in() {
 
 shell::ai::chat::ModelOptions model_options() {
   constexpr uint64_t much_memory = 9ull << 30;
-  const bool use_card = shell::ml::uses_graphics_card();
-  const unsigned cores = std::max(std::thread::hardware_concurrency(), 1u);
   const auto memory = static_cast<uint64_t>(::sysconf(_SC_PHYS_PAGES)) *
                       static_cast<uint64_t>(::sysconf(_SC_PAGESIZE));
   return {.context_size = memory > much_memory ? 16384u : 8192u,
-          .threads = use_card ? std::min(cores, 4u) : std::clamp(cores - 1, 1u, 8u),
-          .use_graphics_card = use_card};
+          .use_graphics_card = shell::ml::uses_graphics_card()};
 }
 
 std::string first_characters(std::string_view text, size_t count) {
@@ -100,7 +96,7 @@ void AssistantPanel::show(Window& window) {
 
 void AssistantPanel::hide() {
   is_hidden_ = true;
-  if (running_) running_->job.cancel();
+  stop();
   release_model();
   notify();
 }
@@ -151,12 +147,21 @@ void AssistantPanel::start(Question question) {
       .run(Lane::Model, job,
            [work, events = events](const JobControl& it) { answer_question(work, events, it); })
       .detach();
-  running_ = Running{job, spawn(follow(std::move(receiver), document_.id(), number))};
+  running_ = Running{job, document_.id(), number,
+                     spawn(follow(std::move(receiver), document_.id(), number))};
   notify();
 }
 
 Task<void> AssistantPanel::follow(Receiver<Event> events, EntityId document, uint64_t number) {
   while (const auto event = co_await events.receive()) apply(*event, document, number);
+}
+
+/// At once, for whoever looks at it; the model may need a moment to notice.
+void AssistantPanel::stop() {
+  if (!running_) return;
+  running_->job.cancel();
+  apply(Outcome(Err(shell::ml::Error{shell::ml::Error::Kind::Cancelled})), running_->document,
+        running_->number);
 }
 
 void AssistantPanel::apply(const Event& event, EntityId document, uint64_t number) {
@@ -166,7 +171,7 @@ void AssistantPanel::apply(const Event& event, EntityId document, uint64_t numbe
   notify();
   if (!std::holds_alternative<Outcome>(event)) return;
 
-  std::exchange(running_, {})->following = {};
+  running_.reset();
   if (shell::ml::take_damage(model_id))
     ui::Notice::show({.text = tr("models.was_damaged"), .window = window()});
   if (is_hidden_)
@@ -301,9 +306,7 @@ Element AssistantPanel::conversation() {
   for (const Exchange& exchange : found->second | std::views::reverse)
     list.child(ExchangeView{.exchange = exchange,
                             .on_page = listener([this](uint32_t page) { emit(GoToPage{page}); }),
-                            .on_stop = listener([this] {
-                              if (running_) running_->job.cancel();
-                            }),
+                            .on_stop = listener([this] { stop(); }),
                             .on_recognise = listener([this] { emit(RecogniseText{}); })});
   return list;
 }

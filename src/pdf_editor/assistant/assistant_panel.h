@@ -45,10 +45,13 @@ class AssistantPanel : public framework::View {
  private:
   struct Running {
     JobControl job;
+    framework::EntityId document;
+    uint64_t number;
     Task<void> following;
   };
 
   void submit();
+  void stop();
   Task<void> get_model_and_ask(Question question, DocumentPtr document);
   void start(Question question);
   Task<void> follow(Receiver<Event> events, framework::EntityId document, uint64_t number);

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "pdf_engine/engine/divided_words.h"
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/page_lookup.h"
 #include "pdf_engine/engine/text_page.h"
@@ -58,8 +59,7 @@ Rect around(const Rect& a, const Rect& b) {
 }
 
 /// The places of one hit, a box for each line that it runs over.
-std::vector<Rect> boxes_of(FPDF_TEXTPAGE text, FPDF_SCHHANDLE search,
-                           const PageTransform& transform) {
+std::vector<Rect> boxes_of(FPDF_TEXTPAGE text, TextRange range, const PageTransform& transform) {
   std::vector<Rect> boxes;
   auto add = [&](const Rect& box) {
     if (box.width <= 0 || box.height <= 0) return;
@@ -68,8 +68,7 @@ std::vector<Rect> boxes_of(FPDF_TEXTPAGE text, FPDF_SCHHANDLE search,
     else
       boxes.push_back(box);
   };
-  const int start = pdfium.FPDFText_GetSchResultIndex(search);
-  const int count = pdfium.FPDFText_GetSchCount(search);
+  const auto [start, count] = range;
   int rects = pdfium.FPDFText_CountRects(text, start, count);
   for (int i = 0; i < rects; ++i) {
     double left, top, right, bottom;
@@ -104,8 +103,13 @@ Steps<std::vector<SearchHit>> find_text(DocumentId id, SearchQuery query) {
         if (!text) return;
         PdfiumSearch search(pdfium.FPDFText_FindStart(
             text->get(), reinterpret_cast<FPDF_WIDESTRING>(wanted.c_str()), flags, 0));
-        while (search && pdfium.FPDFText_FindNext(search.get())) {
-          SearchHit hit{boxes_of(text->get(), search.get(), *transform), entry.key, position};
+        std::vector<TextRange> found = find_divided(text->get(), query);
+        while (search && pdfium.FPDFText_FindNext(search.get()))
+          found.push_back({pdfium.FPDFText_GetSchResultIndex(search.get()),
+                           pdfium.FPDFText_GetSchCount(search.get())});
+        std::ranges::stable_sort(found, {}, &TextRange::start);
+        for (const TextRange& range : found) {
+          SearchHit hit{boxes_of(text->get(), range, *transform), entry.key, position};
           if (!hit.rects.empty()) hits.push_back(std::move(hit));
         }
       },

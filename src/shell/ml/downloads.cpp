@@ -85,7 +85,9 @@ Task<void> Downloads::download(const ml::Model& model, JobControl job) {
                             .user_agent = fmt::format("{}/{} models", app().slug, app().version)};
   auto done =
       co_await foundation::lanes.run(Lane::Blocking, job, [&model, place](const JobControl& it) {
-        return download_model(manifest(), model, place, it);
+        auto done = download_model(manifest(), model, place, it);
+        if (done) tidy_models_folder(place.models, app().app_id, manifest());
+        return done;
       });
   const std::string& id = model.id;
   jobs_.erase(id);

@@ -1,7 +1,9 @@
 #include "shell/ai/chat/local_model.h"
 
+#include <sched.h>
+
 #include <algorithm>
-#include <thread>
+#include <cstdlib>
 
 #include "shell/ai/chat/generation.h"
 #include "shell/ai/chat/llama_library.h"
@@ -13,9 +15,19 @@ using Kind = ml::Error::Kind;
 
 namespace {
 
-/// A core stays free for the window.
-uint32_t processor_threads() {
-  return std::clamp(std::thread::hardware_concurrency(), 2u, 9u) - 1;
+/// Threads that have to wait for a core hold up all others: each step of the work needs them all.
+uint32_t free_cores() {
+  double load = 0;
+  cpu_set_t allowed;
+  const int cores = ::sched_getaffinity(0, sizeof allowed, &allowed) == 0 ? CPU_COUNT(&allowed) : 4;
+  if (::getloadavg(&load, 1) != 1) load = 0;
+  return static_cast<uint32_t>(std::clamp<int>(cores - static_cast<int>(load), 1, cores));
+}
+
+/// One core stays free for the window; a graphics card needs little help.
+uint32_t threads_for(const Placement& placement) {
+  const uint32_t cores = free_cores();
+  return placement.uses_processor() ? std::clamp(cores, 2u, 9u) - 1 : std::min(cores, 4u);
 }
 
 bool goes_on(float, void* job) {
@@ -58,8 +70,6 @@ Result<void, ml::Error> LocalModel::load_to(Placement placement, const JobContro
   if (!loaded) return Err(llama_failure("the file could not be loaded"));
   model_ = std::shared_ptr<llama_model>(loaded, LLAMA_CALL(llama_model_free));
   placement_ = placement;
-  threads_ = options_.use_graphics_card && placement.uses_processor() ? processor_threads()
-                                                                      : options_.threads;
   return {};
 }
 
@@ -77,8 +87,8 @@ Result<std::string, ml::Error> LocalModel::generate(const std::vector<Message>& 
     if (on_text) on_text(piece);
   };
   const auto run = [&] {
-    return chat::generate({model_.get(), context_size_, threads_}, messages, most_tokens, tell,
-                          job);
+    const uint32_t threads = options_.threads ? options_.threads : threads_for(placement_);
+    return chat::generate({model_.get(), context_size_, threads}, messages, most_tokens, tell, job);
   };
   auto answer = run();
   if (answer || !placement_.uses_card() || answer.error() != Kind::Model) return answer;

@@ -13,8 +13,8 @@ namespace shell::ai::chat {
 
 struct ModelOptions {
   uint32_t context_size = 8192;
-  uint32_t threads = 4;
   bool use_graphics_card = false;
+  uint32_t threads = 0;  ///< of the processor; 0: as many as are free
   bool operator==(const ModelOptions&) const = default;
 };
 
@@ -42,7 +42,6 @@ class LocalModel final : public ChatModel {
   uint32_t context_size_ = 0;
   std::mutex generating_;
   Placement placement_;
-  uint32_t threads_ = 1;
   std::shared_ptr<llama_model> model_;
 };
 
