@@ -22,7 +22,7 @@ pkg_check_modules(PCRE2 REQUIRED IMPORTED_TARGET GLOBAL libpcre2-8)
 
 # Text and pictures
 find_package(ICU REQUIRED COMPONENTS uc i18n data)
-pkg_check_modules(TEXT REQUIRED IMPORTED_TARGET GLOBAL harfbuzz freetype2 fontconfig icu-uc)
+pkg_check_modules(TEXT REQUIRED IMPORTED_TARGET GLOBAL harfbuzz harfbuzz-subset freetype2 fontconfig icu-uc)
 pkg_check_modules(ENCHANT REQUIRED IMPORTED_TARGET GLOBAL enchant-2)
 find_package(JPEG REQUIRED)
 find_package(PNG REQUIRED)

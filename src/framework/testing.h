@@ -95,6 +95,9 @@ class TestWindow {
   TestWindow& drag(Point from, Point to);
   TestWindow& wheel(std::string_view id, Point pixels);
   TestWindow& pinch(Point at, float delta);
+  /// A finger that moves at once, or rests first.
+  enum class Finger : bool { Pans, Holds };
+  TestWindow& touch(Point from, Point to, Finger finger = Finger::Pans);
   TestWindow& drop_files(std::string_view id, std::vector<std::filesystem::path> files);
 
   // Keyboard

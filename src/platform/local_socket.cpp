@@ -150,6 +150,10 @@ void LocalSocket::shut_down() const {
   ::shutdown(socket_.get(), SHUT_RDWR);
 }
 
+void LocalSocket::stop_reading() const {
+  ::shutdown(socket_.get(), SHUT_RD);
+}
+
 // --- Listening -----------------------------------------------------------------------------------
 
 Result<LocalListener, FileError> LocalListener::listen(const fs::path& path) {

@@ -54,8 +54,11 @@ class LocalSocket {
 
   /// The other end has gone, though it may have left something to read.
   bool is_hung_up() const;
-  /// Ends the conversation from any thread: what waits on either side sees that.
+  // From any thread
+  /// Ends the conversation: what waits on either side sees that.
   void shut_down() const;
+  /// Nothing more is read; what is being said may still be finished.
+  void stop_reading() const;
 
  private:
   Result<void, SocketError> wait_for(short events) const;

@@ -8,6 +8,7 @@
 #include "ui_base/global_state.h"
 #include "ui_base/input/text.h"
 #include "ui_base/theme.h"
+#include "ui_base/touch_selection.h"
 
 namespace ui_base::text_selection {
 
@@ -188,6 +189,17 @@ class WindowSelection {
     drag(window.pointer(), window);
   }
 
+  /// A finger that rests on a word selects it; then its ends have handles.
+  void hold(const TouchEvent& event, Window& window) {
+    if (event.phase == GesturePhase::Began) {
+      press({.position = event.start, .click_count = 2, .is_touch = true}, window);
+      return;
+    }
+    if (event.phase == GesturePhase::Moved) return drag(event.position, window);
+    end_drag();
+    if (!is_empty()) offer_handles(window);
+  }
+
   void end_drag() {
     is_dragging_ = false;
     scroll_.reset();
@@ -283,6 +295,65 @@ class WindowSelection {
     if (scroll_) window.request_animation_frame();
   }
 
+  std::optional<Bounds> caret_at(const End& end) const {
+    auto piece = find(end.key);
+    if (piece == pieces_.end() || !piece->place->layout) return std::nullopt;
+    const TextLayout& layout = *piece->place->layout;
+    Bounds box{piece->place->origin + layout.position(end.offset), {0, layout.line_height()}};
+    return piece->mask.intersects(box.expand(1)) ? std::optional(box) : std::nullopt;
+  }
+  bool is_reversed() const {
+    auto anchor = find(anchor_->key), head = find(head_->key);
+    return head < anchor || (head == anchor && head_->offset < anchor_->offset);
+  }
+
+  void offer_handles(Window& window) {
+    using namespace touch_selection;
+    show({.owner = {},
+          .ends = [](Window& it) { return of(it).ends(); },
+          .move = [](Handle handle, Point to,
+                     Window& it) { return of(it).move_handle(handle, to, it); },
+          .let_go = [](Window& it) { of(it).end_drag(); },
+          .run =
+              [](Command command, Window& it) {
+                auto& selection = of(it);
+                if (command == Command::SelectAll) {
+                  selection.select_all(uint64_t(selection.anchor_->key), it);
+                  return;
+                }
+                app().platform().write_clipboard({.text = selection.text()});
+                touch_selection::hide(it);
+              }},
+         window);
+  }
+
+  std::optional<touch_selection::Ends> ends() {
+    settle();
+    if (is_empty()) return std::nullopt;
+    touch_selection::Ends ends{
+        caret_at(*anchor_),
+        caret_at(*head_),
+        {touch_selection::Command::Copy, touch_selection::Command::SelectAll}};
+    if (is_reversed()) std::swap(ends.start, ends.end);
+    return ends;
+  }
+
+  touch_selection::Handle move_handle(touch_selection::Handle handle, Point to, Window& window) {
+    using touch_selection::Handle;
+    if (!is_dragging_) {
+      // The other end stays.
+      bool moves_anchor = (handle == Handle::Start) != is_reversed();
+      if (moves_anchor) std::swap(anchor_, head_);
+      origin_ = {anchor_->key, {anchor_->offset, anchor_->offset}};
+      unit_ = Unit::Character;
+      is_dragging_ = true;
+    }
+    auto before = std::pair(anchor_, head_);
+    drag(to, window);
+    if (is_empty()) std::tie(anchor_, head_) = before;
+    return is_reversed() ? Handle::Start : Handle::End;
+  }
+
   Pieces pieces_, painted_;
   std::set<EntityId> views_;
   bool is_painted_ = false;
@@ -363,6 +434,14 @@ Element SelectableText::render(Window&) const {
       .on_move([key, place, links = links](const MoveEvent& event, Window& window) {
         const Link* link = link_at(links, *place, event.position);
         WindowSelection::of(window).point_at(link ? *key + link->start + 1 : 0, window);
+      })
+      .on_touch([](const TouchEvent& event, Window& window) {
+        if (!event.is_hold) return;
+        if (event.phase == GesturePhase::Began) {
+          if (!window.claim_gesture(EntityId())) return;
+          window.stop_propagation();
+        }
+        WindowSelection::of(window).hold(event, window);
       })
       .on_release([it = *this, place](const ReleaseEvent& event, Window& window) {
         const Link* link = link_at(it.links, *place, event.position);

@@ -5,6 +5,7 @@
 #include "ui_component/actions.h"
 #include "ui_component/root.h"
 #include "ui_component/theme/theme.h"
+#include "ui_component/touch_overlay.h"
 
 namespace ui_component {
 
@@ -33,6 +34,10 @@ void bind_default_keys() {
            {"escape", ui::Cancel{}},
            {"delete", input::Delete{}},
            {"backspace", input::Delete{}},
+       }},
+      {"SearchPanel",
+       {
+           {"escape", input::Escape{}},
        }},
       {"List",
        {
@@ -112,6 +117,7 @@ void init() {
   init_theme();
   ui_base::root::PluginRegistry::add<root::WindowState>(
       [](framework::Window& window) { return framework::make_entity<root::WindowState>(window); });
+  root::WindowState::overlay_everywhere<touch_overlay::TouchOverlay>();
   ui_base::init();
   bind_default_keys();
 }

@@ -433,4 +433,26 @@ TEST_F(InputTest, SuggestionsAreChosenByKeysAndPointer) {
   EXPECT_EQ(shown(), "");
 }
 
+TEST_F(InputTest, AFingerSelectsAndMovesBothEnds) {
+  open(InputMode{}, "one two three");
+  using Finger = TestWindow::Finger;
+  Bounds box = area();
+  Point two{box.left() + 36, box.top() + box.size.height / 2};
+  window().touch(two, two, Finger::Holds);
+  EXPECT_EQ(marked(), "one |two| three");
+  EXPECT_TRUE(window().has("touch-menu"));
+  // Each goes where the finger takes it, and passes the other.
+  Point end = window().bounds("touch-end").center();
+  window().touch(end, end + Point{200, 0});
+  EXPECT_EQ(marked(), "one |two three|");
+  end = window().bounds("touch-end").center();
+  window().touch(end, end - Point{300, 0});
+  EXPECT_EQ(marked(), "|one |two three");
+  window().click("touch-command-1");
+  EXPECT_EQ(desktop.clipboard(), "one ");
+  EXPECT_FALSE(window().has("touch-menu"));
+  window().touch(two, two, Finger::Holds).press("left");
+  EXPECT_FALSE(window().has("touch-start")) << "another selection has no handles";
+}
+
 }  // namespace

@@ -205,6 +205,16 @@ TestWindow& TestWindow::wheel(std::string_view id, Point pixels) {
   return settled();
 }
 
+TestWindow& TestWindow::touch(Point from, Point to, Finger finger) {
+  bool holds = finger == Finger::Holds;
+  impl().touch({from, from, GesturePhase::Began, holds});
+  settled();
+  if (!(from == to)) impl().touch({from, to, GesturePhase::Moved, holds});
+  settled();
+  impl().touch({from, to, GesturePhase::Ended, holds});
+  return settled();
+}
+
 TestWindow& TestWindow::pinch(Point at, float delta) {
   impl().pinch({.position = at, .delta = delta});
   return settled();

@@ -74,9 +74,9 @@ Server::~Server() {
   {
     std::lock_guard lock(mutex_);
     is_ending_ = true;
-    is_cancelled_ = true;
-    if (!calls_.empty()) connection_.stop_call();
+    for (const PendingCall& call : calls_) call.job.cancel();
   }
+  connection_.interrupt();
   changed_.notify_all();
   worker_.join();
 }
@@ -197,17 +197,14 @@ void Server::call_tool(const Json& id, const Json& params, const BatchPtr& batch
 
 /// A cancelled request gets no answer.
 void Server::cancel(const Json& id) {
-  std::lock_guard lock(mutex_);
-  const auto call = std::ranges::find(calls_, id, &PendingCall::id);
-  if (call == calls_.end()) return;
-  if (call == calls_.begin()) {
-    is_cancelled_ = true;
-    connection_.stop_call();
-  } else {
-    const BatchPtr batch = call->batch;
-    calls_.erase(call);
-    if (batch) send(nullptr, batch);
+  {
+    std::lock_guard lock(mutex_);
+    const auto call = std::ranges::find(calls_, id, &PendingCall::id);
+    if (call == calls_.end()) return;
+    call->job.cancel();
+    if (call != calls_.begin()) return;
   }
+  connection_.interrupt();
 }
 
 void Server::run_calls() {
@@ -215,14 +212,12 @@ void Server::run_calls() {
   while (true) {
     changed_.wait(lock, [&] { return is_ending_ || !calls_.empty(); });
     if (is_ending_) return;
-    is_cancelled_ = false;
     const PendingCall call = calls_.front();
     lock.unlock();
-    const ToolReply reply = connection_.call(client_, *call.tool, call.arguments);
-    lock.lock();
-    const bool is_wanted = !is_cancelled_;
-    lock.unlock();
-    if (is_wanted)
+    const ToolReply reply = call.job.is_cancelled()
+                                ? ToolReply()
+                                : connection_.call(client_, *call.tool, call.arguments, call.job);
+    if (!call.job.is_cancelled())
       send_result(call.id, call_result(reply), call.batch);
     else if (call.batch)
       send(nullptr, call.batch);

@@ -23,10 +23,11 @@ class Server {
     /// Writes a line to the assistant.
     std::function<void(const std::string& line)> write;
     /// Carries out a call, however long that takes. `client` is the assistant's name.
-    std::function<ToolReply(const std::string& client, const ai::Tool& tool, const Json& arguments)>
+    std::function<ToolReply(const std::string& client, const ai::Tool& tool, const Json& arguments,
+                            const JobControl& job)>
         call;
-    /// The call that runs is not wanted any more.
-    std::function<void()> stop_call;
+    /// The job of the call that runs was cancelled.
+    std::function<void()> interrupt;
   };
   Server(shell::ServerIdentity identity, Connection connection);
   /// Gives up what is still under way.
@@ -45,6 +46,7 @@ class Server {
     const ai::Tool* tool;
     Json arguments;
     BatchPtr batch;
+    JobControl job = JobControl::watched();
   };
 
   void receive_message(const Json& message, const BatchPtr& batch);
@@ -68,7 +70,6 @@ class Server {
   std::mutex mutex_;
   std::condition_variable changed_;
   std::deque<PendingCall> calls_;  ///< the first one runs
-  bool is_cancelled_ = false;      ///< that one
   bool is_ending_ = false;
   std::thread worker_;
 };

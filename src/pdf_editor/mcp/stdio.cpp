@@ -34,12 +34,13 @@ int run_stdio(const shell::ServerIdentity& identity) {
                            ::close(STDIN_FILENO);  // nobody listens: the reading ends, too
                        },
                    .call =
-                       [&](const std::string& client, const ai::Tool& tool, const Json& arguments) {
+                       [&](const std::string& client, const ai::Tool& tool, const Json& arguments,
+                           const JobControl& job) {
                          return bridge.call(client, std::string(tool.spec.name), arguments,
-                                            tool.spec.tool_class == ToolClass::Read,
+                                            tool.spec.tool_class == ToolClass::Read, job,
                                             foundation::monotonic_now() + longest_call);
                        },
-                   .stop_call = [&] { bridge.stop_call(); }});
+                   .interrupt = [&] { bridge.interrupt(); }});
     for (std::string line; std::cout && std::getline(std::cin, line);) server.receive(line);
     is_initialized = server.is_initialized();
     if (std::cout) server.finish(longest_farewell);

@@ -1,7 +1,11 @@
 #include "pdf_engine/conversion/document.h"
 
+#include <unicode/ustring.h>
+
 #include <algorithm>
 #include <array>
+
+#include "pdf_engine/engine/text_page.h"
 
 namespace pdf_editor::convert {
 namespace {
@@ -137,6 +141,32 @@ bool is_link_target(std::string_view text) {
   const std::string start = lower(text.substr(0, 8));
   return start.starts_with("http://") || start.starts_with("https://") ||
          start.starts_with("mailto:");
+}
+
+std::string in_capitals(std::string_view text) {
+  std::u16string units = engine::to_utf16(text), result(3 * units.size(), u'\0');
+  UErrorCode error = U_ZERO_ERROR;
+  const int32_t length = u_strToUpper(result.data(), static_cast<int32_t>(result.size()),
+                                      units.data(), static_cast<int32_t>(units.size()), "", &error);
+  return engine::to_utf8(std::u16string_view(result).substr(0, static_cast<size_t>(length)));
+}
+
+std::string raised_number(size_t number) {
+  constexpr std::string_view digits[] = {"⁰", "¹", "²", "³", "⁴", "⁵", "⁶", "⁷", "⁸", "⁹"};
+  std::string text;
+  for (const char digit : std::to_string(number)) text += digits[digit - '0'];
+  return text;
+}
+
+void append_notes(std::vector<Block>& blocks, std::vector<std::vector<Block>> notes) {
+  if (notes.empty()) return;
+  blocks.push_back(Rule{});
+  for (size_t i = 0; i < notes.size(); ++i) {
+    auto* first = notes[i].empty() ? nullptr : std::get_if<Paragraph>(&notes[i].front());
+    if (!first) first = &std::get<Paragraph>(*notes[i].insert(notes[i].begin(), Paragraph()));
+    first->runs.insert(first->runs.begin(), {raised_number(i + 1) + " "});
+    std::ranges::move(notes[i], std::back_inserter(blocks));
+  }
 }
 
 }  // namespace pdf_editor::convert

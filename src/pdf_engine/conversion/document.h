@@ -35,7 +35,8 @@ struct Paragraph {
   ParagraphKind kind = ParagraphKind::Body;
   uint8_t level = 0;  ///< of a heading, 1 to 3
   Align align = Align::Left;
-  uint8_t indent = 0;  ///< steps
+  uint8_t indent = 0;                  ///< steps
+  std::optional<bool> leftwards = {};  ///< read from right to left; none: as its letters are
 };
 
 struct Image {
@@ -58,11 +59,21 @@ struct TableRow {
 struct Table {
   std::vector<TableRow> rows;
   std::vector<float> column_widths;  ///< relative; empty: as the content wants
+  bool leftwards = false;            ///< the first column is the right one
 };
+
+/// What stands above and below the text of a page.
+struct PageFrame {
+  std::vector<Block> header, footer;
+};
+/// In a frame's texts these stand for the number of the page and for how many there are.
+inline constexpr char page_number = '\x01', page_count = '\x02';
 
 struct Document {
   std::vector<Block> blocks;
   std::string title;
+  PageFrame frame;
+  std::optional<PageFrame> first_frame = {};  ///< of the first page, when it has another one
 };
 
 enum class Failure : uint8_t { Unsupported, Damaged, TooLarge };
@@ -94,5 +105,10 @@ std::optional<uint8_t> heading_level_of_style(std::string_view name);
 /// "3.", "c.", "iii."; `format` by Word's names or HTML's letters.
 std::string format_list_number(uint32_t number, std::string_view format);
 bool is_link_target(std::string_view text);
+std::string in_capitals(std::string_view text);
+/// "¹²" for 12.
+std::string raised_number(size_t number);
+/// Puts the notes of a document behind its text. Each has its number in front.
+void append_notes(std::vector<Block>& blocks, std::vector<std::vector<Block>> notes);
 
 }  // namespace pdf_editor::convert

@@ -5,21 +5,15 @@
 #include <numeric>
 
 #include "pdf_engine/content/marks/read_image.h"
-#include "pdf_engine/conversion/page_items.h"
+#include "pdf_engine/conversion/set_paragraph.h"
+#include "pdf_engine/engine/text_page.h"
 
 namespace pdf_editor::convert {
 namespace {
 
-constexpr float left_edge = 62, column = 471, top_edge = 64, bottom_edge = 778;
+constexpr float left_edge = 62, column = 471, top_margin = 64, bottom_margin = 778;
 constexpr size_t most_pages = 5000;
-constexpr Color text_color{0.0784f, 0.0784f, 0.0863f}, link_color{0.08f, 0.33f, 0.75f};
 constexpr Color border_color{0.74f, 0.74f, 0.77f};
-
-/// Items that stay together, from the top of the group down.
-struct Piece {
-  std::vector<Item> items;
-  float height = 0;
-};
 
 void move_down(Item& item, float by) {
   std::visit(
@@ -31,225 +25,6 @@ void move_down(Item& item, float by) {
       },
       item);
 }
-
-struct Look {
-  float size, line_height, before, after;
-  bool is_mono;
-};
-Look look_of(const Paragraph& paragraph, bool compact) {
-  const float body = compact ? 10 : 11, line = compact ? 13 : 15.18f;
-  switch (paragraph.kind) {
-    case ParagraphKind::Heading: {
-      const float size = compact ? 10 : paragraph.level <= 1 ? 20 : paragraph.level == 2 ? 16 : 13;
-      return {size, 1.25f * size, 0.5f * size, 0.35f * size, false};
-    }
-    case ParagraphKind::Preformatted:
-      return {9, 12.6f, 0, 0, true};
-    case ParagraphKind::PlainLine:
-      return {body, line, 0, 0, false};
-    case ParagraphKind::SourceLine:
-      return {9, 13.05f, 0, 0, true};
-    default:
-      return {body, line, 0, (compact ? 0.3f : paragraph.marker ? 0.25f : 0.55f) * body, false};
-  }
-}
-
-size_t character_length(char first) {
-  const auto c = static_cast<uint8_t>(first);
-  return c < 0x80 ? 1 : c < 0xe0 ? 2 : c < 0xf0 ? 3 : 4;
-}
-
-/// Marks that take no place on paper.
-bool is_invisible(std::string_view character) {
-  constexpr std::string_view marks[] = {"\u00ad", "\u2060", "\ufeff", "\u200b",
-                                        "\u200c", "\u200d", "\u200e", "\u200f"};
-  return std::ranges::find(marks, character) != std::end(marks) ||
-         (character.size() == 1 && static_cast<uint8_t>(character[0]) < 0x20) ||
-         character == "\x7f";
-}
-
-/// Breaks one paragraph into lines.
-class Setter {
- public:
-  Setter(const Fonts& fonts, const Paragraph& paragraph, float x, float width, bool compact,
-         const std::function<void(Piece)>& use)
-      : fonts_(fonts), paragraph_(paragraph), look_(look_of(paragraph, compact)), use_(use) {
-    const float padding = paragraph.kind == ParagraphKind::Preformatted ? 5 : 0;
-    const float steps = static_cast<float>(paragraph.indent) +
-                        (paragraph.marker ? static_cast<float>(paragraph.list_level) + 1 : 0);
-    const float indent = std::min(steps * 18, width / 2);
-    box_left_ = x + indent, box_width_ = width - indent;
-    left_ = box_left_ + padding;
-    width_ = std::max(box_width_ - 2 * padding, 2 * look_.size);
-    marker_left_ = x;
-  }
-
-  void run() {
-    for (const TextRun& run : paragraph_.runs) {
-      RunStyle style = run.style;
-      style.mono |= look_.is_mono;
-      style.bold |= paragraph_.kind == ParagraphKind::Heading;
-      const size_t font = Fonts::index_of(style);
-      for (size_t i = 0; i < run.text.size();) {
-        const size_t length = std::min(character_length(run.text[i]), run.text.size() - i);
-        const std::string_view c = std::string_view(run.text).substr(i, length);
-        i += length;
-        if (c == " ") {
-          end_word();
-          space({" ", style, &run.link, font, fonts_.width(" ", font, look_.size)});
-        } else if (c == "\t") {
-          end_word();
-          tab();
-        } else if (c == "\n" || c == "\u2028" || c == "\u2029") {
-          end_word();
-          finish_line(true);
-        } else if (!is_invisible(c)) {
-          if (word_.empty() || word_.back().font != font || word_.back().style != style ||
-              *word_.back().link != run.link)
-            word_.push_back({"", style, &run.link, font, 0});
-          word_.back().text += c;
-          word_.back().width += fonts_.width(c, font, look_.size);
-          // After these a long word may go on in the next line.
-          if ((c == "-" || c == "/" || c == "–" || c == "—") && word_width() > 3 * look_.size &&
-              !look_.is_mono)
-            end_word();
-        }
-      }
-    }
-    end_word();
-    if (!entries_.empty() || lines_ == 0) finish_line(true);
-  }
-
- private:
-  struct Entry {
-    std::string text;
-    RunStyle style;
-    const std::string* link;
-    size_t font;
-    float width;
-    bool is_tab = false;
-  };
-
-  float word_width() const {
-    float width = 0;
-    for (const Entry& part : word_) width += part.width;
-    return width;
-  }
-  bool holds_text() const {
-    return std::ranges::any_of(entries_, [](const Entry& it) { return it.text != " "; });
-  }
-
-  void end_word() {
-    if (word_.empty()) return;
-    const float width = word_width();
-    if (x_ + width > width_ + 0.01f && holds_text()) finish_line(false);
-    if (x_ + width <= width_ + 0.01f) {
-      for (Entry& part : word_) append(std::move(part));
-    } else {
-      for (const Entry& part : word_)
-        for (size_t i = 0; i < part.text.size();) {
-          const size_t length = std::min(character_length(part.text[i]), part.text.size() - i);
-          Entry piece = part;
-          piece.text = part.text.substr(i, length);
-          piece.width = fonts_.width(piece.text, part.font, look_.size);
-          if (x_ + piece.width > width_ + 0.01f && !entries_.empty()) finish_line(false);
-          append(std::move(piece));
-          i += length;
-        }
-    }
-    word_.clear();
-  }
-  void append(Entry entry) {
-    x_ += entry.width;
-    entries_.push_back(std::move(entry));
-  }
-  void space(Entry entry) {
-    if (x_ + entry.width > width_ + 0.01f)
-      finish_line(false);
-    else
-      append(std::move(entry));
-  }
-  void tab() {
-    const float step = look_.is_mono ? 4 * fonts_.width(" ", 4, look_.size) : 36;
-    const float next = (std::floor(x_ / step + 0.001f) + 1) * step;
-    if (next > width_) return finish_line(false);
-    static const std::string no_link;
-    append({"", {}, &no_link, 0, next - x_, true});
-  }
-
-  void finish_line(bool forced) {
-    while (!forced && !entries_.empty() && entries_.back().text == " ") {
-      x_ -= entries_.back().width;
-      entries_.pop_back();
-    }
-    Piece line{.height = look_.line_height};
-    const float base = 0.905f * look_.size + (look_.line_height - 1.117f * look_.size) / 2;
-    float x = left_, spacing = 0;
-    const float free = std::max(width_ - x_, 0.f);
-    const auto spaces = std::ranges::count(entries_, " ", &Entry::text);
-    if (paragraph_.align == Align::Centre) x += free / 2;
-    if (paragraph_.align == Align::Right) x += free;
-    if (paragraph_.align == Align::Justified && !forced && spaces > 0)
-      spacing = free / static_cast<float>(spaces);
-
-    if (paragraph_.kind == ParagraphKind::Preformatted)
-      line.items.push_back(FillItem{box_left_,
-                                    lines_ == 0 ? -5.f : 0.f,
-                                    box_width_,
-                                    look_.line_height + (lines_ == 0 ? 10.f : 5.f),
-                                    {0.957f, 0.957f, 0.965f}});
-    if (lines_ == 0 && paragraph_.marker && !paragraph_.marker->empty()) {
-      const size_t font = look_.is_mono ? 4 : 0;
-      const float width = fonts_.width(*paragraph_.marker, font, look_.size);
-      line.items.push_back(TextItem{*paragraph_.marker,
-                                    std::max(x - 0.5f * look_.size - width, marker_left_), base,
-                                    look_.size, text_color, font});
-    }
-    for (size_t i = 0; i < entries_.size();) {
-      if (entries_[i].is_tab) {
-        x += entries_[i++].width;
-        continue;
-      }
-      const Entry& first = entries_[i];
-      TextItem item{
-          "",         x,      base, look_.size, first.link->empty() ? text_color : link_color,
-          first.font, spacing};
-      float width = 0, visible = 0;
-      for (; i < entries_.size() && !entries_[i].is_tab && entries_[i].style == first.style &&
-             entries_[i].font == first.font && *entries_[i].link == *first.link;
-           ++i) {
-        item.text += entries_[i].text;
-        width += entries_[i].width + (entries_[i].text == " " ? spacing : 0);
-        if (entries_[i].text != " ") visible = width;
-      }
-      const float thickness = std::max(0.06f * look_.size, 0.5f);
-      const Color color = item.color;
-      auto rule = [&](float y) {
-        if (visible > 0) line.items.push_back(LineItem{x, y, x + visible, y, thickness, color});
-      };
-      if (first.style.underline || !first.link->empty()) rule(base + 0.13f * look_.size);
-      if (first.style.strike) rule(base - 0.28f * look_.size);
-      if (!first.link->empty() && visible > 0)
-        line.items.push_back(
-            LinkItem{*first.link, x, base - look_.size, visible, 1.25f * look_.size});
-      line.items.push_back(std::move(item));
-      x += width;
-    }
-    entries_.clear();
-    x_ = 0;
-    ++lines_;
-    use_(std::move(line));
-  }
-
-  const Fonts& fonts_;
-  const Paragraph& paragraph_;
-  Look look_;
-  const std::function<void(Piece)>& use_;
-  float box_left_, box_width_, left_, width_, marker_left_;
-  std::vector<Entry> word_, entries_;
-  float x_ = 0;
-  int lines_ = 0;
-};
 
 /// Paragraphs and pictures alone; a table in a cell becomes a line for each of its rows.
 void flatten(const std::vector<Block>& blocks, std::vector<Block>& flat) {
@@ -279,27 +54,115 @@ void flatten(const std::vector<Block>& blocks, std::vector<Block>& flat) {
 
 class Flow {
  public:
-  explicit Flow(const Fonts& fonts) : fonts_(fonts) { result_.pages.emplace_back(); }
+  Flow(Fonts& fonts, const Document& document) : fonts_(fonts), document_(document) {
+    result_.pages.emplace_back();
+    measure(document.frame, edges_[1]);
+    measure(document.first_frame.value_or(document.frame), edges_[0]);
+    y_ = top_edge();
+  }
 
-  std::optional<Pages> run(const std::vector<Block>& blocks) {
+  std::optional<Pages> run() {
+    const std::vector<Block>& blocks = document_.blocks;
     for (size_t i = 0; i < blocks.size() && !too_long_; ++i) {
       const bool leads = i + 1 < blocks.size() && !std::holds_alternative<PageBreak>(blocks[i + 1]);
       place(blocks[i], leads);
     }
     if (too_long_) return std::nullopt;
     if (result_.pages.size() > 1 && result_.pages.back().empty()) result_.pages.pop_back();
+    for (size_t i = 0; i < result_.pages.size(); ++i) draw_frame(i);
     return std::move(result_);
   }
 
  private:
+  /// Where the text of a page lies.
+  struct Edges {
+    float top = top_margin, bottom = bottom_margin;
+  };
+  float top_edge() const { return edges_[result_.pages.size() > 1].top; }
+  float bottom_edge() const { return edges_[result_.pages.size() > 1].bottom; }
+
+  // Headers begin here, footers end there.
+  static constexpr float frame_top = 30, frame_bottom = page_height - frame_top;
+
+  void measure(const PageFrame& frame, Edges& edges) {
+    constexpr float tallest = 200, apart = 10;
+    const auto height = [&](const std::vector<Block>& blocks) {
+      float height = 0;
+      for (const Piece& piece : set_frame(blocks, 0)) height += piece.height;
+      return std::min(height, tallest);
+    };
+    edges.top = std::max(top_margin, frame_top + height(frame.header) + apart);
+    edges.bottom = std::min(bottom_margin, frame_bottom - height(frame.footer) - apart);
+  }
+
+  /// What stands above or below the text of a page.
+  std::vector<Piece> set_frame(const std::vector<Block>& blocks, size_t page) {
+    std::vector<Block> content;
+    flatten(blocks, content);
+    std::vector<Piece> pieces;
+    for (const Block& block : content) {
+      if (const auto* image = std::get_if<Image>(&block)) {
+        if (auto piece = picture(*image, left_edge, column, true))
+          pieces.push_back(std::move(*piece));
+        continue;
+      }
+      // Tabs divide a line into left, middle and right.
+      std::vector<Paragraph> parts(1, std::get<Paragraph>(block));
+      parts[0].runs.clear();
+      for (const TextRun& run : std::get<Paragraph>(block).runs)
+        for (const char c : run.text) {
+          if (c == '\t' && parts.size() < 3) {
+            parts.push_back({.align = parts.size() == 1 ? Align::Centre : Align::Right});
+          } else {
+            const std::string text = c == page_number  ? std::to_string(page + 1)
+                                     : c == page_count ? std::to_string(result_.pages.size())
+                                                       : std::string(1, c);
+            push_run(parts.back(), text, run.style, run.link);
+          }
+        }
+      const size_t first = pieces.size();
+      for (const Paragraph& part : parts) {
+        size_t line = first;
+        set_paragraph(fonts_, part, left_edge, column, true, [&](Piece piece) {
+          if (line == pieces.size())
+            pieces.push_back(std::move(piece));
+          else
+            std::ranges::move(piece.items, std::back_inserter(pieces[line].items));
+          ++line;
+        });
+      }
+    }
+    while (!pieces.empty() && pieces.back().items.empty()) pieces.pop_back();
+    return pieces;
+  }
+
+  void draw_frame(size_t page) {
+    const PageFrame& frame =
+        page == 0 && document_.first_frame ? *document_.first_frame : document_.frame;
+    const auto draw = [&](std::vector<Piece> pieces, float y) {
+      for (Piece& piece : pieces) {
+        for (Item& item : piece.items) {
+          move_down(item, y);
+          result_.pages[page].push_back(std::move(item));
+        }
+        y += piece.height;
+      }
+    };
+    draw(set_frame(frame.header, page), frame_top);
+    std::vector<Piece> footer = set_frame(frame.footer, page);
+    float height = 0;
+    for (const Piece& piece : footer) height += piece.height;
+    draw(std::move(footer), frame_bottom - height);
+  }
+
   void begin_page() {
     if (result_.pages.size() >= most_pages) return void(too_long_ = true);
     result_.pages.emplace_back();
-    y_ = top_edge;
+    y_ = top_edge();
     has_content_ = false;
   }
   void put(Piece piece) {
-    if (has_content_ && y_ + piece.height > bottom_edge) begin_page();
+    if (has_content_ && y_ + piece.height > bottom_edge()) begin_page();
     if (too_long_) return;
     put_here(std::move(piece.items), piece.height);
   }
@@ -327,7 +190,7 @@ class Flow {
             [&](Piece line) { lines.push_back(std::move(line)); });
         float height = 30.36f;
         for (const Piece& line : lines) height += line.height;
-        if (has_content_ && y_ + height > bottom_edge) begin_page();
+        if (has_content_ && y_ + height > bottom_edge()) begin_page();
         for (Piece& line : lines) put(std::move(line));
       } else {
         set(*paragraph, left_edge, column, false, [&](Piece line) { put(std::move(line)); });
@@ -353,7 +216,7 @@ class Flow {
 
   void set(const Paragraph& paragraph, float x, float width, bool compact,
            const std::function<void(Piece)>& use) {
-    Setter(fonts_, paragraph, x, width, compact, use).run();
+    set_paragraph(fonts_, paragraph, x, width, compact, use);
   }
 
   /// Nothing for a picture that cannot be read.
@@ -428,7 +291,11 @@ class Flow {
             RunStyle style = run.style;
             style.bold |= row.is_header || paragraph->kind == ParagraphKind::Heading;
             style.mono |= look.is_mono;
-            const size_t font = Fonts::index_of(style);
+            size_t font = fonts_.index_for(' ', style);
+            for (std::string_view rest = run.text; !rest.empty();)
+              if (const char32_t c = engine::take_character(rest);
+                  !fonts_.has(c, font) && c >= 0x20)
+                font = fonts_.index_for(c, style);
             for (size_t i = 0; i < run.text.size();) {
               const size_t end = std::min(run.text.find_first_of(" \n", i), run.text.size());
               const float width =
@@ -454,13 +321,14 @@ class Flow {
     return least;
   }
 
-  Row lay_out_row(const TableRow& row, const std::vector<float>& edges) {
+  Row lay_out_row(const TableRow& row, const std::vector<float>& edges, bool leftwards) {
     Row result{.is_header = row.is_header};
     size_t at = 0;
     for (const TableCell& cell : row.cells) {
       if (at + 1 >= edges.size()) break;
       const size_t end = std::min(at + std::max<size_t>(cell.columns, 1), edges.size() - 1);
       Cell out{{}, edges[at], edges[end] - edges[at]};
+      if (leftwards) out.x = edges.front() + edges.back() - edges[end];
       const float x = out.x + 5, width = std::max(out.width - 10, 8.f);
       std::vector<Block> content;
       flatten(cell.blocks, content);
@@ -518,27 +386,27 @@ class Flow {
     float header_height = 0;
     bool in_headers = true;
     for (const TableRow& source : table.rows) {
-      Row row = lay_out_row(source, edges);
+      Row row = lay_out_row(source, edges, table.leftwards);
       in_headers &= row.is_header;
       if (in_headers) {
         headers.push_back(row);
         header_height += row.height();
       }
       const bool repeats = !in_headers && !headers.empty() && header_height < 178.5f;
-      const float height = row.height(), left = bottom_edge - y_;
+      const float height = row.height(), left = bottom_edge() - y_;
       if (height > left && has_content_ &&
-          (left < 107.1f || height <= bottom_edge - top_edge - (repeats ? header_height : 0))) {
+          (left < 107.1f || height <= bottom_edge() - top_edge() - (repeats ? header_height : 0))) {
         begin_page();
         if (repeats && !too_long_)
           for (const Row& header : headers) draw_row(header, header.height());
       }
       while (!too_long_) {
-        if (row.height() <= bottom_edge - y_) {
+        if (row.height() <= bottom_edge() - y_) {
           draw_row(row, row.height());
           break;
         }
         // The page ends inside the row.
-        const float room = bottom_edge - y_ - 8;
+        const float room = bottom_edge() - y_ - 8;
         Row part{.is_header = row.is_header};
         bool is_done = true;
         for (Cell& cell : row.cells) {
@@ -562,9 +430,11 @@ class Flow {
     }
   }
 
-  const Fonts& fonts_;
+  Fonts& fonts_;
+  const Document& document_;
+  std::array<Edges, 2> edges_;  ///< of the first page and of all others
   Pages result_;
-  float y_ = top_edge, owed_ = 0;
+  float y_ = top_margin, owed_ = 0;
   bool has_content_ = false, too_long_ = false;
   std::map<const std::string*, std::optional<size_t>> images_;
   std::vector<std::pair<uint32_t, uint32_t>> sizes_;
@@ -572,22 +442,8 @@ class Flow {
 
 }  // namespace
 
-Fonts::Fonts() {
-  using pdf::fonts::AppearanceFont;
-  using pdf::fonts::GenericClass;
-  for (bool italic : {false, true})
-    for (bool bold : {false, true})
-      fonts_.push_back(AppearanceFont::embedded({.bold = bold, .italic = italic}));
-  for (bool bold : {false, true})
-    fonts_.push_back(AppearanceFont::embedded({.bold = bold, .generic = GenericClass::Monospace}));
-}
-
-float Fonts::width(std::string_view text, size_t font, float size) const {
-  return fonts_[font].text_width(text, size);
-}
-
-std::optional<Pages> lay_out(const std::vector<Block>& blocks, const Fonts& fonts) {
-  return Flow(fonts).run(blocks);
+std::optional<Pages> lay_out(const Document& document, Fonts& fonts) {
+  return Flow(fonts, document).run();
 }
 
 }  // namespace pdf_editor::convert

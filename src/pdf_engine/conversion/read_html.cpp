@@ -69,6 +69,7 @@ struct Element {
   bool is_preformatted = false;
   std::optional<Align> align;
   uint8_t indent = 0;
+  std::optional<bool> leftwards;
 };
 
 struct List {
@@ -147,7 +148,8 @@ class Builder {
     // Whatever belongs on the page ends a head that nobody closed.
     if (in_head_ && (is_any(name, blocks_of_html) || name == "img" || name == "a"))
       in_head_ = false;
-    if (in_head_ || name == "html" || name == "meta" || name == "link" || name == "base") return;
+    if (name == "html") return push(token);
+    if (in_head_ || name == "meta" || name == "link" || name == "base") return;
     close_implied(name);
     if (is_any(name, blocks_of_html)) end_paragraph();
     std::string broken = declaration(token, "page-break-before");
@@ -165,6 +167,9 @@ class Builder {
     if (name == "img") return picture(token);
     if (name == "table") {
       tables_.push_back({.elements = elements_.size()});
+      const std::string direction = lower(token.attribute("dir"));
+      tables_.back().table.leftwards =
+          direction.empty() ? top().leftwards.value_or(false) : direction == "rtl";
     } else if (name == "thead" && !tables_.empty()) {
       tables_.back().in_head = true;
     } else if ((name == "tbody" || name == "tfoot") && !tables_.empty()) {
@@ -245,6 +250,9 @@ class Builder {
                                                                : Align::Left;
       matters = true;
     }
+    if (const std::string direction = lower(token.attribute("dir"));
+        direction == "rtl" || direction == "ltr")
+      element.leftwards = direction == "rtl", matters = true;
     matters |= own != RunStyle();
     RunStyle& style = element.style;
     style.bold |= own.bold, style.italic |= own.italic, style.underline |= own.underline;
@@ -315,7 +323,8 @@ class Builder {
                                     : element.kind.value_or(ParagraphKind::Body),
                         .level = element.level,
                         .align = element.align.value_or(Align::Left),
-                        .indent = element.indent};
+                        .indent = element.indent,
+                        .leftwards = element.leftwards};
     if (marker_) {
       paragraph.indent -= std::min<size_t>(paragraph.indent, lists_.size());
       paragraph.marker = std::exchange(marker_, std::nullopt);

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <charconv>
 #include <map>
+#include <tuple>
 
 #include "pdf_engine/conversion/readers.h"
 #include "pdf_engine/pdf/text_string.h"
@@ -48,7 +49,16 @@ std::string encoding_of_charset(int charset) {
   return found == std::end(pages) ? "" : encoding_of_page(found->second);
 }
 
-enum class Destination : uint8_t { Body, Skipped, Fonts, Styles, ListText, Picture, Title };
+enum class Destination : uint8_t {
+  Body,
+  Skipped,
+  Fonts,
+  Styles,
+  ListText,
+  Picture,
+  Title,
+  FieldCode
+};
 
 struct Font {
   std::string name, encoding;
@@ -63,7 +73,9 @@ struct Font {
 struct Group {
   Destination destination = Destination::Body;
   RunStyle style;
-  bool is_hidden = false, is_starred = false;
+  bool is_hidden = false, is_starred = false, is_capitals = false;
+  bool is_aside = false;  ///< a note, header or footer begins with it
+  std::string link;
   float size = 12;
   int font = 0, fallback = 1;
 };
@@ -85,10 +97,20 @@ class RtfReader {
     flush();
     if (!paragraph_.runs.empty()) end_paragraph();
     end_table();
+    append_notes(document_.blocks, std::move(notes_));
+    if (document_.first_frame) document_.first_frame = first_frame_.value_or(PageFrame());
     return std::move(document_);
   }
 
  private:
+  /// What a paragraph is known to be before it ends.
+  using Unfinished = std::tuple<Paragraph, std::optional<int>, std::optional<int>,
+                                std::optional<std::string>, uint8_t, bool, bool, float, bool>;
+  auto unfinished() {
+    return std::tie(paragraph_, paragraph_style_, outline_, list_text_, list_level_, in_list_,
+                    in_table_, largest_, all_bold_);
+  }
+
   bool is_too_large() const { return budget_.is_spent() || groups_.size() > most_groups; }
   Group& group() { return groups_.back(); }
 
@@ -98,7 +120,7 @@ class RtfReader {
     if (c == '{') {
       flush();
       groups_.push_back(group());
-      groups_.back().is_starred = false;
+      groups_.back().is_starred = groups_.back().is_aside = false;
     } else if (c == '}') {
       flush();
       close_group();
@@ -180,7 +202,8 @@ class RtfReader {
     constexpr std::pair<std::string_view, Destination> destinations[] = {
         {"fonttbl", Destination::Fonts},     {"stylesheet", Destination::Styles},
         {"listtext", Destination::ListText}, {"pntext", Destination::ListText},
-        {"pict", Destination::Picture},      {"title", Destination::Title}};
+        {"pict", Destination::Picture},      {"title", Destination::Title},
+        {"fldinst", Destination::FieldCode}};
     for (auto [name, destination] : destinations)
       if (word == name) {
         // The title stands in a group that is skipped otherwise.
@@ -191,11 +214,17 @@ class RtfReader {
         return;
       }
     constexpr std::string_view skipped =
-        " info colortbl header headerl headerr headerf footer footerl footerr footerf footnote "
-        "annotation atnid atnauthor fldinst nonshppict objdata themedata colorschememapping "
+        " info colortbl headerl footerl annotation atnid atnauthor nonshppict objdata themedata "
+        "colorschememapping "
         "datastore "
         "latentstyles listtable listoverridetable rsidtbl generator xmlnstbl wgrffmtfilter pgptbl "
         "revtbl bkmkstart bkmkend sp shpinst do tc xe pnseclvl ";
+    if (state.destination == Destination::Body && begin_aside(word)) return;
+    if (word == "fldrslt") {
+      state.link = field_link_;
+      if (field_is_number_) state.destination = Destination::Skipped;
+      return;
+    }
     if (word == "shppict" || word == "shptxt") {
       state.is_starred = false;
       return;
@@ -219,6 +248,7 @@ class RtfReader {
     if (word == "fcharset" && state.destination == Destination::Fonts)
       fonts_[state.font].encoding = encoding_of_charset(value.value_or(0));
     if (word == "s" && state.destination == Destination::Styles) style_ = value.value_or(0);
+    if (word == "mac") encoding_ = "macintosh";
     if (word == "u") return unicode(value.value_or(0));
     if (word == "uc") state.fallback = std::clamp(value.value_or(1), 0, 8);
     if (state.destination != Destination::Body) return;
@@ -238,11 +268,16 @@ class RtfReader {
     if (word == "i") state.style.italic = on;
     if (word == "strike" || word == "striked") state.style.strike = on;
     if (word == "v") state.is_hidden = on;
+    if (word == "caps" || word == "scaps") state.is_capitals = on;
+    if (word == "titlepg" && !document_.first_frame) document_.first_frame.emplace();
+    if (word == "chpgn" && in_frame_) add(std::string(1, page_number));
+    if (word == "rtlpar" || word == "ltrpar") paragraph_.leftwards = word == "rtlpar";
     if (word == "ul" || word == "uld" || word == "ulw" || word == "uldb" || word == "ulth" ||
         word == "uldash")
       state.style.underline = on;
     if (word == "ulnone") state.style.underline = false;
-    if (word == "plain") state.style = {}, state.is_hidden = false, state.size = 12;
+    if (word == "plain")
+      state.style = {}, state.is_hidden = state.is_capitals = false, state.size = 12;
     if (word == "fs") state.size = static_cast<float>(std::clamp(value.value_or(24), 2, 400)) / 2;
     if (word == "s") paragraph_style_ = value;
     if (word == "pard") {
@@ -250,6 +285,7 @@ class RtfReader {
       in_list_ = in_table_ = false;
       list_level_ = 0;
       paragraph_.align = Align::Left;
+      paragraph_.leftwards.reset();
     }
     if (word == "ql") paragraph_.align = Align::Left;
     if (word == "qc") paragraph_.align = Align::Centre;
@@ -264,6 +300,57 @@ class RtfReader {
     if (word == "trhdr") is_header_row_ = true;
     if (word == "cell" || word == "nestcell") end_cell();
     if (word == "row" || word == "nestrow") end_row();
+  }
+
+  /// Notes, headers and footers stand in the middle of a text, which then goes on.
+  bool begin_aside(std::string_view word) {
+    std::vector<Block>* place = nullptr;
+    if (aside_ && word == "footnote") {
+      group().destination = Destination::Skipped;
+      return true;
+    }
+    const auto first = [&]() -> PageFrame& {
+      if (!first_frame_) first_frame_.emplace();
+      return *first_frame_;
+    };
+    if (word == "footnote") place = &notes_.emplace_back();
+    if (word == "header" || word == "headerr") place = &document_.frame.header;
+    if (word == "footer" || word == "footerr") place = &document_.frame.footer;
+    if (word == "headerf") place = &first().header;
+    if (word == "footerf") place = &first().footer;
+    if (!place) return false;
+    if (aside_ || (word != "footnote" && !place->empty())) {  // of a later section
+      group().destination = Destination::Skipped;
+      return true;
+    }
+    if (word == "footnote") add(raised_number(notes_.size()));
+    in_frame_ = word != "footnote";
+    aside_ = place;
+    outer_ = Unfinished(unfinished());
+    unfinished() = Unfinished{};
+    all_bold_ = true;
+    group().is_aside = true;
+    group().is_starred = false;
+    return true;
+  }
+  void end_aside() {
+    if (!paragraph_.runs.empty()) end_paragraph();
+    unfinished() = std::exchange(outer_, {});
+    aside_ = nullptr;
+    in_frame_ = false;
+  }
+
+  void read_field(std::string_view code) {
+    const std::string_view name = code.substr(0, code.find_first_of(" \t\""));
+    field_link_.clear();
+    field_is_number_ = in_frame_ && (name == "PAGE" || name == "NUMPAGES");
+    if (field_is_number_)
+      push_run(paragraph_, std::string(1, name == "PAGE" ? page_number : page_count));
+    if (name != "HYPERLINK") return;
+    const size_t start = code.find('"');
+    code.remove_prefix(start == code.npos ? std::min<size_t>(10, code.size()) : start + 1);
+    code = code.substr(0, code.find('"'));
+    if (is_link_target(code)) field_link_ = code;
   }
 
   void picture_word(std::string_view word, std::optional<int> value) {
@@ -321,7 +408,8 @@ class RtfReader {
     switch (state.destination) {
       case Destination::Body:
         if (state.is_hidden) return;
-        push_run(paragraph_, text, state.style);
+        push_run(paragraph_, state.is_capitals ? in_capitals(text) : std::string(text), state.style,
+                 state.link);
         if (text.find_first_not_of(" \t\n") != text.npos) {
           largest_ = std::max(largest_, state.size);
           all_bold_ &= state.style.bold;
@@ -344,6 +432,7 @@ class RtfReader {
         return;
       case Destination::ListText:
       case Destination::Title:
+      case Destination::FieldCode:
         collected_ += text;
         return;
       default:
@@ -354,6 +443,7 @@ class RtfReader {
   void close_group() {
     const Destination ended = group().destination;
     if (groups_.size() == 1) return void(at_ = bytes_.size());
+    if (group().is_aside) end_aside();
     groups_.pop_back();
     if (group().destination == ended) return;
     auto trimmed = [&] {
@@ -367,6 +457,7 @@ class RtfReader {
           text, [](char c) { return std::isalnum(static_cast<unsigned char>(c)) != 0; });
       list_text_ = says_something ? text : "•";
     }
+    if (ended == Destination::FieldCode) read_field(trimmed());
     if (ended == Destination::Title) document_.title = trimmed();
     if (ended == Destination::Picture && picture_.is_known && !picture_.bytes.empty()) {
       Image image{std::make_shared<const std::string>(std::move(picture_.bytes))};
@@ -380,7 +471,9 @@ class RtfReader {
 
   void place(Block block) {
     budget_.block();
-    if (in_table_) {
+    if (aside_) {
+      aside_->push_back(std::move(block));
+    } else if (in_table_) {
       if (!cell_) cell_ = TableCell();
       cell_->blocks.push_back(std::move(block));
     } else {
@@ -456,6 +549,12 @@ class RtfReader {
   std::map<int, Font> fonts_;
   std::map<int, std::string> styles_;
   PictureData picture_;
+  std::string field_link_;
+  bool field_is_number_ = false, in_frame_ = false;
+  std::vector<std::vector<Block>> notes_;
+  std::optional<PageFrame> first_frame_;
+  std::vector<Block>* aside_ = nullptr;  ///< where its paragraphs go
+  Unfinished outer_;                     ///< what it has interrupted
 
   Document document_;
   Budget budget_;

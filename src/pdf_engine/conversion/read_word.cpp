@@ -1,10 +1,9 @@
-#include <zip.h>
-
 #include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <cstring>
 
+#include "pdf_engine/conversion/package.h"
 #include "pdf_engine/conversion/readers.h"
 #include "pdf_engine/conversion/word_styles.h"
 
@@ -15,53 +14,6 @@ using namespace word;
 using pugi::xml_node;
 
 constexpr int deepest = 32;
-constexpr zip_int64_t most_entries = 20000;
-
-/// The files in a package.
-class Package {
- public:
-  static Result<Package, Failure> open(std::string_view bytes) {
-    zip_error_t error;
-    zip_source_t* source = zip_source_buffer_create(bytes.data(), bytes.size(), 0, &error);
-    zip_t* archive = source ? zip_open_from_source(source, ZIP_RDONLY, &error) : nullptr;
-    if (!archive) {
-      if (source) zip_source_free(source);
-      return Err(Failure::Damaged);
-    }
-    Package package(archive);
-    if (zip_get_num_entries(archive, 0) > most_entries) return Err(Failure::TooLarge);
-    return package;
-  }
-
-  /// Nothing when there is no such file.
-  Result<std::optional<std::string>, Failure> read(const std::string& name, size_t limit) const {
-    zip_stat_t facts;
-    if (zip_stat(archive_.get(), name.c_str(), 0, &facts) != 0) return std::nullopt;
-    if (facts.size > limit) return Err(Failure::TooLarge);
-    zip_file_t* file = zip_fopen(archive_.get(), name.c_str(), 0);
-    if (!file) return Err(Failure::Damaged);
-    std::string bytes(facts.size, '\0');
-    const zip_int64_t got = zip_fread(file, bytes.data(), bytes.size());
-    zip_fclose(file);
-    if (got != static_cast<zip_int64_t>(bytes.size())) return Err(Failure::Damaged);
-    return std::optional(std::move(bytes));
-  }
-
- private:
-  struct Close {
-    void operator()(zip_t* archive) const { zip_discard(archive); }
-  };
-  explicit Package(zip_t* archive) : archive_(archive) {}
-  std::unique_ptr<zip_t, Close> archive_;
-};
-
-/// "word/../media/a.png" is "media/a.png".
-std::string resolved(const std::string& folder, std::string_view target) {
-  const std::filesystem::path path =
-      target.starts_with('/') ? std::filesystem::path(target.substr(1))
-                              : std::filesystem::path(folder) / std::filesystem::path(target);
-  return path.lexically_normal().string();
-}
 
 size_t depth_of(xml_node node) {
   size_t most = 0, depth = 0;
@@ -99,17 +51,9 @@ class WordReader {
     if (!TRY(load(main, body_part))) return Err(Failure::Damaged);
     if (depth_of(body_part) > 256) return Err(Failure::TooLarge);
     folder_ = std::filesystem::path(main).parent_path().string();
-    const std::string name = std::filesystem::path(main).filename().string();
     if (TRY(load(resolved(folder_, "styles.xml"), styles))) styles_.read(styles);
     if (TRY(load(resolved(folder_, "numbering.xml"), numbering))) numbering_.read(numbering);
-    if (TRY(load(resolved(folder_, "_rels/" + name + ".rels"), part)))
-      each_element(part, [&](xml_node it) {
-        const char *id = attribute(it, "Id"), *target = attribute(it, "Target");
-        const char* mode = attribute(it, "TargetMode");
-        if (id && target)
-          targets_[id] = mode && std::string_view(mode) == "External" ? std::string(target)
-                                                                      : resolved(folder_, target);
-      });
+    TRY(read_targets(main));
     Document document;
     if (TRY(load("docProps/core.xml", part)))
       each_element(part, [&](xml_node it) {
@@ -122,6 +66,8 @@ class WordReader {
     });
     if (!body) return Err(Failure::Damaged);
     read_blocks(body, document.blocks, 0);
+    append_notes(document.blocks, TRY(read_notes()));
+    TRY(read_frames(body, document));
     if (error_) return Err(*error_);
     if (budget_.is_spent()) return Err(Failure::TooLarge);
     return document;
@@ -137,6 +83,81 @@ class WordReader {
     float size = 11, largest = 0;
     bool all_bold = true;
   };
+
+  /// A field whose result stands between other runs: "HYPERLINK …", "PAGE".
+  struct Field {
+    std::string code, link;
+    bool has_result = false;
+    bool is_number = false;  ///< the program puts in what is true here
+  };
+
+  /// What a part of the package refers to.
+  Result<void, Failure> read_targets(const std::filesystem::path& name) {
+    targets_.clear();
+    pugi::xml_document part;
+    const std::string folder = name.parent_path().string();
+    if (TRY(load(resolved(folder, "_rels/" + name.filename().string() + ".rels"), part)))
+      each_element(part, [&](xml_node it) {
+        const char *id = attribute(it, "Id"), *target = attribute(it, "Target");
+        const char* mode = attribute(it, "TargetMode");
+        if (id && target)
+          targets_[id] = mode && std::string_view(mode) == "External" ? std::string(target)
+                                                                      : resolved(folder, target);
+      });
+    return {};
+  }
+
+  /// Of the sections, which may all have their own, the first that has any.
+  Result<void, Failure> read_frames(xml_node body, Document& document) {
+    std::map<std::string, std::string> parts;  // by kind, "headerReference first"
+    bool has_first = false;
+    each_element(body, [&](xml_node section) {
+      if (local_name(section.name()) != "sectPr") return;
+      if (parts.empty()) has_first = on_off(child(section, "titlePg")).value_or(false);
+      for (xml_node it : section.children()) {
+        const char *id = attribute(it, "id"), *type = attribute(it, "type");
+        const auto target = targets_.find(id ? id : "");
+        if (local_name(it.name()).ends_with("erReference") && type && target != targets_.end())
+          parts.emplace(std::string(local_name(it.name())) + " " + type, target->second);
+      }
+    });
+    if (has_first) document.first_frame.emplace();
+    const std::pair<std::string, std::vector<Block>*> places[] = {
+        {"headerReference default", &document.frame.header},
+        {"footerReference default", &document.frame.footer},
+        {"headerReference first", has_first ? &document.first_frame->header : nullptr},
+        {"footerReference first", has_first ? &document.first_frame->footer : nullptr}};
+    in_frame_ = true;
+    for (const auto& [kind, blocks] : places) {
+      pugi::xml_document part;
+      const auto name = parts.find(kind);
+      if (!blocks || name == parts.end() || !TRY(load(name->second, part))) continue;
+      TRY(read_targets(name->second));
+      read_blocks(part.first_child(), *blocks, 0);
+    }
+    return {};
+  }
+
+  /// Footnotes and endnotes in the order in which the text refers to them.
+  Result<std::vector<std::vector<Block>>, Failure> read_notes() {
+    std::vector<std::vector<Block>> notes(notes_.size());
+    auto targets = targets_;
+    for (const std::string kind : {"footnote", "endnote"}) {
+      pugi::xml_document part;
+      if (std::ranges::none_of(notes_, [&](auto& it) { return it.first == kind; })) continue;
+      const std::string name = resolved(folder_, kind + "s.xml");
+      if (!TRY(load(name, part)) || depth_of(part) > 256) continue;
+      TRY(read_targets(name));
+      const auto referred = notes_;  // notes may have notes, which nobody sees
+      for (xml_node it : part.first_child().children()) {
+        const char* id = attribute(it, "id");
+        for (size_t i = 0; id && i < referred.size(); ++i)
+          if (referred[i] == std::pair(kind, std::string(id))) read_blocks(it, notes[i], 0);
+      }
+    }
+    targets_ = std::move(targets);
+    return notes;
+  }
 
   Result<bool, Failure> load(const std::string& name, pugi::xml_document& part) {
     auto text = TRY(package_.read(name, part_bytes_));
@@ -164,7 +185,7 @@ class WordReader {
       if (name == "p") read_paragraph(it, blocks);
       if (name == "tbl") read_table(it, blocks, depth);
       if (name == "sdt") read_blocks(child(it, "sdtContent"), blocks, depth + 1);
-      if (name == "ins" || name == "smartTag" || name == "customXml")
+      if (name == "ins" || name == "moveTo" || name == "smartTag" || name == "customXml")
         read_blocks(it, blocks, depth + 1);
     }
   }
@@ -189,6 +210,8 @@ class WordReader {
     for (auto it = chain.rbegin(); it != chain.rend(); ++it)
       if ((*it)->align) paragraph.align = *(*it)->align;
     if (auto align = alignment_of(child_value(properties, "jc"))) paragraph.align = *align;
+
+    paragraph.leftwards = on_off(child(properties, "bidi"));
 
     const xml_node numbers = child(properties, "numPr");
     std::optional<std::string> list;
@@ -232,14 +255,49 @@ class WordReader {
         read_inline(it, base, leads ? target->second : link, filling, depth + 1);
       } else if (name == "sdt") {
         read_inline(child(it, "sdtContent"), base, link, filling, depth + 1);
-      } else if (name == "ins" || name == "bdo" || name == "dir" || name == "smartTag" ||
-                 name == "customXml" || name == "fldSimple") {
+      } else if (name == "fldSimple") {
+        const char* code = attribute(it, "instr");
+        fields_.push_back({code ? code : ""});
+        begin_result(filling);
+        read_inline(it, base, link, filling, depth + 1);
+        fields_.pop_back();
+      } else if (name == "ins" || name == "moveTo" || name == "bdo" || name == "dir" ||
+                 name == "smartTag" || name == "customXml") {
         read_inline(it, base, link, filling, depth + 1);
       }
     }
   }
 
-  void read_run(xml_node element, const RunProps& base, const std::string& link, Filling& filling) {
+  void begin_result(Filling& filling) {
+    Field& field = fields_.back();
+    field.has_result = true;
+    std::string_view code = field.code;
+    code.remove_prefix(std::min(code.find_first_not_of(" \t"), code.size()));
+    const std::string_view name = code.substr(0, code.find_first_of(" \t\\\""));
+    if (name == "HYPERLINK") {
+      const size_t start = code.find('"');
+      if (start != code.npos) code = code.substr(start + 1);
+      code = code.substr(0, code.find('"'));
+      if (is_link_target(code)) field.link = code;
+    }
+    field.is_number = in_frame_ && (name == "PAGE" || name == "NUMPAGES");
+    if (field.is_number)
+      push_run(filling.paragraph, std::string(1, name == "PAGE" ? page_number : page_count));
+  }
+
+  void field_character(const char* type, Filling& filling) {
+    const std::string_view name = type ? type : "";
+    constexpr size_t most = 100;  // within each other
+    if (name == "begin" && fields_.size() < most) fields_.emplace_back();
+    if (fields_.empty()) return;
+    if (name == "separate") begin_result(filling);
+    if (name != "end") return;
+    if (!fields_.back().has_result) begin_result(filling);  // programs may leave the result out
+    fields_.pop_back();
+  }
+
+  void read_run(xml_node element, const RunProps& base, const std::string& outer_link,
+                Filling& filling) {
     const xml_node properties = child(element, "rPr");
     const RunProps run = read_run_properties(properties)
                              .over(styles_.run_properties(child_value(properties, "rStyle"), {}))
@@ -249,7 +307,12 @@ class WordReader {
                          run.underline.value_or(false), run.strike.value_or(false),
                          run.mono.value_or(false)};
     filling.size = run.size.value_or(11);
-    auto add = [&](std::string_view text) {
+    auto add = [&](std::string text) {
+      if (std::ranges::any_of(fields_, &Field::is_number)) return;
+      if (run.capitals.value_or(false)) text = in_capitals(text);
+      const auto field = std::ranges::find_if_not(fields_.rbegin(), fields_.rend(),
+                                                  &std::string::empty, &Field::link);
+      const std::string& link = field == fields_.rend() ? outer_link : field->link;
       budget_.text(text.size());
       push_run(filling.paragraph, text, style, link);
       const size_t visible = static_cast<size_t>(std::ranges::count_if(
@@ -275,6 +338,17 @@ class WordReader {
         add("\t");
       } else if (name == "sym") {
         add("•");
+      } else if (name == "footnoteReference" || name == "endnoteReference") {
+        const char* id = attribute(it, "id");
+        if (!id || in_frame_) continue;
+        notes_.emplace_back(name.substr(0, name.size() - std::strlen("Reference")), id);
+        add(raised_number(notes_.size()));
+      } else if (name == "ruby") {
+        read_inline(child(it, "rubyBase"), base, outer_link, filling, 1);
+      } else if (name == "fldChar") {
+        field_character(attribute(it, "fldCharType"), filling);
+      } else if (name == "instrText") {
+        if (!fields_.empty() && !fields_.back().has_result) fields_.back().code += it.text().get();
       } else if (name == "noBreakHyphen") {
         add("-");
       } else if (name == "drawing" || name == "pict" || name == "object") {
@@ -314,15 +388,53 @@ class WordReader {
     if (force || !paragraph.runs.empty() || paragraph.marker) emit(filling, std::move(paragraph));
   }
 
+  /// Old drawings: "width:54pt;height:38.25pt".
+  static std::optional<std::pair<float, float>> size_of_shape(const char* style) {
+    std::pair<float, float> size;
+    for (std::string_view rest = style ? style : ""; !rest.empty();) {
+      const std::string_view part = rest.substr(0, rest.find(';'));
+      rest.remove_prefix(std::min(part.size() + 1, rest.size()));
+      const std::string value(part.substr(std::min(part.find(':') + 1, part.size())));
+      if (!value.ends_with("pt")) continue;
+      if (part.starts_with("width:")) size.first = number(value.c_str());
+      if (part.starts_with("height:")) size.second = number(value.c_str());
+    }
+    return size.first > 0 && size.second > 0 ? std::optional(size) : std::nullopt;
+  }
+
+  /// Their text stands behind what was said before them.
+  void read_text_boxes(xml_node element, Filling& filling) {
+    std::vector<xml_node> boxes;
+    each_element(element, [&](xml_node it) {
+      const std::string_view name = local_name(it.name()), parent = local_name(it.parent().name());
+      if (name == "txbxContent" && parent != "Fallback") boxes.push_back(it);
+    });
+    constexpr int most_nested = 4;
+    if (boxes.empty() || boxes_ >= most_nested) return;
+    finish(filling, false);
+    ++boxes_;
+    read_blocks(boxes.front(), filling.blocks, 1);
+    for (size_t i = 1; i < boxes.size(); ++i) {
+      bool is_inside = false;  // another box, and read with it
+      for (xml_node it = boxes[i].parent(); it && it != element; it = it.parent())
+        is_inside |= local_name(it.name()) == "txbxContent";
+      if (!is_inside) read_blocks(boxes[i], filling.blocks, 1);
+    }
+    --boxes_;
+    filling.has_emitted = true;
+  }
+
   void read_picture(xml_node element, Filling& filling) {
     const char* id = nullptr;
-    xml_node extent;
+    xml_node extent, shape;
     each_element(element, [&](xml_node it) {
       const std::string_view name = local_name(it.name());
       if (!id && name == "imagedata") id = attribute(it, "id");
       if (!id && name == "blip") id = attribute(it, "embed");
       if (!extent && name == "extent") extent = it;
+      if (!shape && name == "shape") shape = it;
     });
+    read_text_boxes(element, filling);
     auto target = targets_.find(id ? id : "");
     if (target == targets_.end()) return;
     auto [picture, is_new] = pictures_.try_emplace(target->second);
@@ -341,12 +453,15 @@ class WordReader {
     if (const float w = number(attribute(extent, "cx")), h = number(attribute(extent, "cy"));
         w > 0 && h > 0)
       image.size = {w / units, h / units};
+    else if (shape)
+      image.size = size_of_shape(attribute(shape, "style"));
     finish(filling, false);
     emit(filling, std::move(image));
   }
 
   void read_table(xml_node element, std::vector<Block>& blocks, int depth) {
     auto table = std::make_shared<Table>();
+    table->leftwards = on_off(child(child(element, "tblPr"), "bidiVisual")).value_or(false);
     for (xml_node it : child(element, "tblGrid").children())
       if (local_name(it.name()) == "gridCol")
         table->column_widths.push_back(number(attribute(it, "w")));
@@ -380,20 +495,27 @@ class WordReader {
       }
       budget_.block();
       TableRow row{.is_header = on_off(child(child(it, "trPr"), "tblHeader")).value_or(false)};
-      for (xml_node cell_element : it.children()) {
-        if (local_name(cell_element.name()) != "tc") continue;
-        const xml_node properties = child(cell_element, "tcPr");
-        TableCell cell;
-        const auto span = small_number(child_value(properties, "gridSpan")).value_or(1);
-        cell.columns = static_cast<uint16_t>(std::clamp<int>(span, 1, 64));
-        const xml_node merged = child(properties, "vMerge");
-        const char* merge = attribute(merged, "val");
-        if (!merged || (merge && std::string_view(merge) == "restart"))
-          read_blocks(cell_element, cell.blocks, depth + 1);
-        budget_.block();
-        row.cells.push_back(std::move(cell));
-      }
+      read_cells(it, row, depth);
       table.rows.push_back(std::move(row));
+    }
+  }
+
+  void read_cells(xml_node container, TableRow& row, int depth) {
+    for (xml_node it : container.children()) {
+      const std::string_view name = local_name(it.name());
+      if (name == "sdt" || name == "sdtContent" || name == "customXml" || name == "ins")
+        read_cells(it, row, depth);
+      if (name != "tc") continue;
+      const xml_node properties = child(it, "tcPr");
+      TableCell cell;
+      const auto span = small_number(child_value(properties, "gridSpan")).value_or(1);
+      cell.columns = static_cast<uint16_t>(std::clamp<int>(span, 1, 64));
+      const xml_node merged = child(properties, "vMerge");
+      const char* merge = attribute(merged, "val");
+      if (!merged || (merge && std::string_view(merge) == "restart"))
+        read_blocks(it, cell.blocks, depth + 1);
+      budget_.block();
+      row.cells.push_back(std::move(cell));
     }
   }
 
@@ -404,6 +526,10 @@ class WordReader {
   Numbering numbering_;
   std::map<std::string, std::string, std::less<>> targets_;
   std::map<std::string, std::shared_ptr<const std::string>> pictures_;
+  std::vector<std::pair<std::string, std::string>> notes_;  ///< "footnote" and its number
+  std::vector<Field> fields_;                               ///< open ones, the innermost last
+  bool in_frame_ = false;
+  int boxes_ = 0;  ///< of text, within each other
   Budget budget_;
   std::optional<Failure> error_;
 };

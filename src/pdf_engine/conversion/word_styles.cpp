@@ -37,9 +37,9 @@ void each_element(pugi::xml_node node, const std::function<void(pugi::xml_node)>
 
 RunProps RunProps::over(const RunProps& base) const {
   auto pick = [](const auto& own, const auto& other) { return own ? own : other; };
-  return {pick(size, base.size),           pick(bold, base.bold),     pick(italic, base.italic),
-          pick(underline, base.underline), pick(strike, base.strike), pick(mono, base.mono),
-          pick(hidden, base.hidden)};
+  return {pick(size, base.size),           pick(bold, base.bold),        pick(italic, base.italic),
+          pick(underline, base.underline), pick(strike, base.strike),    pick(mono, base.mono),
+          pick(hidden, base.hidden),       pick(capitals, base.capitals)};
 }
 
 std::optional<bool> on_off(pugi::xml_node element) {
@@ -54,7 +54,10 @@ RunProps read_run_properties(pugi::xml_node properties) {
                .italic = on_off(child(properties, "i")),
                .underline = on_off(child(properties, "u")),
                .strike = on_off(child(properties, "strike")),
-               .hidden = on_off(child(properties, "vanish"))};
+               .hidden = on_off(child(properties, "vanish")),
+               .capitals = on_off(child(properties, "caps"))};
+  if (!run.capitals.value_or(false))
+    if (const auto small = on_off(child(properties, "smallCaps"))) run.capitals = small;
   if (!run.strike) run.strike = on_off(child(properties, "dstrike"));
   const pugi::xml_node fonts = child(properties, "rFonts");
   const char* font = attribute(fonts, "ascii");

@@ -22,7 +22,7 @@ void each_element(pugi::xml_node node, const std::function<void(pugi::xml_node)>
 /// What nobody has set stays open.
 struct RunProps {
   std::optional<float> size;
-  std::optional<bool> bold, italic, underline, strike, mono, hidden;
+  std::optional<bool> bold, italic, underline, strike, mono, hidden, capitals;
   /// What is open here comes from there.
   RunProps over(const RunProps& base) const;
 };

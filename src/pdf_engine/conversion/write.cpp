@@ -21,24 +21,6 @@ std::string color_of(const Color& color, std::string_view operation) {
                      fmt_number(color[2]), operation);
 }
 
-/// Characters that the font lacks show as a question mark.
-std::string shown_text(const pdf::fonts::AppearanceFont& font, std::string_view text) {
-  if (font.can_show(text)) return std::string(text);
-  std::string result;
-  for (size_t i = 0; i < text.size();) {
-    const auto c = static_cast<uint8_t>(text[i]);
-    const size_t length = std::min<size_t>(c < 0x80   ? 1
-                                           : c < 0xe0 ? 2
-                                           : c < 0xf0 ? 3
-                                                      : 4,
-                                           text.size() - i);
-    const std::string_view character = text.substr(i, length);
-    result += font.can_show(character) ? character : "?";
-    i += length;
-  }
-  return result;
-}
-
 class Writer {
  public:
   Writer(pdf::update::IncrementalUpdate& update, Fonts& fonts) : update_(update), fonts_(fonts) {}
@@ -82,21 +64,11 @@ class Writer {
 
  private:
   std::string text_operators(const TextItem& item) {
-    pdf::fonts::AppearanceFont& font = fonts_[item.font];
-    std::string text = color_of(item.color, "rg") +
-                       fmt::format("BT /F{} {} Tf {} {} Td ", item.font, fmt_number(item.size),
-                                   fmt_number(item.x), fmt_number(page_height - item.y));
-    const std::string shown = shown_text(font, item.text);
-    if (item.word_spacing == 0) return text + font.encode(shown) + " Tj ET\n";
-    // Fonts with two-byte codes have no word spacing of their own.
-    text += "[";
-    for (size_t i = 0; i < shown.size();) {
-      const size_t end = std::min(shown.find(' ', i), shown.size() - 1) + 1;
-      text += font.encode(shown.substr(i, end - i));
-      if (shown[end - 1] == ' ') text += fmt_number(-1000 * item.word_spacing / item.size);
-      i = end;
-    }
-    return text + "] TJ ET\n";
+    return color_of(item.color, "rg") +
+           fmt::format(
+               "BT /F{} {} Tf {} {} Td {}ET\n", item.font, fmt_number(item.size),
+               fmt_number(item.x), fmt_number(page_height - item.y),
+               fonts_.show(item.text, item.leftwards, item.font, item.size, item.word_spacing));
   }
 
   pdf::update::IncrementalUpdate& update_;
@@ -106,8 +78,8 @@ class Writer {
 }  // namespace
 
 Result<SourceBytes, Failure> write_converted(const Document& document) {
-  Fonts fonts;
-  auto pages = lay_out(document.blocks, fonts);
+  Fonts fonts(language_of(document.blocks));
+  auto pages = lay_out(document, fonts);
   if (!pages) return Err(Failure::TooLarge);
 
   // An empty document that everything is added to.
@@ -133,7 +105,7 @@ Result<SourceBytes, Failure> write_converted(const Document& document) {
     if (std::ranges::any_of(contents, [&](const std::string& text) {
           return text.find(fmt::format("/F{} ", i)) != text.npos;
         })) {
-      auto font = fonts[i].write(*update);
+      auto font = fonts.write(i, *update);
       if (!font) return Err(Failure::Damaged);
       resources += fmt::format("/F{} {} ", i, *font);
     }

@@ -9,6 +9,7 @@
 
 #include "pdf_engine/fonts/font_names.h"
 #include "pdf_engine/fonts/liberation.h"
+#include "pdf_engine/fonts/subset.h"
 #include "pdf_engine/pdf/incremental_update.h"
 
 // Fonts for what the program draws into a document: measured, encoded and named without the page
@@ -32,11 +33,14 @@ const LoadedFont* load_builtin_font(const LiberationFont& font);
 
 struct EastAsianFont;
 
+/// Glyphs with the text that each stands for.
+using GlyphTexts = std::map<uint16_t, std::u32string>;
+
 /// One of the standard fonts, which need not be embedded, or a built-in font of the same look and
 /// widths, of which the used glyphs are.
 class AppearanceFont {
  public:
-  /// A standard font when it can show the whole text.
+  /// A standard font when it can show the whole text, else one that is embedded.
   static AppearanceFont choose(const FontLook& look, std::string_view text);
   /// A font that the file itself has, for text in a script that the built-in fonts lack. Nothing
   /// when it cannot show the whole text either.
@@ -47,7 +51,8 @@ class AppearanceFont {
 
   /// True when there is a glyph for each character. Lines may be broken.
   bool can_show(std::string_view text) const;
-  /// Embedded whatever it shows: for documents that must look the same for ever.
+  /// Embedded whatever it shows: for documents that must look the same for ever. Characters without
+  /// a glyph show as "?", and are found and copied as themselves.
   static AppearanceFont embedded(const FontLook& look);
 
   const FontLook& look() const { return look_; }
@@ -73,18 +78,23 @@ class AppearanceFont {
   std::string key() const;
   /// The font's value in a resource dictionary, after everything has been encoded. Its
   /// objects go to the update. Nothing when the font's file cannot be cut.
-  std::optional<std::string> write(update::IncrementalUpdate& update) const;
+  std::optional<std::string> write(update::IncrementalUpdate& update,
+                                   Hints hints = Hints::Keep) const;
 
  private:
+  /// 0 when there are too many.
+  uint16_t number_of_missing(char32_t character);
   std::string write_glyph_font(update::IncrementalUpdate& update, std::string_view name,
                                std::string_view descriptor) const;
 
   FontLook look_;
   bool embedded_ = false;
+  bool many_scripts_ = false;  ///< embedded: not Liberation, which lacks some letters
   std::shared_ptr<const LoadedFont> measures_;
 
-  std::map<uint16_t, char32_t> used_;  ///< embedded: each glyph with the first character it showed
-  std::vector<char32_t> extra_;        ///< standard: characters that got codes of their own
+  GlyphTexts used_;                ///< embedded: with the first character that each showed
+  std::vector<char32_t> missing_;  ///< embedded: they have numbers behind those of all glyphs
+  std::vector<char32_t> extra_;    ///< standard: characters that got codes of their own
 
   // Instead of a built-in font:
   struct OfFile {
@@ -99,9 +109,10 @@ class AppearanceFont {
 };
 
 /// "ABCDEF+LiberationSerif-Italic": the tag stands for the set of glyphs.
-std::string styled_base_font_name(const LiberationFont& font,
-                                  const std::map<uint16_t, char32_t>& used_glyphs);
+std::string styled_base_font_name(const LiberationFont& font, const GlyphTexts& used_glyphs);
+/// "ABCDEF+"
+std::string subset_tag(const GlyphTexts& used_glyphs);
 /// By which programs find and copy text that is written in glyph numbers.
-std::string to_unicode_cmap(const std::map<uint16_t, char32_t>& used_glyphs);
+std::string to_unicode_cmap(const GlyphTexts& used_glyphs);
 
 }  // namespace pdf_editor::pdf::fonts

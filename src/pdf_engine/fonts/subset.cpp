@@ -70,6 +70,20 @@ bool close_over_parts(const std::vector<std::string_view>& glyphs, GlyphSet& set
   return true;
 }
 
+/// The outline without the instructions that move it on coarse screens.
+std::string without_hints(std::string_view glyph) {
+  constexpr size_t contours_begin = 10;
+  // Those made of other glyphs have next to none.
+  if (glyph.size() < contours_begin || read16(glyph, 0) & 0x8000) return std::string(glyph);
+  const size_t length_at = contours_begin + 2 * read16(glyph, 0);
+  if (length_at + 2 > glyph.size()) return std::string(glyph);
+  const size_t outline = length_at + 2 + read16(glyph, length_at);
+  if (outline > glyph.size()) return std::string(glyph);
+  std::string result(glyph.substr(0, length_at));
+  add16(result, 0);
+  return result.append(glyph.substr(outline));
+}
+
 uint32_t checksum(std::string_view bytes) {
   uint32_t sum = 0;
   for (size_t i = 0; i < bytes.size(); ++i)
@@ -186,7 +200,7 @@ std::optional<std::vector<std::string_view>> glyph_slices(std::string_view font)
 }
 
 std::optional<std::string> subset_true_type(std::string_view font, const GlyphSet& glyphs,
-                                            std::vector<FontTable> extra) {
+                                            std::vector<FontTable> extra, Hints hints) {
   auto tables = read_tables(font);
   auto programs = tables ? read_glyphs(*tables) : std::nullopt;
   GlyphSet kept = glyphs;
@@ -196,7 +210,10 @@ std::optional<std::string> subset_true_type(std::string_view font, const GlyphSe
   for (size_t id = 0; id < programs->size(); ++id) {
     add32(loca, static_cast<uint32_t>(glyf.size()));
     if (!kept.contains(static_cast<uint16_t>(id))) continue;
-    glyf += (*programs)[id];
+    if (hints == Hints::Keep)
+      glyf += (*programs)[id];
+    else
+      glyf += without_hints((*programs)[id]);
     pad(glyf);
   }
   add32(loca, static_cast<uint32_t>(glyf.size()));
@@ -224,15 +241,18 @@ std::optional<std::string> subset_true_type(std::string_view font, const GlyphSe
   add("loca", std::move(loca));
   add("head", std::move(head));
   if (tables->contains("hmtx")) add("hmtx", std::move(hmtx));
-  for (std::string_view tag : {"OS/2", "cmap", "cvt ", "fpgm", "gasp", "hhea", "maxp", "prep"})
+  for (std::string_view tag : {"OS/2", "cmap", "hhea", "maxp"})
     if (tables->contains(tag)) add(tag, std::string(table(*tables, tag)));
+  if (hints == Hints::Keep)
+    for (std::string_view tag : {"cvt ", "fpgm", "gasp", "prep"})
+      if (tables->contains(tag)) add(tag, std::string(table(*tables, tag)));
   std::ranges::stable_sort(result, {}, &FontTable::tag);
   return write_font(std::move(result));
 }
 
 std::optional<std::string> build_font_subset(std::string_view font, const GlyphSet& glyphs,
                                              const SubsetNames& names,
-                                             const CharacterMap* characters) {
+                                             const CharacterMap* characters, Hints hints) {
   auto tables = read_tables(font);
   if (!tables) return std::nullopt;
   std::vector<FontTable> extra{{"name", name_table(names)}};
@@ -242,7 +262,7 @@ std::optional<std::string> build_font_subset(std::string_view font, const GlyphS
     extra.push_back({"post", std::move(without_names)});
   }
   if (characters) extra.push_back({"cmap", cmap_table(*characters)});
-  return subset_true_type(font, glyphs, std::move(extra));
+  return subset_true_type(font, glyphs, std::move(extra), hints);
 }
 
 }  // namespace pdf_editor::pdf::fonts

@@ -23,11 +23,14 @@ std::optional<std::vector<std::string_view>> glyph_slices(std::string_view font)
 struct SubsetNames {
   std::string_view family, style, postscript;
 };
+/// What makes small letters sharper on coarse screens, and half of a font's size.
+enum class Hints : bool { Drop, Keep };
 /// A complete font file with these glyphs, and those that they are made of. Without `characters` it
 /// has the character map of `font`.
 std::optional<std::string> build_font_subset(std::string_view font, const GlyphSet& glyphs,
                                              const SubsetNames& names,
-                                             const CharacterMap* characters = nullptr);
+                                             const CharacterMap* characters = nullptr,
+                                             Hints hints = Hints::Keep);
 
 struct FontTable {
   std::string tag;  ///< four letters
@@ -35,6 +38,7 @@ struct FontTable {
 };
 /// The same with tables that are added, or take the place of the font's own.
 std::optional<std::string> subset_true_type(std::string_view font, const GlyphSet& glyphs,
-                                            std::vector<FontTable> extra);
+                                            std::vector<FontTable> extra,
+                                            Hints hints = Hints::Keep);
 
 }  // namespace pdf_editor::pdf::fonts

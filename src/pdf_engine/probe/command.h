@@ -39,6 +39,8 @@ std::span<const Command> page_commands();
 std::span<const Command> print_commands();
 std::span<const Command> conversion_commands();
 std::span<const Command> recognition_commands();
+/// One action for many files.
+std::span<const Command> batch_commands();
 std::span<const Command> redaction_commands();
 std::span<const Command> signature_commands();
 std::span<const Command> translation_commands();

@@ -145,6 +145,7 @@ std::vector<Command> all_commands() {
            pdf_editor::probe::print_commands(),
            pdf_editor::probe::conversion_commands(),
            pdf_editor::probe::recognition_commands(),
+           pdf_editor::probe::batch_commands(),
            pdf_editor::probe::redaction_commands(),
            pdf_editor::probe::signature_commands(),
            pdf_editor::probe::translation_commands(),

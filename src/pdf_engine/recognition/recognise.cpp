@@ -4,6 +4,8 @@
 #include <atomic>
 #include <cmath>
 #include <mutex>
+#include <semaphore>
+#include <thread>
 
 #include "foundation/log.h"
 #include "foundation/parallel.h"
@@ -21,6 +23,27 @@ constexpr std::string_view codes[languages] = {"eng", "deu", "fra", "spa", "hun"
 /// At most 300 dots an inch, and no more than the reading program takes.
 constexpr float most_scale = 300.f / 72, longest_side = 10000;
 
+/// Reading takes a core and much memory: however many documents are read, there is one page for
+/// each core.
+class Turn {
+ public:
+  static std::optional<Turn> wait(const JobControl& job) {
+    while (!free_cores.try_acquire_for(50ms))
+      if (job.is_cancelled()) return std::nullopt;
+    return Turn();
+  }
+  Turn(Turn&& other) noexcept : has_(std::exchange(other.has_, false)) {}
+  ~Turn() {
+    if (has_) free_cores.release();
+  }
+
+ private:
+  Turn() = default;
+  static inline std::counting_semaphore<> free_cores{
+      std::max<std::ptrdiff_t>(1, std::thread::hardware_concurrency())};
+  bool has_ = true;
+};
+
 /// A grey picture in the simplest format that there is.
 std::string grey_picture(const PageBitmap& page) {
   std::string picture = fmt::format("P5\n{} {}\n255\n", page.width, page.height);
@@ -31,7 +54,7 @@ std::string grey_picture(const PageBitmap& page) {
   return picture;
 }
 
-Result<std::string, Failure> read_picture(const std::string& picture, Language language,
+Result<std::string, Failure> read_picture(const StraightPicture& picture, Language language,
                                           const JobControl& job) {
   auto failure = [&](const platform::ChildError& error) {
     if (error.kind == platform::ChildError::Kind::Cancelled) return Err(Failure::Cancelled);
@@ -39,13 +62,14 @@ Result<std::string, Failure> read_picture(const std::string& picture, Language l
     return Err(error.kind == platform::ChildError::Kind::NotStarted ? Failure::NotInstalled
                                                                     : Failure::Failed);
   };
-  // One thread each: pages are read side by side.
+  const char* layout = picture.is_upright ? "3" : "1";  // 1 finds out which way is up
+  // One thread each: pages are read side by side. The window goes first.
   auto reader = platform::ChildProcess::start(
-      {"env", "OMP_THREAD_LIMIT=1", "tesseract", "stdin", "stdout", "-l",
-       std::string(code_of(language)), "--psm", "1", "--dpi", "300", "hocr"},
+      {"env", "OMP_THREAD_LIMIT=1", "nice", "tesseract", "stdin", "stdout", "-l",
+       std::string(code_of(language)), "--psm", layout, "--dpi", "300", "hocr"},
       {.most_bytes = 64 << 20, .time = std::chrono::minutes(5), .job = job});
   if (!reader) return failure(reader.error());
-  if (auto written = reader->write(picture); !written) return failure(written.error());
+  if (auto written = reader->write(picture.pgm); !written) return failure(written.error());
   reader->close_input();
   auto report = reader->read_to_end();
   if (!report) return failure(report.error());
@@ -77,29 +101,36 @@ std::vector<Language> available_languages() {
 Result<RecognisedPage, Failure> recognise_page(const Engine& engine, DocumentId document,
                                                const PageEntry& page, Language language,
                                                const JobControl& job) {
+  const auto turn = Turn::wait(job);
+  if (!turn) return Err(Failure::Cancelled);
   const float longer = std::max({page.width, page.height, 1.f});
   const float scale = std::min(longest_side / longer, most_scale);
   auto pixels = [&](float length) {
     return static_cast<uint32_t>(std::clamp(std::round(length * scale), 1.f, longest_side));
   };
-  auto picture = engine
-                     .render_page(document, {.page = page.key,
-                                             .target_width = pixels(page.width),
-                                             .target_height = pixels(page.height),
-                                             .priority = Priority::Later})
-                     .wait();
+  const auto drawing = engine.render_page(document, {.page = page.key,
+                                                     .target_width = pixels(page.width),
+                                                     .target_height = pixels(page.height),
+                                                     .priority = Priority::Later});
+  // Others may be drawn before it.
+  std::optional<Result<PageBitmap, EngineError>> drawn;
+  while (!drawn) {
+    if (job.is_cancelled()) return Err(Failure::Cancelled);
+    drawn = drawing.wait_for(50ms);
+  }
+  auto& picture = *drawn;
   if (!picture) {
     log_warn("pdf_editor::recognise", "a page could not be drawn to read its text: {}",
              picture.error().message());
     return RecognisedPage{page.key, {}};
   }
-  if (job.is_cancelled()) return Err(Failure::Cancelled);
   const float x_scale = page.width / static_cast<float>(picture->width);
   const float y_scale = page.height / static_cast<float>(picture->height);
   std::string grey = grey_picture(*picture);
   picture->pixels = {};
+  if (job.is_cancelled()) return Err(Failure::Cancelled);
   const StraightPicture straight = straighten(std::move(grey));
-  RecognisedPage result{page.key, read_report(TRY(read_picture(straight.pgm, language, job)))};
+  RecognisedPage result{page.key, read_report(TRY(read_picture(straight, language, job)))};
   const float middle_x = static_cast<float>(picture->width) / 2;
   const float middle_y = static_cast<float>(picture->height) / 2;
   const float sine = static_cast<float>(std::sin(-straight.angle));

@@ -33,10 +33,10 @@ std::string write_words(const std::vector<RecognisedWord>& words, const ShownPag
     const auto up = page.to_page(Point{word.x + word.dy, word.y - word.dx});
     const double stretch = word.width / measured;
     text += fmt::format(
-        " {} {} {} {} {} {} Tm {} Tj", fmt_number((along.x - origin.x) * stretch, 4),
-        fmt_number((along.y - origin.y) * stretch, 4), fmt_number((up.x - origin.x) * word.size, 4),
-        fmt_number((up.y - origin.y) * word.size, 4), fmt_number(origin.x, 2),
-        fmt_number(origin.y, 2), font.encode(word.text + " "));
+        " {} {} {} {} {} {} Tm {} Tj", fmt_number((along.x - origin.x) * stretch, 2),
+        fmt_number((along.y - origin.y) * stretch, 2), fmt_number((up.x - origin.x) * word.size, 1),
+        fmt_number((up.y - origin.y) * word.size, 1), fmt_number(origin.x, 1),
+        fmt_number(origin.y, 1), font.encode(word.text + " "));
   }
   return text;
 }
@@ -66,8 +66,8 @@ EditResult AddTextLayer::apply(EngineState& state, EngineDocument& document) con
       layers.push_back({found.position, {.page = text_edit::read_page_text(walk, entry)}, text});
   }
   if (layers.empty()) return Err(EngineError(EngineError::Kind::NotApplicable));
-  // Written once, with the letters of all pages.
-  auto written = font.write(objects->update());
+  // Written once, with the letters of all pages; nobody sees them.
+  auto written = font.write(objects->update(), pdf::fonts::Hints::Drop);
   if (!written) return Err(EngineError::failed("the font could not be written"));
 
   Edited edited{*document.pages};

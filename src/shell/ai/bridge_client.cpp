@@ -60,19 +60,17 @@ Result<void, BridgeClient::ConnectError> BridgeClient::connect(const std::string
   return {};
 }
 
-Result<void, BridgeClient::ConnectError> BridgeClient::connect_patiently(
-    const std::string& client) {
+Result<void, BridgeClient::ConnectError> BridgeClient::connect_patiently(const std::string& client,
+                                                                         const JobControl& job) {
   auto connected = connect(client);
+  if (connected || connected.error().kind != Missing::NotListening || !options_.start_app)
+    return connected;
   const auto start_app = std::exchange(options_.start_app, {});
-  if (connected || connected.error().kind != Missing::NotListening || !start_app) return connected;
   if (!start_app()) return connected;
   const Instant end = monotonic_now() + options_.patience;
   while (!connected && connected.error().kind == Missing::NotListening && monotonic_now() < end) {
     std::this_thread::sleep_for(500ms);
-    {
-      std::lock_guard lock(mutex_);
-      if (is_stopped_) break;
-    }
+    if (job.is_cancelled()) break;
     connected = connect(client);
   }
   return connected;
@@ -83,23 +81,24 @@ void BridgeClient::disconnect() {
   socket_.reset();
 }
 
-void BridgeClient::stop_call() {
+void BridgeClient::interrupt() {
   std::lock_guard lock(mutex_);
-  is_stopped_ = true;
   if (socket_) socket_->shut_down();
 }
 
 ToolReply BridgeClient::call(const std::string& client, const std::string& tool,
-                             const Json& arguments, bool only_reads,
+                             const Json& arguments, bool only_reads, const JobControl& job,
                              std::optional<Instant> deadline) {
+  const auto cancelled = [] {
+    return failed("The request was cancelled.", ToolFailure::Cancelled);
+  };
   {
     std::lock_guard lock(mutex_);
-    is_stopped_ = false;
     if (socket_ && socket_->is_hung_up()) socket_.reset();
   }
   for (bool again : {false, true}) {
     if (!socket_) {
-      if (auto connected = connect_patiently(client); !connected) {
+      if (auto connected = connect_patiently(client, job); !connected) {
         if (connected.error().kind == Missing::Other) return failed(connected.error().message);
         return failed(fmt::format("{0} is not listening. Ask the user to open {0}, turn on AI "
                                   "Connect for this session (AI Connect in the app menu, or "
@@ -108,6 +107,7 @@ ToolReply BridgeClient::call(const std::string& client, const std::string& tool,
                       ToolFailure::Off);
       }
     }
+    if (job.is_cancelled()) return cancelled();
     const auto socket = socket_;
     socket->set_deadline(deadline);
     const Call request{++last_call_, tool, arguments};
@@ -124,10 +124,7 @@ ToolReply BridgeClient::call(const std::string& client, const std::string& tool,
     disconnect();
     if (deadline && monotonic_now() >= *deadline)
       return failed("The app did not answer in time. Ask the user to check the app.");
-    {
-      std::lock_guard lock(mutex_);
-      if (is_stopped_) return failed("The request was cancelled.", ToolFailure::Cancelled);
-    }
+    if (job.is_cancelled()) return cancelled();
     if (sent && !only_reads) break;
     if (again) break;
   }

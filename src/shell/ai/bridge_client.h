@@ -24,9 +24,10 @@ class BridgeClient {
   /// Blocks until the application answers, which may take as long as its user thinks. A call whose
   /// connection breaks is sent again only if it cannot have been carried out, or only reads.
   ToolReply call(const std::string& client, const std::string& tool, const Json& arguments,
-                 bool only_reads, std::optional<Instant> deadline = {});
-  /// From any thread: the call that waits is given up, and the application hears of that.
-  void stop_call();
+                 bool only_reads, const JobControl& job = {}, std::optional<Instant> deadline = {});
+  /// From any thread, once its job was cancelled: the call that waits ends, and the application
+  /// hears of that.
+  void interrupt();
 
  private:
   enum class Missing { NotListening, Other };
@@ -35,13 +36,12 @@ class BridgeClient {
     std::string message;
   };
   Result<void, ConnectError> connect(const std::string& client);
-  Result<void, ConnectError> connect_patiently(const std::string& client);
+  Result<void, ConnectError> connect_patiently(const std::string& client, const JobControl& job);
   void disconnect();
 
   Options options_;
   std::mutex mutex_;  ///< of the socket's place, not of what goes through it
   std::shared_ptr<platform::LocalSocket> socket_;
-  bool is_stopped_ = false;
   uint64_t last_call_ = 0;
 };
 

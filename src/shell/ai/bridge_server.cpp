@@ -21,7 +21,7 @@ using platform::LocalSocket;
 namespace {
 
 constexpr size_t most_clients = 4;
-constexpr Duration greeting_time = 5s, farewell_time = 2s;
+constexpr Duration greeting_time = 5s, farewell_time = 2s, answer_time = 30s;
 constexpr size_t longest_tool_name = 64, largest_arguments = 65536;
 
 /// Twenty calls at once, and two more each second.
@@ -151,7 +151,6 @@ void BridgeServer::State::serve(LocalSocket& socket) {
   if (is_full) return refuse(socket, "Too many assistants are connected.");
   if (send(socket, Welcome{options.app, options.version}) &&
       events.send(ClientConnected{connection, *client})) {
-    socket.set_deadline(std::nullopt);
     serve_calls(socket, connection, *client);
   }
   {
@@ -165,6 +164,7 @@ void BridgeServer::State::serve_calls(LocalSocket& socket, uint64_t connection,
                                       const std::string& client) {
   Allowance allowance;
   while (true) {
+    socket.set_deadline(std::nullopt);
     auto message = receive_from_client(socket);
     if (!message) {
       if (message.error().kind != BridgeError::Kind::Closed)
@@ -177,6 +177,7 @@ void BridgeServer::State::serve_calls(LocalSocket& socket, uint64_t connection,
     auto result =
         answer(socket, connection, client, std::move(*call), allowance.take(monotonic_now()));
     if (!result) return;
+    socket.set_deadline(monotonic_now() + answer_time);
     auto sent = send(socket, Reply{id, std::move(*result)});
     if (!sent && sent.error().kind == BridgeError::Kind::TooLarge)
       sent =
@@ -255,7 +256,7 @@ BridgeServer::~BridgeServer() {
   state_->listener.reset();  // the next server may listen there at once
   std::lock_guard lock(state_->mutex);
   state_->is_stopping = true;
-  for (const auto& [id, socket] : state_->connections) socket->shut_down();
+  for (const auto& [id, socket] : state_->connections) socket->stop_reading();
 }
 
 }  // namespace shell::ai

@@ -66,6 +66,7 @@ void Session::turn_off() {
   if (!server_) return;
   listening_ = {};
   // Before the connections end, so that whoever waits still hears why.
+  if (running_reply_) std::move(*std::exchange(running_reply_, {})).send(turned_off());
   for (BridgeCall& call : waiting_) std::move(call.reply).send(turned_off());
   waiting_.clear();
   if (question_) question_->send(Answer::Deny);
@@ -117,6 +118,7 @@ void Session::start_next() {
   BridgeCall call = std::move(waiting_.front());
   waiting_.pop_front();
   running_ = call.connection;
+  running_reply_ = std::move(call.reply);
   working_client_ = SharedString(call.client);
   notify();
   // Outside of the session's own updates: tools and their questions look at it.
@@ -134,8 +136,9 @@ Task<void> Session::answer(Self self, BridgeCall call) {
   else
     log_info(log_target, "AI Connect: {} asked for {}: {}", client, call.tool,
              name_of(reply.error().kind));
-  std::move(call.reply).send(std::move(reply));
-  self.update([](Session& it) {
+  self.update([&](Session& it) {
+    if (it.running_reply_) std::move(*it.running_reply_).send(std::move(reply));
+    it.running_reply_.reset();
     it.running_.reset();
     it.working_client_ = {};
     it.notify();

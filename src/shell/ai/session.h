@@ -57,7 +57,8 @@ class Session : public framework::Model {
   Task<void> listening_;
   std::vector<Client> clients_;
   std::deque<BridgeCall> waiting_;
-  std::optional<uint64_t> running_;         ///< the connection whose call is carried out
+  std::optional<uint64_t> running_;  ///< the connection whose call is carried out
+  std::optional<OneshotSender<ToolReply>> running_reply_;
   std::optional<Sender<Answer>> question_;  ///< the one that is open
   SharedString working_client_;
   bool edits_allowed_ = false;

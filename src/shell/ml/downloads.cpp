@@ -13,6 +13,7 @@
 #include "shell/ml/tidy.h"
 #include "ui/notice.h"
 #include "ui/watched_job.h"
+#include "ui_component/dialog/dialog.h"
 
 namespace shell::ml {
 
@@ -48,7 +49,7 @@ Task<void> Downloads::ask(std::string id, WindowHandle window) {
       .buttons = {{Button::Kind::Default, tr("models.download").str()},
                   {Button::Kind::Cancel, tr("common.cancel").str()}}};
   Task<std::optional<size_t>> asked;
-  window.update([&](Window& it) { asked = it.prompt(std::move(question)); });
+  window.update([&](Window& it) { asked = ui_component::dialog::ask(std::move(question), it); });
   std::optional<size_t> answer;
   if (asked) answer = co_await std::move(asked);
   asking_.erase(id);

@@ -3,6 +3,7 @@
 
 #include "ui_base/global_state.h"
 #include "ui_base/input/state.h"
+#include "ui_base/touch_selection.h"
 
 namespace ui_base::input {
 
@@ -47,7 +48,7 @@ void InputBaseState::press(const PressEvent& event, Window& window) {
   commit_composition();
   focus(window);
   // Before the first layout there is nothing to point at.
-  if (rows_.is_empty()) return;
+  if (rows_.is_empty() || press_beside(event)) return;
   CaretPlace place = place_at(event.position);
   history_.end_step();
 
@@ -174,18 +175,100 @@ void InputBaseState::wheel(const WheelEvent& event, Window& window) {
 }
 
 void InputBaseState::touch(const TouchEvent& event, Window& window) {
-  if (event.is_hold) {
-    // A finger that rests on a word selects it; the menu for it opens around the input.
-    if (event.phase != GesturePhase::Began || rows_.is_empty()) return;
+  if (!event.is_hold) {
+    Point from = event.phase == GesturePhase::Began ? event.start : touched_at_;
+    touched_at_ = event.position;
+    return scroll_by_gesture(event.position - from, window);
+  }
+  // A finger that rests on a word selects it, and goes on from there.
+  if (event.phase == GesturePhase::Began) {
+    if (rows_.is_empty() || options_.disabled || !window.claim_gesture(entity_id())) return;
+    window.stop_propagation();
+    touch_selection::hide(window);
     commit_composition();
     focus(window);
+    drag_ = Drag{.unit = DragUnit::Word, .pointer = event.start};
     TextRange word = unit_at(place_at(event.start).offset);
+    drag_->origin = word;
     selections_ = {{selections_.front().id, word.start, word.end}};
     return caret_moved();
   }
-  Point from = event.phase == GesturePhase::Began ? event.start : touched_at_;
-  touched_at_ = event.position;
-  scroll_by_gesture(event.position - from, window);
+  if (event.phase == GesturePhase::Moved && drag_) return drag(event.position);
+  end_drag();
+  offer_handles(window);
+}
+
+void InputBaseState::offer_handles(Window& window) {
+  using namespace touch_selection;
+  touched_ = selection();
+  auto self = weak(this);
+  show({.owner = entity_id(),
+        .ends = [self](Window& it) -> std::optional<Ends> {
+          auto state = self.upgrade();
+          return state ? state->handles(it) : std::nullopt;
+        },
+        .move =
+            [self](Handle handle, Point to, Window&) {
+              return self.update([&](InputBaseState& it) { return it.move_handle(handle, to); })
+                  .value_or(handle);
+            },
+        .let_go =
+            [self](Window& it) { self.update([&](InputBaseState& state) { state.end_drag(); }); },
+        .run =
+            [self](Command command, Window& it) {
+              if (command == Command::SelectAll) {
+                self.update([&](InputBaseState& state) {
+                  state.select_all();
+                  state.touched_ = state.selection();
+                });
+                return;
+              }
+              auto state = self.upgrade();
+              if (!state) return;
+              const FocusHandle& focus = state->focus_handle();
+              if (command == Command::Cut) it.dispatch_from(focus, ::input::Cut{});
+              if (command == Command::Copy) it.dispatch_from(focus, ::input::Copy{});
+              if (command == Command::Paste) it.dispatch_from(focus, ::input::Paste{});
+              touch_selection::hide(it);
+            }},
+       window);
+}
+
+std::optional<touch_selection::Ends> InputBaseState::handles(const Window& window) const {
+  using touch_selection::Command;
+  // Whatever else changed the selection has ended it.
+  if (!touched_ || *touched_ != selection() || !is_focused(window)) return std::nullopt;
+  auto caret = [&](size_t offset) -> std::optional<Bounds> {
+    Bounds box{text_origin() + rows_.position({to_shown(offset), false}), {0, rows_.line_height()}};
+    bool is_seen = box.top() < bounds_.bottom() && box.bottom() > bounds_.top() &&
+                   box.left() >= bounds_.left() - 1 && box.left() <= bounds_.right() + 1;
+    return is_seen ? std::optional(box) : std::nullopt;
+  };
+  touch_selection::Ends ends{caret(touched_->start), caret(touched_->end), {}};
+  if (can_edit() && can_copy()) ends.commands.push_back(Command::Cut);
+  if (can_copy()) ends.commands.push_back(Command::Copy);
+  if (can_edit()) ends.commands.push_back(Command::Paste);
+  if (!text_.empty() && *touched_ != TextRange{0, text_.size()})
+    ends.commands.push_back(Command::SelectAll);
+  return ends;
+}
+
+touch_selection::Handle InputBaseState::move_handle(touch_selection::Handle handle, Point to) {
+  using touch_selection::Handle;
+  TextRange before = selection();
+  if (!drag_) {
+    size_t other = handle == Handle::Start ? before.end : before.start;
+    drag_ = Drag{.origin = {other, other}, .pointer = to};
+  }
+  drag(to);
+  // The ends never meet: there would be nothing left to hold.
+  if (selection().empty()) {
+    Selection& selection = selections_.front();
+    selection.start = before.start, selection.end = before.end;
+    selection.reversed = handle == Handle::Start;
+  }
+  touched_ = selection();
+  return selections_.front().reversed ? Handle::Start : Handle::End;
 }
 
 }  // namespace ui_base::input

@@ -1,6 +1,7 @@
 #include "pdf_engine/conversion/convert.h"
 #include "pdf_engine/conversion/readers.h"
 #include "pdf_engine/engine/sample.h"
+#include "support/test_files.h"
 
 namespace pdf_editor::convert {
 namespace {
@@ -17,6 +18,7 @@ std::string outline(const std::vector<Block>& blocks) {
         text += run.style.bold ? "<b>" + run.text + "</b>" : run.text;
     }
     if (std::holds_alternative<PageBreak>(block)) text += "---";
+    if (std::holds_alternative<Rule>(block)) text += "===";
     if (const auto* table = std::get_if<std::shared_ptr<Table>>(&block))
       for (const TableRow& row : (*table)->rows) {
         text += row.is_header ? "[!" : "[";
@@ -46,9 +48,18 @@ TEST(Conversion, ReadsRichText) {
            {R"({\rtf1\ansi\ansicpg1250 a\'f5\u369?b\par c})", "aőűb c"},
            {R"({\rtf1{\fonttbl{\f0 Arial;}}{\*\unknown x}{\b b}\page n})", "<b>b</b> --- n"},
            {R"({\rtf1\trowd\cellx9\cellx18\intbl a\cell b\cell\row\pard c\par})", "[a|b] c"},
+           {R"({\rtf1 a{\footnote\b n\par}b\par})", "a¹b === ¹ <b>n</b>"},
        })
     EXPECT_EQ(outline(read_rtf(text)->blocks), expected) << text;
   EXPECT_EQ(read_rtf("<html>").error(), Failure::Damaged);
+}
+
+TEST(Conversion, ReadsWhatWordKeepsBesideTheText) {
+  const auto document = read_word(engine::read_file(test_file("notes.docx")));
+  ASSERT_TRUE(document);
+  EXPECT_EQ(outline(document->blocks), "See¹ the page [cell] === ¹ a note");
+  EXPECT_EQ(std::get<Paragraph>(document->blocks[0]).runs[1].link, "https://example.org");
+  EXPECT_EQ(outline(document->frame.footer), std::string("Page ") + page_number);
 }
 
 TEST(Conversion, FindsOutWhatATextIsWrittenIn) {
@@ -76,6 +87,20 @@ TEST(Conversion, LongTextsAndTablesRunOverPages) {
   auto links = engine::need(engine.page_links(document.document, last).wait());
   ASSERT_EQ(links.size(), 1u);
   EXPECT_EQ(links[0].uri, "https://example.org");
+}
+
+TEST(Conversion, TextIsCopiedAsItWasWritten) {
+  engine::TestFolder folder;
+  // No font has the last one.
+  const std::string text = "אבג 123 דה\nend \ue123\n";
+  engine::write_file(folder / "a.txt", text);
+  auto pdf = convert_to_pdf(folder / "a.txt");
+  ASSERT_TRUE(pdf);
+  auto engine = engine::test_engine();
+  auto document = engine::need(engine.open_bytes(std::string(pdf->view())).wait());
+  const std::string copied = engine::need(engine.plain_text(document.document, 0u).wait());
+  EXPECT_THAT(copied, ::testing::HasSubstr("אבג 123 דה"));
+  EXPECT_THAT(copied, ::testing::HasSubstr("end \ue123"));
 }
 
 }  // namespace

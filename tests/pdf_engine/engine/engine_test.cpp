@@ -60,6 +60,41 @@ TEST(Engine, DrawsAWindowOfAPage) {
             EngineError::Kind::PageChanged);
 }
 
+TEST(Engine, DrawsPagesWithThousandsOfComments) {
+  // Black squares in a row, the last of them in the list itself.
+  std::vector<std::string> objects = {
+      "<< /Type /Catalog /Pages 2 0 R >>",
+      "<< /Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 3000 10] >>", "",
+      "<< /Type /XObject /Subtype /Form /BBox [0 0 1 10] /Length 12 >>\nstream\n0 0 1 10 re f\n"
+      "endstream"};
+  const auto square = [](int at) {
+    return fmt::format("<< /Type /Annot /Subtype /Square /Rect [{} 0 {} 10] /AP << /N 4 0 R >> >>",
+                       at, at + 1);
+  };
+  std::string list;
+  for (int at = 0; at < 2499; ++at) {
+    objects.push_back(square(at));
+    list += fmt::format("{} 0 R ", objects.size());
+  }
+  objects[2] = fmt::format("<< /Type /Page /Parent 2 0 R /Annots [{}{}] >>", list, square(2499));
+  Engine engine = test_engine();
+  auto document = need(engine.open_bytes(pdf::small_pdf(std::move(objects))).wait());
+
+  const auto black = [&](bool text_first) {
+    auto picture = need(
+        engine
+            .render_page(
+                document.document,
+                {.page = 0u, .target_width = 3000, .target_height = 10, .text_first = text_first})
+            .wait());
+    int count = 0;
+    for (size_t x = 0; x < 3000; ++x) count += picture.pixels[4 * (5 * 3000 + x)] < 10;
+    return count;
+  };
+  EXPECT_EQ(black(false), 2500);
+  EXPECT_EQ(black(true), 0);
+}
+
 TEST(Engine, FindsTextWhereItIsShown) {
   Engine engine = test_engine();
   auto document = need(engine.open_bytes(sample_pdf()).wait());
@@ -169,6 +204,18 @@ Ticket<void> block(const Engine& engine, std::latch& started, std::latch& releas
       });
   started.wait();
   return ticket;
+}
+
+TEST(Engine, ClosesADocumentWhoseAnswerNobodyReceives) {
+  Engine engine = test_engine();
+  const DocumentId known = need(engine.open_bytes(sample_pdf()).wait()).document;
+  const DocumentId dropped = known + 1;
+  {
+    auto ticket = engine.open_bytes(sample_pdf());
+    need(engine.snapshot(dropped).wait());  // the answer is there by now
+  }
+  EXPECT_FALSE(engine.snapshot(dropped).wait());
+  EXPECT_TRUE(engine.snapshot(known).wait());
 }
 
 TEST(Engine, ServesTheMostUrgentRequestNextAndSkipsDroppedOnes) {

@@ -79,6 +79,11 @@ TEST(FontSubset, KeepsTheNumbersOfItsGlyphs) {
     }
     EXPECT_FALSE((*kept)[base].empty() && filled < 3) << "what the letter is made of";
     EXPECT_LT(filled, 8u);
+    auto plain = build_font_subset(whole, {0, accented}, {"", "", ""}, &characters, Hints::Drop);
+    auto outlines = plain ? glyph_slices(*plain) : std::nullopt;
+    ASSERT_TRUE(outlines);
+    EXPECT_TRUE((*outlines)[accented].starts_with((*all)[accented].substr(0, 10)));
+    EXPECT_LT(plain->size(), subset->size());
   }
   // Damaged fonts give nothing.
   std::string_view whole = liberation_font_data({});
@@ -120,10 +125,10 @@ TEST(AppearanceFont, MeasuresAndBreaksLines) {
 
 TEST(AppearanceFont, TellsTheCharactersOfItsGlyphs) {
   EXPECT_TRUE(AppearanceFont::choose({}, "ő").is_embedded());
-  std::map<uint16_t, char32_t> used{{0, U'x'}, {36, U'A'}, {1234, U'\U0001F600'}};
+  GlyphTexts used{{0, U"x"}, {36, U"A"}, {1234, U"\U0001F600"}};
   EXPECT_THAT(to_unicode_cmap(used),
               HasSubstr("2 beginbfchar\n<0024> <0041>\n<04D2> <D83DDE00>\nendbfchar\nendcmap"));
-  for (uint16_t i = 1; i <= 101; ++i) used[i] = U'a';
+  for (uint16_t i = 1; i <= 101; ++i) used[i] = U"a";
   EXPECT_THAT(to_unicode_cmap(used), HasSubstr("endbfchar\n2 beginbfchar\n"));
   EXPECT_THAT(styled_base_font_name({false, true, LiberationFamily::Serif}, used),
               ::testing::MatchesRegex("[A-Z]{6}.LiberationSerif-Italic"));

@@ -1,0 +1,112 @@
+#include "pdf_engine/batch/result_names.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <numeric>
+
+#include "pdf_engine/export/format.h"
+
+namespace pdf_editor::batch {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+void trim(std::string& text) {
+  constexpr const char* blank = " \t\r\n\f\v";
+  text.erase(0, text.find_first_not_of(blank));
+  text.erase(text.find_last_not_of(blank) + 1);
+}
+
+/// A path by which a file is known, however somebody has written it.
+fs::path plain(const fs::path& path) {
+  std::error_code error;
+  const fs::path folder = fs::weakly_canonical(path.parent_path(), error);
+  return error ? path.lexically_normal() : folder / path.filename();
+}
+
+}  // namespace
+
+std::string result_stem(const std::string& pattern, const fs::path& input) {
+  const std::string own = input.stem().string();
+  std::string name = pattern;
+  trim(name);
+  constexpr std::string_view place = "{name}";
+  for (size_t at = 0; (at = name.find(place, at)) != std::string::npos; at += own.size())
+    name.replace(at, place.size(), own);
+  for (char& character : name)
+    if (std::string_view("\"*/:<>?\\|").find(character) != std::string_view::npos) character = '-';
+  trim(name);
+  name.erase(0, std::min(name.find_first_not_of('.'), name.size()));
+  return name.empty() ? own : name;
+}
+
+fs::path output_folder(const BatchJob& job, const fs::path& input) {
+  return job.target_folder.value_or(input.parent_path());
+}
+
+std::string result_ending(const BatchJob& job) {
+  constexpr const char* endings[] = {".docx", ".xlsx", ".pptx", ".txt", ".png", ".jpg", ".pdf"};
+  return job.action == BatchAction::Convert ? endings[static_cast<size_t>(job.convert_to)] : ".pdf";
+}
+
+ResultNames::ResultNames(const std::vector<Path>& inputs) {
+  for (const Path& input : inputs) inputs_.insert(plain(input));
+}
+
+template <class Make>
+std::optional<std::vector<fs::path>> ResultNames::choose(const BatchJob& job, const Path& input,
+                                                         Make make) {
+  const Path own = plain(input);
+  std::lock_guard lock(mutex_);
+  const auto belongs_to_others = [&](const Path& path) {
+    std::error_code unknown;
+    const Path known = plain(path);
+    return taken_.contains(known) || (known != own && inputs_.contains(known)) ||
+           fs::is_directory(path, unknown);
+  };
+  const auto exists = [](const Path& path) {
+    std::error_code unknown;
+    return fs::exists(fs::symlink_status(path, unknown));
+  };
+  for (int copy = 1;; ++copy) {
+    const std::vector<Path> paths = make(copy);
+    if (std::ranges::none_of(paths, belongs_to_others) &&
+        (job.if_exists == IfExists::Replace || std::ranges::none_of(paths, exists))) {
+      for (const Path& path : paths) taken_.insert(plain(path));
+      return paths;
+    }
+    if (job.if_exists == IfExists::Skip) return std::nullopt;
+  }
+}
+
+std::optional<fs::path> ResultNames::take(const BatchJob& job, const Path& input) {
+  const Path folder = output_folder(job, input);
+  const std::string stem = result_stem(job.name_pattern, input), ending = result_ending(job);
+  const auto paths = choose(job, input, [&](int copy) -> std::vector<Path> {
+    return {folder / (copy == 1 ? stem + ending : fmt::format("{} ({}){}", stem, copy, ending))};
+  });
+  return paths ? std::optional(paths->front()) : std::nullopt;
+}
+
+std::optional<std::vector<fs::path>> ResultNames::take_pictures(const BatchJob& job,
+                                                                const Path& input, size_t pages) {
+  const Path folder = output_folder(job, input);
+  const std::string stem = result_stem(job.name_pattern, input);
+  const auto format =
+      job.convert_to == ConvertTarget::Png ? exports::Format::Png : exports::Format::Jpeg;
+  std::vector<uint32_t> all(pages);
+  std::iota(all.begin(), all.end(), 0);
+  return choose(job, input, [&](int copy) {
+    const std::string name = copy == 1 ? stem : fmt::format("{} ({})", stem, copy);
+    return exports::paths_named(folder, name, all, pages, format);
+  });
+}
+
+void ResultNames::give_back(const std::vector<Path>& names) {
+  std::lock_guard lock(mutex_);
+  for (const Path& name : names) taken_.erase(plain(name));
+}
+
+}  // namespace pdf_editor::batch

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "pdf_engine/batch/result_names.h"
+#include "pdf_engine/engine/engine.h"
+
+namespace pdf_editor::batch {
+
+/// Does a run's action with one file: the files that came of it, or why there are none. Until a
+/// result is whole nothing has its name, and a failure leaves nothing behind. For a thread that may
+/// block; several may run at once.
+Result<std::vector<std::filesystem::path>, BatchFailure> run_file(
+    const BatchJob& job, const std::filesystem::path& input, ResultNames& names,
+    const engine::Engine& engine, const JobControl& control = {});
+
+}  // namespace pdf_editor::batch

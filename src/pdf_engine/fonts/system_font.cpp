@@ -1,0 +1,262 @@
+#include "pdf_engine/fonts/system_font.h"
+
+#include <fmt/format.h>
+#include <fontconfig/fontconfig.h>
+#include <hb-ot.h>
+#include <hb-subset.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "pdf_engine/fonts/appearance_font.h"
+#include "pdf_engine/fonts/true_type.h"
+#include "pdf_engine/pdf/stream_filter.h"
+#include "pdf_engine/pdf/text_string.h"
+#include "pdf_engine/pdf/write.h"
+
+namespace pdf_editor::pdf::fonts {
+namespace {
+
+using write::fmt_number;
+
+template <auto release>
+struct Release {
+  void operator()(auto* it) const { release(it); }
+};
+template <class T, auto release>
+using Owned = std::unique_ptr<T, Release<release>>;
+
+using Blob = Owned<hb_blob_t, hb_blob_destroy>;
+using HbFace = Owned<hb_face_t, hb_face_destroy>;
+using HbFont = Owned<hb_font_t, hb_font_destroy>;
+using Buffer = Owned<hb_buffer_t, hb_buffer_destroy>;
+using Pattern = Owned<FcPattern, FcPatternDestroy>;
+
+std::string_view bytes_of(hb_blob_t* blob) {
+  unsigned length = 0;
+  const char* data = hb_blob_get_data(blob, &length);
+  return {data, length};
+}
+
+Blob table_of(hb_face_t* face, const char (&tag)[5]) {
+  return Blob(hb_face_reference_table(face, HB_TAG(tag[0], tag[1], tag[2], tag[3])));
+}
+
+/// The makers of some fonts forbid that.
+bool may_be_embedded(hb_face_t* face) {
+  constexpr uint32_t restricted = 2, kinds = 15;
+  return (true_type::read16(bytes_of(table_of(face, "OS/2").get()), 8) & kinds) != restricted;
+}
+
+}  // namespace
+
+struct SystemFont::Face {
+  HbFace face;
+  HbFont font;
+  std::string name;
+  float scale = 1;  ///< from the font's units to thousandths of its size
+  bool is_postscript = false;
+  bool italic = false;
+};
+
+struct SystemFont::Glyph {
+  uint16_t number = 0;
+  float advance = 0, x = 0, y = 0;  ///< thousandths of the size
+  std::u32string text;              ///< that it stands for; empty when a neighbour stands for it
+};
+
+std::optional<SystemFont> SystemFont::find(char32_t character, const FontLook& look,
+                                           const std::string& language) {
+  const Pattern wanted(FcPatternCreate());
+  FcPatternAddString(wanted.get(), FC_FAMILY,
+                     reinterpret_cast<const FcChar8*>(
+                         look.generic == GenericClass::Monospace ? "monospace" : "sans-serif"));
+  FcPatternAddInteger(wanted.get(), FC_WEIGHT, look.bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
+  FcPatternAddInteger(wanted.get(), FC_SLANT, look.italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
+  FcPatternAddBool(wanted.get(), FC_SCALABLE, FcTrue);
+  if (!language.empty())
+    FcPatternAddString(wanted.get(), FC_LANG, reinterpret_cast<const FcChar8*>(language.c_str()));
+  FcConfigSubstitute(nullptr, wanted.get(), FcMatchPattern);
+  FcDefaultSubstitute(wanted.get());
+  FcResult outcome{};
+  const Owned<FcFontSet, FcFontSetDestroy> fonts(
+      FcFontSort(nullptr, wanted.get(), FcFalse, nullptr, &outcome));
+  for (int i = 0; fonts && i < fonts->nfont; ++i) {
+    FcPattern* font = fonts->fonts[i];
+    FcCharSet* characters = nullptr;
+    FcBool is_colored = FcFalse, is_variable = FcFalse;
+    FcChar8* path = nullptr;
+    int index = 0;
+    FcPatternGetBool(font, FC_COLOR, 0, &is_colored);
+    FcPatternGetBool(font, FC_VARIABLE, 0, &is_variable);
+    FcPatternGetInteger(font, FC_INDEX, 0, &index);
+    if (is_colored || is_variable || index > 0xffff ||
+        FcPatternGetCharSet(font, FC_CHARSET, 0, &characters) != FcResultMatch ||
+        !FcCharSetHasChar(characters, character) ||
+        FcPatternGetString(font, FC_FILE, 0, &path) != FcResultMatch)
+      continue;
+    const Blob file(hb_blob_create_from_file_or_fail(reinterpret_cast<const char*>(path)));
+    if (!file) continue;
+    auto face = std::make_shared<Face>();
+    face->face.reset(hb_face_create(file.get(), static_cast<unsigned>(index)));
+    face->is_postscript = !bytes_of(table_of(face->face.get(), "CFF ").get()).empty();
+    const bool has_outlines =
+        face->is_postscript || !bytes_of(table_of(face->face.get(), "glyf").get()).empty();
+    if (!has_outlines || !may_be_embedded(face->face.get())) continue;
+    face->font.reset(hb_font_create(face->face.get()));
+    face->scale = 1000.f / static_cast<float>(std::max(hb_face_get_upem(face->face.get()), 1u));
+    face->italic = look.italic;
+    FcChar8* name = nullptr;
+    if (FcPatternGetString(font, FC_POSTSCRIPT_NAME, 0, &name) == FcResultMatch)
+      face->name = reinterpret_cast<const char*>(name);
+    std::erase_if(face->name,
+                  [](char c) { return !std::isalnum(static_cast<uint8_t>(c)) && c != '-'; });
+    SystemFont result;
+    result.face_ = std::move(face);
+    return result;
+  }
+  return std::nullopt;
+}
+
+bool SystemFont::has(char32_t character) const {
+  hb_codepoint_t glyph = 0;
+  return hb_font_get_nominal_glyph(face_->font.get(), character, &glyph) && glyph != 0;
+}
+
+std::vector<SystemFont::Glyph> SystemFont::shape(std::string_view text,
+                                                 std::optional<bool> leftwards) const {
+  std::vector<size_t> starts;  // of the texts of glyphs, in bytes
+  const Buffer buffer(hb_buffer_create());
+  hb_buffer_add_utf8(buffer.get(), text.data(), static_cast<int>(text.size()), 0,
+                     static_cast<int>(text.size()));
+  hb_buffer_set_cluster_level(buffer.get(), HB_BUFFER_CLUSTER_LEVEL_MONOTONE_CHARACTERS);
+  hb_buffer_set_flags(buffer.get(), HB_BUFFER_FLAG_REMOVE_DEFAULT_IGNORABLES);
+  hb_buffer_guess_segment_properties(buffer.get());
+  if (leftwards)
+    hb_buffer_set_direction(buffer.get(), *leftwards ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
+  hb_shape(face_->font.get(), buffer.get(), nullptr, 0);
+
+  unsigned count = 0;
+  const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer.get(), &count);
+  const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer.get(), &count);
+  for (unsigned i = 0; i < count; ++i) starts.push_back(infos[i].cluster);
+  starts.push_back(text.size());
+  std::ranges::sort(starts);
+  std::vector<Glyph> glyphs;
+  for (unsigned i = 0; i < count; ++i) {
+    const auto length = [&](hb_position_t units) {
+      return static_cast<float>(units) * face_->scale;
+    };
+    Glyph glyph{static_cast<uint16_t>(infos[i].codepoint),
+                length(places[i].x_advance),
+                length(places[i].x_offset),
+                length(places[i].y_offset),
+                {}};
+    const size_t start = infos[i].cluster;
+    if (i == 0 || infos[i - 1].cluster != start) {
+      std::string_view rest = text.substr(start, *std::ranges::upper_bound(starts, start) - start);
+      while (!rest.empty())
+        if (const char32_t c = take_character(rest); c != 0x200c && c != 0x200d) glyph.text += c;
+      // Who copies text turns round all that runs leftwards, what one glyph stands for, too.
+      if (leftwards.value_or(false)) std::ranges::reverse(glyph.text);
+    }
+    glyphs.push_back(std::move(glyph));
+  }
+  return glyphs;
+}
+
+float SystemFont::text_width(std::string_view text, float size) const {
+  float width = 0;
+  for (const Glyph& glyph : shape(text)) width += glyph.advance;
+  return width * size / 1000;
+}
+
+std::string SystemFont::show(std::string_view text, bool leftwards, float size,
+                             float word_spacing) {
+  std::string result, line;
+  float rise = 0, moved = 0;  // the pen stands so far behind where the next glyph begins
+  const auto finish = [&] {
+    if (!line.empty()) result += "[" + line + "] TJ ";
+    line.clear();
+  };
+  const std::vector<Glyph> glyphs = shape(text, leftwards);
+  for (const Glyph& glyph : glyphs) {
+    auto [known, is_new] = used_.try_emplace(glyph.number, glyph.text);
+    if (!is_new && known->second.empty()) known->second = glyph.text;
+    if (std::abs(glyph.y - rise) > 1) {
+      finish();
+      rise = glyph.y;
+      result += fmt_number(rise * size / 1000) + " Ts ";
+    }
+    if (const float step = moved + glyph.x; std::abs(step) > 0.5f) line += fmt_number(-step);
+    if (line.ends_with('>'))
+      line.pop_back();
+    else
+      line += '<';
+    line += fmt::format("{:04X}>", glyph.number);
+    const float drawn = hb_font_get_glyph_h_advance(face_->font.get(), glyph.number) * face_->scale;
+    moved = glyph.advance - glyph.x - drawn;
+    if (glyph.text == U" ") moved += 1000 * word_spacing / size;
+  }
+  // What follows stands where the text ends.
+  finish();
+  if (rise != 0) result += "0 Ts ";
+  // Glyphs that changed places or stand for parts of letters don't tell what was written.
+  if (!leftwards && std::ranges::any_of(glyphs, [](const Glyph& it) { return it.text.empty(); }))
+    return "/Span << /ActualText " + security::hex_string(text_string(text)) + " >> BDC " + result +
+           "EMC ";
+  return result;
+}
+
+std::optional<Reference> SystemFont::write(update::IncrementalUpdate& update) const {
+  const Owned<hb_subset_input_t, hb_subset_input_destroy> input(hb_subset_input_create_or_fail());
+  if (!input) return std::nullopt;
+  hb_subset_input_set_flags(input.get(),
+                            HB_SUBSET_FLAGS_RETAIN_GIDS | HB_SUBSET_FLAGS_NOTDEF_OUTLINE);
+  for (const auto& [glyph, text] : used_) hb_set_add(hb_subset_input_glyph_set(input.get()), glyph);
+  // Rules for joining letters would bring the glyphs that they lead to.
+  hb_set_t* dropped = hb_subset_input_set(input.get(), HB_SUBSET_SETS_DROP_TABLE_TAG);
+  for (const hb_tag_t tag : {HB_TAG('G', 'S', 'U', 'B'), HB_TAG('G', 'P', 'O', 'S'),
+                             HB_TAG('G', 'D', 'E', 'F'), HB_TAG('k', 'e', 'r', 'n')})
+    hb_set_add(dropped, tag);
+  const HbFace subset(hb_subset_or_fail(face_->face.get(), input.get()));
+  if (!subset) return std::nullopt;
+  const Blob program = face_->is_postscript ? table_of(subset.get(), "CFF ")
+                                            : Blob(hb_face_reference_blob(subset.get()));
+  const std::string_view bytes = bytes_of(program.get());
+  if (bytes.empty()) return std::nullopt;
+
+  std::string widths;
+  for (const auto& [glyph, text] : used_)
+    widths += fmt::format(
+        "{} [{}] ", glyph,
+        fmt_number(hb_font_get_glyph_h_advance(face_->font.get(), glyph) * face_->scale));
+  const std::string name = subset_tag(used_) + face_->name;
+  const std::string file = write::write_reference(update.add_stream(
+      fmt::format("{} /Filter /FlateDecode", face_->is_postscript
+                                                 ? "/Subtype /CIDFontType0C"
+                                                 : fmt::format("/Length1 {}", bytes.size())),
+      SourceBytes::own(deflate(bytes))));
+  const std::string to_unicode = write::write_reference(
+      update.add_stream("/Filter /FlateDecode", SourceBytes::own(deflate(to_unicode_cmap(used_)))));
+  hb_font_extents_t extents{};
+  hb_font_get_h_extents(face_->font.get(), &extents);
+  const float ascent = extents.ascender * face_->scale, descent = extents.descender * face_->scale;
+  const Reference descriptor = update.add_object(fmt::format(
+      "<< /Type /FontDescriptor /FontName /{} /Flags {} /FontBBox [-1000 {} 2000 {}] /ItalicAngle "
+      "{} /Ascent {} /Descent {} /CapHeight {} /StemV 80 /{} {} >>",
+      name, face_->italic ? 68 : 4, fmt_number(descent), fmt_number(ascent),
+      face_->italic ? -12 : 0, fmt_number(ascent), fmt_number(descent), fmt_number(0.7f * ascent),
+      face_->is_postscript ? "FontFile3" : "FontFile2", file));
+  ObjectText font(fmt::format(
+      "<< /Type /Font /Subtype /Type0 /BaseFont /{0} /Encoding /Identity-H /ToUnicode {1} "
+      "/DescendantFonts [<< /Type /Font /Subtype /{2} /BaseFont /{0} /CIDSystemInfo << /Registry ",
+      name, to_unicode, face_->is_postscript ? "CIDFontType0" : "CIDFontType2"));
+  font.string("Adobe").literal(" /Ordering ").string("Identity");
+  font.literal(fmt::format(" /Supplement 0 >> /FontDescriptor {}{} /DW 1000 /W [{}] >>] >>",
+                           write::write_reference(descriptor),
+                           face_->is_postscript ? "" : " /CIDToGIDMap /Identity", widths));
+  return update.add_object(font);
+}
+
+}  // namespace pdf_editor::pdf::fonts

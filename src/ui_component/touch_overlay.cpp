@@ -1,0 +1,149 @@
+#include "ui_component/touch_overlay.h"
+
+#include "foundation/texts.h"
+#include "framework/elements.h"
+#include "ui_component/theme/theme.h"
+
+namespace ui_component::touch_overlay {
+
+using namespace framework;
+using ui_base::touch_selection::Command;
+using ui_base::touch_selection::Ends;
+
+namespace {
+
+constexpr float kReach = 44;  // a finger is no pointer
+constexpr float kKnob = 10, kStem = 2;
+constexpr float kHeight = 40, kHalfWidth = 100;  // of the menu, roughly
+
+SharedString label_of(Command command) {
+  switch (command) {
+    case Command::Cut:
+      return tr("menu.cut");
+    case Command::Copy:
+      return tr("menu.copy");
+    case Command::Paste:
+      return tr("menu.paste");
+    case Command::SelectAll:
+      return tr("menu.select_all");
+  }
+  return {};
+}
+
+}  // namespace
+
+void TouchOverlay::drag(Handle which, const Bounds& caret, const TouchEvent& event,
+                        Window& window) {
+  auto* target = ui_base::touch_selection::current(window);
+  if (!target) return;
+  // It may be replaced while it works.
+  auto now = *target;
+  switch (event.phase) {
+    case GesturePhase::Began:
+      if (!window.claim_gesture(entity_id())) return;
+      dragged_ = which;
+      grabbed_ = caret.center() - event.start;
+      break;
+    case GesturePhase::Moved:
+      if (dragged_) dragged_ = now.move(*dragged_, event.position + grabbed_, window);
+      break;
+    default:
+      if (std::exchange(dragged_, std::nullopt)) now.let_go(window);
+  }
+  notify();
+}
+
+Element TouchOverlay::handle(Handle which, const Bounds& caret) {
+  bool is_start = which == Handle::Start;
+  float knob_top = is_start ? 0 : caret.size.height;
+  Hsla color = theme::Theme::global().colors.caret;
+  auto area = div()
+                  .id(is_start ? ElementId("touch-start") : ElementId("touch-end"))
+                  .relative()
+                  .size(kReach, caret.size.height + kKnob)
+                  .block_pointer()
+                  .on_press([](const PressEvent&, Window& it) {
+                    it.prevent_default();  // the text keeps the focus, and what is selected
+                    it.stop_propagation();
+                  })
+                  .on_touch(listener([this, which, caret](const TouchEvent& event, Window& it) {
+                    drag(which, caret, event, it);
+                  }))
+                  .child(div()
+                             .absolute()
+                             .left((kReach - kStem) / 2)
+                             .top(is_start ? kKnob : 0)
+                             .size(kStem, caret.size.height)
+                             .background(color))
+                  .child(div()
+                             .absolute()
+                             .left((kReach - kKnob) / 2)
+                             .top(knob_top)
+                             .size(kKnob)
+                             .radius(kKnob / 2)
+                             .background(color));
+  return anchored(
+      {.position = Point{caret.left() - kReach / 2, caret.top() - (is_start ? kKnob : 0)},
+       .margin = -kReach},
+      area);
+}
+
+Element TouchOverlay::menu(const Ends& ends) {
+  const auto& theme = theme::Theme::global();
+  Bounds first = ends.start.value_or(ends.end.value_or(Bounds()));
+  Bounds last = ends.end.value_or(first);
+  bool is_range = !(first == last);
+  float left = std::min(first.left(), last.left()), right = std::max(first.right(), last.right());
+  auto bar = row()
+                 .id("touch-menu")
+                 .block_pointer()
+                 .height(kHeight)
+                 .padding_x(4)
+                 .radius(8)
+                 .background(theme.colors.popover_background)
+                 .text_color(theme.colors.popover_foreground)
+                 .shadow(theme.popover_shadow());
+  for (Command command : ends.commands)
+    bar.child(row()
+                  .id({"touch-command", static_cast<uint64_t>(command)})
+                  .height(32)
+                  .padding_x(12)
+                  .radius(6)
+                  .pressed(style().background(theme.pressed()))
+                  .role(Role::Button)
+                  .label(label_of(command))
+                  .on_press([](const PressEvent&, Window& it) {
+                    it.prevent_default();  // the text keeps the focus
+                    it.stop_propagation();
+                  })
+                  .on_click([command](const ClickEvent&, Window& it) {
+                    if (auto* target = ui_base::touch_selection::current(it)) {
+                      auto run = target->run;
+                      run(command, it);
+                    }
+                  })
+                  .child(label_of(command)));
+  // Above the text, or below it where there is no room.
+  float gap = is_range ? 12 + kKnob : 8;
+  float top = first.top() - gap - kHeight;
+  if (top < 0) top = last.bottom() + gap;
+  return anchored({.position = Point{(left + right) / 2 - kHalfWidth, top}}, bar);
+}
+
+Element TouchOverlay::render(Window& window) {
+  auto* target = ui_base::touch_selection::current(window);
+  if (!target) return {};
+  auto ends = target->ends(window);
+  if (!ends) {
+    window.defer([](Window& it) { ui_base::touch_selection::hide(it); });
+    return {};
+  }
+  auto area = div().absolute();
+  bool is_range = ends->start != ends->end;
+  if (!dragged_ && !ends->commands.empty() && (ends->start || ends->end)) area.child(menu(*ends));
+  if (is_range && ends->start) area.child(handle(Handle::Start, *ends->start));
+  if (is_range && ends->end) area.child(handle(Handle::End, *ends->end));
+  return area;
+}
+
+}  // namespace ui_component::touch_overlay

@@ -1,0 +1,137 @@
+#include <gmock/gmock.h>
+
+#include <future>
+
+#include "pdf_editor/ai/tool_runner.h"
+#include "shell/ai/bridge_client.h"
+#include "shell/ai/session.h"
+#include "shell/settings/settings_window.h"
+#include "workspace_fixture.h"
+
+namespace {
+
+using shell::ai::BridgeClient;
+using shell::ai::Session;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+/// Assistants that reach the main window over the bridge, and the user who is asked.
+class ConnectTest : public WorkspaceTest {
+ protected:
+  ConnectTest() {
+    const auto documents = Entity<tool::OpenDocuments>(view);
+    const auto window = desktop.window().handle();
+    session = make_entity<Session>(std::make_shared<ai::ToolRunner>(documents.weak(), window),
+                                   window, endpoint);
+    Session::set_global(session);
+    session.update([](Session& it) { it.turn_on(); });
+    open({file("report.pdf")});
+  }
+  ~ConnectTest() override {
+    session.update([](Session& it) { it.turn_off(); });
+    desktop.settle();
+  }
+
+  using Asked = std::future<std::string>;
+  Asked ask(std::string tool, std::string_view arguments, BridgeClient* by = nullptr) {
+    std::promise<std::string> promise;
+    Asked asked = promise.get_future();
+    // A thread that nobody waits for: a test that fails must not hang.
+    std::thread([by = by ? by : &client, job = by ? JobControl() : job, tool,
+                 promise = std::move(promise),
+                 json = foundation::parse_json(arguments).value()]() mutable {
+      auto reply = by->call("Claude", tool, json, false, job);
+      promise.set_value(reply ? reply->text : std::string(name_of(reply.error().kind)));
+    }).detach();
+    return asked;
+  }
+  std::string answer(Asked& asked) {
+    desktop.wait_until([&] { return asked.wait_for(0s) == std::future_status::ready; });
+    desktop.advance(1s);
+    return asked.get();
+  }
+  void wait_for_question() {
+    desktop.wait_until([&] { return desktop.window().has("ai-deny"); });
+    desktop.advance(1s);
+  }
+  std::string choose(Asked asked, std::string_view button) {
+    wait_for_question();
+    desktop.window().click(button);
+    return answer(asked);
+  }
+
+  shell::ai::Endpoint endpoint{home_ / "ai"};
+  Entity<Session> session;
+  JobControl job = JobControl::watched();  ///< of all calls
+  BridgeClient client{{.endpoint = endpoint, .app = "Kelvo PDF"}};
+};
+
+TEST_F(ConnectTest, AsksBeforeAnythingChanges) {
+  const std::string turn = R"({"pages":[1],"direction":"clockwise"})";
+  auto screen = desktop.window();
+  auto asked = ask("rotate_pages", turn);
+  wait_for_question();
+  EXPECT_THAT(screen.text("dialog"), HasSubstr("Claude wants to do this"));
+  EXPECT_THAT(screen.text("ai-approval-preview"),
+              HasSubstr("Turn page 1 a quarter turn clockwise. Document: report.pdf"));
+  screen.press("enter space");
+  EXPECT_TRUE(screen.has("ai-deny")) << "typing on allows nothing";
+  screen.press("escape");
+  EXPECT_EQ(answer(asked), "denied");
+  EXPECT_FALSE(view->active_document()->is_unsaved());
+
+  EXPECT_THAT(choose(ask("rotate_pages", turn), "ai-allow-once"), StartsWith("Turned page 1"));
+  EXPECT_THAT(choose(ask("rotate_pages", turn), "ai-allow-session"), StartsWith("Turned"));
+  auto free = ask("rotate_pages", turn);
+  EXPECT_THAT(answer(free), StartsWith("Turned page 1")) << "without asking";
+  EXPECT_EQ(choose(ask("delete_pages", R"({"pages":[1]})"), "ai-deny"), "denied");
+  shell::settings::show_section(shell::settings::ai_connect);
+  desktop.settle();
+  auto settings = desktop.window(1);
+  EXPECT_EQ(settings.text("ai-connect-status"), "Connected: Claude");
+  settings.click("ai-ask-again");
+  EXPECT_EQ(choose(ask("rotate_pages", turn), "ai-deny"), "denied");
+
+  auto late = ask("rotate_pages", turn);
+  wait_for_question();
+  desktop.advance(121s);
+  EXPECT_EQ(answer(late), "expired");
+  EXPECT_FALSE(screen.has("ai-deny"));
+}
+
+TEST_F(ConnectTest, NobodyIsAskedForWhoeverHasGone) {
+  auto asked = ask("delete_pages", R"({"pages":[1]})");
+  wait_for_question();
+  BridgeClient other{{.endpoint = endpoint, .app = "Kelvo PDF"}};
+  auto next = ask("delete_pages", R"({"pages":[2]})", &other);
+  job.cancel();
+  client.interrupt();
+  EXPECT_EQ(answer(asked), "cancelled");
+  for (int i = 0; i < 500 && desktop.window().text().find("Delete page 2.") == std::string::npos;
+       ++i) {
+    std::this_thread::sleep_for(10ms);
+    desktop.advance(50ms);  // one question fades away, and the next one comes
+  }
+  desktop.advance(1s);
+  EXPECT_THAT(desktop.window().text("ai-approval-preview"), HasSubstr("Delete page 2."));
+  // Turning it off ends the question, and all connections.
+  session.update([](Session& it) { it.turn_off(); });
+  EXPECT_EQ(answer(next), "off");
+  EXPECT_FALSE(desktop.window().has("ai-deny"));
+  EXPECT_EQ(view->active_document()->page_count(), 4u);
+  auto off = ask("app_status", "{}");
+  EXPECT_EQ(answer(off), "off");
+}
+
+TEST_F(ConnectTest, WaitsForAUserWhoIsBusy) {
+  const std::string turn = R"({"pages":[1],"direction":"clockwise"})";
+  EXPECT_THAT(choose(ask("rotate_pages", turn), "ai-allow-once"), StartsWith("Turned"));
+  press("ctrl-w");  // asks about the change
+  auto asked = ask("rotate_pages", turn);
+  EXPECT_EQ(answer(asked), "busy");
+  auto reading = ask("get_page_count", "{}");
+  EXPECT_EQ(answer(reading), "4 pages.");
+  WorkspaceTest::answer(2);
+}
+
+}  // namespace

@@ -1,0 +1,132 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "pdf_engine/batch/collect_files.h"
+#include "pdf_engine/batch/run_file.h"
+#include "pdf_engine/engine/sample.h"
+#include "support/test_files.h"
+
+namespace pdf_editor::batch {
+namespace {
+
+namespace fs = std::filesystem;
+using engine::TestFolder;
+using testing::ElementsAre;
+
+std::vector<std::string> files_in(const fs::path& folder) {
+  std::vector<std::string> names;
+  for (const auto& entry : fs::directory_iterator(folder)) names.push_back(entry.path().filename());
+  std::ranges::sort(names);
+  return names;
+}
+
+TEST(Batch, ResultsAreNamedByThePattern) {
+  struct Case {
+    const char *pattern, *input, *stem;
+  };
+  for (const Case& it : std::initializer_list<Case>{
+           {"{name} signed", "/in/Offer.pdf", "Offer signed"},
+           {" a/b:{name} ", "x.pdf", "a-b-x"},
+           {"...", "a.b.pdf", "a.b"},
+           {"{name}{name}", ".profile", "profile.profile"},
+           {"", "{name}.pdf", "{name}"},
+       })
+    EXPECT_EQ(result_stem(it.pattern, it.input), it.stem) << it.pattern;
+}
+
+struct BatchRun : testing::Test {
+  TestFolder folder;
+  const engine::Engine engine = engine::test_engine();
+
+  fs::path add(const std::string& name) {
+    fs::copy_file(test_file("one-page.pdf"), folder / name);
+    return folder / name;
+  }
+  auto run(const BatchJob& job, const std::vector<fs::path>& inputs,
+           const JobControl& control = {}) {
+    ResultNames names(inputs);
+    std::vector<Result<std::vector<fs::path>, BatchFailure>> results;
+    for (const fs::path& input : inputs)
+      results.push_back(run_file(job, input, names, engine, control));
+    return results;
+  }
+};
+
+TEST_F(BatchRun, NothingIsReplacedUnasked) {
+  const fs::path letter = add("letter.pdf");
+  std::ofstream(folder / "letter.txt") << "A text of its own.";
+  const std::string before = engine::read_file(letter);
+  BatchJob job{.action = BatchAction::Watermark, .watermark_text = "DRAFT"};
+
+  // Both would be "letter.pdf", which is there already.
+  auto results = run(job, {letter, folder / "letter.txt"});
+  EXPECT_THAT(results[0].value(), ElementsAre(folder / "letter (2).pdf"));
+  EXPECT_THAT(results[1].value(), ElementsAre(folder / "letter (3).pdf"));
+  EXPECT_EQ(engine::read_file(letter), before);
+
+  job.if_exists = IfExists::Skip;
+  EXPECT_EQ(run(job, {letter})[0].error(), BatchFailure::NameTaken);
+
+  // A file may take its own place, but never that of another one of the run.
+  job.if_exists = IfExists::Replace;
+  results = run(job, {folder / "letter.txt", letter});
+  EXPECT_THAT(results[0].value(), ElementsAre(folder / "letter (2).pdf"));
+  EXPECT_THAT(results[1].value(), ElementsAre(letter));
+  EXPECT_NE(engine::read_file(letter), before);
+  EXPECT_THAT(files_in(folder.path()),
+              ElementsAre("letter (2).pdf", "letter (3).pdf", "letter.pdf", "letter.txt"));
+}
+
+TEST_F(BatchRun, FailuresLeaveNothingBehind) {
+  const fs::path letter = add("letter.pdf");
+  std::ofstream(folder / "broken.pdf") << "no PDF";
+  std::ofstream(folder / "film.mp4") << "x";
+  fs::copy_file(letter, folder / "locked.pdf");
+  const BatchJob protect{
+      .action = BatchAction::Protect, .password = "secret", .if_exists = IfExists::Replace};
+  ASSERT_TRUE(run(protect, {folder / "locked.pdf"})[0]);
+  const auto files = files_in(folder.path());
+
+  const BatchJob number{.action = BatchAction::PageNumbers};
+  const auto results =
+      run(number, {folder / "broken.pdf", folder / "film.mp4", folder / "locked.pdf"});
+  EXPECT_EQ(results[0].error(), BatchFailure::Damaged);
+  EXPECT_EQ(results[1].error(), BatchFailure::UnsupportedKind);
+  EXPECT_EQ(results[2].error(), BatchFailure::PasswordProtected);
+  EXPECT_EQ(run({.convert_to = ConvertTarget::PdfFromPictures}, {letter})[0].error(),
+            BatchFailure::AlreadyPdf);
+  BatchJob elsewhere = number;
+  elsewhere.target_folder = folder / "none";
+  EXPECT_EQ(run(elsewhere, {letter})[0].error(), BatchFailure::WriteFailed);
+  const JobControl stopped = JobControl::watched();
+  stopped.cancel();
+  EXPECT_EQ(run(number, {letter}, stopped)[0].error(), BatchFailure::Stopped);
+  EXPECT_EQ(files_in(folder.path()), files);
+}
+
+TEST_F(BatchRun, PicturesComeTogether) {
+  const fs::path letter = add("letter.pdf");
+  BatchJob job{.convert_to = ConvertTarget::Png, .if_exists = IfExists::Skip};
+  EXPECT_THAT(run(job, {letter})[0].value(), ElementsAre(folder / "letter-001.png"));
+  EXPECT_EQ(run(job, {letter})[0].error(), BatchFailure::NameTaken);
+  job.if_exists = IfExists::KeepBoth;
+  EXPECT_THAT(run(job, {letter})[0].value(), ElementsAre(folder / "letter (2)-001.png"));
+  EXPECT_EQ(files_in(folder.path()).size(), 3u);
+}
+
+TEST(Batch, FoldersAreSearched) {
+  const TestFolder folder;
+  for (const char* name : {"b", "a/deep", ".hidden"}) fs::create_directories(folder / name);
+  for (const char* name : {"b/2.PDF", "b/1.png", "a/deep/x.docx", "a/.secret.pdf", "film.mp4",
+                           ".hidden/3.pdf", "z.pdf"})
+    std::ofstream(folder / name) << "x";
+  fs::create_directory_symlink(folder.path(), folder / "b/circle");
+  EXPECT_THAT(collect_files({folder / "z.pdf", folder.path()}),
+              ElementsAre(folder / "z.pdf", folder / "a/deep/x.docx", folder / "b/1.png",
+                          folder / "b/2.PDF"));
+}
+
+}  // namespace
+}  // namespace pdf_editor::batch
