@@ -147,6 +147,7 @@ struct WrapOptions {
   TextAlign align = TextAlign::Start;
   size_t max_rows = 0;    ///< 0: any number; a cut text ends in "…"
   bool truncate = false;  ///< one row that ends in "…" when it is too long
+  float tab_width = 0;    ///< see `shape_line`
   bool operator==(const WrapOptions&) const = default;
 };
 

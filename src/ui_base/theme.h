@@ -33,6 +33,7 @@ struct Theme {
   framework::Hsla border = framework::black(0.12f);
   framework::Hsla selection = framework::hsla(0.6f, 1, 0.6f, 0.3f);
   framework::Hsla caret = framework::black();
+  framework::Hsla match = framework::rgb(0xffc533).with_alpha(0.4f);  ///< behind what was found
   framework::Hsla misspelling = framework::rgb(0xc4231b);
   framework::Hsla link = framework::black();
   framework::Hsla focus_ring = framework::black(0.5f);

@@ -35,6 +35,10 @@ void bind_default_keys() {
            {"delete", input::Delete{}},
            {"backspace", input::Delete{}},
        }},
+      {"SearchPanel",
+       {
+           {"escape", input::Escape{}},
+       }},
       {"List",
        {
            {"escape", ui::Cancel{}},

@@ -152,9 +152,9 @@ std::shared_ptr<const TextLayout> HarfBuzzTextSystem::make_layout(const SharedSt
   for (size_t start = 0; start <= view.size();) {
     size_t end = std::min(view.find('\n', start), view.size());
     bool is_whole = start == 0 && end == view.size();
-    ShapedLine line = is_whole ? shape_line(text, size, runs)
+    ShapedLine line = is_whole ? shape_line(text, size, runs, options.tab_width)
                                : shape_line(SharedString(view.substr(start, end - start)), size,
-                                            cut_runs(runs, start, end));
+                                            cut_runs(runs, start, end), options.tab_width);
     std::vector<WrapBoundary> boundaries;
     if (options.width && !options.truncate) boundaries = wrap_boundaries(line, *options.width);
     boundaries.push_back({end - start});
@@ -167,7 +167,7 @@ std::shared_ptr<const TextLayout> HarfBuzzTextSystem::make_layout(const SharedSt
       auto cut_out = [&](size_t to) {
         if (row_start == 0 && to == end - start) return line;
         return shape_line(SharedString(view.substr(start + row_start, to - row_start)), size,
-                          cut_runs(runs, start + row_start, start + to));
+                          cut_runs(runs, start + row_start, start + to), options.tab_width);
       };
       if (is_last && (goes_on || (options.width && line.width() > *options.width + tolerance &&
                                   options.truncate))) {

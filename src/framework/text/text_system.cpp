@@ -120,6 +120,7 @@ TextLayoutPtr HarfBuzzTextSystem::layout(SharedString text, float size,
   key = mix_hash(key, hash_of(options.line_height));
   key = mix_hash(key, options.max_rows * 8 + static_cast<uint64_t>(options.align) * 2 +
                           (options.truncate ? 1 : 0));
+  key = mix_hash(key, hash_of(options.tab_width));
   for (const TextRun& run : runs)
     key = mix_hash(mix_hash(mix_hash(key, run.length), hash_of(run.font.weight)),
                    hash_of(run.color.l) + (static_cast<uint64_t>(hash_of(run.color.h)) << 32));

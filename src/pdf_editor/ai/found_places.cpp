@@ -8,7 +8,7 @@ namespace pdf_editor::ai {
 
 namespace {
 constexpr size_t most_contexts = 200;
-constexpr size_t context_width = 40;  // characters on each side
+constexpr size_t context_width = 40, shown_width = 28;
 
 bool covers(const engine::Rect& area, const engine::Rect& box) {
   const float x = box.x + box.width / 2, y = box.y + box.height / 2;
@@ -17,7 +17,7 @@ bool covers(const engine::Rect& area, const engine::Rect& box) {
 }  // namespace
 
 std::string context_of(const engine::SearchHit& hit, const engine::PageText& text,
-                       const std::string& query) {
+                       const std::string& query, size_t width) {
   size_t start = text.chars.size(), end = 0;
   for (size_t i = 0; i < text.chars.size(); ++i) {
     const engine::Rect& box = text.chars[i].box;
@@ -28,8 +28,8 @@ std::string context_of(const engine::SearchHit& hit, const engine::PageText& tex
     end = i + 1;
   }
   if (start >= end) return query;
-  const size_t before = start - std::min(start, context_width);
-  std::string context = text.text_between(before, end + context_width);
+  const size_t before = start - std::min(start, width);
+  std::string context = text.text_between(before, end + width);
   std::ranges::replace(context, '\n', ' ');
   std::ranges::replace(context, '\r', ' ');
   return "…" + context + "…";
@@ -50,7 +50,8 @@ Task<Result<FoundPlaces, ToolError>> find_places(DocumentPtr document, engine::S
       auto read = co_await engine.page_text(id, hit.page);
       text = read ? std::move(*read) : engine::PageText{.position = hit.position};
     }
-    found.contexts.push_back({hit.position, context_of(hit, *text, query.text)});
+    found.contexts.push_back({hit.position, context_of(hit, *text, query.text, context_width),
+                              context_of(hit, *text, query.text, shown_width)});
   }
   co_return found;
 }

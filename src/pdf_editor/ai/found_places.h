@@ -11,14 +11,16 @@ struct FoundPlaces {
   struct Context {
     uint32_t position = 0;  ///< of the page
     std::string text;       ///< the words around one place
+    std::string shown;      ///< fewer of them, which fit on a line
   };
   std::vector<Context> contexts;  ///< of the first 200 hits
 };
 
 Task<Result<FoundPlaces, ToolError>> find_places(DocumentPtr document, engine::SearchQuery query);
 
-/// The text around a hit on one line, or `query` if the page's text does not tell.
+/// The text around a hit, with so many characters on each side; `query` if the page's text does not
+/// tell.
 std::string context_of(const engine::SearchHit& hit, const engine::PageText& text,
-                       const std::string& query);
+                       const std::string& query, size_t width);
 
 }  // namespace pdf_editor::ai

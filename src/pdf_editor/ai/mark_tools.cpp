@@ -32,7 +32,7 @@ std::vector<uint32_t> pages_of(const FoundPlaces& found) {
 std::vector<SharedString> places_as_text(const FoundPlaces& found) {
   std::vector<SharedString> texts;
   for (const FoundPlaces::Context& it : found.contexts)
-    texts.push_back(tr("ai.place", {{"page", it.position + 1}, {"context", it.text}}));
+    texts.push_back(tr("ai.place", {{"page", it.position + 1}, {"context", it.shown}}));
   return texts;
 }
 

@@ -59,6 +59,7 @@ struct TableRow {
 struct Table {
   std::vector<TableRow> rows;
   std::vector<float> column_widths;  ///< relative; empty: as the content wants
+  bool leftwards = false;            ///< the first column is the right one
 };
 
 /// What stands above and below the text of a page.

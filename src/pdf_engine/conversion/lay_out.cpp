@@ -321,13 +321,14 @@ class Flow {
     return least;
   }
 
-  Row lay_out_row(const TableRow& row, const std::vector<float>& edges) {
+  Row lay_out_row(const TableRow& row, const std::vector<float>& edges, bool leftwards) {
     Row result{.is_header = row.is_header};
     size_t at = 0;
     for (const TableCell& cell : row.cells) {
       if (at + 1 >= edges.size()) break;
       const size_t end = std::min(at + std::max<size_t>(cell.columns, 1), edges.size() - 1);
       Cell out{{}, edges[at], edges[end] - edges[at]};
+      if (leftwards) out.x = edges.front() + edges.back() - edges[end];
       const float x = out.x + 5, width = std::max(out.width - 10, 8.f);
       std::vector<Block> content;
       flatten(cell.blocks, content);
@@ -385,7 +386,7 @@ class Flow {
     float header_height = 0;
     bool in_headers = true;
     for (const TableRow& source : table.rows) {
-      Row row = lay_out_row(source, edges);
+      Row row = lay_out_row(source, edges, table.leftwards);
       in_headers &= row.is_header;
       if (in_headers) {
         headers.push_back(row);

@@ -461,6 +461,7 @@ class WordReader {
 
   void read_table(xml_node element, std::vector<Block>& blocks, int depth) {
     auto table = std::make_shared<Table>();
+    table->leftwards = on_off(child(child(element, "tblPr"), "bidiVisual")).value_or(false);
     for (xml_node it : child(element, "tblGrid").children())
       if (local_name(it.name()) == "gridCol")
         table->column_widths.push_back(number(attribute(it, "w")));

@@ -16,6 +16,7 @@
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/export/font_texts.h"
 #include "pdf_engine/export/own_page.h"
+#include "pdf_engine/export/reading_direction.h"
 #include "pdf_engine/export/reading_order.h"
 
 namespace pdf_editor::exports {
@@ -94,6 +95,38 @@ char32_t tex_letter(uint32_t code) {
   return 0;
 }
 
+/// Single letters that were written behind their right neighbours, as in the logos of TeX. What
+/// lies over other text stays as it is.
+void sort_neighbours(std::vector<Letter>& letters) {
+  bool has_moved = false;
+  size_t last = 0;  // that is not blank
+  for (size_t i = 1; i < letters.size(); ++i) {
+    const Letter letter = letters[i];
+    if (letter.is_blank()) continue;
+    const size_t neighbour = std::exchange(last, i);
+    const Letter before = letters[neighbour];
+    const auto next = std::find_if(letters.begin() + static_cast<ptrdiff_t>(i) + 1, letters.end(),
+                                   [](const Letter& it) { return !it.is_blank(); });
+    if (next != letters.end() && next->x < before.right() - 0.5f * before.width) continue;
+    const float back = before.x + before.width / 2 - letter.x - letter.width / 2;
+    const float shared =
+        std::min(letter.bottom(), before.bottom()) - std::max(letter.top, before.top);
+    if (shared < 0.6f * std::max(letter.height, before.height) || back < 0.1f * letter.size ||
+        back > 1.2f * letter.size || runs_leftwards(letter.code) || runs_leftwards(before.code) ||
+        combining(letter.code) || combining(before.code))
+      continue;
+    letters.erase(letters.begin() + static_cast<ptrdiff_t>(i));
+    letters.insert(letters.begin() + static_cast<ptrdiff_t>(neighbour), letter);
+    has_moved = true;
+  }
+  if (!has_moved) return;
+  // Some blanks were only found because a letter seemed to be missing.
+  for (size_t i = 1; i + 1 < letters.size(); ++i)
+    if (letters[i].is_blank() && letters[i].width == 0 &&
+        letters[i + 1].x - letters[i - 1].right() < 0.1f * letters[i].size)
+      letters.erase(letters.begin() + static_cast<ptrdiff_t>(i));
+}
+
 /// Puts the letters of a page into lines, in the order in which PDFium finds them.
 class LineReader {
  public:
@@ -158,7 +191,10 @@ class LineReader {
   }
 
   void end_line() {
-    if (!line_.letters.empty()) lines_.push_back(std::move(line_));
+    if (!line_.letters.empty()) {
+      sort_neighbours(line_.letters);
+      lines_.push_back(std::move(line_));
+    }
     line_ = {};
   }
 
@@ -449,6 +485,7 @@ std::vector<FormField> fields_of(EngineState& state, DocumentId document, uint32
 
 struct ReadPage {
   PageContent content;
+  bool has_columns;  ///< text that is written downwards
   std::set<FPDF_PAGEOBJECT> upright_objects;
 };
 
@@ -464,6 +501,7 @@ Result<ReadPage, EngineError> read(FontSource& fonts, const EngineDocument& docu
   LineReader reader(text.get(), transform, content, fonts, document, entry.engine_page);
   content.lines = reader.read(0, typed_from);
   place_accents(content.lines);
+  const bool has_columns = join_columns(content.lines, content.width);
   std::vector<TextLine> typed = reader.read(typed_from, count);
 
   content.turn = main_turn(content.lines);
@@ -475,8 +513,9 @@ Result<ReadPage, EngineError> read(FontSource& fonts, const EngineDocument& docu
   add_undrawn_entries(fields, frame, typed);
   if (content.turn % 2) std::swap(content.width, content.height);
 
+  put_in_reading_direction(content.lines);
   put_beside_labels(content.lines, std::move(typed));
-  return ReadPage{std::move(content), reader.upright_objects()};
+  return ReadPage{std::move(content), has_columns, reader.upright_objects()};
 }
 
 /// Draws a page in steps, between which others get their turn.
@@ -511,7 +550,9 @@ class PageDrawer {
     const PageEntry& entry = (*document.pages)[position_];
     ReadPage page = TRY(read(*fonts_, document, own_, entry, fields_of(state, document_, position_),
                              WithRulings::No));
-    if (text_ == DrawText::OnlyTurned)
+    if (page.has_columns)
+      page.content.lines.clear();  // no text box holds them
+    else if (text_ == DrawText::OnlyTurned)
       for (FPDF_PAGEOBJECT object : page.upright_objects)
         pdfium.FPDFTextObj_SetTextRenderMode(object, FPDF_TEXTRENDERMODE_INVISIBLE);
     const PixelSize size = picture_size(entry, dpi);

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/export/reading_direction.h"
 #include "pdf_engine/export/reading_order.h"
 
 namespace pdf_editor::exports {
@@ -93,6 +94,7 @@ class Page {
     const PackedLine &last = lines_[i - 1], &line = lines_[i];
     const std::string text = line.text(), before = last.text();
     if (levels_[i] != levels_[i - 1] || line.turn != last.turn ||
+        line.leftwards != last.leftwards ||
         (opens_list_item(text) && !is_number_in_sentence(i, before, text)) || line.has_cells ||
         last.has_cells || has_leader(before) || !is_close(i))
       return false;
@@ -176,6 +178,8 @@ void append(std::vector<TextRun>& runs, const std::vector<TextRun>& more) {
 PackedLine PackedLine::of(const TextLine& line) {
   const LineBox box = box_of(line);
   PackedLine packed{{}, box.left, box.right, box.top, box.bottom, box.size, 0, line.turn};
+  packed.leftwards = runs_leftwards(line);
+  if (packed.leftwards) packed.left = -box.right, packed.right = -box.left;
   const Letter* first = nullptr;
   const Letter* last = nullptr;  // that is not blank
   int letters = 0, words = 0;
@@ -190,11 +194,13 @@ PackedLine PackedLine::of(const TextLine& line) {
       // The number or the bullet of a list has a gap behind it, too.
       constexpr int longest_marker = 4;
       const bool is_behind_marker = words == 1 && letters <= longest_marker;
-      packed.has_cells |= last && !is_behind_marker && letter.x - last->right() > 2 * packed.size;
+      packed.has_cells |= last && !is_behind_marker && !packed.leftwards &&
+                          letter.x - last->right() > 2 * packed.size;
       words += !last || was_blank;
       last = &letter, ++letters;
     }
-    if (in_first_word) packed.first_word = letter.right() - first->x;
+    if (in_first_word)
+      packed.first_word = packed.leftwards ? first->right() - letter.x : letter.right() - first->x;
     if (packed.runs.empty() || (!blank && (packed.runs.back().bold != letter.bold ||
                                            packed.runs.back().italic != letter.italic)))
       packed.runs.push_back({{}, letter.bold, letter.italic});
@@ -248,7 +254,7 @@ void ParagraphFinder::add_page(const std::vector<PackedLine>& lines) {
         }
       }
       if (current == paragraphs_.size()) {
-        paragraphs_.push_back({{}, levels[i], page_});
+        paragraphs_.push_back({{}, levels[i], page_, line.leftwards});
         ends_.push_back({});
       }
     }

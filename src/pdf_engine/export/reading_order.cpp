@@ -26,7 +26,8 @@ void append(TextLine& line, const TextLine& next, float word_gap) {
 /// They touch and stand at the same height, as a line and the number of a note in it.
 bool touch(const LineBox& a, const LineBox& b) {
   const float size = std::max(a.size, b.size), gap = b.left - a.right;
-  if (gap < -0.3f * size || gap > 0.6f * size) return false;
+  const float most_shared = b.left > a.left && b.right > a.right ? 0.6f : 0.3f;
+  if (gap < -most_shared * size || gap > 0.6f * size) return false;
   const float shared = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
   return shared > 0.35f * std::min(a.height(), b.height());
 }

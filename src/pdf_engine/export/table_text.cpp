@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pdf_engine/export/cell_value.h"
+#include "pdf_engine/export/reading_direction.h"
 
 namespace pdf_editor::exports {
 
@@ -26,6 +27,13 @@ std::string text_of(const Letters& letters) {
   std::string text;
   for (const Row& row : rows_of(letters)) {
     if (!text.empty()) text += ' ';
+    if (std::ranges::any_of(row.letters,
+                            [](const Letter* it) { return runs_leftwards(it->code); })) {
+      std::vector<Letter> copies;
+      for (const Letter* letter : row.letters) copies.push_back(*letter);
+      for (const Letter& letter : as_read(std::move(copies))) append_text(text, letter.code);
+      continue;
+    }
     const Letter* last = nullptr;
     for (const Letter* letter : row.letters) {
       if (last && letter->x - last->right() > 0.15f * std::max(last->size, letter->size))

@@ -63,8 +63,9 @@ Result<void, BridgeClient::ConnectError> BridgeClient::connect(const std::string
 Result<void, BridgeClient::ConnectError> BridgeClient::connect_patiently(const std::string& client,
                                                                          const JobControl& job) {
   auto connected = connect(client);
+  if (connected || connected.error().kind != Missing::NotListening || !options_.start_app)
+    return connected;
   const auto start_app = std::exchange(options_.start_app, {});
-  if (connected || connected.error().kind != Missing::NotListening || !start_app) return connected;
   if (!start_app()) return connected;
   const Instant end = monotonic_now() + options_.patience;
   while (!connected && connected.error().kind == Missing::NotListening && monotonic_now() < end) {

@@ -19,6 +19,7 @@ namespace theme = ui_component::theme;
 
 Page basics_page();
 Page choice_sheet_page();
+Page code_editor_page();
 Page colors_page();
 Page controls_page();
 Page dialogs_page();
@@ -41,7 +42,7 @@ const std::vector<Page>& pages() {
       basics_page(),  theme_page(),    controls_page(),    inputs_page(),       text_fields_page(),
       icons_page(),   menus_page(),    messages_page(),    rich_text_page(),    pile_page(),
       dialogs_page(), question_page(), sheets_page(),      choice_sheet_page(), field_sheet_page(),
-      motion_page(),  colors_page(),   open_picker_page(),
+      motion_page(),  colors_page(),   open_picker_page(), code_editor_page(),
   };
   return all;
 }

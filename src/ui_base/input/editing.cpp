@@ -11,7 +11,7 @@ using namespace framework;
 
 namespace {
 
-/// Where a place goes when edits, sorted by start, are made.
+/// Where a place goes when edits, sorted by start, are made. What is inserted there goes before it.
 template <class Edits>
 size_t moved_by(const Edits& edits, size_t offset) {
   size_t moved = offset;
@@ -30,6 +30,41 @@ bool has_line_break(std::string_view text) {
 }  // namespace
 
 // --- The edit ------------------------------------------------------------------------------------
+
+void InputBaseState::replace_text(TextRange range, std::string_view with) {
+  TextShift shift{range.start, range.end, with.size()};
+  for (auto& [layer, styles] : styles_) styles.follow(shift);
+  for (auto& [layer, highlights] : highlights_) highlights.follow(shift);
+  tokens_.erase_if([&](const InlineToken& it) {
+    size_t start = it.range.start, end = it.range.end;
+    return range.empty() ? start < range.start && range.start < end
+                         : start < range.end && range.start < end;
+  });
+  tokens_.follow(shift);
+  text_replaced(shift, with);
+  ++text_version_;
+  text_.replace(range, with);
+}
+
+Selections InputBaseState::moved_selections(const Edits& edits) const {
+  Selections moved = selections_;
+  for (Selection& it : moved) {
+    it.start = moved_by(edits, it.start);
+    it.end = moved_by(edits, it.end);
+    it.goal_x.reset();
+  }
+  return moved;
+}
+
+void InputBaseState::replace_ranges(std::vector<TextRange> ranges, std::string_view with) {
+  take_back_composition();
+  if (!can_edit() || ranges.empty()) return;
+  Edits edits;
+  for (TextRange range : ranges) edits.push_back({range, filter(with)});
+  fit_length(edits);
+  Selections after = moved_selections(edits);
+  apply(std::move(edits), EditKind::Other, std::move(after));
+}
 
 std::string InputBaseState::filter(std::string_view text) const {
   auto* line = std::get_if<InputMode>(&mode_);
@@ -61,12 +96,14 @@ void InputBaseState::fit_length(Edits& edits) const {
   }
 }
 
-void InputBaseState::type(std::optional<TextRange> range, std::string_view typed,
+void InputBaseState::type(std::optional<TextRange> range, std::string_view input,
                           std::optional<EditKind> kind) {
   take_back_composition();
   if (!can_edit()) return;
-  std::string text = filter(typed);
-  if (text.empty() && !typed.empty()) return;
+  std::string text = filter(input);
+  if (text.empty() && !input.empty()) return;
+  bool by_user = !range && !kind;
+  if (by_user && handles_typing(text)) return typed(text);
   normalize(selections_);
   Edits edits;
   if (range)
@@ -77,9 +114,12 @@ void InputBaseState::type(std::optional<TextRange> range, std::string_view typed
   bool inserts = !text.empty() && !has_line_break(text) &&
                  std::ranges::all_of(edits, [](const Edit& it) { return it.range.empty(); });
   apply(std::move(edits), kind.value_or(inserts ? EditKind::Insert : EditKind::Other));
+  if (by_user) typed(text);
 }
 
 void InputBaseState::apply(Edits edits, EditKind kind, std::optional<Selections> after) {
+  if (shows_tokens())
+    for (Edit& edit : edits) edit.range = around_tokens(edit.range);
   std::ranges::stable_sort(edits, {}, [](const Edit& it) { return it.range.start; });
   Edits joined;
   for (Edit& edit : edits) {
@@ -96,7 +136,7 @@ void InputBaseState::apply(Edits edits, EditKind kind, std::optional<Selections>
   std::vector<TextChange> changes;
   for (auto edit = joined.rbegin(); edit != joined.rend(); ++edit) {
     changes.push_back({edit->range.start, std::string(text_.slice(edit->range)), edit->text});
-    text_.replace(edit->range, edit->text);
+    replace_text(edit->range, edit->text);
   }
   // What the program has set against the rules can be mended step by step.
   if (!accepts(value()) && accepts(before)) {
@@ -201,7 +241,7 @@ void InputBaseState::compose(std::optional<TextRange> range, std::string_view te
     return;
   }
   TextRange& marked = composition_->marked;
-  text_.replace(marked, shown);
+  replace_text(marked, shown);
   marked.end = marked.start + shown.size();
   TextRange inside = selection_in_text.value_or(TextRange{shown.size(), shown.size()});
   selections_ = {{selections_.front().id, marked.start + std::min(inside.start, shown.size()),
@@ -212,7 +252,7 @@ void InputBaseState::compose(std::optional<TextRange> range, std::string_view te
 void InputBaseState::take_back_composition() {
   if (!composition_) return;
   Composition ended = *std::exchange(composition_, std::nullopt);
-  text_.replace(ended.marked, ended.replaced);
+  replace_text(ended.marked, ended.replaced);
   selections_ = std::move(ended.before);
   shown_changed();
 }
@@ -240,6 +280,7 @@ void InputBaseState::erase(EditKind kind, FunctionRef<size_t(size_t)> target) {
 void InputBaseState::backspace(Window& window) {
   bool is_at_start = selections_.size() == 1 && selections_.front().range() == TextRange{};
   if (is_at_start) return window.propagate();
+  if (handles_backspace()) return;
   erase(EditKind::DeleteBackward, [&](size_t at) { return text_.previous_character(at); });
 }
 
@@ -281,13 +322,13 @@ void InputBaseState::delete_to_line_end() {
 // --- Lines ---------------------------------------------------------------------------------------
 
 void InputBaseState::enter(const ::input::Enter& action, Window& window) {
-  auto* area = std::get_if<TextareaMode>(&mode_);
+  const TextareaMode* area = area_of(mode_);
   commit_composition();
   if (!area || action.secondary || (area->submit_on_enter && !action.shift)) {
     history_.end_step();
     window.propagate();
   } else {
-    type({}, "\n", EditKind::Other);
+    break_line();
   }
   emit(InputEvent{InputEvent::Kind::Enter, action.secondary, action.shift});
 }
@@ -305,7 +346,7 @@ void InputBaseState::escape(Window& window) {
 
 void InputBaseState::indent(Indentation direction, bool whole_lines) {
   commit_composition();
-  const auto& area = std::get<TextareaMode>(mode_);
+  const TextareaMode& area = *area_of(mode_);
   std::string unit = area.indent_with_tabs ? "\t" : std::string(area.indent_size, ' ');
   for (const Selection& it : selections_) whole_lines |= !it.empty();
 
@@ -326,12 +367,7 @@ void InputBaseState::indent(Indentation direction, bool whole_lines) {
       edits.push_back({{place, place + unit.size()}, ""});
   }
   if (edits.empty()) return;
-  Selections after = selections_;
-  for (Selection& it : after) {
-    it.start = moved_by(edits, it.start);
-    it.end = moved_by(edits, it.end);
-    it.goal_x.reset();
-  }
+  Selections after = moved_selections(edits);
   apply(std::move(edits), EditKind::Other, std::move(after));
 }
 
@@ -351,9 +387,9 @@ void InputBaseState::replay(const UndoManager::Step* step, bool backwards) {
   if (!step) return;
   if (backwards) {
     for (auto it = step->changes.rbegin(); it != step->changes.rend(); ++it)
-      text_.replace(it->new_range(), it->old_text);
+      replace_text(it->new_range(), it->old_text);
   } else {
-    for (const TextChange& it : step->changes) text_.replace(it.old_range(), it.new_text);
+    for (const TextChange& it : step->changes) replace_text(it.old_range(), it.new_text);
   }
   selections_ = backwards ? step->before : step->after;
   at_row_end_ = false;

@@ -34,7 +34,7 @@ LayoutId InputElement::request_layout(Window& window) {
 
     Style style;
     style.width = full();
-    auto* area = std::get_if<TextareaMode>(&state.mode_);
+    const TextareaMode* area = area_of(state.mode_);
     if (!area) {
       style.height = line;
       return window.request_layout(style, {});
@@ -56,11 +56,14 @@ LayoutId InputElement::request_layout(Window& window) {
 }
 
 void InputElement::prepaint(const Bounds& bounds, Window& window) {
+  if (!state_->tokens().empty()) measure_tokens(window);
   state_.update([&](InputBaseState& state) { state.lay_out(bounds, window); });
+  place_tokens(window);
 }
 
 void InputElement::paint(const Bounds&, Window& window) {
   state_.update([&](InputBaseState& state) { state.paint(window); });
+  paint_tokens(window);
 }
 
 // --- Layout --------------------------------------------------------------------------------------
@@ -86,9 +89,10 @@ void InputBaseState::lay_out_text(float width) {
   TextRows::Look look{.run = style_.run(0),
                       .size = style_.size,
                       .line_height = style_.line_height,
-                      .wraps = is_multiline(),
+                      .wraps = wraps(),
                       .width = std::max(width - kCaretWidth, 0.f),
-                      .align = options_.align};
+                      .align = options_.align,
+                      .tab_width = tab_width()};
   rows_.update(shown_text(), version_, look);
   if (!text_.empty()) return;
   look.run.color = theme::Theme::current().muted_foreground;
@@ -97,23 +101,31 @@ void InputBaseState::lay_out_text(float width) {
 
 float InputBaseState::height_in(float width) {
   lay_out_text(width);
-  const auto& area = std::get<TextareaMode>(mode_);
+  const TextareaMode& area = *area_of(mode_);
   size_t least = std::max<size_t>(area.rows, 1);
   size_t rows = std::clamp(rows_.rows().size(), least, std::max(area.max_rows, least));
   return static_cast<float>(rows) * style_.line_height;
 }
 
 void InputBaseState::lay_out(const Bounds& bounds, Window& window) {
+  Bounds area = bounds;
+  float beside = std::min(gutter_width(), bounds.size.width);
+  area.origin.x += beside;
+  area.size.width -= beside;
   // A text that stood beside the caret does so in the new size.
-  if (bounds_.size != bounds.size && has_focus_) shows_caret_next_ = true;
-  bounds_ = bounds;
-  lay_out_text(bounds.size.width);
+  if (bounds_.size != area.size && has_focus_) shows_caret_next_ = true;
+  bounds_ = area;
+  lay_out_text(area.size.width);
   Size text = rows_.size();
   scroll_->view = bounds;
   scroll_->limit = {
-      is_multiline() ? 0 : std::max(std::ceil(text.width) + kCaretWidth - bounds.size.width, 0.f),
-      std::max(text.height - bounds.size.height, 0.f)};
-  if (std::exchange(shows_caret_next_, false)) show_caret(window);
+      wraps() ? 0 : std::max(std::ceil(text.width) + kCaretWidth - area.size.width, 0.f),
+      std::max(text.height - area.size.height, 0.f)};
+  if (std::exchange(shows_caret_next_, false))
+    show_place(caret_range(), window);
+  else if (shows_next_)
+    show_place(*shows_next_, window);
+  shows_next_.reset();
   auto within = [](float place, float limit) {
     return place < 0 && limit > 0 ? std::max(place, -limit) : 0.f;
   };
@@ -122,17 +134,26 @@ void InputBaseState::lay_out(const Bounds& bounds, Window& window) {
   if (window.is_accessibility_active()) describe_rows(window);
 }
 
-void InputBaseState::show_caret(Window& window) {
+void InputBaseState::reveal(TextRange range) {
+  shows_caret_next_ = false;
+  shows_next_ = range;
+  notify();
+}
+
+void InputBaseState::show_place(TextRange range, Window& window) {
+  bool is_caret = range == caret_range();
   bool is_all = !text_.empty() && selection() == TextRange{0, text_.size()};
-  if (is_all) return;
-  Point caret = rows_.position({to_shown(selections_.front().head()), at_row_end_});
+  if (is_caret && is_all) return;
+  Point caret = rows_.position({to_shown(range.end), is_caret && at_row_end_});
   Point& place = scroll_->place;
   float width = bounds_.size.width, height = bounds_.size.height;
 
-  // A little of what follows shows too.
+  // A little of what follows shows too. Of something longer, the start matters more.
   float margin = std::min(10.f, width / 4);
   if (caret.x + place.x < 0) place.x = margin - caret.x;
   if (caret.x + kCaretWidth + place.x > width) place.x = width - kCaretWidth - margin - caret.x;
+  if (float start = rows_.position({to_shown(range.start)}).x; !is_caret && start + place.x < 0)
+    place.x = margin - start;
 
   float line = rows_.line_height(), seen = std::floor(height / line);
   float above = std::min(seen >= 24 ? 3 * line : line, seen * line / 2);
@@ -140,10 +161,21 @@ void InputBaseState::show_caret(Window& window) {
   float lowest = std::max(height - line - above, 0.f);
   place.y = std::clamp(place.y, std::min(above, lowest) - caret.y, lowest - caret.y);
 
-  if (!has_focus_) return;
+  if (!has_focus_ || !is_caret) return;
   auto within = [](float at, float limit) { return std::clamp(at, -limit, 0.f); };
   place = {within(place.x, scroll_->limit.x), within(place.y, scroll_->limit.y)};
   window.reveal(caret_bounds().expand(8));
+}
+
+std::optional<Bounds> InputBaseState::bounds_of(TextRange range) const {
+  if (rows_.is_empty()) return std::nullopt;
+  Point start = rows_.position({to_shown(range.start)}),
+        end = rows_.position({to_shown(range.end)});
+  bool is_one_row = start.y == end.y;
+  float width = is_one_row ? std::max(end.x - start.x, 0.f) : bounds_.size.width - start.x;
+  Bounds found{text_origin() + start, {width, end.y + rows_.line_height() - start.y}};
+  bool is_seen = found.bottom() > bounds_.top() && found.top() < bounds_.bottom();
+  return is_seen ? std::optional(found) : std::nullopt;
 }
 
 Bounds InputBaseState::caret_bounds() const {
@@ -157,7 +189,10 @@ void InputBaseState::paint(Window& window) {
   const Edges<float>& insets = options_.insets;
   Bounds seen = bounds_.inset(
       {-insets.top, -std::min(insets.right, 2.f), -insets.bottom, -std::min(insets.left, 2.f)});
+  paint_beside(window);
   window.with_content_mask({seen}, [&] {
+    paint_ground(window);
+    paint_highlights(window);
     paint_text(window);
     paint_carets(window);
   });
@@ -168,15 +203,57 @@ void InputBaseState::paint(Window& window) {
   if (drag_ || has_focus_) listen_to_drag(window);
 }
 
+TextRange InputBaseState::visible_range() const {
+  if (rows_.is_empty()) return {};
+  float line = rows_.line_height(), top = -scroll_->place.y;
+  auto rows = rows_.rows();
+  auto row_at = [&](float y) {
+    auto row = static_cast<size_t>(std::clamp(y / line, 0.f, 1e9f));
+    return rows[std::min(row, rows.size() - 1)];
+  };
+  return {from_shown(row_at(top).start), from_shown(row_at(top + bounds_.size.height).end)};
+}
+
+void InputBaseState::for_each_box(TextRange range, FunctionRef<void(const Bounds&)> f) const {
+  Point origin = text_origin();
+  for (const Bounds& box : rows_.boxes(to_shown(range)))
+    if (Bounds in_window = box.moved(origin);
+        in_window.bottom() > bounds_.top() - 100 && in_window.top() < bounds_.bottom() + 100)
+      f(in_window);
+}
+
+void InputBaseState::paint_highlights(Window& window) const {
+  const auto& theme = theme::Theme::current();
+  TextRange seen = visible_range();
+  for (const auto& [layer, highlights] : highlights_)
+    highlights.for_each_in(seen, [&](const HighlightDecoration& it) {
+      Hsla color = it.color.value_or(theme.match);
+      for_each_box(it.range, [&](const Bounds& box) {
+        if (it.is_outline)
+          window.paint(
+              Quad{.bounds = box, .border_widths = Edges<float>::all(1), .border_color = color});
+        else
+          window.paint(Quad{.bounds = box, .fill = color});
+      });
+    });
+  if (!search_.open || searched_version_ != text_version_) return;
+  auto match = std::ranges::lower_bound(search_.matches, seen.start, {}, &TextRange::end);
+  for (; match != search_.matches.end() && match->start <= seen.end; ++match) {
+    bool is_current = match - search_.matches.begin() == static_cast<long>(search_.current_match);
+    for_each_box(*match, [&](const Bounds& box) {
+      window.paint(Quad{.bounds = box, .fill = theme.match});
+      if (is_current)
+        window.paint(Quad{.bounds = box,
+                          .border_widths = Edges<float>::all(1),
+                          .border_color = theme.foreground});
+    });
+  }
+}
+
 void InputBaseState::paint_text(Window& window) const {
   const auto& theme = theme::Theme::current();
   Point origin = text_origin();
-  auto paint_boxes = [&](TextRange range, auto paint) {
-    for (const Bounds& box : rows_.boxes(to_shown(range)))
-      if (Bounds in_window = box.moved(origin);
-          in_window.bottom() > bounds_.top() - 100 && in_window.top() < bounds_.bottom() + 100)
-        paint(in_window);
-  };
+  auto paint_boxes = [&](TextRange range, auto paint) { for_each_box(range, paint); };
 
   if (is_focused(window) && window.is_active() && !composition_)
     for (const Selection& it : selections_)

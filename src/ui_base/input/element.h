@@ -14,7 +14,16 @@ class InputElement : public framework::ElementNode {
   void paint(const framework::Bounds& bounds, framework::Window& window) override;
 
  private:
+  struct Token {
+    framework::Element element;
+    size_t start;
+  };
+  void measure_tokens(framework::Window& window);
+  void place_tokens(framework::Window& window);
+  void paint_tokens(framework::Window& window);
+
   framework::Entity<InputBaseState> state_;
+  std::vector<Token> tokens_;
 };
 
 }  // namespace ui_base::input

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <variant>
 
@@ -28,7 +29,24 @@ struct TextareaMode {
   bool indent_with_tabs = false;
 };
 
-/// What kind of input it is, with what only that kind has. A code editor will be a third one.
-using Mode = std::variant<InputMode, TextareaMode>;
+/// Source text, see `CodeEditor`.
+struct EditorMode {
+  std::string language = {};  ///< "json", "python": see languages.h
+  TextareaMode area = {.indents_with_tab = true};
+  bool auto_indent = true;  ///< new lines stand as far in as the ones before
+  bool auto_pairs = true;   ///< brackets and quotes close themselves
+  bool wraps = false;
+  bool line_numbers = true, folding = true, indent_guides = true;
+  bool show_whitespace = false;
+};
+
+/// What kind of input it is, with what only that kind has.
+using Mode = std::variant<InputMode, TextareaMode, EditorMode>;
+
+/// What text areas and code editors have in common; none for a single line.
+inline const TextareaMode* area_of(const Mode& mode) {
+  if (auto* editor = std::get_if<EditorMode>(&mode)) return &editor->area;
+  return std::get_if<TextareaMode>(&mode);
+}
 
 }  // namespace ui_base::input

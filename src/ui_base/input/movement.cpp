@@ -7,8 +7,12 @@ namespace ui_base::input {
 
 using namespace framework;
 
-size_t InputBaseState::clip_caret(size_t offset) const {
+size_t InputBaseState::clip_caret(size_t offset, Bias bias) const {
   offset = text_.clip(offset);
+  if (shows_tokens())
+    tokens_.for_each_in({offset, offset + 1}, [&](const InlineToken& it) {
+      if (it.range.start < offset) offset = bias == Bias::Left ? it.range.start : it.range.end;
+    });
   bool splits_break =
       offset > 0 && offset < text_.size() && value()[offset - 1] == '\r' && value()[offset] == '\n';
   return splits_break ? offset - 1 : offset;
@@ -16,6 +20,7 @@ size_t InputBaseState::clip_caret(size_t offset) const {
 
 void InputBaseState::caret_moved() {
   shows_caret_next_ = true;
+  caret_placed();
   blink_.update([](BlinkCursor& it) { it.pause(); });
   notify();
 }
@@ -26,7 +31,7 @@ void InputBaseState::move_each(Select select, FunctionRef<CaretPlace(const Selec
   bool is_primary = true;
   for (Selection& it : selections_) {
     CaretPlace place = target(it);
-    size_t offset = clip_caret(place.offset);
+    size_t offset = clip_caret(place.offset, place.offset < it.head() ? Bias::Left : Bias::Right);
     if (std::exchange(is_primary, false)) at_row_end_ = place.at_row_end;
     if (select == Select::No) it.start = it.end = offset;
     it.extend_to(offset);
@@ -92,7 +97,6 @@ void InputBaseState::move_by_rows(int rows, Select select) {
   commit_composition();
   lay_out_text(bounds_.size.width);
   history_.end_step();
-  auto last_row = static_cast<int>(rows_.rows().size()) - 1;
   for (Selection& it : selections_) {
     bool is_primary = &it == &selections_.front();
     bool collapses = select == Select::No && !it.empty();
@@ -100,8 +104,8 @@ void InputBaseState::move_by_rows(int rows, Select select) {
     CaretPlace start{to_shown(from), is_primary && at_row_end_ && from == it.head()};
     if (collapses || !it.goal_x) it.goal_x = rows_.position(start).x;
 
-    int row = static_cast<int>(rows_.row_of(start)), target = std::clamp(row + rows, 0, last_row);
-    CaretPlace place = rows_.place_in_row(static_cast<size_t>(target), *it.goal_x);
+    size_t row = rows_.row_of(start), target = rows_.row_beyond(row, rows);
+    CaretPlace place = rows_.place_in_row(target, *it.goal_x);
     // A selection that can go no further takes the rest of the row.
     if (select == Select::Yes && target == row) place = {rows < 0 ? 0 : shown_text().size()};
     size_t offset = clip_caret(from_shown(place.offset));
@@ -119,14 +123,13 @@ void InputBaseState::add_caret(int rows) {
   if (rows_.is_empty()) return;
   commit_composition();
   history_.end_step();
-  auto last_row = static_cast<int>(rows_.rows().size()) - 1;
   for (size_t i = 0, count = selections_.size(); i < count; ++i) {
     Selection it = selections_[i];
     CaretPlace start{to_shown(it.head()), i == 0 && at_row_end_};
     if (!it.goal_x) it.goal_x = rows_.position(start).x;
-    int row = static_cast<int>(rows_.row_of(start)) + rows;
-    if (row < 0 || row > last_row) continue;
-    size_t offset = from_shown(rows_.place_in_row(static_cast<size_t>(row), *it.goal_x).offset);
+    size_t row = rows_.row_of(start), target = rows_.row_beyond(row, rows);
+    if (target == row) continue;
+    size_t offset = from_shown(rows_.place_in_row(target, *it.goal_x).offset);
     if (std::ranges::find(selections_, offset, &Selection::head) != selections_.end()) continue;
     selections_.push_back({next_selection_++, offset, offset, false, it.goal_x});
   }

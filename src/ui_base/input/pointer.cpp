@@ -48,7 +48,7 @@ void InputBaseState::press(const PressEvent& event, Window& window) {
   commit_composition();
   focus(window);
   // Before the first layout there is nothing to point at.
-  if (rows_.is_empty()) return;
+  if (rows_.is_empty() || press_beside(event)) return;
   CaretPlace place = place_at(event.position);
   history_.end_step();
 

@@ -1,5 +1,7 @@
 #include "ui_base/input/state.h"
 
+#include <algorithm>
+
 #include "platform/secret.h"
 #include "ui_base/global_state.h"
 
@@ -9,6 +11,7 @@ using namespace framework;
 
 InputBaseState::InputBaseState(Mode mode, std::string_view text) : mode_(std::move(mode)) {
   focus_.tab_stop(true);
+  rows_.set_styler([this](TextRange line) { return styles_in(line); });
   set_value(text);
 }
 
@@ -36,6 +39,11 @@ void InputBaseState::set_value(std::string_view text) {
   selections_ = {Selection::caret(0, is_multiline() ? 0 : text_.size())};
   at_row_end_ = false;
   history_.clear();
+  styles_.clear();
+  highlights_.clear();
+  tokens_ = {};
+  ++text_version_;
+  text_set();
   shown_changed();
   scroll_->place = {};
   shows_caret_next_ = false;
@@ -84,6 +92,39 @@ void InputBaseState::set_options(InputOptions options) {
   notify();
 }
 
+void InputBaseState::set_styles(uint32_t layer, std::vector<StyleDecoration> styles) {
+  styles_.erase(layer);
+  if (!styles.empty()) styles_.emplace(layer, std::move(styles));
+  ++version_;
+  notify();
+}
+
+void InputBaseState::set_highlights(uint32_t layer, std::vector<HighlightDecoration> highlights) {
+  highlights_.erase(layer);
+  if (!highlights.empty()) highlights_.emplace(layer, std::move(highlights));
+  notify();
+}
+
+std::vector<Highlight> InputBaseState::styles_in(TextRange line) const {
+  std::vector<Highlight> found;
+  if (masked_) return found;
+  // Their elements stand there instead.
+  if (shows_tokens())
+    tokens_.for_each_in(line, [&](const InlineToken& it) {
+      found.push_back({.start = std::max(it.range.start, line.start) - line.start,
+                       .end = std::min(it.range.end, line.end) - line.start,
+                       .color = Hsla()});
+    });
+  for (const auto& [layer, styles] : styles_)
+    styles.for_each_in(line, [&](const StyleDecoration& it) {
+      Highlight style = it.style;
+      style.start = std::max(it.range.start, line.start) - line.start;
+      style.end = std::min(it.range.end, line.end) - line.start;
+      found.push_back(std::move(style));
+    });
+  return found;
+}
+
 void InputBaseState::shown_changed() {
   ++version_;
   dots_ = {};
@@ -92,6 +133,7 @@ void InputBaseState::shown_changed() {
     for (size_t i = count_code_points(value()); i > 0; --i) dots += kDot;
     dots_ = Text(std::move(dots));
   }
+  if (search_.open) refresh_matches();
   caret_moved();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -11,7 +12,10 @@
 #include "framework/window.h"
 #include "ui_base/actions.h"
 #include "ui_base/input/blink_cursor.h"
+#include "ui_base/input/inline_tokens.h"
 #include "ui_base/input/modes.h"
+#include "ui_base/input/range_list.h"
+#include "ui_base/input/search.h"
 #include "ui_base/input/selection.h"
 #include "ui_base/input/spelling.h"
 #include "ui_base/input/text.h"
@@ -43,6 +47,7 @@ struct InputOptions {
   bool disabled = false;
   bool read_only = false;
   bool clears_on_escape = false;
+  bool searchable = false;  ///< its text can be searched, with a panel of its own
   bool operator==(const InputOptions&) const = default;
 };
 
@@ -93,16 +98,41 @@ class InputBaseState : public framework::View {
   /// Rows that the owner breaks and places, for a text that belongs to a printed page.
   void set_row_breaker(TextRows::Breaker breaker);
 
+  /// Looks of parts of the text, in place of those that the layer had; higher layers lie above.
+  /// They follow the text while it is edited.
+  void set_styles(uint32_t layer, std::vector<StyleDecoration> styles);
+  void set_highlights(uint32_t layer, std::vector<HighlightDecoration> highlights);
+
+  void set_tokens(std::vector<InlineToken> tokens);
+  const std::vector<InlineToken>& tokens() const { return tokens_.items(); }
+  void set_token_presenter(TokenPresenter presenter);
+
+  // Searching in the text, which the user starts with `input::Search` and `input::Replace`
+  const Search& search() const { return search_; }
+  void search_for(std::string_view query, bool case_insensitive);
+  void step_match(int by);  ///< around the ends of the text
+  void set_replace_mode(bool replace);
+  void replace_match(std::string_view with);  ///< and go on to the next
+  void replace_all_matches(std::string_view with);
+  void close_search(framework::Window& window);
+
   const Mode& mode() const { return mode_; }
-  bool is_multiline() const { return std::holds_alternative<TextareaMode>(mode_); }
+  bool is_multiline() const { return area_of(mode_) != nullptr; }
   const InputOptions& options() const { return options_; }
   void set_options(InputOptions options);
   bool can_edit() const { return !options_.disabled && !options_.read_only; }
   bool can_copy() const { return !masked_ && !selection().empty(); }
 
+  /// Scrolls to a place, and leaves the caret where it is.
+  void reveal(TextRange range);
+  /// Where a range stands in the window, by the last frame; none if it is out of view.
+  std::optional<framework::Bounds> bounds_of(TextRange range) const;
+  TextRange caret_range() const { return {caret().offset, caret().offset}; }
+
   framework::Element render(framework::Window& window) override;
 
  private:
+  friend class CodeEditor;
   friend class InputElement;
   friend class InputHandler;
 
@@ -112,7 +142,43 @@ class InputBaseState : public framework::View {
   };
   using Edits = std::vector<Edit>;
 
+  // What a code editor does differently (code_editor.h)
+  /// Takes a typed character in its own way, if it does.
+  virtual bool handles_typing(std::string_view) { return false; }
+  virtual void typed(std::string_view) {}
+  virtual bool handles_backspace() { return false; }
+  virtual void break_line() { type({}, "\n", EditKind::Other); }
+  virtual void text_replaced(const TextShift&, std::string_view) {}
+  virtual void text_set() {}
+  virtual void caret_placed() {}
+  virtual std::vector<framework::Highlight> styles_in(TextRange line) const;
+  virtual float gutter_width() { return 0; }
+  virtual float tab_width() const { return 0; }
+  virtual bool wraps() const { return is_multiline(); }
+  virtual void paint_ground(framework::Window&) const {}
+  virtual void paint_beside(framework::Window&) const {}
+  /// A press that is not meant for the text.
+  virtual bool press_beside(const framework::PressEvent&) { return false; }
+  virtual void bind_more(framework::Container&) {}
+
+  // Tokens (inline_tokens.cpp)
+  bool shows_tokens() const;
+  /// The range with all of the tokens that it cuts.
+  TextRange around_tokens(TextRange range) const;
+  void activate_token(const InlineToken& token, framework::Window& window);
+  void activate_selected_token(framework::Window& window);
+  framework::Element token_element(const InlineToken& token);
+
+  // Searching (search.cpp)
+  void open_search(bool replace, framework::Window& window);
+  void refresh_matches();
+
   // Editing (editing.cpp)
+  /// All changes of a part of the text go through here: what belongs to it moves along.
+  void replace_text(TextRange range, std::string_view with);
+  /// The same text for several places, in one step.
+  void replace_ranges(std::vector<TextRange> ranges, std::string_view with);
+  Selections moved_selections(const Edits& edits) const;
   /// The one place where the user's text changes: checks, masks, records and tells. Carets go
   /// behind what was inserted, unless `after` says where they go.
   void apply(Edits edits, EditKind kind, std::optional<Selections> after = {});
@@ -180,7 +246,7 @@ class InputBaseState : public framework::View {
   int page() const;
   bool flips(size_t offset) const;
   CaretPlace caret() const { return {selections_.front().head(), at_row_end_}; }
-  size_t clip_caret(size_t offset) const;
+  size_t clip_caret(size_t offset, Bias bias = Bias::Left) const;
   void caret_moved();
 
   // The pointer (pointer.cpp)
@@ -213,7 +279,10 @@ class InputBaseState : public framework::View {
   TextRange to_shown(TextRange range) const { return {to_shown(range.start), to_shown(range.end)}; }
   void lay_out_text(float width);
   void lay_out(const framework::Bounds& bounds, framework::Window& window);
-  void show_caret(framework::Window& window);
+  void show_place(TextRange range, framework::Window& window);
+  TextRange visible_range() const;
+  void for_each_box(TextRange range, FunctionRef<void(const framework::Bounds&)> f) const;
+  void paint_highlights(framework::Window& window) const;
   float height_in(float width);  ///< of a text area that grows
   void paint(framework::Window& window);
   void paint_text(framework::Window& window) const;
@@ -241,6 +310,7 @@ class InputBaseState : public framework::View {
   bool masked_ = false;
 
   Text text_, dots_;
+  uint64_t text_version_ = 0;
   uint64_t version_ = 0;  ///< of what is shown
   uint64_t placeholder_version_ = 0;
   Selections selections_{Selection{}};
@@ -248,6 +318,13 @@ class InputBaseState : public framework::View {
   bool at_row_end_ = false;  ///< the primary caret stands at the end of a wrapped row
   UndoManager history_;
   std::optional<Composition> composition_;
+
+  std::map<uint32_t, RangeList<StyleDecoration>> styles_;
+  std::map<uint32_t, RangeList<HighlightDecoration>> highlights_;
+  RangeList<InlineToken> tokens_;
+  TokenPresenter token_presenter_;
+  Search search_;
+  std::optional<uint64_t> searched_version_;
 
   std::shared_ptr<SpellChecker> spell_checker_;
   mutable std::vector<TextRange> misspellings_;
@@ -277,7 +354,19 @@ class InputBaseState : public framework::View {
   std::shared_ptr<framework::ContainerScroll> scroll_ =
       std::make_shared<framework::ContainerScroll>();
   bool shows_caret_next_ = false;                ///< scrolls to the caret in the next frame
+  std::optional<TextRange> shows_next_;          ///< or to this
   std::optional<framework::Bounds> told_caret_;  ///< where input methods think it is
 };
+
+template <class A, class F>
+void InputBaseState::on(framework::Container& root, F f) {
+  root.on_action<A>(
+      listener([f = std::move(f)](const A& action, framework::Window& window) mutable {
+        if constexpr (std::is_invocable_v<F&, const A&, framework::Window&>)
+          f(action, window);
+        else
+          framework::detail::call_with(f, window);
+      }));
+}
 
 }  // namespace ui_base::input

@@ -9,16 +9,102 @@ namespace ui_base::input {
 
 using namespace framework;
 
-TextRows::Line TextRows::make_line(std::string_view text) const {
+std::vector<TextRun> TextRows::runs_of(TextRange line) const {
+  if (!styler_ || line.empty()) return {};
+  std::vector<Highlight> styles = styler_(line);
+  if (styles.empty()) return {};
+  return merge_highlights(line.length(), look_.run, styles);
+}
+
+bool TextRows::set_inline_elements(std::vector<Inline> elements) {
+  return std::exchange(elements_, std::move(elements)) != elements_;
+}
+
+std::vector<TextRows::Inline> TextRows::elements_in(TextRange line) const {
+  std::vector<Inline> found;
+  for (const Inline& it : elements_)
+    if (it.range.start >= line.start && it.range.end <= line.end)
+      found.push_back({{it.range.start - line.start, it.range.end - line.start}, it.width});
+  return found;
+}
+
+std::vector<TextLayout::Row> TextRows::rows_around(const Line& line) const {
   auto& system = app().text_system();
-  WrapOptions options{.line_height = look_.line_height};
+  std::string_view text = line.text;
+  auto shape = [&](size_t start, size_t end) {
+    std::vector<TextRun> runs;
+    size_t at = 0;
+    for (TextRun run : line.runs) {
+      size_t from = std::max(at, start), to = std::min(at += run.length, end);
+      if (from >= to) continue;
+      run.length = to - from;
+      runs.push_back(std::move(run));
+    }
+    ShapedLine shaped = system.shape_line(SharedString(text.substr(start, end - start)), look_.size,
+                                          runs, look_.tab_width);
+    for (const Inline& it : line.elements) {
+      if (it.range.start < start || it.range.end > end) continue;
+      size_t behind = it.range.end - start;
+      float width = shaped.x_for_index(behind) - shaped.x_for_index(it.range.start - start);
+      shaped = shaped.with_gap(behind, it.width - width);
+    }
+    return shaped;
+  };
+
+  std::vector<TextLayout::Row> rows;
+  ShapedLine whole = shape(0, text.size());
+  size_t start = 0;
+  if (look_.wraps)
+    for (WrapBoundary boundary : system.wrap_boundaries(whole, std::max(look_.width, 1.f))) {
+      size_t end = boundary.index;
+      for (const Inline& it : line.elements)
+        if (it.range.start < end && end < it.range.end)
+          end = it.range.start > start ? it.range.start : it.range.end;
+      if (end <= start || end >= text.size()) continue;
+      rows.push_back({start, end, shape(start, end)});
+      start = end;
+    }
+  rows.push_back({start, text.size(), start == 0 ? whole : shape(start, text.size())});
+  return rows;
+}
+
+TextRows::Line TextRows::make_line(const Text& text, TextRange range) const {
+  Line line{SharedString(text.slice(range)), runs_of(range), elements_in(range)};
+  float indent = look_.align == TextAlign::Center ? 0.5f : look_.align == TextAlign::End ? 1 : 0;
+  line.indent = is_right_to_left(line.text) ? 1 - indent : indent;
+  if (!line.elements.empty()) {
+    line.rows = rows_around(line);
+    return line;
+  }
+  WrapOptions options{.line_height = look_.line_height, .tab_width = look_.tab_width};
   if (look_.wraps) options.width = std::max(look_.width, 1.f);
   TextRun run = look_.run;
-  run.length = text.size();
-  SharedString line(text);
-  float indent = look_.align == TextAlign::Center ? 0.5f : look_.align == TextAlign::End ? 1 : 0;
-  if (is_right_to_left(text)) indent = 1 - indent;
-  return {line, system.layout(line, look_.size, {&run, 1}, options), indent};
+  run.length = range.length();
+  std::span<const TextRun> used = line.runs.empty() ? std::span<const TextRun>(&run, 1) : line.runs;
+  TextLayoutPtr layout = app().text_system().layout(line.text, look_.size, used, options);
+  line.rows.assign(layout->rows().begin(), layout->rows().end());
+  return line;
+}
+
+bool TextRows::arrange(std::vector<LineRange> hidden, std::vector<Gap> gaps) {
+  if (hidden == hidden_ && gaps == gaps_) return false;
+  hidden_ = std::move(hidden);
+  gaps_ = std::move(gaps);
+  return true;
+}
+
+bool TextRows::is_hidden(size_t line) const {
+  auto after = std::ranges::upper_bound(hidden_, line, {}, &LineRange::start);
+  return after != hidden_.begin() && line < std::prev(after)->end;
+}
+
+void TextRows::add_gaps(const Text& text, size_t line, bool above) {
+  TextRange range = text.line(line);
+  size_t place = above ? range.start : range.end;
+  for (const Gap& gap : gaps_)
+    if (gap.line == line && gap.is_above == above)
+      for (size_t i = 0; i < gap.rows; ++i)
+        rows_.push_back({.start = place, .end = place, .line_number = line, .is_gap = true});
 }
 
 void TextRows::set_breaker(Breaker breaker) {
@@ -74,13 +160,15 @@ void TextRows::update(const Text& text, uint64_t version, const Look& look) {
   // Lines before and after the change stay.
   size_t count = text.line_count(), old_count = lines_.size();
   auto is_same = [&](size_t number, size_t old) {
-    return text.slice(text.line(number)) == lines_[old].text;
+    TextRange line = text.line(number);
+    return text.slice(line) == lines_[old].text && runs_of(line) == lines_[old].runs &&
+           elements_in(line) == lines_[old].elements;
   };
   size_t head = 0, tail = 0, shorter = std::min(count, old_count);
   while (head < shorter && is_same(head, head)) ++head;
   while (tail < shorter - head && is_same(count - tail - 1, old_count - tail - 1)) ++tail;
   std::vector<Line> fresh;
-  for (size_t i = head; i < count - tail; ++i) fresh.push_back(make_line(text.slice(text.line(i))));
+  for (size_t i = head; i < count - tail; ++i) fresh.push_back(make_line(text, text.line(i)));
   auto place = lines_.erase(lines_.begin() + static_cast<ptrdiff_t>(head),
                             lines_.end() - static_cast<ptrdiff_t>(tail));
   lines_.insert(place, std::make_move_iterator(fresh.begin()),
@@ -88,13 +176,16 @@ void TextRows::update(const Text& text, uint64_t version, const Look& look) {
 
   rows_.clear();
   for (size_t i = 0; i < count; ++i) {
+    if (is_hidden(i)) continue;
+    if (!gaps_.empty()) add_gaps(text, i, true);
     size_t start = text.line(i).start;
-    auto line_rows = lines_[i].layout->rows();
+    const auto& line_rows = lines_[i].rows;
     for (const TextLayout::Row& row : line_rows) {
       float free = std::max(look.width - row.line.width(), 0.f);
       rows_.push_back({start + row.start, start + row.end, row.line, free * lines_[i].indent,
-                       &row != &line_rows.back()});
+                       &row != &line_rows.back(), i});
     }
+    if (!gaps_.empty()) add_gaps(text, i, false);
   }
 }
 
@@ -110,7 +201,20 @@ size_t TextRows::row_of(CaretPlace place) const {
   if (row > 0) --row;
   bool stays_above = place.at_row_end && row > 0 && rows_[row].start == place.offset &&
                      rows_[row - 1].end == place.offset && rows_[row - 1].wraps;
-  return stays_above ? row - 1 : row;
+  if (stays_above) --row;
+  while (row > 0 && rows_[row].is_gap) --row;
+  return row;
+}
+
+size_t TextRows::row_beyond(size_t row, int by) const {
+  size_t found = row;
+  for (int left = std::abs(by); left > 0; found = row, --left) {
+    do {
+      if (row == (by < 0 ? 0 : rows_.size() - 1)) return found;
+      by < 0 ? --row : ++row;
+    } while (rows_[row].is_gap);
+  }
+  return found;
 }
 
 Point TextRows::position(CaretPlace place) const {
@@ -124,6 +228,11 @@ Point TextRows::position(CaretPlace place) const {
 }
 
 CaretPlace TextRows::place_in_row(size_t number, float x) const {
+  // A gap belongs to its line: those above it come first.
+  while (rows_[number].is_gap && number > 0 &&
+         rows_[number - 1].line_number == rows_[number].line_number)
+    --number;
+  while (rows_[number].is_gap) ++number;
   const Row& row = rows_[number];
   size_t offset = std::min(row.start + row.line.closest_index(x - row.x), row.end);
   return {offset, row.wraps && offset == row.end};
@@ -140,6 +249,7 @@ std::vector<Bounds> TextRows::boxes(TextRange range) const {
   if (range.empty() || rows_.empty()) return found;
   for (size_t i = row_of({range.start}); i < rows_.size() && rows_[i].start <= range.end; ++i) {
     const Row& row = rows_[i];
+    if (row.is_gap) continue;
     float top = static_cast<float>(i) * look_.line_height;
     size_t start = std::max(range.start, row.start) - row.start;
     size_t end = std::min(range.end, row.end) - row.start;

@@ -28,14 +28,48 @@ class TextRows {
     bool wraps = false;
     float width = 0;  ///< to wrap and to align in
     framework::TextAlign align = framework::TextAlign::Start;
+    float tab_width = 0;  ///< 0: eight spaces
     bool operator==(const Look&) const = default;
   };
   struct Row {
     size_t start = 0, end = 0;
     framework::ShapedLine line;
     float x = 0;
-    bool wraps = false;  ///< its line goes on in the next row
+    bool wraps = false;      ///< its line goes on in the next row
+    size_t line_number = 0;  ///< of the line that it belongs to
+    bool is_gap = false;     ///< no text: see `Gap`
   };
+
+  /// How parts of a line differ from the rest; offsets count from its start.
+  using Styler = std::function<std::vector<framework::Highlight>(TextRange line)>;
+  void set_styler(Styler styler) { styler_ = std::move(styler); }
+
+  /// A part of the text that gives room to an element of this width.
+  struct Inline {
+    TextRange range;
+    float width = 0;
+    bool operator==(const Inline&) const = default;
+  };
+  /// Sorted. True if they changed; they count from the next update with another version.
+  bool set_inline_elements(std::vector<Inline> elements);
+
+  /// Lines from `start` to before `end`.
+  struct LineRange {
+    size_t start = 0, end = 0;
+    bool operator==(const LineRange&) const = default;
+  };
+  /// Empty rows before or after a line.
+  struct Gap {
+    size_t line = 0, rows = 0;
+    bool is_above = false;
+    std::optional<framework::Hsla> color = {};
+    bool operator==(const Gap&) const = default;
+  };
+  /// What stands on the screen besides all lines, one after the other. `hidden` is sorted, and its
+  /// ranges do not touch. True if it changed; it counts from the next update with another version.
+  bool arrange(std::vector<LineRange> hidden, std::vector<Gap> gaps);
+  bool is_hidden(size_t line) const;
+  std::span<const Gap> gaps() const { return gaps_; }
 
   /// A row that somebody else broke, and where its letters stand.
   struct BrokenRow {
@@ -68,6 +102,8 @@ class TextRows {
   /// The nearest place. Above the text it is on the first row, below it on the last.
   CaretPlace place_at(framework::Point point) const;
   CaretPlace place_in_row(size_t row, float x) const;
+  /// The row that is `by` rows of text further down, or the last on the way.
+  size_t row_beyond(size_t row, int by) const;
   /// What a range covers, row by row; text that runs both ways gives several boxes. Line breaks in
   /// it show as a space.
   std::vector<framework::Bounds> boxes(TextRange range) const;
@@ -75,10 +111,16 @@ class TextRows {
  private:
   struct Line {
     SharedString text;
-    framework::TextLayoutPtr layout;
+    std::vector<framework::TextRun> runs;  ///< none: all as the look says
+    std::vector<Inline> elements;          ///< from the start of the line
+    std::vector<framework::TextLayout::Row> rows;
     float indent = 0;  ///< of its alignment: 0 at the left, 1 at the right
   };
-  Line make_line(std::string_view text) const;
+  Line make_line(const Text& text, TextRange range) const;
+  std::vector<framework::TextLayout::Row> rows_around(const Line& line) const;
+  std::vector<Inline> elements_in(TextRange line) const;
+  std::vector<framework::TextRun> runs_of(TextRange line) const;
+  void add_gaps(const Text& text, size_t line, bool above);
   framework::ShapedLine spread(SharedString text,
                                const std::vector<BrokenRow::Letter>& letters) const;
   void take_rows(std::string_view text, std::vector<BrokenRow> rows);
@@ -88,6 +130,10 @@ class TextRows {
   Look look_;
   std::optional<uint64_t> version_;
   Breaker breaker_;
+  Styler styler_;
+  std::vector<Inline> elements_;
+  std::vector<LineRange> hidden_;
+  std::vector<Gap> gaps_;
   std::vector<BrokenRow> broken_;  // what `rows_` were made of
   float space_ = 0;
 };

@@ -48,20 +48,11 @@ Element InputBaseState::render(Window& window) {
   bind_movement(root);
   if (is_multiline()) bind_rows(root);
   if (can_edit()) bind_editing(root);
+  bind_more(root);
   return root;
 }
 
 // --- Actions -------------------------------------------------------------------------------------
-
-template <class A, class F>
-void InputBaseState::on(Container& root, F f) {
-  root.on_action<A>(listener([f = std::move(f)](const A& action, Window& window) mutable {
-    if constexpr (std::is_invocable_v<F&, const A&, Window&>)
-      f(action, window);
-    else
-      framework::detail::call_with(f, window);
-  }));
-}
 
 void InputBaseState::bind_movement(Container& root) {
   using enum Towards;
@@ -86,6 +77,9 @@ void InputBaseState::bind_movement(Container& root) {
   on<::input::SelectToEnd>(root, [=, this] { move_to(text_.size(), select); });
   on<::input::SelectAll>(root, [this] { select_all(); });
   on<::input::Copy>(root, [this](Window& it) { copy(it); });
+  on<::input::ActivateToken>(root, [this](Window& it) { activate_selected_token(it); });
+  on<::input::Search>(root, [this](Window& it) { open_search(false, it); });
+  on<::input::Replace>(root, [this](Window& it) { open_search(true, it); });
   on<::input::Escape>(root, [this](Window& it) { escape(it); });
 }
 
@@ -117,7 +111,7 @@ void InputBaseState::bind_editing(Container& root) {
   on<::input::Undo>(root, [this] { undo(); });
   on<::input::Redo>(root, [this] { redo(); });
 
-  auto* area = std::get_if<TextareaMode>(&mode_);
+  const TextareaMode* area = area_of(mode_);
   if (!area) return;
   on<::input::Indent>(root, [this] { indent(Indentation::More, true); });
   on<::input::Outdent>(root, [this] { indent(Indentation::Less, true); });

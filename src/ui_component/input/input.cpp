@@ -2,6 +2,9 @@
 
 #include "ui_component/button.h"
 #include "ui_component/icon.h"
+#include "ui_component/input/code_popovers.h"
+#include "ui_component/input/search_panel.h"
+#include "ui_component/input/small_button.h"
 #include "ui_component/menu/context_menu.h"
 #include "ui_component/root.h"
 #include "ui_component/theme/theme.h"
@@ -21,25 +24,6 @@ constexpr Measures kMeasures[] = {
 constexpr float kLine = 1, kFocusedLine = 1.5f;
 constexpr size_t kMostSuggestions = 5;
 
-/// Small enough for the end of a field.
-Container icon_button(ElementId id, IconName icon, SharedString name) {
-  const auto& theme = theme::Theme::global();
-  return row()
-      .id(std::move(id))
-      .size(20)
-      .center()
-      .no_shrink()
-      .radius(4)
-      .text_color(theme.colors.muted_foreground)
-      .hover(style().background(theme.hover()).text_color(theme.colors.foreground))
-      .pressed(style().background(theme.pressed()))
-      .focusable()
-      .focused(style().shadow(button::focus_ring()))
-      .role(Role::Button)
-      .label(std::move(name))
-      .child(make_icon(icon).size(14));
-}
-
 /// What stands behind the text; nothing if there is no need.
 std::optional<Container> suffix_row(const Input& input) {
   const auto& state = input.state;
@@ -54,15 +38,15 @@ std::optional<Container> suffix_row(const Input& input) {
     }));
   if (input.mask_toggle) {
     bool hides = state->is_masked();
-    end.child(icon_button("toggle-mask", hides ? IconName::Eye : IconName::EyeOff,
-                          hides ? tr("input.show_password") : tr("input.hide_password"))
+    end.child(small_button("toggle-mask", hides ? IconName::Eye : IconName::EyeOff,
+                           hides ? tr("input.show_password") : tr("input.hide_password"))
                   .disabled(input.disabled)
                   .on_click([state] {
                     state.update([](InputBaseState& it) { it.set_masked(!it.is_masked()); });
                   }));
   }
   if (can_clear)
-    end.child(icon_button("clean", IconName::Close, tr("input.clear"))
+    end.child(small_button("clean", IconName::Close, tr("input.clear"))
                   .tab_stop(false)  // Escape does the same
                   .on_click([state](const ClickEvent&, Window& window) {
                     state.update([&](InputBaseState& it) {
@@ -89,6 +73,24 @@ Task<void> paste_later(Entity<InputBaseState> state, PasteHandler take, WindowHa
 }
 
 }  // namespace
+
+Container small_button(ElementId id, IconName icon, SharedString name) {
+  const auto& theme = theme::Theme::global();
+  return row()
+      .id(std::move(id))
+      .size(20)
+      .center()
+      .no_shrink()
+      .radius(4)
+      .text_color(theme.colors.muted_foreground)
+      .hover(style().background(theme.hover()).text_color(theme.colors.foreground))
+      .pressed(style().background(theme.pressed()))
+      .focusable()
+      .focused(style().shadow(button::focus_ring()))
+      .role(Role::Button)
+      .label(std::move(name))
+      .child(make_icon(icon).size(14));
+}
 
 void fill_edit_menu(const Entity<InputBaseState>& state, menu::PopupMenu& menu) {
   bool can_edit = state->can_edit(), can_copy = state->can_copy();
@@ -126,7 +128,8 @@ Element Input::render(Window& window) const {
                                prefix ? measures.gap : measures.padding},
                     .disabled = disabled,
                     .read_only = read_only,
-                    .clears_on_escape = cleanable});
+                    .clears_on_escape = cleanable,
+                    .searchable = searchable});
   });
   root::WindowState::sync_focus(
       {static_cast<uint8_t>(state->mode().index()), state.id(), state->focus_handle()}, window);
@@ -152,7 +155,16 @@ Element Input::render(Window& window) const {
                     .padding_left(measures.padding)
                     .text_color(theme.colors.muted_foreground)
                     .child(prefix));
-  frame.child(div().flex().min_width(0).child(state));
+  auto text = div().flex().min_width(0).child(state);
+  if (searchable && state->search().open) {
+    auto panel = window.keyed_entity<SearchPanel>({"search-panel", state.id()}, state);
+    if (is_multiline)
+      text = column().flex().min_width(0).min_height(0).child(panel).child(
+          div().flex().min_height(0).child(state));
+    else
+      panel.update([&](SearchPanel& it) { it.float_below(frame); });
+  }
+  frame.child(text);
   if (suffix) frame.child(suffix->padding_right(measures.padding - 2));
 
   if (!is_bare) {
@@ -172,6 +184,12 @@ Element Input::render(Window& window) const {
     auto list = window.keyed_entity<list_popup::Menu>({"input-list", state.id()}, state);
     list.update([&](list_popup::Menu& it) { it.attach(frame, suggestions, window); });
     list.read();  // so that its changes draw the field again
+  }
+
+  if (auto editor = state.as<ui_base::input::CodeEditor>()) {
+    auto popovers = window.keyed_entity<CodePopovers>({"code-popovers", state.id()}, editor);
+    popovers.update([&](CodePopovers& it) { it.attach(frame, window); });
+    popovers.read();  // so that its changes draw the field again
   }
 
   // Icons and gaps belong to the field.

@@ -33,7 +33,8 @@ struct Input {
   bool is_loading = false;
   bool disabled = false;
   bool read_only = false;
-  bool is_bare = false;  ///< no fill, no line: it stands in a frame of the owner's
+  bool searchable = false;  ///< with a panel that finds and replaces
+  bool is_bare = false;     ///< no fill, no line: it stands in a frame of the owner's
   framework::InputPurpose purpose = framework::InputPurpose::Text;
   framework::TextAlign align = framework::TextAlign::Start;
   /// Gets what is pasted first; true if it took it: pictures, files.

@@ -17,6 +17,26 @@ namespace {
 constexpr float kHighest = 6 * 28 + 8;  // six rows
 }
 
+Container suggestion_row(size_t index, size_t count, const SharedString& text, bool is_selected) {
+  const auto& theme = theme::Theme::global();
+  auto line = row()
+                  .id({"suggestion", index})
+                  .no_shrink()
+                  .height(28)
+                  .padding_x(8)
+                  .radius(theme.radius)
+                  .role(Role::ListItem)
+                  .label(text)
+                  .selected(is_selected)
+                  .position_in_set(static_cast<uint32_t>(index + 1), static_cast<uint32_t>(count))
+                  .child(div().min_width(0).truncate().child(text));
+  if (is_selected)
+    line.background(theme.pressed());
+  else
+    line.hover(style().background(theme.hover()));
+  return line;
+}
+
 Menu::Menu(const Entity<InputBaseState>& field) : field_(field) {
   subscribe<InputEvent>(field, [this](const InputEvent& it) { follow(it); });
 }
@@ -107,27 +127,11 @@ void Menu::attach(Container frame, const Suggestions& suggestions, Window& windo
 }
 
 Element Menu::list(float width) {
-  const auto& theme = theme::Theme::global();
   auto rows = column().id("rows").max_height(kHighest).padding(4).scroll_y().track_scroll(scroll_);
   for (size_t i = 0; i < found_.size(); ++i) {
-    auto line =
-        row()
-            .id({"suggestion", i})
-            .no_shrink()
-            .height(28)
-            .padding_x(8)
-            .radius(theme.radius)
-            .role(Role::ListItem)
-            .label(found_[i])
-            .selected(i == selected_)
-            .position_in_set(static_cast<uint32_t>(i + 1), static_cast<uint32_t>(found_.size()))
-            .on_click(listener([this, i](const ClickEvent&, Window& it) { choose(i, it); }))
-            .child(div().min_width(0).truncate().child(found_[i]));
-    if (i == selected_)
-      line.background(theme.pressed());
-    else
-      line.hover(style().background(theme.hover()));
-    rows.child(line);
+    rows.child(
+        suggestion_row(i, found_.size(), found_[i], i == selected_)
+            .on_click(listener([this, i](const ClickEvent&, Window& it) { choose(i, it); })));
   }
   return popover::surface(div())
       .id("input-list")

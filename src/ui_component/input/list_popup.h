@@ -22,6 +22,10 @@ struct Suggestions {
 
 namespace list_popup {
 
+/// An entry of a list that belongs to an input.
+framework::Container suggestion_row(size_t index, size_t count, const SharedString& text,
+                                    bool is_selected);
+
 /// The suggestions of one field, kept by its id.
 class Menu : public framework::Model {
  public:

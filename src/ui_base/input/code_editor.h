@@ -1,0 +1,169 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "ui_base/input/language_support.h"
+#include "ui_base/input/state.h"
+
+namespace ui_base::input {
+
+struct Diagnostic {
+  enum class Severity : uint8_t { Error, Warning, Information, Hint };
+  TextRange range;
+  Severity severity = Severity::Error;
+  SharedString message;
+};
+
+/// Something about a line, shown beside its number.
+struct LineMark {
+  size_t line = 0;
+  framework::Hsla color;
+  bool fills_line = false;  ///< behind its text, too
+};
+
+/// A place in the strip beside the text that stands for all of it.
+struct ScrollbarMark {
+  size_t first_line = 0, last_line = 0;
+  framework::Hsla color;
+  enum class Lane : uint8_t { Left, Middle, Right, All } lane = Lane::Left;
+};
+
+/// An input for source text: its lines have numbers and fold, brackets close themselves, and tools
+/// may add what they know:
+///   Entity<CodeEditor> source_ = make_entity<CodeEditor>(EditorMode{.language = "json"}, text);
+///   Input{.state = source_, .searchable = true}
+class CodeEditor final : public InputBaseState {
+ public:
+  explicit CodeEditor(EditorMode mode = {}, std::string_view text = {});
+
+  const EditorMode& editor_mode() const { return std::get<EditorMode>(mode_); }
+
+  // --- Lines -----------------------------------------------------------------------------------
+  /// Hides the lines between the two.
+  struct FoldRange {
+    size_t start_row = 0, end_row = 0;
+    bool operator==(const FoldRange&) const = default;
+  };
+  const std::vector<FoldRange>& foldable_ranges() const;
+  bool is_folded(size_t line) const;
+  void set_folded(size_t line, bool folded);
+  /// Empty rows between lines, see `TextRows::Gap`.
+  void set_blocks(std::vector<TextRows::Gap> blocks);
+  void set_line_marks(std::vector<LineMark> marks);
+  /// Gone with the next change of the text.
+  void set_scrollbar_marks(std::vector<ScrollbarMark> marks);
+
+  // --- What tools know ---------------------------------------------------------------------------
+  void set_support(LanguageSupport support);
+  void set_diagnostics(std::vector<Diagnostic> diagnostics);
+  /// Under the pointer
+  const std::optional<Diagnostic>& shown_diagnostic() const { return shown_diagnostic_; }
+
+  struct Hover {
+    SharedString contents;
+    TextRange range;
+  };
+  const std::optional<Hover>& hover() const { return hover_; }
+  void hide_hover();
+
+  const std::vector<CompletionItem>& completions() const { return completions_; }
+  void take_completion(const CompletionItem& item, framework::Window& window);
+  struct OfferedAction {
+    CodeAction action;
+    SharedString provider_id;
+  };
+  const std::vector<OfferedAction>& code_actions() const { return code_actions_; }
+  void perform(const OfferedAction& offered);
+  void close_menus();
+
+ private:
+  // Typing (code_editor.cpp)
+  bool handles_typing(std::string_view text) override;
+  bool handles_backspace() override;
+  void break_line() override;
+  bool types_over(size_t caret, std::string_view text);
+  bool closes_pair(size_t caret, std::string_view text);
+  bool is_escaped(size_t offset) const;
+  std::string indent_unit() const;
+  std::string indent_for_newline(size_t offset) const;
+  void insert_with_caret(size_t at, std::string text, size_t caret);
+
+  void text_replaced(const TextShift& shift, std::string_view with) override;
+  void text_set() override;
+  void caret_placed() override;
+  void arrange_rows();
+
+  // What is shown (code_editor_view.cpp)
+  std::vector<framework::Highlight> styles_in(TextRange line) const override;
+  bool wraps() const override { return editor_mode().wraps; }
+  float gutter_width() override;
+  float tab_width() const override;
+  void paint_ground(framework::Window& window) const override;
+  void paint_beside(framework::Window& window) const override;
+  void paint_whitespace(const TextRows::Row& row, framework::Point at,
+                        framework::Window& window) const;
+  void paint_suggestion(framework::Window& window) const;
+  void paint_marks(framework::Window& window) const;
+  template <class F>
+  void for_each_visible_row(F f) const;
+  bool press_beside(const framework::PressEvent& event) override;
+  framework::Bounds placeholder_bounds(size_t row) const;
+  void bind_more(framework::Container& root) override;
+
+  // Asking tools (code_editor_help.cpp)
+  void move_pointer(const framework::MoveEvent& event);
+  void go_to_definition();
+  Task<void> find_definition(size_t caret);
+  Task<void> find_links(size_t offset);
+  bool follow_link(const framework::PressEvent& event);
+  void open(const DefinitionLink& link);
+  void show_hover();
+  Task<void> find_hover(size_t offset, bool at_pointer);
+  void typed(std::string_view text) override;
+  void show_completions();
+  Task<void> find_completions(size_t start);
+  Task<void> find_suggestion();
+  bool take_suggestion();
+  void toggle_code_actions();
+  Task<void> find_code_actions();
+  void ask_about_text();
+  Task<void> find_tokens();
+  Task<void> find_colors();
+  TextRange word_around(size_t offset) const;
+  TextRange to_range(const CodeRange& range) const;
+
+  struct Stamp {
+    uint64_t version;
+    size_t caret;
+    bool operator==(const Stamp&) const = default;
+  };
+  Stamp now() const { return {text_version_, caret().offset}; }
+
+  std::vector<FoldRange> folds_;  ///< by start
+  mutable std::vector<FoldRange> foldable_;
+  mutable std::optional<uint64_t> foldable_version_;
+  std::vector<TextRows::Gap> blocks_;
+  std::vector<LineMark> line_marks_;
+  std::vector<ScrollbarMark> scrollbar_marks_;
+  float gutter_ = 0;
+
+  LanguageSupport support_;
+  RangeList<Diagnostic> diagnostics_;
+  std::optional<Diagnostic> shown_diagnostic_;
+  RangeList<StyleDecoration> tokens_, colors_;
+  std::vector<DefinitionLink> links_;
+  TextRange link_range_;
+  std::optional<Hover> hover_;
+  std::vector<CompletionItem> completions_;
+  TextRange completed_;  ///< the word that a completion replaces
+  std::vector<OfferedAction> code_actions_;
+  std::string suggestion_;
+  Task<void> pointer_task_, hover_task_, definition_task_, menu_task_, suggestion_task_,
+      tokens_task_, colors_task_;
+};
+
+size_t position_to_offset(const Text& text, CodePosition position);
+
+}  // namespace ui_base::input

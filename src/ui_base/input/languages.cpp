@@ -1,0 +1,55 @@
+#include "ui_base/input/languages.h"
+
+#include <algorithm>
+#include <map>
+#include <string>
+
+namespace ui_base::input {
+namespace {
+
+constexpr std::string_view kBlank = " \t\r\n\v\f";
+
+bool ends_in(std::string_view text, std::string_view characters) {
+  size_t last = text.find_last_not_of(kBlank);
+  return last != std::string_view::npos && characters.find(text[last]) != std::string_view::npos;
+}
+
+bool begins_with(std::string_view text, std::string_view characters) {
+  size_t first = text.find_first_not_of(kBlank);
+  return first != std::string_view::npos && characters.find(text[first]) != std::string_view::npos;
+}
+
+LanguageConfig usual() {
+  LanguageConfig config;
+  config.brackets = {{"(", ")"}, {"[", "]"}, {"{", "}"}};
+  config.auto_close_pairs = {{"(", ")"}, {"[", "]"}, {"{", "}"}, {"\"", "\""}, {"'", "'"}};
+  return config;
+}
+
+std::map<std::string, LanguageConfig, std::less<>> make_languages() {
+  std::map<std::string, LanguageConfig, std::less<>> all;
+  all["text"] = {};
+  all["json"].brackets = {{"{", "}"}, {"[", "]"}};
+  all["json"].auto_close_pairs = {{"{", "}"}, {"[", "]"}, {"\"", "\""}};
+  LanguageConfig& python = all["python"] = usual();
+  python.increases_indent = [](std::string_view before) { return ends_in(before, "{([:"); };
+  python.decreases_indent = [](std::string_view after) { return begins_with(after, "})]"); };
+  return all;
+}
+
+}  // namespace
+
+const LanguageConfig& language_config(std::string_view name) {
+  static const auto languages = make_languages();
+  static const LanguageConfig other = usual();
+  std::string lower(name);
+  std::ranges::transform(lower, lower.begin(), [](char c) {
+    return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
+  });
+  if (lower == "py") lower = "python";
+  if (lower == "txt" || lower == "plain") lower = "text";
+  auto found = languages.find(lower);
+  return found == languages.end() ? other : found->second;
+}
+
+}  // namespace ui_base::input

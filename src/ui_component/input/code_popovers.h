@@ -1,0 +1,36 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "framework/window.h"
+#include "ui_base/global_state.h"
+#include "ui_base/input/code_editor.h"
+
+namespace ui_component::input {
+
+/// What floats beside the text of a code editor: completions, actions, and what tools say about the
+/// word under the pointer.
+class CodePopovers final : public framework::Model {
+ public:
+  explicit CodePopovers(framework::Entity<ui_base::input::CodeEditor> editor);
+  /// `frame` is the editor's: it gets the keys and what floats. In every frame.
+  void attach(framework::Container frame, framework::Window& window);
+
+ private:
+  size_t count() const;
+  bool move(int by);
+  bool choose(size_t index, framework::Window& window);
+  bool close();
+  framework::Element menu(framework::Window& window);
+  framework::Element documentation(SharedString text) const;
+
+  framework::Entity<ui_base::input::CodeEditor> editor_;
+  size_t selected_ = 0, shown_ = 0;
+  ui_base::global_state::OverlayToken layer_;
+  std::shared_ptr<framework::Bounds> caret_ = std::make_shared<framework::Bounds>();
+  std::shared_ptr<framework::Bounds> word_ = std::make_shared<framework::Bounds>();
+  framework::ScrollHandle scroll_;
+};
+
+}  // namespace ui_component::input

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "framework/window.h"
+#include "ui_base/input/state.h"
+
+namespace ui_component::input {
+
+/// Finds and replaces in the text of one input; see `Input::searchable`.
+class SearchPanel final : public framework::View {
+ public:
+  explicit SearchPanel(framework::Entity<ui_base::input::InputBaseState> target);
+  framework::Element render(framework::Window& window) override;
+  /// Beside a single line there is no room for it.
+  void float_below(framework::Container frame);
+
+ private:
+  void follow_requests(framework::Window& window);
+  void switch_field(framework::Window& window);
+  framework::Element search_row();
+  framework::Element replace_row();
+
+  framework::Entity<ui_base::input::InputBaseState> target_, query_, replacement_;
+  uint64_t seen_requests_ = 0;
+  std::shared_ptr<framework::Bounds> field_ = std::make_shared<framework::Bounds>();
+};
+
+}  // namespace ui_component::input

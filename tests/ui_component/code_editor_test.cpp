@@ -1,0 +1,166 @@
+#include "ui_base/input/code_editor.h"
+
+#include <gtest/gtest.h>
+
+#include "framework/testing.h"
+#include "ui_component/init.h"
+#include "ui_component/input/input.h"
+#include "ui_kit/open_window.h"
+
+using namespace framework;
+using namespace ui_component::input;
+using namespace ui_base::input;
+
+namespace {
+
+struct Page : View {
+  explicit Page(Entity<InputBaseState> state) : state(std::move(state)) {}
+  Element render(Window&) override {
+    return column().height(full()).child(
+        Input{.state = state, .name = "Source", .searchable = true, .style = style().height(260)});
+  }
+  Entity<InputBaseState> state;
+};
+
+class CodeEditorTest : public testing::Test {
+ protected:
+  void open(std::string_view text, EditorMode mode = {}) {
+    ui_component::init();
+    editor = make_entity<CodeEditor>(std::move(mode), text);
+    ui_kit::open_window<Page>({.size = {500, 400}},
+                              [&](Window&) { return make_entity<Page>(editor); });
+    desktop.settle();
+    window().update([&](Window& it) { editor.update([&](CodeEditor& e) { e.focus(it); }); });
+    desktop.settle();
+  }
+  TestWindow window() { return desktop.window(); }
+  /// The text with | at the caret and at the other end of the selection.
+  std::string marked() {
+    auto [start, end] = editor->selection();
+    std::string result = editor->value();
+    if (start != end) result.insert(end, "|");
+    return result.insert(start, "|");
+  }
+  void select(size_t start, size_t end) {
+    editor.update([&](CodeEditor& it) { it.select({start, end}); });
+  }
+  void update(const std::function<void(CodeEditor&)>& f) {
+    editor.update(f);
+    desktop.settle();
+  }
+
+  TestApp desktop;
+  Entity<CodeEditor> editor;
+};
+
+TEST_F(CodeEditorTest, BracketsCloseThemselvesAndLinesIndent) {
+  open("", {.language = "python"});
+  window().type("f").type("(").type("\"").type("a").type("\"").type(")");
+  EXPECT_EQ(marked(), "f(\"a\")|") << "what closed itself is typed over";
+  window().type("'");
+  EXPECT_EQ(marked(), "f(\"a\")'|'");
+  window().press("backspace");
+  EXPECT_EQ(marked(), "f(\"a\")|");
+  window().type(":").press("enter").type("x").press("enter");
+  EXPECT_EQ(marked(), "f(\"a\"):\n  x\n  |");
+  window().type("[").press("enter");
+  EXPECT_EQ(marked(), "f(\"a\"):\n  x\n  [\n    |\n  ]");
+  window().press("ctrl-z");
+  EXPECT_EQ(marked(), "f(\"a\"):\n  x\n  [|]");
+
+  update([](CodeEditor& it) { it.set_value("don"); });
+  window().press("ctrl-end").type("'").type("t");
+  EXPECT_EQ(marked(), "don't|") << "an apostrophe has no partner";
+}
+
+TEST_F(CodeEditorTest, FoldsHideLinesAndFollowEdits) {
+  open("a\nb:\n  c\n  d\ne");
+  using Fold = CodeEditor::FoldRange;
+  EXPECT_EQ(editor->foldable_ranges(), (std::vector<Fold>{{1, 4}}));
+  update([](CodeEditor& it) { it.set_folded(1, true); });
+  window().press("down down");
+  EXPECT_EQ(marked(), "a\nb:\n  c\n  d\n|e") << "the caret steps over what is hidden";
+  window().press("ctrl-home enter");
+  EXPECT_TRUE(editor->is_folded(2)) << "it moves with its line";
+  update([](CodeEditor& it) { it.select({8, 8}); });
+  EXPECT_FALSE(editor->is_folded(2)) << "nobody writes in the dark";
+}
+
+TEST_F(CodeEditorTest, FindsAndReplaces) {
+  open("one two One twone");
+  select(0, 3);
+  window().press("ctrl-h");
+  ASSERT_TRUE(editor->search().open);
+  EXPECT_EQ(editor->search().matches.size(), 3u);
+  window().press("enter tab").type("1");
+  window().click("replace-one");
+  EXPECT_EQ(editor->value(), "one two 1 twone");
+  window().click("replace-all");
+  EXPECT_EQ(editor->value(), "1 two 1 tw1");
+  window().press("escape");
+  EXPECT_FALSE(editor->search().open);
+  window().press("ctrl-z ctrl-z");
+  EXPECT_EQ(editor->value(), "one two One twone");
+}
+
+TEST_F(CodeEditorTest, StylesFollowTheText) {
+  struct Case {
+    TextShift edit;
+    TextRange before, after;
+  };
+  // Nothing of a range left: it is empty.
+  for (const Case& it : std::vector<Case>{{{10, 10, 3}, {10, 20}, {13, 23}},
+                                          {{10, 10, 3}, {5, 15}, {5, 18}},
+                                          {{10, 10, 3}, {2, 10}, {2, 10}},
+                                          {{10, 20, 0}, {12, 18}, {10, 10}},
+                                          {{10, 20, 0}, {15, 30}, {10, 20}},
+                                          {{10, 20, 4}, {12, 25}, {10, 19}},
+                                          {{10, 20, 4}, {5, 15}, {5, 14}}})
+    EXPECT_EQ(it.edit.follow(it.before), it.after) << it.before.start << " " << it.before.end;
+  RangeList<StyleDecoration> list({{{20, 30}, {}}, {{0, 100}, {}}, {{5, 6}, {}}});
+  std::vector<size_t> found;
+  list.for_each_in({25, 26}, [&](const StyleDecoration& d) { found.push_back(d.range.start); });
+  EXPECT_EQ(found, (std::vector<size_t>{0, 20}));
+}
+
+TEST_F(CodeEditorTest, TokensStayWhole) {
+  open("see {page 12} now");
+  int activated = 0;
+  auto set = [&](CodeEditor& it) {
+    it.set_tokens({{{4, 13}, "page", "12", "Page 12"}});
+    it.set_token_presenter(
+        {.on_activate = [&](const auto&, const Bounds&, Window&) { ++activated; }});
+  };
+  update(set);
+  select(4, 4);
+  window().press("right");
+  EXPECT_EQ(marked(), "see {page 12}| now");
+  window().press("shift-left");
+  EXPECT_EQ(marked(), "see |{page 12}| now");
+  window().press("home").click(window().find(Role::Button, "Page 12").value().bounds.center());
+  EXPECT_EQ(activated, 1);
+  window().press("right backspace");
+  EXPECT_EQ(marked(), "see | now");
+}
+
+Task<std::vector<CompletionItem>> two_words() {
+  std::vector<CompletionItem> items(2);
+  items[0].label = "print";
+  items[1].label = "private";
+  co_return items;
+}
+
+TEST_F(CodeEditorTest, OffersCompletionsAndTakesTheChosenOne) {
+  open("x = ");
+  LanguageSupport support;
+  support.completions = [](std::string, size_t, std::string) { return two_words(); };
+  update([&](CodeEditor& it) { it.set_support(support); });
+  window().press("ctrl-end").type("p").type("r");
+  desktop.settle();
+  ASSERT_EQ(editor->completions().size(), 2u);
+  window().press("down enter");
+  EXPECT_EQ(marked(), "x = private|");
+  EXPECT_TRUE(editor->completions().empty());
+}
+
+}  // namespace
