@@ -145,7 +145,7 @@ void BatchWindow::add_options(Container& all) {
                             !job_.sheets.text_sheet,
                             [this](size_t it) { job_.sheets.text_sheet = it == 0; }));
       if (job_.convert_to == ConvertTarget::Pptx)
-        targets.child(segments("batch-slide", tr("export.slides"),
+        targets.child(segments("batch-slide", tr("batch.powerpoint"),
                                {{tr("export.editable")}, {tr("export.picture_only")}},
                                !job_.editable_slides,
                                [this](size_t it) { job_.editable_slides = it == 0; }));
