@@ -6,6 +6,7 @@
 #include "shell/actions.h"
 #include "ui/choice_keys.h"
 #include "ui/palette.h"
+#include "ui/tip.h"
 #include "ui/title_bar.h"
 #include "ui_component/button.h"
 #include "ui_component/progress.h"
@@ -123,6 +124,7 @@ Element BatchWindow::row(size_t row) {
                   .role(Role::ListItem)
                   .label(name)
                   .description(status)
+                  .tooltip(ui::Tip{.title = name, .detail = status})
                   .on_click(listener([this, row] { select(row); }));
   if (selected_ == row)
     line.background(colors.selected_row);
