@@ -116,7 +116,8 @@ class Flow {
   void insert_row(size_t above) {
     Row row{.ends_early = rows_[above].ends_early, .edited = true};
     size_t like = above + 1 < rows_.size() ? above + 1 : above;
-    row.left = row.right = setting_.anew ? setting_.left : rows_[like].left;
+    row.left = row.right =
+        setting_.rest_left.value_or(setting_.anew ? setting_.left : rows_[like].left);
     rows_.insert(rows_.begin() + static_cast<long>(above) + 1, std::move(row));
   }
 

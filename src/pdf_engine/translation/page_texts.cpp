@@ -18,6 +18,18 @@ std::string plain_name(const ShownFont& font) {
   return name.substr(name.find('+') + 1);
 }
 
+/// What stands before an item of a list, or a heading: "•", "2.", "a)", "1.2". It stays there.
+size_t length_of_marker(std::u32string_view text) {
+  const size_t end = text.find(U' ');
+  if (end == text.npos) return 0;
+  const std::u32string_view word = text.substr(0, end);
+  const bool is_bullet = word.size() == 1 && !has_words(utf8_of(text.substr(0, 1)) + "a") &&
+                         (word[0] < U'0' || word[0] > U'9');
+  const bool is_number = word.find_first_not_of(U"0123456789.()") == word.npos;
+  const bool is_letter = word.size() == 2 && (word[1] == U'.' || word[1] == U')');
+  return is_bullet || is_number || is_letter ? end + 1 : 0;
+}
+
 }  // namespace
 
 PageTexts::PageTexts(std::shared_ptr<EditablePage> page, std::set<std::string>& poor_fonts)
@@ -56,7 +68,7 @@ void PageTexts::add_pieces(Text& text) {
   if (has_cells)
     tables_.insert(text.number);
   else
-    cells = {{0, characters.size()}};
+    cells = {{length_of_marker(characters), characters.size()}};
   for (const auto& [start, end] : cells) {
     std::string content = utf8_of(std::u32string_view(characters).substr(start, end - start));
     if (has_words(content)) text.pieces.push_back({start, end, std::move(content)});
