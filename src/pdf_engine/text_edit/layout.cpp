@@ -383,7 +383,8 @@ void mark_gaps(std::vector<Word>& words, double size) {
   std::vector<double> gaps;
   for (size_t i = 1; i < words.size(); ++i)
     if (!words[i].leader) gaps.push_back(words[i].gap);
-  double usual = median(gaps, 0);
+  // Justified lines have wide gaps, too; those between the cells of a table are wider still.
+  double usual = std::min(median(gaps, 0), 0.8 * size);
   for (size_t i = 1; i < words.size(); ++i)
     words[i].tab = words[i].leader != words[i - 1].leader ||
                    (!words[i].leader && words[i].gap > std::max(tab_gap * size, 1.8 * usual));

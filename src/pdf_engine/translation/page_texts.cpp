@@ -1,6 +1,7 @@
 #include "pdf_engine/translation/page_texts.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "pdf_engine/translation/sentences.h"
 
@@ -28,6 +29,11 @@ size_t length_of_marker(std::u32string_view text) {
   const bool is_number = word.find_first_not_of(U"0123456789.()") == word.npos;
   const bool is_letter = word.size() == 2 && (word[1] == U'.' || word[1] == U')');
   return is_bullet || is_number || is_letter ? end + 1 : 0;
+}
+
+/// Of a web page or a mailbox: the same in all languages.
+bool is_address(std::string_view text) {
+  return text.find(' ') == text.npos && text.find_first_of("@/") != text.npos;
 }
 
 }  // namespace
@@ -71,7 +77,8 @@ void PageTexts::add_pieces(Text& text) {
     cells = {{length_of_marker(characters), characters.size()}};
   for (const auto& [start, end] : cells) {
     std::string content = utf8_of(std::u32string_view(characters).substr(start, end - start));
-    if (has_words(content)) text.pieces.push_back({start, end, std::move(content)});
+    if (has_words(content) && !is_address(content))
+      text.pieces.push_back({start, end, std::move(content)});
   }
 }
 
@@ -179,6 +186,17 @@ PageTexts::Extent PageTexts::old_extent(size_t number) const {
   return old;
 }
 
+/// The line between two cells.
+bool PageTexts::crosses_rule(const Line& frame, const Word& word, double base) const {
+  const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
+  return std::ranges::any_of(model().page.obstacles, [&](const Obstacle& obstacle) {
+    const pdf::Rect box = content::bounds(turn, obstacle.box);
+    return obstacle.kind == Obstacle::Kind::Rule && box.height() > box.width() &&
+           box.left > word.left && box.left < word.left + word.width && box.bottom < base &&
+           box.top > base;
+  });
+}
+
 std::optional<PageTexts::Extent> PageTexts::set(const TextEdit& edit) {
   const auto set = set_text(model(), page_->letters(), edit);
   if (!set) return std::nullopt;
@@ -186,11 +204,18 @@ std::optional<PageTexts::Extent> PageTexts::set(const TextEdit& edit) {
   const double size = frame.size * edit.style.scale, shift = dot(frame.along, edit.move);
   Extent now;
   for (const Row& row : set->rows) {
+    for (const Word& word : row.words)
+      now.leaves_cell |= word.is_new && crosses_rule(frame, word, row.base);
     if (row.words.empty()) continue;
     now.left = std::min(now.left, row.words.front().left + shift);
     now.right = std::max(now.right, row.words.back().left + row.words.back().width + shift);
     if (now.rows++ == 0) now.top = row.base + 0.75 * size;
     now.bottom = row.base - 0.2 * size;
+  }
+  // A word that is wider than its column would lie over what stands beside it.
+  if (edit.sets_anew()) {
+    const double right = free_column(edit.paragraph).right;
+    if (now.right > std::max(right, old_extent(edit.paragraph).right) + 0.5) return std::nullopt;
   }
   return now;
 }
@@ -199,7 +224,7 @@ std::optional<PageTexts::Extent> PageTexts::set(const TextEdit& edit) {
 bool PageTexts::is_comfortable(const TextEdit& edit, const Extent& now) const {
   const Extent old = old_extent(edit.paragraph);
   const Line& first = line(edit.paragraph);
-  if (tables_.contains(edit.paragraph) && now.rows > old.rows) return false;
+  if (tables_.contains(edit.paragraph) && (now.rows > old.rows || now.leaves_cell)) return false;
   if (now.bottom > old.bottom - 0.1 * first.size) return true;
   const Paragraph& paragraph = model().paragraphs[edit.paragraph];
   const double distance = 0.4 * (paragraph.leading > 0 ? paragraph.leading : 1.2 * first.size);
@@ -212,13 +237,23 @@ PageTexts::Fit PageTexts::fit_of(const TextEdit& edit, const Extent& extent) con
   const Matrix place{frame.along.x, frame.along.y, frame.up.x, frame.up.y, 0, 0};
   return {.edit = edit,
           .area = content::bounds(place, {extent.left, extent.bottom, extent.right, extent.top}),
-          .is_smaller = edit.style.scale < 0.999};
+          .scale = edit.style.scale};
+}
+
+int PageTexts::letter_size(const Text& text) const {
+  if (tables_.contains(text.number)) return 0;
+  return static_cast<int>(std::lround(10 * line(text.number).size));
+}
+
+bool PageTexts::has_several_lines(const Text& text) const {
+  return model().paragraphs[text.number].lines.size() > 1;
 }
 
 std::optional<PageTexts::Fit> PageTexts::fit(const Text& text,
-                                             const std::vector<std::string>& translations) {
+                                             const std::vector<std::string>& translations,
+                                             double scale) {
   std::optional<Fit> tight;
-  for (double scale = 1; scale > smallest_scale - 0.01; scale -= 0.05) {
+  for (; scale > smallest_scale - 0.01; scale -= 0.05) {
     TextEdit edit = edit_for(text, translations);
     edit.style.scale = scale;
     stay_in_column(edit);
