@@ -374,10 +374,16 @@ void mark_gaps(std::vector<Word>& words, double size) {
   auto has_only_dots = [](const Word& word) {
     return word.text.find_first_not_of(U".·…_") == word.text.npos;
   };
+  // Long titles leave little room for dots.
+  auto leads_to_number = [&](size_t start, size_t end) {
+    return start > 0 && start < end && end + 1 == words.size() &&
+           words[end].text.find_first_not_of(U"0123456789") == words[end].text.npos;
+  };
   for (size_t start = 0; start < words.size(); ++start) {
     size_t end = start, dots = 0;
     for (; end < words.size() && has_only_dots(words[end]); ++end) dots += words[end].text.size();
-    for (size_t i = start; i < end && dots >= 4; ++i) words[i].leader = true;
+    const bool leads = dots >= 4 || leads_to_number(start, end);
+    for (size_t i = start; i < end && leads; ++i) words[i].leader = true;
     start = end;
   }
   std::vector<double> gaps;

@@ -31,6 +31,12 @@ size_t length_of_marker(std::u32string_view text) {
   return is_bullet || is_number || is_letter ? end + 1 : 0;
 }
 
+/// Without the dots that lead over to a page number.
+std::u32string_view without_leader(std::u32string_view text) {
+  while (text.ends_with(U" .")) text.remove_suffix(2);
+  return text;
+}
+
 /// Of a web page or a mailbox: the same in all languages.
 bool is_address(std::string_view text) {
   return text.find(' ') == text.npos && text.find_first_of("@/") != text.npos;
@@ -76,9 +82,10 @@ void PageTexts::add_pieces(Text& text) {
   else
     cells = {{length_of_marker(characters), characters.size()}};
   for (const auto& [start, end] : cells) {
-    std::string content = utf8_of(std::u32string_view(characters).substr(start, end - start));
+    const auto words = without_leader(std::u32string_view(characters).substr(start, end - start));
+    std::string content = utf8_of(words);
     if (has_words(content) && !is_address(content))
-      text.pieces.push_back({start, end, std::move(content)});
+      text.pieces.push_back({start, start + words.size(), std::move(content)});
   }
 }
 
@@ -97,6 +104,8 @@ TextEdit PageTexts::edit_for(const Text& text, const std::vector<std::string>& t
 /// New letters look like the first one that they replace. Where only that one is bold, the text
 /// would become so; and its font may lack letters.
 void PageTexts::keep_usual_look(TextEdit& edit) {
+  // Each cell has a look of its own; what is not translated there must not change.
+  if (tables_.contains(edit.paragraph)) return;
   const ParagraphText text =
       ParagraphText::read(model().lines(), model().paragraphs[edit.paragraph]);
   std::map<const ShownFont*, size_t> fonts;
@@ -111,11 +120,9 @@ void PageTexts::keep_usual_look(TextEdit& edit) {
   const auto usual =
       std::ranges::max_element(fonts, {}, [](const auto& it) { return it.second; })->first;
   const FontLook look = page_->letters().look_of(*usual), old = page_->letters().look_of(*first);
-  const bool is_poor = poor_fonts_.contains(plain_name(*usual));
-  // In tables each cell has a look of its own.
-  if (!tables_.contains(edit.paragraph) && (look.bold != old.bold || look.italic != old.italic))
+  if (look.bold != old.bold || look.italic != old.italic)
     edit.style.bold = look.bold, edit.style.italic = look.italic;
-  if (is_poor) edit.style.generic = look.generic;
+  if (poor_fonts_.contains(plain_name(*usual))) edit.style.generic = look.generic;
 }
 
 void PageTexts::note_poor_fonts(const Text& text, const std::vector<std::string>& translations) {
@@ -252,6 +259,23 @@ bool PageTexts::has_several_lines(const Text& text) const {
 std::optional<PageTexts::Fit> PageTexts::fit(const Text& text,
                                              const std::vector<std::string>& translations,
                                              double scale) {
+  if (auto fit = fit_whole(text, translations, scale)) return fit;
+  if (text.pieces.size() < 2) return std::nullopt;
+  // One cell that is too narrow shall not keep the others from being translated.
+  std::vector<std::string> original, fitting;
+  for (const Text::Piece& piece : text.pieces) original.push_back(piece.content);
+  fitting = original;
+  for (size_t i = 0; i < translations.size(); ++i) {
+    std::vector<std::string> alone = original;
+    alone[i] = translations[i];
+    if (alone != original && fit_whole(text, alone, scale)) fitting[i] = translations[i];
+  }
+  return fitting == original ? std::nullopt : fit_whole(text, fitting, scale);
+}
+
+std::optional<PageTexts::Fit> PageTexts::fit_whole(const Text& text,
+                                                   const std::vector<std::string>& translations,
+                                                   double scale) {
   std::optional<Fit> tight;
   for (; scale > smallest_scale - 0.01; scale -= 0.05) {
     TextEdit edit = edit_for(text, translations);

@@ -52,6 +52,8 @@ class PageTexts {
     double left = 0, right = 0;
   };
 
+  std::optional<Fit> fit_whole(const Text& text, const std::vector<std::string>& translations,
+                               double scale);
   void add_text(size_t number);
   void add_pieces(Text& text);
   TextEdit edit_for(const Text& text, const std::vector<std::string>& translations);
