@@ -44,8 +44,7 @@ void write(const std::filesystem::path& target, const pdf::ByteChain& bytes) {
 int merge(const Arguments& arguments) {
   std::vector<InputFile> files;
   for (size_t i = 1; i < arguments.files.size(); ++i)
-    files.push_back(
-        need(read_file({arguments.files[i], arguments.option("--password").value_or("")})));
+    files.push_back(need(read_file({arguments.files[i], arguments.option("--password")})));
   write(arguments.files[0], need(join_files(files)));
   return 0;
 }
