@@ -468,6 +468,11 @@ void add_undrawn_entries(const std::vector<FormField>& fields, const Frame& fram
     std::string value = field.value;
     for (const pdf::acroform::FieldOption& option : field.options)
       if (option.exported == value) value = option.shown;
+    const bool is_list = field.kind == FieldKind::Choice && !field.combo;
+    if (is_list) {
+      value.clear();
+      for (const pdf::acroform::FieldOption& option : field.options) value += option.shown + '\n';
+    }
     const Point a = frame({field.box.x, field.box.y}),
                 b = frame({field.box.x + field.box.width, field.box.y + field.box.height});
     const float left = std::min(a.x, b.x), right = std::max(a.x, b.x), top = std::min(a.y, b.y),
@@ -485,7 +490,7 @@ void add_undrawn_entries(const std::vector<FormField>& fields, const Frame& fram
     const float size =
         field.font_size > 0 ? field.font_size : std::clamp(0.7f * (bottom - top), 4.f, 12.f);
     Letter letter{.x = left + 2, .top = top + 2, .width = size / 2, .height = size, .size = size};
-    if (!field.multiline) letter.top = (top + bottom - size) / 2;
+    if (!field.multiline && !is_list) letter.top = (top + bottom - size) / 2;
     TextLine line;
     for (std::string_view rest = value; !rest.empty();) {
       letter.code = take_character(rest);
@@ -493,6 +498,7 @@ void add_undrawn_entries(const std::vector<FormField>& fields, const Frame& fram
       if (letter.code == '\n' || letter.code == '\r') {
         if (!line.letters.empty()) typed.push_back(std::exchange(line, {}));
         letter.x = left + 2, letter.top += 1.2f * size;
+        if (is_list && letter.top + size > bottom) break;
       } else {
         line.letters.push_back(letter);
         letter.x += letter.width;

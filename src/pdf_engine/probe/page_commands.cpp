@@ -5,8 +5,8 @@
 #include <deque>
 
 #include "pdf_engine/content/page_ranges.h"
-#include "pdf_engine/joining/file_as_pdf.h"
 #include "pdf_engine/joining/join_pages.h"
+#include "pdf_engine/joining/merge_files.h"
 #include "pdf_engine/joining/repair_file.h"
 #include "pdf_engine/pdf/protection.h"
 #include "pdf_engine/probe/command.h"
@@ -43,15 +43,8 @@ void write(const std::filesystem::path& target, const pdf::ByteChain& bytes) {
 
 int merge(const Arguments& arguments) {
   std::vector<InputFile> files;
-  for (size_t i = 1; i < arguments.files.size(); ++i) {
-    const std::string& path = arguments.files[i];
-    if (auto pdf = joining::file_as_pdf(path))
-      files.push_back(need(InputFile::open(path, std::move(*pdf), {})));
-    else if (pdf.error() == convert::Failure::Unsupported)
-      files.push_back(open(path, arguments));
-    else
-      stop(path + " is damaged or too large");
-  }
+  for (size_t i = 1; i < arguments.files.size(); ++i)
+    files.push_back(need(read_file({arguments.files[i], arguments.option("--password")})));
   write(arguments.files[0], need(join_files(files)));
   return 0;
 }
