@@ -18,6 +18,7 @@
 #include "pdf_engine/export/own_page.h"
 #include "pdf_engine/export/reading_direction.h"
 #include "pdf_engine/export/reading_order.h"
+#include "pdf_engine/fonts/encodings.h"
 
 namespace pdf_editor::exports {
 
@@ -95,6 +96,13 @@ char32_t tex_letter(uint32_t code) {
   return 0;
 }
 
+/// What programs mean by control characters in a text: the bullet of TeX's fonts, else letters of
+/// old Windows. 0: nothing.
+char32_t printed(uint32_t control) {
+  constexpr uint32_t tex_bullet = 0x88;
+  return control == tex_bullet ? U'•' : (*pdf::fonts::find_encoding("WinAnsiEncoding"))[control];
+}
+
 /// Single letters that were written behind their right neighbours, as in the logos of TeX. What
 /// lies over other text stays as it is.
 void sort_neighbours(std::vector<Letter>& letters) {
@@ -108,6 +116,11 @@ void sort_neighbours(std::vector<Letter>& letters) {
     const auto next = std::find_if(letters.begin() + static_cast<ptrdiff_t>(i) + 1, letters.end(),
                                    [](const Letter& it) { return !it.is_blank(); });
     if (next != letters.end() && next->x < before.right() - 0.5f * before.width) continue;
+    // A whole line may run the other way.
+    const auto earlier =
+        std::find_if(letters.rbegin() + static_cast<ptrdiff_t>(letters.size() - neighbour),
+                     letters.rend(), [](const Letter& it) { return !it.is_blank(); });
+    if (earlier != letters.rend() && earlier->x > letter.x) continue;
     const float back = before.x + before.width / 2 - letter.x - letter.width / 2;
     const float shared =
         std::min(letter.bottom(), before.bottom()) - std::max(letter.top, before.top);
@@ -147,6 +160,13 @@ class LineReader {
   std::vector<TextLine> read(int from, int end) {
     for (int i = from; i < end; ++i) {
       uint32_t code = pdfium.FPDFText_GetUnicode(text_, i);
+      if (is_half(code, 0xd800)) {
+        // Characters from behind the first 65,536 come in two halves.
+        const uint32_t second = i + 1 < end ? pdfium.FPDFText_GetUnicode(text_, i + 1) : 0;
+        if (is_half(second, 0xdc00))
+          add(i++, 0x10000 + ((code - 0xd800) << 10) + (second - 0xdc00));
+        continue;
+      }
       // A hyphen that ends a line; the next one follows without a break.
       if (code == 0xfffe || (code == 2 && pdfium.FPDFText_IsHyphen(text_, i) == 1)) code = '-';
       if (pdfium.FPDFText_HasUnicodeMapError(text_, i) == 1) {
@@ -158,6 +178,7 @@ class LineReader {
         if (own && own->is_drawing && tex_letter(code) && is_in_word(i, code))
           code = tex_letter(code);
       }
+      if (code >= 0x80 && code < 0xa0) code = printed(code);
       if (code == '\n' || code == '\r') {
         end_line();
       } else if (!is_scalar(code) || (code < 0x20 && code != '\t') || code == 0xffff) {
@@ -173,6 +194,10 @@ class LineReader {
   }
 
  private:
+  static bool is_half(uint32_t code, uint32_t first) {
+    return code >= first && code < first + 0x400;
+  }
+
   /// Words begin with "fi" and "fl", not with the others. In formulas such codes are signs.
   bool is_in_word(int index, uint32_t code) const {
     const auto is_letter = [&](int i) {
@@ -443,6 +468,11 @@ void add_undrawn_entries(const std::vector<FormField>& fields, const Frame& fram
     std::string value = field.value;
     for (const pdf::acroform::FieldOption& option : field.options)
       if (option.exported == value) value = option.shown;
+    const bool is_list = field.kind == FieldKind::Choice && !field.combo;
+    if (is_list) {
+      value.clear();
+      for (const pdf::acroform::FieldOption& option : field.options) value += option.shown + '\n';
+    }
     const Point a = frame({field.box.x, field.box.y}),
                 b = frame({field.box.x + field.box.width, field.box.y + field.box.height});
     const float left = std::min(a.x, b.x), right = std::max(a.x, b.x), top = std::min(a.y, b.y),
@@ -460,7 +490,7 @@ void add_undrawn_entries(const std::vector<FormField>& fields, const Frame& fram
     const float size =
         field.font_size > 0 ? field.font_size : std::clamp(0.7f * (bottom - top), 4.f, 12.f);
     Letter letter{.x = left + 2, .top = top + 2, .width = size / 2, .height = size, .size = size};
-    if (!field.multiline) letter.top = (top + bottom - size) / 2;
+    if (!field.multiline && !is_list) letter.top = (top + bottom - size) / 2;
     TextLine line;
     for (std::string_view rest = value; !rest.empty();) {
       letter.code = take_character(rest);
@@ -468,6 +498,7 @@ void add_undrawn_entries(const std::vector<FormField>& fields, const Frame& fram
       if (letter.code == '\n' || letter.code == '\r') {
         if (!line.letters.empty()) typed.push_back(std::exchange(line, {}));
         letter.x = left + 2, letter.top += 1.2f * size;
+        if (is_list && letter.top + size > bottom) break;
       } else {
         line.letters.push_back(letter);
         letter.x += letter.width;
@@ -503,6 +534,11 @@ Result<ReadPage, EngineError> read(FontSource& fonts, const EngineDocument& docu
   place_accents(content.lines);
   const bool has_columns = join_columns(content.lines, content.width);
   std::vector<TextLine> typed = reader.read(typed_from, count);
+  // A field may hold more than it has room for.
+  std::erase_if(typed, [&](const TextLine& line) {
+    const Letter& first = line.letters.front();
+    return line.turn == 0 && (first.middle() > content.height || first.middle() < 0);
+  });
 
   content.turn = main_turn(content.lines);
   for (auto* lines : {&content.lines, &typed})
@@ -511,10 +547,11 @@ Result<ReadPage, EngineError> read(FontSource& fonts, const EngineDocument& docu
   if (rulings == WithRulings::Yes)
     RulingReader(transform, frame, content.rulings).page(own.page.get());
   add_undrawn_entries(fields, frame, typed);
+  if (content.fonts.empty()) content.fonts.emplace_back();  // which these entries name
   if (content.turn % 2) std::swap(content.width, content.height);
 
   put_in_reading_direction(content.lines);
-  put_beside_labels(content.lines, std::move(typed));
+  put_beside_labels(content.lines, reading_order(std::move(typed)));
   return ReadPage{std::move(content), has_columns, reader.upright_objects()};
 }
 

@@ -328,6 +328,7 @@ class Finder {
                                          std::abs(other.size / size - 1) < 0.12 &&
                                          same_frame(first, other))
         ends.push_back(other.right);
+    const double longest = *std::max_element(ends.begin(), ends.begin() + static_cast<long>(count));
     auto [edge, same] = common_edge(ends, 0.12 * size);
     paragraph.right = std::ranges::max(ends);
     // Where its own lines end says more than all the others around, if some agree.
@@ -336,10 +337,11 @@ class Finder {
     const auto agreeing = std::count_if(own, ends.end(), [&, at = own_edge](double other) {
       return std::abs(other - at) <= 0.06 * size;
     });
-    if (own_same * 4 >= (count - 1) * 3 && agreeing >= (own_same > 1 ? 3 : 5))
-      edge = own_edge, same = ends.size();
+    const bool is_sure = own_same * 4 >= (count - 1) * 3 && agreeing >= (own_same > 1 ? 3 : 5);
+    if (is_sure) edge = own_edge;
     constexpr double narrowest = 5;  // a column
-    if (same >= 3 && same * 3 >= ends.size() && edge - left > narrowest * size) {
+    if ((is_sure || (same >= 3 && same * 3 >= ends.size() && longest < edge + 3 * size)) &&
+        edge - left > narrowest * size) {
       // Most lines end at one edge, a few run over it.
       paragraph.right = edge;
       size_t full = 0;
