@@ -5,6 +5,7 @@
 #include "ui/color/custom_color.h"
 #include "ui/icon_button.h"
 #include "ui/palette.h"
+#include "ui_component/control.h"
 
 // The bar above the pages.
 
@@ -175,6 +176,7 @@ Element MarkLayer::width_buttons(bool folded) {
                       .center()
                       .radius(6)
                       .focusable()
+                      .focused(style().shadow(ui_component::focus_ring()))
                       .role(Role::RadioButton)
                       .label(name(i))
                       .selected(i == current)

@@ -5,6 +5,7 @@
 #include "pdf_editor/marks/shape_preview.h"
 #include "ui/icon_button.h"
 #include "ui/palette.h"
+#include "ui_component/control.h"
 
 // The controls for the look of text boxes.
 
@@ -131,6 +132,9 @@ void MarkLayer::add_style_controls(Container& to, const content::marks::TextStyl
                           .trigger = [id, name, face](const DropdownMenu::Trigger& it) -> Element {
                             return div()
                                 .id(id)
+                                .radius(6)
+                                .focusable()
+                                .focused(style().shadow(ui_component::focus_ring()))
                                 .role(Role::Button)
                                 .label(name)
                                 .expanded(it.is_open)

@@ -18,6 +18,7 @@
 #include "pdf_engine/export/own_page.h"
 #include "pdf_engine/export/reading_direction.h"
 #include "pdf_engine/export/reading_order.h"
+#include "pdf_engine/fonts/encodings.h"
 
 namespace pdf_editor::exports {
 
@@ -95,6 +96,13 @@ char32_t tex_letter(uint32_t code) {
   return 0;
 }
 
+/// What programs mean by control characters in a text: the bullet of TeX's fonts, else letters of
+/// old Windows. 0: nothing.
+char32_t printed(uint32_t control) {
+  constexpr uint32_t tex_bullet = 0x88;
+  return control == tex_bullet ? U'•' : (*pdf::fonts::find_encoding("WinAnsiEncoding"))[control];
+}
+
 /// Single letters that were written behind their right neighbours, as in the logos of TeX. What
 /// lies over other text stays as it is.
 void sort_neighbours(std::vector<Letter>& letters) {
@@ -158,6 +166,7 @@ class LineReader {
         if (own && own->is_drawing && tex_letter(code) && is_in_word(i, code))
           code = tex_letter(code);
       }
+      if (code >= 0x80 && code < 0xa0) code = printed(code);
       if (code == '\n' || code == '\r') {
         end_line();
       } else if (!is_scalar(code) || (code < 0x20 && code != '\t') || code == 0xffff) {

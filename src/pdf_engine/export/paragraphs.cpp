@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/export/reading_direction.h"
@@ -81,10 +82,13 @@ class Page {
  public:
   Page(const std::vector<PackedLine>& lines, std::vector<int> levels)
       : lines_(lines), levels_(std::move(levels)) {
-    std::vector<float> gaps;
+    // A summary in small letters is often set closer than the text after it.
+    std::map<int, std::vector<float>> gaps;
     for (size_t i = 1; i < lines_.size(); ++i)
-      if (const float gap = gap_before(i); gap > -0.5f && gap < 1.6f) gaps.push_back(gap);
-    usual_gap_ = share(std::move(gaps), 0.5f);
+      if (const float gap = gap_before(i);
+          gap > -0.5f && gap < 1.6f && size_class(i) == size_class(i - 1))
+        gaps[size_class(i)].push_back(gap);
+    for (auto& [size, values] : gaps) usual_gaps_[size] = share(std::move(values), 0.5f);
     for (size_t i = 0; i < lines_.size(); ++i) ends_.push_back(column_end(i));
   }
 
@@ -100,7 +104,7 @@ class Page {
       return false;
     const bool centred = are_centred(last, line);
     if (std::abs(line.left - last.left) >= 4 * line.size && !centred) return false;
-    if (levels_[i] > 0) return true;
+    if (levels_[i] > 0) return std::abs(line.size - last.size) < 0.08f * line.size;
     if (last.is_bold() && !line.runs.front().bold) return false;
     if (!last.runs.back().bold && line.is_bold() && !is_lower(first_of(text))) return false;
     if (begins_set_in(i, before, text)) return false;
@@ -124,9 +128,12 @@ class Page {
     const PackedLine &last = lines_[i - 1], &line = lines_[i];
     return (line.top - last.bottom) / std::max(last.bottom - last.top, line.size);
   }
+  int size_class(size_t i) const { return static_cast<int>(std::lround(2 * lines_[i].size)); }
   bool is_close(size_t i) const {
     const float gap = gap_before(i);
-    return gap > -0.5f && gap < std::max(0.6f, std::min(usual_gap_ + 0.1f, 1.6f));
+    const auto usual = usual_gaps_.find(size_class(i));
+    const float most = usual == usual_gaps_.end() ? 0 : usual->second + 0.1f;
+    return gap > -0.5f && gap < std::max(0.6f, std::min(most, 1.6f));
   }
   static bool are_centred(const PackedLine& a, const PackedLine& b) {
     return std::abs(a.left + a.right - b.left - b.right) < b.size &&
@@ -158,7 +165,7 @@ class Page {
   const std::vector<PackedLine>& lines_;
   const std::vector<int> levels_;
   std::vector<float> ends_;
-  float usual_gap_ = 0;
+  std::map<int, float> usual_gaps_;  ///< between lines of one size
 };
 
 void append(std::vector<TextRun>& runs, const std::vector<TextRun>& more) {

@@ -131,9 +131,9 @@ int duplicate(const Arguments& arguments) {
 int marks(const Arguments& arguments) {
   Opened file(arguments);
   for (const auto& mark : need(content::marks::marks_of(file.engine, file.id()).wait())) {
-    constexpr const char* kinds[] = {"highlight", "underline", "strike-out", "text",    "note",
-                                     "ink",       "rectangle", "ellipse",    "line",    "stamp",
-                                     "picture",   "signature", "check",      "unknown", "other"};
+    constexpr const char* kinds[] = {"highlight", "underline", "strike-out", "text", "note",
+                                     "ink",       "rectangle", "ellipse",    "line", "stamp",
+                                     "picture",   "signature", "check",      "line", "other"};
     const bool is_known = mark.kind != content::marks::MarkKind::Other;
     fmt::print("page {}: {} {} at {:.1f} {:.1f}, {:.1f} x {:.1f}", mark.position + 1,
                mark.id.object, is_known ? kinds[static_cast<size_t>(mark.kind)] : mark.subtype,

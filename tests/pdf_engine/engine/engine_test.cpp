@@ -124,13 +124,36 @@ TEST(Engine, FindsTextBehindADamagedPage) {
   EXPECT_EQ(hits[0].position, 3u);
 }
 
-TEST(Engine, ReadsTurnedPagesFromTheTop) {
+/// The sample with other content on its third page.
+std::string with_third_page(std::string_view content) {
   std::string pdf = sample_pdf();
-  const std::string lines = "BT /F 9 Tf 9 TL 60 300 Td (up) Tj T* (down) Tj ET";
   size_t start = pdf.find("\n11 0 obj"), end = pdf.find("endobj", start);
-  pdf.replace(
-      start, end - start,
-      fmt::format("\n11 0 obj\n<< /Length {} >>\nstream\n{}\nendstream\n", lines.size(), lines));
+  return pdf.replace(start, end - start,
+                     fmt::format("\n11 0 obj\n<< /Length {} >>\nstream\n{}\nendstream\n",
+                                 content.size(), content));
+}
+
+TEST(Engine, FindsWordsDividedAtTheEndOfALine) {
+  auto document = need(test_engine()
+                           .open_bytes(with_third_page("BT /F 9 Tf 9 TL 60 300 Td (in Janu-) Tj T* "
+                                                       "(ary the well-) Tj T* (known) Tj ET"))
+                           .wait());
+  auto boxes = [&](SearchQuery query) {
+    std::vector<size_t> boxes;
+    for (const SearchHit& hit : need(test_engine().find_text(document.document, query).wait()))
+      boxes.push_back(hit.rects.size());
+    return boxes;
+  };
+  EXPECT_THAT(boxes({.text = "january"}), ElementsAre(2));
+  EXPECT_THAT(boxes({.text = "in January the", .match_case = true}), ElementsAre(2));
+  EXPECT_THAT(boxes({.text = "january", .match_case = true}), IsEmpty());
+  EXPECT_THAT(boxes({.text = "anuary", .whole_word = true}), IsEmpty());
+  EXPECT_THAT(boxes({.text = "well-known"}), ElementsAre(2));
+  EXPECT_THAT(boxes({.text = "ary"}), ElementsAre(1));
+}
+
+TEST(Engine, ReadsTurnedPagesFromTheTop) {
+  const std::string pdf = with_third_page("BT /F 9 Tf 9 TL 60 300 Td (up) Tj T* (down) Tj ET");
   for (int degrees : {0, 90, 180, 270}) {
     std::string turned = pdf;
     turned.replace(turned.find("/Contents 11 0 R"), 16,

@@ -244,13 +244,22 @@ bool write(Writer& to, const Stamp& mark) {
   return true;
 }
 
+// All of these are stamps in the file. The names of their icons tell them apart: nobody needs the
+// icon of a stamp that brings its own look.
+
+bool draw_image(Writer& to, const std::shared_ptr<const Image>& image, const Rect& box) {
+  return image && to.drawing.image(*image, box, to.update);
+}
+
 bool write(Writer& to, const Picture& mark) {
-  return mark.image && to.drawing.image(*mark.image, mark.box, to.update);
+  to.set("Name", fmt::format("/{}", picture_icon));
+  return draw_image(to, mark.image, mark.box);
 }
 
 bool write(Writer& to, const Signature& mark) {
+  to.set("Name", fmt::format("/{}", signature_icon));
   if (auto* image = std::get_if<std::shared_ptr<const Image>>(&mark.look))
-    return write(to, Picture{*image, mark.box});
+    return draw_image(to, *image, mark.box);
   const auto& drawn = std::get<DrawnSignature>(mark.look);
   float scale = std::min(mark.box.width / std::max(drawn.width, 1.f),
                          mark.box.height / std::max(drawn.height, 1.f));
@@ -277,6 +286,7 @@ bool write(Writer& to, const Check& mark) {
   } else {
     to.drawing.fill(Path::ellipse(grown(box, -0.2f * side)), to.colour);
   }
+  to.set("Name", fmt::format("/{}", check_icon));
   to.set_colour("C", to.colour);
   to.box = to.drawing.bounds() ? united(*to.drawing.bounds(), box) : box;
   return true;
