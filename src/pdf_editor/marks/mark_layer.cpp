@@ -170,6 +170,7 @@ void MarkLayer::delete_selected() {
   const MarkId id = mark->id;
   select(std::nullopt);
   gesture_.reset();
+  window().update([&](Window& it) { it.focus(viewer_->focus()); });
   change(content::DeleteMarks{{id}});
 }
 

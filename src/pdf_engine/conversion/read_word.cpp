@@ -537,6 +537,12 @@ class WordReader {
 }  // namespace
 
 Result<Document, Failure> read_word(std::string_view package) {
+  // With a password the package lies in a container of another kind, under this name.
+  constexpr std::string_view container = "\xd0\xcf\x11\xe0";
+  constexpr std::u16string_view name = u"EncryptedPackage";
+  const std::string_view name_bytes(reinterpret_cast<const char*>(name.data()), 2 * name.size());
+  if (package.starts_with(container) && package.contains(name_bytes))
+    return Err(Failure::Protected);
   return WordReader(TRY(Package::open(package))).read();
 }
 

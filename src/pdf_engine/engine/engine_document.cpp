@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "pdf_engine/engine/crowded_page.h"
+#include "pdf_engine/engine/undrawn_comments.h"
 #include "pdf_engine/pdf/unfolded_size.h"
 
 namespace pdf_editor::engine {
@@ -73,8 +74,10 @@ Result<FPDF_PAGE, EngineError> EngineDocument::page(uint32_t engine_page) {
   // The form would prepare all comments of a crowded page as soon as it hears of that.
   if (is_crowded(page))
     fields = nullptr;
-  else if (without_notes_.insert(engine_page).second)
+  else if (without_notes_.insert(engine_page).second) {
+    draw_undrawn_comments(page, *this, engine_page);
     forget_notes(page);
+  }
   constexpr size_t most_pages = 8;
   if (cached_pages_.size() >= most_pages) {
     auto unused = std::ranges::find_if(cached_pages_, [&](const CachedPage& page) {

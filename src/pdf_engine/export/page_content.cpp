@@ -116,6 +116,11 @@ void sort_neighbours(std::vector<Letter>& letters) {
     const auto next = std::find_if(letters.begin() + static_cast<ptrdiff_t>(i) + 1, letters.end(),
                                    [](const Letter& it) { return !it.is_blank(); });
     if (next != letters.end() && next->x < before.right() - 0.5f * before.width) continue;
+    // A whole line may run the other way.
+    const auto earlier =
+        std::find_if(letters.rbegin() + static_cast<ptrdiff_t>(letters.size() - neighbour),
+                     letters.rend(), [](const Letter& it) { return !it.is_blank(); });
+    if (earlier != letters.rend() && earlier->x > letter.x) continue;
     const float back = before.x + before.width / 2 - letter.x - letter.width / 2;
     const float shared =
         std::min(letter.bottom(), before.bottom()) - std::max(letter.top, before.top);
@@ -155,6 +160,13 @@ class LineReader {
   std::vector<TextLine> read(int from, int end) {
     for (int i = from; i < end; ++i) {
       uint32_t code = pdfium.FPDFText_GetUnicode(text_, i);
+      if (is_half(code, 0xd800)) {
+        // Characters from behind the first 65,536 come in two halves.
+        const uint32_t second = i + 1 < end ? pdfium.FPDFText_GetUnicode(text_, i + 1) : 0;
+        if (is_half(second, 0xdc00))
+          add(i++, 0x10000 + ((code - 0xd800) << 10) + (second - 0xdc00));
+        continue;
+      }
       // A hyphen that ends a line; the next one follows without a break.
       if (code == 0xfffe || (code == 2 && pdfium.FPDFText_IsHyphen(text_, i) == 1)) code = '-';
       if (pdfium.FPDFText_HasUnicodeMapError(text_, i) == 1) {
@@ -182,6 +194,10 @@ class LineReader {
   }
 
  private:
+  static bool is_half(uint32_t code, uint32_t first) {
+    return code >= first && code < first + 0x400;
+  }
+
   /// Words begin with "fi" and "fl", not with the others. In formulas such codes are signs.
   bool is_in_word(int index, uint32_t code) const {
     const auto is_letter = [&](int i) {
@@ -452,6 +468,11 @@ void add_undrawn_entries(const std::vector<FormField>& fields, const Frame& fram
     std::string value = field.value;
     for (const pdf::acroform::FieldOption& option : field.options)
       if (option.exported == value) value = option.shown;
+    const bool is_list = field.kind == FieldKind::Choice && !field.combo;
+    if (is_list) {
+      value.clear();
+      for (const pdf::acroform::FieldOption& option : field.options) value += option.shown + '\n';
+    }
     const Point a = frame({field.box.x, field.box.y}),
                 b = frame({field.box.x + field.box.width, field.box.y + field.box.height});
     const float left = std::min(a.x, b.x), right = std::max(a.x, b.x), top = std::min(a.y, b.y),
@@ -469,7 +490,7 @@ void add_undrawn_entries(const std::vector<FormField>& fields, const Frame& fram
     const float size =
         field.font_size > 0 ? field.font_size : std::clamp(0.7f * (bottom - top), 4.f, 12.f);
     Letter letter{.x = left + 2, .top = top + 2, .width = size / 2, .height = size, .size = size};
-    if (!field.multiline) letter.top = (top + bottom - size) / 2;
+    if (!field.multiline && !is_list) letter.top = (top + bottom - size) / 2;
     TextLine line;
     for (std::string_view rest = value; !rest.empty();) {
       letter.code = take_character(rest);
@@ -477,6 +498,7 @@ void add_undrawn_entries(const std::vector<FormField>& fields, const Frame& fram
       if (letter.code == '\n' || letter.code == '\r') {
         if (!line.letters.empty()) typed.push_back(std::exchange(line, {}));
         letter.x = left + 2, letter.top += 1.2f * size;
+        if (is_list && letter.top + size > bottom) break;
       } else {
         line.letters.push_back(letter);
         letter.x += letter.width;
@@ -512,6 +534,11 @@ Result<ReadPage, EngineError> read(FontSource& fonts, const EngineDocument& docu
   place_accents(content.lines);
   const bool has_columns = join_columns(content.lines, content.width);
   std::vector<TextLine> typed = reader.read(typed_from, count);
+  // A field may hold more than it has room for.
+  std::erase_if(typed, [&](const TextLine& line) {
+    const Letter& first = line.letters.front();
+    return line.turn == 0 && (first.middle() > content.height || first.middle() < 0);
+  });
 
   content.turn = main_turn(content.lines);
   for (auto* lines : {&content.lines, &typed})
@@ -524,7 +551,7 @@ Result<ReadPage, EngineError> read(FontSource& fonts, const EngineDocument& docu
   if (content.turn % 2) std::swap(content.width, content.height);
 
   put_in_reading_direction(content.lines);
-  put_beside_labels(content.lines, std::move(typed));
+  put_beside_labels(content.lines, reading_order(std::move(typed)));
   return ReadPage{std::move(content), has_columns, reader.upright_objects()};
 }
 

@@ -116,7 +116,8 @@ class Flow {
   void insert_row(size_t above) {
     Row row{.ends_early = rows_[above].ends_early, .edited = true};
     size_t like = above + 1 < rows_.size() ? above + 1 : above;
-    row.left = row.right = setting_.anew ? setting_.left : rows_[like].left;
+    row.left = row.right =
+        setting_.rest_left.value_or(setting_.anew ? setting_.left : rows_[like].left);
     rows_.insert(rows_.begin() + static_cast<long>(above) + 1, std::move(row));
   }
 
@@ -373,16 +374,23 @@ void mark_gaps(std::vector<Word>& words, double size) {
   auto has_only_dots = [](const Word& word) {
     return word.text.find_first_not_of(U".·…_") == word.text.npos;
   };
+  // Long titles leave little room for dots.
+  auto leads_to_number = [&](size_t start, size_t end) {
+    return start > 0 && start < end && end + 1 == words.size() &&
+           words[end].text.find_first_not_of(U"0123456789") == words[end].text.npos;
+  };
   for (size_t start = 0; start < words.size(); ++start) {
     size_t end = start, dots = 0;
     for (; end < words.size() && has_only_dots(words[end]); ++end) dots += words[end].text.size();
-    for (size_t i = start; i < end && dots >= 4; ++i) words[i].leader = true;
+    const bool leads = dots >= 4 || leads_to_number(start, end);
+    for (size_t i = start; i < end && leads; ++i) words[i].leader = true;
     start = end;
   }
   std::vector<double> gaps;
   for (size_t i = 1; i < words.size(); ++i)
     if (!words[i].leader) gaps.push_back(words[i].gap);
-  double usual = median(gaps, 0);
+  // Justified lines have wide gaps, too; those between the cells of a table are wider still.
+  double usual = std::min(median(gaps, 0), 0.8 * size);
   for (size_t i = 1; i < words.size(); ++i)
     words[i].tab = words[i].leader != words[i - 1].leader ||
                    (!words[i].leader && words[i].gap > std::max(tab_gap * size, 1.8 * usual));

@@ -51,6 +51,7 @@ struct Setting {
   bool may_overlap = false;  ///< whatever lies beside and below it
   bool anew = false;  ///< all of it, whatever its rows were: in another width, size or alignment
   double left = 0;    ///< anew: of its column
+  std::optional<double> rest_left = {};  ///< of rows behind the first, where that is indented
 };
 
 enum class LayoutError : uint8_t { NoRoom };

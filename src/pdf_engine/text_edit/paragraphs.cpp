@@ -305,9 +305,10 @@ class Finder {
                                          std::abs(other.size / size - 1) < 0.12 &&
                                          same_frame(first, other))
         ends.push_back(other.right);
+    const double longest = *std::max_element(ends.begin(), ends.begin() + static_cast<long>(count));
     auto [edge, same] = common_edge(ends, 0.12 * size);
     paragraph.right = std::ranges::max(ends);
-    if (same >= 3 && same * 3 >= ends.size()) {
+    if (same >= 3 && same * 3 >= ends.size() && longest < edge + 3 * size) {
       // Most lines end at one edge, a few run over it.
       paragraph.right = edge;
       size_t full = 0;

@@ -240,6 +240,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
                   .left = first.left};
   for (size_t line : paragraph.lines)
     setting.left = std::min(setting.left, model.lines()[line].left);
+  if (paragraph.lines.size() > 1 && setting.wraps)
+    setting.rest_left = model.lines()[paragraph.lines[1]].left;
   if (edit.style.scale != 1) setting.leading *= edit.style.scale, setting.size *= edit.style.scale;
   if (edit.width) setting.right = setting.left + *edit.width;
   if (setting.anew)

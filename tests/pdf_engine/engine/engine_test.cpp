@@ -95,6 +95,33 @@ TEST(Engine, DrawsPagesWithThousandsOfComments) {
   EXPECT_EQ(black(true), 0);
 }
 
+TEST(Engine, DrawsCommentsThatBringNoLook) {
+  Engine engine = test_engine();
+  const auto document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 100 100] >>",
+               "<< /Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R << /Type /Annot /Subtype "
+               "/Polygon /Rect [60 60 90 90] /Vertices [60 60 90 60 90 90 60 90] /C [0 0 1] /IC "
+               "[0 1 0] >>] >>",
+               "<< /Type /Annot /Subtype /Line /Rect [10 50 90 50] /L [10 50 90 50] /C [1 0 0] "
+               "/BS << /W 4 >> >>",
+               "<< /Type /Annot /Subtype /FreeText /Rect [0 0 50 45] /Contents (I) /DA (/Helv 60 "
+               "Tf 1 0 0 rg) /BS << /W 0 >> >>"}))
+          .wait());
+  const auto picture = need(
+      engine.render_page(document.document, {.page = 0u, .target_width = 100, .target_height = 100})
+          .wait());
+  const auto pixel = [&](size_t x, size_t y) {
+    const uint8_t* at = &picture.pixels[4 * (100 * y + x)];
+    return std::vector<int>{at[2], at[1], at[0]};
+  };
+  EXPECT_THAT(pixel(50, 49), ElementsAre(255, 0, 0)) << "a line as flat as its box";
+  EXPECT_THAT(pixel(75, 25), ElementsAre(0, 255, 0));
+  EXPECT_THAT(pixel(10, 75), ElementsAre(255, 0, 0)) << "a letter";
+}
+
 TEST(Engine, FindsTextWhereItIsShown) {
   Engine engine = test_engine();
   auto document = need(engine.open_bytes(sample_pdf()).wait());
