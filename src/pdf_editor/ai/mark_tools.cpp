@@ -123,11 +123,14 @@ Task<ToolReply> redact_text(RunPtr run, SearchArgs args) {
   std::string left;
   if (auto places = co_await redact::places_left(document->engine(), document->engine_id(), edit))
     left = redact::describe(*places);
-  if (!left.empty()) request.notes.push_back(left);
+  if (!left.empty()) {
+    request.notes.push_back(left);
+    left.insert(0, 1, ' ');
+  }
   co_return co_await change(
       run, document, std::move(request), std::move(edit),
       fmt::format("Blacked out \"{}\" in {} place(s) on {}. It is removed for good when the "
-                  "document is saved. {}",
+                  "document is saved.{}",
                   query.text, found.hits.size(), list_pages(pages), left),
       [document, found] { return still_there(document, found); });
 }
