@@ -70,6 +70,10 @@ class PageLayer : public framework::View {
     return {};
   }
 
+  /// Something that lies there is in front of what the layers below show: they do not hear the
+  /// pointer there.
+  virtual bool covers(const PagePoint&) const { return false; }
+
   /// A right press, before the menu opens: select what lies there.
   virtual void press_for_menu(const PagePoint&, framework::Window&) {}
   /// Entries of the page's menu about what lies there. The topmost layer is asked first, and those

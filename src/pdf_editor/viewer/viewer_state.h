@@ -175,6 +175,7 @@ struct PdfViewer::State {
   };
   std::optional<LayerDrag> layer_drag;  ///< a layer took the press
   std::optional<framework::Cursor> layer_cursor;
+  LayerRef covering;                    ///< is in front where the pointer is
   std::optional<PagePoint> menu_place;  ///< of the last right press
   /// Where the menu key opens the menu: at what is selected, or in the middle of the view.
   Point place_menu_by_key();
