@@ -88,6 +88,7 @@ class StreamWalk {
 
   void run() {
     size_t position = 0;
+    bool is_in_array = false;
     std::string_view content = stream_.content;
     while (true) {
       if (used_ == tokens_.size()) tokens_.emplace_back();
@@ -100,6 +101,10 @@ class StreamWalk {
         continue;
       }
       bool is_value = token.kind != Token::Kind::Operator && token.kind != Token::Kind::InlineImage;
+      if (token.kind == Token::Kind::ArrayStart) is_in_array = true;
+      if (token.kind == Token::Kind::ArrayEnd) is_in_array = false;
+      // What stands among the texts of an array is no operator: readers skip it.
+      if (is_in_array && !is_value) continue;
       if (is_value || token.text == "true" || token.text == "false" || token.text == "null") {
         if (++used_ > most_operands) used_ = 0;
         continue;

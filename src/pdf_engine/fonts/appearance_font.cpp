@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 #include <unicode/uchar.h>
+#include <unicode/unorm2.h>
 
 #include <algorithm>
 #include <mutex>
@@ -67,6 +68,22 @@ std::u16string utf16(char32_t character) {
           static_cast<char16_t>(0xdc00 + (character & 0x3ff))};
 }
 
+/// Arabic letters have a character for each form that they take in a word; people search for the
+/// letter itself.
+std::u16string plain_utf16(char32_t character) {
+  if (!(character >= 0xfb50 && character < 0xfdfe) && !(character >= 0xfe70 && character < 0xfeff))
+    return utf16(character);
+  UErrorCode error = U_ZERO_ERROR;
+  const UNormalizer2* letters = unorm2_getNFKCInstance(&error);
+  char16_t plain[32];
+  const int32_t length = U_SUCCESS(error)
+                             ? unorm2_getRawDecomposition(letters, static_cast<UChar32>(character),
+                                                          plain, std::size(plain), &error)
+                             : -1;
+  return length > 0 && U_SUCCESS(error) ? std::u16string(plain, static_cast<size_t>(length))
+                                        : utf16(character);
+}
+
 std::string add_packed(update::IncrementalUpdate& update, std::string_view entries,
                        std::string_view data) {
   return write::write_reference(update.add_stream(fmt::format("{}/Filter /FlateDecode", entries),
@@ -116,6 +133,19 @@ const LoadedFont* load_builtin_font(const LiberationFont& font) {
   return fonts[index].get();
 }
 
+namespace {
+
+const LoadedFont* load_many_scripts_font(bool bold) {
+  if (bold) {
+    static const auto font = read_measures(many_scripts_font_data(true));
+    return font.get();
+  }
+  static const auto font = read_measures(many_scripts_font_data(false));
+  return font.get();
+}
+
+}  // namespace
+
 AppearanceFont AppearanceFont::embedded(const FontLook& look) {
   AppearanceFont font;
   font.look_ = look;
@@ -130,7 +160,11 @@ AppearanceFont AppearanceFont::choose(const FontLook& look, std::string_view tex
   std::string shown(text);
   std::erase(shown, '\r');
   if (content::fits_win_ansi(shown)) font.embedded_ = false;
-  return font;
+  if (font.can_show(shown)) return font;
+  AppearanceFont other = font;
+  other.measures_ = {std::shared_ptr<void>(), load_many_scripts_font(look.bold)};
+  other.embedded_ = other.many_scripts_ = other.measures_ != nullptr;
+  return other.embedded_ && other.can_show(shown) ? other : font;
 }
 
 bool AppearanceFont::has(char32_t character) const {
@@ -294,13 +328,15 @@ uint16_t AppearanceFont::number_of_missing(char32_t character) {
 }
 
 bool AppearanceFont::is_like(const AppearanceFont& other) const {
-  return look_ == other.look_ && embedded_ == other.embedded_ && of_file_ == other.of_file_ &&
+  return look_ == other.look_ && embedded_ == other.embedded_ &&
+         many_scripts_ == other.many_scripts_ && of_file_ == other.of_file_ &&
          utf16_font_ == other.utf16_font_ && east_asian_ == other.east_asian_;
 }
 
 std::string AppearanceFont::key() const {
   std::string key(StandardFont{look_}.base_font_name());
   if (of_file_) key = of_file_->descriptor;
+  if (many_scripts_) key += " many scripts";
   for (const auto& [glyph, text] : used_) key += fmt::format(" {}={}", glyph, uint32_t{text[0]});
   for (char32_t character : extra_) key += fmt::format(" {}", uint32_t{character});
   return key;
@@ -325,13 +361,20 @@ std::optional<std::string> AppearanceFont::write(update::IncrementalUpdate& upda
                     StandardFont{look_}.base_font_name(), encoding)));
   }
 
-  LiberationFont file = LiberationFont::for_look(look_);
+  const LiberationFont file =
+      many_scripts_ ? LiberationFont{.bold = look_.bold} : LiberationFont::for_look(look_);
   GlyphSet glyphs{0};
   for (const auto& [glyph, text] : used_)
     glyphs.insert(glyph < measures_->advances.size() ? glyph : measures_->glyph('?'));
   std::string name = styled_base_font_name(file, used_);
-  auto subset = build_font_subset(liberation_font_data(file), glyphs,
-                                  {file.family_name(), file.style_name(), name}, nullptr, hints);
+  std::string_view family = file.family_name(), style = file.style_name();
+  if (many_scripts_) {
+    family = "DejaVu Sans", style = look_.bold ? "Bold" : "Book";
+    name = name.substr(0, name.find('+')) + (look_.bold ? "+DejaVuSans-Bold" : "+DejaVuSans");
+  }
+  auto subset = build_font_subset(
+      many_scripts_ ? many_scripts_font_data(look_.bold) : liberation_font_data(file), glyphs,
+      {family, style, name}, nullptr, hints);
   if (!subset) return std::nullopt;
   std::string program = add_packed(update, fmt::format("/Length1 {} ", subset->size()), *subset);
 
@@ -412,7 +455,7 @@ std::string to_unicode_cmap(const GlyphTexts& used_glyphs) {
     }
     text += fmt::format("<{:04X}> <", glyph);
     for (char32_t character : shown)
-      for (char16_t unit : utf16(character)) text += fmt::format("{:04X}", uint16_t{unit});
+      for (char16_t unit : plain_utf16(character)) text += fmt::format("{:04X}", uint16_t{unit});
     text += ">\n";
     if (--in_block == 0) text += "endbfchar\n";
   }

@@ -40,7 +40,7 @@ using GlyphTexts = std::map<uint16_t, std::u32string>;
 /// widths, of which the used glyphs are.
 class AppearanceFont {
  public:
-  /// A standard font when it can show the whole text.
+  /// A standard font when it can show the whole text, else one that is embedded.
   static AppearanceFont choose(const FontLook& look, std::string_view text);
   /// A font that the file itself has, for text in a script that the built-in fonts lack. Nothing
   /// when it cannot show the whole text either.
@@ -89,6 +89,7 @@ class AppearanceFont {
 
   FontLook look_;
   bool embedded_ = false;
+  bool many_scripts_ = false;  ///< embedded: not Liberation, which lacks some letters
   std::shared_ptr<const LoadedFont> measures_;
 
   GlyphTexts used_;                ///< embedded: with the first character that each showed

@@ -48,6 +48,19 @@ const SourceBytes& liberation_font_data(const LiberationFont& font) {
   return files[index];
 }
 
+const SourceBytes& many_scripts_font_data(bool bold) {
+  static const auto read = [](const char* file) {
+    auto bytes = SourceBytes::read_file(std::string("/usr/share/fonts/truetype/dejavu/") + file);
+    return bytes ? std::move(*bytes) : SourceBytes();
+  };
+  if (bold) {
+    static const SourceBytes data = read("DejaVuSans-Bold.ttf");
+    return data;
+  }
+  static const SourceBytes data = read("DejaVuSans.ttf");
+  return data;
+}
+
 std::string liberation_postscript_name(const LiberationFont& font) {
   std::string name = std::string(font.family_name()) + "-" + std::string(font.style_name());
   std::erase(name, ' ');

@@ -34,6 +34,10 @@ std::array<LiberationFont, 12> all_liberation_fonts();
 /// The font's file, read once; empty when it is not installed.
 const SourceBytes& liberation_font_data(const LiberationFont& font);
 
+/// DejaVu Sans, for what Liberation lacks: Arabic, Armenian, Georgian, Lao, many signs. Empty when
+/// it is not installed.
+const SourceBytes& many_scripts_font_data(bool bold);
+
 /// "LiberationSans-Regular": what subsets are called.
 std::string liberation_postscript_name(const LiberationFont& font);
 std::optional<LiberationFont> liberation_font_by_postscript_name(std::string_view name);

@@ -135,11 +135,12 @@ void ShownFont::read_simple(const Reader& reader) {
   const LoadedFont* measures =
       load_builtin_font(LiberationFont::for_look(classify_font_name(name_)));
   for (size_t code = 0; code < 256; ++code) {
+    // What a font lacks is as wide as its blank.
+    const char32_t letter = texts_[code].empty() ? U' ' : texts_[code][0];
     if (symbols)
       widths_[code] = (*symbols)[code] * unit;
-    else if (!texts_[code].empty())
-      widths_[code] =
-          measures ? double{measures->advance(measures->glyph(texts_[code][0]))} * unit : 0.5;
+    else
+      widths_[code] = measures ? double{measures->advance(measures->glyph(letter))} * unit : 0.5;
   }
 }
 

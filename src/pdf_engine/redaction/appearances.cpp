@@ -114,6 +114,23 @@ void collect_looks(const Reader& reader, const Object& value, std::vector<Refere
   }
 }
 
+/// The form itself loses what lies under the words and areas.
+PageCut cut_form(engine::ObjectEdits& objects, content::walk::Walk& walk, Reference id,
+                 const Matrix& placed, const std::vector<pdf::Rect>& areas, const Words& words,
+                 PictureCutter& pictures) {
+  if (objects.update().written_objects().contains(id)) return {};  // shared, and cut already
+  text_edit::PageModel model{.page = text_edit::read_form_text(walk, id, placed)};
+  if (model.page.streams.empty()) return {};
+  auto places = places_of(model.page, words);
+  places.insert(places.end(), areas.begin(), areas.end());
+  if (places.empty()) return {};
+  PageCut cut = cut_text(model.page, places);
+  cut_shapes(walk, id, placed, model.page, places, pictures, cut);
+  text_edit::LetterCase letters(objects.reader(), model.page);
+  if (!text_edit::write_change(objects, model, cut.change, letters)) return {};
+  return cut;
+}
+
 }  // namespace
 
 std::vector<pdf::Rect> places_of(const PageText& text, const Words& words) {
@@ -134,23 +151,49 @@ std::vector<std::string> cut_appearance(engine::ObjectEdits& objects, content::w
   const Reader& reader = objects.reader();
   if (const Object* value = annotation.get("AP")) collect_looks(reader, *value, looks);
   for (Reference id : looks) {
-    if (objects.update().written_objects().contains(id)) continue;  // shared, and cut already
     auto form = reader.get_object(id);
     auto placed =
         form ? content::appearance_matrix(reader, *form->dictionary(), annotation) : std::nullopt;
     if (!placed) continue;
-    text_edit::PageModel model{.page = text_edit::read_form_text(walk, id, *placed)};
-    if (model.page.streams.empty()) continue;
-    auto places = places_of(model.page, words);
-    places.insert(places.end(), areas.begin(), areas.end());
-    if (places.empty()) continue;
-    PageCut cut = cut_text(model.page, places);
-    cut_shapes(walk, id, *placed, model.page, places, pictures, cut);
-    text_edit::LetterCase letters(reader, model.page);
-    if (text_edit::write_change(objects, model, cut.change, letters))
-      gone.insert(gone.end(), cut.words.begin(), cut.words.end());
+    auto texts = cut_form(objects, walk, id, *placed, areas, words, pictures).words;
+    gone.insert(gone.end(), texts.begin(), texts.end());
   }
   return gone;
+}
+
+void cut_pattern(engine::ObjectEdits& objects, content::walk::Walk& walk,
+                 const PageCut::Pattern& pattern, const std::vector<pdf::Rect>& areas,
+                 PictureCutter& pictures, PageCut& page) {
+  const Reader& reader = objects.reader();
+  auto cell = reader.get_object(pattern.id);
+  if (!cell || !cell->is_stream) return;
+  const pdf::Dictionary& entries = *cell->dictionary();
+  Matrix own;
+  if (auto n = pdf::read_numbers(reader, reader.resolve(entries, "Matrix")); n && n->size() == 6)
+    own = {(*n)[0], (*n)[1], (*n)[2], (*n)[3], (*n)[4], (*n)[5]};
+  const auto to_cells = own.then(pattern.around).inverse(), to_own = own.inverse();
+  const auto box = pdf::read_box(reader, reader.resolve(entries, "BBox"));
+  const double step_x = std::abs(reader.resolve(entries, "XStep").number().value_or(0));
+  const double step_y = std::abs(reader.resolve(entries, "YStep").number().value_or(0));
+  if (!to_cells || !to_own || !box || !(step_x > 0 && step_y > 0)) return;
+
+  const pdf::Rect seen = content::bounds(*to_cells, pattern.box);
+  const double hair = 0.01;
+  auto cell_of = [](double at, double start, double step) {
+    return std::floor((at - start) / step);
+  };
+  const double left = std::min((*box)[0], (*box)[2]), bottom = std::min((*box)[1], (*box)[3]);
+  const double x = cell_of(seen.left + hair * step_x, left, step_x);
+  const double y = cell_of(seen.bottom + hair * step_y, bottom, step_y);
+  if (x != cell_of(seen.right - hair * step_x, left, step_x) ||
+      y != cell_of(seen.top - hair * step_y, bottom, step_y))
+    return;
+  const Matrix shift{1, 0, 0, 1, x * step_x, y * step_y};
+  PageCut cut =
+      cut_form(objects, walk, pattern.id, to_own->then(shift).then(own).then(pattern.around), areas,
+               Words({}), pictures);
+  page.replaced.merge(cut.replaced);
+  page.drawn.merge(cut.drawn);
 }
 
 }  // namespace pdf_editor::redact

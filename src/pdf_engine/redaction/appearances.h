@@ -16,4 +16,10 @@ std::vector<std::string> cut_appearance(engine::ObjectEdits& objects, content::w
                                         const std::vector<pdf::Rect>& areas, const Words& words,
                                         PictureCutter& pictures);
 
+/// The same for a pattern, if a single cell of it is seen: a picture that is painted that way. What
+/// repeats itself shows beside the mark what was under it.
+void cut_pattern(engine::ObjectEdits& objects, content::walk::Walk& walk,
+                 const PageCut::Pattern& pattern, const std::vector<pdf::Rect>& areas,
+                 PictureCutter& pictures, PageCut& page);
+
 }  // namespace pdf_editor::redact

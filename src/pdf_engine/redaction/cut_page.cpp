@@ -6,6 +6,7 @@
 
 #include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/pdf/write.h"
+#include "pdf_engine/redaction/cut_outline.h"
 #include "pdf_engine/text_edit/lines.h"
 
 namespace pdf_editor::redact {
@@ -61,53 +62,75 @@ class Cutter : public walk::Visitor {
          PageCut& cut)
       : text_(text), areas_(areas), pictures_(pictures), cut_(cut) {
     for (const auto& [shown, change] : cut.change.shown)
-      changed_text_.insert({text.shown[shown].stream, text.shown[shown].span.start});
+      changed_text_[{text.shown[shown].stream, text.shown[shown].span.start}] = shown;
+  }
+
+  /// Patterns are looked at once it is known what they paint.
+  bool enter(const walk::Stream& stream) override {
+    if (stream.kind != walk::Stream::Kind::Pattern) return Visitor::enter(stream);
+    const bool strokes = stream.parent->content.substr(0, stream.drawn_by.end).ends_with("SCN");
+    if (strokes)
+      cut_.drawn.insert(*stream.object);
+    else
+      patterns_[{open_.back(), stream.name}] = {*stream.object, stream.matrix, {}};
+    return false;
   }
 
   void begin(const walk::Stream& stream) override {
     if (streams_ == 0) root_matrix_ = stream.matrix;
     open_.push_back(streams_++);
   }
-  void end(const walk::Stream&) override {
-    open_.pop_back();
-    parts_.clear();
-  }
+  void end(const walk::Stream&) override { open_.pop_back(); }
 
   void operation(const walk::Operation& operation) override {
     if (open_.back() == 0) find_end(operation);
-    constexpr std::string_view builders[] = {"m", "l", "c", "v", "y", "h", "re"};
-    if (std::ranges::find(builders, operation.name) == std::end(builders)) return;
-    const bool begins = operation.name == "m" || operation.name == "re" || parts_.empty();
-    if (begins) parts_.push_back({});
-    Part& part = parts_.back();
-    part.spans.push_back(operation.span);
-    std::vector<double> n;
-    for (const auto& operand : operation.operands)
-      if (operand.kind == content::lexer::Token::Kind::Number) n.push_back(operand.number);
-    if (operation.name == "re" && n.size() >= 4)
-      n = {n[0], n[1], n[0] + n[2], n[1], n[0] + n[2], n[1] + n[3], n[0], n[1] + n[3]};
-    for (size_t i = 0; i + 1 < n.size(); i += 2) {
-      Place at = operation.state.matrix(n[i], n[i + 1]);
-      part.box = {std::min(part.box.left, at.x), std::min(part.box.bottom, at.y),
-                  std::max(part.box.right, at.x), std::max(part.box.top, at.y)};
-    }
+    if (operation.name == "Do") keep_pattern(operation);
+    if (operation.name == "sh" && is_hidden(operation.state.clip)) replace(operation.span, " ");
+    if (operation.name == "BT") clipping_ = {};
+    // Without its letters, a text that clips would let everything show that follows.
+    if (operation.name == "ET" && clipping_.is_cut && clipping_.letters == 0)
+      replace({operation.span.end, operation.span.end}, " 0 0 0 0 re W n ");
   }
 
   void path(const walk::Path& path) override {
-    // What also clips decides what else is seen.
-    if (!path.clips && (path.is_filled() || path.is_stroked())) {
-      size_t gone = 0;
-      for (const Part& part : parts_) {
-        if (!is_hidden(part.box)) continue;
-        ++gone;
-        for (const pdf::Span& span : part.spans) replace(span, " ");
+    std::vector<pdf::Rect> areas = areas_;
+    if (path.is_stroked()) leave_room(areas, path.operation.state);
+    auto outlines = outlines_of(path);
+    size_t gone = 0;
+    bool is_touched = false;
+    for (Outline& outline : outlines) {
+      const pdf::Rect box = outline.box();
+      const bool is_whole = is_hidden(box);
+      if (!is_whole) {
+        if (!is_under_mark(box)) continue;
+        is_touched = true;
+        if (!cut_outline(outline, areas)) continue;
       }
-      if (gone > 0 && gone == parts_.size()) replace(path.operation.span, " n ");
+      if (is_whole) outline.parts.clear();
+      gone += outline.parts.empty();
+      for (const pdf::Span& span : outline.spans) replace(span, " ");
+      if (!outline.parts.empty())
+        cut_.change.content.back().text = write_outline(outline, path.operation.state.matrix);
     }
-    parts_.clear();
+    const bool is_gone = gone > 0 && gone == outlines.size();
+    if (is_gone && path.clips)
+      cut_.change.content.back().text = " 0 0 0 0 re ";
+    else if (is_gone)
+      replace(path.operation.span, " n ");
+    if (!path.is_filled()) return;
+    if (!is_gone && !is_touched) return keep_pattern(path.operation);
+    if (auto* pattern = pattern_of(path.operation)) {
+      if (is_gone) {
+        cut_.replaced.insert(pattern->id);
+      } else {
+        cut_.drawn.insert(pattern->id);
+        cut_.patterns.push_back({pattern->id, pattern->around, path.box()});
+      }
+    }
   }
 
   void picture(const walk::Picture& picture) override {
+    keep_pattern(picture.operation);
     const auto& matrix = picture.operation.state.matrix;
     const pdf::Rect box = content::bounds(matrix, {0, 0, 1, 1});
     if (std::ranges::none_of(areas_, [&](auto& area) { return touches(area, box); })) {
@@ -127,7 +150,17 @@ class Cutter : public walk::Visitor {
   }
 
   void text(const walk::ShownText& text) override {
-    if (!changed_text_.contains({open_.back(), text.operation.span.start})) return;
+    keep_pattern(text.operation);
+    const auto changed = changed_text_.find({open_.back(), text.operation.span.start});
+    const bool is_changed = changed != changed_text_.end();
+    if (text.operation.state.text.mode >= 4) {
+      clipping_.letters += text.glyphs.size();
+      clipping_.is_cut |= is_changed;
+      if (is_changed)
+        for (const auto& [glyph, change] : cut_.change.shown.at(changed->second).glyphs)
+          clipping_.letters -= change.drop;
+    }
+    if (!is_changed) return;
     for (const walk::MarkedContent& mark : text.operation.marks)
       if (const pdf::Object* number = mark.properties.get("MCID"))
         if (auto id = number->integer()) cut_.marked_content.insert(*id);
@@ -151,10 +184,40 @@ class Cutter : public walk::Visitor {
   }
 
  private:
-  struct Part {
-    std::vector<pdf::Span> spans;
-    pdf::Rect box{INFINITY, INFINITY, -INFINITY, -INFINITY};
+  /// Of the text that becomes a part of the clip when it ends.
+  struct Clipping {
+    size_t letters = 0;
+    bool is_cut = false;
   };
+
+  /// What the operator fills with, if that is a pattern.
+  const PageCut::Pattern* pattern_of(const walk::Operation& operation) const {
+    const std::string_view fill = operation.state.fill;
+    const size_t name = fill.rfind('/');
+    if (patterns_.empty() || name == fill.npos || !fill.ends_with("scn")) return nullptr;
+    const size_t end = fill.find_first_of(" \t\r\n", name);
+    auto known = patterns_.find({open_.back(), std::string(fill.substr(name + 1, end - name - 1))});
+    return known == patterns_.end() ? nullptr : &known->second;
+  }
+  void keep_pattern(const walk::Operation& operation) {
+    if (auto* pattern = pattern_of(operation)) cut_.drawn.insert(pattern->id);
+  }
+
+  bool is_under_mark(const pdf::Rect& box) const {
+    constexpr double hair = 0.01;  // upright lines have no width
+    const pdf::Rect seen{box.left - hair, box.bottom - hair, box.right + hair, box.top + hair};
+    return std::ranges::any_of(areas_, [&](auto& area) { return touches(area, seen); });
+  }
+  /// Lines that are led along an area's edge must not stick out of it.
+  static void leave_room(std::vector<pdf::Rect>& areas, const walk::GraphicsState& state) {
+    const double line =
+        state.line_width / 2 *
+        std::max(state.matrix.turn(1, 0).length(), state.matrix.turn(0, 1).length());
+    for (pdf::Rect& area : areas) {
+      const double by = std::min(line, 0.3 * std::min(area.width(), area.height()));
+      area = {area.left + by, area.bottom + by, area.right - by, area.top - by};
+    }
+  }
 
   void find_end(const walk::Operation& operation) {
     if (is_unfinished_) return;
@@ -176,13 +239,14 @@ class Cutter : public walk::Visitor {
   const std::vector<pdf::Rect>& areas_;
   PictureCutter& pictures_;
   PageCut& cut_;
-  std::set<std::pair<size_t, uint64_t>> changed_text_;  // stream, and where the operator begins
+  std::map<std::pair<size_t, uint64_t>, size_t> changed_text_;           // by stream and place
+  std::map<std::pair<size_t, std::string>, PageCut::Pattern> patterns_;  // by stream and name
+  Clipping clipping_;
   std::vector<size_t> open_;
   size_t streams_ = 0;
   content::Matrix root_matrix_;
   uint64_t end_ = 0;
   bool is_unfinished_ = false;
-  std::vector<Part> parts_;  // of the path that is being built
 };
 
 /// Boxes on top of everything, whatever state the content leaves behind. `to_page` leads from its

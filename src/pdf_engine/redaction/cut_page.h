@@ -13,8 +13,15 @@ struct PageCut {
   /// Marked content that has lost letters, by its number in the page.
   std::set<int64_t> marked_content;
   std::vector<std::string> words;  ///< as they were read, one entry for each piece
-  /// Pictures and forms that are drawn no more, or as a copy; and those that still are.
+  /// Pictures, forms and patterns that are drawn no more, or as a copy; and those that still are.
   std::set<pdf::Reference> replaced, drawn;
+  /// A pattern that is covered in part.
+  struct Pattern {
+    pdf::Reference id;
+    content::Matrix around;  ///< to the page, behind the pattern's own /Matrix
+    pdf::Rect box;           ///< what is painted with it
+  };
+  std::vector<Pattern> patterns;
 };
 
 /// The letters that lie under `areas`, places on the page.

@@ -23,9 +23,9 @@ bool is_left(const Dictionary& dictionary) {
 }
 
 // Identifiers, dates, digests and signatures say nothing.
-constexpr std::string_view text_keys[] = {"Contents",   "RC",  "V",  "DV", "Opt",
-                                          "T",          "TU",  "TM", "CA", "AC",
-                                          "ActualText", "Alt", "E",  "RV", "Subj"};
+constexpr std::string_view text_keys[] = {"Contents", "RC", "V",  "DV",         "Opt", "T", "TU",
+                                          "TM",       "CA", "AC", "ActualText", "Alt", "E", "RV",
+                                          "Subj",     "F",  "UF", "Desc"};  // of attached files
 
 bool is_text(std::string_view key) {
   return std::ranges::find(text_keys, key) != std::end(text_keys);
@@ -83,14 +83,25 @@ class Forgetter {
       if (!changed) return;
       // Fields are found by their names, which cannot be empty.
       if (key == "T" && text.empty()) text = fmt::format("field {}", ++renamed_);
+      if ((key == "F" || key == "UF") && text.empty()) text = "file";
       pdf::edit::push_edit(edits_, span, literal(pdf::text_string(text)));
     } else if (const auto* elements = value.array()) {
       for (const pdf::Spanned& element : *elements)
         visit(element.value, element.span, key, is_element, depth + 1);
     } else if (const Dictionary* dictionary = value.dictionary()) {
       if (is_left(*dictionary)) return;
+      const size_t before = edits_.size();
+      const bool is_note = dictionary->get("Rect");
+      // Some programs keep a copy of the whole note in an entry of their own.
+      auto is_copy = [&](const pdf::DictEntry& entry) {
+        return is_note && entry.key.find(':') != entry.key.npos;
+      };
       for (const pdf::DictEntry& entry : dictionary->entries)
-        visit(entry.value, entry.value_span(), entry.key, is_element, depth + 1);
+        if (!is_copy(entry))
+          visit(entry.value, entry.value_span(), entry.key, is_element, depth + 1);
+      if (edits_.size() == before) return;
+      for (const pdf::DictEntry& entry : dictionary->entries)
+        if (is_copy(entry)) pdf::edit::push_edit(edits_, entry.value_span(), "null");
     }
   }
 

@@ -219,7 +219,9 @@ class NoteCutter {
       text = content::marks::text_of_annotation(*contents);
     if (!gone.take_out_of(text)) text.clear();
     edits_.objects().set(*note.id, "Contents", ObjectText().text(text));
-    if (note.annotation->get("RC")) edits_.objects().remove(*note.id, "RC");
+    for (const pdf::DictEntry& entry : note.annotation->entries)  // and other programs' copies
+      if (entry.key == "RC" || entry.key.find(':') != entry.key.npos)
+        edits_.objects().remove(*note.id, entry.key);
   }
 
   const pdf::Reader& reader() const { return edits_.objects().reader(); }

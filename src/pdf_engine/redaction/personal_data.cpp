@@ -10,6 +10,7 @@
 
 #include "foundation/fatal.h"
 #include "pdf_engine/pdf/text_string.h"
+#include "pdf_engine/redaction/check_digits.h"
 #include "pdf_engine/redaction/names.h"
 
 namespace pdf_editor::redact {
@@ -34,6 +35,13 @@ class Pattern {
 
   /// Calls `use` for each match; false when the search could not be finished.
   bool each(std::string_view text, const std::function<void(Range)>& use) const {
+    return each_from(text, [&](Range match) {
+      use(match);
+      return match.end;
+    });
+  }
+  /// The same where `use` says from which byte to go on.
+  bool each_from(std::string_view text, const std::function<size_t(Range)>& use) const {
     pcre2_match_data* match = pcre2_match_data_create_from_pattern(code_, nullptr);
     size_t at = 0;
     int found = 0;
@@ -41,12 +49,19 @@ class Pattern {
            (found = pcre2_match(code_, reinterpret_cast<PCRE2_SPTR>(text.data()), text.size(), at,
                                 at > 0 ? PCRE2_NO_UTF_CHECK : 0, match, nullptr)) > 0) {
       const size_t* ends = pcre2_get_ovector_pointer(match);
-      if (ends[1] > ends[0]) use({ends[0], ends[1]});
-      at = std::max(ends[1], at + 1);
+      const size_t start = ends[0], end = ends[1];
+      at = std::max(end > start ? use({start, end}) : end, start + 1);
       while (at < text.size() && (text[at] & 0xc0) == 0x80) ++at;
     }
     pcre2_match_data_free(match);
     return found == PCRE2_ERROR_NOMATCH || found > 0;
+  }
+  bool begins_at(std::string_view text, size_t at) const {
+    pcre2_match_data* match = pcre2_match_data_create_from_pattern(code_, nullptr);
+    const int found = pcre2_match(code_, reinterpret_cast<PCRE2_SPTR>(text.data()), text.size(), at,
+                                  PCRE2_ANCHORED | PCRE2_NO_UTF_CHECK, match, nullptr);
+    pcre2_match_data_free(match);
+    return found > 0;
   }
   std::optional<Range> first(std::string_view text) const {
     std::optional<Range> range;
@@ -108,88 +123,6 @@ const Patterns& patterns() {
   return *all;
 }
 
-using Digits = std::vector<int>;
-
-Digits digits_of(std::string_view text) {
-  Digits digits;
-  for (char c : text)
-    if (c >= '0' && c <= '9') digits.push_back(c - '0');
-  return digits;
-}
-
-int weighted(const Digits& digits, size_t first, size_t count, std::initializer_list<int> weights) {
-  int sum = 0;
-  for (size_t i = 0; i < count; ++i) sum += digits[first + i] * weights.begin()[i % weights.size()];
-  return sum;
-}
-
-/// The part of a match that is an account number, if its check digits are right.
-std::optional<size_t> iban_length(std::string_view text) {
-  constexpr std::pair<std::string_view, size_t> lengths[] = {
-      {"HU", 28}, {"RO", 24}, {"SK", 24}, {"CZ", 24}, {"ES", 24},
-      {"DE", 22}, {"GB", 22}, {"AT", 20}, {"FR", 27}, {"IT", 27}};
-  auto country = std::ranges::find(lengths, text.substr(0, 2), [](auto& it) { return it.first; });
-  const bool is_known = country != std::end(lengths);
-  std::string number;
-  size_t end = 0;
-  for (size_t i = 0; i < text.size() && !(is_known && number.size() == country->second); ++i) {
-    if (text[i] == ' ') continue;
-    number += text[i];
-    end = i + 1;
-  }
-  if (number.size() < 15 || number.size() > 34 || (is_known && number.size() != country->second))
-    return std::nullopt;
-  std::ranges::rotate(number, number.begin() + 4);
-  int rest = 0;
-  for (char c : number) {
-    if (c >= '0' && c <= '9')
-      rest = (rest * 10 + c - '0') % 97;
-    else if (c >= 'A' && c <= 'Z')
-      rest = (rest * 100 + c - 'A' + 10) % 97;
-    else
-      return std::nullopt;
-  }
-  return rest == 1 ? std::optional(end) : std::nullopt;
-}
-
-bool is_bank_account(const Digits& d) {
-  return (d.size() == 16 || d.size() == 24) && weighted(d, 0, 8, {9, 7, 3, 1}) % 10 == 0 &&
-         weighted(d, 8, d.size() - 8, {9, 7, 3, 1}) % 10 == 0 &&
-         std::ranges::any_of(d, [](int digit) { return digit != 0; });
-}
-
-bool is_tax_number(const Digits& d) {
-  if (d.size() != 11) return false;
-  const int check = (10 - weighted(d, 0, 7, {9, 7, 3, 1}) % 10) % 10, area = d[9] * 10 + d[10];
-  return check == d[7] && d[8] >= 1 && d[8] <= 5 &&
-         ((area >= 1 && area <= 20) || area == 22 || (area >= 41 && area <= 44) || area == 51);
-}
-
-bool is_tax_identifier(const Digits& d) {
-  return d.size() == 10 && weighted(d, 0, 9, {1, 2, 3, 4, 5, 6, 7, 8, 9}) % 11 == d[9];
-}
-
-bool is_taj(const Digits& d) {
-  return d.size() == 9 && weighted(d, 0, 8, {3, 7}) % 10 == d[8] &&
-         std::ranges::any_of(d, [](int digit) { return digit != 0; });
-}
-
-bool is_cnp(const Digits& d) {
-  if (d.size() != 13 || d[0] == 0 || d[0] == 9) return false;
-  const int month = d[3] * 10 + d[4], day = d[5] * 10 + d[6], county = d[7] * 10 + d[8];
-  const int rest = weighted(d, 0, 12, {2, 7, 9, 1, 4, 6, 3, 5, 8, 2, 7, 9}) % 11;
-  return month >= 1 && month <= 12 && day >= 1 && day <= 31 && county >= 1 && county <= 52 &&
-         (rest == 10 ? 1 : rest) == d[12];
-}
-
-bool is_cui(const Digits& d) {
-  constexpr int weights[] = {7, 5, 3, 2, 1, 7, 5, 3, 2};
-  if (d.size() < 6 || d.size() > 10) return false;
-  int sum = 0;
-  for (size_t i = 0; i + 1 < d.size(); ++i) sum += d[i] * weights[9 - (d.size() - 1) + i];
-  return sum * 10 % 11 % 10 == d.back();
-}
-
 struct Finding {
   Range range;
   SensitiveKind kind;
@@ -208,14 +141,28 @@ class Finder {
     using enum SensitiveKind;
     const Patterns& p = patterns();
     search(p.email, EmailAddresses, [](auto) { return true; });
-    ok_ &= p.iban.each(text_, [&](Range match) {
-      if (auto length = iban_length(part(match)))
-        found_.push_back({{match.start, match.start + *length}, BankAccounts});
+    // Lists have one number behind the other, and a match may reach into the next one.
+    ok_ &= p.iban.each_from(text_, [&](Range match) {
+      const auto length = iban_length(part(match));
+      if (length) found_.push_back({{match.start, match.start + *length}, BankAccounts});
+      return match.start + length.value_or(4);
     });
     auto checked = [&](bool (*is_right)(const Digits&)) {
       return [this, is_right](Range match) { return is_right(digits_of(part(match))); };
     };
-    search(p.bank_account, BankAccounts, checked(is_bank_account));
+    ok_ &= p.bank_account.each_from(text_, [&](Range match) {
+      constexpr size_t block = 8, two_blocks = 17;
+      std::vector<size_t> ends{match.end, match.start + two_blocks};
+      // "-" within the numbers, " " between them
+      if (match.size() > two_blocks && part(match)[block] != part(match)[two_blocks])
+        std::ranges::reverse(ends);
+      for (size_t end : ends)
+        if (is_bank_account(digits_of(part({match.start, end})))) {
+          found_.push_back({{match.start, end}, BankAccounts});
+          return end;
+        }
+      return match.start + two_blocks;
+    });
     search(p.tax_number, TaxNumbers, checked(is_tax_number));
     search(p.tax_identifier, TaxNumbers, checked(is_tax_identifier));
     search(p.taj, SocialSecurityNumbers, [&](Range match) {
@@ -227,10 +174,13 @@ class Finder {
              (part(match).starts_with("RO") || follows(p.cui_keyword, match, 30));
     });
     search(p.id_number, IdNumbers, [&](Range match) { return follows(p.id_keyword, match, 60); });
-    search(p.phone, PhoneNumbers, [&](Range match) {
+    ok_ &= p.phone.each_from(text_, [&](Range match) {
+      match.end = end_of_phone(match);
       const size_t digits = digits_of(part(match)).size();
       auto date = p.date.first(part(match));
-      return digits >= 8 && digits <= 15 && !(date && date->size() + 1 >= match.size());
+      if (digits >= 8 && digits <= 15 && !(date && date->size() + 1 >= match.size()))
+        found_.push_back({match, PhoneNumbers});
+      return match.end;
     });
     search(p.hungarian_address, Addresses, [](auto) { return true; });
     search(p.romanian_address, Addresses, [](auto) { return true; });
@@ -266,6 +216,25 @@ class Finder {
         --start;
       while (start > 0 && (text_[start] & 0xc0) == 0x80);
     return keyword.first(text_.substr(start, match.start - start)).has_value();
+  }
+
+  /// The pattern takes three groups of digits: too many where the next number of a list follows,
+  /// too few where all of them are pairs.
+  size_t end_of_phone(Range match) const {
+    auto is_digit = [&](size_t at) {
+      return at < text_.size() && text_[at] >= '0' && text_[at] <= '9';
+    };
+    const size_t gap = text_.find_last_of(" -/", match.end - 1);
+    if (gap == text_.npos || gap <= match.start) return match.end;
+    if (text_[gap] == ' ' && digits_of(part({match.start, gap})).size() >= 8 &&
+        patterns().phone.begins_at(text_, gap + 1))
+      return gap;
+    size_t end = match.end;
+    if (end - gap == 3 && end + 3 <= text_.size() && text_[end] == text_[gap] &&
+        is_digit(end + 1) && is_digit(end + 2) && !is_digit(end + 3) &&
+        !patterns().phone.begins_at(text_, end + 1))
+      end += 3;
+    return end;
   }
 
   void find_names() {
@@ -364,8 +333,23 @@ std::vector<engine::Rect> boxes_of(const engine::PageText& page, size_t start, s
 
 }  // namespace
 
+namespace {
+
+/// Romanian letters have a comma below. Many documents have a cedilla there, which is as long.
+std::string with_commas(std::string_view text) {
+  std::string result(text);
+  for (const auto& [cedilla, comma] :
+       {std::pair("Ş", "Ș"), std::pair("ş", "ș"), std::pair("Ţ", "Ț"), std::pair("ţ", "ț")})
+    for (size_t at = result.find(cedilla); at != result.npos; at = result.find(cedilla, at + 2))
+      result.replace(at, 2, comma);
+  return result;
+}
+
+}  // namespace
+
 std::optional<std::vector<SensitiveMatch>> find_sensitive_text(std::string_view text) {
-  auto found = Finder(text).run();
+  const std::string searched = with_commas(text);
+  auto found = Finder(searched).run();
   if (!found) return std::nullopt;
   std::vector<SensitiveMatch> matches;
   size_t at = 0, characters = 0;
@@ -383,6 +367,25 @@ std::optional<std::vector<SensitiveMatch>> find_sensitive_text(std::string_view 
   return matches;
 }
 
+namespace {
+
+/// The number at the start of the next line is no part of a phone number that is complete.
+void end_with_line(SensitiveMatch& match, const engine::PageText& page,
+                   const std::vector<size_t>& sources) {
+  size_t digits = 0;
+  for (size_t i = 0; i < match.text.size() && match.start + i < match.end; ++i) {
+    const char32_t source = page.chars[sources[match.start + i]].codepoint;
+    if ((source == '\n' || source == '\r') && digits >= 8) {
+      match.end = match.start + i;
+      match.text.resize(i);
+      return;
+    }
+    digits += match.text[i] >= '0' && match.text[i] <= '9';
+  }
+}
+
+}  // namespace
+
 std::optional<std::vector<RedactHit>> find_on_page(const engine::PageText& page) {
   std::string text;
   std::vector<size_t> sources;
@@ -392,6 +395,7 @@ std::optional<std::vector<RedactHit>> find_on_page(const engine::PageText& page)
     if (c == engine::CharBox::no_character) continue;
     if (c == 2 || c == 0xfffe) c = '-';  // a hyphen that a line break has added
     if (c == 0xa0 || c == 0x2009 || c == 0x202f) c = ' ';
+    if (c >= 0x2010 && c <= 0x2013) c = '-';  // numbers are set with dashes of any length
     const bool is_break = c == '\n' || c == '\r';
     if (is_break) {
       if (after_break || text.ends_with(' ') || text.ends_with('-')) continue;
@@ -406,6 +410,7 @@ std::optional<std::vector<RedactHit>> find_on_page(const engine::PageText& page)
   std::vector<RedactHit> hits;
   for (SensitiveMatch& match : *matches) {
     if (match.start >= sources.size() || match.end < 1 || match.end > sources.size()) continue;
+    if (match.kind == SensitiveKind::PhoneNumbers) end_with_line(match, page, sources);
     auto boxes = boxes_of(page, sources[match.start], sources[match.end - 1] + 1);
     if (!boxes.empty())
       hits.push_back({std::move(match.text), std::move(boxes), page.position, true, match.kind});

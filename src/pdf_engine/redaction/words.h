@@ -5,8 +5,8 @@
 
 namespace pdf_editor::redact {
 
-/// Words that have to go from texts that repeat what pages say. Case counts for nothing, and a
-/// blank stands for any white space.
+/// Words that have to go from texts that repeat what pages say. Case and ligatures count for
+/// nothing, and a blank stands for any white space.
 class Words {
  public:
   explicit Words(const std::vector<std::string>& words);
@@ -22,6 +22,7 @@ class Words {
 
  private:
   std::vector<std::u32string> words_;  // folded, the longest first
+  bool has_right_to_left_ = false;
 };
 
 }  // namespace pdf_editor::redact

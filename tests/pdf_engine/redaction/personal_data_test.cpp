@@ -28,6 +28,15 @@ TEST(PersonalData, IsFoundWhereItIsRight) {
            {"14399840", {}},
            {"RO 14399840", {{"RO 14399840", TaxNumbers}}},
            {"1052 Budapest, Váci utca 12.", {{"1052 Budapest, Váci utca 12.", Addresses}}},
+           // One behind the other, as lists have them
+           {"06 30 123 4567 06 20 765 4321",
+            {{"06 30 123 4567", PhoneNumbers}, {"06 20 765 4321", PhoneNumbers}}},
+           {"+33 1 23 45 67 89", {{"+33 1 23 45 67 89", PhoneNumbers}}},
+           {"NL91 ABNA 0417 1643 00 BIC ABNANL2A", {{"NL91 ABNA 0417 1643 00", BankAccounts}}},
+           {"DE89370400440532013000 HU42 1177 3016 1111 1018 0000 0000",
+            {{"DE89370400440532013000", BankAccounts},
+             {"HU42 1177 3016 1111 1018 0000 0000", BankAccounts}}},
+           {"Data naşterii: 5 martie 1980", {{"5 martie 1980", BirthDates}}},
            {"", {}},
        }) {
     auto matches = find_sensitive_text(c.text);
