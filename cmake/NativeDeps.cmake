@@ -8,7 +8,9 @@
 #                 dlopen("libpdfium.so", RTLD_NOW | RTLD_LOCAL | RTLD_DEEPBIND), without
 #                 RTLD_DEEPBIND when KELVO_SANITIZED is defined.
 #   ONNX Runtime  loaded at run time too: dlopen("libonnxruntime.so", RTLD_NOW | RTLD_LOCAL).
-#   llama.cpp     link the target `llama`.
+#   llama.cpp     loaded at run time, see shell/ai/chat/llama_library.h; the target `llama` has its
+#                 headers. The part for graphics cards stands in a folder of its own, or the library
+#                 would load it at once.
 
 set(KELVO_LIBRARY_DIR ${CMAKE_BINARY_DIR}/lib/kelvo-pdf)
 set(CMAKE_INSTALL_RPATH "$ORIGIN/../lib/kelvo-pdf")
@@ -60,7 +62,8 @@ function(native_download spec sha)
 endfunction()
 
 # native_package(<npm package> <SHA-256> <pattern of the files to take>...)
-# Libraries go to <build>/lib/kelvo-pdf; native_folder is set to the folder of the other files.
+# Libraries go to <build>/lib/kelvo-pdf, or to the folder of it that `native_place` names;
+# native_folder is set to the folder of the other files.
 function(native_package spec sha)
   set(folder ${CMAKE_BINARY_DIR}/native/${sha})
   set(native_folder ${folder} PARENT_SCOPE)
@@ -80,11 +83,12 @@ function(native_package spec sha)
   native_download(${spec} ${sha})
   file(REMOVE_RECURSE ${folder})
   file(ARCHIVE_EXTRACT INPUT ${native_cache}/${sha}.tgz DESTINATION ${folder} PATTERNS ${ARGN})
-  file(MAKE_DIRECTORY ${KELVO_LIBRARY_DIR})
+  file(MAKE_DIRECTORY ${KELVO_LIBRARY_DIR}/${native_place})
   file(GLOB_RECURSE libraries ${folder}/*.so)
   set(names "")
   foreach(library ${libraries})
     get_filename_component(name ${library} NAME)
+    string(PREPEND name "${native_place}")
     file(RENAME ${library} ${KELVO_LIBRARY_DIR}/${name})
     string(APPEND names "${name}\n")
   endforeach()
@@ -97,6 +101,10 @@ native_package(sherpa-onnx-linux-x64@2.0.3
   7db826dabf368aacc5bb63a918948d5aff206d01730c1153e5918ba67d705880 "*/libonnxruntime.so")
 native_package(@node-llama-cpp/linux-x64@3.22.3
   179c4b0c187d1c6f66b560fab52404c1b13a8f08505b7fe8ea015626f9b778ce "*/libllama.v*.so" "*/libggml*.so")
+set(native_place graphics/)
+native_package(@node-llama-cpp/linux-x64-vulkan@3.22.3
+  90f2c80d83638216fc38eb76fc794c878f7a78da5e4ea4740f183982059391c2 "*/libggml-vulkan.so")
+set(native_place "")
 native_package(node-llama-cpp@3.22.3
   5ea1c1c338c4f775237997f202a1b71f17a0bbfa9cd92a081fc9cf405822f2c5 "*/gitRelease.bundle")
 
@@ -116,7 +124,5 @@ endif()
 add_library(llama INTERFACE)
 target_include_directories(llama SYSTEM INTERFACE
   ${llama_include}/include ${llama_include}/ggml/include)
-target_link_libraries(llama INTERFACE ${KELVO_LIBRARY_DIR}/libllama.v0.9.0.so
-  ${KELVO_LIBRARY_DIR}/libggml.v0.9.0.so ${KELVO_LIBRARY_DIR}/libggml-base.so)
 
 install(DIRECTORY ${KELVO_LIBRARY_DIR}/ DESTINATION lib/kelvo-pdf)

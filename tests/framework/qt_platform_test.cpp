@@ -3,6 +3,7 @@
 
 #include <QDomDocument>
 #include <QFile>
+#include <QGuiApplication>
 #include <QPointingDevice>
 #include <QTemporaryDir>
 #include <cstdlib>
@@ -92,6 +93,19 @@ struct FingerLog : NoClient {
     return true;
   }
 };
+
+TEST_F(Desktop, MaximizedWindowsStaySoWhenTheyComeToTheFront) {
+  platform->run([&] {
+    NoClient client;
+    auto window = platform->open_window({}, client);
+    window->show();
+    QWindow* shown = QGuiApplication::topLevelWindows().front();
+    shown->setWindowStates(Qt::WindowMaximized);
+    window->activate();
+    EXPECT_EQ(shown->windowStates(), Qt::WindowMaximized);
+    platform->stop();
+  });
+}
 
 TEST_F(Desktop, FingersTapPanAndPinch) {
   FingerLog client;

@@ -29,6 +29,9 @@ TEST(Mail, ProgramsGetNamesWithCommasAndQuotesWhole) {
   ::setenv("HOME", folder.c_str(), 1);
   ::setenv("XDG_DATA_HOME", (folder / "data").c_str(), 1);
   ::setenv("XDG_CONFIG_HOME", (folder / "config").c_str(), 1);
+  // The computer may have e-mail programs of its own.
+  for (const char* it : {"XDG_DATA_DIRS", "XDG_CONFIG_DIRS"})
+    ::setenv(it, (folder / "system").c_str(), 1);
   const fs::path letter = folder / "a, b's.pdf", seen = folder / "seen";
   write(letter, "x");
   EXPECT_EQ(attach_to_new_mail(letter), MailOutcome::NoMailProgram);

@@ -68,7 +68,7 @@ void QtWindow::set_edited(bool edited) {
 void QtWindow::activate() {
   if (surface_->windowStates() & Qt::WindowMinimized)
     surface_->setWindowStates(surface_->windowStates() & ~Qt::WindowMinimized);
-  surface_->show();
+  show();
   surface_->raise();
   std::string token = std::exchange(*activation_token_, {});
   if (!token.empty() && activate_with(*surface_, token)) return;

@@ -50,6 +50,7 @@ KELVO_ACTION(pdf, FitWidth);
 KELVO_ACTION(pdf, FitPage);
 KELVO_ACTION(pdf, ToggleSidebar);
 KELVO_ACTION(pdf, ToggleToolPanel);
+KELVO_ACTION(pdf, ToggleAssistant);
 KELVO_ACTION(pdf, ShowBookmarks);
 KELVO_ACTION(pdf, ToggleFocusView);
 KELVO_ACTION(pdf, PreviousPage);

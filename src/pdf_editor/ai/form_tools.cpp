@@ -119,6 +119,13 @@ Result<forms::FieldValue, std::string> match(const std::vector<const FormField*>
   return Err(fmt::format("a {} field; give a matching value", word_for(field.kind)));
 }
 
+/// Filling it in would change nothing.
+bool has_value(const FormField& field, const forms::FieldValue& value) {
+  if (const auto* on = std::get_if<bool>(&value.value)) return field.checked == *on;
+  if (const auto* text = std::get_if<std::string>(&value.value)) return field.value == *text;
+  return field.values == std::get<std::vector<std::string>>(value.value);
+}
+
 std::string shown_value(const FieldInput& input) {
   if (const auto* flag = std::get_if<bool>(&input))
     return (*flag ? tr("ai.checked") : tr("ai.unchecked")).str();
@@ -183,6 +190,10 @@ Task<ToolReply> fill_form_field(RunPtr run, FillArgs args) {
     co_return Err(invalid(fmt::format("The field \"{}\" is read-only.", name)));
   auto value = match(widgets, args.value);
   if (!value) co_return Err(invalid(fmt::format("The field \"{}\" is {}.", name, value.error())));
+
+  const auto widget = std::ranges::find(widgets, value->widget, &FormField::widget);
+  if (widget != widgets.end() && has_value(**widget, *value))
+    co_return ToolOutput{.text = fmt::format("\"{}\" has this value already.", name)};
 
   co_return co_await change(run, document,
                             {.summary = tr("ai.fill", {{"field", name}}),

@@ -58,8 +58,9 @@ Container FormLayer::face(const Field& field) {
       .label(name_of(field))
       .on_key_down(listener([this, field](const KeyDownEvent& event, Window& window) {
         const KeyStroke& pressed = event.stroke;
-        if (pressed.key != "tab" || pressed.modifiers.control ||
-            !move_focus(field, pressed.modifiers.shift, window))
+        const bool is_tab = pressed.key == "tab" && !pressed.modifiers.control;
+        if (!(is_tab && move_focus(field, pressed.modifiers.shift, window)) &&
+            !begin_typing(field, pressed, window) && !choose_next(field, pressed.key, window))
           return;
         window.stop_propagation();
         window.prevent_default();

@@ -77,6 +77,10 @@ void FieldEditor::focus(Window& window) {
   });
 }
 
+void FieldEditor::type(std::string_view text) {
+  input_.update([&](InputBaseState& it) { it.insert(text); });
+}
+
 std::string FieldEditor::text() const {
   return input_->value();
 }

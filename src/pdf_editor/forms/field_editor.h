@@ -20,6 +20,8 @@ class FieldEditor : public framework::View {
 
   const engine::FormField& field() const { return field_; }
   void focus(framework::Window& window);
+  /// In place of the old text, or behind it where that may be long.
+  void type(std::string_view text);
 
   /// Something that the document does not have yet.
   bool is_changed() const;

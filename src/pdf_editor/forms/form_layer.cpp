@@ -129,6 +129,48 @@ void FormLayer::edit(const Field& field, Window& window) {
   notify();
 }
 
+bool FormLayer::begin_typing(const Field& field, const KeyStroke& pressed, Window& window) {
+  const bool is_written = is_text(field) || (field.combo && field.edit);
+  const std::string_view typed = pressed.typed.view();
+  const Modifiers& held = pressed.modifiers;
+  // Space opens the field as it does buttons.
+  if (!is_written || held.control || held.alt || typed.empty() ||
+      static_cast<unsigned char>(typed.front()) <= ' ')
+    return false;
+  edit(field, window);
+  editor_.update([&](FieldEditor& it) { it.type(typed); });
+  return true;
+}
+
+bool FormLayer::choose_next(const Field& field, const SharedString& key, Window& window) {
+  const bool back = key == "up" || key == "left";
+  if (!back && key != "down" && key != "right") return false;
+  if (field.kind == FieldKind::Choice && !field.multi_select && !field.options.empty() &&
+      key != "left" && key != "right") {
+    const auto& options = field.options;
+    const auto now = std::ranges::find(options, field.value, &engine::FieldOption::exported);
+    auto next = now == options.end() ? options.begin() : now;
+    if (now != options.end() && (back ? now != options.begin() : now + 1 != options.end()))
+      next = back ? now - 1 : now + 1;
+    if (next != now) fill({field.widget, next->exported});
+    return true;
+  }
+  if (field.kind != FieldKind::RadioButton) return false;
+  auto group = fillable(false);
+  std::erase_if(group, [&](const Place& it) {
+    return it.field->kind != field.kind || it.field->name != field.name;
+  });
+  const auto here =
+      std::ranges::find(group, field.widget, [](const Place& it) { return it.field->widget; });
+  if (here == group.end()) return false;
+  const auto index = static_cast<size_t>(here - group.begin());
+  const Place& next = group[(index + (back ? group.size() - 1 : 1)) % group.size()];
+  reveal(next);
+  window.focus(focus_of(*next.field));
+  if (!next.field->checked) fill({next.field->widget, true});
+  return true;
+}
+
 void FormLayer::end_edit(Why why) {
   if (!editor_) return;
   if (why == Why::Next || why == Why::Previous) return edit_next(why == Why::Previous);

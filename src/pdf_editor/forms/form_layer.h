@@ -54,6 +54,11 @@ class FormLayer : public viewer::PageLayer {
   void fill(FieldValue value) { spawn(apply({std::move(value)})).detach(); }
   void toggle(const Field& field);
   void edit(const Field& field, framework::Window& window);
+  /// Arrows choose the next entry of a list, and the next option button of a group.
+  bool choose_next(const Field& field, const SharedString& key, framework::Window& window);
+  /// Whoever types in a field that has the focus need not open it first.
+  bool begin_typing(const Field& field, const framework::KeyStroke& pressed,
+                    framework::Window& window);
   /// Closes the editor and answers what it leaves.
   std::optional<FieldValue> close_editor(bool remembers);
   /// The same, and brings that in.

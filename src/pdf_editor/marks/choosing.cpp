@@ -1,6 +1,7 @@
 #include <fstream>
 #include <iterator>
 
+#include "foundation/trim.h"
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/marks/mark_layer.h"
 #include "pdf_editor/marks/signature/signature_sheet.h"
@@ -145,13 +146,7 @@ class StampSheet : public ui::Sheet {
                                       .placeholder = tr("mark.custom_stamp_hint"),
                                       .name = tr("mark.custom_stamp")};
   }
-  /// Without blanks around it.
-  std::string text() const {
-    std::string text = text_->value();
-    text.erase(0, text.find_first_not_of(" \t"));
-    text.erase(text.find_last_not_of(" \t") + 1);
-    return text;
-  }
+  std::string text() const { return std::string(foundation::trimmed(text_->value())); }
 
  private:
   Entity<ui_base::input::InputBaseState> text_ = make_entity<ui_base::input::InputBaseState>();

@@ -358,12 +358,14 @@ void MarkLayer::place_by_key() {
   }
 }
 
-bool MarkLayer::dismiss(Window&) {
+bool MarkLayer::dismiss(Window& window) {
   if (editor_) return spawn(finish()).detach(), true;
   if (std::exchange(gesture_, std::nullopt)) return notify(), true;
   if (tool_ != MarkTool::Select) return choose(MarkTool::Select), true;
   if (!viewer_->selected_mark()) return false;
   select(std::nullopt);
+  // The bar beside the mark may have had it.
+  window.focus(viewer_->focus());
   return true;
 }
 

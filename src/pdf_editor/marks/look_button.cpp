@@ -3,6 +3,7 @@
 #include "framework/elements.h"
 #include "ui/palette.h"
 #include "ui/tip.h"
+#include "ui_component/control.h"
 
 namespace pdf_editor::marks {
 
@@ -20,6 +21,8 @@ std::function<Element(const DropdownMenu::Trigger&)> look_button(ElementId id, S
             .padding_x(6)
             .gap(3)
             .radius(6)
+            .focusable()
+            .focused(style().shadow(ui_component::focus_ring()))
             .role(Role::Button)
             .label(name)
             .expanded(it.is_open)

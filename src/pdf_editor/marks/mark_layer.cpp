@@ -130,6 +130,9 @@ void MarkLayer::mark_selected_text(MarkTool tool) {
   }
   if (edit.marks.empty()) return;
   viewer_.update([](PdfViewer& it) { it.clear_selection(); });
+  window().update([&](Window& it) { it.focus(viewer_->focus()); });
+  // At hand for another colour.
+  if (edit.marks.size() == 1) select_new_on_ = edit.marks.front().page_id;
   change(std::move(edit));
 }
 
@@ -167,6 +170,7 @@ void MarkLayer::delete_selected() {
   const MarkId id = mark->id;
   select(std::nullopt);
   gesture_.reset();
+  window().update([&](Window& it) { it.focus(viewer_->focus()); });
   change(content::DeleteMarks{{id}});
 }
 

@@ -153,6 +153,7 @@ class MarkLayer : public viewer::PageLayer {
   framework::Point beside_note(const Rect& note, const viewer::PagePlace& place) const;
   framework::Element mini_bar(const viewer::PagePlace& place);
   framework::Element note_card(const viewer::PagePlace& place);
+  std::vector<const MarkEntry*> answers_to(const MarkEntry& mark) const;
   framework::Element note_view(const MarkEntry& mark, const viewer::PagePlace& place);
   void add_style_controls(framework::Container& to, const content::marks::TextStyle& style);
   framework::Element bar(float width, framework::Window& window);

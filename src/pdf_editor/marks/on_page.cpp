@@ -35,6 +35,12 @@ Container frame(const PagePlace& place, const Rect& box, float around) {
       .border_color(on_page_red);
 }
 
+/// For the bar beside a mark.
+bool has_room_above(const viewer::PdfViewer& viewer, const PagePlace& place, const Bounds& mark) {
+  const float top = viewer.window_bounds(place.page, {}).top() + mark.top();
+  return top - bar_height - bar_gap >= viewer.view_bounds().top() + 4;
+}
+
 Container card(Container content) {
   const auto& colors = ui::palette();
   const float depth = colors.is_dark ? 0.5f : 0.12f;
@@ -180,9 +186,8 @@ Element MarkLayer::mini_bar(const PagePlace& place) {
   }
 
   const Bounds at = place.pixels(writes_text ? editor_->box : mark->box);
-  const float page_top = viewer_->window_bounds(place.page, {}).top();
-  float y = at.top() - bar_height - bar_gap;
-  if (page_top + y < viewer_->view_bounds().top() + 4) y = at.bottom() + bar_gap;
+  const float y = has_room_above(viewer_.read(), place, at) ? at.top() - bar_height - bar_gap
+                                                            : at.bottom() + bar_gap;
   return floating(card(bar), {{at.left(), y}, {width, bar_height}}, place);
 }
 
@@ -307,20 +312,38 @@ Element MarkLayer::note_card(const PagePlace& place) {
   return floating(card(panel), {beside_note(it.box, place), {card_width, height}}, place);
 }
 
+/// Also the answers to answers.
+std::vector<const MarkEntry*> MarkLayer::answers_to(const MarkEntry& mark) const {
+  std::vector<const MarkEntry*> found;
+  const auto page = pages_.find(mark.id.page_id);
+  if (page == pages_.end()) return found;
+  auto add = [&](const MarkEntry& to) {
+    for (const MarkEntry& it : page->second.all)
+      if (it.reply_to == to.id.object && !it.text.empty() &&
+          std::ranges::find(found, &it) == found.end())
+        found.push_back(&it);
+  };
+  add(mark);
+  for (size_t i = 0; i < found.size(); ++i) add(*found[i]);
+  return found;
+}
+
 Element MarkLayer::note_view(const MarkEntry& mark, const PagePlace& place) {
-  auto heading = row()
-                     .absolute()
-                     .top(8)
-                     .right(8)
-                     .gap(2)
-                     .child(IconButton{.id = "note-view-delete",
-                                       .icon = "icons/trash.svg",
-                                       .tip = ui::Tip{tr("mark.delete")},
-                                       .on_click = listener([this] { delete_selected(); })})
-                     .child(IconButton{.id = "note-view-close",
-                                       .icon = "icons/x.svg",
-                                       .tip = ui::Tip{tr("common.close")},
-                                       .on_click = listener([this] { select(std::nullopt); })});
+  auto heading =
+      row()
+          .absolute()
+          .top(8)
+          .right(8)
+          .gap(2)
+          .child(IconButton{.id = "note-view-delete",
+                            .icon = "icons/trash.svg",
+                            .tip = ui::Tip{tr("mark.delete")},
+                            .on_click = listener([this] { delete_selected(); })})
+          .child(IconButton{
+              .id = "note-view-close",
+              .icon = "icons/x.svg",
+              .tip = ui::Tip{tr("common.close")},
+              .on_click = listener([this](const ClickEvent&, Window& it) { dismiss(it); })});
   auto text = column()
                   .id("note-view-text")
                   .max_height(8 * 18)
@@ -328,20 +351,18 @@ Element MarkLayer::note_view(const MarkEntry& mark, const PagePlace& place) {
                   .align_items(Align::Stretch)
                   .scroll_y()
                   .child(div().no_shrink().child(SharedString(mark.text)));
-  if (auto page = pages_.find(mark.id.page_id); page != pages_.end())
-    for (const MarkEntry& answer : page->second.all)
-      if (answer.reply_to == mark.id.object && !answer.text.empty())
-        text.child(column()
-                       .no_shrink()
-                       .padding_left(10)
-                       .border_left(2)
-                       .border_color(ui::palette().separator)
-                       .align_items(Align::Stretch)
-                       .child(div()
-                                  .text(12, 16)
-                                  .text_color(ui::palette().text_muted)
-                                  .child(SharedString(answer.author)))
-                       .child(SharedString(answer.text)));
+  for (const MarkEntry* answer : answers_to(mark))
+    text.child(column()
+                   .no_shrink()
+                   .padding_left(10)
+                   .border_left(2)
+                   .border_color(ui::palette().separator)
+                   .align_items(Align::Stretch)
+                   .child(div()
+                              .text(12, 16)
+                              .text_color(ui::palette().text_muted)
+                              .child(SharedString(answer->author)))
+                   .child(SharedString(answer->text)));
   auto panel = note_panel(to_ui(mark.colour.value_or(content::marks::Colour{255, 214, 10})),
                           SharedString(mark.author))
                    .id("note-view")
@@ -349,8 +370,12 @@ Element MarkLayer::note_view(const MarkEntry& mark, const PagePlace& place) {
                    .padding_right(12)
                    .child(text)
                    .child(heading);
+  const Bounds note = place.pixels(mark.box);
   framework::Point at = beside_note(mark.box, place);
   at.y += 8;  // below the bar
+  // What somebody wrote about a text leaves that to be read.
+  if (mark.kind != MarkKind::Note) at = {note.left(), note.bottom() + bar_gap};
+  if (!has_room_above(viewer_.read(), place, note)) at.y = note.bottom() + bar_gap + bar_height + 4;
   return floating(card(panel), {at, {card_width, 80}}, place);
 }
 
@@ -379,7 +404,9 @@ Element MarkLayer::over_page(const PagePlace& place, Window& window) {
     add_frame(page, *mark, place);
     if (!is_drawing) {
       page.child(mini_bar(place));
-      if (mark->kind == MarkKind::Note) page.child(note_view(*mark, place));
+      const bool shows_text = mark->kind == MarkKind::TextBox || mark->kind == MarkKind::Stamp;
+      if (mark->kind == MarkKind::Note || (!mark->text.empty() && !shows_text))
+        page.child(note_view(*mark, place));
     }
   }
   if (editor_ && editor_->page_id == id) {

@@ -5,6 +5,7 @@
 #include "pdf_editor/marks/shape_preview.h"
 #include "ui/icon_button.h"
 #include "ui/palette.h"
+#include "ui_component/control.h"
 
 // The controls for the look of text boxes.
 
@@ -42,7 +43,10 @@ void MarkLayer::add_style_controls(Container& to, const content::marks::TextStyl
           menu.item(
               {.label = tr(name),
                .on_choose = set([family = family](TextStyle& it) { it.font.generic = family; }),
-               .checked = look.font.generic == family});
+               .checked = look.font.generic == family,
+               .content = [family = family, name = name](Window&) -> Element {
+                 return div().font_family(font_family(family)).child(tr(name));
+               }});
       }});
 
   const int size = std::max(static_cast<int>(std::lround(look.size)), 0);
@@ -131,6 +135,9 @@ void MarkLayer::add_style_controls(Container& to, const content::marks::TextStyl
                           .trigger = [id, name, face](const DropdownMenu::Trigger& it) -> Element {
                             return div()
                                 .id(id)
+                                .radius(6)
+                                .focusable()
+                                .focused(style().shadow(ui_component::focus_ring()))
                                 .role(Role::Button)
                                 .label(name)
                                 .expanded(it.is_open)

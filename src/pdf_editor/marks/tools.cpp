@@ -15,45 +15,43 @@ void run(const tool::ToolContext& context) {
 }
 
 template <MarkTool tool>
-tool::ToolType type(foundation::TextKey name, foundation::TextKey hint, const char* icon) {
-  return {.title = name,
-          .description = hint,
-          .icon = SharedString(std::string_view(icon)),
+tool::ToolType type() {
+  const ToolLook& look = look_of(tool);
+  return {.title = look.name,
+          .description = look.hint,
+          .icon = look.icon,
           .needs = engine::Right::Comment,
           .run = run<tool>};
 }
 
 }  // namespace
 
-#define KELVO_MARK_TOOL(constant, Kind, name, hint, icon) \
-  extern const tool::ToolType constant;                   \
-  const tool::ToolType constant = type<MarkTool::Kind>(name, hint, "icons/" icon ".svg");
-KELVO_MARK_TOOL(highlight, Highlight, "mark.highlight"_text, "mark.highlight_hint"_text,
-                "highlighter")
-KELVO_MARK_TOOL(underline, Underline, "mark.underline"_text, "mark.underline_hint"_text,
-                "underline")
-KELVO_MARK_TOOL(strike_out, StrikeOut, "mark.strikeout"_text, "mark.strikeout_hint"_text,
-                "strikethrough")
-KELVO_MARK_TOOL(text, Text, "mark.text"_text, "mark.text_hint"_text, "type")
-KELVO_MARK_TOOL(note, Note, "mark.note"_text, "mark.note_hint"_text, "sticky-note")
-KELVO_MARK_TOOL(write_signature, Signature, "mark.signature"_text, "mark.signature_hint"_text,
-                "signature")
-KELVO_MARK_TOOL(insert_picture, Picture, "mark.insert_picture"_text, "mark.picture_hint"_text,
-                "image-plus")
-KELVO_MARK_TOOL(draw, Draw, "mark.draw"_text, "mark.draw_hint"_text, "pencil")
-KELVO_MARK_TOOL(rectangle, Rectangle, "mark.rectangle"_text, "mark.rectangle_hint"_text, "square")
-KELVO_MARK_TOOL(ellipse, Ellipse, "mark.ellipse"_text, "mark.ellipse_hint"_text, "circle")
-KELVO_MARK_TOOL(line, Line, "mark.line"_text, "mark.line_hint"_text, "slash")
-KELVO_MARK_TOOL(arrow, Arrow, "mark.arrow"_text, "mark.arrow_hint"_text, "move-up-right")
-KELVO_MARK_TOOL(stamp, Stamp, "mark.stamp"_text, "mark.stamp_hint"_text, "stamp")
-KELVO_MARK_TOOL(check, Check, "mark.check"_text, "mark.check_hint"_text, "square-check-big")
+#define KELVO_MARK_TOOL(constant, Kind) \
+  extern const tool::ToolType constant; \
+  const tool::ToolType constant = type<MarkTool::Kind>();
+KELVO_MARK_TOOL(highlight, Highlight)
+KELVO_MARK_TOOL(underline, Underline)
+KELVO_MARK_TOOL(strike_out, StrikeOut)
+KELVO_MARK_TOOL(text, Text)
+KELVO_MARK_TOOL(note, Note)
+KELVO_MARK_TOOL(write_signature, Signature)
+KELVO_MARK_TOOL(insert_picture, Picture)
+KELVO_MARK_TOOL(draw, Draw)
+KELVO_MARK_TOOL(rectangle, Rectangle)
+KELVO_MARK_TOOL(ellipse, Ellipse)
+KELVO_MARK_TOOL(line, Line)
+KELVO_MARK_TOOL(arrow, Arrow)
+KELVO_MARK_TOOL(stamp, Stamp)
+KELVO_MARK_TOOL(check, Check)
 #undef KELVO_MARK_TOOL
 
 namespace {
 
 template <content::marks::Check::Style style>
 tool::ToolType sign(foundation::TextKey name, const char* icon) {
-  tool::ToolType it = type<MarkTool::Check>(name, "mark.check_hint"_text, icon);
+  tool::ToolType it = type<MarkTool::Check>();
+  it.title = name;
+  it.icon = SharedString(std::string_view(icon));
   it.run = [](const tool::ToolContext& context) {
     if (auto layer = layer_of(context)) layer.update([](MarkLayer& it) { it.start_check(style); });
   };

@@ -47,7 +47,7 @@ Container note(SharedString text) {
 
 /// A button that looks like text, at the end of a line.
 template <class F>
-Element quiet_button(ElementId id, SharedString label, F run) {
+Container quiet_button(ElementId id, SharedString label, F run) {
   return row()
       .id(std::move(id))
       .no_shrink()
@@ -141,18 +141,20 @@ Element RedactTool::finder() {
                                                .label = tr("redact.find"),
                                                .icon = "icons/scan-search.svg",
                                                .size = ui_component::button::Size::Small,
+                                               .focus = find_focus_,
                                                .on_click = find}))
         .child(note(tr("redact.find_hint")));
 
   const bool is_done = search_.state == Search::State::Done;
-  section.child(
-      line(div()
-               .text(12, 16)
-               .font_weight(500)
-               .text_color(ui::palette().text_muted)
-               .role(Role::Heading)
-               .child(tr("redact.find")),
-           is_done ? quiet_button("redact-find", tr("redact.search_again"), find) : Element()));
+  section.child(line(div()
+                         .text(12, 16)
+                         .font_weight(500)
+                         .text_color(ui::palette().text_muted)
+                         .role(Role::Heading)
+                         .child(tr("redact.find")),
+                     is_done ? Element(quiet_button("redact-find", tr("redact.search_again"), find)
+                                           .track_focus(find_focus_))
+                             : Element()));
   if (!is_done) add_progress(section);
   if (!found_.empty())
     add_found(section);

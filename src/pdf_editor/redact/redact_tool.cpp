@@ -1,7 +1,6 @@
 #include "pdf_editor/redact/redact_tool.h"
 
 #include <algorithm>
-#include <set>
 
 #include "foundation/texts.h"
 #include "framework/app.h"
@@ -21,7 +20,7 @@ RedactTool::RedactTool(const tool::ToolContext& context) : viewer_(context.viewe
   subscribe<DocumentChanged>(document(), [this](const DocumentChanged& change) {
     if (!change.pages) return;
     forget_changed_pages();
-    search_new_text();
+    search_new_pages();
     notify();
   });
 }
@@ -54,17 +53,46 @@ void RedactTool::clear_marks() {
 
 /// On a page that was turned or edited, a mark might lie over something else.
 void RedactTool::forget_changed_pages() {
-  std::set<std::pair<uint64_t, uint64_t>> known;
+  std::set<PageState> known;
   for (const engine::PageEntry& page : *document()->pages())
     known.emplace(page.key.id, page.key.revision);
   auto is_gone = [&](const auto& it) { return !known.contains({it.page.id, it.page.revision}); };
+  for (const Found& it : found_)
+    if (is_gone(it) && !it.hit.ticked) unticked_.emplace(it.page.id, it.hit.text);
   std::erase_if(marks_, is_gone);
   std::erase_if(found_, is_gone);
+  std::erase_if(search_.without_text, [&](const engine::PageKey& it) {
+    return !known.contains({it.id, it.revision});
+  });
   if (drag_ && is_gone(*drag_)) drag_.reset();
 }
 
 std::optional<Cursor> RedactTool::hover(std::optional<PagePoint> point, Window&) {
-  return point && !is_working_ ? std::optional(Cursor::Crosshair) : std::nullopt;
+  const auto& pages = *document()->pages();
+  if (!point || is_working_ || point->page >= pages.size()) return std::nullopt;
+  return mark_at(pages[point->page].key, point->at) ? Cursor::PointingHand : Cursor::Crosshair;
+}
+
+/// The one on top, counted through those that were drawn and those that were found.
+std::optional<size_t> RedactTool::mark_at(engine::PageKey page, Point at) const {
+  auto holds = [&](const engine::Rect& area) {
+    return at.x >= area.x && at.x < area.x + area.width && at.y >= area.y &&
+           at.y < area.y + area.height;
+  };
+  for (size_t i = found_.size(); i-- > 0;)
+    if (found_[i].hit.ticked && found_[i].page == page &&
+        std::ranges::any_of(found_[i].hit.rects, holds))
+      return marks_.size() + i;
+  for (size_t i = marks_.size(); i-- > 0;)
+    if (marks_[i].page == page && holds(marks_[i].area)) return i;
+  return std::nullopt;
+}
+
+void RedactTool::remove_mark(size_t mark) {
+  if (mark < marks_.size())
+    marks_.erase(marks_.begin() + static_cast<ptrdiff_t>(mark));
+  else
+    found_[mark - marks_.size()].hit.ticked = false;
 }
 
 bool RedactTool::press(const viewer::PagePress& press, Window&) {
@@ -83,14 +111,30 @@ void RedactTool::drag(PagePoint to, Window&) {
 void RedactTool::release(Window&) {
   if (!drag_) return;
   const engine::Rect area = drag_->area();
-  // Less is a click, under which nobody would see a mark.
+  // Less is a click, which takes a mark away again.
   constexpr float smallest = 2;
-  if (area.width >= smallest && area.height >= smallest) marks_.push_back({drag_->page, area});
+  if (area.width >= smallest && area.height >= smallest)
+    marks_.push_back({drag_->page, area});
+  else if (auto mark = mark_at(drag_->page, drag_->from))
+    remove_mark(*mark);
   drag_.reset();
   notify();
 }
 
 // --- Redacting -----------------------------------------------------------------------------------
+
+std::string describe(const std::set<PlaceLeft>& places) {
+  static constexpr std::pair<PlaceLeft, foundation::TextKey> names[] = {
+      {PlaceLeft::Bookmarks, "lost.bookmarks"_text},
+      {PlaceLeft::Properties, "redact.left_properties"_text},
+      {PlaceLeft::Scripts, "redact.left_scripts"_text},
+      {PlaceLeft::Attachments, "lost.attachments"_text},
+  };
+  std::string list;
+  for (const auto& [place, name] : names)
+    if (places.contains(place)) list += (list.empty() ? "" : ", ") + tr(name).str();
+  return list.empty() ? list : tr("redact.left", {{"places", list}}).str();
+}
 
 void RedactTool::apply(Window&) {
   if (is_asking_ || !can_apply()) return;
@@ -103,12 +147,15 @@ Task<void> RedactTool::ask_and_redact() {
   using Button = PromptOptions::Button;
   const size_t count = marked_count();
   const std::vector<RedactionMark> areas = this->areas();
+  std::string detail = tr("redact.question_detail").str();
+  if (auto left = co_await places_left(document()->engine(), document()->engine_id(), {areas}))
+    if (const std::string text = describe(*left); !text.empty()) detail += "\n\n" + text;
   Task<std::optional<size_t>> question;
   window().update([&](Window& it) {
     question =
         ui_component::dialog::ask({.level = PromptOptions::Level::Critical,
                                    .message = tr("redact.question").str(),
-                                   .detail = tr("redact.question_detail").str(),
+                                   .detail = detail,
                                    .buttons = {{Button::Kind::Default, tr("redact.apply").str()},
                                                {Button::Kind::Cancel, tr("common.cancel").str()}}},
                                   it);
@@ -130,22 +177,22 @@ Task<void> RedactTool::ask_and_redact() {
 void RedactTool::start_search() {
   if (search_.state == Search::State::Searching) return;
   found_.clear();
-  std::vector<uint64_t> ids;
-  for (const engine::PageEntry& page : *document()->pages()) ids.push_back(page.key.id);
-  search_ = {.state = Search::State::Searching, .total = ids.size()};
-  searching_ = spawn(search(std::move(ids)));
+  searched_.clear();
+  unticked_.clear();
+  search_ = {.state = Search::State::Done};
+  search_new_pages();
   notify();
 }
 
-void RedactTool::search_new_text() {
+void RedactTool::search_new_pages() {
   if (search_.state != Search::State::Done || is_working_) return;
   std::vector<uint64_t> ids;
-  for (const engine::PageEntry& page : *document()->pages()) {
-    auto known = std::ranges::find(search_.without_text, page.key.id, &engine::PageKey::id);
-    if (known != search_.without_text.end() && *known != page.key) ids.push_back(page.key.id);
-  }
+  for (const engine::PageEntry& page : *document()->pages())
+    if (!searched_.contains({page.key.id, page.key.revision})) ids.push_back(page.key.id);
   if (ids.empty()) return;
-  search_ = {.state = Search::State::Searching, .total = ids.size(), .failed = search_.failed};
+  search_.state = Search::State::Searching;
+  search_.page = 0;
+  search_.total = ids.size();
   searching_ = spawn(search(std::move(ids)));
 }
 
@@ -165,19 +212,24 @@ Task<void> RedactTool::search(std::vector<uint64_t> page_ids) {
     while (is_asking_) co_await sleep_for(100ms);
     const auto now = document()->position_of(id);
     if (!now) continue;
-    if (!hits || (*document()->pages())[*now].key != text->page)
-      ++search_.failed;
+    const engine::PageKey key = (*document()->pages())[*now].key;
+    if (text && text->page != key) continue;  // changed meanwhile: it comes again
+    searched_.emplace(key.id, key.revision);
+    if (hits)
+      add(key, std::move(*hits));
     else
-      add(text->page, std::move(*hits));
+      ++search_.failed;
     search_.page = i + 1;
     notify();
   }
   search_.state = Search::State::Done;
+  search_new_pages();
   notify();
 }
 
 void RedactTool::add(engine::PageKey page, std::vector<RedactHit> hits) {
   for (RedactHit& hit : hits) {
+    hit.ticked = !unticked_.contains({page.id, hit.text});
     const auto place =
         std::ranges::upper_bound(found_, hit.kind, {}, [](const Found& it) { return it.hit.kind; });
     found_.insert(place, {page, std::move(hit)});

@@ -1,12 +1,17 @@
 #pragma once
 
+#include <set>
+
 #include "pdf_editor/tool/tool_type.h"
 #include "pdf_engine/redaction/personal_data.h"
-#include "pdf_engine/redaction/redact.h"
+#include "pdf_engine/redaction/places_left.h"
 
 namespace pdf_editor::redact {
 
 extern const tool::ToolType redact;
+
+/// Tells the user where redacted words may go on to stand; empty when that is nowhere.
+std::string describe(const std::set<PlaceLeft>& places);
 
 /// Marks what is to leave the document for good: frames that are dragged over the pages, and
 /// personal data that a search finds.
@@ -54,14 +59,16 @@ class RedactTool : public tool::Tool {
 
   const DocumentPtr& document() const { return viewer_->document(); }
   size_t marked_count() const;
+  std::optional<size_t> mark_at(engine::PageKey page, framework::Point at) const;
+  void remove_mark(size_t mark);
   std::vector<RedactionMark> areas() const;
   void clear_marks();
   void forget_changed_pages();
   Task<void> ask_and_redact();
 
   void start_search();
-  /// Once their text was recognised.
-  void search_new_text();
+  /// Pages that were changed since, or came in. Among them are those whose text was recognised.
+  void search_new_pages();
   Task<void> search(std::vector<uint64_t> page_ids);
   void add(engine::PageKey page, std::vector<RedactHit> hits);
   void tick(size_t first, size_t end, bool on);
@@ -79,6 +86,10 @@ class RedactTool : public tool::Tool {
   std::optional<Drag> drag_;
   Search search_;
   Task<void> searching_;
+  using PageState = std::pair<uint64_t, uint64_t>;  ///< its id and its revision
+  std::set<PageState> searched_;
+  std::set<std::pair<uint64_t, std::string>> unticked_;  ///< on pages that are searched anew
+  framework::FocusHandle find_focus_ = framework::FocusHandle::create().tab_stop(true);
   bool is_asking_ = false;  ///< until the answer is carried out; the marks stay as they are
   bool is_working_ = false;
 };

@@ -44,6 +44,8 @@ KindLook look_of(MarkKind kind) {
       return {"mark.ellipse"_text, "circle"};
     case MarkKind::Line:
       return {"mark.line"_text, "slash"};
+    case MarkKind::Arrow:
+      return {"mark.arrow"_text, "move-up-right"};
     case MarkKind::Stamp:
       return {"mark.stamp"_text, "stamp"};
     case MarkKind::Picture:

@@ -1,5 +1,6 @@
 #include "framework/elements.h"
 #include "pdf_editor/stamps/stamp_tool.h"
+#include "ui/color/rgb.h"
 #include "ui/palette.h"
 #include "ui/segmented.h"
 #include "ui/slider.h"
@@ -41,44 +42,52 @@ Element hint(SharedString text) {
   return div().text(12, 16).text_color(ui::palette().text_muted).child(std::move(text));
 }
 
+/// One of several choices beside each other; `mark` stands before its name.
+Container choice(ElementId id, const SharedString& name, bool is_chosen, Element mark = {}) {
+  const auto& colors = ui::palette();
+  auto cell = row()
+                  .id(std::move(id))
+                  .flex()
+                  .min_width(0)
+                  .height(24)
+                  .center()
+                  .gap(6)
+                  .radius(5)
+                  .text(12, 16)
+                  .focusable()
+                  .focused(style().shadow(ui_component::focus_ring()))
+                  .role(Role::RadioButton)
+                  .label(name)
+                  .selected(is_chosen)
+                  .child(std::move(mark))
+                  .child(name);
+  if (is_chosen)
+    cell.background(colors.segment_selected_background)
+        .font_weight(500)
+        .shadow({{.spread = 1, .color = colors.card_ring}});
+  return cell;
+}
+
+/// What choices lie in.
+Container choices(Container content) {
+  return content.padding(2).radius(7).background(ui::palette().control_background);
+}
+
 }  // namespace
 
 void StampTool::show_watermark(Container& panel) {
-  const auto& colors = ui::palette();
   panel.child(section(tr("stamps.text"))
                   .child(Input{.state = text_, .name = tr("stamps.text")})
                   .child(hint(tr("stamps.text_hint", {{"date", "{d}"}, {"file", "{f}"}}))));
 
-  struct Choice {
-    foundation::TextKey name;
-    uint32_t color;
-  };
-  constexpr Choice choices[] = {
-      {"stamps.grey"_text, 0x8e8e93}, {"mark.red"_text, 0xff3b30}, {"mark.blue"_text, 0x0a84ff}};
-  auto all = row().height(28).padding(2).radius(7).background(colors.control_background);
-  for (size_t i = 0; i < std::size(choices); ++i) {
-    const SharedString name = tr(choices[i].name);
-    auto cell = row()
-                    .id({"wm-color", i})
-                    .flex()
-                    .height(full())
-                    .center()
-                    .gap(6)
-                    .radius(5)
-                    .text(12, 16)
-                    .focusable()
-                    .focused(style().shadow(ui_component::focus_ring()))
-                    .role(Role::RadioButton)
-                    .label(name)
-                    .selected(i == color_)
-                    .child(div().size(10).pill().background(rgb(choices[i].color)))
-                    .child(name)
-                    .on_click(listener([this, i] { color_ = i, notify(); }));
-    if (i == color_)
-      cell.background(colors.segment_selected_background)
-          .font_weight(500)
-          .shadow({{.spread = 1, .color = colors.card_ring}});
-    all.child(cell);
+  auto all = choices(row());
+  for (size_t i = 0; i < std::size(colors); ++i) {
+    const auto [red, green, blue] = colors[i].color;
+    auto dot = div().size(10).pill().background(ui::color::Rgb{red, green, blue}.fill());
+    all.child(
+        choice({"wm-color", i}, tr(colors[i].name), i == color_, dot).on_click(listener([this, i] {
+          color_ = i, notify();
+        })));
   }
   panel.child(section(tr("mark.color")).child(all));
 
@@ -207,37 +216,12 @@ void StampTool::show_numbers(Container& panel) {
   const std::string number = std::to_string(first),
                     last =
                         std::to_string(first + std::max<uint64_t>(document_->page_count(), 1) - 1);
-  auto styles = column()
-                    .gap(2)
-                    .padding(2)
-                    .radius(7)
-                    .background(colors.control_background)
-                    .align_items(Align::Stretch);
+  auto styles = choices(column().gap(2).align_items(Align::Stretch));
   for (size_t line = 0; line < 2; ++line) {
     auto pair = row().gap(2);
-    for (size_t i = 2 * line; i < 2 * line + 2; ++i) {
-      const SharedString name(numbering(i, number, last));
-      auto cell = row()
-                      .id({"numbers-style", i})
-                      .flex()
-                      .min_width(0)
-                      .height(24)
-                      .center()
-                      .radius(5)
-                      .text(12, 16)
-                      .focusable()
-                      .focused(style().shadow(ui_component::focus_ring()))
-                      .role(Role::RadioButton)
-                      .label(name)
-                      .selected(i == style_)
-                      .child(name)
-                      .on_click(listener([this, i] { style_ = i, notify(); }));
-      if (i == style_)
-        cell.background(colors.segment_selected_background)
-            .font_weight(500)
-            .shadow({{.spread = 1, .color = colors.card_ring}});
-      pair.child(cell);
-    }
+    for (size_t i = 2 * line; i < 2 * line + 2; ++i)
+      pair.child(choice({"numbers-style", i}, SharedString(numbering(i, number, last)), i == style_)
+                     .on_click(listener([this, i] { style_ = i, notify(); })));
     styles.child(pair);
   }
   panel.child(section(tr("stamps.style")).child(styles));

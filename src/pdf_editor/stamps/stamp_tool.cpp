@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "foundation/trim.h"
 #include "pdf_editor/document/change.h"
 #include "shell/home/file_facts.h"
 #include "ui/notice.h"
@@ -17,46 +18,32 @@ using ui_base::input::InputEvent;
 
 namespace {
 
-constexpr content::marks::Colour colors[] = {
-    {0x8e, 0x8e, 0x93}, {0xff, 0x3b, 0x30}, {0x0a, 0x84, 0xff}};
-
-std::string trimmed(std::string text) {
-  text.erase(0, text.find_first_not_of(" \t"));
-  text.erase(text.find_last_not_of(" \t") + 1);
-  return text;
-}
-
 void replace_all(std::string& text, std::string_view what, std::string_view with) {
   for (size_t at = text.find(what); at != std::string::npos; at = text.find(what, at + with.size()))
     text.replace(at, what.size(), with);
 }
 
 template <StampTool::Kind kind>
-Entity<tool::Tool> open(const tool::ToolContext& context) {
-  return make_entity<StampTool>(context, kind);
+tool::ToolType type(foundation::TextKey title, foundation::TextKey about, const char* icon) {
+  return {.title = title,
+          .description = about,
+          .icon = SharedString(std::string_view(icon)),
+          .group = tool::ToolGroup::Edit,
+          .open = [](const tool::ToolContext& context) -> Entity<tool::Tool> {
+            return make_entity<StampTool>(context, kind);
+          },
+          .apply = "stamps.add"_text};
 }
 
 }  // namespace
 
 extern const tool::ToolType watermark, header_footer, page_numbers;
-const tool::ToolType watermark{.title = "tool.watermark"_text,
-                               .description = "tool.watermark_about"_text,
-                               .icon = "icons/stamp.svg",
-                               .group = tool::ToolGroup::Edit,
-                               .open = open<StampTool::Kind::Watermark>,
-                               .apply = "stamps.add"_text};
-const tool::ToolType header_footer{.title = "tool.header_footer"_text,
-                                   .description = "tool.header_footer_about"_text,
-                                   .icon = "icons/panel-top.svg",
-                                   .group = tool::ToolGroup::Edit,
-                                   .open = open<StampTool::Kind::HeaderFooter>,
-                                   .apply = "stamps.add"_text};
-const tool::ToolType page_numbers{.title = "tool.page_numbers"_text,
-                                  .description = "tool.page_numbers_about"_text,
-                                  .icon = "icons/hash.svg",
-                                  .group = tool::ToolGroup::Edit,
-                                  .open = open<StampTool::Kind::PageNumbers>,
-                                  .apply = "stamps.add"_text};
+const tool::ToolType watermark = type<StampTool::Kind::Watermark>(
+    "tool.watermark"_text, "tool.watermark_about"_text, "icons/stamp.svg");
+const tool::ToolType header_footer = type<StampTool::Kind::HeaderFooter>(
+    "tool.header_footer"_text, "tool.header_footer_about"_text, "icons/panel-top.svg");
+const tool::ToolType page_numbers = type<StampTool::Kind::PageNumbers>(
+    "tool.page_numbers"_text, "tool.page_numbers_about"_text, "icons/hash.svg");
 
 StampTool::StampTool(const tool::ToolContext& context, Kind kind)
     : document_(context.document),
@@ -90,7 +77,7 @@ std::string StampTool::numbering(size_t style, std::string_view number, std::str
 
 /// 1 for what is no number.
 uint32_t StampTool::first_number() const {
-  const std::string text = trimmed(first_number_->value());
+  const std::string text(foundation::trimmed(first_number_->value()));
   const char* start = text.c_str() + (text.starts_with('+') ? 1 : 0);
   const char* end = text.c_str() + text.size();
   uint32_t number = 0;
@@ -107,7 +94,7 @@ std::string StampTool::file_name() const {
 std::optional<content::stamps::StampSettings> StampTool::settings() const {
   const std::string date = shell::home::day_text(foundation::wall_now()).str();
   if (kind_ == Kind::Watermark) {
-    std::string text = trimmed(text_->value());
+    std::string text(foundation::trimmed(text_->value()));
     if (text.empty()) return std::nullopt;
     replace_all(text, "{d}", date);
     replace_all(text, "{f}", file_name());
@@ -115,14 +102,15 @@ std::optional<content::stamps::StampSettings> StampTool::settings() const {
                      .opacity = static_cast<float>(strength_ / 100),
                      .scale = static_cast<float>(size_ / 100),
                      .diagonal = is_diagonal_,
-                     .colour = colors[color_]};
+                     .colour = colors[color_].color};
   }
   std::array<std::string, 6> texts;
   if (kind_ == Kind::PageNumbers)
     texts[position_] = numbering(style_, "{n}", "{N}");
   else
-    std::ranges::transform(boxes_, texts.begin(),
-                           [](const Field& it) { return trimmed(it->value()); });
+    std::ranges::transform(boxes_, texts.begin(), [](const Field& it) {
+      return std::string(foundation::trimmed(it->value()));
+    });
   if (std::ranges::all_of(texts, &std::string::empty)) return std::nullopt;
   return HeaderFooter{.header_left = texts[0],
                       .header_center = texts[1],

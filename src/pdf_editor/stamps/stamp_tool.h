@@ -27,6 +27,14 @@ class StampTool : public tool::Tool {
   framework::Element render(framework::Window& window) override;
 
  private:
+  struct Color {
+    foundation::TextKey name;
+    content::marks::Colour color;
+  };
+  static constexpr Color colors[] = {{"stamps.grey"_text, {0x8e, 0x8e, 0x93}},
+                                     {"mark.red"_text, {0xff, 0x3b, 0x30}},
+                                     {"mark.blue"_text, {0x0a, 0x84, 0xff}}};
+
   using Field = framework::Entity<ui_base::input::InputBaseState>;
   Task<void> change(engine::DocumentEdit edit, foundation::TextKey done);
   engine::PageIds all_pages() const;

@@ -220,6 +220,17 @@ bool LayerPointer::release(const Viewer& viewer, Window& window) {
   return true;
 }
 
+void LayerPointer::click(const Viewer& viewer, Point at, Window& window) {
+  std::vector<framework::Entity<PageLayer>> asked;
+  std::optional<PagePoint> place;
+  viewer.update([&](PdfViewer& self) {
+    place = self.state_->layout.point_at(at, self.state_->scroll);
+    asked = self.state_->pressable_layers();
+  });
+  for (const auto& layer : asked)
+    if (place && layer.update([&](PageLayer& it) { return it.click(*place, window); })) return;
+}
+
 void PdfViewer::State::scroll_for_layer() {
   const float outside =
       pointer.y < 0 ? pointer.y : std::max(pointer.y - layout.view().height, 0.0f);

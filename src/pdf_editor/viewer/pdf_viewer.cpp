@@ -176,8 +176,9 @@ void PdfViewer::State::copy() {
   copying = app().spawn(write(self.selected_text()));
 }
 
+/// The place where it ended stays: keys select on from there.
 void PdfViewer::clear_selection() {
-  state_->select(std::nullopt);
+  if (const auto& it = state_->selection) state_->select(State::Selection{it->last(), it->last()});
 }
 
 std::vector<PdfViewer::TextLines> PdfViewer::selected_lines() const {

@@ -2,6 +2,7 @@
 
 #include "foundation/texts.h"
 #include "framework/elements.h"
+#include "pdf_editor/assistant/assistant_panel.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/workspace/document_notices.h"
 #include "pdf_editor/workspace/tool_panel.h"
@@ -116,6 +117,7 @@ Element Workspace::main_row(Window& window) {
                                  .border_color(theme.colors.sidebar_border)
                                  .child(tab->sidebar)));
   content.child(document_area(*tab));
+  if (assistant_open_) content.child(assistant_);
   if (shows_tool_panel()) content.child(ToolPanel{tab->host, tools_scroll_});
   return content;
 }
@@ -180,6 +182,7 @@ Element Workspace::render(Window& window) {
                            .sidebar_open = sidebar_open_,
                            .find_open = tab->find->is_shown(),
                            .tools_open = shows_tool_panel(),
+                           .assistant_open = assistant_open_,
                            .tool = tab->host->type()}
                  : Toolbar{});
   if (tabs_.size() > 1) root.child(tab_strip());

@@ -126,6 +126,8 @@ Task<Workspace::Opened> Workspace::open_converted(Path file) {
       message = tr("convert.damaged", {{"name", name}});
     if (!pdf && pdf.error() == convert::Failure::TooLarge)
       message = tr("convert.too_large", {{"name", name}});
+    if (!pdf && pdf.error() == convert::Failure::Protected)
+      message = tr("convert.protected", {{"name", name}});
     if (pdf && engine)
       if (auto reply = co_await engine->open_bytes(std::string(pdf->view())))
         opened = std::move(*reply);

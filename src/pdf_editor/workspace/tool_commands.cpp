@@ -1,4 +1,5 @@
 #include "pdf_editor/actions/actions.h"
+#include "pdf_editor/assistant/assistant_panel.h"
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/export/export.h"
 #include "pdf_editor/preferences/preferences.h"
@@ -31,6 +32,8 @@ void Workspace::with_tool_commands(Container& root) {
     }
   if (!tab) return;
   root.on_action<::pdf::ToggleToolPanel>(listener([this] { toggle_tool_panel(); }));
+  root.on_action<assistant::TogglePanel>(listener(
+      [this](const assistant::TogglePanel&, Window& window) { toggle_assistant(window); }));
   if (tab->host->tool())
     root.on_action<::pdf::CloseTool>(
         listener([this, host = tab->host] { spawn(close_tool(host)).detach(); }));
@@ -86,11 +89,15 @@ void Workspace::dismiss(const Tab& tab, Window& window) {
 
 bool Workspace::shows_tool_panel() const {
   const Tab* tab = active_tab();
-  if (!tab || tab->host->tool()) return false;
+  if (!tab || tab->host->tool() || assistant_open_) return false;
   return compact_ ? tools_in_compact_ : preferences::current().all_tools_panel;
 }
 
 void Workspace::toggle_tool_panel() {
+  if (assistant_open_) {
+    close_assistant();
+    if (shows_tool_panel()) return;
+  }
   if (compact_)
     tools_in_compact_ = !tools_in_compact_;
   else

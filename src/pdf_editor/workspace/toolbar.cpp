@@ -236,13 +236,13 @@ Element Toolbar::render(Window& window) const {
     bar.trailing.push_back({std::move(it)});
   };
   /// Buttons of features: each stands here once its tool does.
-  auto add_tool = [&](SharedString id, std::string_view name) {
+  auto add_tool = [&](SharedString id, std::string_view name, bool is_on = false) {
     const tool::ToolType* type = find_tool(name);
     if (!type) return;
     const bool is_open = type == tool;
     add(button(std::move(id), type->icon, type->name(),
                is_open ? pdf::CloseTool{} : type->command()),
-        is_open);
+        is_open || is_on);
   };
   if (fit.undo_redo) {
     IconButton undo = button("undo", "icons/undo-2.svg", tr("menu.undo"), pdf::Undo{});
@@ -266,7 +266,7 @@ Element Toolbar::render(Window& window) const {
     add_tool("send-by-email", "pdf::SendByEmail");
   }
   if (fit.panel_buttons) {
-    add_tool("toggle-assistant", "pdf::ToggleAssistant");
+    add_tool("toggle-assistant", "pdf::ToggleAssistant", assistant_open);
     IconButton tools = button("toggle-tool-panel", "icons/panel-right.svg",
                               tr("toolbar.tool_panel"), pdf::ToggleToolPanel{});
     tools.is_toggle = true;

@@ -14,7 +14,7 @@ struct Toolbar {
   framework::Entity<viewer::PdfViewer> viewer = {};
   framework::Entity<ui_base::input::InputBaseState> page_entry = {};  ///< in place of the page
   bool is_unsaved = false;
-  bool sidebar_open = false, find_open = false, tools_open = false;
+  bool sidebar_open = false, find_open = false, tools_open = false, assistant_open = false;
   const tool::ToolType* tool = nullptr;  ///< the open one: the side panels make room for it
 
   framework::Element render(framework::Window& window) const;

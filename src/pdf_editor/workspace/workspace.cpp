@@ -112,6 +112,7 @@ void Workspace::show_tab_now(const Tab& tab, Window& window) {
   if (const Tab* last = active_tab(); last && last != &tab)
     last->viewer.update([](viewer::PdfViewer& it) { it.park(); });
   active_ = tab.document.id();
+  follow_document();
   tab_scroll_.show_child(static_cast<size_t>(&tab - tabs_.data()));
   window.focus(tab.viewer->focus());
   refresh_menus();
@@ -145,6 +146,7 @@ void Workspace::remove_tab(DocumentId document, Window& window) {
   tabs_.erase(tabs_.begin() + static_cast<ptrdiff_t>(index));
   if (active_ == document) {
     active_ = {};
+    follow_document();
     if (tabs_.empty())
       window.focus(start_->focus());
     else

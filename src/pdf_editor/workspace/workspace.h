@@ -15,6 +15,10 @@
 #include "shell/home/start_screen.h"
 #include "shell/menus.h"
 
+namespace pdf_editor::assistant {
+class AssistantPanel;
+}
+
 namespace pdf_editor::workspace {
 
 using tool::DocumentPtr;
@@ -137,6 +141,11 @@ class Workspace : public tool::OpenDocuments {
   Task<void> close_tool(framework::Entity<tool::ToolHost> host);
   void dismiss(const Tab& tab, framework::Window& window);
   bool shows_tool_panel() const;
+
+  // The assistant's panel, see assistant.cpp
+  void toggle_assistant(framework::Window& window);
+  void close_assistant();
+  void follow_document();
   void toggle_tool_panel();
 
   /// Shows a question and waits for the index of the answer.
@@ -171,6 +180,8 @@ class Workspace : public tool::OpenDocuments {
   std::optional<shell::menus::MenuContent> menus_;  ///< as installed
   const tool::ToolType* pending_tool_ = nullptr;    ///< starts once a document is open
   framework::ScrollHandle tools_scroll_, inspector_scroll_;
+  framework::Entity<assistant::AssistantPanel> assistant_;  ///< made when it is first shown
+  bool assistant_open_ = false;
   bool compact_ = false;  ///< too narrow for the tool panel, unless it is asked for
   bool tools_in_compact_ = false;
   bool sidebar_open_;

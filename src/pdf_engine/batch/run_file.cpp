@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <fmt/format.h>
+#include <signal.h>
 #include <stdio.h>
 #include <unistd.h>
 
@@ -9,7 +10,9 @@
 #include <atomic>
 #include <cerrno>
 #include <cstring>
+#include <mutex>
 #include <numeric>
+#include <set>
 
 #include "foundation/log.h"
 #include "pdf_engine/compression/save_smaller_copy.h"
@@ -68,6 +71,28 @@ std::string new_part_name() {
   return fmt::format(".batch-{}-{}.part", ::getpid(), counter++);
 }
 
+/// Takes away what a run left in the folder that was killed: once for each folder.
+void remove_left_parts(const fs::path& folder) {
+  static std::mutex mutex;
+  static std::set<fs::path> known;
+  {
+    std::lock_guard lock(mutex);
+    if (!known.insert(folder).second) return;
+  }
+  std::error_code error;
+  std::vector<fs::path> left;
+  for (fs::directory_iterator it(folder, error), end; !error && it != end; it.increment(error)) {
+    int process = 0;
+    unsigned long long number = 0;
+    int length = 0;
+    const std::string name = it->path().filename().string();
+    if (std::sscanf(name.c_str(), ".batch-%d-%llu.part%n", &process, &number, &length) == 2 &&
+        length > 0 && process > 0 && ::kill(process, 0) != 0 && errno == ESRCH)
+      left.push_back(it->path());
+  }
+  for (const fs::path& part : left) fs::remove_all(part, error);
+}
+
 /// Gives a finished file its name. False when there is a file of that name already.
 Result<bool, std::string> take_free_name(const fs::path& file, const fs::path& name) {
   if (::renameat2(AT_FDCWD, file.c_str(), AT_FDCWD, name.c_str(), RENAME_NOREPLACE) == 0)
@@ -120,6 +145,7 @@ class FileRun {
     // A signature is worth more than what this adds.
     if (document_->signed_file && *name == input_) return Err(BatchFailure::ProcessingFailed);
 
+    remove_left_parts(name->parent_path());
     part_ = name->parent_path() / (new_part_name() + name->extension().string());
     TRY(act());
     TRY(finish(part_, *name));
@@ -249,6 +275,7 @@ class FileRun {
     if (!names) return Err(BatchFailure::NameTaken);
     reserved_ = *names;
     TRY(told(engine_.check_targets(*names, ExistingFiles::Replace).wait()));
+    remove_left_parts(output_folder(job_, input_));
     part_ = output_folder(job_, input_) / new_part_name();
     std::error_code error;
     fs::create_directory(part_, error);

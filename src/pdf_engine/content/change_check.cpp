@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pdf_engine/engine/crowded_page.h"
+
 namespace pdf_editor::content {
 
 using namespace engine;
@@ -31,7 +33,7 @@ Result<CheckedLook, EngineError> draw_for_check(EngineDocument& document, uint32
                                                  picture.pixels.data(), 4 * columns));
   if (!bitmap) return Err(EngineError::failed("no picture could be made"));
   pdfium.FPDF_RenderPageBitmap(bitmap.get(), page, 0, 0, columns, rows, 0,
-                               comments == DrawComments::Yes ? FPDF_ANNOT : 0);
+                               comments == DrawComments::Yes && !is_crowded(page) ? FPDF_ANNOT : 0);
   return look;
 }
 

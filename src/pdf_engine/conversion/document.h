@@ -59,6 +59,7 @@ struct TableRow {
 struct Table {
   std::vector<TableRow> rows;
   std::vector<float> column_widths;  ///< relative; empty: as the content wants
+  bool leftwards = false;            ///< the first column is the right one
 };
 
 /// What stands above and below the text of a page.
@@ -75,7 +76,7 @@ struct Document {
   std::optional<PageFrame> first_frame = {};  ///< of the first page, when it has another one
 };
 
-enum class Failure : uint8_t { Unsupported, Damaged, TooLarge };
+enum class Failure : uint8_t { Unsupported, Damaged, TooLarge, Protected };
 
 /// The one way runs are added: equal neighbours are one run.
 void push_run(Paragraph& paragraph, std::string_view text, RunStyle style = {},

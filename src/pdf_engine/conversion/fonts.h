@@ -15,6 +15,7 @@ class Fonts {
   /// A font that can show the character if there is one, else the built-in one of this style.
   size_t index_for(char32_t character, RunStyle style);
   bool has(char32_t character, size_t font) const;
+  bool joins_letters(size_t font) const { return font >= built_in; }
   float width(std::string_view text, size_t font, float size) const;
 
   /// The operators that show a text in the chosen font.

@@ -167,6 +167,9 @@ class Builder {
     if (name == "img") return picture(token);
     if (name == "table") {
       tables_.push_back({.elements = elements_.size()});
+      const std::string direction = lower(token.attribute("dir"));
+      tables_.back().table.leftwards =
+          direction.empty() ? top().leftwards.value_or(false) : direction == "rtl";
     } else if (name == "thead" && !tables_.empty()) {
       tables_.back().in_head = true;
     } else if ((name == "tbody" || name == "tfoot") && !tables_.empty()) {

@@ -461,6 +461,7 @@ class WordReader {
 
   void read_table(xml_node element, std::vector<Block>& blocks, int depth) {
     auto table = std::make_shared<Table>();
+    table->leftwards = on_off(child(child(element, "tblPr"), "bidiVisual")).value_or(false);
     for (xml_node it : child(element, "tblGrid").children())
       if (local_name(it.name()) == "gridCol")
         table->column_widths.push_back(number(attribute(it, "w")));
@@ -536,6 +537,12 @@ class WordReader {
 }  // namespace
 
 Result<Document, Failure> read_word(std::string_view package) {
+  // With a password the package lies in a container of another kind, under this name.
+  constexpr std::string_view container = "\xd0\xcf\x11\xe0";
+  constexpr std::u16string_view name = u"EncryptedPackage";
+  const std::string_view name_bytes(reinterpret_cast<const char*>(name.data()), 2 * name.size());
+  if (package.starts_with(container) && package.contains(name_bytes))
+    return Err(Failure::Protected);
   return WordReader(TRY(Package::open(package))).read();
 }
 

@@ -145,6 +145,9 @@ class Setter {
       end_word();
       return finish_line(true);
     }
+    constexpr char32_t apart = 0x200c, joined = 0x200d;  // say how letters of some scripts join
+    if ((c == apart || c == joined) && !word_.empty() && fonts_.joins_letters(word_.back().font))
+      return append_utf8(word_.back().text, c);
     if (is_invisible(c)) return;
     if (last_ && may_break_between(last_, c)) end_word();
     last_ = c;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pdf_engine/engine/crowded_page.h"
+#include "pdf_engine/engine/undrawn_comments.h"
 #include "pdf_engine/pdf/unfolded_size.h"
 
 namespace pdf_editor::engine {
@@ -58,22 +60,6 @@ EngineDocument::EngineDocument(LoadedPdf loaded) : pdf(std::move(loaded)) {
   file_pages = pdf.page_count();
 }
 
-namespace {
-
-/// For each comment with a text PDFium draws a window that nobody ever sees, each time it draws the
-/// page. Nobody else reads these texts from its document.
-void forget_notes(FPDF_PAGE page) {
-  const int count = pdfium.FPDFPage_GetAnnotCount(page);
-  for (int i = 0; i < count; ++i) {
-    PdfiumAnnotation annotation(pdfium.FPDFPage_GetAnnot(page, i));
-    constexpr FPDF_WCHAR nothing[] = {0};
-    if (annotation && pdfium.FPDFAnnot_HasKey(annotation.get(), "Contents"))
-      pdfium.FPDFAnnot_SetStringValue(annotation.get(), "Contents", nothing);
-  }
-}
-
-}  // namespace
-
 Result<FPDF_PAGE, EngineError> EngineDocument::page(uint32_t engine_page) {
   if (engine_page >= pdf.page_count()) return Err(EngineError::no_such_page(engine_page));
   auto cached = std::ranges::find(cached_pages_, engine_page, &CachedPage::engine_page);
@@ -85,7 +71,13 @@ Result<FPDF_PAGE, EngineError> EngineDocument::page(uint32_t engine_page) {
   FPDF_FORMHANDLE fields = form();
   FPDF_PAGE page = pdfium.FPDF_LoadPage(pdf.document.get(), static_cast<int>(engine_page));
   if (!page) return Err(EngineError::failed("the page could not be read"));
-  if (without_notes_.insert(engine_page).second) forget_notes(page);
+  // The form would prepare all comments of a crowded page as soon as it hears of that.
+  if (is_crowded(page))
+    fields = nullptr;
+  else if (without_notes_.insert(engine_page).second) {
+    draw_undrawn_comments(page, *this, engine_page);
+    forget_notes(page);
+  }
   constexpr size_t most_pages = 8;
   if (cached_pages_.size() >= most_pages) {
     auto unused = std::ranges::find_if(cached_pages_, [&](const CachedPage& page) {
@@ -96,6 +88,17 @@ Result<FPDF_PAGE, EngineError> EngineDocument::page(uint32_t engine_page) {
   }
   cached_pages_.push_back({engine_page, {page, ClosePage{fields}}});
   return page;
+}
+
+Result<std::shared_ptr<CommentParts>, EngineError> EngineDocument::comment_parts(
+    uint32_t engine_page) {
+  auto& [page, parts] = comment_parts_;
+  if (!parts || page != engine_page) {
+    parts.reset();
+    parts = TRY(CommentParts::of(*this, engine_page));
+    page = engine_page;
+  }
+  return parts;
 }
 
 bool EngineDocument::begin_drawing(const std::shared_ptr<PageDrawing>& drawing) {
@@ -144,6 +147,7 @@ void EngineDocument::replace_pdf(LoadedPdf replacement) {
   cached_pages_.clear();
   drawings_.clear();
   without_notes_.clear();
+  comment_parts_ = {};
   form_.reset();
   pdf.document.reset();
   pdf = std::move(replacement);

@@ -82,6 +82,8 @@ struct PageDrawing {
   PdfiumBitmap bitmap;  // of the picture's pixels
 };
 
+class CommentParts;
+
 class EngineDocument : public DocumentContent {
  public:
   explicit EngineDocument(LoadedPdf pdf);
@@ -95,6 +97,8 @@ class EngineDocument : public DocumentContent {
   /// It still is: the page was neither changed nor taken away meanwhile.
   bool is_drawing(const std::shared_ptr<PageDrawing>& drawing) const;
   void end_drawing(const std::shared_ptr<PageDrawing>& drawing);
+  /// For a crowded page; see there. Those of the last one asked for are kept.
+  Result<std::shared_ptr<CommentParts>, EngineError> comment_parts(uint32_t engine_page);
   /// What draws the form fields over the pages; null for a document without a form.
   FPDF_FORMHANDLE form();
 
@@ -180,6 +184,7 @@ class EngineDocument : public DocumentContent {
   std::vector<CachedPage> cached_pages_;                // least recently used first
   std::vector<std::shared_ptr<PageDrawing>> drawings_;  // of cached pages
   std::unordered_set<uint32_t> without_notes_;
+  std::pair<uint32_t, std::shared_ptr<CommentParts>> comment_parts_;
   std::unordered_map<uint32_t, bool> too_complex_;  // by page of the file
 };
 

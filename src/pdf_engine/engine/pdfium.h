@@ -281,6 +281,8 @@ enum : int {
     FPDF_WCHAR* buffer, unsigned long buflen)) \
   F(FPDF_ANNOTATION_SUBTYPE, FPDFAnnot_GetSubtype, (FPDF_ANNOTATION annot)) \
   F(FPDF_BOOL, FPDFAnnot_HasKey, (FPDF_ANNOTATION annot, FPDF_BYTESTRING key)) \
+  F(FPDF_BOOL, FPDFAnnot_SetAP, (FPDF_ANNOTATION annot, int appearanceMode, FPDF_WIDESTRING \
+    value)) \
   F(FPDF_BOOL, FPDFAnnot_SetColor, (FPDF_ANNOTATION annot, FPDFANNOT_COLORTYPE type, unsigned \
     int R, unsigned int G, unsigned int B, unsigned int A)) \
   F(FPDF_BOOL, FPDFAnnot_SetFlags, (FPDF_ANNOTATION annot, int flags)) \

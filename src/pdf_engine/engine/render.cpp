@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pdf_engine/engine/crowded_page.h"
 #include "pdf_engine/engine/drawing_pause.h"
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/page_lookup.h"
@@ -30,6 +31,7 @@ class PageRender {
       : document_(document), request_(std::move(request)) {}
 
   std::optional<Reply<PageBitmap>> step(EngineState& state, Duration time) {
+    if (comments_) return draw_comments(time);
     EngineDocument* document = TRY(state.document(document_));
     const PixelRect window = TRY(window_of(request_));
     const auto found = TRY(resolve_page(document->pages, request_.page));
@@ -37,10 +39,11 @@ class PageRender {
     const Instant start = foundation::monotonic_now();
     FPDF_PAGE page = TRY(document->page(number));
     if (foundation::monotonic_now() - start > time) return std::nullopt;  // loading it was a step
-    const int x = -static_cast<int>(window.x), y = -static_cast<int>(window.y);
-    const int width = static_cast<int>(request_.target_width);
-    const int height = static_cast<int>(request_.target_height);
-    const int flags = flags_for(page);
+    const bool in_parts = is_crowded(page);
+    frame_ = {-static_cast<int>(window.x), -static_cast<int>(window.y),
+              static_cast<int>(request_.target_width), static_cast<int>(request_.target_height),
+              (in_parts ? 0 : FPDF_ANNOT) | (request_.print_mode ? FPDF_PRINTING : 0)};
+    const auto& [x, y, width, height, flags] = frame_;
 
     DrawingPause pause(time);
     int status = 0;
@@ -54,12 +57,26 @@ class PageRender {
     }
     if (status == FPDF_RENDER_TOBECONTINUED) return std::nullopt;
     document->end_drawing(drawing_);
+    if (in_parts) {
+      if (request_.text_first) return std::move(drawing_->picture);
+      comments_ = TRY(document->comment_parts(number));
+      return std::nullopt;
+    }
     if (FPDF_FORMHANDLE form = document->form())
       pdfium.FPDF_FFLDraw(form, drawing_->bitmap.get(), page, x, y, width, height, 0, flags);
     return std::move(drawing_->picture);
   }
 
  private:
+  std::optional<Reply<PageBitmap>> draw_comments(Duration time) {
+    const Instant end = foundation::monotonic_now() + time;
+    while (next_part_ < comments_->count()) {
+      TRY(comments_->draw(next_part_++, drawing_->bitmap.get(), frame_));
+      if (foundation::monotonic_now() > end) return std::nullopt;
+    }
+    return std::move(drawing_->picture);
+  }
+
   Reply<std::shared_ptr<PageDrawing>> new_drawing(const PixelRect& window, uint32_t page) const {
     auto drawing = std::make_shared<PageDrawing>();
     drawing->engine_page = page;
@@ -75,16 +92,12 @@ class PageRender {
     return drawing;
   }
 
-  int flags_for(FPDF_PAGE page) const {
-    constexpr int many_comments = 2000;
-    const bool text_first =
-        request_.text_first && pdfium.FPDFPage_GetAnnotCount(page) > many_comments;
-    return (text_first ? 0 : FPDF_ANNOT) | (request_.print_mode ? FPDF_PRINTING : 0);
-  }
-
   DocumentId document_;
   RenderRequest request_;
+  CommentParts::Frame frame_{};
   std::shared_ptr<PageDrawing> drawing_;
+  std::shared_ptr<CommentParts> comments_;  // of a crowded page whose text is drawn
+  uint32_t next_part_ = 0;
 };
 
 }  // namespace

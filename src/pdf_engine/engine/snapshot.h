@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 // What the program knows about an open document without asking the engine.
@@ -108,6 +109,14 @@ struct SaveReport {
   bool no_backup_kept = false;  ///< though one was wanted: the old file has what was redacted
 };
 
+/// A document that was opened while its answer is on its way: nobody else would close it.
+struct Unheard {
+  std::function<void()> close;
+  ~Unheard() {
+    if (close) close();
+  }
+};
+
 struct DocumentSnapshot {
   DocumentId document = 0;
   /// Grows with every snapshot the engine makes: drop one that is older than what you hold.
@@ -123,6 +132,12 @@ struct DocumentSnapshot {
   bool signatures_stay_valid = true;
   bool was_repaired = false;         ///< the file was too damaged to be shown as it is
   std::optional<SaveReport> report;  ///< in the answer to a save
+
+  std::shared_ptr<Unheard> unheard;  ///< until somebody has the answer
+  /// Whoever has it closes the document from now on.
+  void receive() {
+    if (auto answer = std::exchange(unheard, nullptr)) answer->close = nullptr;
+  }
 };
 
 }  // namespace pdf_editor::engine

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "pdf_engine/engine/divided_words.h"
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/page_lookup.h"
 #include "pdf_engine/engine/text_page.h"
@@ -58,22 +59,28 @@ Rect around(const Rect& a, const Rect& b) {
 }
 
 /// The places of one hit, a box for each line that it runs over.
-std::vector<Rect> boxes_of(FPDF_TEXTPAGE text, FPDF_SCHHANDLE search,
-                           const PageTransform& transform) {
+std::vector<Rect> boxes_of(FPDF_TEXTPAGE text, TextRange range, const PageTransform& transform) {
   std::vector<Rect> boxes;
-  int rects = pdfium.FPDFText_CountRects(text, pdfium.FPDFText_GetSchResultIndex(search),
-                                         pdfium.FPDFText_GetSchCount(search));
-  for (int i = 0; i < rects; ++i) {
-    double left, top, right, bottom;
-    if (!pdfium.FPDFText_GetRect(text, i, &left, &top, &right, &bottom)) continue;
-    Rect box = to_display(transform, static_cast<float>(left), static_cast<float>(bottom),
-                          static_cast<float>(right), static_cast<float>(top));
-    if (box.width <= 0 || box.height <= 0) continue;
+  auto add = [&](const Rect& box) {
+    if (box.width <= 0 || box.height <= 0) return;
     if (!boxes.empty() && goes_on(boxes.back(), box))
       boxes.back() = around(boxes.back(), box);
     else
       boxes.push_back(box);
+  };
+  const auto [start, count] = range;
+  int rects = pdfium.FPDFText_CountRects(text, start, count);
+  for (int i = 0; i < rects; ++i) {
+    double left, top, right, bottom;
+    if (!pdfium.FPDFText_GetRect(text, i, &left, &top, &right, &bottom)) continue;
+    add(to_display(transform, static_cast<float>(left), static_cast<float>(bottom),
+                   static_cast<float>(right), static_cast<float>(top)));
   }
+  // Recognised text often has a font that draws nothing: its letters still have their room.
+  if (boxes.empty())
+    for (int i = start; i < start + count; ++i)
+      if (FS_RECTF loose; pdfium.FPDFText_GetLooseCharBox(text, i, &loose))
+        add(to_display(transform, loose.left, loose.bottom, loose.right, loose.top));
   return boxes;
 }
 
@@ -96,8 +103,13 @@ Steps<std::vector<SearchHit>> find_text(DocumentId id, SearchQuery query) {
         if (!text) return;
         PdfiumSearch search(pdfium.FPDFText_FindStart(
             text->get(), reinterpret_cast<FPDF_WIDESTRING>(wanted.c_str()), flags, 0));
-        while (search && pdfium.FPDFText_FindNext(search.get())) {
-          SearchHit hit{boxes_of(text->get(), search.get(), *transform), entry.key, position};
+        std::vector<TextRange> found = find_divided(text->get(), query);
+        while (search && pdfium.FPDFText_FindNext(search.get()))
+          found.push_back({pdfium.FPDFText_GetSchResultIndex(search.get()),
+                           pdfium.FPDFText_GetSchCount(search.get())});
+        std::ranges::stable_sort(found, {}, &TextRange::start);
+        for (const TextRange& range : found) {
+          SearchHit hit{boxes_of(text->get(), range, *transform), entry.key, position};
           if (!hit.rects.empty()) hits.push_back(std::move(hit));
         }
       },

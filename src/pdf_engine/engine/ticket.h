@@ -24,13 +24,13 @@ class [[nodiscard]] Ticket {
   Reply wait() const { return answer(receiver_.wait()); }
   /// Nothing when it does not come within this time.
   std::optional<Reply> wait_for(Duration time) const {
-    if (auto reply = receiver_.wait_for(time)) return reply;
+    if (auto reply = receiver_.wait_for(time)) return answer(std::move(reply));
     if (receiver_.is_closed()) return answer(std::nullopt);
     return std::nullopt;
   }
   /// The answer if it is there already.
   std::optional<Reply> poll() const {
-    if (auto reply = receiver_.try_receive()) return reply;
+    if (auto reply = receiver_.try_receive()) return answer(std::move(reply));
     if (receiver_.is_closed()) return answer(std::nullopt);
     return std::nullopt;
   }
@@ -40,7 +40,11 @@ class [[nodiscard]] Ticket {
 
  private:
   static Reply answer(std::optional<Reply> reply) {
-    if (reply) return std::move(*reply);
+    if (reply) {
+      if constexpr (requires(T value) { value.receive(); })
+        if (*reply) (*reply)->receive();
+      return std::move(*reply);
+    }
     return Err(EngineError(EngineError::Kind::Cancelled));
   }
   static Task<Reply> receive(Receiver<Reply> receiver) {

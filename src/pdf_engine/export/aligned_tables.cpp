@@ -2,6 +2,7 @@
 #include <cmath>
 #include <optional>
 
+#include "pdf_engine/export/cell_value.h"
 #include "pdf_engine/export/table_text.h"
 
 namespace pdf_editor::exports {
@@ -29,6 +30,20 @@ struct Line {
   }
 };
 
+/// In accounts they stand at the left edge of their column.
+void join_currencies(std::vector<Segment>& segments) {
+  constexpr std::string_view signs[] = {"$", "€", "£", "¥"};
+  for (size_t i = 0; i + 1 < segments.size(); ++i) {
+    Segment &sign = segments[i], &amount = segments[i + 1];
+    if (std::ranges::find(signs, sign.text) == std::end(signs) ||
+        !cell_value(amount.text, true).is_typed())
+      continue;
+    amount.letters.insert(amount.letters.begin(), sign.letters.begin(), sign.letters.end());
+    amount.text = sign.text + amount.text, amount.left = sign.left;
+    segments.erase(segments.begin() + static_cast<ptrdiff_t>(i));
+  }
+}
+
 std::vector<Line> lines_of(const Letters& letters) {
   std::vector<Line> lines;
   for (const Row& row : rows_of(letters)) {
@@ -43,6 +58,7 @@ std::vector<Line> lines_of(const Letters& letters) {
     }
     for (Segment& segment : line.segments)
       segment.text = text_of(segment.letters), segment.bold = is_bold(segment.letters);
+    join_currencies(line.segments);
   }
   return lines;
 }
@@ -99,7 +115,7 @@ class Run {
     for (const Line* line : lines_)
       if (line->segments.size() >= usual_count)
         for (const Segment& segment : line->segments)
-          spans.emplace_back(segment.left, segment.right);
+          if (!lies_over_columns(segment)) spans.emplace_back(segment.left, segment.right);
     std::ranges::stable_sort(spans, {}, [](auto& span) { return span.first; });
     for (const auto& [left, right] : spans) {
       if (columns_.spans.empty() || left > columns_.spans.back().second + 1)
@@ -107,6 +123,19 @@ class Run {
       else
         columns_.spans.back().second = std::max(columns_.spans.back().second, right);
     }
+  }
+
+  /// A long label may reach over the columns behind its own, in rows that have nothing there.
+  bool lies_over_columns(const Segment& segment) const {
+    size_t rows = 0, divided = 0;
+    for (const Line* line : lines_) {
+      if (line->segments.size() < 2) continue;
+      ++rows;
+      divided += std::ranges::count_if(line->segments, [&](const Segment& other) {
+                   return other.left < segment.right - 0.5f && other.right > segment.left + 0.5f;
+                 }) > 1;
+    }
+    return divided * 3 > rows;
   }
 
   size_t filled_columns(size_t rows) const {

@@ -11,9 +11,9 @@
 namespace pdf_editor::exports {
 namespace {
 
-constexpr std::array<std::string_view, 16> currencies{"HUF", "Ft", "EUR", "€",   "USD", "$",
+constexpr std::array<std::string_view, 17> currencies{"HUF", "Ft", "EUR", "€",   "USD", "$",
                                                       "GBP", "£",  "CHF", "RON", "lei", "Lei",
-                                                      "CZK", "Kč", "PLN", "zł"};
+                                                      "CZK", "Kč", "PLN", "zł",  "¥"};
 
 bool is_digit(char c) {
   return c >= '0' && c <= '9';
@@ -188,6 +188,11 @@ std::optional<CellValue> read_number(std::string_view text, bool decimal_comma) 
       break;
     }
   }
+  // "$ (1,200)", as accounts have it.
+  if (!before.empty() && text.size() > 2 && text.starts_with('(') && text.ends_with(')')) {
+    negative = !negative;
+    text = trim(text.substr(1, text.size() - 2));
+  }
   constexpr std::string_view minus = "\u2212";
   if (text.starts_with('-') || text.starts_with(minus)) {
     negative = !negative;
@@ -233,7 +238,7 @@ CellValue cell_value(std::string_view text, bool decimal_comma) {
 }
 
 bool uses_decimal_comma(std::span<const std::vector<std::string>> rows) {
-  int commas = 0, points = 0;
+  int commas = 0, points = 0, thousands = 0;
   for (const auto& row : rows)
     for (const std::string& cell : row) {
       std::string kept;
@@ -248,8 +253,10 @@ bool uses_decimal_comma(std::span<const std::vector<std::string>> rows) {
         ++(separator == ',' ? commas : points);
       else if (count > 1)  // it groups thousands
         ++(separator == ',' ? points : commas);
+      else if (behind == 3)  // it probably does
+        thousands += separator == ',' ? -1 : 1;
     }
-  return commas >= points;
+  return commas == points ? thousands >= 0 : commas > points;
 }
 
 }  // namespace pdf_editor::exports

@@ -1,5 +1,6 @@
 #include "pdf_engine/export/own_page.h"
 
+#include "pdf_engine/engine/crowded_page.h"
 #include "pdf_engine/engine/text_page.h"
 
 namespace pdf_editor::exports {
@@ -31,6 +32,7 @@ Result<OwnPage, EngineError> OwnPage::load(EngineDocument& document, uint32_t po
   FPDF_DOCUMENT source = (own.pdf ? *own.pdf : document.pdf).document.get();
   own.page.reset(pdfium.FPDF_LoadPage(source, index));
   if (!own.page) return Err(EngineError::failed("the page could not be loaded"));
+  if (is_crowded(own.page.get())) forget_notes(own.page.get());
   if (!has_typed_text(own.page.get())) return own;
 
   PdfiumDocument copy(pdfium.FPDF_CreateNewDocument());

@@ -4,8 +4,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/export/reading_direction.h"
 #include "pdf_engine/export/reading_order.h"
 
 namespace pdf_editor::exports {
@@ -80,10 +82,13 @@ class Page {
  public:
   Page(const std::vector<PackedLine>& lines, std::vector<int> levels)
       : lines_(lines), levels_(std::move(levels)) {
-    std::vector<float> gaps;
+    // A summary in small letters is often set closer than the text after it.
+    std::map<int, std::vector<float>> gaps;
     for (size_t i = 1; i < lines_.size(); ++i)
-      if (const float gap = gap_before(i); gap > -0.5f && gap < 1.6f) gaps.push_back(gap);
-    usual_gap_ = share(std::move(gaps), 0.5f);
+      if (const float gap = gap_before(i);
+          gap > -0.5f && gap < 1.6f && size_class(i) == size_class(i - 1))
+        gaps[size_class(i)].push_back(gap);
+    for (auto& [size, values] : gaps) usual_gaps_[size] = share(std::move(values), 0.5f);
     for (size_t i = 0; i < lines_.size(); ++i) ends_.push_back(column_end(i));
   }
 
@@ -93,16 +98,26 @@ class Page {
     const PackedLine &last = lines_[i - 1], &line = lines_[i];
     const std::string text = line.text(), before = last.text();
     if (levels_[i] != levels_[i - 1] || line.turn != last.turn ||
+        line.leftwards != last.leftwards ||
         (opens_list_item(text) && !is_number_in_sentence(i, before, text)) || line.has_cells ||
         last.has_cells || has_leader(before) || !is_close(i))
       return false;
     const bool centred = are_centred(last, line);
     if (std::abs(line.left - last.left) >= 4 * line.size && !centred) return false;
-    if (levels_[i] > 0) return true;
+    if (levels_[i] > 0) return std::abs(line.size - last.size) < 0.08f * line.size;
     if (last.is_bold() && !line.runs.front().bold) return false;
     if (!last.runs.back().bold && line.is_bold() && !is_lower(first_of(text))) return false;
     if (begins_set_in(i, before, text)) return false;
     return is_lower(first_of(text)) || !would_fit(i - 1, line);
+  }
+
+  bool is_single(size_t i) const { return i < lines_.size() && !continues(i) && !continues(i + 1); }
+  /// To the line before it.
+  bool is_close(size_t i) const {
+    const float gap = gap_before(i);
+    const auto usual = usual_gaps_.find(size_class(i));
+    const float most = usual == usual_gaps_.end() ? 0 : usual->second + 0.1f;
+    return gap > -0.5f && gap < std::max(0.6f, std::min(most, 1.6f));
   }
 
   /// The next word would have stood on the same line, had the text gone on.
@@ -122,10 +137,7 @@ class Page {
     const PackedLine &last = lines_[i - 1], &line = lines_[i];
     return (line.top - last.bottom) / std::max(last.bottom - last.top, line.size);
   }
-  bool is_close(size_t i) const {
-    const float gap = gap_before(i);
-    return gap > -0.5f && gap < std::max(0.6f, std::min(usual_gap_ + 0.1f, 1.6f));
-  }
+  int size_class(size_t i) const { return static_cast<int>(std::lround(2 * lines_[i].size)); }
   static bool are_centred(const PackedLine& a, const PackedLine& b) {
     return std::abs(a.left + a.right - b.left - b.right) < b.size &&
            std::abs(a.left - b.left) > 0.7f * b.size;
@@ -156,7 +168,7 @@ class Page {
   const std::vector<PackedLine>& lines_;
   const std::vector<int> levels_;
   std::vector<float> ends_;
-  float usual_gap_ = 0;
+  std::map<int, float> usual_gaps_;  ///< between lines of one size
 };
 
 void append(std::vector<TextRun>& runs, const std::vector<TextRun>& more) {
@@ -176,6 +188,8 @@ void append(std::vector<TextRun>& runs, const std::vector<TextRun>& more) {
 PackedLine PackedLine::of(const TextLine& line) {
   const LineBox box = box_of(line);
   PackedLine packed{{}, box.left, box.right, box.top, box.bottom, box.size, 0, line.turn};
+  packed.leftwards = runs_leftwards(line);
+  if (packed.leftwards) packed.left = -box.right, packed.right = -box.left;
   const Letter* first = nullptr;
   const Letter* last = nullptr;  // that is not blank
   int letters = 0, words = 0;
@@ -190,11 +204,13 @@ PackedLine PackedLine::of(const TextLine& line) {
       // The number or the bullet of a list has a gap behind it, too.
       constexpr int longest_marker = 4;
       const bool is_behind_marker = words == 1 && letters <= longest_marker;
-      packed.has_cells |= last && !is_behind_marker && letter.x - last->right() > 2 * packed.size;
+      packed.has_cells |= last && !is_behind_marker && !packed.leftwards &&
+                          letter.x - last->right() > 2 * packed.size;
       words += !last || was_blank;
       last = &letter, ++letters;
     }
-    if (in_first_word) packed.first_word = letter.right() - first->x;
+    if (in_first_word)
+      packed.first_word = packed.leftwards ? first->right() - letter.x : letter.right() - first->x;
     if (packed.runs.empty() || (!blank && (packed.runs.back().bold != letter.bold ||
                                            packed.runs.back().italic != letter.italic)))
       packed.runs.push_back({{}, letter.bold, letter.italic});
@@ -248,10 +264,12 @@ void ParagraphFinder::add_page(const std::vector<PackedLine>& lines) {
         }
       }
       if (current == paragraphs_.size()) {
-        paragraphs_.push_back({{}, levels[i], page_});
+        paragraphs_.push_back({{}, levels[i], page_, line.leftwards});
         ends_.push_back({});
       }
     }
+    paragraphs_[current].is_close = page.is_single(i) && page.is_single(i + 1) && levels[i] == 0 &&
+                                    levels[i + 1] == 0 && page.is_close(i + 1);
     append(paragraphs_[current].runs, line.runs);
     const bool ends_here = !page.continues(i + 1);
     // Only a full line can be cut in the middle of its sentence.

@@ -17,11 +17,13 @@ struct TextRun {
 /// A line of text without its letters: documents of thousands of pages are kept whole.
 struct PackedLine {
   std::vector<TextRun> runs;
+  /// `left` is where it begins: text that runs leftwards is mirrored.
   float left = 0, right = 0, top = 0, bottom = 0;
   float size = 0;
   float first_word = 0;  ///< its width
   int turn = 0;
   bool has_cells = false;  ///< wide gaps, as between the columns of a table
+  bool leftwards = false;
 
   static PackedLine of(const TextLine& line);
   std::string text() const;
@@ -32,6 +34,8 @@ struct Paragraph {
   std::vector<TextRun> runs;
   int level = 0;      ///< of a heading, from 1; 0: text
   uint32_t page = 0;  ///< where it begins, counted from 0
+  bool leftwards = false;
+  bool is_close = false;  ///< a single line, and the next one stands right below: code, addresses
 };
 
 /// What most lines are set in. Larger ones are headings.

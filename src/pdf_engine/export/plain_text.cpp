@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pdf_engine/export/paragraphs.h"
+#include "pdf_engine/export/reading_direction.h"
 #include "pdf_engine/export/reading_order.h"
 
 namespace pdf_editor::exports {
@@ -14,6 +15,11 @@ void trim_end(std::string& text) {
   text.erase(text.find_last_not_of(" \t\r\n") + 1);
 }
 
+void trim(std::string& text) {
+  trim_end(text);
+  text.erase(0, text.find_first_not_of(" \t"));
+}
+
 struct Cell {
   std::string text;
   float x, top, bottom;
@@ -21,22 +27,31 @@ struct Cell {
 };
 
 void read_cells(const TextLine& line, std::vector<Cell>& cells) {
+  std::vector<Letter> letters = line.letters;
+  const bool has_leftward_letters =
+      std::ranges::any_of(letters, [](const Letter& it) { return runs_leftwards(it.code); });
+  if (has_leftward_letters) std::ranges::stable_sort(letters, {}, &Letter::x);
+  std::vector<std::vector<Letter>> parts;
   const Letter* last = nullptr;  // that is not blank
-  bool blank = false;
-  for (const Letter& letter : line.letters) {
-    if (letter.is_blank()) {
-      blank = true;
-      continue;
+  for (const Letter& letter : letters) {
+    if (!letter.is_blank()) {
+      if (!last || letter.x - last->right() > 0.9f * std::max(last->size, 4.f))
+        parts.emplace_back();
+      last = &letter;
     }
-    if (!last || letter.x - last->right() > 0.9f * std::max(last->size, 4.f)) {
-      cells.push_back({{}, letter.x, letter.top, letter.bottom()});
-    } else if (blank) {
-      cells.back().text += ' ';
+    if (!parts.empty()) parts.back().push_back(letter);
+  }
+  for (std::vector<Letter>& part : parts) {
+    Cell cell{{}, part[0].x, part[0].top, part[0].bottom()};
+    bool blank = false;
+    for (const Letter& letter : as_read(std::move(part))) {
+      if (std::exchange(blank, letter.is_blank()) && !blank) cell.text += ' ';
+      if (blank) continue;
+      append_text(cell.text, letter.code);
+      cell.top = std::min(cell.top, letter.top);
+      cell.bottom = std::max(cell.bottom, letter.bottom());
     }
-    Cell& cell = cells.back();
-    append_text(cell.text, letter.code);
-    cell.top = std::min(cell.top, letter.top), cell.bottom = std::max(cell.bottom, letter.bottom());
-    last = &letter, blank = false;
+    cells.push_back(std::move(cell));
   }
 }
 
@@ -53,7 +68,7 @@ void PlainTextWriter::add(PageContent page) {
   std::string text;
   for (const TextLine& line : reading_order(std::move(page.lines))) {
     std::string next = line.text();
-    trim_end(next);
+    trim(next);
     if (!text.empty() && !join_hyphen(text, next)) text += line_end;
     text += next;
   }

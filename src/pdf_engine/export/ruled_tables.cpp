@@ -141,20 +141,27 @@ class GridReader {
   /// None when it holds less than two texts or is only a frame; the letters stay then.
   std::optional<Table> table(Letters& letters) {
     Letters others;
-    for (const Letter* letter : letters) {
-      const float x = letter->x + letter->width / 2, y = letter->middle();
-      const auto column = std::ranges::upper_bound(grid_.columns, x) - grid_.columns.begin();
-      const auto row = std::ranges::upper_bound(grid_.rows, y) - grid_.rows.begin();
-      if (column == 0 || row == 0 || column > static_cast<ptrdiff_t>(grid_.width()) ||
-          row > static_cast<ptrdiff_t>(grid_.height()))
-        others.push_back(letter);
-      else
-        cells_[owner_[at(static_cast<size_t>(row) - 1, static_cast<size_t>(column) - 1)]]
-            .letters.push_back(letter);
+    size_t words = 0, crossed = 0;
+    for (size_t first = 0; first < letters.size();) {
+      // Whole words: some lie across a line.
+      size_t end = first + 1;
+      while (end < letters.size() && is_same_word(*letters[end - 1], *letters[end])) ++end;
+      const Letter &start = *letters[first], &last = *letters[end - 1];
+      Cell* cell = cell_at((start.x + last.right()) / 2, start.middle());
+      if (cell) {
+        ++words;
+        crossed += cell_at(start.x + start.width / 2, start.middle()) !=
+                   cell_at(last.x + last.width / 2, last.middle());
+      }
+      Letters& into = cell ? cell->letters : others;
+      for (; first < end; ++first) into.push_back(letters[first]);
     }
+    // Lines that pay no heed to the text are a drawing.
+    if (crossed > 2 && crossed * 5 > words) return std::nullopt;
     const auto filled =
         std::ranges::count_if(cells_, [](const Cell& cell) { return !cell.letters.empty(); });
-    if (filled < 2 || std::ranges::any_of(cells_, [&](auto& cell) { return is_frame(cell); }))
+    if (filled < 2 || std::ranges::any_of(cells_, [&](auto& cell) { return is_frame(cell); }) ||
+        hides_columns())
       return std::nullopt;
     letters = std::move(others);
     return build();
@@ -162,6 +169,21 @@ class GridReader {
 
  private:
   size_t at(size_t row, size_t column) const { return row * grid_.width() + column; }
+
+  static bool is_same_word(const Letter& last, const Letter& next) {
+    const float size = std::max(last.size, next.size), gap = next.x - last.right();
+    return gap > -0.5f * size && gap < 0.15f * size &&
+           std::abs(last.middle() - next.middle()) < 0.5f * size;
+  }
+  /// Null outside of the grid.
+  Cell* cell_at(float x, float y) {
+    const auto column = std::ranges::upper_bound(grid_.columns, x) - grid_.columns.begin();
+    const auto row = std::ranges::upper_bound(grid_.rows, y) - grid_.rows.begin();
+    if (column == 0 || row == 0 || column > static_cast<ptrdiff_t>(grid_.width()) ||
+        row > static_cast<ptrdiff_t>(grid_.height()))
+      return nullptr;
+    return &cells_[owner_[at(static_cast<size_t>(row) - 1, static_cast<size_t>(column) - 1)]];
+  }
 
   void read_edges() {
     const auto &x = grid_.columns, &y = grid_.rows;
@@ -211,6 +233,26 @@ class GridReader {
         cells_.push_back(
             {range, {}, grid_.columns[range.first_column], grid_.columns[range.last_column + 1]});
       }
+  }
+
+  /// A shaded column has edges, too, while the others have none: their texts then stand side by
+  /// side in one cell, row after row.
+  bool hides_columns() const {
+    std::vector<size_t> filled(grid_.width()), divided(grid_.width());
+    for (const Cell& cell : cells_) {
+      if (cell.letters.empty() || cell.range.first_column != cell.range.last_column) continue;
+      ++filled[cell.range.first_column];
+      divided[cell.range.first_column] += std::ranges::any_of(rows_of(cell.letters), [](auto& row) {
+        for (size_t i = 1; i < row.letters.size(); ++i)
+          if (row.letters[i]->x - row.letters[i - 1]->right() > 2 * row.letters[i]->size)
+            return true;
+        return false;
+      });
+    }
+    constexpr size_t fewest = 3;
+    for (size_t i = 0; i < filled.size(); ++i)
+      if (divided[i] >= fewest && 2 * divided[i] >= filled[i]) return true;
+    return false;
   }
 
   /// A box around a whole table, whose columns stand inside.

@@ -1,18 +1,27 @@
 #include "pdf_engine/export/table_text.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numeric>
 
 #include "pdf_engine/export/cell_value.h"
+#include "pdf_engine/export/reading_direction.h"
 
 namespace pdf_editor::exports {
 
 std::vector<Row> rows_of(Letters letters) {
   std::ranges::stable_sort(letters, {}, [](const Letter* it) { return it->middle(); });
   std::vector<Row> rows;
+  float first = 0;  // the middle of the row's highest letter
   for (const Letter* letter : letters) {
     const float middle = letter->middle();
-    if (rows.empty() || middle < rows.back().top || middle > rows.back().bottom)
+    // Letters may be higher than their lines, which then overlap.
+    constexpr float most = 0.8f;
+    if (rows.empty() || middle < rows.back().top || middle > rows.back().bottom ||
+        middle - first > most * std::max(letter->size, rows.back().letters.front()->size)) {
       rows.push_back({{}, letter->top, letter->bottom()});
+      first = middle;
+    }
     Row& row = rows.back();
     row.top = std::min(row.top, letter->top), row.bottom = std::max(row.bottom, letter->bottom());
     row.letters.push_back(letter);
@@ -26,6 +35,13 @@ std::string text_of(const Letters& letters) {
   std::string text;
   for (const Row& row : rows_of(letters)) {
     if (!text.empty()) text += ' ';
+    if (std::ranges::any_of(row.letters,
+                            [](const Letter* it) { return runs_leftwards(it->code); })) {
+      std::vector<Letter> copies;
+      for (const Letter* letter : row.letters) copies.push_back(*letter);
+      for (const Letter& letter : as_read(std::move(copies))) append_text(text, letter.code);
+      continue;
+    }
     const Letter* last = nullptr;
     for (const Letter* letter : row.letters) {
       if (last && letter->x - last->right() > 0.15f * std::max(last->size, letter->size))
@@ -61,6 +77,31 @@ uint32_t header_rows(const Table& table) {
                      [&](const auto& row) { return std::ranges::any_of(row, is_typed); });
 }
 
+namespace {
+
+/// Some programs write text twice to make it bold.
+void drop_repeated(Letters& letters) {
+  std::vector<size_t> sorted(letters.size());
+  std::iota(sorted.begin(), sorted.end(), 0);
+  std::ranges::stable_sort(sorted, {},
+                           [&](size_t i) { return std::pair(letters[i]->code, letters[i]->x); });
+  for (size_t i = 0; i < sorted.size(); ++i) {
+    const Letter* letter = letters[sorted[i]];
+    for (size_t k = i + 1; letter && k < sorted.size(); ++k) {
+      const Letter*& other = letters[sorted[k]];
+      if (!other) continue;
+      if (other->code != letter->code || other->x - letter->x > 0.15f * letter->size) break;
+      // Neighbours may share a glyph: "ff".
+      if (sorted[k] > sorted[i] + 1 &&
+          std::abs(other->middle() - letter->middle()) < 0.15f * letter->size)
+        other = nullptr;
+    }
+  }
+  std::erase(letters, nullptr);
+}
+
+}  // namespace
+
 PageTables find_tables(const PageContent& page) {
   Letters letters;
   std::vector<std::string> turned;
@@ -72,6 +113,7 @@ PageTables find_tables(const PageContent& page) {
     for (const Letter& letter : line.letters)
       if (!letter.is_blank() && letter.width > 0 && letter.height > 0) letters.push_back(&letter);
   }
+  drop_repeated(letters);
   std::vector<Table> ruled = find_ruled_tables(letters, page.rulings);
   PageTables result = find_aligned_tables(letters);
   result.tables.insert(result.tables.begin(), std::make_move_iterator(ruled.begin()),

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/export/office_package.h"
 #include "pdf_engine/export/reading_order.h"
 
@@ -57,17 +58,30 @@ std::string styles() {
   return xml + "</w:styles>";
 }
 
+bool has_leftward_letters(std::string_view text) {
+  while (!text.empty())
+    if (runs_leftwards(engine::take_character(text))) return true;
+  return false;
+}
+
 void write(std::string& xml, const Paragraph& paragraph, bool on_new_page) {
   xml += "<w:p>";
-  if (paragraph.level > 0)
-    xml += fmt::format("<w:pPr><w:pStyle w:val=\"Heading{}\"/></w:pPr>", paragraph.level);
+  if (paragraph.level > 0 || paragraph.leftwards || paragraph.is_close) {
+    xml += "<w:pPr>";
+    if (paragraph.level > 0) xml += fmt::format("<w:pStyle w:val=\"Heading{}\"/>", paragraph.level);
+    if (paragraph.leftwards) xml += "<w:bidi/>";
+    if (paragraph.is_close) xml += "<w:spacing w:after=\"0\"/>";
+    xml += "</w:pPr>";
+  }
   if (on_new_page) xml += page_break;
   for (const TextRun& run : paragraph.runs) {
     xml += "<w:r>";
-    if (run.bold || run.italic) {
+    const bool leftwards = paragraph.leftwards && has_leftward_letters(run.text);
+    if (run.bold || run.italic || leftwards) {
       xml += "<w:rPr>";
       if (run.bold) xml += "<w:b/>";
       if (run.italic) xml += "<w:i/>";
+      if (leftwards) xml += "<w:rtl/>";
       xml += "</w:rPr>";
     }
     xml += "<w:t xml:space=\"preserve\">" + escaped(run.text) + "</w:t></w:r>";

@@ -8,6 +8,7 @@
 #include "pdf_engine/content/new_resources.h"
 #include "pdf_engine/joining/draw_fields.h"
 #include "pdf_engine/joining/taken_document.h"
+#include "pdf_engine/pdf/object_copy.h"
 #include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::flattening {
@@ -67,7 +68,7 @@ class FlatPage {
     if (!look) return may_show_nothing(reader, annotation) ? void() : keep(listed);
     const auto form = reader.get_object(*look);
     if (const auto matrix = content::appearance_matrix(reader, *form->dictionary(), annotation))
-      draw(annotation, *look, *matrix);
+      draw(annotation, as_form(*form), *matrix);
   }
 
   void finish() {
@@ -83,6 +84,21 @@ class FlatPage {
 
  private:
   void keep(const content::marks::Listed& listed) { kept_ += listed.text + " "; }
+
+  /// A look may do without saying that it is a form; what pages draw may not.
+  Reference as_form(const pdf::FetchedObject& look) {
+    const Reader& reader = update_.reader();
+    const auto data = reader.raw_stream(look);
+    if (reader.resolve(*look.dictionary(), "Subtype").is_name("Form") || !data) return look.id;
+    const Reference form = update_.new_object();
+    std::string entries = "/Type /XObject /Subtype /Form";
+    for (const pdf::DictEntry& entry : look.dictionary()->entries)
+      if (entry.key != "Type" && entry.key != "Subtype" && entry.key != "Length")
+        entries += fmt::format(" /{} {}", entry.key,
+                               pdf::text_for(reader, look, entry.value, entry.value_span(), form));
+    update_.add_stream(form, entries, *data);
+    return form;
+  }
 
   void draw(const Dictionary& annotation, Reference look, const Matrix& matrix) {
     using pdf::write::fmt_number;

@@ -26,9 +26,12 @@ class SimpleGlyphs {
     // Readers have all letters of the standard fonts, and substitutes for what else was asked for.
     if (!font_.is_embedded()) return !name.empty() || content::winansi_code(character);
     if (!program_) return false;
-    if (is_space(character)) return true;
     if (program_->glyphs == FontProgram::Glyphs::Named)
       return program_->names.contains(name.empty() ? "?" : name) || texts_.contains({character});
+    // A blank has no outline. Where it has no glyph either, that for missing letters is shown.
+    if (is_space(character) && !program_->numbers.contains(0)) return true;
+    if (is_space(character))
+      return program_->unicode.contains(character) || program_->mac.contains(code);
     auto drawn = [&](const std::map<char32_t, uint16_t>& table, uint32_t key) {
       auto glyph = table.find(key);
       return glyph != table.end() && program_->numbers.contains(glyph->second);

@@ -130,6 +130,7 @@ std::vector<SystemFont::Glyph> SystemFont::shape(std::string_view text,
   hb_buffer_add_utf8(buffer.get(), text.data(), static_cast<int>(text.size()), 0,
                      static_cast<int>(text.size()));
   hb_buffer_set_cluster_level(buffer.get(), HB_BUFFER_CLUSTER_LEVEL_MONOTONE_CHARACTERS);
+  hb_buffer_set_flags(buffer.get(), HB_BUFFER_FLAG_REMOVE_DEFAULT_IGNORABLES);
   hb_buffer_guess_segment_properties(buffer.get());
   if (leftwards)
     hb_buffer_set_direction(buffer.get(), *leftwards ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
@@ -154,7 +155,8 @@ std::vector<SystemFont::Glyph> SystemFont::shape(std::string_view text,
     const size_t start = infos[i].cluster;
     if (i == 0 || infos[i - 1].cluster != start) {
       std::string_view rest = text.substr(start, *std::ranges::upper_bound(starts, start) - start);
-      while (!rest.empty()) glyph.text += take_character(rest);
+      while (!rest.empty())
+        if (const char32_t c = take_character(rest); c != 0x200c && c != 0x200d) glyph.text += c;
       // Who copies text turns round all that runs leftwards, what one glyph stands for, too.
       if (leftwards.value_or(false)) std::ranges::reverse(glyph.text);
     }

@@ -159,6 +159,12 @@ std::optional<uint32_t> Importer::number_of_page(uint32_t page) const {
   return page_numbers_[page];
 }
 
+std::optional<uint32_t> Importer::number_of_page(Reference page) const {
+  const auto index = tree_.index_of.find(page.number);
+  if (index == tree_.index_of.end()) return std::nullopt;
+  return number_of_page(static_cast<uint32_t>(index->second));
+}
+
 void Importer::reserve(Reference id, uint32_t number) {
   if (!reader_.entry(id.number)) return;
   if (numbers_.size() <= id.number)
@@ -237,8 +243,11 @@ void Importer::write(const Dictionary& dictionary, Holder holder, std::string& o
     if (changes && (changes->set.contains(key) ||
                     std::ranges::find(changes->removed, key) != changes->removed.end()))
       continue;
-    // The structure tree stays behind.
-    if (key == "StructParent" || key == "StructParents") continue;
+    if (key == "StructParent" || key == "StructParents") {
+      if (const auto number = structure_key(entry.value))
+        fmt::format_to(std::back_inserter(out), "/{} {}", key, *number);
+      continue;
+    }
     const size_t before = out.size();
     append_name(key, out);
     out += ' ';
@@ -266,6 +275,14 @@ void Importer::write(const Dictionary& dictionary, Holder holder, std::string& o
     for (const auto& [key, text] : changes->set)
       fmt::format_to(std::back_inserter(out), "/{} {}", key, text);
   out += ">>";
+}
+
+std::optional<int64_t> Importer::structure_key(const Object& value) {
+  const auto old = reader_.resolve(value).integer();
+  if (!old || !next_structure_key || copies_) return std::nullopt;
+  const auto [key, is_new] = structure_keys.try_emplace(*old, *next_structure_key);
+  if (is_new) ++*next_structure_key;
+  return key->second;
 }
 
 std::optional<std::string> Importer::destination(const Object& value) {

@@ -48,6 +48,7 @@ class Importer {
   bool takes_whole_file() const { return chosen_pages_ == tree_.pages.size(); }
   /// Where a page of the file went; nothing when it stays behind.
   std::optional<uint32_t> number_of_page(uint32_t page) const;
+  std::optional<uint32_t> number_of_page(pdf::Reference page) const;
 
   /// The new number of an object, which is then copied, too. 0 when it stays behind.
   uint32_t number_for(pdf::Reference id);
@@ -74,6 +75,11 @@ class Importer {
   /// Fonts of the form that have other names in the new one; both as written.
   std::map<std::string, std::string, std::less<>> renamed_fonts;
 
+  /// By which the structure tree finds what is on the pages; see JoinedStructure. Without a next
+  /// one, nothing has a key.
+  int64_t* next_structure_key = nullptr;
+  std::unordered_map<int64_t, int64_t> structure_keys;  ///< old to new
+
   const pdf::Reader& reader() const { return reader_; }
   const std::vector<FileTargets::Bookmark>& bookmarks() const {
     return targets_->bookmarks(reader_, tree_);
@@ -95,6 +101,8 @@ class Importer {
   void write(const pdf::Object& value, Holder holder, std::string& out, int depth);
   void write(const pdf::Dictionary& dictionary, Holder holder, std::string& out, int depth,
              const EntryChanges* changes);
+  /// None for a second copy of a page: its content belongs to nobody.
+  std::optional<int64_t> structure_key(const pdf::Object& value);
   void write_page(const Page& page, pdf::Reference parent);
   std::string annotation_list(const Page& page, const pdf::Object& value);
   void write_annotation(const Annotation& annotation);

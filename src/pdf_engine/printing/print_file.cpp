@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "foundation/log.h"
+#include "pdf_engine/engine/crowded_page.h"
 #include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/picture/encode.h"
 #include "pdf_engine/save/rewrite.h"
@@ -61,7 +62,8 @@ Ticket<FlatDocument> flatten(const Engine& engine, DocumentId id, std::vector<ui
           auto page = copy.document->page(number);
           if (page) write_own_box(*page);
           // Some forms leave it to every program to draw what stands in their fields.
-          if (FPDF_FORMHANDLE form = page ? copy.document->form() : nullptr)
+          const bool draws_fields = page && !is_crowded(*page);
+          if (FPDF_FORMHANDLE form = draws_fields ? copy.document->form() : nullptr)
             pdfium.FORM_OnAfterLoadPage(*page, form);
           if (!page || pdfium.FPDFPage_Flatten(*page, for_printing) == failed)
             log_warn("pdf_editor::print", "page {} is printed without its comments", number);

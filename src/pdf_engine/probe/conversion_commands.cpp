@@ -8,9 +8,9 @@ namespace {
 int convert_file(const Arguments& arguments) {
   auto pdf = joining::file_as_pdf(arguments.files[0]);
   if (!pdf) {
-    constexpr const char* reasons[] = {"this kind of file cannot be converted",
-                                       "the file is damaged or not what its name says",
-                                       "the file is too large to convert"};
+    constexpr const char* reasons[] = {
+        "this kind of file cannot be converted", "the file is damaged or not what its name says",
+        "the file is too large to convert", "the file is protected with a password"};
     stop(reasons[static_cast<size_t>(pdf.error())]);
   }
   auto file = platform::FileReplacement::begin(arguments.files[1]);

@@ -8,10 +8,12 @@
 #include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/content/pages.h"
 #include "pdf_engine/content/stamps/edits.h"
+#include "pdf_engine/flattening/flatten.h"
 #include "pdf_engine/joining/insert_files.h"
 #include "pdf_engine/joining/merge_files.h"
 #include "pdf_engine/probe/opened.h"
 #include "pdf_engine/text_edit/edits.h"
+#include "platform/file_replacement.h"
 
 namespace pdf_editor::probe {
 
@@ -129,9 +131,9 @@ int duplicate(const Arguments& arguments) {
 int marks(const Arguments& arguments) {
   Opened file(arguments);
   for (const auto& mark : need(content::marks::marks_of(file.engine, file.id()).wait())) {
-    constexpr const char* kinds[] = {"highlight", "underline", "strike-out", "text",    "note",
-                                     "ink",       "rectangle", "ellipse",    "line",    "stamp",
-                                     "picture",   "signature", "check",      "unknown", "other"};
+    constexpr const char* kinds[] = {"highlight", "underline", "strike-out", "text", "note",
+                                     "ink",       "rectangle", "ellipse",    "line", "stamp",
+                                     "picture",   "signature", "check",      "line", "other"};
     const bool is_known = mark.kind != content::marks::MarkKind::Other;
     fmt::print("page {}: {} {} at {:.1f} {:.1f}, {:.1f} x {:.1f}", mark.position + 1,
                mark.id.object, is_known ? kinds[static_cast<size_t>(mark.kind)] : mark.subtype,
@@ -280,6 +282,14 @@ int compress(const Arguments& arguments) {
   return 0;
 }
 
+int flatten(const Arguments& arguments) {
+  const Opened file(arguments);
+  const auto written = platform::replace_file(
+      arguments.files[1], need(flattening::flatten_document(file.engine, file.id())));
+  if (!written) stop(written.error().message());
+  return 0;
+}
+
 /// Adds marks for ever, writes a recovery copy after each and saves after every third. What it
 /// says must be true even if it is killed.
 int work(const Arguments& arguments) {
@@ -318,6 +328,7 @@ constexpr Command commands[] = {
     {"insert", "FILE POSITION OTHER OUT", 4, insert},
     {"compare", "FILE OTHER", 2, compare},
     {"compress", "FILE OUT [--level 0|1|2] [--password P]", 2, compress},
+    {"flatten", "FILE OUT [--password P]", 2, flatten},
     {"work", "FILE COPY", 2, work},
 };
 

@@ -6,6 +6,7 @@
 
 #include "pdf_engine/content/page_ranges.h"
 #include "pdf_engine/joining/join_pages.h"
+#include "pdf_engine/joining/merge_files.h"
 #include "pdf_engine/joining/repair_file.h"
 #include "pdf_engine/pdf/protection.h"
 #include "pdf_engine/probe/command.h"
@@ -43,7 +44,7 @@ void write(const std::filesystem::path& target, const pdf::ByteChain& bytes) {
 int merge(const Arguments& arguments) {
   std::vector<InputFile> files;
   for (size_t i = 1; i < arguments.files.size(); ++i)
-    files.push_back(open(arguments.files[i], arguments));
+    files.push_back(need(read_file({arguments.files[i], arguments.option("--password")})));
   write(arguments.files[0], need(join_files(files)));
   return 0;
 }

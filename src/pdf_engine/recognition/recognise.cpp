@@ -65,7 +65,7 @@ Result<std::string, Failure> read_picture(const StraightPicture& picture, Langua
   const char* layout = picture.is_upright ? "3" : "1";  // 1 finds out which way is up
   // One thread each: pages are read side by side. The window goes first.
   auto reader = platform::ChildProcess::start(
-      {"env", "OMP_THREAD_LIMIT=1", "nice", "tesseract", "stdin", "stdout", "-l",
+      {"env", "OMP_THREAD_LIMIT=1", "nice", "-n", "3", "tesseract", "stdin", "stdout", "-l",
        std::string(code_of(language)), "--psm", layout, "--dpi", "300", "hocr"},
       {.most_bytes = 64 << 20, .time = std::chrono::minutes(5), .job = job});
   if (!reader) return failure(reader.error());

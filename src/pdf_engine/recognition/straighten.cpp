@@ -18,12 +18,9 @@ using Picture = std::unique_ptr<PIX, DestroyPicture>;
 /// By the letters that reach above their line, which are more than those that reach below.
 bool is_upright(PIX* black) {
   l_float32 up = 0, left = 0;
-  l_int32 orientation = L_TEXT_ORIENT_UNKNOWN;
-  constexpr int quiet = 0;
   constexpr float sure = 15, times_the_other = 3;
-  return pixOrientDetect(black, &up, &left, 0, quiet) == 0 &&
-         makeOrientDecision(up, left, sure, times_the_other, &orientation, quiet) == 0 &&
-         orientation == L_TEXT_ORIENT_UP;
+  return pixOrientDetect(black, &up, &left, 0, 0) == 0 && up > sure &&
+         up > times_the_other * std::abs(left);
 }
 
 }  // namespace

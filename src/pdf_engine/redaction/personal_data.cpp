@@ -314,8 +314,12 @@ std::vector<engine::Rect> boxes_of(const engine::PageText& page, size_t start, s
     if (!(box.width > 0 && box.height > 0)) continue;
     if (!lines.empty()) {
       engine::Rect& line = lines.back();
-      const float distance = std::abs(line.y + line.height / 2 - box.y - box.height / 2);
-      if (distance < std::max(line.height, box.height) / 2 && box.x >= line.x - 1) {
+      const float down = std::abs(line.y + line.height / 2 - box.y - box.height / 2);
+      const float across = std::abs(line.x + line.width / 2 - box.x - box.width / 2);
+      const float gap = std::max(box.y - line.y - line.height, line.y - box.y - box.height);
+      const bool is_turned = across < std::min(line.width, box.width) / 4 && gap < box.height / 4 &&
+                             line.width < 1.5f * box.width;
+      if (is_turned || (down < std::max(line.height, box.height) / 2 && box.x >= line.x - 1)) {
         const float right = std::max(line.x + line.width, box.x + box.width);
         const float bottom = std::max(line.y + line.height, box.y + box.height);
         line.x = std::min(line.x, box.x), line.y = std::min(line.y, box.y);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <set>
 
+#include "pdf_engine/engine/crowded_page.h"
 #include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/text_edit/drawn_objects.h"
 
@@ -136,7 +137,8 @@ Ticket<Backdrop> backdrop(const Engine& engine, DocumentId id, BackdropRequest r
         if (!bitmap) return Err(EngineError::failed("no picture could be made"));
         pdfium.FPDF_RenderPageBitmap(bitmap.get(), page.get(), -pixels(request.area.x),
                                      -pixels(request.area.y), pixels(found.entry.width),
-                                     pixels(found.entry.height), 0, FPDF_ANNOT);
+                                     pixels(found.entry.height), 0,
+                                     is_crowded(page.get()) ? 0 : FPDF_ANNOT);
         return answer;
       });
 }

@@ -1,6 +1,7 @@
 #include "pdf_engine/translation/page_texts.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "pdf_engine/translation/sentences.h"
 
@@ -16,6 +17,29 @@ constexpr double smallest_scale = 0.65;
 std::string plain_name(const ShownFont& font) {
   const std::string name = font.name();
   return name.substr(name.find('+') + 1);
+}
+
+/// What stands before an item of a list, or a heading: "•", "2.", "a)", "1.2". It stays there.
+size_t length_of_marker(std::u32string_view text) {
+  const size_t end = text.find(U' ');
+  if (end == text.npos) return 0;
+  const std::u32string_view word = text.substr(0, end);
+  const bool is_bullet = word.size() == 1 && !has_words(utf8_of(text.substr(0, 1)) + "a") &&
+                         (word[0] < U'0' || word[0] > U'9');
+  const bool is_number = word.find_first_not_of(U"0123456789.()") == word.npos;
+  const bool is_letter = word.size() == 2 && (word[1] == U'.' || word[1] == U')');
+  return is_bullet || is_number || is_letter ? end + 1 : 0;
+}
+
+/// Without the dots that lead over to a page number.
+std::u32string_view without_leader(std::u32string_view text) {
+  while (text.ends_with(U" .")) text.remove_suffix(2);
+  return text;
+}
+
+/// Of a web page or a mailbox: the same in all languages.
+bool is_address(std::string_view text) {
+  return text.find(' ') == text.npos && text.find_first_of("@/") != text.npos;
 }
 
 }  // namespace
@@ -56,10 +80,12 @@ void PageTexts::add_pieces(Text& text) {
   if (has_cells)
     tables_.insert(text.number);
   else
-    cells = {{0, characters.size()}};
+    cells = {{length_of_marker(characters), characters.size()}};
   for (const auto& [start, end] : cells) {
-    std::string content = utf8_of(std::u32string_view(characters).substr(start, end - start));
-    if (has_words(content)) text.pieces.push_back({start, end, std::move(content)});
+    const auto words = without_leader(std::u32string_view(characters).substr(start, end - start));
+    std::string content = utf8_of(words);
+    if (has_words(content) && !is_address(content))
+      text.pieces.push_back({start, start + words.size(), std::move(content)});
   }
 }
 
@@ -78,6 +104,8 @@ TextEdit PageTexts::edit_for(const Text& text, const std::vector<std::string>& t
 /// New letters look like the first one that they replace. Where only that one is bold, the text
 /// would become so; and its font may lack letters.
 void PageTexts::keep_usual_look(TextEdit& edit) {
+  // Each cell has a look of its own; what is not translated there must not change.
+  if (tables_.contains(edit.paragraph)) return;
   const ParagraphText text =
       ParagraphText::read(model().lines(), model().paragraphs[edit.paragraph]);
   std::map<const ShownFont*, size_t> fonts;
@@ -92,11 +120,9 @@ void PageTexts::keep_usual_look(TextEdit& edit) {
   const auto usual =
       std::ranges::max_element(fonts, {}, [](const auto& it) { return it.second; })->first;
   const FontLook look = page_->letters().look_of(*usual), old = page_->letters().look_of(*first);
-  const bool is_poor = poor_fonts_.contains(plain_name(*usual));
-  // In tables each cell has a look of its own.
-  if (!tables_.contains(edit.paragraph) && (look.bold != old.bold || look.italic != old.italic))
+  if (look.bold != old.bold || look.italic != old.italic)
     edit.style.bold = look.bold, edit.style.italic = look.italic;
-  if (is_poor) edit.style.generic = look.generic;
+  if (poor_fonts_.contains(plain_name(*usual))) edit.style.generic = look.generic;
 }
 
 void PageTexts::note_poor_fonts(const Text& text, const std::vector<std::string>& translations) {
@@ -167,6 +193,17 @@ PageTexts::Extent PageTexts::old_extent(size_t number) const {
   return old;
 }
 
+/// The line between two cells.
+bool PageTexts::crosses_rule(const Line& frame, const Word& word, double base) const {
+  const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
+  return std::ranges::any_of(model().page.obstacles, [&](const Obstacle& obstacle) {
+    const pdf::Rect box = content::bounds(turn, obstacle.box);
+    return obstacle.kind == Obstacle::Kind::Rule && box.height() > box.width() &&
+           box.left > word.left && box.left < word.left + word.width && box.bottom < base &&
+           box.top > base;
+  });
+}
+
 std::optional<PageTexts::Extent> PageTexts::set(const TextEdit& edit) {
   const auto set = set_text(model(), page_->letters(), edit);
   if (!set) return std::nullopt;
@@ -174,11 +211,18 @@ std::optional<PageTexts::Extent> PageTexts::set(const TextEdit& edit) {
   const double size = frame.size * edit.style.scale, shift = dot(frame.along, edit.move);
   Extent now;
   for (const Row& row : set->rows) {
+    for (const Word& word : row.words)
+      now.leaves_cell |= word.is_new && crosses_rule(frame, word, row.base);
     if (row.words.empty()) continue;
     now.left = std::min(now.left, row.words.front().left + shift);
     now.right = std::max(now.right, row.words.back().left + row.words.back().width + shift);
     if (now.rows++ == 0) now.top = row.base + 0.75 * size;
     now.bottom = row.base - 0.2 * size;
+  }
+  // A word that is wider than its column would lie over what stands beside it.
+  if (edit.sets_anew()) {
+    const double right = free_column(edit.paragraph).right;
+    if (now.right > std::max(right, old_extent(edit.paragraph).right) + 0.5) return std::nullopt;
   }
   return now;
 }
@@ -187,7 +231,7 @@ std::optional<PageTexts::Extent> PageTexts::set(const TextEdit& edit) {
 bool PageTexts::is_comfortable(const TextEdit& edit, const Extent& now) const {
   const Extent old = old_extent(edit.paragraph);
   const Line& first = line(edit.paragraph);
-  if (tables_.contains(edit.paragraph) && now.rows > old.rows) return false;
+  if (tables_.contains(edit.paragraph) && (now.rows > old.rows || now.leaves_cell)) return false;
   if (now.bottom > old.bottom - 0.1 * first.size) return true;
   const Paragraph& paragraph = model().paragraphs[edit.paragraph];
   const double distance = 0.4 * (paragraph.leading > 0 ? paragraph.leading : 1.2 * first.size);
@@ -200,13 +244,40 @@ PageTexts::Fit PageTexts::fit_of(const TextEdit& edit, const Extent& extent) con
   const Matrix place{frame.along.x, frame.along.y, frame.up.x, frame.up.y, 0, 0};
   return {.edit = edit,
           .area = content::bounds(place, {extent.left, extent.bottom, extent.right, extent.top}),
-          .is_smaller = edit.style.scale < 0.999};
+          .scale = edit.style.scale};
+}
+
+int PageTexts::letter_size(const Text& text) const {
+  if (tables_.contains(text.number)) return 0;
+  return static_cast<int>(std::lround(10 * line(text.number).size));
+}
+
+bool PageTexts::has_several_lines(const Text& text) const {
+  return model().paragraphs[text.number].lines.size() > 1;
 }
 
 std::optional<PageTexts::Fit> PageTexts::fit(const Text& text,
-                                             const std::vector<std::string>& translations) {
+                                             const std::vector<std::string>& translations,
+                                             double scale) {
+  if (auto fit = fit_whole(text, translations, scale)) return fit;
+  if (text.pieces.size() < 2) return std::nullopt;
+  // One cell that is too narrow shall not keep the others from being translated.
+  std::vector<std::string> original, fitting;
+  for (const Text::Piece& piece : text.pieces) original.push_back(piece.content);
+  fitting = original;
+  for (size_t i = 0; i < translations.size(); ++i) {
+    std::vector<std::string> alone = original;
+    alone[i] = translations[i];
+    if (alone != original && fit_whole(text, alone, scale)) fitting[i] = translations[i];
+  }
+  return fitting == original ? std::nullopt : fit_whole(text, fitting, scale);
+}
+
+std::optional<PageTexts::Fit> PageTexts::fit_whole(const Text& text,
+                                                   const std::vector<std::string>& translations,
+                                                   double scale) {
   std::optional<Fit> tight;
-  for (double scale = 1; scale > smallest_scale - 0.01; scale -= 0.05) {
+  for (; scale > smallest_scale - 0.01; scale -= 0.05) {
     TextEdit edit = edit_for(text, translations);
     edit.style.scale = scale;
     stay_in_column(edit);

@@ -26,11 +26,15 @@ class PageTexts {
   /// How a text is to be set so that it fits into its place.
   struct Fit {
     text_edit::TextEdit edit;
-    pdf::Rect area;  ///< that it takes, in the page's own space
-    bool is_smaller = false;
+    pdf::Rect area;    ///< that it takes, in the page's own space
+    double scale = 1;  ///< of the letters' size
   };
-  /// None when there is no room for it.
-  std::optional<Fit> fit(const Text& text, const std::vector<std::string>& translations);
+  /// At most this large. None when there is no room for it.
+  std::optional<Fit> fit(const Text& text, const std::vector<std::string>& translations,
+                         double scale = 1);
+  /// Of its letters, in tenths of a point; 0 for the cells of a table.
+  int letter_size(const Text& text) const;
+  bool has_several_lines(const Text& text) const;
 
   /// Fonts that lack a letter of this translation. Their texts get built-in letters, all of them:
   /// else pages become a patchwork.
@@ -42,11 +46,14 @@ class PageTexts {
   struct Extent {
     double left = INFINITY, right = -INFINITY, bottom = 0, top = 0;
     size_t rows = 0;
+    bool leaves_cell = false;  ///< runs into a line beside it
   };
   struct Column {
     double left = 0, right = 0;
   };
 
+  std::optional<Fit> fit_whole(const Text& text, const std::vector<std::string>& translations,
+                               double scale);
   void add_text(size_t number);
   void add_pieces(Text& text);
   TextEdit edit_for(const Text& text, const std::vector<std::string>& translations);
@@ -54,6 +61,7 @@ class PageTexts {
   void stay_in_column(TextEdit& edit) const;
   Column free_column(size_t number) const;
   std::optional<Extent> set(const TextEdit& edit);
+  bool crosses_rule(const text_edit::Line& frame, const text_edit::Word& word, double base) const;
   Extent old_extent(size_t number) const;
   bool is_comfortable(const TextEdit& edit, const Extent& now) const;
   Fit fit_of(const TextEdit& edit, const Extent& extent) const;

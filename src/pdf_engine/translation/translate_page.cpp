@@ -15,6 +15,13 @@ struct PageTranslation::Pending {
   std::vector<std::string> translations;
 };
 
+/// Its place on the page as it is now.
+struct PageTranslation::Found {
+  const PageTexts::Text* text;
+  const Pending* pending;
+  std::optional<PageTexts::Fit> fit = {};
+};
+
 struct PageTranslation::Placed {
   const Pending* text;
   text_edit::ChangeTexts::Text change;
@@ -70,35 +77,53 @@ Result<std::vector<PageTranslation::Pending>, Failure> PageTranslation::read_pag
   return pending;
 }
 
+/// Paragraphs that looked alike go on doing so: where one must be a little smaller, all are, from
+/// there to the document's end.
+void PageTranslation::fit_all(PageTexts& page, std::vector<Found>& texts) {
+  constexpr double least_common = 0.85;
+  for (const Found& it : texts) page.note_poor_fonts(*it.text, it.pending->translations);
+  const auto common_scale = [&](const Found& it) -> double& {
+    return scales_.try_emplace(page.letter_size(*it.text), 1).first->second;
+  };
+  for (Found& it : texts) {
+    double& common = common_scale(it);
+    it.fit = page.fit(*it.text, it.pending->translations, common);
+    const bool is_running_text = page.letter_size(*it.text) > 0 && page.has_several_lines(*it.text);
+    if (it.fit && it.fit->scale >= least_common && is_running_text)
+      common = std::min(common, it.fit->scale);
+  }
+  for (Found& it : texts)
+    if (const double common = common_scale(it); it.fit && it.fit->scale > common + 0.001)
+      it.fit = page.fit(*it.text, it.pending->translations, common);
+}
+
 /// Sets texts in one step as long as they don't get in each other's way. Answers the others.
 Result<std::vector<PageTranslation::Pending>, Failure> PageTranslation::place(
     std::vector<Pending> texts, const JobControl& job) {
   auto read = text_edit::editable_page(engine_, document_, TRY(page_key())).wait();
   if (!read) return Err(failure(read.error()));
   PageTexts page(std::move(*read), poor_fonts_);
-  std::vector<std::pair<const PageTexts::Text*, const Pending*>> found;
+  std::vector<Found> found;
   for (const Pending& it : texts) {
     const auto text = std::ranges::find_if(
         page.texts(), [&](const PageTexts::Text& other) { return is_same(it.text, other); });
     if (text == page.texts().end())
       ++report_.left;
     else
-      found.emplace_back(&*text, &it);
+      found.push_back({&*text, &it});
   }
-  for (const auto& [text, it] : found) page.note_poor_fonts(*text, it->translations);
+  fit_all(page, found);
 
   std::vector<Placed> placed;
   std::vector<Pending> postponed;
-  for (const auto& [text, it] : found) {
-    if (job.is_cancelled()) return Err(Failure::cancelled());
-    const auto fit = page.fit(*text, it->translations);
+  for (const auto& [text, it, fit] : found) {
     if (!fit) {
       ++report_.left;
     } else if (std::ranges::any_of(
                    placed, [&](const Placed& other) { return overlap(other.area, fit->area); })) {
       postponed.push_back(*it);
     } else {
-      placed.push_back({it, {text->content, fit->edit}, fit->area, fit->is_smaller});
+      placed.push_back({it, {text->content, fit->edit}, fit->area, fit->scale < 0.999});
     }
   }
   const size_t done = TRY(apply(placed, job));

@@ -1,11 +1,14 @@
 #pragma once
 
+#include <map>
 #include <set>
 
 #include "pdf_engine/engine/engine.h"
 #include "pdf_engine/translation/translator.h"
 
 namespace pdf_editor::translation {
+
+class PageTexts;
 
 struct PageReport {
   size_t replaced = 0;     ///< texts that now stand there in the other language
@@ -23,9 +26,11 @@ class PageTranslation {
 
  private:
   struct Pending;
+  struct Found;
   struct Placed;
   Result<std::vector<Pending>, Failure> read_page(const JobControl& job);
   Result<std::vector<Pending>, Failure> place(std::vector<Pending> texts, const JobControl& job);
+  void fit_all(PageTexts& page, std::vector<Found>& texts);
   Result<size_t, Failure> apply(std::span<const Placed> texts, const JobControl& job);
   Result<engine::PageKey, Failure> page_key() const;
 
@@ -33,6 +38,7 @@ class PageTranslation {
   const engine::DocumentId document_;
   Translator& translator_;
   std::set<std::string> poor_fonts_;
+  std::map<int, double> scales_;  ///< by the size of letters, see `fit_all`
   uint32_t position_ = 0;
   PageReport report_;
 };

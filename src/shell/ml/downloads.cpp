@@ -13,6 +13,7 @@
 #include "shell/ml/tidy.h"
 #include "ui/notice.h"
 #include "ui/watched_job.h"
+#include "ui_component/dialog/dialog.h"
 
 namespace shell::ml {
 
@@ -48,7 +49,7 @@ Task<void> Downloads::ask(std::string id, WindowHandle window) {
       .buttons = {{Button::Kind::Default, tr("models.download").str()},
                   {Button::Kind::Cancel, tr("common.cancel").str()}}};
   Task<std::optional<size_t>> asked;
-  window.update([&](Window& it) { asked = it.prompt(std::move(question)); });
+  window.update([&](Window& it) { asked = ui_component::dialog::ask(std::move(question), it); });
   std::optional<size_t> answer;
   if (asked) answer = co_await std::move(asked);
   asking_.erase(id);
@@ -84,14 +85,17 @@ Task<void> Downloads::download(const ml::Model& model, JobControl job) {
                             .user_agent = fmt::format("{}/{} models", app().slug, app().version)};
   auto done =
       co_await foundation::lanes.run(Lane::Blocking, job, [&model, place](const JobControl& it) {
-        return download_model(manifest(), model, place, it);
+        auto done = download_model(manifest(), model, place, it);
+        if (done) tidy_models_folder(place.models, app().app_id, manifest());
+        return done;
       });
   const std::string& id = model.id;
   jobs_.erase(id);
   status_.erase(id);
   if (done) {
-    Notice::show(
-        {.text = tr("models.ready", {{"name", model_name(id)}}), .tone = Notice::Tone::Done});
+    Notice::show({.text = tr("models.ready", {{"name", model_name(id)}}),
+                  .tone = Notice::Tone::Done,
+                  .window = framework::app().active_window()});
   } else if (done.error() == Error::Kind::Cancelled) {
     // The user does not want it: nothing shall stay behind.
     co_await framework::app().background(

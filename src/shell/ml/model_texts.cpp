@@ -1,6 +1,9 @@
 #include "shell/ml/model_texts.h"
 
+#include <unicode/unistr.h>
+
 #include <algorithm>
+#include <optional>
 
 #include "foundation/texts.h"
 
@@ -41,6 +44,17 @@ SharedString language_name(std::string_view code) {
   for (const auto& [known, name] : names)
     if (known == code) return tr(name);
   return tr("language.english");
+}
+
+SharedString language_title(std::string_view code) {
+  const auto name = icu::UnicodeString::fromUTF8(language_name(code).str());
+  const int32_t second = name.moveIndex32(0, 1);
+  std::string title;
+  icu::UnicodeString(name, 0, second)
+      .toUpper()
+      .append(name, second, name.length() - second)
+      .toUTF8String(title);
+  return SharedString(title);
 }
 
 SharedString model_name(std::string_view id) {

@@ -14,5 +14,7 @@ SharedString model_question(std::string_view id);  ///< "Download the document a
 
 /// "Hungarian", as in the middle of a sentence; the language of "hu".
 SharedString language_name(std::string_view code);
+/// The same standing alone: "Anglais" for "anglais".
+SharedString language_title(std::string_view code);
 
 }  // namespace shell::ml

@@ -32,6 +32,11 @@ class EditToolTest : public ::testing::Test {
     });
   }
   bool is_open() { return window().has("text-editor"); }
+  /// What was typed stays in sight until the page itself shows it.
+  void wait_for_page() {
+    pages->desktop.wait_until([&] { return !is_open(); });
+    pages->finish_page();
+  }
 
   std::optional<viewer::OpenViewer> pages;
   Entity<ToolHost> host;
@@ -57,8 +62,7 @@ TEST_F(EditToolTest, TypesWhereTheTextStands) {
   EXPECT_TRUE(text().contains("It\u2019s a second line, really.!!") ||
               text().contains("It's a second line, really.!!"))
       << text();
-  pages->finish_page();
-  EXPECT_FALSE(window().has("text-editor")) << "the page itself shows it now";
+  wait_for_page();
 }
 
 TEST_F(EditToolTest, AddsATextAndTakesItAway) {
@@ -71,10 +75,11 @@ TEST_F(EditToolTest, AddsATextAndTakesItAway) {
   click(0, {300, 420});
   wait_for_change();
   EXPECT_TRUE(text().contains("New here"));
-  pages->finish_page();
+  wait_for_page();
 
   click(0, {110, 307});
   pages->desktop.wait_until([&] { return is_open(); });
+  pages->finish_page();  // the buttons have their place now
   window().click("text-delete");
   pages->desktop.wait_until([&] { return !text().contains("New here"); });
 }

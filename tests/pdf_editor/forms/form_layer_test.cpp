@@ -89,13 +89,17 @@ TEST_F(FormLayerTest, IsFilledInWithTheMouse) {
 
 TEST_F(FormLayerTest, IsFilledInWithTheKeyboard) {
   window.request(Role::TextField, "Your name", {AccessAction::Focus});
-  window.press("enter").type("Ann").press("tab").type("secret").press("tab").type("Ulmen");
+  window.type("Ann").press("tab").type("secret").press("tab").type("Ulmen");
   window.press("enter");
   EXPECT_EQ(value("name"), "Ann");
   EXPECT_EQ(value("town"), "Ulme") << "on the next page, and no longer than it may be";
   window.press("shift-tab shift-tab shift-tab shift-tab shift-tab space");
   EXPECT_EQ(value("gift"), "Yes") << "with no field open, Tab reaches everything";
   EXPECT_EQ(window.find(Role::CheckBox, "Wrap it")->access.toggled, Toggled::On);
+  window.press("tab space");
+  EXPECT_EQ(value("size"), "S");
+  window.press("down");
+  EXPECT_EQ(value("size"), "L") << "arrows choose among the buttons of a group";
 }
 
 TEST_F(FormLayerTest, OffersWhatWasTypedBeforeButNoSecrets) {

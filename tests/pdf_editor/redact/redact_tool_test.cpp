@@ -42,6 +42,7 @@ TEST(RedactTool, RedactsWhatIsMarkedAndTicked) {
   };
   auto apply = [&](std::string_view answer) {
     panel.update([&](Window& it) { host->tool().update([&](auto& tool) { tool.apply(it); }); });
+    pages.desktop.wait_until([&] { return panel.has(answer); });
     panel.click(answer);
   };
 
@@ -50,6 +51,9 @@ TEST(RedactTool, RedactsWhatIsMarkedAndTicked) {
   EXPECT_FALSE(host->tool()->can_apply()) << "a click is no mark";
   pages.window->drag(pages.place(0, {60, 190}), pages.place(0, {300, 220}));
   EXPECT_TRUE(host->tool()->can_apply());
+  pages.window->click(pages.place(0, {100, 205}));
+  EXPECT_FALSE(host->tool()->can_apply()) << "a click takes it away again";
+  pages.window->drag(pages.place(0, {60, 190}), pages.place(0, {300, 220}));
 
   panel.click("redact-find");
   pages.desktop.wait_until([&] { return panel.text().contains("no text"); });

@@ -121,4 +121,47 @@ TEST_F(AssistantTest, MarksAndRedactsText) {
   EXPECT_EQ(text("get_page_text", R"({"from_page":2})"), "--- Page 2 ---\n\n");
 }
 
+TEST_F(AssistantTest, FillsForms) {
+  open({file("form.pdf")});
+  EXPECT_THAT(text("list_form_fields"),
+              testing::AllOf(HasSubstr("\"name\" (text, page 1): \"Ann\""),
+                             HasSubstr("\"town\" (text, page 2): \"\"")));
+  EXPECT_EQ(text("fill_form_field", R"({"name":"town","value":"Łódź"})"), "Filled in \"town\".");
+  EXPECT_EQ(asked.back().notes.at(0), "New value: Łódź");
+  EXPECT_EQ(text("fill_form_field", R"({"name":"town","value":"Łódź"})"),
+            "\"town\" has this value already.");
+  EXPECT_EQ(asked.size(), 1u);
+  EXPECT_EQ(text("fill_form_field", R"({"name":"town","value":true})"),
+            "invalid_arguments: The field \"town\" is a text field; give a matching value.");
+  EXPECT_THAT(text("fill_form_field", R"({"name":"Town","value":""})"), HasSubstr("not_found: "));
+}
+
+TEST_F(AssistantTest, MakesNewDocumentsAndFiles) {
+  const fs::path first = file("first.pdf"), second = file("second.pdf");
+  open({first});
+  const auto id = view->active_document().id().as_u64();
+  EXPECT_THAT(text("open_file", R"({"path":"second.pdf"})"), HasSubstr("full path"));
+  EXPECT_THAT(text("open_file", fmt::format(R"({{"path":"{}"}})", (home_ / "none.pdf").string())),
+              HasSubstr("not_found: "));
+  EXPECT_THAT(text("open_file", fmt::format(R"({{"path":"{}"}})", second.string())),
+              HasSubstr("Opened \"second.pdf\" (4 pages)"));
+  const auto other = view->active_document().id().as_u64();
+  EXPECT_THAT(text("merge_documents", fmt::format(R"({{"documents":[{}]}})", id)),
+              HasSubstr("Name from 2 to 20"));
+  EXPECT_THAT(text("merge_documents", fmt::format(R"({{"documents":[{},{}]}})", other, id)),
+              HasSubstr("(8 pages) in a new tab"));
+  EXPECT_THAT(text("flatten", fmt::format(R"({{"document":{}}})", id)),
+              HasSubstr("Opened \"first flattened\" (4 pages)"));
+  EXPECT_TRUE(view->active_document()->is_unsaved());
+
+  desktop.answer_paths({{home_ / "two.pdf"}});
+  EXPECT_EQ(text("extract_pages", fmt::format(R"({{"document":{},"pages":[2]}})", id)),
+            "Saved page 2 as \"two.pdf\".");
+  EXPECT_EQ(saved(home_ / "two.pdf"), "two");
+  desktop.answer_paths(std::nullopt);
+  EXPECT_THAT(text("extract_pages", R"({"pages":[2]})"), HasSubstr("closed it without"));
+  desktop.answer_paths({{home_ / "text.txt"}});
+  EXPECT_EQ(text("export_pages", R"({"format":"text"})"), "Saved \"text.txt\".");
+}
+
 }  // namespace

@@ -84,6 +84,8 @@ TEST_F(BatchRun, FailuresLeaveNothingBehind) {
   std::ofstream(folder / "broken.pdf") << "no PDF";
   std::ofstream(folder / "film.mp4") << "x";
   fs::copy_file(letter, folder / "locked.pdf");
+  // From a run that was killed; no process has this number.
+  engine::write_file(folder / ".batch-99999999-3.part.pdf", "half");
   const BatchJob protect{
       .action = BatchAction::Protect, .password = "secret", .if_exists = IfExists::Replace};
   ASSERT_TRUE(run(protect, {folder / "locked.pdf"})[0]);

@@ -108,6 +108,9 @@ TEST_F(Marks, AreWhatTheyAreInOtherPrograms) {
     kinds.push_back(*reader.resolve(*reader.resolve_dictionary(element.value), "Subtype").name());
   EXPECT_THAT(kinds, ElementsAre("Highlight", "Underline", "StrikeOut", "FreeText", "Text", "Ink",
                                  "Square", "Circle", "Line", "Stamp", "Stamp", "Stamp", "Stamp"));
+  const auto own = marks();
+  for (size_t i = 0; i < own.size(); ++i)
+    EXPECT_EQ(own[i].kind, i == 8 ? MarkKind::Arrow : static_cast<MarkKind>(i));
 
   EXPECT_THAT(run("pdftotext " + file.string() + " -"),
               AllOf(HasSubstr("Főzés 5 € alatt"), HasSubstr("GENEHMIGT")));

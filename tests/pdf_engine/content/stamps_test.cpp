@@ -1,7 +1,9 @@
+#include "pdf_engine/content/drawn_above.h"
 #include "pdf_engine/content/pages.h"
 #include "pdf_engine/content/stamps/edits.h"
 #include "pdf_engine/content/stamps/page_stamps.h"
 #include "pdf_engine/engine/sample.h"
+#include "pdf_engine/pdf/page_tree.h"
 
 namespace pdf_editor::content::stamps {
 namespace {
@@ -114,6 +116,9 @@ TEST_F(Stamps, CanBeTakenOutOfSavedFiles) {
   need(engine.save(document.document).wait());
   EXPECT_THAT(text_in_file(),
               AllOf(Not(HasSubstr("Left")), Not(HasSubstr("ő")), HasSubstr("three")));
+  const auto reader = pdf::open_pdf(read_file(file));
+  const auto tree = pdf::read_page_tree(reader);
+  EXPECT_EQ(content_streams(reader, tree->pages[0].page).size(), 1u) << "nothing is left around it";
 }
 
 TEST(StampsInContent, AreFoundByTheirTags) {

@@ -60,6 +60,68 @@ TEST(Engine, DrawsAWindowOfAPage) {
             EngineError::Kind::PageChanged);
 }
 
+TEST(Engine, DrawsPagesWithThousandsOfComments) {
+  // Black squares in a row, the last of them in the list itself.
+  std::vector<std::string> objects = {
+      "<< /Type /Catalog /Pages 2 0 R >>",
+      "<< /Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 3000 10] >>", "",
+      "<< /Type /XObject /Subtype /Form /BBox [0 0 1 10] /Length 12 >>\nstream\n0 0 1 10 re f\n"
+      "endstream"};
+  const auto square = [](int at) {
+    return fmt::format("<< /Type /Annot /Subtype /Square /Rect [{} 0 {} 10] /AP << /N 4 0 R >> >>",
+                       at, at + 1);
+  };
+  std::string list;
+  for (int at = 0; at < 2499; ++at) {
+    objects.push_back(square(at));
+    list += fmt::format("{} 0 R ", objects.size());
+  }
+  objects[2] = fmt::format("<< /Type /Page /Parent 2 0 R /Annots [{}{}] >>", list, square(2499));
+  Engine engine = test_engine();
+  auto document = need(engine.open_bytes(pdf::small_pdf(std::move(objects))).wait());
+
+  const auto black = [&](bool text_first) {
+    auto picture = need(
+        engine
+            .render_page(
+                document.document,
+                {.page = 0u, .target_width = 3000, .target_height = 10, .text_first = text_first})
+            .wait());
+    int count = 0;
+    for (size_t x = 0; x < 3000; ++x) count += picture.pixels[4 * (5 * 3000 + x)] < 10;
+    return count;
+  };
+  EXPECT_EQ(black(false), 2500);
+  EXPECT_EQ(black(true), 0);
+}
+
+TEST(Engine, DrawsCommentsThatBringNoLook) {
+  Engine engine = test_engine();
+  const auto document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 100 100] >>",
+               "<< /Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R << /Type /Annot /Subtype "
+               "/Polygon /Rect [60 60 90 90] /Vertices [60 60 90 60 90 90 60 90] /C [0 0 1] /IC "
+               "[0 1 0] >>] >>",
+               "<< /Type /Annot /Subtype /Line /Rect [10 50 90 50] /L [10 50 90 50] /C [1 0 0] "
+               "/BS << /W 4 >> >>",
+               "<< /Type /Annot /Subtype /FreeText /Rect [0 0 50 45] /Contents (I) /DA (/Helv 60 "
+               "Tf 1 0 0 rg) /BS << /W 0 >> >>"}))
+          .wait());
+  const auto picture = need(
+      engine.render_page(document.document, {.page = 0u, .target_width = 100, .target_height = 100})
+          .wait());
+  const auto pixel = [&](size_t x, size_t y) {
+    const uint8_t* at = &picture.pixels[4 * (100 * y + x)];
+    return std::vector<int>{at[2], at[1], at[0]};
+  };
+  EXPECT_THAT(pixel(50, 49), ElementsAre(255, 0, 0)) << "a line as flat as its box";
+  EXPECT_THAT(pixel(75, 25), ElementsAre(0, 255, 0));
+  EXPECT_THAT(pixel(10, 75), ElementsAre(255, 0, 0)) << "a letter";
+}
+
 TEST(Engine, FindsTextWhereItIsShown) {
   Engine engine = test_engine();
   auto document = need(engine.open_bytes(sample_pdf()).wait());
@@ -89,13 +151,36 @@ TEST(Engine, FindsTextBehindADamagedPage) {
   EXPECT_EQ(hits[0].position, 3u);
 }
 
-TEST(Engine, ReadsTurnedPagesFromTheTop) {
+/// The sample with other content on its third page.
+std::string with_third_page(std::string_view content) {
   std::string pdf = sample_pdf();
-  const std::string lines = "BT /F 9 Tf 9 TL 60 300 Td (up) Tj T* (down) Tj ET";
   size_t start = pdf.find("\n11 0 obj"), end = pdf.find("endobj", start);
-  pdf.replace(
-      start, end - start,
-      fmt::format("\n11 0 obj\n<< /Length {} >>\nstream\n{}\nendstream\n", lines.size(), lines));
+  return pdf.replace(start, end - start,
+                     fmt::format("\n11 0 obj\n<< /Length {} >>\nstream\n{}\nendstream\n",
+                                 content.size(), content));
+}
+
+TEST(Engine, FindsWordsDividedAtTheEndOfALine) {
+  auto document = need(test_engine()
+                           .open_bytes(with_third_page("BT /F 9 Tf 9 TL 60 300 Td (in Janu-) Tj T* "
+                                                       "(ary the well-) Tj T* (known) Tj ET"))
+                           .wait());
+  auto boxes = [&](SearchQuery query) {
+    std::vector<size_t> boxes;
+    for (const SearchHit& hit : need(test_engine().find_text(document.document, query).wait()))
+      boxes.push_back(hit.rects.size());
+    return boxes;
+  };
+  EXPECT_THAT(boxes({.text = "january"}), ElementsAre(2));
+  EXPECT_THAT(boxes({.text = "in January the", .match_case = true}), ElementsAre(2));
+  EXPECT_THAT(boxes({.text = "january", .match_case = true}), IsEmpty());
+  EXPECT_THAT(boxes({.text = "anuary", .whole_word = true}), IsEmpty());
+  EXPECT_THAT(boxes({.text = "well-known"}), ElementsAre(2));
+  EXPECT_THAT(boxes({.text = "ary"}), ElementsAre(1));
+}
+
+TEST(Engine, ReadsTurnedPagesFromTheTop) {
+  const std::string pdf = with_third_page("BT /F 9 Tf 9 TL 60 300 Td (up) Tj T* (down) Tj ET");
   for (int degrees : {0, 90, 180, 270}) {
     std::string turned = pdf;
     turned.replace(turned.find("/Contents 11 0 R"), 16,
@@ -169,6 +254,18 @@ Ticket<void> block(const Engine& engine, std::latch& started, std::latch& releas
       });
   started.wait();
   return ticket;
+}
+
+TEST(Engine, ClosesADocumentWhoseAnswerNobodyReceives) {
+  Engine engine = test_engine();
+  const DocumentId known = need(engine.open_bytes(sample_pdf()).wait()).document;
+  const DocumentId dropped = known + 1;
+  {
+    auto ticket = engine.open_bytes(sample_pdf());
+    need(engine.snapshot(dropped).wait());  // the answer is there by now
+  }
+  EXPECT_FALSE(engine.snapshot(dropped).wait());
+  EXPECT_TRUE(engine.snapshot(known).wait());
 }
 
 TEST(Engine, ServesTheMostUrgentRequestNextAndSkipsDroppedOnes) {

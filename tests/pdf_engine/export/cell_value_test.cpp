@@ -53,7 +53,8 @@ TEST(CellValue, AllNumbersOfATableDecideWhatACommaMeans) {
   EXPECT_TRUE(comma({"1,234", "5,5"}));
   EXPECT_FALSE(comma({"1,234", "5.5"}));
   EXPECT_FALSE(comma({"1,234,567"}));
-  EXPECT_TRUE(comma({"1,234"}));
+  EXPECT_FALSE(comma({"1,234"}));
+  EXPECT_TRUE(comma({"1.234"}));
 }
 
 }  // namespace

@@ -58,6 +58,8 @@ TEST(Paragraphs, GoOnBehindTheFootOfAPage) {
 
 TEST(ReadingOrder, ReadsColumnsThatStandLineByLine) {
   std::vector<TextLine> lines;
+  for (int i = 0; i < 5; ++i)
+    lines.push_back(line_at(50, 20, "a summary whose lines go on over both of the columns below"));
   for (int i = 0; i < 14; ++i) {
     TextLine line = line_at(50, 40.f + 12 * i, "left column of running text");
     const TextLine right = line_at(210, 40.f + 12 * i, "and the right one of its own");
@@ -65,9 +67,9 @@ TEST(ReadingOrder, ReadsColumnsThatStandLineByLine) {
     lines.push_back(std::move(line));
   }
   const auto ordered = reading_order(lines);
-  ASSERT_EQ(ordered.size(), 28u);
-  EXPECT_EQ(ordered[13].text(), "left column of running text");
-  EXPECT_EQ(ordered[14].text(), "and the right one of its own");
+  ASSERT_EQ(ordered.size(), 33u);
+  EXPECT_EQ(ordered[18].text(), "left column of running text");
+  EXPECT_EQ(ordered[19].text(), "and the right one of its own");
 }
 
 TEST(ReadingOrder, PutsWhatWasTypedBesideItsLabel) {

@@ -127,6 +127,55 @@ TEST(JoinPages, OnePageLeavesTheOthersBehind) {
   EXPECT_EQ(pages, 1u);
 }
 
+/// Two pages with a paragraph each, and an empty cell beside the second; the first names its page,
+/// the second is only named by it.
+std::string tagged() {
+  return pdf::small_pdf({
+      "<< /Type /Catalog /Pages 2 0 R /StructTreeRoot 5 0 R /MarkInfo << /Marked true >> >>",
+      "<< /Type /Pages /Count 2 /Kids [3 0 R 4 0 R] >>",
+      "<< /Type /Page /Parent 2 0 R /StructParents 0 >>",
+      "<< /Type /Page /Parent 2 0 R /StructParents 1 >>",
+      "<< /Type /StructTreeRoot /K 6 0 R /RoleMap << /Row /TR >> /ParentTree << /Nums "
+      "[0 [7 0 R] 1 10 0 R] >> >>",
+      "<< /S /Document /P 5 0 R /K [7 0 R 8 0 R] >>",
+      "<< /S /P /P 6 0 R /Pg 3 0 R /K 0 /Alt (first) >>",
+      "<< /S /Row /P 6 0 R /K [9 0 R 11 0 R] >>",
+      "<< /S /TD /P 8 0 R /K << /Type /MCR /MCID 0 >> /Alt (second) /ID (cell) >>",
+      "[9 0 R]",
+      "<< /S /TD /P 8 0 R >>",
+  });
+}
+
+TEST(JoinPages, PagesKeepTheirPartOfTheStructure) {
+  const InputFile files[] = {input(tagged()), input(tagged())};
+  const PageChoice one[] = {{0, 1}};
+  const Reader second_page = joined({files, 1}, one, {.primary = 0});
+  const auto top = [&](const Reader& reader, size_t file) {
+    return at(reader, {"StructTreeRoot", "K", file, "K"});
+  };
+  ASSERT_EQ(top(second_page, 0).array()->size(), 1u) << "the first page's paragraph is gone";
+  const Object row = at(second_page, {"StructTreeRoot", "K", first, "K", first, "K"});
+  EXPECT_EQ(row.array()->size(), 2u) << "with the empty cell";
+  const Object key = at(second_page, {"Pages", "Kids", first, "StructParents"});
+  const Object keys = at(second_page, {"StructTreeRoot", "ParentTree", "Nums"});
+  EXPECT_EQ(key.integer(), (*keys.array())[0].value.integer());
+  EXPECT_EQ(
+      *at(second_page, {"StructTreeRoot", "ParentTree", "Nums", second, first, "Alt"}).string(),
+      "second");
+  EXPECT_TRUE(at(second_page, {"StructTreeRoot", "RoleMap", "Row"}).is_name("TR"));
+  EXPECT_EQ(*at(second_page, {"StructTreeRoot", "IDTree", "Names", second, "Alt"}).string(),
+            "second");
+
+  const PageChoice mixed[] = {{1, 0}, {0, 1}};
+  const Reader both = joined(files, mixed);
+  EXPECT_EQ(at(both, {"StructTreeRoot", "K"}).array()->size(), 2u);
+  EXPECT_EQ(*at(both, {"StructTreeRoot", "K", second, "K", first, "Alt"}).string(), "first");
+  EXPECT_EQ(*at(both, {"MarkInfo", "Marked"}).boolean(), true);
+  const auto pages = pdf::read_page_tree(both)->pages;
+  const Object page = at(both, {"StructTreeRoot", "K", second, "K", first});
+  EXPECT_EQ(*page.dictionary()->get("Pg")->reference(), pages[0].page);
+}
+
 TEST(JoinPages, APageTakenTwiceHasItsWidgetsInOneField) {
   // The field and its widget are one object.
   const InputFile files[] = {input(pdf::small_pdf({

@@ -156,7 +156,8 @@ TEST(BridgeMessages, OnlySoundOnesAreRead) {
   const auto& output = std::get<Reply>(reply.value()).result.value();
   EXPECT_EQ(output.picture->data + output.data->dump(), "eA=={\"b\":1}");
   EXPECT_EQ(client_label(std::string(100, 'a')).size(), 64u);
-  EXPECT_EQ(client_label(" \x01\u0085 "), "AI");
+  EXPECT_EQ(client_label(" \x01\u0085\u202e "), "AI");
+  EXPECT_EQ(client_label("Zoë \u200bB"), "Zoë B");
 }
 
 }  // namespace

@@ -32,6 +32,10 @@ struct ReadMark {
   Shape shape;
   Colour colour;
 };
+/// What the file calls stamps that are no rubber stamps.
+inline constexpr std::string_view picture_icon = "Picture", signature_icon = "Signature",
+                                  check_icon = "CheckMark";
+
 /// The other way round, for kinds whose appearance must be drawn anew when they change: text boxes,
 /// drawings, rectangles, ellipses and lines. Nothing for one that looks as we could not draw it.
 std::optional<ReadMark> read_annotation(const pdf::Reader& reader,

@@ -27,7 +27,7 @@ constexpr std::pair<std::string_view, MarkKind> kinds[] = {{"Highlight", MarkKin
                                                            {"Square", MarkKind::Rectangle},
                                                            {"Circle", MarkKind::Ellipse},
                                                            {"Line", MarkKind::Line},
-                                                           {"Stamp", MarkKind::Picture}};
+                                                           {"Stamp", MarkKind::Stamp}};
 
 /// Comments of people, too, though this program makes none like them. What is left belongs to the
 /// page: films, printers' marks.
@@ -50,6 +50,23 @@ Capabilities capabilities(MarkKind kind, std::string_view subtype, int64_t flags
           .recolourable = coloured || is_text,
           .text_editable = (is_text || kind == MarkKind::Note || (on_text && has_text)) &&
                            !(flags & LockedContents)};
+}
+
+MarkKind kind_of_stamp(const Reader& reader, const pdf::Dictionary& annotation) {
+  const Object icon = reader.resolve(annotation, "Name");
+  if (icon.is_name(signature_icon)) return MarkKind::Signature;
+  if (icon.is_name(check_icon)) return MarkKind::Check;
+  const bool is_picture =
+      icon.is_name(picture_icon) || reader.resolve(annotation, "IT").is_name("StampImage");
+  return is_picture ? MarkKind::Picture : MarkKind::Stamp;
+}
+
+/// Whether a line has the head of an arrow.
+bool points(const Reader& reader, const pdf::Dictionary& annotation) {
+  const Object ends = reader.resolve(annotation, "LE");
+  return ends.array() && std::ranges::any_of(*ends.array(), [](const pdf::Spanned& end) {
+           return end.value.name() && end.value.name()->ends_with("Arrow");
+         });
 }
 
 /// The lines of text that a highlight and its like lie over.
@@ -105,6 +122,8 @@ std::optional<MarkEntry> mark_entry(const Reader& reader, const Listed& listed,
       std::ranges::find(kinds, *subtype.name(), &std::pair<std::string_view, MarkKind>::first);
   if (kind != std::end(kinds)) entry.kind = kind->second;
   entry.subtype = *subtype.name();
+  if (entry.kind == MarkKind::Stamp) entry.kind = kind_of_stamp(reader, annotation);
+  if (entry.kind == MarkKind::Line && points(reader, annotation)) entry.kind = MarkKind::Arrow;
   if (const Object* box = annotation.get("Rect"))
     if (auto edges = pdf::read_box(reader, *box)) entry.box = page.to_shown(*edges);
   if (auto colour = read_colour(reader, annotation, "C")) entry.colour = to_colour(*colour);

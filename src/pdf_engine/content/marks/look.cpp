@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "pdf_engine/content/marks/list.h"
+#include "pdf_engine/engine/crowded_page.h"
 #include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/engine/object_edits.h"
 
@@ -19,7 +20,8 @@ struct Frame {
   int left, top, width, height, page_width, page_height;
 };
 
-Result<PageBitmap, EngineError> draw(FPDF_PAGE page, const Frame& frame) {
+/// `comments` is the page itself, or for a crowded one the part with some of them.
+Result<PageBitmap, EngineError> draw(FPDF_PAGE page, FPDF_PAGE comments, const Frame& frame) {
   PageBitmap picture{
       std::vector<uint8_t>(
           size_t{4} * static_cast<size_t>(frame.width) * static_cast<size_t>(frame.height), 0xff),
@@ -27,8 +29,12 @@ Result<PageBitmap, EngineError> draw(FPDF_PAGE page, const Frame& frame) {
   PdfiumBitmap bitmap(pdfium.FPDFBitmap_CreateEx(frame.width, frame.height, FPDFBitmap_BGRx,
                                                  picture.pixels.data(), 4 * frame.width));
   if (!bitmap) return Err(EngineError::failed("no picture could be made"));
-  pdfium.FPDF_RenderPageBitmap(bitmap.get(), page, -frame.left, -frame.top, frame.page_width,
-                               frame.page_height, 0, FPDF_ANNOT);
+  const auto draw = [&](FPDF_PAGE layer, int flags) {
+    pdfium.FPDF_RenderPageBitmap(bitmap.get(), layer, -frame.left, -frame.top, frame.page_width,
+                                 frame.page_height, 0, flags);
+  };
+  if (comments != page) draw(page, 0);
+  draw(comments, FPDF_ANNOT);
   return picture;
 }
 
@@ -60,13 +66,18 @@ Ticket<MarkLook> look_of(const Engine& engine, DocumentId id, MarkId mark, Rect 
         PdfiumPage page(pdfium.FPDF_LoadPage(document->pdf.document.get(),
                                              static_cast<int>(entry->engine_page)));
         if (!page) return Err(EngineError::failed("the page could not be read"));
-        MarkLook look{.mark = TRY(draw(page.get(), frame)), .page = {}};
-        PdfiumAnnotation annotation(
-            pdfium.FPDFPage_GetAnnot(page.get(), static_cast<int>(found - listed.begin())));
+        CommentParts::Place place{page.get(), static_cast<int>(found - listed.begin())};
+        std::shared_ptr<CommentParts> parts;
+        if (is_crowded(page.get())) {
+          parts = TRY(document->comment_parts(entry->engine_page));
+          place = TRY(parts->find(static_cast<size_t>(place.index)));
+        }
+        MarkLook look{.mark = TRY(draw(page.get(), place.page, frame)), .page = {}};
+        PdfiumAnnotation annotation(pdfium.FPDFPage_GetAnnot(place.page, place.index));
         if (!annotation) return Err(gone);
         const int flags = pdfium.FPDFAnnot_GetFlags(annotation.get());
         pdfium.FPDFAnnot_SetFlags(annotation.get(), flags | hidden);
-        auto without = draw(page.get(), frame);
+        auto without = draw(page.get(), place.page, frame);
         pdfium.FPDFAnnot_SetFlags(annotation.get(), flags);
         look.page = TRY(std::move(without));
         // What is the same in both is the page.

@@ -113,8 +113,7 @@ struct Check {
 using Shape = std::variant<Highlight, Underline, StrikeOut, TextBox, Note, Ink, Rectangle, Ellipse,
                            Line, Stamp, Picture, Signature, Check>;
 
-/// In the order of the shapes. Stamps, pictures, signatures and check marks are all `Picture` once
-/// they are on the page.
+/// In the order of the shapes.
 enum class MarkKind : uint8_t {
   Highlight,
   Underline,
@@ -129,7 +128,8 @@ enum class MarkKind : uint8_t {
   Picture,
   Signature,
   Check,
-  Other = 14,
+  Arrow,  ///< a line that points
+  Other,
 };
 
 struct NewMark {

@@ -58,6 +58,14 @@ std::optional<PageStamp> read_stamp(const pdf::Reader& reader, std::string_view 
   return stamp;
 }
 
+bool has_only(std::string_view content, std::initializer_list<std::string_view> operators) {
+  const auto tokens = lexer::tokenize(content);
+  return tokens && !tokens->empty() && std::ranges::all_of(*tokens, [&](const Token& token) {
+           return token.kind == Token::Kind::Operator &&
+                  std::ranges::find(operators, token.text) != operators.end();
+         });
+}
+
 }  // namespace
 
 PageStamps::PageStamps(engine::ObjectEdits& objects, const pdf::PageEntry& page,
@@ -110,9 +118,12 @@ void PageStamps::read_resources() {
 void PageStamps::write_resources() {
   std::string text = "<<";
   for (const Entry& entry : resources_) text += fmt::format(" /{} {}", entry.key, entry.value);
-  text += " /XObject <<";
-  for (const Entry& entry : forms_) text += fmt::format(" /{} {}", entry.key, entry.value);
-  objects_.set(page_.page, "Resources", text + " >> >>");
+  if (!forms_.empty()) {
+    text += " /XObject <<";
+    for (const Entry& entry : forms_) text += fmt::format(" /{} {}", entry.key, entry.value);
+    text += " >>";
+  }
+  objects_.set(page_.page, "Resources", text + " >>");
 }
 
 std::optional<std::string> PageStamps::write_form(StampGroup& group) {
@@ -186,16 +197,25 @@ bool PageStamps::replace(const PageStamp& stamp, StampGroup& group) {
 }
 
 void PageStamps::remove_all() {
-  auto& update = objects_.update();
-  auto present = content_streams(objects_.reader(), page_.page);
-  for (Reference& stream : present) {
+  auto content_of = [&](Reference stream) {
     auto object = objects_.reader().get_object(stream);
     auto content = object ? objects_.reader().stream_data(*object)
                           : Result<SourceBytes, pdf::ReadError>(SourceBytes());
-    if (!content) continue;
-    if (auto changed = without_stamps(*content, stamps_))
-      stream = update.add_stream("/Filter /FlateDecode", SourceBytes::own(pdf::deflate(*changed)));
+    return content ? *content : SourceBytes();
+  };
+  auto present = content_streams(objects_.reader(), page_.page);
+  // A stamp that was added last goes with what was written around the page's content for it.
+  while (present.size() >= 2) {
+    const auto last = without_stamps(content_of(present.back()), stamps_);
+    if (!last || !has_only(*last, {"ET", "Q", "q"}) || !has_only(content_of(present[0]), {"q"}))
+      break;
+    present.erase(present.begin());
+    present.pop_back();
   }
+  for (Reference& stream : present)
+    if (auto changed = without_stamps(content_of(stream), stamps_))
+      stream = objects_.update().add_stream("/Filter /FlateDecode",
+                                            SourceBytes::own(pdf::deflate(*changed)));
   set_streams(present);
   std::erase_if(forms_, [&](const Entry& entry) {
     return std::ranges::find(stamps_, entry.key, &PageStamp::name) != stamps_.end();

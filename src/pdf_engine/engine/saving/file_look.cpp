@@ -40,7 +40,9 @@ class Digest {
 void add_annotations(FPDF_PAGE page, Digest& digest) {
   int count = std::max(0, pdfium.FPDFPage_GetAnnotCount(page));
   digest.add(count);
-  for (int i = 0; i < count; ++i) {
+  // Of very many, some from everywhere: this is one step.
+  constexpr int most_compared = 2000;
+  for (int i = 0; i < count; i += 1 + count / most_compared) {
     PdfiumAnnotation annotation(pdfium.FPDFPage_GetAnnot(page, i));
     if (!annotation) continue;
     digest.add(pdfium.FPDFAnnot_GetSubtype(annotation.get()));

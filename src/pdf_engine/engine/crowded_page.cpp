@@ -1,0 +1,119 @@
+#include "pdf_engine/engine/crowded_page.h"
+
+#include <fmt/ranges.h>
+
+#include "pdf_engine/engine/object_edits.h"
+#include "pdf_engine/pdf/object_copy.h"
+#include "pdf_engine/pdf/write.h"
+
+namespace pdf_editor::engine {
+namespace {
+
+using pdf::FetchedObject;
+using pdf::Object;
+
+constexpr size_t most_in_part = 250;
+
+/// "/MediaBox [0 0 595 842] ...": what decides where things lie.
+std::string frame_of(const pdf::Reader& reader, const pdf::PageEntry& page) {
+  const auto text = [](const pdf::Box& box) {
+    std::vector<std::string> numbers;
+    for (double number : box) numbers.push_back(pdf::write::fmt_number(number, 5));
+    return fmt::format("[{}]", fmt::join(numbers, " "));
+  };
+  std::string frame = "/MediaBox " + text(page.media_box);
+  if (page.crop_box) frame += " /CropBox " + text(*page.crop_box);
+  if (page.rotate) frame += fmt::format(" /Rotate {}", *page.rotate);
+  const auto object = reader.get_object(page.page);
+  const Object unit =
+      object && object->dictionary() ? reader.resolve(*object->dictionary(), "UserUnit") : Object();
+  if (unit.number()) frame += " /UserUnit " + pdf::write::fmt_number(*unit.number(), 5);
+  return frame;
+}
+
+/// The page, or the object that holds the list of its comments.
+Result<FetchedObject, pdf::ReadError> list_holder(const pdf::Reader& reader, pdf::Reference page) {
+  auto holder = TRY(reader.get_object(page));
+  const Object* list = holder.dictionary() ? holder.dictionary()->get("Annots") : nullptr;
+  if (list && list->reference()) return reader.get_object(*list->reference());
+  return holder;
+}
+
+std::span<const pdf::Spanned> comments_in(const FetchedObject& holder) {
+  const Object* list = holder.dictionary() ? holder.dictionary()->get("Annots") : &holder.value;
+  if (!list || !list->array()) return {};
+  return *list->array();
+}
+
+}  // namespace
+
+bool is_crowded(FPDF_PAGE page) {
+  constexpr int many_comments = 2000;
+  return pdfium.FPDFPage_GetAnnotCount(page) > many_comments;
+}
+
+void forget_notes(FPDF_PAGE page) {
+  const int count = pdfium.FPDFPage_GetAnnotCount(page);
+  for (int i = 0; i < count; ++i) {
+    PdfiumAnnotation annotation(pdfium.FPDFPage_GetAnnot(page, i));
+    constexpr FPDF_WCHAR nothing[] = {0};
+    if (annotation && pdfium.FPDFAnnot_HasKey(annotation.get(), "Contents"))
+      pdfium.FPDFAnnot_SetStringValue(annotation.get(), "Contents", nothing);
+  }
+}
+
+Result<std::shared_ptr<CommentParts>, EngineError> CommentParts::of(const EngineDocument& document,
+                                                                    uint32_t engine_page) {
+  std::shared_ptr<CommentParts> parts(
+      new CommentParts(TRY(LoadedPdf::load(document.bytes, document.password))));
+  parts->document_.password = document.password;
+  parts->document_.file = document.file;
+  auto objects = TRY(ObjectEdits::begin(parts->document_));
+  parts->first_ = static_cast<uint32_t>(objects->pages().size());
+  if (engine_page >= parts->first_) return Err(EngineError::no_such_page(engine_page));
+
+  const auto& reader = objects->reader();
+  const pdf::PageEntry& page = objects->pages()[engine_page];
+  const auto holder = list_holder(reader, page.page);
+  if (!holder) return Err(EngineError::failed("the comments could not be read"));
+  const std::string frame = frame_of(reader, page);
+  const std::string parent = pdf::write::write_reference(objects->page_root());
+  std::vector<std::string> chosen;
+  const auto finish_part = [&] {
+    objects->add_page(objects->update().add_object(
+        fmt::format("<< /Type /Page /Parent {} {} /Annots [{}] >>", parent, frame,
+                    fmt::join(std::exchange(chosen, {}), " "))));
+    ++parts->count_;
+  };
+  for (const auto& [value, span] : comments_in(*holder)) {
+    pdf::Reference id;
+    if (value.reference()) {
+      id = *value.reference();
+    } else {
+      id = objects->update().new_object();
+      objects->update().write_object(id, pdf::text_for(reader, *holder, value, span, id));
+    }
+    chosen.push_back(pdf::write::write_reference(id));
+    if (chosen.size() == most_in_part) finish_part();
+  }
+  if (!chosen.empty()) finish_part();
+  TRY(std::move(*objects).commit(parts->document_));
+  return parts;
+}
+
+Result<void, EngineError> CommentParts::draw(uint32_t part, FPDF_BITMAP bitmap,
+                                             const Frame& frame) {
+  const auto [x, y, width, height, flags] = frame;
+  FPDF_PAGE page = TRY(document_.page(first_ + part));
+  pdfium.FPDF_RenderPageBitmap(bitmap, page, x, y, width, height, 0, flags | FPDF_ANNOT);
+  if (FPDF_FORMHANDLE form = document_.form())
+    pdfium.FPDF_FFLDraw(form, bitmap, page, x, y, width, height, 0, flags | FPDF_ANNOT);
+  return {};
+}
+
+Result<CommentParts::Place, EngineError> CommentParts::find(size_t comment) {
+  const auto part = static_cast<uint32_t>(comment / most_in_part);
+  return Place{TRY(document_.page(first_ + part)), static_cast<int>(comment % most_in_part)};
+}
+
+}  // namespace pdf_editor::engine

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "pdf_engine/engine/engine_document.h"
+
+// PDFium prepares all comments of a page in one go, which takes seconds when there are very many.
+
+namespace pdf_editor::engine {
+
+/// A page with so many comments that they are drawn in parts.
+bool is_crowded(FPDF_PAGE page);
+
+/// For each comment with a text PDFium draws a window that nobody ever sees, each time it draws the
+/// page. This takes the texts away; nobody else reads them from its document.
+void forget_notes(FPDF_PAGE page);
+
+/// The comments and fields of such a page, some hundred on each page of a document of their own.
+/// It stays as it is when the document that it comes from changes.
+class CommentParts {
+ public:
+  static Result<std::shared_ptr<CommentParts>, EngineError> of(const EngineDocument& document,
+                                                               uint32_t engine_page);
+  uint32_t count() const { return count_; }
+
+  struct Frame {
+    int x, y, width, height, flags;
+  };
+  /// Over what the bitmap shows already.
+  Result<void, EngineError> draw(uint32_t part, FPDF_BITMAP bitmap, const Frame& frame);
+
+  /// A comment by its place in the page's list: the page that has it here, and its place there.
+  struct Place {
+    FPDF_PAGE page;
+    int index;
+  };
+  Result<Place, EngineError> find(size_t comment);
+
+ private:
+  explicit CommentParts(LoadedPdf pdf) : document_(std::move(pdf)) {}
+
+  EngineDocument document_;
+  uint32_t first_ = 0, count_ = 0;
+};
+
+}  // namespace pdf_editor::engine

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <vector>
+
+#include "pdf_engine/engine/handles.h"
+#include "pdf_engine/engine/requests.h"
+
+namespace pdf_editor::engine {
+
+/// Characters of a page's text.
+struct TextRange {
+  int start = 0, count = 0;
+};
+
+/// Where a text stands that a hyphen at the end of a line divides: "Janu-ary". PDFium's own search
+/// finds all but these.
+std::vector<TextRange> find_divided(FPDF_TEXTPAGE text, const SearchQuery& query);
+
+}  // namespace pdf_editor::engine

@@ -1,0 +1,231 @@
+#include "pdf_engine/engine/undrawn_comments.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "pdf_engine/acroform/default_appearance.h"
+#include "pdf_engine/fonts/appearance_font.h"
+#include "pdf_engine/pdf/page_tree.h"
+#include "pdf_engine/pdf/text_string.h"
+#include "pdf_engine/pdf/write.h"
+
+namespace pdf_editor::engine {
+
+using pdf::Dictionary;
+using pdf::Object;
+using pdf::Reader;
+using pdf::acroform::Colour;
+using pdf::write::fmt_number;
+
+namespace {
+
+bool is_left_out(FPDF_ANNOTATION annotation) {
+  enum Subtype { FreeText = 3, Line = 4, Polygon = 7, PolyLine = 8, Ink = 15, FileAttachment = 17 };
+  constexpr int left_out[] = {FreeText, Line, Polygon, PolyLine, Ink, FileAttachment};
+  const int subtype = pdfium.FPDFAnnot_GetSubtype(annotation);
+  return std::ranges::find(left_out, subtype) != std::end(left_out) &&
+         !pdfium.FPDFAnnot_HasKey(annotation, "AP");
+}
+
+struct Look {
+  std::string content;
+  pdf::Box box{INFINITY, INFINITY, -INFINITY, -INFINITY};  ///< empty: the comment's own
+};
+
+/// Draws one comment in the page's own space.
+class LookWriter {
+ public:
+  LookWriter(const Reader& reader, const Dictionary& annotation)
+      : reader_(reader), annotation_(annotation) {}
+
+  Look write() {
+    const Object subtype = reader_.resolve(annotation_, "Subtype");
+    const auto colour = this->colour("C");
+    // PDFium keeps the opacity there.
+    look_.content = "/GS gs ";
+    if (subtype.is_name("FreeText")) {
+      write_text(colour);
+      return std::move(look_);
+    }
+    if (subtype.is_name("FileAttachment")) {
+      write_paper_clip(colour.value_or(Colour()));
+      return std::move(look_);
+    }
+    if (!(width_ > 0)) return {};
+    const Colour line = colour.value_or(Colour());
+    const auto inside = this->colour("IC");
+    look_.content += fmt::format("{} {} {} w 1 J 1 j ", line.stroke(), inside.value_or(line).fill(),
+                                 fmt_number(width_));
+    if (subtype.is_name("Ink")) {
+      const Object strokes = reader_.resolve(annotation_, "InkList");
+      if (strokes.array())
+        for (const pdf::Spanned& stroke : *strokes.array())
+          draw(pdf::read_numbers(reader_, stroke.value).value_or(Numbers()), "S");
+    } else if (subtype.is_name("Polygon")) {
+      draw(numbers("Vertices"), inside ? "b" : "s");
+    } else {
+      const auto points = numbers(subtype.is_name("Line") ? "L" : "Vertices");
+      draw(points, "S");
+      draw_ends(points);
+    }
+    return std::move(look_);
+  }
+
+ private:
+  using Numbers = std::vector<double>;
+
+  Numbers numbers(std::string_view key) const {
+    const Object* value = annotation_.get(key);
+    return value ? pdf::read_numbers(reader_, *value).value_or(Numbers()) : Numbers();
+  }
+  std::optional<Colour> colour(std::string_view key) const {
+    const Numbers written = numbers(key);
+    return Colour::of(std::vector<float>(written.begin(), written.end()));
+  }
+  double line_width() const {
+    const Object style = reader_.resolve(annotation_, "BS");
+    if (style.dictionary()) return reader_.resolve(*style.dictionary(), "W").number().value_or(1);
+    const Object border = reader_.resolve(annotation_, "Border");
+    if (!border.array() || border.array()->size() < 3) return 1;
+    return reader_.resolve((*border.array())[2].value).number().value_or(1);
+  }
+
+  void point(double x, double y, std::string_view operation) {
+    look_.content += fmt::format("{} {} {} ", fmt_number(x), fmt_number(y), operation);
+    const double around = 1 + width_;
+    look_.box = {std::min(look_.box[0], x - around), std::min(look_.box[1], y - around),
+                 std::max(look_.box[2], x + around), std::max(look_.box[3], y + around)};
+  }
+  void draw(const Numbers& points, std::string_view paint) {
+    if (points.size() < 2) return;
+    for (size_t i = 0; i + 1 < points.size(); i += 2)
+      point(points[i], points[i + 1], i ? "l" : "m");
+    if (points.size() < 4) point(points[0], points[1], "l");
+    look_.content += fmt::format("{} ", paint);
+  }
+
+  void draw_ends(const Numbers& points) {
+    const Object ends = reader_.resolve(annotation_, "LE");
+    const size_t last = points.size() / 2 * 2;
+    if (!ends.array() || ends.array()->size() != 2 || last < 4) return;
+    const auto is_arrow = [&](size_t i) {
+      const std::string* name = (*ends.array())[i].value.name();
+      return name && name->ends_with("Arrow");
+    };
+    if (is_arrow(0)) draw_arrow(points[0], points[1], points[2], points[3]);
+    if (is_arrow(1))
+      draw_arrow(points[last - 2], points[last - 1], points[last - 4], points[last - 3]);
+  }
+  void draw_arrow(double x, double y, double from_x, double from_y) {
+    const double length = std::max(std::hypot(x - from_x, y - from_y), 0.001);
+    const double size = std::min(4 * width_ + 6, length), half = 0.4 * size;
+    const double dx = (x - from_x) / length, dy = (y - from_y) / length;
+    const double neck_x = x - size * dx, neck_y = y - size * dy;
+    draw({x, y, neck_x - half * dy, neck_y + half * dx, neck_x + half * dy, neck_y - half * dx},
+         "b");
+  }
+
+  void write_paper_clip(const Colour& colour) {
+    const auto rect = pdf::read_box(reader_, reader_.resolve(annotation_, "Rect"));
+    if (!rect) return;
+    look_.content += colour.stroke() + " 1.5 w 1 J 1 j ";
+    Numbers points;
+    for (const auto& [x, y] : {std::pair(0.65, 0.7),
+                               {0.65, 0.3},
+                               {0.5, 0.2},
+                               {0.35, 0.3},
+                               {0.35, 0.8},
+                               {0.55, 0.95},
+                               {0.8, 0.8},
+                               {0.8, 0.25},
+                               {0.5, 0.05},
+                               {0.2, 0.25},
+                               {0.2, 0.7}})
+      points.insert(points.end(), {(*rect)[0] + x * ((*rect)[2] - (*rect)[0]),
+                                   (*rect)[1] + y * ((*rect)[3] - (*rect)[1])});
+    draw(points, "S");
+  }
+
+  void write_text(const std::optional<Colour>& fill) {
+    const auto rect = pdf::read_box(reader_, reader_.resolve(annotation_, "Rect"));
+    if (!rect) return;
+    const double left = std::min((*rect)[0], (*rect)[2]), right = std::max((*rect)[0], (*rect)[2]);
+    const double bottom = std::min((*rect)[1], (*rect)[3]), top = std::max((*rect)[1], (*rect)[3]);
+    const Object written = reader_.resolve(annotation_, "DA");
+    auto style = pdf::acroform::DefaultAppearance::parse(written.string() ? *written.string() : "");
+    if (!(style.size > 0)) style.size = 12;
+    const auto box = [&](double inset) {
+      return fmt::format("{} {} {} {} re ", fmt_number(left + inset), fmt_number(bottom + inset),
+                         fmt_number(right - left - 2 * inset),
+                         fmt_number(top - bottom - 2 * inset));
+    };
+    if (fill) look_.content += fill->fill() + " " + box(0) + "f ";
+    if (width_ > 0)
+      look_.content +=
+          fmt::format("{} {} w {}S ", style.colour.stroke(), fmt_number(width_), box(width_ / 2));
+
+    const Object contents = reader_.resolve(annotation_, "Contents");
+    const std::string text = contents.string() ? pdf::decode_text_string(*contents.string()) : "";
+    auto font = pdf::fonts::AppearanceFont::choose({}, text);
+    // A name that the page lacks is Helvetica for PDFium. There is no way to bring another font.
+    if (font.is_embedded()) return;
+    const double margin = 2 + width_;
+    double y = top - margin - 0.95 * style.size;
+    for (const std::string& line :
+         font.wrap(text, style.size, static_cast<float>(right - left - 2 * margin))) {
+      look_.content += fmt::format("BT {} /CommentText {} Tf {} {} Td {} Tj ET ",
+                                   style.colour.fill(), fmt_number(style.size),
+                                   fmt_number(left + margin), fmt_number(y), font.encode(line));
+      y -= 1.2 * style.size;
+    }
+  }
+
+  const Reader& reader_;
+  const Dictionary& annotation_;
+  const double width_ = std::clamp(line_width(), 0.0, 100.0);
+  Look look_;
+};
+
+void give_look(FPDF_ANNOTATION annotation, const Look& look) {
+  const auto& [left, bottom, right, top] = look.box;
+  if (left < right) {
+    const FS_RECTF rect{static_cast<float>(left), static_cast<float>(top),
+                        static_cast<float>(right), static_cast<float>(bottom)};
+    pdfium.FPDFAnnot_SetRect(annotation, &rect);
+  }
+  std::vector<FPDF_WCHAR> content(look.content.begin(), look.content.end());
+  content.push_back(0);
+  constexpr int at_rest = 0;
+  pdfium.FPDFAnnot_SetAP(annotation, at_rest, content.data());
+}
+
+}  // namespace
+
+void draw_undrawn_comments(FPDF_PAGE page, const EngineDocument& document, uint32_t engine_page) {
+  std::optional<Reader> reader;
+  Object list;
+  const int count = pdfium.FPDFPage_GetAnnotCount(page);
+  for (int i = 0; i < count; ++i) {
+    PdfiumAnnotation annotation(pdfium.FPDFPage_GetAnnot(page, i));
+    if (!annotation || !is_left_out(annotation.get())) continue;
+    if (!reader) {
+      auto opened = Reader::open(document.bytes, {.password = document.password.value_or("")});
+      const auto tree = opened ? pdf::read_page_tree(*opened)
+                               : Result<pdf::PageTree, pdf::ReadError>(pdf::PageTree());
+      if (!tree || engine_page >= tree->pages.size()) return;
+      reader = std::move(*opened);
+      const auto holder = reader->get_object(tree->pages[engine_page].page);
+      if (!holder || !holder->dictionary()) return;
+      list = reader->resolve(*holder->dictionary(), "Annots");
+    }
+    const auto index = static_cast<size_t>(i);
+    if (!list.array() || index >= list.array()->size()) return;
+    const auto written = reader->resolve_dictionary((*list.array())[index].value);
+    const Look look = written ? LookWriter(*reader, *written).write() : Look();
+    if (!look.content.empty()) give_look(annotation.get(), look);
+  }
+}
+
+}  // namespace pdf_editor::engine

@@ -1,0 +1,91 @@
+#include "pdf_editor/batch/batch_window.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "framework/testing.h"
+#include "pdf_engine/engine/sample.h"
+#include "support/test_files.h"
+#include "ui/brand.h"
+#include "ui_component/init.h"
+#include "ui_kit/open_window.h"
+
+namespace pdf_editor::batch {
+namespace {
+
+using namespace framework;
+using testing::ElementsAre;
+using Kind = FileStatus::Kind;
+namespace fs = std::filesystem;
+
+struct BatchWindowTest : testing::Test {
+  BatchWindowTest() {
+    ui_component::init();
+    ui::brand::install_themes("Test");
+    batch = ui_kit::open_window<BatchWindow>({.size = {860, 1200}},
+                                             [](Window&) { return make_entity<BatchWindow>(); });
+    desktop.set_reduced_motion(true);
+    for (const char* name : {"a.pdf", "b.pdf"})
+      fs::copy_file(test_file("one-page.pdf"), folder / name);
+    engine::write_file(folder / "broken.pdf", "no PDF");
+  }
+  void add(std::vector<fs::path> paths, size_t count) {
+    batch.update([&](BatchWindow& it) { it.add_paths(std::move(paths)); });
+    desktop.wait_until([&] { return batch->files().size() == count; });
+    desktop.settle();
+  }
+  std::vector<Kind> statuses() const {
+    std::vector<Kind> all;
+    for (const auto& file : batch->files()) all.push_back(file.status.kind);
+    return all;
+  }
+
+  TestApp desktop;
+  engine::TestFolder folder;
+  Entity<BatchWindow> batch;
+};
+
+TEST_F(BatchWindowTest, ABrokenFileStopsNoOther) {
+  TestWindow window = desktop.window();
+  // Both intakes arrive, and nothing twice.
+  batch.update([&](BatchWindow& it) { it.add_paths({folder / "b.pdf"}); });
+  add({folder.path()}, 3);
+  EXPECT_EQ(window.text("batch-count"), "3 files");
+  window.click("batch-action/chip-3");  // page numbers
+  window.click("batch-start");
+  EXPECT_TRUE(batch->is_running());
+  batch.update([&](BatchWindow& it) { it.add_paths({test_file("one-page.pdf")}); });
+  desktop.wait_until([&] { return !batch->is_running(); });
+  EXPECT_THAT(statuses(), ElementsAre(Kind::Done, Kind::Done, Kind::Failed));
+  desktop.settle();
+  EXPECT_EQ(window.text("batch-summary"), "2 done, 1 failed, 0 skipped");
+  EXPECT_TRUE(fs::exists(folder / "a-numbered.pdf"));
+
+  // What is done leaves when more comes.
+  add({folder / "a-numbered.pdf"}, 2);
+  EXPECT_THAT(statuses(), ElementsAre(Kind::Waiting, Kind::Waiting));
+}
+
+TEST_F(BatchWindowTest, StopsAtOnce) {
+  add({folder.path()}, 3);
+  TestWindow window = desktop.window();
+  window.click("batch-start");
+  window.click("batch-stop");
+  EXPECT_FALSE(batch->is_running());
+  EXPECT_THAT(statuses(), testing::Each(Kind::Stopped));
+}
+
+TEST_F(BatchWindowTest, APasswordIsTypedTwice) {
+  add({folder / "a.pdf"}, 1);
+  TestWindow window = desktop.window();
+  window.click("batch-action/chip-5");
+  window.press("tab").type("secret").press("tab tab").type("secre");
+  EXPECT_TRUE(window.find(Role::Alert, "The passwords do not match."));
+  window.click("batch-start");
+  EXPECT_FALSE(batch->is_running());
+  window.click("batch-remove-0");
+  EXPECT_TRUE(batch->files().empty());
+}
+
+}  // namespace
+}  // namespace pdf_editor::batch

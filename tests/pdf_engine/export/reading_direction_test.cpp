@@ -1,0 +1,47 @@
+#include "pdf_engine/export/reading_direction.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using namespace pdf_editor::exports;
+
+/// Letters from left to right, as a page shows them.
+std::vector<Letter> shown(std::u32string_view text) {
+  std::vector<Letter> letters;
+  float x = 50;
+  for (const char32_t code : text) {
+    letters.push_back(
+        {.code = code, .x = x, .top = 20, .width = 5, .height = 10, .base = 28, .size = 10});
+    x += 5;
+  }
+  return letters;
+}
+
+TEST(ReadingDirection, TurnsOnlyWhatRunsLeftwards) {
+  for (const auto& [page, text] : std::vector<std::pair<std::u32string_view, std::string>>{
+           {U"plain (1) text", "plain (1) text"},
+           {U"\u05d3\u05d2 1948 \u05d1\u05d0", "\u05d0\u05d1 1948 \u05d2\u05d3"},
+           {U"a \u05d1\u05d0 z", "a \u05d0\u05d1 z"},
+           {U")\u05d1\u05d0( \u05d3\u05d2", "\u05d2\u05d3 (\u05d0\u05d1)"},
+       })
+    EXPECT_EQ(TextLine{as_read(shown(page))}.text(), text);
+}
+
+TEST(ReadingDirection, ReadsColumnsFromTheRight) {
+  std::vector<TextLine> lines;
+  for (const float x : {100.f, 120.f})
+    for (int i = 0; i < 4; ++i)
+      lines.push_back({{{.code = U'\u3042' + static_cast<char32_t>(i),
+                         .x = x,
+                         .top = 20.f + 10 * static_cast<float>(i),
+                         .width = 10,
+                         .height = 10,
+                         .size = 10}}});
+  lines.back().letters[0].code = U'\u3093';
+  ASSERT_TRUE(join_columns(lines, 200));
+  ASSERT_EQ(lines.size(), 2u);
+  EXPECT_EQ(lines[0].text(), "\u3042\u3043\u3044\u3093");
+}
+
+}  // namespace

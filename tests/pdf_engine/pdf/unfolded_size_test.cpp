@@ -1,0 +1,80 @@
+#include "pdf_engine/pdf/unfolded_size.h"
+
+#include <fmt/format.h>
+#include <gtest/gtest.h>
+
+#include "../small_pdf.h"
+#include "pdf_engine/pdf/stream_filter.h"
+
+namespace pdf_editor::pdf {
+namespace {
+
+/// A page with this content, its resources, and the objects from 5 on.
+uint64_t size_of(std::string_view resources, std::string content,
+                 const std::vector<std::string>& more) {
+  std::vector<std::string> objects = {
+      "<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+      fmt::format("<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << {} >> >>", resources),
+      std::move(content)};
+  objects.insert(objects.end(), more.begin(), more.end());
+  const Reader reader = open_pdf(small_pdf(objects));
+  return UnfoldedSizes(reader).of_page({3, 0});
+}
+
+/// Each of `levels` objects from 5 on is made for its number and that of the next one.
+template <class Make>
+std::vector<std::string> chain(int levels, Make make) {
+  std::vector<std::string> objects;
+  for (int level = 0; level < levels; ++level)
+    for (std::string& object : make(5 + 2 * level, 7 + 2 * level))
+      objects.push_back(std::move(object));
+  return objects;
+}
+
+std::vector<std::string> letters(int number, int next) {
+  return {fmt::format("<< /Type /Font /Subtype /Type3 /CharProcs << /a {} 0 R >> "
+                      "/Resources << /Font << /F {} 0 R >> >> >>",
+                      number + 1, next),
+          stream_object("", "1 0 d0 BT /F 9 Tf (aaaaaaaaaaaa) Tj ET")};
+}
+
+std::vector<std::string> masks(int number, int next) {
+  return {
+      fmt::format("<< /SMask << /S /Luminosity /G {} 0 R >> >>", number + 1),
+      stream_object(fmt::format("/Subtype /Form /Resources << /ExtGState << /G {} 0 R >> >>", next),
+                    "/G gs 0 0 600 800 re f 0 0 600 800 re f 0 0 600 800 re f 0 0 600 800 re f")};
+}
+
+std::string hatching(double step) {
+  return stream_object(fmt::format("/PatternType 1 /XStep {0} /YStep {0} /Resources << >>", step),
+                       "0 0 1 1 re f");
+}
+
+std::string function(size_t length) {
+  return stream_object("/FunctionType 4", std::string(length, ' '));
+}
+
+TEST(UnfoldedSize, TellsWhatKeepsAViewerBusyForEver) {
+  constexpr uint64_t too_much = 512 << 20;
+  const std::string text = stream_object("", "BT /F 9 Tf (aaaa) Tj ET");
+  const std::string filled = stream_object("", "/G gs /Pattern cs /P scn 0 0 600 800 re f /S sh");
+  const char *font = "/Font << /F 5 0 R >>", *state = "/ExtGState << /G 5 0 R >>",
+             *pattern = "/Pattern << /P 5 0 R >>", *shading = "/Shading << /S 5 0 R >>";
+  const std::string shaded = "<< /ShadingType 1 /Function 6 0 R >>";
+
+  EXPECT_GT(size_of(font, text, chain(12, letters)), too_much);
+  EXPECT_LT(size_of(font, text, chain(2, letters)), too_much);
+  EXPECT_GT(size_of(state, filled, chain(12, masks)), too_much);
+  EXPECT_LT(size_of(state, filled, chain(2, masks)), too_much);
+  EXPECT_GT(size_of(pattern, filled, {hatching(0.001)}), too_much);
+  EXPECT_LT(size_of(pattern, filled, {hatching(1)}), too_much);
+  EXPECT_GT(size_of(shading, filled, {shaded, function(60000)}), too_much);
+  EXPECT_LT(size_of(shading, filled, {shaded, function(2000)}), too_much);
+
+  std::string lines = "0 0 m ";
+  while (lines.size() < 10 << 20) lines += "600 800 l 0 700 l ";
+  EXPECT_GT(size_of("", stream_object("/Filter /FlateDecode", deflate(lines)), {}), too_much);
+}
+
+}  // namespace
+}  // namespace pdf_editor::pdf

@@ -1,0 +1,76 @@
+#include <gmock/gmock.h>
+
+#include "pdf_engine/engine/sample.h"
+#include "pdf_engine/translation/translate_document.h"
+#include "support/test_files.h"
+
+namespace pdf_editor::translation {
+namespace {
+
+using namespace engine;
+using ::testing::HasSubstr;
+using ::testing::Not;
+
+std::string page(const std::string& content) {
+  return pdf::small_pdf(
+      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 400 300] /Contents 4 0 R /Resources "
+       "<< /Font << /F 5 0 R >> >> >>",
+       fmt::format("<< /Length {} >>\nstream\n{}\nendstream", content.size(), content),
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>"});
+}
+
+class TranslatePage : public ::testing::Test {
+ protected:
+  TranslatePage() {
+    Translator::ModelFiles files;
+    for (const auto& file : std::filesystem::directory_iterator(test_file("models/marian")))
+      files.push_back(file.path());
+    translator = std::move(*Translator::load({files}, Language::German));
+  }
+  PageReport translate(const std::string& content) {
+    document = need(engine.open_bytes(page(content)).wait()).document;
+    auto report = PageTranslation(engine, document, *translator).run(0, {});
+    EXPECT_TRUE(report) << report.error().reason;
+    text = need(engine.plain_text(document, 0u).wait());
+    return report.value_or(PageReport());
+  }
+
+  const Engine engine = test_engine();
+  std::optional<Translator> translator;
+  DocumentId document = 0;
+  std::string text;
+};
+
+TEST_F(TranslatePage, CellsAndMarkersStayWhereTheyAre) {
+  translate(
+      "BT /F 10 Tf 20 250 Td (the house) Tj 180 0 Td (books) Tj 100 0 Td (1,200) Tj ET "
+      "BT /F 10 Tf 20 200 Td (1.) Tj 12 0 Td (The library is open.) Tj ET "
+      "BT /F 10 Tf 20 150 Td (the@house.example) Tj ET");
+  const auto letters = need(engine.page_text(document, 0u).wait()).chars;
+  const auto left_of = [&](std::string_view word) {
+    const auto found = std::ranges::search(letters, word, {}, &CharBox::codepoint,
+                                           [](char c) { return uint32_t(c); });
+    return found.empty() ? 0 : found.front().box.x;
+  };
+  EXPECT_NEAR(left_of("der haus"), 20, 1);
+  EXPECT_NEAR(left_of("B"), 200, 1.5);
+  EXPECT_NEAR(left_of("1,200"), 300, 1.5);
+  EXPECT_NEAR(left_of("Die Bib"), 32, 1);
+  EXPECT_THAT(text, HasSubstr("the@house.example"));
+}
+
+TEST_F(TranslatePage, WhatHasNoRoomGetsSmallerOrStays) {
+  // "contract" becomes longer than the place between its neighbours.
+  const PageReport report = translate(
+      "BT /F 10 Tf 20 250 Td (agreement) Tj 65 0 Td (agreement) Tj 65 0 Td (12345) Tj ET "
+      "75 240 m 75 265 l S 140 240 m 140 265 l S");
+  EXPECT_EQ(report.replaced + report.left, 2u);
+  EXPECT_THAT(text, HasSubstr("12345"));
+  const auto placed = need(engine.page_text(document, 0u).wait());
+  for (const CharBox& letter : placed.chars)
+    if (letter.codepoint > ' ' && letter.box.x < 75) EXPECT_LE(letter.box.x + letter.box.width, 75);
+}
+
+}  // namespace
+}  // namespace pdf_editor::translation
