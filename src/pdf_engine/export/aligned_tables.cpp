@@ -117,7 +117,7 @@ class Run {
       return line->segments.size() < 2 ||
              (line->segments.size() == 2 && first.size() <= 4 &&
               (first.ends_with('.') || first.ends_with(')') || first == "-" || first == "*" ||
-               static_cast<uint8_t>(first.front()) >= 0xe2));
+               (!first.empty() && static_cast<uint8_t>(first.front()) >= 0xe2)));
     });
   }
 
