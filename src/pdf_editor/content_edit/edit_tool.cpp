@@ -36,6 +36,9 @@ EditTool::EditTool(Entity<viewer::PdfViewer> viewer) : viewer_(std::move(viewer)
     reading_.clear();
     hovered_.reset();
     applied_ = {};
+    if (editor_ && !editor_->is_frozen())
+      if (const auto position = document()->position_of(editor_->text().page().id))
+        editor_.update([&](TextEditor& it) { it.text().follow(*key(*position)); });
     // Whatever was open belongs to the page as it was.
     if (picture_ && !document()->position_of(picture_->page.id)) picture_.reset();
     notify();
