@@ -4,6 +4,7 @@
 
 #include "foundation/texts.h"
 #include "framework/app.h"
+#include "pdf_editor/actions/actions.h"
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/viewer/page_images.h"
 #include "pdf_engine/content/marks/read_image.h"
@@ -250,6 +251,11 @@ void EditTool::release(Window&) {
       ended && (ended->what == Drag::What::Picture || ended->what == Drag::What::PictureCorner);
   if (is_picture && ended->moved && picture_) spawn(move_picture(*picture_)).detach();
   notify();
+}
+
+void EditTool::add_commands(Container& around) {
+  if (picture_ && !editor_)
+    around.on_action<::pdf::DeleteMark>(listener([this] { spawn(remove_picture()).detach(); }));
 }
 
 bool EditTool::dismiss(Window&) {
