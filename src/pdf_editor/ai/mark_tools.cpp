@@ -7,8 +7,8 @@
 #include "pdf_editor/ai/actions.h"
 #include "pdf_editor/ai/change.h"
 #include "pdf_editor/ai/found_places.h"
+#include "pdf_editor/redact/redact_tool.h"
 #include "pdf_engine/content/marks/edits.h"
-#include "pdf_engine/redaction/redact.h"
 
 namespace pdf_editor::ai {
 
@@ -120,11 +120,18 @@ Task<ToolReply> redact_text(RunPtr run, SearchArgs args) {
       .summary = tr("ai.redact", {{"text", query.text}, {"pages", shown}}),
       .notes = {tr("ai.places", {{"count", found.hits.size()}}), tr("ai.redact_for_good")},
       .items = places_as_text(found)};
+  std::string left;
+  if (auto places = co_await redact::places_left(document->engine(), document->engine_id(), edit))
+    left = redact::describe(*places);
+  if (!left.empty()) {
+    request.notes.push_back(left);
+    left.insert(0, 1, ' ');
+  }
   co_return co_await change(
       run, document, std::move(request), std::move(edit),
       fmt::format("Blacked out \"{}\" in {} place(s) on {}. It is removed for good when the "
-                  "document is saved.",
-                  query.text, found.hits.size(), list_pages(pages)),
+                  "document is saved.{}",
+                  query.text, found.hits.size(), list_pages(pages), left),
       [document, found] { return still_there(document, found); });
 }
 

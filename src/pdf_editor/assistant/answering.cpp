@@ -58,7 +58,10 @@ class Answering {
 
  private:
   void tell(Progress progress) const { events_.send(progress); }
-  size_t count(std::string_view text) const { return model_->count_tokens(text); }
+  /// Nothing once it is stopped: the next question to the model ends the work then.
+  size_t count(std::string_view text) const {
+    return job_.is_cancelled() ? 0 : model_->count_tokens(text);
+  }
 
   size_t answer_tokens() const {
     constexpr size_t most[] = {900, 800, 700};
@@ -86,9 +89,14 @@ class Answering {
   Result<std::string, Error> text_for_answer(const std::vector<PageText>& pages) const {
     const size_t room = TRY(room_beside(answer_prompt(question_, "", language_), answer_tokens()));
     std::string all;
-    for (const PageText& page : pages) all += page_text(page.number, page.text);
-    if (count(all) <= room) return all;
-    return shortened(TRY(take_notes(pages)), room);
+    size_t size = 0;
+    for (const PageText& page : pages) {
+      const std::string text = page_text(page.number, page.text);
+      size += count(text);
+      if (size > room) return shortened(TRY(take_notes(pages)), room);
+      all += text;
+    }
+    return all;
   }
 
   Result<std::vector<std::string>, Error> take_notes(const std::vector<PageText>& pages) const {

@@ -99,10 +99,12 @@ Element menu_button(MarkTool tool, bool is_chosen, ui_component::menu::FillMenu 
 
 Element MarkLayer::check_button() {
   return menu_button(MarkTool::Check, tool_ == MarkTool::Check, [this](PopupMenu& menu, Window&) {
+    constexpr const char* icons[] = {"icons/check.svg", "icons/x.svg", "icons/dot-fill.svg"};
     for (const auto& [style, name] : check_styles)
-      menu.item({.label = check_name(style), .on_choose = listener([this, style = style] {
-                                               choose(MarkTool::Check, {.check = style});
-                                             })});
+      menu.item({.label = tr(name),
+                 .icon = std::string_view(icons[static_cast<size_t>(style)]),
+                 .on_choose = listener(
+                     [this, style = style] { choose(MarkTool::Check, {.check = style}); })});
   });
 }
 
@@ -166,7 +168,14 @@ Element MarkLayer::width_buttons(bool folded) {
           for (size_t i = 0; i < widths.size(); ++i)
             menu.item({.label = tr(widths[i].name),
                        .on_choose = choose_width(i),
-                       .checked = i == current});
+                       .checked = i == current,
+                       .content = [i](Window&) -> Element {
+                         return row()
+                             .width(full())
+                             .gap(16)
+                             .child(div().flex().child(tr(widths[i].name)))
+                             .child(width_sample(widths[i].width));
+                       }});
         }};
   auto all = row().no_shrink().gap(1);
   for (size_t i = 0; i < widths.size(); ++i) {

@@ -76,7 +76,9 @@ void MarkLayer::offer_new(const PagePoint& at, MenuSubject subject, PopupMenu& m
   if (!page) return;
   const Point place{at.at.x, at.at.y};
   if (subject == MenuSubject::Page && has_copied_mark())
-    menu.item({.label = tr("mark.paste"), .on_choose = listener([this, at] { paste(at); })});
+    menu.item({.label = tr("mark.paste"),
+               .action = ::pdf::Paste{},
+               .on_choose = listener([this, at] { paste(at); })});
   menu.item({.label = tr("mark.add_note_here"),
              .on_choose = listener([this, page, place] { start_note(*page, place); })});
   if (subject == MenuSubject::Page || subject == MenuSubject::Text)

@@ -5,6 +5,7 @@
 
 #include "framework/path.h"
 #include "framework/window.h"
+#include "pdf_engine/content/marks/note_icon.h"
 
 namespace pdf_editor::marks {
 
@@ -48,6 +49,13 @@ struct Painter {
     }
     paint(std::move(path), with);
   }
+  void area(const marks::Stroke& outline, Rgb with) const {
+    PathBuilder path = PathBuilder::fill();
+    path.move_to(at(outline[0]));
+    for (size_t i = 1; i < outline.size(); ++i) path.line_to(at(outline[i]));
+    path.close();
+    paint(std::move(path), with);
+  }
   void rule(const std::vector<Rect>& text, float height) const {
     for (const Rect& line : text) {
       const float width = std::max(0.07f * line.height, 0.8f);
@@ -82,26 +90,21 @@ struct Painter {
       const float head = std::min(4 * it.width + 6, length), half = 0.4f * head;
       dx /= length, dy /= length;
       const marks::Point neck{end.x - head * dx, end.y - head * dy};
-      PathBuilder tip = PathBuilder::fill();
-      tip.move_to(at(end))
-          .line_to(at(marks::Point{neck.x - half * dy, neck.y + half * dx}))
-          .line_to(at(marks::Point{neck.x + half * dy, neck.y - half * dx}))
-          .close();
-      paint(std::move(tip), color);
+      area(
+          {end, {neck.x - half * dy, neck.y + half * dx}, {neck.x + half * dy, neck.y - half * dx}},
+          color);
       end = {end.x - head / 2 * dx, end.y - head / 2 * dy};
     }
     lines({{it.from, end}}, it.width, color);
   }
   void operator()(const marks::Note& it) const {
-    constexpr Rgb ink{60, 60, 60};
-    const Rect box{it.at.x - 9.5f, it.at.y - 9.5f, 19, 19};
-    PathBuilder face = PathBuilder::fill(), edge = pen(1);
-    face.add_rect(at(box), 5 * zoom);
-    edge.add_rect(at(box), 5 * zoom);
-    paint(std::move(face), color);
-    paint(std::move(edge), ink);
-    for (auto [dy, end] : {std::pair(-3.5f, 5.f), {0.f, 5.f}, {3.5f, 2.f}})
-      lines({{{it.at.x - 5, it.at.y + dy}, {it.at.x + end, it.at.y + dy}}}, 1.2f, ink);
+    const marks::NoteIcon icon = marks::note_icon(it.at, to_mark(color));
+    area(icon.leaf, color);
+    area(icon.fold, to_ui(icon.back));
+    marks::Stroke edge = icon.leaf;
+    edge.push_back(edge.front());
+    lines({edge}, icon.edge_width, to_ui(icon.edge));
+    lines(icon.lines, icon.line_width, to_ui(icon.ink));
   }
   void operator()(const marks::Stamp& it) const {
     PathBuilder path = pen(2);

@@ -43,7 +43,10 @@ void MarkLayer::add_style_controls(Container& to, const content::marks::TextStyl
           menu.item(
               {.label = tr(name),
                .on_choose = set([family = family](TextStyle& it) { it.font.generic = family; }),
-               .checked = look.font.generic == family});
+               .checked = look.font.generic == family,
+               .content = [family = family, name = name](Window&) -> Element {
+                 return div().font_family(font_family(family)).child(tr(name));
+               }});
       }});
 
   const int size = std::max(static_cast<int>(std::lround(look.size)), 0);

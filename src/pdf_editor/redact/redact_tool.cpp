@@ -123,6 +123,19 @@ void RedactTool::release(Window&) {
 
 // --- Redacting -----------------------------------------------------------------------------------
 
+std::string describe(const std::set<PlaceLeft>& places) {
+  static constexpr std::pair<PlaceLeft, foundation::TextKey> names[] = {
+      {PlaceLeft::Bookmarks, "lost.bookmarks"_text},
+      {PlaceLeft::Properties, "redact.left_properties"_text},
+      {PlaceLeft::Scripts, "redact.left_scripts"_text},
+      {PlaceLeft::Attachments, "lost.attachments"_text},
+  };
+  std::string list;
+  for (const auto& [place, name] : names)
+    if (places.contains(place)) list += (list.empty() ? "" : ", ") + tr(name).str();
+  return list.empty() ? list : tr("redact.left", {{"places", list}}).str();
+}
+
 void RedactTool::apply(Window&) {
   if (is_asking_ || !can_apply()) return;
   is_asking_ = true;
@@ -134,12 +147,15 @@ Task<void> RedactTool::ask_and_redact() {
   using Button = PromptOptions::Button;
   const size_t count = marked_count();
   const std::vector<RedactionMark> areas = this->areas();
+  std::string detail = tr("redact.question_detail").str();
+  if (auto left = co_await places_left(document()->engine(), document()->engine_id(), {areas}))
+    if (const std::string text = describe(*left); !text.empty()) detail += "\n\n" + text;
   Task<std::optional<size_t>> question;
   window().update([&](Window& it) {
     question =
         ui_component::dialog::ask({.level = PromptOptions::Level::Critical,
                                    .message = tr("redact.question").str(),
-                                   .detail = tr("redact.question_detail").str(),
+                                   .detail = detail,
                                    .buttons = {{Button::Kind::Default, tr("redact.apply").str()},
                                                {Button::Kind::Cancel, tr("common.cancel").str()}}},
                                   it);

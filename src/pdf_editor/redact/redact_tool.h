@@ -4,11 +4,14 @@
 
 #include "pdf_editor/tool/tool_type.h"
 #include "pdf_engine/redaction/personal_data.h"
-#include "pdf_engine/redaction/redact.h"
+#include "pdf_engine/redaction/places_left.h"
 
 namespace pdf_editor::redact {
 
 extern const tool::ToolType redact;
+
+/// Tells the user where redacted words may go on to stand; empty when that is nowhere.
+std::string describe(const std::set<PlaceLeft>& places);
 
 /// Marks what is to leave the document for good: frames that are dragged over the pages, and
 /// personal data that a search finds.

@@ -141,6 +141,17 @@ Container Workspace::with_commands(Container root, const Window& window) {
   return root;
 }
 
+namespace {
+
+/// What is being typed comes into the document first: it is the newest step.
+Task<void> after_typing(Entity<tool::ToolHost> host, document::DocumentPtr document,
+                        Task<bool> (*step)(document::DocumentPtr)) {
+  if (co_await host.update([](tool::ToolHost& it) { return it.finish(); }))
+    co_await step(std::move(document));
+}
+
+}  // namespace
+
 void Workspace::with_document_commands(Container& root, const Tab& tab) {
   // Each command keeps the tab that it was offered for.
   auto on_tab = [this, id = tab.document.id()](auto run) {
@@ -150,11 +161,13 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
   };
   const engine::DocumentSnapshot& state = tab.document->state();
   if (state.undo)
-    root.on_action<pdf::Undo>(
-        on_tab([this](const Tab& it) { spawn(document::undo(it.document)).detach(); }));
+    root.on_action<pdf::Undo>(on_tab([this](const Tab& it) {
+      spawn(after_typing(it.host, it.document, document::undo)).detach();
+    }));
   if (state.redo)
-    root.on_action<pdf::Redo>(
-        on_tab([this](const Tab& it) { spawn(document::redo(it.document)).detach(); }));
+    root.on_action<pdf::Redo>(on_tab([this](const Tab& it) {
+      spawn(after_typing(it.host, it.document, document::redo)).detach();
+    }));
   if (tab.is_unsaved())
     root.on_action<pdf::Save>(
         on_tab([this](const Tab& it) { spawn(save(it.document, SaveTo::OwnFile)).detach(); }));

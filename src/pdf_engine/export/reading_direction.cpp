@@ -196,9 +196,11 @@ void put_in_reading_direction(std::vector<TextLine>& lines) {
 }
 
 bool join_columns(std::vector<TextLine>& lines, float page_width) {
-  constexpr char32_t first_eastern = 0x2e80;
+  // Large brackets are made of pieces above each other, too, with codes for private use.
   const auto is_single = [](const TextLine& line) {
-    return line.turn == 0 && line.letters.size() == 1 && line.letters[0].code >= first_eastern;
+    if (line.turn != 0 || line.letters.size() != 1) return false;
+    const char32_t code = line.letters[0].code;
+    return code >= 0x2e80 && u_charType(static_cast<UChar32>(code)) != U_PRIVATE_USE_CHAR;
   };
   const auto goes_on = [](const Letter& above, const Letter& below) {
     const float size = std::max(above.size, below.size), gap = below.top - above.bottom();

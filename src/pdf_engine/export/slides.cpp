@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/export/reading_direction.h"
 #include "pdf_engine/fonts/appearance_font.h"
 #include "pdf_engine/picture/encode.h"
 
@@ -135,8 +136,9 @@ std::string family(std::string_view name) {
 /// Neighbours on a line that look the same.
 struct TextItem {
   const Letter* first;
-  float right;
+  float left, right;
   std::string text;
+  bool leftwards;
 };
 
 std::vector<TextItem> items_of(const PageContent& page) {
@@ -144,6 +146,7 @@ std::vector<TextItem> items_of(const PageContent& page) {
   for (const TextLine& line : page.lines) {
     if ((line.turn + page.turn) % 4 != 0) continue;
     const size_t before = items.size();
+    const bool leftwards = runs_leftwards(line);
     for (const Letter& letter : line.letters) {
       if (letter.hidden) continue;
       const Letter* first = items.size() > before ? items.back().first : nullptr;
@@ -151,13 +154,15 @@ std::vector<TextItem> items_of(const PageContent& page) {
                            first->bold == letter.bold && first->italic == letter.italic &&
                            first->color == letter.color &&
                            std::abs(first->base - letter.base) < 0.1f * letter.size &&
-                           letter.x - items.back().right < 0.9f * letter.size;
+                           std::max(letter.x - items.back().right,
+                                    items.back().left - letter.right()) < 0.9f * letter.size;
       if (!goes_on) {
         if (letter.is_blank()) continue;
-        items.push_back({&letter, letter.right(), {}});
+        items.push_back({&letter, letter.x, letter.right(), {}, leftwards});
       }
-      append_text(items.back().text, letter.code);
-      items.back().right = std::max(items.back().right, letter.right());
+      TextItem& item = items.back();
+      append_text(item.text, letter.code);
+      item.left = std::min(item.left, letter.x), item.right = std::max(item.right, letter.right());
     }
   }
   return items;
@@ -179,7 +184,7 @@ double spacing(const TextItem& item, const std::string& family) {
   const auto font = fonts::AppearanceFont::embedded(
       {.bold = letter.bold, .italic = letter.italic, .generic = *look});
   const size_t count = engine::to_utf16(item.text).size();
-  const double width = item.right - letter.x;
+  const double width = item.right - item.left;
   const double each =
       (width - font.text_width(item.text, letter.size)) / static_cast<double>(count);
   return font.can_show(item.text) && std::abs(each) < 0.15 * letter.size ? each : 0;
@@ -187,7 +192,9 @@ double spacing(const TextItem& item, const std::string& family) {
 
 std::string text_box(const PageContent& page, const TextItem& item, int id, const Place& place) {
   const Letter& letter = *item.first;
-  const double size = letter.size, s = place.scale, width = item.right - letter.x;
+  const double size = letter.size, s = place.scale, width = item.right - item.left;
+  // Office programs leave some room behind the text.
+  const double box = width * 1.15 + size, left = item.leftwards ? item.right - box : item.left;
   const std::string name = family(page.fonts[letter.font]), font = escaped(name);
   const auto apart = std::llround(100 * s * spacing(item, name));
   return fmt::format(
@@ -195,15 +202,16 @@ std::string text_box(const PageContent& page, const TextItem& item, int id, cons
       "</p:nvSpPr><p:spPr><a:xfrm><a:off x=\"{1}\" y=\"{2}\"/><a:ext cx=\"{3}\" cy=\"{4}\"/>"
       "</a:xfrm><a:prstGeom prst=\"rect\"><a:avLst/></a:prstGeom><a:noFill/></p:spPr><p:txBody>"
       "<a:bodyPr wrap=\"none\" lIns=\"0\" tIns=\"0\" rIns=\"0\" bIns=\"0\" rtlCol=\"0\" "
-      "anchor=\"t\"><a:noAutofit/></a:bodyPr><a:lstStyle/><a:p><a:r><a:rPr lang=\"en-US\" "
+      "anchor=\"t\"><a:noAutofit/></a:bodyPr><a:lstStyle/><a:p>{12}<a:r><a:rPr lang=\"en-US\" "
       "sz=\"{5}\" b=\"{6:d}\" i=\"{7:d}\"{11} dirty=\"0\"><a:solidFill><a:srgbClr val=\"{8:06X}\"/>"
       "</a:solidFill><a:latin typeface=\"{9}\"/><a:cs typeface=\"{9}\"/></a:rPr><a:t>{10}</a:t>"
       "</a:r></a:p></p:txBody></p:sp>",
-      id, units(letter.x * s + place.x), units((letter.base - 0.93 * size) * s + place.y),
-      extent((width * 1.15 + size) * s), extent(1.25 * s * size),
+      id, units(left * s + place.x), units((letter.base - 0.93 * size) * s + place.y),
+      extent(box * s), extent(1.25 * s * size),
       std::clamp<int64_t>(std::llround(s * size * 100), 100, 400000), letter.bold, letter.italic,
       letter.color, font, escaped(item.text),
-      apart ? fmt::format(" spc=\"{}\"", apart) : std::string());
+      apart ? fmt::format(" spc=\"{}\"", apart) : std::string(),
+      item.leftwards ? "<a:pPr algn=\"r\" rtl=\"1\"/>" : "");
 }
 
 }  // namespace

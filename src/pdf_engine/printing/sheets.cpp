@@ -1,5 +1,7 @@
 #include "pdf_engine/printing/sheets.h"
 
+#include <algorithm>
+
 #include "pdf_engine/content/walk.h"
 #include "pdf_engine/pdf/incremental_update.h"
 #include "pdf_engine/pdf/write.h"
@@ -43,6 +45,27 @@ std::string numbers(std::initializer_list<double> values) {
   return text + "]";
 }
 
+/// A page that inherits its resources was given some of its own when it was flattened: they have
+/// nothing but what was added then, and hide the others.
+void add_hidden_resources(const Reader& reader, Reference page, Dictionary& own) {
+  const Object* forms = own.entries.size() == 1 ? own.get("XObject") : nullptr;
+  auto added = forms ? reader.resolve_dictionary(*forms) : std::nullopt;
+  if (!added || std::ranges::any_of(added->entries, [](const DictEntry& entry) {
+        return !entry.key.starts_with("FFT");
+      }))
+    return;
+  const auto node = reader.get_object(page);
+  const Object* parent = node && node->dictionary() ? node->dictionary()->get("Parent") : nullptr;
+  if (!parent || !parent->reference()) return;
+  Dictionary all = content::walk::page_content(reader, *parent->reference()).resources;
+  if (const Object* others = all.get("XObject"))
+    if (auto inherited = reader.resolve_dictionary(*others))
+      std::ranges::move(inherited->entries, std::back_inserter(added->entries));
+  std::erase_if(all.entries, [](const DictEntry& entry) { return entry.key == "XObject"; });
+  own.entries.front().value = Object(std::move(*added));
+  std::ranges::move(all.entries, std::back_inserter(own.entries));
+}
+
 /// The page as one picture that a sheet can show. What it is drawn with, patterns too, counts from
 /// its own space then.
 Reference add_form(update::IncrementalUpdate& update, const PageEntry& page, const Paper& paper,
@@ -52,6 +75,7 @@ Reference add_form(update::IncrementalUpdate& update, const PageEntry& page, con
   const int turns = static_cast<int>(page.rotate.value_or(0) / 90 & 3);
   const Matrix m = place_on_paper(box, turns, paper, fit);
   auto content = content::walk::page_content(reader, page.page);
+  add_hidden_resources(reader, page.page, content.resources);
   std::string entries = "/Type /XObject /Subtype /Form /BBox " +
                         numbers({box.left, box.bottom, box.right, box.top}) + " /Matrix " +
                         numbers({m.a, m.b, m.c, m.d, m.e, m.f}) + " /Resources " +

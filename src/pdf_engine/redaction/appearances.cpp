@@ -23,33 +23,75 @@ void add(pdf::Rect& box, Place at) {
 }
 constexpr pdf::Rect nowhere{INFINITY, INFINITY, -INFINITY, -INFINITY};
 
-/// As lines of text have them.
-void add_lines(const PageText& text, const Words& words, std::vector<pdf::Rect>& places) {
-  for (const text_edit::Line& line : text_edit::find_lines(text).lines)
-    for (const auto [start, end] : words.find(line.text)) {
-      double left = INFINITY, right = -INFINITY;
-      for (size_t i = start; i < end; ++i) {
-        if (line.sources[i] == text_edit::nothing) continue;
-        left = std::min(left, text_edit::left_of(text, line, line.sources[i]));
-        right = std::max(right, text_edit::right_of(text, line, line.sources[i]));
-      }
-      if (!(left < right)) continue;
-      pdf::Rect box = nowhere;
-      for (double x : {left, right})
-        for (double y : {line.base - 0.25 * line.size, line.base + 0.8 * line.size})
-          add(box, line.place(x, y));
-      places.push_back(box);
-    }
+using text_edit::Line;
+
+void add_place(const PageText& text, const Line& line, size_t start, size_t end,
+               std::vector<pdf::Rect>& places) {
+  double left = INFINITY, right = -INFINITY;
+  for (size_t i = start; i < end; ++i) {
+    if (line.sources[i] == text_edit::nothing) continue;
+    left = std::min(left, text_edit::left_of(text, line, line.sources[i]));
+    right = std::max(right, text_edit::right_of(text, line, line.sources[i]));
+  }
+  if (!(left < right)) return;
+  pdf::Rect box = nowhere;
+  for (double x : {left, right})
+    for (double y : {line.base - 0.25 * line.size, line.base + 0.8 * line.size})
+      add(box, line.place(x, y));
+  places.push_back(box);
 }
 
 bool is_hyphen(char32_t character) {
   return character == U'-' || character == 0xad || character == 0x2010;
 }
 
+/// The one that is read behind `line` in the same column.
+const Line* next_line(const std::vector<Line>& lines, const Line& line) {
+  const Line* next = nullptr;
+  double nearest = 3 * line.size;
+  for (const Line& other : lines) {
+    const double down = line.base - other.base;
+    if (down > 0.5 * line.size && down < nearest && dot(line.along, other.along) > 0.99 &&
+        other.left < line.right && other.right > line.left)
+      next = &other, nearest = down;
+  }
+  return next;
+}
+
+/// As lines of text have them, also where one ends within a word.
+void add_lines(const PageText& text, const Words& words, std::vector<pdf::Rect>& places) {
+  const auto page = text_edit::find_lines(text);
+  for (const Line& line : page.lines) {
+    for (const auto [start, end] : words.find(line.text)) add_place(text, line, start, end, places);
+    const Line* next = next_line(page.lines, line);
+    if (!next || line.text.empty()) continue;
+    std::u32string both = line.text;
+    if (is_hyphen(both.back()))
+      both.pop_back();
+    else
+      both += U' ';
+    const size_t second = both.size();
+    for (const auto [start, end] : words.find(both + next->text)) {
+      if (start >= second || end <= second) continue;
+      add_place(text, line, start, std::min(second, line.text.size()), places);
+      add_place(text, *next, 0, end - second, places);
+    }
+  }
+}
+
 /// Whether both may belong to one word.
 bool follows(const PageText& text, const text_edit::Glyph& a, const text_edit::Glyph& b) {
   const auto &before = text.shown[a.shown], &shown = text.shown[b.shown];
   const Place along = shown.along, up{-along.y, along.x};
+  if (before.state.font->is_vertical()) {
+    const Place centre = b.origin + along * (b.width / 2), above = a.origin + along * (a.width / 2);
+    const Place down = before.matrix.turn(0, a.advance), step = centre - above;
+    const double way = down.length(), size = std::max(before.size, shown.size);
+    if (!(way > 0)) return false;
+    const double gap = dot(step, down * (1 / way)) - way;
+    return std::abs(gap - std::abs(a.spacing) * way / std::abs(a.advance)) < 0.6 * size &&
+           std::abs(dot(step, along)) < 0.6 * size;
+  }
   // Mirrored letters begin where others end.
   const auto [left, right] =
       std::minmax({dot(a.origin, along), dot(a.origin + before.along * a.width, along)});
@@ -114,7 +156,8 @@ void collect_looks(const Reader& reader, const Object& value, std::vector<Refere
   }
 }
 
-/// The form itself loses what lies under the words and areas.
+}  // namespace
+
 PageCut cut_form(engine::ObjectEdits& objects, content::walk::Walk& walk, Reference id,
                  const Matrix& placed, const std::vector<pdf::Rect>& areas, const Words& words,
                  PictureCutter& pictures) {
@@ -130,8 +173,6 @@ PageCut cut_form(engine::ObjectEdits& objects, content::walk::Walk& walk, Refere
   if (!text_edit::write_change(objects, model, cut.change, letters)) return {};
   return cut;
 }
-
-}  // namespace
 
 std::vector<pdf::Rect> places_of(const PageText& text, const Words& words) {
   std::vector<pdf::Rect> places;
@@ -163,7 +204,7 @@ std::vector<std::string> cut_appearance(engine::ObjectEdits& objects, content::w
 
 void cut_pattern(engine::ObjectEdits& objects, content::walk::Walk& walk,
                  const PageCut::Pattern& pattern, const std::vector<pdf::Rect>& areas,
-                 PictureCutter& pictures, PageCut& page) {
+                 const Words& words, PictureCutter& pictures, PageCut& page) {
   const Reader& reader = objects.reader();
   auto cell = reader.get_object(pattern.id);
   if (!cell || !cell->is_stream) return;
@@ -191,7 +232,7 @@ void cut_pattern(engine::ObjectEdits& objects, content::walk::Walk& walk,
   const Matrix shift{1, 0, 0, 1, x * step_x, y * step_y};
   PageCut cut =
       cut_form(objects, walk, pattern.id, to_own->then(shift).then(own).then(pattern.around), areas,
-               Words({}), pictures);
+               words, pictures);
   page.replaced.merge(cut.replaced);
   page.drawn.merge(cut.drawn);
 }

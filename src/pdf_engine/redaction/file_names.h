@@ -1,12 +1,22 @@
 #pragma once
 
+#include <map>
+#include <string>
+
 #include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/redaction/words.h"
 
 namespace pdf_editor::redact {
 
+/// New names, as written, by the old ones.
+using Renamed = std::map<std::string, std::string>;
+
+/// Takes words out of the names of places in the document. Whatever leads there needs the new ones.
+Renamed forget_place_names(engine::ObjectEdits& objects, const Words& words);
+
 /// Takes words out of the names under which files are attached, and of those of the pictures and
-/// drawings that pages were made of, which some programs leave in a document.
+/// drawings that pages were made of, which some programs leave in a document together with data
+/// of their own.
 void forget_file_names(engine::ObjectEdits& objects, const Words& words);
 
 }  // namespace pdf_editor::redact

@@ -17,15 +17,22 @@ using pdf::Reference;
 
 namespace {
 
-/// Bookmarks stay as they are, and so do signatures.
-bool is_left(const Dictionary& dictionary) {
-  return dictionary.get("Title") || dictionary.get("ByteRange");
+bool is_bookmark(const Dictionary& dictionary) {
+  return dictionary.get("Title") && dictionary.get("Parent");
+}
+/// Its /Contents are no text.
+bool is_signature(const Dictionary& dictionary) {
+  return dictionary.get("ByteRange");
 }
 
-// Identifiers, dates, digests and signatures say nothing.
-constexpr std::string_view text_keys[] = {"Contents", "RC", "V",  "DV",         "Opt", "T", "TU",
-                                          "TM",       "CA", "AC", "ActualText", "Alt", "E", "RV",
-                                          "Subj",     "F",  "UF", "Desc"};  // of attached files
+// Identifiers, dates and digests say nothing.
+constexpr std::string_view text_keys[] = {
+    "Contents", "RC",       "V",      "DV",          "Opt", "T", "TU",  //
+    "TM",       "CA",       "AC",     "ActualText",  "Alt", "E", "RV",  //
+    "Subj",     "F",        "UF",     "Desc",                           // of attached files
+    "Title",    "Subject",  "Author", "Keywords",                       // of drawings and articles
+    "Name",     "Location", "Reason", "ContactInfo",                    // of layers and signatures
+    "P"};  // before the numbers of pages
 
 bool is_text(std::string_view key) {
   return std::ranges::find(text_keys, key) != std::end(text_keys);
@@ -41,7 +48,7 @@ void collect_outside(const Object& value, std::string_view key,
     for (const pdf::Spanned& element : *elements)
       collect_outside(element.value, key, outside, depth + 1);
   } else if (const Dictionary* dictionary = value.dictionary();
-             dictionary && !is_left(*dictionary)) {
+             dictionary && !is_bookmark(*dictionary) && !is_signature(*dictionary)) {
     for (const pdf::DictEntry& entry : dictionary->entries)
       collect_outside(entry.value, entry.key, outside, depth + 1);
   }
@@ -56,8 +63,9 @@ std::string literal(std::string_view bytes) {
 
 class Forgetter {
  public:
-  Forgetter(const Words& everywhere, const Words& spoken, const Words& labels)
-      : everywhere_(everywhere), spoken_(spoken), labels_(labels) {}
+  Forgetter(const Words& everywhere, const Words& spoken, const Words& labels,
+            const Renamed& places)
+      : everywhere_(everywhere), spoken_(spoken), labels_(labels), places_(places) {}
 
   std::vector<pdf::edit::ByteEdit> edits_for(const pdf::FetchedObject& object, std::string_view key,
                                              bool is_element) {
@@ -89,7 +97,12 @@ class Forgetter {
       for (const pdf::Spanned& element : *elements)
         visit(element.value, element.span, key, is_element, depth + 1);
     } else if (const Dictionary* dictionary = value.dictionary()) {
-      if (is_left(*dictionary)) return;
+      follow_places(*dictionary);
+      if (is_bookmark(*dictionary)) {  // they stay as they are
+        if (const pdf::DictEntry* action = dictionary->find("A"))
+          if (action->value.dictionary()) follow_places(*action->value.dictionary());
+        return;
+      }
       const size_t before = edits_.size();
       const bool is_note = dictionary->get("Rect");
       // Some programs keep a copy of the whole note in an entry of their own.
@@ -97,7 +110,9 @@ class Forgetter {
         return is_note && entry.key.find(':') != entry.key.npos;
       };
       for (const pdf::DictEntry& entry : dictionary->entries)
-        if (!is_copy(entry))
+        if (entry.key == "PieceInfo" && !everywhere_.empty())
+          pdf::edit::push_edit(edits_, entry.value_span(), "null");
+        else if (!is_copy(entry) && !(entry.key == "Contents" && is_signature(*dictionary)))
           visit(entry.value, entry.value_span(), entry.key, is_element, depth + 1);
       if (edits_.size() == before) return;
       for (const pdf::DictEntry& entry : dictionary->entries)
@@ -105,10 +120,38 @@ class Forgetter {
     }
   }
 
+  /// Of a link, a bookmark or an action.
+  void follow_places(const Dictionary& from) {
+    if (places_.empty()) return;
+    const Object* kind = from.get("S");
+    const pdf::DictEntry* place = from.find(kind && kind->is_name("GoTo") ? "D" : "Dest");
+    if (!place) return;
+    const std::string* text = place->value.string();
+    const std::string* name = text ? text : place->value.name();
+    const auto renamed = name ? places_.find(*name) : places_.end();
+    if (renamed != places_.end())
+      pdf::edit::push_edit(edits_, place->value_span(),
+                           text ? literal(renamed->second) : "/" + renamed->second);
+  }
+
   const Words &everywhere_, &spoken_, &labels_;
+  const Renamed& places_;
   std::vector<pdf::edit::ByteEdit> edits_;
   int renamed_ = 0;
 };
+
+/// Fields and notes may keep what they say in a stream.
+void forget_long_text(engine::ObjectEdits& objects, const pdf::FetchedObject& stream,
+                      const Words& words) {
+  const auto data = objects.reader().decode_stream(stream);
+  if (!data) return;
+  std::string text(data->data.view());
+  const bool is_wide = text.starts_with("\xfe\xff");
+  if (is_wide) text = pdf::decode_text_string(text);
+  if (!words.take_out_of(text)) return;
+  objects.update().add_stream(
+      stream.id, "", pdf::SourceBytes::own(is_wide ? pdf::text_string(text) : std::move(text)));
+}
 
 }  // namespace
 
@@ -143,11 +186,11 @@ std::set<Reference> elements_of(const Reader& reader, Reference page,
 }
 
 void forget_texts(engine::ObjectEdits& objects, const Words& everywhere, const Words& spoken,
-                  const Words& labels, const std::set<Reference>& elements) {
+                  const Words& labels, const std::set<Reference>& elements, const Renamed& places) {
   if (everywhere.empty() && elements.empty()) return;
   const Reader& reader = objects.reader();
   auto info = reader.trailer().get("Info");
-  Forgetter forgetter(everywhere, spoken, labels);
+  Forgetter forgetter(everywhere, spoken, labels, places);
   std::map<Reference, std::string> outside;
   if (!everywhere.empty())
     for (Reference id : reader.live_object_ids())
@@ -156,8 +199,15 @@ void forget_texts(engine::ObjectEdits& objects, const Words& everywhere, const W
   auto forget = [&](Reference id) {
     if (info && info->reference() && *info->reference() == id) return;
     auto object = reader.get_object(id);
-    if (!object || object->is_stream || objects.update().written_objects().contains(id)) return;
+    if (!object || objects.update().written_objects().contains(id)) return;
     auto key = outside.find(id);
+    if (object->is_stream) {
+      constexpr std::string_view long_texts[] = {"V", "DV", "RV", "RC"};
+      if (key != outside.end() &&
+          std::ranges::find(long_texts, key->second) != std::end(long_texts))
+        forget_long_text(objects, *object, everywhere);
+      return;
+    }
     auto edits = forgetter.edits_for(*object, key == outside.end() ? "" : key->second,
                                      elements.contains(id));
     if (!edits.empty()) (void)objects.update().write_edited(*object, std::move(edits));

@@ -17,46 +17,100 @@ struct Character {
   size_t start, end;  // where it stands in the text
 };
 
-/// Case, ligatures and the forms of Arabic letters make no difference; accents stand behind their
+/// An accent. Some programs draw it by itself, before its letter or behind it.
+struct Accent {
+  char32_t mark;
+  size_t letter;  // how many stand before it
+  enum class Kind : uint8_t { OfLetter, Combining, Alone } kind;
+  size_t start, end;
+};
+
+struct Folded {
+  std::vector<Character> letters;
+  std::vector<Accent> accents;
+};
+
+/// Vowels that Arabic and Hebrew may write or leave out, and signs that only join or direct
 /// letters.
-void add_folded(std::vector<Character>& to, char32_t character, size_t at) {
-  if (character < 0x80) {
-    to.push_back({character >= 'A' && character <= 'Z' ? character + 32 : character, at, at + 1});
-    return;
-  }
+bool is_ignored(char32_t it) {
+  auto within = [it](char32_t first, char32_t last) { return it >= first && it <= last; };
+  return it == 0xad || it == 0x640 || it == 0x670 || it == 0xfeff || within(0x200b, 0x200f) ||
+         within(0x202a, 0x202e) || within(0x2060, 0x2069) || within(0x610, 0x61a) ||
+         within(0x64b, 0x652) || within(0x656, 0x65f) || within(0x6d6, 0x6dc) ||
+         within(0x591, 0x5bd) || it == 0x5bf || within(0x5c1, 0x5c2) || within(0x5c4, 0x5c5) ||
+         it == 0x5c7;
+}
+
+bool is_accent(char32_t character) {
+  return u_getCombiningClass(static_cast<UChar32>(character)) != 0;
+}
+
+/// Case, ligatures and the forms of Arabic letters make no difference.
+std::u32string parts_of(char32_t character) {
+  if (character == '`') return U" \u0300";  // what some fonts call their accent
+  if (character < 0x80) return {character >= 'A' && character <= 'Z' ? character + 32 : character};
+  constexpr std::pair<char32_t, const char32_t*> accents[] = {{0x2c6, U" \u0302"},
+                                                              {0x2c7, U" \u030c"},
+                                                              {0x2c9, U" \u0304"},
+                                                              {0x2ca, U" \u0301"},
+                                                              {0x2cb, U" \u0300"}};
+  for (const auto& [alone, parts] : accents)
+    if (character == alone) return parts;
+  if (character == 0x131) return U"i";  // without their dots: accents take their place
+  if (character == 0x237) return U"j";
   UErrorCode error = U_ZERO_ERROR;
-  const icu::Normalizer2* parts = icu::Normalizer2::getNFKDInstance(error);
+  const icu::Normalizer2* normalizer = icu::Normalizer2::getNFKDInstance(error);
   icu::UnicodeString text(static_cast<UChar32>(character));
-  if (U_SUCCESS(error)) text = parts->normalize(text, error);
+  if (U_SUCCESS(error)) text = normalizer->normalize(text, error);
+  std::u32string parts;
   for (int32_t i = 0; i < text.length(); i = text.moveIndex32(i, 1))
-    to.push_back({static_cast<char32_t>(u_foldCase(text.char32At(i), 0)), at, at + 1});
+    parts += static_cast<char32_t>(u_foldCase(text.char32At(i), 0));
+  return parts;
 }
 
 /// Runs of white space count as one blank; hyphens that only divide words as nothing.
-std::vector<Character> characters_of(const std::u32string& text) {
-  std::vector<Character> list;
+Folded fold(const std::u32string& text) {
+  Folded result;
+  auto& letters = result.letters;
   for (size_t i = 0; i < text.size(); ++i) {
-    if (text[i] == 0xad) continue;
-    if (!text_edit::is_blank(text[i]))
-      add_folded(list, text[i], i);
-    else if (!list.empty() && list.back().folded == ' ')
-      list.back().end = i + 1;
-    else
-      list.push_back({' ', i, i + 1});
+    if (text_edit::is_blank(text[i])) {
+      if (!letters.empty() && letters.back().folded == ' ')
+        letters.back().end = i + 1;
+      else
+        letters.push_back({' ', i, i + 1});
+      continue;
+    }
+    const std::u32string parts = parts_of(text[i]);
+    // A "¨" is a blank with an accent.
+    const bool is_alone = parts.size() > 1 && parts[0] == ' ' && is_accent(parts[1]);
+    bool has_letter = false;
+    for (char32_t part : std::u32string_view(parts).substr(is_alone)) {
+      if (is_ignored(part)) continue;
+      if (is_accent(part)) {
+        result.accents.push_back({part, letters.size(),
+                                  is_alone     ? Accent::Kind::Alone
+                                  : has_letter ? Accent::Kind::OfLetter
+                                               : Accent::Kind::Combining,
+                                  i, i + 1});
+      } else {
+        letters.push_back({part, i, i + 1});
+        has_letter = true;
+      }
+    }
   }
-  return list;
+  return result;
 }
 
 /// Pages draw Hebrew and Arabic from the left, so they read backwards letter by letter.
-std::vector<Character> backwards(const std::vector<Character>& characters) {
-  std::vector<Character> list;
-  for (size_t end = characters.size(); end > 0;) {
+Folded backwards(const Folded& text) {
+  Folded result;
+  for (size_t end = text.letters.size(); end > 0;) {
     size_t start = end - 1;
-    while (start > 0 && characters[start - 1].start == characters[start].start) --start;
-    for (size_t i = start; i < end; ++i) list.push_back(characters[i]);
+    while (start > 0 && text.letters[start - 1].start == text.letters[start].start) --start;
+    for (size_t i = start; i < end; ++i) result.letters.push_back(text.letters[i]);
     end = start;
   }
-  return list;
+  return result;  // its accents say little
 }
 
 bool is_right_to_left(char32_t character) {
@@ -64,48 +118,86 @@ bool is_right_to_left(char32_t character) {
   return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
 }
 
-bool is_accent(char32_t character) {
-  return u_getCombiningClass(static_cast<UChar32>(character)) != 0;
+/// Whether the letters from `at` have the word's accents and no others. `range` grows by accents
+/// that stand before the first letter.
+bool has_accents(const std::vector<Accent>& accents, size_t at, size_t size,
+                 const std::vector<Accent>& wanted, Words::Range& range) {
+  using Kind = Accent::Kind;
+  auto first = std::ranges::lower_bound(accents, at, {}, &Accent::letter);
+  std::vector<const Accent*> left;
+  for (const Accent& accent : wanted) left.push_back(&accent);
+  for (; first != accents.end() && first->letter <= at + size; ++first) {
+    const size_t letter = first->letter - at;
+    const auto same = std::ranges::find_if(left, [&](const Accent* it) {
+      const bool is_certain = it->kind == Kind::OfLetter && first->kind == Kind::OfLetter;
+      return it->mark == first->mark && letter + !is_certain >= it->letter &&
+             letter <= it->letter + !is_certain;
+    });
+    if (same != left.end()) {
+      left.erase(same);
+      range = {std::min(range.start, first->start), std::max(range.end, first->end)};
+    } else if (letter > 0 && (letter < size || first->kind != Kind::Alone)) {
+      return false;  // another letter
+    }
+  }
+  return left.empty();
 }
 
 }  // namespace
 
+struct Words::Word {
+  std::u32string letters;
+  std::vector<Accent> accents;
+};
+
 Words::Words(const std::vector<std::string>& words) {
+  std::vector<Word> list;
   for (const std::string& word : words) {
-    std::u32string text, folded;
+    std::u32string text;
     for (std::string_view rest = word; !rest.empty();) text += pdf::take_character(rest);
-    for (const Character& character : characters_of(text)) folded += character.folded;
-    while (!folded.empty() && folded.front() == ' ') folded.erase(0, 1);
-    while (!folded.empty() && folded.back() == ' ') folded.pop_back();
-    has_right_to_left_ |= std::ranges::any_of(folded, is_right_to_left);
-    if (!folded.empty()) words_.push_back(std::move(folded));
+    while (!text.empty() && text_edit::is_blank(text.front())) text.erase(0, 1);
+    while (!text.empty() && text_edit::is_blank(text.back())) text.pop_back();
+    Folded folded = fold(text);
+    Word entry{{}, std::move(folded.accents)};
+    for (const Character& letter : folded.letters) entry.letters += letter.folded;
+    has_right_to_left_ |= std::ranges::any_of(entry.letters, is_right_to_left);
+    if (!entry.letters.empty()) list.push_back(std::move(entry));
   }
-  std::ranges::stable_sort(words_, std::greater(), &std::u32string::size);
+  std::ranges::stable_sort(list, std::greater(), [](const Word& it) { return it.letters.size(); });
+  words_ = std::make_shared<const std::vector<Word>>(std::move(list));
+}
+
+bool Words::empty() const {
+  return words_->empty();
 }
 
 std::vector<Words::Range> Words::find(const std::u32string& text) const {
   std::vector<Range> found;
-  if (words_.empty()) return found;
-  auto look_through = [&](const std::vector<Character>& characters) {
+  if (empty()) return found;
+  auto look_through = [&](const Folded& folded, bool with_accents) {
     std::u32string plain;
-    for (const Character& character : characters) plain += character.folded;
-    for (const std::u32string& word : words_)
-      for (size_t at = plain.find(word); at != plain.npos; at = plain.find(word, at + 1)) {
-        const size_t end = at + word.size();
-        if (end < plain.size() && is_accent(plain[end])) continue;  // another letter
-        const Character &first = characters[at], &last = characters[end - 1];
-        found.push_back({std::min(first.start, last.start), std::max(first.end, last.end)});
+    for (const Character& letter : folded.letters) plain += letter.folded;
+    for (const Word& word : *words_)
+      for (size_t at = plain.find(word.letters); at != plain.npos;
+           at = plain.find(word.letters, at + 1)) {
+        const size_t end = at + word.letters.size();
+        const Character &first = folded.letters[at], &last = folded.letters[end - 1];
+        Range range{std::min(first.start, last.start), std::max(first.end, last.end)};
+        if (with_accents &&
+            !has_accents(folded.accents, at, word.letters.size(), word.accents, range))
+          continue;
+        found.push_back(range);
         at = end - 1;
       }
   };
-  const auto characters = characters_of(text);
-  look_through(characters);
-  if (has_right_to_left_) look_through(backwards(characters));
+  const Folded folded = fold(text);
+  look_through(folded, true);
+  if (has_right_to_left_) look_through(backwards(folded), false);
   return found;
 }
 
 bool Words::take_out_of(std::string& utf8) const {
-  if (words_.empty()) return false;
+  if (empty()) return false;
   std::u32string text;
   for (std::string_view rest = utf8; !rest.empty();) text += pdf::take_character(rest);
   const auto found = find(text);

@@ -1,17 +1,18 @@
 #pragma once
 
+#include <memory>
 #include <string>
 #include <vector>
 
 namespace pdf_editor::redact {
 
-/// Words that have to go from texts that repeat what pages say. Case and ligatures count for
-/// nothing, and a blank stands for any white space.
+/// Words that have to go from texts that repeat what pages say. Case, ligatures, and vowels that
+/// Arabic and Hebrew may leave out, count for nothing, and a blank stands for any white space.
 class Words {
  public:
   explicit Words(const std::vector<std::string>& words);
 
-  bool empty() const { return words_.empty(); }
+  bool empty() const;
   struct Range {
     size_t start, end;
   };
@@ -21,7 +22,8 @@ class Words {
   bool take_out_of(std::string& utf8) const;
 
  private:
-  std::vector<std::u32string> words_;  // folded, the longest first
+  struct Word;
+  std::shared_ptr<const std::vector<Word>> words_;  // the longest first
   bool has_right_to_left_ = false;
 };
 

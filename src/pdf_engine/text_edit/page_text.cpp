@@ -63,6 +63,7 @@ class Reader : public walk::Visitor {
                     .matrix = text.matrix,
                     .first = page_.glyphs.size(),
                     .pen = text.end,
+                    .continues = text.continues,
                     .mark = {}};
     for (const auto& operand : operation.operands)
       if (operation.name == "\"" && operand.kind == content::lexer::Token::Kind::Number)
@@ -75,10 +76,15 @@ class Reader : public walk::Visitor {
     shown.along = along * (1 / shown.unit);
     // Negative widths write from right to left, with letters that are mirrored twice.
     if (shown.state.size * shown.state.scale < 0) shown.along = shown.along * -1;
-    for (const walk::Glyph& glyph : text.glyphs)
+    const ShownFont& font = *shown.state.font;
+    for (const walk::Glyph& glyph : text.glyphs) {
+      const double wide = font.is_vertical()
+                              ? font.width(glyph.code.value) * shown.state.size * shown.state.scale
+                              : glyph.advance;
       page_.glyphs.push_back({page_.shown.size(), glyph.code, glyph.at, glyph.advance,
-                              glyph.spacing, shown.state.font->text(glyph.code.value),
-                              text.origin(glyph), std::abs(glyph.advance) * shown.unit});
+                              glyph.spacing, font.text(glyph.code.value), text.origin(glyph),
+                              std::abs(wide) * shown.unit});
+    }
     shown.end = page_.glyphs.size();
     shown.size = text.matrix.turn(0, shown.state.size).length();
     if (shown.state.font->kind() == ShownFont::Kind::Type3)

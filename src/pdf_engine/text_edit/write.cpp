@@ -157,8 +157,13 @@ class Writer {
     if (!holder || !holder->dictionary()) return Err(unwritable());
     Reference id = target(index);
     std::string entries;
+    // Data of other programs, about a drawing as it was.
+    constexpr std::string_view outdated[] = {"PieceInfo",     "Metadata",      "OPI",
+                                             "PTEX.FileName", "PTEX.InfoDict", "PTEX.PageNumber",
+                                             "LastModified"};
     for (const pdf::DictEntry& entry : holder->dictionary()->entries)
-      if (entry.key != "Length" && entry.key != "Filter" && entry.key != "DecodeParms" &&
+      if (std::ranges::find(outdated, entry.key) == std::end(outdated) && entry.key != "Length" &&
+          entry.key != "Filter" && entry.key != "DecodeParms" &&
           !(entry.key == "Resources" && has_new_resources))
         entries += fmt::format(
             "/{} {} ", entry.key,

@@ -93,8 +93,9 @@ Task<void> Downloads::download(const ml::Model& model, JobControl job) {
   jobs_.erase(id);
   status_.erase(id);
   if (done) {
-    Notice::show(
-        {.text = tr("models.ready", {{"name", model_name(id)}}), .tone = Notice::Tone::Done});
+    Notice::show({.text = tr("models.ready", {{"name", model_name(id)}}),
+                  .tone = Notice::Tone::Done,
+                  .window = framework::app().active_window()});
   } else if (done.error() == Error::Kind::Cancelled) {
     // The user does not want it: nothing shall stay behind.
     co_await framework::app().background(

@@ -42,6 +42,7 @@ TEST(RedactTool, RedactsWhatIsMarkedAndTicked) {
   };
   auto apply = [&](std::string_view answer) {
     panel.update([&](Window& it) { host->tool().update([&](auto& tool) { tool.apply(it); }); });
+    pages.desktop.wait_until([&] { return panel.has(answer); });
     panel.click(answer);
   };
 

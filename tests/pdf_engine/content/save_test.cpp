@@ -224,6 +224,21 @@ TEST_F(Saving, ChangesThePassword) {
   EXPECT_EQ(engine.protect(open().document, {}).wait().error(), EngineError::Kind::NotApplicable);
 }
 
+TEST_F(Saving, AsksForNoPasswordWhereTheOwnersIsEmpty) {
+  const auto protection = security::new_protection(
+      security::build_password_protection({.user_password = "user", .owner_password = ""}));
+  const pdf::Reader plain = pdf::open_pdf(sample_pdf());
+  write_file(file, pdf::save::rewrite(plain, protection.get())->to_string());
+  for (int round = 0; round < 2; ++round) {
+    auto document = open();
+    EXPECT_FALSE(document.was_repaired);
+    EXPECT_TRUE(document.access.unrestricted);
+    EXPECT_EQ(words(document), "one two three four");
+    need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
+    need(engine.save(document.document).wait());
+  }
+}
+
 TEST_F(Saving, LeavesTheDocumentAloneWhenItWritesACopy) {
   auto document = open();
   need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
@@ -371,6 +386,21 @@ TEST_F(Saving, GoesOnWhileAPageKeepsTheEngineBusy) {
   EXPECT_EQ(read_file(file), read_file(folder / "recovery.pdf"));
   EXPECT_EQ(read_file(folder / "letter.bak.pdf"), sample_pdf());
   EXPECT_EQ(open().pages->front().width, 400);
+}
+
+TEST_F(Saving, ABusyEngineDoesNotLeaveAPasswordOut) {
+  const auto document = open();
+  auto busy = engine.submit<void>(
+      Priority::Now, [](EngineState&, const EngineRequest&) -> Result<void, EngineError> {
+        std::this_thread::sleep_for(1200ms);  // more than a save waits
+        return {};
+      });
+  need(engine
+           .protect(document.document,
+                    {.protection = security::ProtectionRequest{.user_password = "secret"}})
+           .wait());
+  need(busy.wait());
+  EXPECT_EQ(engine.open_as_new(file).wait().error(), EngineError::Kind::PasswordProtected);
 }
 
 TEST_F(Saving, LeavesWhatAnotherProgramWritesMeanwhile) {

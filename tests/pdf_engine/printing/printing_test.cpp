@@ -58,5 +58,24 @@ TEST(Printing, PrintsTheChosenPagesAsText) {
   EXPECT_THAT(texts(), ::testing::ElementsAre("", ""));
 }
 
+TEST(Printing, ACommentDoesNotHideInheritedFonts) {
+  // Only its own font says that an L is a B.
+  const std::string pdf = pdf::small_pdf(
+      {"<< /Type /Catalog /Pages 2 0 R >>",
+       "<< /Type /Pages /Kids [3 0 R] /Count 1 /Resources << /Font << /F 5 0 R >> >> >>",
+       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 200 80] /Contents 4 0 R /Annots [6 0 R] >>",
+       "<< /Length 37 >>\nstream\nBT /F 40 Tf 30 30 Td (Letter) Tj ET   \nendstream",
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding << /Differences [76 /B] >> "
+       ">>",
+       "<< /Type /Annot /Subtype /Square /Rect [0 0 9 9] /F 4 /AP << /N 7 0 R >> >>",
+       "<< /Type /XObject /Subtype /Form /BBox [0 0 9 9] /Length 10 >>\nstream\n0 0 9 9 re\n"
+       "endstream"});
+  const Engine engine = test_engine();
+  const auto document = need(engine.open_bytes(pdf).wait());
+  const auto printed = need(make_print_file(engine, document, {0}, a4, Fit::Shrink));
+  const auto copy = need(engine.open_bytes(printed.sheets.to_string()).wait());
+  EXPECT_THAT(need(engine.plain_text(copy.document, 0u).wait()), HasSubstr("Better"));
+}
+
 }  // namespace
 }  // namespace pdf_editor::printing

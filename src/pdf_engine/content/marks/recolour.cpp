@@ -83,7 +83,9 @@ Result<Entries, EngineError> recoloured_entries(const Dictionary& annotation, Co
   // What fills it has a colour of its own, unless both are the same.
   if (auto inside = read_colour(reader, annotation, "IC"); inside && is_near(*inside, *old))
     entries.emplace_back("IC", written);
-  if (auto look = recoloured(annotation, {.colours = {*old}}, next, update))
+  // Icons play with their colour; in drawings another one is a choice.
+  const OldColours replaced{.colours = {*old}, .with_shades = subtype.is_name("Text")};
+  if (auto look = recoloured(annotation, replaced, next, update))
     return entries.emplace_back("AP", *look), entries;
   if (auto mark = read_annotation(reader, annotation, page))
     return annotation_entries(mark->shape, colour, page, update);

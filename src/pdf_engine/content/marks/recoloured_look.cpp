@@ -96,6 +96,29 @@ std::vector<std::optional<Rgb>> text_colours(const std::vector<Token>& tokens) {
   return found;
 }
 
+/// What `colour` is to `old`, a tint or a shade of it, for `next`; nothing when it is neither.
+std::optional<Rgb> same_shade(const Rgb& colour, const Rgb& old, const Rgb& next) {
+  constexpr float least_tone = 0.2f, most_mixed = 0.85f;
+  const auto [least, most] = std::ranges::minmax(old);
+  if (most - least < least_tone) return std::nullopt;  // every grey would be one
+  const auto mixed = [](const Rgb& from, float with, float share) {
+    Rgb result;
+    for (size_t i = 0; i < 3; ++i) result[i] = from[i] + share * (with - from[i]);
+    return result;
+  };
+  for (float with : {1.f, 0.f}) {
+    float along = 0, length = 0;
+    for (size_t i = 0; i < 3; ++i) {
+      along += (colour[i] - old[i]) * (with - old[i]);
+      length += (with - old[i]) * (with - old[i]);
+    }
+    const float share = along / length;
+    if (share > 0 && share < most_mixed && is_near(mixed(old, with, share), colour))
+      return mixed(next, with, share);
+  }
+  return std::nullopt;
+}
+
 std::vector<ByteEdit> colour_edits(const std::vector<Token>& tokens, const OldColours& old,
                                    const Rgb& colour) {
   std::vector<ByteEdit> edits;
@@ -112,9 +135,13 @@ std::vector<ByteEdit> colour_edits(const std::vector<Token>& tokens, const OldCo
   each_operator(
       tokens,
       [&](const ColourChoice& it) {
-        const bool is_old = std::ranges::any_of(
-            replaced, [&](const Rgb& other) { return is_near(it.colour, other); });
-        if (is_old && (it.chosen_by.fills || !old.of_text)) edits.push_back(it.replaced_by(colour));
+        if (old.of_text && !it.chosen_by.fills) return;
+        for (const Rgb& other : replaced) {
+          const auto next = is_near(it.colour, other) ? std::optional(colour)
+                            : old.with_shades         ? same_shade(it.colour, other, colour)
+                                                      : std::nullopt;
+          if (next) return edits.push_back(it.replaced_by(*next));
+        }
       },
       [](const Token&) {});
   return edits;

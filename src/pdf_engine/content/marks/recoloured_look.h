@@ -11,7 +11,8 @@ namespace pdf_editor::content::marks {
 /// What a new colour takes the place of in an annotation's appearance.
 struct OldColours {
   std::vector<Rgb> colours;
-  bool of_text = false;  ///< whatever the shown text has, in place of `colours`
+  bool of_text = false;      ///< whatever the shown text has, in place of `colours`
+  bool with_shades = false;  ///< also where they are mixed with white or black
 };
 
 /// The normal appearance of an annotation in another colour, as a new object; the forms that it

@@ -142,7 +142,17 @@ Result<void, ml::Error> read(llama_context* context, std::span<llama_token> toke
 }  // namespace
 
 size_t count_tokens(const llama_model* model, std::string_view text) {
-  return tokens_of(LLAMA_CALL(llama_model_get_vocab)(model), text, Marks::AreText).size();
+  // In pieces: some vocabularies need far longer for long texts.
+  constexpr size_t usual_piece = 4096;
+  size_t count = 0;
+  while (!text.empty()) {
+    const size_t blank =
+        text.size() > usual_piece ? text.find_first_of(" \n", usual_piece) : text.npos;
+    const std::string_view piece = text.substr(0, blank);
+    count += tokens_of(LLAMA_CALL(llama_model_get_vocab)(model), piece, Marks::AreText).size();
+    text.remove_prefix(piece.size());
+  }
+  return count;
 }
 
 Result<std::string, ml::Error> generate(const Generation& options,

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <set>
+
+#include "pdf_engine/export/font_texts.h"
+#include "pdf_engine/export/frame.h"
+#include "pdf_engine/export/page_content.h"
+
+namespace pdf_editor::exports {
+
+/// Puts the letters of a page into lines, in the order in which PDFium finds them.
+class LineReader {
+ public:
+  LineReader(engine::FPDF_TEXTPAGE text, const engine::PageTransform& transform, PageContent& page,
+             FontSource& fonts, const engine::EngineDocument& document, uint32_t engine_page);
+  /// What wrote the text that runs to the right as the page is shown.
+  const std::set<engine::FPDF_PAGEOBJECT>& upright_objects() const { return upright_; }
+  std::vector<TextLine> read(int from, int end);
+
+ private:
+  static bool is_half(uint32_t code, uint32_t first) {
+    return code >= first && code < first + 0x400;
+  }
+  /// Words begin with "fi" and "fl", not with the others. In formulas such codes are signs.
+  bool is_in_word(int index, uint32_t code) const;
+  const FontTexts::Letter* own_letter(int index);
+  void end_line();
+  /// PDFium put it between two words: it looks like the letter before it.
+  void add_blank();
+  /// `more` are letters that the same glyph shows.
+  void add(int index, char32_t code, std::u32string_view more = {});
+  bool joins(const Letter& next) const;
+  /// Letters that were cast as one are told apart again: people will edit them.
+  void push(Letter next);
+  void read_style(int index, engine::FPDF_PAGEOBJECT object);
+  void read_font(int index);
+
+  engine::FPDF_TEXTPAGE text_;
+  const engine::PageTransform& transform_;
+  PageContent& page_;
+  std::array<Frame, 4> frames_;
+  std::vector<TextLine> lines_;
+  TextLine line_;
+  float top_ = 0, bottom_ = 0;
+  FontSource& fonts_;
+  const engine::EngineDocument& document_;
+  const uint32_t engine_page_;
+  std::optional<FontTexts> font_texts_;
+  engine::FPDF_PAGEOBJECT object_ = nullptr;
+  std::set<engine::FPDF_PAGEOBJECT> upright_;
+  Letter style_;
+  int turn_ = 0;
+};
+
+/// Puts accents that were printed as letters of their own onto the letters below them.
+void place_accents(std::vector<TextLine>& lines);
+
+}  // namespace pdf_editor::exports
