@@ -277,8 +277,7 @@ void PdfViewer::go_to(uint64_t page_id, std::optional<engine::FilePlace> place) 
 
 /// Only the engine knows how the page lies.
 Task<void> PdfViewer::State::go_to(uint64_t page_id, engine::FilePlace place) {
-  auto shown =
-      co_await document->engine().shown_place(document->engine_id(), page_id, std::move(place));
+  auto shown = co_await document->engine().shown_place(document->engine_id(), page_id, place);
   const auto page = document->position_of(page_id);
   if (!page) co_return;
   const engine::PageEntry& entry = (*pages)[*page];
