@@ -6,7 +6,7 @@
 #include "pdf_engine/content/marks/edits.h"
 #include "shell/actions.h"
 #include "ui_base/actions.h"
-#include "ui_component/root.h"
+#include "ui_base/global_state.h"
 
 namespace pdf_editor::workspace {
 
@@ -96,11 +96,19 @@ void bind_keys() {
 }
 
 Container Workspace::with_commands(Container root, const Window& window) {
-  // The menus' commands for text serve text fields as well.
-  if (ui_component::root::WindowState::of(window)->focused_input())
-    root.on_action<pdf::Copy>([](const pdf::Copy&, Window& it) { it.dispatch(::input::Copy{}); })
-        .on_action<pdf::SelectAll>(
-            [](const pdf::SelectAll&, Window& it) { it.dispatch(::input::SelectAll{}); });
+  // The menus' commands for text serve text fields as well, whose focus an open menu has.
+  const auto* menu = ui_base::global_state::GlobalState::current().menu_in(window);
+  const FocusHandle place = menu ? menu->context.upgrade() : window.focused();
+  auto serve_text = [&]<class Command, class InText>(const Command&, const InText& in_text) {
+    if (!place || !window.is_action_available_from(place, in_text)) return;
+    root.capture_action<Command>([](const Command&, Window& it) {
+      it.stop_propagation();  // the page around the field would take it
+      it.dispatch(InText{});
+    });
+  };
+  serve_text(pdf::Copy{}, ::input::Copy{});
+  serve_text(pdf::Paste{}, ::input::Paste{});
+  serve_text(pdf::SelectAll{}, ::input::SelectAll{});
   root.on_action<pdf::Open>(
           listener([this](const pdf::Open&, Window& window) { choose_files(window); }))
       .on_action<pdf::OpenRecent>(listener([this](const pdf::OpenRecent& action) {
