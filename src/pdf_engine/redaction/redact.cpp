@@ -19,7 +19,11 @@ namespace {
 /// Forms and pictures that other pages draw.
 class Drawn : public content::walk::Visitor {
  public:
-  explicit Drawn(std::set<pdf::Reference>& drawn) : drawn_(drawn) {}
+  Drawn(const pdf::Reader& reader, std::set<pdf::Reference>& drawn)
+      : reader_(reader), drawn_(drawn) {}
+  void operation(const content::walk::Operation& operation) override {
+    if (auto shading = shading_of(reader_, operation)) drawn_.insert(*shading);
+  }
   bool enter(const content::walk::Stream& stream) override {
     if (stream.object) drawn_.insert(*stream.object);
     return true;
@@ -29,12 +33,13 @@ class Drawn : public content::walk::Visitor {
   }
 
  private:
+  const pdf::Reader& reader_;
   std::set<pdf::Reference>& drawn_;
 };
 
 void add_drawn(const ObjectEdits& objects, content::walk::Walk& walk,
                const std::set<uint32_t>& redacted, std::set<pdf::Reference>& drawn) {
-  Drawn others(drawn);
+  Drawn others(objects.reader(), drawn);
   for (uint32_t i = 0; i < objects.pages().size(); ++i)
     if (!redacted.contains(i)) walk.page(objects.pages()[i].page, others);
 }
