@@ -51,6 +51,8 @@ struct Row {
     return line.focusable()
         .focused(style().shadow(ui_component::button::focus_ring()))
         .hover(style().background(ui_component::theme::Theme::global().hover()))
+        // The keys stay with the pages.
+        .on_press([](const PressEvent&, Window& it) { it.prevent_default(); })
         .on_click([action = action](const ClickEvent&, Window& it) { it.dispatch(action); });
   }
 };
@@ -142,7 +144,7 @@ Element PageOrganizer::render(Window&) {
                        has_chosen && !selection.has_all()}}))
       .child(section(grid, "organizer.add"_text,
                      {{"insert-blank", "menu.insert_blank_page"_text, "icons/file-plus.svg",
-                       ::pdf::InsertBlankPage{}},
+                       ::pdf::InsertBlankPage{}, has_chosen},
                       {"insert-file", "menu.insert_from_file"_text, "icons/file-input.svg",
                        ::pdf::InsertFromFile{}}}))
       .child(section(

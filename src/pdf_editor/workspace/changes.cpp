@@ -19,12 +19,10 @@ engine::PageIds Workspace::command_pages(const Tab& tab) {
 }
 
 void Workspace::insert_blank_page(const Tab& tab) {
-  const auto chosen = command_pages(tab);
-  const auto& all = *tab.document->pages();
-  if (all.empty()) return;
-  const uint64_t last = chosen.empty() ? all.back().key.id : chosen.back();
-  content::InsertBlankPage edit{.to = {InsertPosition::Place::After, last}};
-  if (auto position = tab.document->position_of(last)) {
+  auto pages = command_pages(tab);
+  if (pages.empty()) return;
+  content::InsertBlankPage edit{.to = {InsertPosition::Place::After, pages.back()}};
+  if (auto position = tab.document->position_of(pages.back())) {
     const engine::PageEntry& page = (*tab.document->pages())[*position];
     edit.width = page.width, edit.height = page.height;
   }
