@@ -73,15 +73,16 @@ struct Mesh {
 
 }  // namespace
 
-std::optional<Reference> shading_of(const pdf::Reader& reader,
-                                    const content::walk::Operation& operation) {
+std::optional<Reference> mesh_of(const pdf::Reader& reader,
+                                 const content::walk::Operation& operation) {
   if (operation.name != "sh" || operation.operands.empty() || !operation.stream.resources)
     return std::nullopt;
   const auto shadings =
       reader.resolve_dictionary(reader.resolve(*operation.stream.resources, "Shading"));
   const pdf::Object* value = shadings ? shadings->get(operation.operands.back().text) : nullptr;
   if (!value || !value->reference()) return std::nullopt;
-  return *value->reference();
+  const auto object = reader.get_object(*value->reference());
+  return object && object->is_stream ? std::optional(*value->reference()) : std::nullopt;
 }
 
 std::optional<Reference> cut_mesh(engine::ObjectEdits& objects, Reference shading,

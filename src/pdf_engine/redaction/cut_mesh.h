@@ -8,13 +8,12 @@
 
 namespace pdf_editor::redact {
 
-/// The shading that "sh" paints, if it is an object of its own.
-std::optional<pdf::Reference> shading_of(const pdf::Reader& reader,
-                                         const content::walk::Operation& operation);
+/// The mesh that "sh" paints; nothing for simple gradients.
+std::optional<pdf::Reference> mesh_of(const pdf::Reader& reader,
+                                      const content::walk::Operation& operation);
 
 /// A copy of a mesh, whose corners under the areas have lost their colours: close to each other
-/// they may draw a picture. `placed` leads from its space to the page. Nothing for other shadings,
-/// which are simple gradients.
+/// they may draw a picture. `placed` leads from its space to the page.
 std::optional<pdf::Reference> cut_mesh(engine::ObjectEdits& objects, pdf::Reference shading,
                                        const content::Matrix& placed,
                                        const std::vector<pdf::Rect>& areas);

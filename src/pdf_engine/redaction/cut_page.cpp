@@ -94,7 +94,7 @@ class Cutter : public walk::Visitor {
 
   void shading(const walk::Operation& operation) {
     const auto& state = operation.state;
-    const auto id = pictures_.shading_of(operation);
+    const auto id = pictures_.mesh_of(operation);
     const bool is_whole = is_hidden(state.clip);
     if (is_whole) replace(operation.span, " ");
     if (!id) return;

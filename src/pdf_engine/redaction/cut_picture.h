@@ -24,8 +24,8 @@ class PictureCutter {
   std::optional<std::string> cut_inline(std::string_view text, const content::Matrix& placed,
                                         const std::vector<pdf::Rect>& areas) const;
   /// See cut_mesh.h
-  std::optional<pdf::Reference> shading_of(const content::walk::Operation& operation) const {
-    return redact::shading_of(objects_.reader(), operation);
+  std::optional<pdf::Reference> mesh_of(const content::walk::Operation& operation) const {
+    return redact::mesh_of(objects_.reader(), operation);
   }
   std::optional<pdf::Reference> cut_mesh(pdf::Reference shading, const content::Matrix& placed,
                                          const std::vector<pdf::Rect>& areas) {

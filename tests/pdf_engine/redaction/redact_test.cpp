@@ -261,7 +261,8 @@ TEST(Words, AreFoundInWhateverFormTheyAreWritten) {
       {"العربية", "\uFE94\uFEF4\uFE91\uFEAE\uFECC\uFEDF\u0627"},
       {"كتاب", "كِتَابٌ"},
       {"كِتَاب", "كتاب"},
-      {"Lück", "Renate L¨uck"},  // with an accent that is drawn by itself
+      {"ברא", "א \u05b8 ר \u05b8 ב"},  // as pages have it, with room for the vowels
+      {"Lück", "Renate L¨uck"},        // with an accent that is drawn by itself
       {"École", "´Ecole"},
       {"Maïeul", "Ma¨ıeul"},
   };
