@@ -14,6 +14,9 @@
 
 namespace framework::qt {
 
+/// Qt's own texts, such as "Cancel", in the language that the program speaks now.
+void translate_dialogs();
+
 /// The task's side of an open dialog.
 template <class T>
 struct OpenDialog {
@@ -32,6 +35,7 @@ Task<std::optional<T>> answer_of(std::shared_ptr<OpenDialog<T>> open) {
 /// `create(answer)` makes the dialog and connects it with `answer(T)`.
 template <class T, class Create>
 Task<std::optional<T>> show(QWindow& owner, Create create) {
+  translate_dialogs();
   auto [sender, receiver] = channel<T>();
   QDialog* dialog = create([sender](T answer) { sender.send(std::move(answer)); });
   // Only the dialog's connections keep a sender from here on: when it goes, the answer is none.
