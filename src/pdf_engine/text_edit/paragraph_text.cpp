@@ -198,6 +198,8 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
     if (anchor.glyph == nothing) return std::nullopt;
     if (rows_.empty())
       open_row(text_.sources[std::min(change.start, text_.sources.size() - 1)].line);
+    else if (replaces_first_word(change))
+      open_row(text_.sources[change.start].line);
     for (size_t i = change.start; i < change.end; ++i) {
       size_t glyph = text_.sources[i].glyph;
       if (glyph != nothing && (dropped.empty() || dropped.back() != glyph))
@@ -232,6 +234,13 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
   for (; next < text_.text.size(); ++next) add_old(next);
   if (!rows_.empty()) rows_.back().ends_early = true;
   return std::move(rows_);
+}
+
+/// Of a row: the new one shall not stand in the row above.
+bool RowBuilder::replaces_first_word(const Change& change) const {
+  if (change.start == change.end || change.text.empty() || is_blank(change.text[0])) return false;
+  const auto& source = text_.sources[change.start];
+  return source.glyph != nothing && source.line != line_ && opens_word_;
 }
 
 Row& RowBuilder::open_row(size_t line) {

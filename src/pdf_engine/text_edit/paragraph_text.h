@@ -46,6 +46,7 @@ class RowBuilder {
   const Line& line_of(size_t character) const;
   void widen_to_glyphs(Change& change) const;
   Anchor anchor_of(const Change& change) const;
+  bool replaces_first_word(const Change& change) const;
   Row& open_row(size_t line);
   /// The next word stands where the one that began with this letter stood.
   void remember_gap(size_t glyph, size_t line);

@@ -31,10 +31,22 @@ size_t length_of_marker(std::u32string_view text) {
   return is_bullet || is_number || is_letter ? end + 1 : 0;
 }
 
-/// Without the dots that lead over to a page number.
-std::u32string_view without_leader(std::u32string_view text) {
-  while (text.ends_with(U" .")) text.remove_suffix(2);
-  return text;
+/// An arrow, a box to tick, "®": models drop what they do not know.
+bool is_symbol(char32_t character) {
+  return (character >= 0x2190 && character < 0x2c00) ||
+         (character >= 0xe000 && character < 0xf900) || character == U'®' || character == U'™' ||
+         character == U'©';
+}
+
+/// Without symbols at both ends, nor the dots that lead over to a page number. They stay.
+std::pair<size_t, size_t> words_of(std::u32string_view text, size_t start, size_t end) {
+  const auto stays = [&](size_t i) {
+    const bool is_leader = text[i] == U'.' && i > start && text[i - 1] == U' ';
+    return text[i] == U' ' || is_symbol(text[i]) || is_leader;
+  };
+  while (start < end && stays(start)) ++start;
+  while (start < end && stays(end - 1)) --end;
+  return {start, end};
 }
 
 /// Of a web page or a mailbox: the same in all languages.
@@ -81,11 +93,11 @@ void PageTexts::add_pieces(Text& text) {
     tables_.insert(text.number);
   else
     cells = {{length_of_marker(characters), characters.size()}};
-  for (const auto& [start, end] : cells) {
-    const auto words = without_leader(std::u32string_view(characters).substr(start, end - start));
-    std::string content = utf8_of(words);
+  for (const auto& [first, last] : cells) {
+    const auto [start, end] = words_of(characters, first, last);
+    std::string content = utf8_of(std::u32string_view(characters).substr(start, end - start));
     if (has_words(content) && !is_address(content))
-      text.pieces.push_back({start, start + words.size(), std::move(content)});
+      text.pieces.push_back({start, end, std::move(content)});
   }
 }
 
@@ -96,33 +108,40 @@ TextEdit PageTexts::edit_for(const Text& text, const std::vector<std::string>& t
   for (size_t i = 0; i < text.pieces.size(); ++i)
     if (const auto& piece = text.pieces[i]; translations[i] != piece.content)
       edit.changes.push_back({piece.start, piece.end, characters_of(translations[i])});
-  keep_usual_look(edit);
+  keep_usual_look(text, edit);
   stay_in_column(edit);
   return edit;
 }
 
-/// New letters look like the first one that they replace. Where only that one is bold, the text
-/// would become so; and its font may lack letters.
-void PageTexts::keep_usual_look(TextEdit& edit) {
+/// New letters look like the first one that they replace. Where only that one is bold or red, the
+/// text would become so; and its font may lack letters.
+void PageTexts::keep_usual_look(const Text& text, TextEdit& edit) {
   // Each cell has a look of its own; what is not translated there must not change.
-  if (tables_.contains(edit.paragraph)) return;
-  const ParagraphText text =
-      ParagraphText::read(model().lines(), model().paragraphs[edit.paragraph]);
+  if (tables_.contains(text.number)) return;
+  const ParagraphText letters =
+      ParagraphText::read(model().lines(), model().paragraphs[text.number]);
   std::map<const ShownFont*, size_t> fonts;
-  const ShownFont* first = nullptr;
-  for (const auto& [glyph, line] : text.sources) {
-    if (glyph == nothing) continue;
-    const ShownFont* font = model().page.shown[model().page.glyphs[glyph].shown].state.font.get();
-    if (!first) first = font;
-    ++fonts[font];
-  }
+  std::map<std::string, size_t> colours;
+  const ShownText* first = nullptr;
+  for (const Text::Piece& piece : text.pieces)
+    for (size_t i = piece.start; i < piece.end; ++i) {
+      const size_t glyph = letters.sources[i].glyph;
+      if (glyph == nothing) continue;
+      const ShownText& shown = model().page.shown[model().page.glyphs[glyph].shown];
+      if (!first) first = &shown;
+      ++fonts[shown.state.font.get()];
+      ++colours[shown.fill];
+    }
   if (!first) return;
-  const auto usual =
-      std::ranges::max_element(fonts, {}, [](const auto& it) { return it.second; })->first;
-  const FontLook look = page_->letters().look_of(*usual), old = page_->letters().look_of(*first);
+  const auto most = [](const auto& it) { return it.second; };
+  const ShownFont& usual = *std::ranges::max_element(fonts, {}, most)->first;
+  const FontLook look = page_->letters().look_of(usual),
+                 old = page_->letters().look_of(*first->state.font);
   if (look.bold != old.bold || look.italic != old.italic)
     edit.style.bold = look.bold, edit.style.italic = look.italic;
-  if (poor_fonts_.contains(plain_name(*usual))) edit.style.generic = look.generic;
+  if (poor_fonts_.contains(plain_name(usual))) edit.style.generic = look.generic;
+  const std::string& colour = std::ranges::max_element(colours, {}, most)->first;
+  if (colour != first->fill) edit.style.colour = colour.empty() ? "0 g" : colour;
 }
 
 void PageTexts::note_poor_fonts(const Text& text, const std::vector<std::string>& translations) {

@@ -57,7 +57,7 @@ class PageTexts {
   void add_text(size_t number);
   void add_pieces(Text& text);
   TextEdit edit_for(const Text& text, const std::vector<std::string>& translations);
-  void keep_usual_look(TextEdit& edit);
+  void keep_usual_look(const Text& text, TextEdit& edit);
   void stay_in_column(TextEdit& edit) const;
   Column free_column(size_t number) const;
   std::optional<Extent> set(const TextEdit& edit);
