@@ -70,7 +70,7 @@ def main(target, libraries):
         names += new
         files.append((file, len(names)))
     text += "".join(FUNCTION.format(name=name, index=i, place=8 * i) for i, name in enumerate(names))
-    text += f".local kelvo_late_functions\n.comm kelvo_late_functions, {8 * len(names)}, 8\n"
+    text += f".hidden kelvo_late_functions\n.comm kelvo_late_functions, {8 * len(names)}, 8\n"
     # Texts one after another: a table of addresses would have to be set right at each start.
     text += '.section .rodata\n.globl kelvo_late_names\n.hidden kelvo_late_names\nkelvo_late_names:\n'
     text += "".join(f'.asciz "{file} {end}"\n' for file, end in files) + '.asciz ""\n'

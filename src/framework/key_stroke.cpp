@@ -3,6 +3,7 @@
 #include <cctype>
 #include <span>
 
+#include "foundation/lower_case.h"
 #include "framework/keymap.h"
 
 namespace framework {
@@ -65,7 +66,7 @@ Result<KeyStroke, std::string> KeyStroke::parse(std::string_view text) {
     }
   }
   std::string key(rest);
-  for (char& c : key) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+  key = foundation::lower_case(key);
   if (is_one_character(key) && key != rest) stroke.modifiers.shift = true;
   if (key == " ") key = "space";
   if (!is_one_character(key) && !is_function_key(key) &&

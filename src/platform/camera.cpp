@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cctype>
 
+#include "foundation/lower_case.h"
+
 namespace platform {
 
 using foundation::JobControl;
@@ -26,7 +28,7 @@ std::string pattern(const fs::path& file) {
 
 bool can_be_read(std::string_view file) {
   std::string ending(file.substr(std::min(file.rfind('.'), file.size())));
-  std::ranges::transform(ending, ending.begin(), [](unsigned char c) { return std::tolower(c); });
+  ending = foundation::lower_case(ending);
   for (std::string_view known : {".jpg", ".jpeg", ".png", ".tif", ".tiff", ".webp", ".gif", ".bmp"})
     if (ending == known) return true;
   return false;

@@ -15,6 +15,8 @@ extern "C" {
 /// "libtiff.so.6 183" for each library, with the number of the functions up to its last one; an
 /// empty text; and the names of the functions.
 extern const char kelvo_late_names[];
+/// By the same numbers; null until their first call.
+[[gnu::visibility("hidden")]] extern void* kelvo_late_functions[];
 
 [[gnu::visibility("hidden")]] void* kelvo_find_late_function(uint32_t index) {
   const char* text = kelvo_late_names;
@@ -35,6 +37,7 @@ extern const char kelvo_late_names[];
   void* loaded = dlopen(library.c_str(), RTLD_LAZY | RTLD_LOCAL);
   void* function = loaded ? dlsym(loaded, name.c_str()) : nullptr;
   if (!function) fatal("{} is missing: {}", library, dlerror());
+  kelvo_late_functions[index] = function;
   return function;
 }
 }

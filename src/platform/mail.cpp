@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "foundation/log.h"
+#include "foundation/lower_case.h"
 #include "platform/child_process.h"
 #include "platform/folders.h"
 
@@ -93,8 +94,7 @@ MailOutcome attach_to_new_mail(const fs::path& file) {
 
   const std::string subject = file.filename();
   // xdg-email makes one name of several, or none, when it hands commas and quotes to this one.
-  std::string lower = handler;
-  for (char& c : lower) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+  const std::string lower = foundation::lower_case(handler);
   if (lower.contains("thunderbird") && !program->command.empty()) {
     auto command = program->command;
     command.insert(command.end(),

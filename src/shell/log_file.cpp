@@ -10,6 +10,7 @@
 #include <string>
 
 #include "foundation/log.h"
+#include "foundation/lower_case.h"
 #include "foundation/time.h"
 #include "platform/folders.h"
 #include "shell/folders.h"
@@ -22,7 +23,7 @@ constexpr uintmax_t kLargestLog = 1 << 20;
 std::string_view wanted_level() {
   const char* wish = std::getenv("PDF_EDITOR_LOG");
   std::string word = wish ? wish : "";
-  std::ranges::transform(word, word.begin(), [](unsigned char c) { return std::tolower(c); });
+  word = foundation::lower_case(word);
   for (std::string_view level : {"error", "warn", "info", "debug", "trace"})
     if (word == level) return level;
   return "warn";

@@ -10,19 +10,13 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/lower_case.h"
+
 namespace shell {
 namespace {
 
 constexpr size_t kLongestShown = 160;  // characters
 
-char lower(char c) {
-  return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-}
-std::string lower(std::string_view text) {
-  std::string result(text);
-  std::ranges::transform(result, result.begin(), [](char c) { return lower(c); });
-  return result;
-}
 bool is_ascii(std::string_view text) {
   return std::ranges::all_of(text, [](char c) { return static_cast<signed char>(c) >= 0; });
 }
@@ -122,7 +116,7 @@ std::string plain_mail(std::string_view link) {
   for (std::string_view rest = link.substr(std::min(question + 1, link.size())); !rest.empty();) {
     std::string_view field = rest.substr(0, rest.find('&'));
     rest.remove_prefix(std::min(field.size() + 1, rest.size()));
-    std::string name = lower(field.substr(0, field.find('=')));
+    std::string name = foundation::lower_case(field.substr(0, field.find('=')));
     if (name != "subject" && name != "body") continue;
     mail += std::exchange(joint, '&') + escaped(field);
   }
@@ -132,7 +126,7 @@ std::string plain_mail(std::string_view link) {
 }  // namespace
 
 std::optional<WebAddress> WebAddress::read(std::string_view link) {
-  std::string scheme = lower(link.substr(0, link.find(':')));
+  std::string scheme = foundation::lower_case(link.substr(0, link.find(':')));
   if (scheme == "mailto") {
     std::string mail = plain_mail(link);
     return WebAddress{mail, cut_in_the_middle(mail)};

@@ -34,6 +34,8 @@ Container menu_button(ElementId id, const DropdownMenu::Trigger& trigger) {
                     .focusable()
                     .focused(style().shadow(ui_component::focus_ring()))
                     .hover(style().background(theme.hover()))
+                    // "Copy" is for the text field that has the focus.
+                    .on_press([](const PressEvent&, Window& window) { window.prevent_default(); })
                     .on_click(trigger.on_click);
   if (trigger.is_open) button.background(theme.pressed());
   return button;

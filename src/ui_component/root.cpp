@@ -1,4 +1,5 @@
 #include "ui_component/root.h"
+#include "ui_base/global_state.h"
 
 #include <algorithm>
 
@@ -59,6 +60,9 @@ void WindowState::sync_focus(const FocusedInput& input, Window& window) {
   bool is_focused = input.focus && input.focus.is_focused(window);
   bool is_known = state->focused_input() == input;
   if (is_focused == is_known) return;
+  // The commands of a menu are for the field that had the focus before.
+  if (!is_focused && ui_base::global_state::GlobalState::current().is_menu_context(input.focus))
+    return;
   state.update([&](WindowState& it) {
     it.focused_input_ = is_focused ? std::optional(input) : std::nullopt;
     it.notify();

@@ -30,7 +30,8 @@ TEST(MenuStrip, MenusTakeTurns) {
           {SharedString(std::string(name)),
            {{.kind = MenuItem::Kind::Action, .label = SharedString(std::string("In ") + name)}}});
   });
-  ui_kit::open_window({.size = {600, 300}}, [](Window&) { return make_entity<Strip>(); });
+  const auto strip = make_entity<Strip>();
+  ui_kit::open_window({.size = {600, 300}}, [&](Window&) { return strip; });
   desktop.settle();
   auto window = desktop.window();
   auto open = [&] {
@@ -49,6 +50,11 @@ TEST(MenuStrip, MenusTakeTurns) {
   EXPECT_EQ(open(), "In File");
   window.press("left escape");
   EXPECT_EQ(open(), "");
+
+  window.click("page").click("app-menu-1/button").press("down enter");
+  window.update([&](Window& it) {
+    EXPECT_TRUE(strip->page.is_focused(it)) << "commands are for what had the focus";
+  });
 
   window.click("page").press("f10");
   EXPECT_EQ(open(), "In File");

@@ -11,6 +11,7 @@
 #include <span>
 
 #include "foundation/log.h"
+#include "foundation/lower_case.h"
 
 namespace framework {
 namespace {
@@ -45,13 +46,6 @@ constexpr Substitute substitutes[] = {
 // Asked in this order when nothing else is named.
 constexpr std::string_view system_families[] = {"Inter", "Noto Sans", "Liberation Sans",
                                                 "DejaVu Sans"};
-
-std::string lower(std::string_view text) {
-  std::string result(text);
-  for (char& c : result)
-    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-  return result;
-}
 
 // Han characters look different in each language: the script around them decides.
 std::span<const std::string_view> families_for(std::u32string_view characters) {
@@ -130,7 +124,7 @@ void FontCatalog::add_pattern(FcPattern* pattern,
   FcChar8* name = nullptr;
   for (int i = 0; FcPatternGetString(pattern, FC_FAMILY, i, &name) == FcResultMatch; ++i) {
     std::string_view text = reinterpret_cast<const char*>(name);
-    std::vector<size_t>& family = by_family_[lower(text)];
+    std::vector<size_t>& family = by_family_[foundation::lower_case(text)];
     if (family.empty() && i == 0) names_.emplace_back(text);
     if (family.empty() || family.back() != entries_.size()) family.push_back(entries_.size());
   }
@@ -162,12 +156,12 @@ bool FontCatalog::add(std::vector<uint8_t> file) {
 }
 
 const std::vector<size_t>* FontCatalog::family(std::string_view name) const {
-  std::string key = lower(name);
+  std::string key = foundation::lower_case(name);
   auto found = by_family_.find(key);
   if (found != by_family_.end()) return &found->second;
   for (const Substitute& substitute : substitutes) {
     if (substitute.name != key) continue;
-    found = by_family_.find(lower(substitute.family));
+    found = by_family_.find(foundation::lower_case(substitute.family));
     if (found != by_family_.end()) return &found->second;
   }
   return nullptr;

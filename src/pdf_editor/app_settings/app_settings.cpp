@@ -101,7 +101,9 @@ std::vector<Row> section_rows(std::string_view page) {
                        tr("settings.sidebar_on_open")),
             switch_for(&Preferences::form_history, "form-history", tr("settings.form_history"),
                        tr("settings.form_history_help")),
-            form_entries_row()};
+            form_entries_row(),
+            switch_for(&Preferences::click_to_edit, "click-to-edit", tr("settings.click_to_edit"),
+                       tr("settings.click_to_edit_help"))};
   if (page == "Files")
     return {switch_for(&Preferences::backup_on_save, "backup-on-save", tr("settings.backup"),
                        tr("settings.backup_help")),

@@ -4,6 +4,7 @@
 
 #include "foundation/texts.h"
 #include "pdf_editor/document/change.h"
+#include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/tool/tool_host.h"
 
 namespace pdf_editor::content_edit {
@@ -16,15 +17,72 @@ std::optional<engine::PageKey> ContentLayer::key(size_t page) const {
   return page < pages.size() ? std::optional(pages[page].key) : std::nullopt;
 }
 
-/// Shows nothing, but keeps at hand what lies on the pages in view.
-Element ContentLayer::over_page(const viewer::PagePlace& place, Window&) {
+/// Keeps at hand what lies on the pages in view.
+Element ContentLayer::over_page(const viewer::PagePlace& place, Window& window) {
   constexpr size_t most = 30;
   if (place.is_drawn && !finding_.contains(place.key)) {
     if (finding_.size() == most) finding_.clear(), objects_.clear();
     finding_[place.key] = spawn(find_objects(place.key));
   }
-  return {};
+  if (!quick_) return {};
+  return quick_.update([&](EditTool& it) { return it.over_page(place, window); });
 }
+
+// --- Quick edits ---------------------------------------------------------------------------------
+
+bool ContentLayer::has_text_at(const PagePoint& at) const {
+  const auto page = key(at.page);
+  const auto known = page ? objects_.find(*page) : objects_.end();
+  return known != objects_.end() &&
+         std::ranges::any_of(known->second.texts,
+                             [&](const engine::Rect& box) { return holds(box, at.at, 2); });
+}
+
+bool ContentLayer::click(const PagePoint& at, Window& window) {
+  const auto& document = viewer_->document();
+  const bool ends_edit = quick_ && quick_->has_editor();
+  // Who reads a signed document does not want to break it.
+  if (!ends_edit &&
+      (!preferences::current().click_to_edit || !document->allows(engine::Right::Change) ||
+       document->is_signed() || !has_text_at(at)))
+    return false;
+  if (!quick_) {
+    quick_ = make_entity<EditTool>(viewer_);
+    observe(quick_, [this] { notify(); });
+  }
+  quick_.update([&](EditTool& it) { it.edit_text_at(at, window); });
+  return true;
+}
+
+bool ContentLayer::press(const viewer::PagePress& press, Window& window) {
+  return quick_ && quick_.update([&](EditTool& it) { return it.press_handle(press, window); });
+}
+void ContentLayer::drag(PagePoint to, Window& window) {
+  quick_.update([&](EditTool& it) { it.drag(to, window); });
+}
+void ContentLayer::release(Window& window) {
+  quick_.update([&](EditTool& it) { it.release(window); });
+}
+
+std::optional<Cursor> ContentLayer::hover(std::optional<PagePoint> point, Window& window) {
+  if (!quick_ || !quick_->has_editor()) return std::nullopt;
+  return quick_.update([&](EditTool& it) { return it.hover(point, window); });
+}
+
+bool ContentLayer::dismiss(Window& window) {
+  return quick_ && quick_.update([&](EditTool& it) { return it.dismiss(window); });
+}
+
+bool ContentLayer::is_editing() const {
+  return quick_ && quick_->is_editing();
+}
+
+Task<bool> ContentLayer::commit() {
+  if (!quick_) co_return true;
+  co_return co_await quick_.update([](EditTool& it) { return it.finish(); });
+}
+
+// --- The page's menu -----------------------------------------------------------------------------
 
 Task<void> ContentLayer::find_objects(engine::PageKey page) {
   const auto& document = viewer_->document();

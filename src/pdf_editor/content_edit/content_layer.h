@@ -11,21 +11,34 @@ class ContentLayer : public viewer::PageLayer {
   explicit ContentLayer(framework::Entity<viewer::PdfViewer> viewer) : viewer_(std::move(viewer)) {}
 
   framework::Element over_page(const viewer::PagePlace& place, framework::Window& window) override;
+  bool press(const viewer::PagePress& press, framework::Window& window) override;
+  void drag(viewer::PagePoint to, framework::Window& window) override;
+  void release(framework::Window& window) override;
+  bool click(const viewer::PagePoint& at, framework::Window& window) override;
+  std::optional<framework::Cursor> hover(std::optional<viewer::PagePoint> point,
+                                         framework::Window& window) override;
+  bool dismiss(framework::Window& window) override;
+  bool is_editing() const override;
   viewer::MenuSubject fill_menu(const viewer::PagePoint& at, ui_component::menu::PopupMenu& menu,
                                 framework::Window& window) override;
 
   /// What the tool is started for, once.
   std::optional<EditTool::Wish> take_wish() { return std::exchange(wish_, std::nullopt); }
 
+ protected:
+  Task<bool> commit() override;
+
  private:
   std::optional<engine::PageKey> key(size_t page) const;
   Task<void> find_objects(engine::PageKey page);
+  bool has_text_at(const viewer::PagePoint& at) const;
   Task<void> remove(engine::PageKey page, framework::Point at);
 
   framework::Entity<viewer::PdfViewer> viewer_;
   std::unordered_map<engine::PageKey, text_edit::PageObjects> objects_;
   std::unordered_map<engine::PageKey, Task<void>> finding_;
   std::optional<EditTool::Wish> wish_;
+  framework::Entity<EditTool> quick_;  ///< edits a text that was clicked while no tool is open
 };
 
 }  // namespace pdf_editor::content_edit

@@ -21,7 +21,7 @@ const tool::ToolType edit_content{
     .icon = "icons/text-cursor-input.svg",
     .group = tool::ToolGroup::Edit,
     .open = [](const tool::ToolContext& context) -> Entity<tool::Tool> {
-      auto tool = make_entity<EditTool>(context);
+      auto tool = make_entity<EditTool>(context.viewer);
       if (auto layer = context.host->layer<ContentLayer>())
         if (auto wish = layer.update([](ContentLayer& it) { return it.take_wish(); }))
           tool.update([&](EditTool& it) { it.start_with(*wish, context.window); });

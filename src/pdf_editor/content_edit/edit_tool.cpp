@@ -7,6 +7,7 @@
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/viewer/page_images.h"
 #include "pdf_engine/content/marks/read_image.h"
+#include "ui/notice.h"
 
 // What the tool does. How its panel looks stands in edit_panel.cpp.
 
@@ -28,7 +29,7 @@ std::shared_ptr<const content::marks::Image> read_image(const std::filesystem::p
 
 }  // namespace
 
-EditTool::EditTool(const tool::ToolContext& context) : viewer_(context.viewer) {
+EditTool::EditTool(Entity<viewer::PdfViewer> viewer) : viewer_(std::move(viewer)) {
   subscribe<DocumentChanged>(document(), [this](const DocumentChanged& change) {
     if (!change.pages) return;
     contents_.clear();
@@ -106,23 +107,27 @@ std::optional<Cursor> EditTool::hover(std::optional<PagePoint> point, Window&) {
   return std::nullopt;
 }
 
+bool EditTool::press_handle(const viewer::PagePress& press, Window& window) {
+  auto page = key(press.page);
+  if (!page || !editor_ || editor_->is_frozen() || editor_->text().page() != *page) return false;
+  auto handle = editor_->handle_at(press.at);
+  if (!handle) return false;
+  const TextOnPage& text = editor_->text();
+  engine::Rect start = text.wish().moved;
+  start.width = editor_.update([](TextEditor& it) { return it.text().box().width; });
+  using enum Drag::What;
+  drag_ = Drag{*handle == TextEditor::Handle::Move   ? Text
+               : *handle == TextEditor::Handle::Left ? TextLeft
+                                                     : TextRight,
+               press.at, start};
+  window.prevent_default();  // the text keeps the focus
+  return true;
+}
+
 bool EditTool::press(const viewer::PagePress& press, Window& window) {
   auto page = key(press.page);
-  if (!page) return true;
-  if (editor_ && editor_->text().page() == *page) {
-    if (auto handle = editor_->handle_at(press.at)) {
-      const TextOnPage& text = editor_->text();
-      engine::Rect start = text.wish().moved;
-      start.width = editor_.update([](TextEditor& it) { return it.text().box().width; });
-      using enum Drag::What;
-      drag_ = Drag{*handle == TextEditor::Handle::Move   ? Text
-                   : *handle == TextEditor::Handle::Left ? TextLeft
-                                                         : TextRight,
-                   press.at, start};
-      window.prevent_default();  // the text keeps the focus
-      return true;
-    }
-  }
+  // A second press comes before the first one's text is in the document.
+  if (!page || (editor_ && editor_->is_frozen()) || press_handle(press, window)) return true;
   if (!editor_ && picture_ && picture_->page == *page) {
     const engine::Rect& box = picture_->shown;
     float reach = 11 / std::max(viewer_->zoom(), 0.05f);
@@ -149,8 +154,14 @@ Task<void> EditTool::fulfil(Wish wish) {
   if (wish.what == Wish::What::ReplacePicture) co_await replace_picture();
 }
 
+void EditTool::edit_text_at(PagePoint at, Window& window) {
+  has_panel_ = false;
+  pages_window_ = WindowHandle(window.id());
+  spawn(press_at(at, May::EditText)).detach();
+}
+
 /// What was typed before comes into the document first.
-Task<void> EditTool::press_at(PagePoint at) {
+Task<void> EditTool::press_at(PagePoint at, May may) {
   notice_ = {};
   if (editor_ && !co_await apply_text()) co_return;
   auto page = key(at.page);
@@ -166,7 +177,7 @@ Task<void> EditTool::press_at(PagePoint at) {
   }
   auto target = target_at(*page, at.at);
   notify();
-  if (!target) co_return;
+  if (!target || (may == May::EditText && target->item.kind != PageItem::Kind::Text)) co_return;
   const Content content = contents_[*page];
   switch (target->item.kind) {
     case PageItem::Kind::Text:
@@ -323,12 +334,14 @@ void EditTool::close_editor() {
 /// False if the user must look first: the text would run into another one, or was refused.
 Task<bool> EditTool::apply_text() {
   Entity<TextEditor> editor = editor_;
+  if (editor->is_frozen()) co_return true;  // it is on its way
   auto edit = editor->edit();
   if (!edit) {
     close_editor();
     co_return true;
   }
   if (editor->text().overlaps() && !std::exchange(warned_, true)) {
+    if (!has_panel_) ui::Notice::show({.text = tr("edit.overlaps"), .window = pages_window_});
     notify();
     co_return false;
   }
@@ -404,14 +417,18 @@ Task<void> EditTool::replace_picture() {
     notify();
     co_return;
   }
-  co_await document::change(document(),
-                            text_edit::ChangePicture{.page = picture.page,
-                                                     .picture = picture.index,
-                                                     .old_box = picture.box,
-                                                     .image = std::move(image)},
-                            window());
-  if (const auto position = document()->position_of(picture.page.id); position && picture_)
-    picture_->page = (*document()->pages())[*position].key;
+  const engine::Rect place = text_edit::fitted(picture.box, *image);
+  const bool done = co_await document::change(document(),
+                                              text_edit::ChangePicture{.page = picture.page,
+                                                                       .picture = picture.index,
+                                                                       .old_box = picture.box,
+                                                                       .image = std::move(image)},
+                                              window());
+  const auto position = document()->position_of(picture.page.id);
+  if (!done || !position || !picture_ || picture_->index != picture.index) co_return;
+  picture_->page = (*document()->pages())[*position].key;
+  picture_->box = picture_->shown = place;
+  notify();
 }
 
 }  // namespace pdf_editor::content_edit

@@ -13,7 +13,7 @@ extern const tool::ToolType edit_content;
 /// replaced and removed.
 class EditTool : public tool::Tool {
  public:
-  explicit EditTool(const tool::ToolContext& context);
+  explicit EditTool(framework::Entity<viewer::PdfViewer> viewer);
 
   /// What the page's menu asked for.
   struct Wish {
@@ -21,6 +21,12 @@ class EditTool : public tool::Tool {
     viewer::PagePoint at;
   };
   void start_with(Wish wish, framework::Window& window);
+
+  // Without its panel: a click on a text edits it, a press beside it ends that.
+  void edit_text_at(viewer::PagePoint at, framework::Window& window);
+  bool has_editor() const { return static_cast<bool>(editor_); }
+  /// Takes a press on one of the editor's handles.
+  bool press_handle(const viewer::PagePress& press, framework::Window& window);
 
   framework::Element render(framework::Window& window) override;
 
@@ -67,7 +73,8 @@ class EditTool : public tool::Tool {
   std::optional<Target> target_at(engine::PageKey page, framework::Point at);
   const EditablePage* page_of(const Target& target) const;
 
-  Task<void> press_at(viewer::PagePoint at);
+  enum class May : uint8_t { EditAll, EditText };
+  Task<void> press_at(viewer::PagePoint at, May may = May::EditAll);
   Task<void> fulfil(Wish wish);
   void edit_text(const Target& target, framework::Point at);
   void add_text(engine::PageKey page, framework::Point at);
@@ -94,6 +101,7 @@ class EditTool : public tool::Tool {
   framework::Entity<TextEditor> editor_;
   framework::Entity<TextEditor> applied_;  ///< drawn until the page's new picture is there
   bool warned_ = false;
+  bool has_panel_ = true;
   std::optional<ChosenPicture> picture_;
   std::optional<Drag> drag_;
   bool is_pressed_ = false;

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "foundation/lower_case.h"
 #include "foundation/trim.h"
 
 namespace pdf_editor::forms::design {
@@ -91,17 +92,10 @@ Rect box_of_copy(const Rect& box, framework::Size page) {
 
 namespace {
 
-std::string lower(std::string_view text) {
-  std::string result(text);
-  for (char& c : result)
-    if (c >= 'A' && c <= 'Z') c = static_cast<char>(c + 32);
-  return result;
-}
-
 bool is_address(std::string_view address) {
   if (size_t scheme = address.find("://"); scheme != address.npos)
     address.remove_prefix(scheme + 3);
-  while (lower(address).starts_with("mailto:")) address.remove_prefix(7);
+  while (foundation::lower_case(address).starts_with("mailto:")) address.remove_prefix(7);
   return !address.empty() && address.find_first_of(" \t\r\n") == address.npos &&
          address.find_first_of("@.") != address.npos;
 }
@@ -120,7 +114,7 @@ Result<LinkTarget, foundation::TextKey> read_target(std::string_view text,
     return LinkTarget((*pages)[static_cast<size_t>(page - 1)].key.id);
   }
   std::string address(text);
-  if (text.find("://") == text.npos && !lower(text).starts_with("mailto:"))
+  if (text.find("://") == text.npos && !foundation::lower_case(text).starts_with("mailto:"))
     address = "https://" + address;
   if (!is_address(address)) return Err("forms.no_address"_text);
   return LinkTarget(std::move(address));

@@ -119,6 +119,7 @@ void FormLayer::fill_choices(const Field& field, PopupMenu& menu) {
 }
 
 Element FormLayer::show_list(const Field& field, const PagePlace& place) {
+  if (field.options.empty() && !field.edit) return paper(field);  // there is nothing to choose
   auto menu = [&](auto trigger) {
     return DropdownMenu{.id = "choices",
                         .trigger = trigger,

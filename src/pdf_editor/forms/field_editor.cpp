@@ -5,8 +5,10 @@
 
 #include "foundation/texts.h"
 #include "foundation/trim.h"
+#include "framework/app.h"
 #include "framework/elements.h"
 #include "pdf_editor/forms/page_colors.h"
+#include "pdf_engine/pdf/text_string.h"
 #include "ui/tip.h"
 #include "ui_base/popup.h"
 #include "ui_component/popover.h"
@@ -67,7 +69,14 @@ FieldEditor::FieldEditor(engine::FormField field)
     if (event.kind == InputEvent::Kind::Change) refresh_suggestions();
     if (event.kind == InputEvent::Kind::Blur) emit(EditorDone{Why::LostFocus});
   });
+  if (cells() > 0)
+    input_.update([&](InputBaseState& it) { it.set_row_breaker(spread_over_cells()); });
   refresh_suggestions();
+}
+
+void FieldEditor::set_zoom(float zoom) {
+  if (std::exchange(zoom_, zoom) != zoom && cells() > 0)
+    input_.update([&](InputBaseState& it) { it.set_row_breaker(spread_over_cells()); });
 }
 
 void FieldEditor::focus(Window& window) {
@@ -220,6 +229,46 @@ FieldEditor::Measures FieldEditor::measures() const {
   return {size, line, field_.multiline ? beside : std::max(free / 2, 0.0f), beside};
 }
 
+uint32_t FieldEditor::cells() const {
+  constexpr uint32_t most = 200;
+  const bool is_spread = field_.comb && !field_.multiline && !field_.password;
+  return is_spread ? std::min(field_.max_length.value_or(0), most) : 0;
+}
+
+/// Each letter in the middle of its box, as the page will have them.
+ui_base::input::TextRows::Breaker FieldEditor::spread_over_cells() const {
+  const float cell = field_.box.width * zoom_ / static_cast<float>(cells());
+  const Font font{.family = font_family(field_),
+                  .weight = field_.font_look.bold ? 700.f : 400.f,
+                  .slant = field_.font_look.italic ? FontSlant::Italic : FontSlant::Normal};
+  return [cell, font, size = measures().size](std::string_view text) {
+    ui_base::input::TextRows::BrokenRow row{.end = text.size()};
+    auto& system = app().text_system();
+    float at = 0;
+    for (std::string_view rest = text; !rest.empty(); at += cell) {
+      const size_t offset = text.size() - rest.size();
+      const float width = system.advance(system.resolve(font), size, pdf::take_character(rest));
+      const float x = at + (cell - width) / 2;
+      if (offset == 0) row.x = x;
+      row.letters.push_back({offset, x - row.x});
+    }
+    return std::vector{row};
+  };
+}
+
+void FieldEditor::add_cell_lines(Container& to) const {
+  const float cell = field_.box.width * zoom_ / static_cast<float>(std::max(cells(), 1u));
+  for (uint32_t i = 1; i < cells(); ++i)
+    to.child(div()
+                 .absolute()
+                 .ignore_pointer()
+                 .top(0)
+                 .bottom(0)
+                 .left(std::round(cell * static_cast<float>(i)))
+                 .width(1)
+                 .background(page_colors::cell));
+}
+
 /// A sheet in the field's own look.
 Container FieldEditor::paper() const {
   const auto [red, green, blue] = field_.text_colour;
@@ -249,6 +298,24 @@ TextAlign align_of(const engine::FormField& field) {
 }  // namespace
 
 Element FieldEditor::still_text() const {
+  if (cells() > 0) {
+    auto sheet = paper().clip();
+    const float cell = field_.box.width * zoom_ / static_cast<float>(cells());
+    float left = 0;
+    const std::string typed = text();
+    for (std::string_view rest = typed; !rest.empty(); left += cell) {
+      std::string letter;
+      pdf::add_character(letter, pdf::take_character(rest));
+      sheet.child(div()
+                      .absolute()
+                      .top(measures().above)
+                      .left(left)
+                      .width(cell)
+                      .text_align(TextAlign::Center)
+                      .child(letter));
+    }
+    return sheet;
+  }
   auto sheet = paper()
                    .clip()
                    .padding(measures().above, measures().beside)
@@ -261,11 +328,13 @@ Element FieldEditor::render(Window&) {
   const auto [size, line, above, beside] = measures();
   input_.update([&](InputBaseState& it) {
     it.set_options({.name = field_.tooltip.empty() ? field_.name : field_.tooltip,
-                    .align = align_of(field_),
-                    .insets = {above, beside, above, beside}});
+                    .align = cells() > 0 ? TextAlign::Start : align_of(field_),
+                    .insets = {above, cells() > 0 ? 0 : beside, above, cells() > 0 ? 0 : beside}});
   });
+  auto page = paper();
+  add_cell_lines(page);
   auto field =
-      paper()
+      std::move(page)
           .id("field-editor")
           .key_context("FormField")
           .radius(3)

@@ -29,7 +29,7 @@ class FieldEditor : public framework::View {
   std::optional<FieldValue> take_value(bool remembers) const;
 
   /// How large the page is shown: asked in every frame.
-  void set_zoom(float zoom) { zoom_ = zoom; }
+  void set_zoom(float zoom);
   framework::Element render(framework::Window& window) override;
   /// What was typed, without the editor: until the page itself shows it.
   framework::Element still_text() const;
@@ -39,6 +39,10 @@ class FieldEditor : public framework::View {
     float size, line, above, beside;
   };
   Measures measures() const;
+  /// How many boxes the letters stand in; 0: none.
+  uint32_t cells() const;
+  ui_base::input::TextRows::Breaker spread_over_cells() const;
+  void add_cell_lines(framework::Container& to) const;
   framework::Container paper() const;
   std::string text() const;
   void refresh_suggestions();

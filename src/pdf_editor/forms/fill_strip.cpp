@@ -40,11 +40,7 @@ void add_mark_buttons(Container& strip) {
                     .on_click = starts(marks::text)})
       .child(sign_button("fill-check-tick", marks::tick))
       .child(sign_button("fill-check-cross", marks::cross))
-      .child(sign_button("fill-check-dot", marks::dot))
-      .child(Button{.id = "fill-sign",
-                    .label = tr("forms.sign"),
-                    .size = Size::Small,
-                    .on_click = starts(marks::write_signature)});
+      .child(sign_button("fill-check-dot", marks::dot));
 }
 
 }  // namespace
@@ -90,6 +86,11 @@ Element FormLayer::render(Window&) {
                        .size = Size::Small,
                        .on_click = listener([this] { fill_from_history(); })});
   if (!is_unknown && !has_fields_) add_mark_buttons(strip);
+  if (!is_unknown && offers_marks_)
+    strip.child(Button{.id = "fill-sign",
+                       .label = tr("forms.sign"),
+                       .size = Size::Small,
+                       .on_click = starts(marks::write_signature)});
   return strip.child(Button{.id = "fill-strip-hide",
                             .label = tr("forms.hide"),
                             .variant = Variant::Ghost,

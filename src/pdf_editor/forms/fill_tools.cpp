@@ -10,15 +10,16 @@ namespace pdf_editor::forms {
 
 extern const tool::ToolType fill_and_sign, fill_from_history;
 
-const tool::ToolType fill_and_sign{.title = "tool.fill_and_sign"_text,
-                                   .description = "tool.fill_and_sign_about"_text,
-                                   .icon = "icons/signature.svg",
-                                   .needs = {},
-                                   .action = ::pdf::FillAndSign{},
-                                   .run = [](const tool::ToolContext& context) {
-                                     if (auto layer = context.host->layer<FormLayer>())
-                                       layer.update([](FormLayer& it) { it.offer_filling(); });
-                                   }};
+const tool::ToolType fill_and_sign{
+    .title = "tool.fill_and_sign"_text,
+    .description = "tool.fill_and_sign_about"_text,
+    .icon = "icons/signature.svg",
+    .needs = {},
+    .action = ::pdf::FillAndSign{},
+    .run = [](const tool::ToolContext& context) {
+      if (auto layer = context.host->layer<FormLayer>())
+        layer.update([&](FormLayer& it) { it.offer_filling(context.window); });
+    }};
 
 const tool::ToolType fill_from_history{
     .title = "forms.from_history"_text,

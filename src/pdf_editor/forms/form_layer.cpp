@@ -242,10 +242,17 @@ void FormLayer::fill_from_history() {
   spawn(apply(values_from_history())).detach();
 }
 
-void FormLayer::offer_filling() {
+void FormLayer::offer_filling(Window& window) {
   is_strip_hidden_ = false;
   offers_marks_ = true;
   notify();
+  if (editor_) return;
+  const auto all = fillable(true);
+  const auto empty =
+      std::ranges::find_if(all, [](const Place& it) { return it.field->value.empty(); });
+  if (empty == all.end()) return;
+  reveal(*empty);
+  edit(*empty->field, window);
 }
 
 tool::LayerPtr make_layer(const Entity<viewer::PdfViewer>& viewer, Window& window);

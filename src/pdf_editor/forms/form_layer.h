@@ -27,8 +27,9 @@ class FormLayer : public viewer::PageLayer {
   /// What earlier forms have for the empty fields of this one.
   std::vector<FieldValue> values_from_history() const;
   void fill_from_history();
-  /// Brings the strip back, also for a document that has no fields: it can be written on.
-  void offer_filling();
+  /// Opens the first empty field. A document that has no fields can be written on: the strip says
+  /// how.
+  void offer_filling(framework::Window& window);
 
  protected:
   Task<bool> commit() override;
@@ -96,7 +97,7 @@ class FormLayer : public viewer::PageLayer {
   bool has_fields_ = false;   ///< that can be filled in
   bool has_earlier_ = false;  ///< values for empty ones
   bool is_strip_hidden_ = false;
-  bool offers_marks_ = false;  ///< where there are no fields
+  bool offers_marks_ = false;  ///< a signature, and where there are no fields, text and ticks
 };
 
 }  // namespace pdf_editor::forms

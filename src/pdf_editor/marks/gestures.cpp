@@ -94,6 +94,29 @@ std::optional<Cursor> MarkLayer::hover(std::optional<PagePoint> point, Window&) 
   return mark ? std::optional(Cursor::PointingHand) : std::nullopt;
 }
 
+/// Fields below can still be filled in through highlights, lines and frames.
+bool MarkLayer::covers(const PagePoint& point) const {
+  const auto page = page_id(point.page);
+  if (!page || tool_ != MarkTool::Select) return false;
+  const Place at = place(point.at);
+  const MarkEntry* mark = selected();
+  if (mark && mark->id.page_id == *page && handle_at(*mark, at)) return true;
+  mark = mark_at(*page, at);
+  if (!mark || is_markup(mark->kind)) return false;
+  if (mark->id == viewer_->selected_mark()) return true;
+  switch (mark->kind) {
+    case MarkKind::Rectangle:
+    case MarkKind::Ellipse:
+      return !holds(mark->box, at, -3 * mark_reach / std::max(viewer_->zoom(), 0.05f));
+    case MarkKind::Line:
+    case MarkKind::Arrow:
+    case MarkKind::Other:
+      return false;
+    default:
+      return true;
+  }
+}
+
 // --- Presses -------------------------------------------------------------------------------------
 
 bool MarkLayer::press(const viewer::PagePress& press, Window&) {

@@ -34,6 +34,7 @@ class MarkLayer : public viewer::PageLayer {
   void release(framework::Window& window) override;
   std::optional<framework::Cursor> hover(std::optional<viewer::PagePoint> point,
                                          framework::Window& window) override;
+  bool covers(const viewer::PagePoint& point) const override;
   void press_for_menu(const viewer::PagePoint& at, framework::Window& window) override;
   viewer::MenuSubject fill_menu(const viewer::PagePoint& at, ui_component::menu::PopupMenu& menu,
                                 framework::Window& window) override;

@@ -4,6 +4,7 @@
 
 #include "certstore/certificate_file.h"
 #include "certstore/computer_keys.h"
+#include "foundation/lower_case.h"
 #include "foundation/texts.h"
 #include "framework/app.h"
 #include "pdf_editor/sign/panel.h"
@@ -54,8 +55,7 @@ void put_in_order(std::vector<certstore::Certificate>& certificates) {
     if (std::ranges::find(rows, certificate, &Row::certificate) != rows.end()) continue;
     const auto summary = CertificateSummary::of(certificate);
     std::string name = summary.subject_name;
-    std::ranges::transform(name, name.begin(),
-                           [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
+    name = foundation::lower_case(name);
     rows.push_back({!is_usable(certificate, summary), name, -summary.not_after, certificate});
   }
   std::ranges::stable_sort(

@@ -109,12 +109,13 @@ void PdfViewer::State::add_layers(framework::Container& to, size_t page, bool is
     if (is_covered) over_page.ignore_pointer();
     to.child(over_page.child(Element(framework::make_node<LayerNode>(std::move(shown), place))));
   };
-  const auto pen = std::ranges::find_if(layers, [](const LayerRef& layer) {
+  const auto front = covering.upgrade();
+  const auto top = std::ranges::find_if(layers, [&](const LayerRef& layer) {
     const auto it = layer.upgrade();
-    return it && it->is_marking();
+    return it && (it->is_marking() || it == front);
   });
   for (auto it = layers.begin(); it != layers.end(); ++it)
-    add(*it, pen != layers.end() && it < pen);
+    add(*it, top != layers.end() && it < top);
   add(tool, false);
 }
 
@@ -154,7 +155,7 @@ bool LayerPointer::press(const Viewer& viewer, const framework::PressEvent& even
 bool LayerPointer::move(const Viewer& viewer, const framework::MoveEvent& event, bool is_over_view,
                         Window& window) {
   bool is_dragging = false, is_released = false;
-  std::optional<PagePoint> under;
+  std::optional<PagePoint> under, behind;
   std::vector<framework::Entity<PageLayer>> asked;
   viewer.update([&](PdfViewer& self) {
     auto& it = *self.state_;
@@ -167,13 +168,22 @@ bool LayerPointer::move(const Viewer& viewer, const framework::MoveEvent& event,
     }
     if (!is_released || (it.hand_tool && !it.tool)) return;
     asked = it.pressable_layers();
-    if (is_over_view && !it.bar_at(it.pointer)) under = it.layout.point_at(it.pointer, it.scroll);
+    if (!it.bar_at(it.pointer)) behind = it.layout.point_at(it.pointer, it.scroll);
+    if (is_over_view) under = behind;
   });
   if (is_dragging) {
     // The release may have gone to another window.
     is_released ? void(release(viewer, window)) : drag(viewer, window);
     return true;
   }
+  const auto front = std::ranges::find_if(asked, [&](const framework::Entity<PageLayer>& layer) {
+    return behind && layer->covers(*behind);
+  });
+  const auto covering = front == asked.end() ? PdfViewer::LayerRef() : front->weak();
+  viewer.update([&](PdfViewer& self) {
+    if (std::exchange(self.state_->covering, covering).upgrade() != covering.upgrade())
+      self.notify();
+  });
   hover(viewer, asked, under, window);
   return false;
 }
@@ -218,6 +228,17 @@ bool LayerPointer::release(const Viewer& viewer, Window& window) {
   if (!ended) return false;
   ended->layer.update([&](PageLayer& it) { it.release(window); });
   return true;
+}
+
+void LayerPointer::click(const Viewer& viewer, Point at, Window& window) {
+  std::vector<framework::Entity<PageLayer>> asked;
+  std::optional<PagePoint> place;
+  viewer.update([&](PdfViewer& self) {
+    place = self.state_->layout.point_at(at, self.state_->scroll);
+    asked = self.state_->pressable_layers();
+  });
+  for (const auto& layer : asked)
+    if (place && layer.update([&](PageLayer& it) { return it.click(*place, window); })) return;
 }
 
 void PdfViewer::State::scroll_for_layer() {

@@ -272,10 +272,12 @@ Element PdfViewer::State::root(Window&) {
     window.on_event<ReleaseEvent>([viewer](const ReleaseEvent& event, Phase phase, Window& window) {
       if (phase != Phase::Capture || event.button == PointerButton::Right) return;
       if (LayerPointer::release(viewer, window)) return;
+      std::optional<Point> clicked;
       viewer.update([&](PdfViewer& it) {
         it.state_->pointer = event.position - it.state_->origin;
-        it.state_->release();
+        clicked = it.state_->release();
       });
+      if (clicked) LayerPointer::click(viewer, *clicked, window);
     });
   };
 

@@ -26,6 +26,7 @@ void PdfViewer::State::press(const framework::PressEvent& event) {
   const Point at = event.position - origin;
   pointer = at;
   pressed_link.reset();
+  pressed_text.reset();
   if (const Scrollbar* bar = bar_at(at)) {
     const float on_thumb = bar->along(at) - bar->thumb_start;
     const bool is_on_thumb = on_thumb >= 0 && on_thumb <= bar->thumb_length;
@@ -50,6 +51,7 @@ void PdfViewer::State::press_on_text(const framework::PressEvent& event, Point a
   const TextPlace here{place->page, place_at(found->chars, place->at)};
   is_selecting = event.click_count < 2;
   if (event.click_count == 1) {
+    if (!event.modifiers.shift && !event.modifiers.control) pressed_text = at;
     const bool extends = event.modifiers.shift && selection;
     return select(Selection{extends ? selection->anchor : here, here});
   }
@@ -152,16 +154,22 @@ void PdfViewer::State::select_to(Point at) {
     request_text(place->page);
 }
 
-void PdfViewer::State::release() {
+std::optional<Point> PdfViewer::State::release() {
   const bool was_dragging = dragged_bar || pan || is_selecting;
   dragged_bar.reset();
   pan.reset();
   is_selecting = false;
   edge_scrolling.stop();
+  if (was_dragging) self.notify();
+  auto clicked = std::exchange(pressed_text, std::nullopt);
+  if (clicked && (!is_near(*clicked, pointer) || self.has_selection())) clicked.reset();
   if (auto pressed = std::exchange(pressed_link, std::nullopt);
       pressed && is_near(*pressed, pointer))
-    if (const engine::PageLink* link = link_at(*pressed)) follow_link(engine::PageLink(*link));
-  if (was_dragging) self.notify();
+    if (const engine::PageLink* link = link_at(*pressed)) {
+      follow_link(engine::PageLink(*link));
+      return std::nullopt;
+    }
+  return clicked;
 }
 
 Cursor PdfViewer::State::cursor() const {

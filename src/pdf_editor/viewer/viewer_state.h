@@ -141,6 +141,7 @@ struct PdfViewer::State {
   bool is_selecting = false;
   ui_base::auto_scroll::AutoScroll edge_scrolling;
   std::optional<Point> pressed_link;  ///< where the press was
+  std::optional<Point> pressed_text;  ///< the same, for a single press that may become a click
   Point pointer;                      ///< in the view, while a button is held
   Point touched_at;                   ///< the finger that pans
   enum class Over : uint8_t { Nothing, Text, Link } over = Over::Nothing;
@@ -152,7 +153,8 @@ struct PdfViewer::State {
   void hover(std::optional<Point> at);
   void extend_selection(Point at);
   void select_to(Point at);
-  void release();
+  /// Where the pages were clicked, if nothing came of it here.
+  std::optional<Point> release();
   framework::Cursor cursor() const;
 
   // --- What stands out --------------------------------------------------------------------------
@@ -173,6 +175,7 @@ struct PdfViewer::State {
   };
   std::optional<LayerDrag> layer_drag;  ///< a layer took the press
   std::optional<framework::Cursor> layer_cursor;
+  LayerRef covering;                    ///< is in front where the pointer is
   std::optional<PagePoint> menu_place;  ///< of the last right press
   /// Where the menu key opens the menu: at what is selected, or in the middle of the view.
   Point place_menu_by_key();
@@ -204,6 +207,7 @@ struct LayerPointer {
   static bool move(const Viewer& viewer, const framework::MoveEvent& event, bool is_over_view,
                    Window& window);
   static bool release(const Viewer& viewer, Window& window);
+  static void click(const Viewer& viewer, Point at, Window& window);
   static void press_for_menu(const Viewer& viewer, const framework::PressEvent& event,
                              Window& window);
   static void fill_menu(const Viewer& viewer, ui_component::menu::PopupMenu& menu, Window& window);

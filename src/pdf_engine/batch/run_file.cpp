@@ -15,6 +15,7 @@
 #include <set>
 
 #include "foundation/log.h"
+#include "foundation/lower_case.h"
 #include "pdf_engine/compression/save_smaller_copy.h"
 #include "pdf_engine/content/stamps/edits.h"
 #include "pdf_engine/engine/saving/write_checked.h"
@@ -126,7 +127,7 @@ class FileRun {
 
   Results run() {
     std::string ending = input_.extension().string();
-    std::ranges::transform(ending, ending.begin(), [](unsigned char c) { return std::tolower(c); });
+    ending = foundation::lower_case(ending);
     const bool is_pdf = ending == ".pdf";
     if (is_pdf && job_.action == BatchAction::Convert &&
         job_.convert_to == ConvertTarget::PdfFromPictures)

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <system_error>
 
+#include "foundation/lower_case.h"
 #include "pdf_engine/conversion/readers.h"
 
 namespace pdf_editor::convert {
@@ -36,8 +37,7 @@ std::optional<InputKind> input_kind(const std::filesystem::path& path) {
   if (dot == name.npos || dot + 1 == name.size() || name.find('/', dot) != name.npos)
     return std::nullopt;
   std::string ending = " " + name.substr(dot + 1) + " ";
-  std::ranges::transform(ending, ending.begin(),
-                         [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
+  ending = foundation::lower_case(ending);
   if (ending.find(' ', 1) + 1 != ending.size()) return std::nullopt;
   for (const Endings& group : endings)
     if (group.names.find(ending) != group.names.npos) return group.kind;

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 
+#include "foundation/lower_case.h"
 #include "pdf_engine/engine/text_page.h"
 
 namespace pdf_editor::convert {
@@ -12,12 +13,6 @@ namespace {
 
 bool is_space(char c) {
   return c == ' ' || (c >= '\t' && c <= '\r');
-}
-std::string lower(std::string_view text) {
-  std::string result(text);
-  for (char& c : result)
-    if (c >= 'A' && c <= 'Z') c = static_cast<char>(c + 32);
-  return result;
 }
 
 }  // namespace
@@ -99,7 +94,7 @@ void detect_list_marker(Paragraph& paragraph) {
 }
 
 std::optional<uint8_t> heading_level_of_style(std::string_view name) {
-  std::string text = lower(name);
+  std::string text = foundation::lower_case(name);
   text.erase(text.begin(), std::ranges::find_if_not(text, is_space));
   while (!text.empty() && is_space(text.back())) text.pop_back();
   if (text == "title" || text == "titel") return 1;
@@ -138,7 +133,7 @@ std::string format_list_number(uint32_t number, std::string_view format) {
 }
 
 bool is_link_target(std::string_view text) {
-  const std::string start = lower(text.substr(0, 8));
+  const std::string start = foundation::lower_case(text.substr(0, 8));
   return start.starts_with("http://") || start.starts_with("https://") ||
          start.starts_with("mailto:");
 }

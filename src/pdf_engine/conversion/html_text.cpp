@@ -4,6 +4,7 @@
 #include <charconv>
 #include <unordered_map>
 
+#include "foundation/lower_case.h"
 #include "pdf_engine/pdf/text_string.h"
 
 namespace pdf_editor::convert::html {
@@ -17,12 +18,6 @@ bool is_digit(char c) {
 }
 bool is_space(char c) {
   return c == ' ' || (c >= '\t' && c <= '\r');
-}
-std::string lower(std::string_view text) {
-  std::string result(text);
-  for (char& c : result)
-    if (c >= 'A' && c <= 'Z') c = static_cast<char>(c + 32);
-  return result;
 }
 
 const std::unordered_map<std::string_view, uint32_t>& names() {
@@ -72,7 +67,7 @@ Token read_start_tag(std::string_view inside) {
   token.self_closing = inside.ends_with('/');
   size_t at = 0;
   while (at < inside.size() && !is_space(inside[at]) && inside[at] != '/') ++at;
-  token.name = lower(inside.substr(0, at));
+  token.name = foundation::lower_case(inside.substr(0, at));
   while (at < inside.size()) {
     if (is_space(inside[at]) || inside[at] == '/') {
       ++at;
@@ -81,7 +76,7 @@ Token read_start_tag(std::string_view inside) {
     const size_t start = at;
     while (at < inside.size() && !is_space(inside[at]) && inside[at] != '=' && inside[at] != '/')
       ++at;
-    Attribute attribute{lower(inside.substr(start, at - start)), {}};
+    Attribute attribute{foundation::lower_case(inside.substr(start, at - start)), {}};
     size_t next = at;
     while (next < inside.size() && is_space(inside[next])) ++next;
     if (next < inside.size() && inside[next] == '=') {
@@ -158,7 +153,7 @@ std::string decode_entities(std::string_view text, Place place) {
 void each_token(std::string_view page, const std::function<bool(const Token&)>& use) {
   constexpr std::string_view raw[] = {"xmp",    "svg",      "math",     "style",   "title",
                                       "script", "textarea", "noscript", "template"};
-  const std::string small = lower(page);
+  const std::string small = foundation::lower_case(page);
   size_t at = 0, pending = 0;
   auto flush = [&](size_t end) {
     return end == pending ||

@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "pdf_engine/content/marks/read_image.h"
+#include "pdf_engine/conversion/frame_text.h"
 #include "pdf_engine/conversion/set_paragraph.h"
 #include "pdf_engine/engine/text_page.h"
 
@@ -97,39 +98,30 @@ class Flow {
 
   /// What stands above or below the text of a page.
   std::vector<Piece> set_frame(const std::vector<Block>& blocks, size_t page) {
-    std::vector<Block> content;
-    flatten(blocks, content);
     std::vector<Piece> pieces;
-    for (const Block& block : content) {
+    for (const Block& block : with_numbers(blocks, page + 1, result_.pages.size())) {
       if (const auto* image = std::get_if<Image>(&block)) {
         if (auto piece = picture(*image, left_edge, column, true))
           pieces.push_back(std::move(*piece));
-        continue;
-      }
-      // Tabs divide a line into left, middle and right.
-      std::vector<Paragraph> parts(1, std::get<Paragraph>(block));
-      parts[0].runs.clear();
-      for (const TextRun& run : std::get<Paragraph>(block).runs)
-        for (const char c : run.text) {
-          if (c == '\t' && parts.size() < 3) {
-            parts.push_back({.align = parts.size() == 1 ? Align::Centre : Align::Right});
-          } else {
-            const std::string text = c == page_number  ? std::to_string(page + 1)
-                                     : c == page_count ? std::to_string(result_.pages.size())
-                                                       : std::string(1, c);
-            push_run(parts.back(), text, run.style, run.link);
-          }
+      } else if (const auto* paragraph = std::get_if<Paragraph>(&block)) {
+        const size_t first = pieces.size();
+        for (const Paragraph& part : divide_at_tabs(*paragraph)) {
+          size_t line = first;
+          set_paragraph(fonts_, part, left_edge, column, true, [&](Piece piece) {
+            if (line == pieces.size())
+              pieces.push_back(std::move(piece));
+            else
+              std::ranges::move(piece.items, std::back_inserter(pieces[line].items));
+            ++line;
+          });
         }
-      const size_t first = pieces.size();
-      for (const Paragraph& part : parts) {
-        size_t line = first;
-        set_paragraph(fonts_, part, left_edge, column, true, [&](Piece piece) {
-          if (line == pieces.size())
-            pieces.push_back(std::move(piece));
-          else
-            std::ranges::move(piece.items, std::back_inserter(pieces[line].items));
-          ++line;
-        });
+      } else if (const auto* table = std::get_if<std::shared_ptr<Table>>(&block)) {
+        // Such tables only put things beside each other.
+        const std::vector<float> edges = edges_of(**table);
+        for (const TableRow& row : (*table)->rows) {
+          const Row cells = lay_out_row(row, edges, (*table)->leftwards);
+          pieces.push_back({content_of(cells, 0), cells.height() - 8});
+        }
       }
     }
     while (!pieces.empty() && pieces.back().items.empty()) pieces.pop_back();
@@ -354,12 +346,11 @@ class Flow {
     return result;
   }
 
-  void draw_row(const Row& row, float height) {
+  /// Everything in the cells of a row.
+  static std::vector<Item> content_of(const Row& row, float top) {
     std::vector<Item> items;
     for (const Cell& cell : row.cells) {
-      if (row.is_header)
-        items.push_back(FillItem{cell.x, 0, cell.width, height, {0.945f, 0.945f, 0.955f}});
-      float y = 4;
+      float y = top;
       for (const Piece& piece : cell.pieces) {
         for (Item item : piece.items) {
           move_down(item, y);
@@ -368,6 +359,15 @@ class Flow {
         y += piece.height;
       }
     }
+    return items;
+  }
+
+  void draw_row(const Row& row, float height) {
+    std::vector<Item> items;
+    for (const Cell& cell : row.cells)
+      if (row.is_header)
+        items.push_back(FillItem{cell.x, 0, cell.width, height, {0.945f, 0.945f, 0.955f}});
+    std::ranges::move(content_of(row, 4), std::back_inserter(items));
     for (const Cell& cell : row.cells) {
       const float right = cell.x + cell.width;
       for (const LineItem& line : {LineItem{cell.x, 0, right, 0, 0.6f, border_color},

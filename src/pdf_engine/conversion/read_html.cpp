@@ -4,6 +4,7 @@
 #include <charconv>
 #include <map>
 
+#include "foundation/lower_case.h"
 #include "pdf_engine/conversion/html_text.h"
 #include "pdf_engine/conversion/readers.h"
 #include "pdf_engine/pdf/source_bytes.h"
@@ -25,12 +26,6 @@ constexpr std::string_view blocks_of_html =
     "fieldset legend details summary center dl dt dd ul ol li h1 h2 h3 h4 h5 h6 pre table caption "
     "thead tbody tfoot tr td th hr body html title textarea option menu hgroup listing ";
 
-std::string lower(std::string_view text) {
-  std::string result(text);
-  for (char& c : result)
-    if (c >= 'A' && c <= 'Z') c = static_cast<char>(c + 32);
-  return result;
-}
 std::string_view trimmed(std::string_view text) {
   while (!text.empty() && std::isspace(static_cast<unsigned char>(text.front())))
     text.remove_prefix(1);
@@ -55,8 +50,8 @@ std::string declaration(const Token& token, std::string_view name) {
     const std::string_view part = rest.substr(0, end);
     rest.remove_prefix(std::min(end + 1, rest.size()));
     const size_t colon = part.find(':');
-    if (colon != part.npos && lower(trimmed(part.substr(0, colon))) == name)
-      return lower(trimmed(part.substr(colon + 1)));
+    if (colon != part.npos && foundation::lower_case(trimmed(part.substr(0, colon))) == name)
+      return foundation::lower_case(trimmed(part.substr(colon + 1)));
   }
   return "";
 }
@@ -167,7 +162,7 @@ class Builder {
     if (name == "img") return picture(token);
     if (name == "table") {
       tables_.push_back({.elements = elements_.size()});
-      const std::string direction = lower(token.attribute("dir"));
+      const std::string direction = foundation::lower_case(token.attribute("dir"));
       tables_.back().table.leftwards =
           direction.empty() ? top().leftwards.value_or(false) : direction == "rtl";
     } else if (name == "thead" && !tables_.empty()) {
@@ -242,7 +237,7 @@ class Builder {
     own.mono |= family.find("mono") != family.npos || family.find("courier") != family.npos ||
                 family.find("consolas") != family.npos;
     std::string align = declaration(token, "text-align");
-    if (align.empty()) align = lower(token.attribute("align"));
+    if (align.empty()) align = foundation::lower_case(token.attribute("align"));
     if (!align.empty()) {
       element.align = align == "right" || align == "end"       ? Align::Right
                       : align == "center" || align == "middle" ? Align::Centre
@@ -250,7 +245,7 @@ class Builder {
                                                                : Align::Left;
       matters = true;
     }
-    if (const std::string direction = lower(token.attribute("dir"));
+    if (const std::string direction = foundation::lower_case(token.attribute("dir"));
         direction == "rtl" || direction == "ltr")
       element.leftwards = direction == "rtl", matters = true;
     matters |= own != RunStyle();
@@ -390,7 +385,8 @@ class Builder {
 
   void picture(const Token& token) {
     const std::string_view source = trimmed(token.attribute("src"));
-    auto data = lower(source.substr(0, 5)) == "data:" ? from_address(source) : from_file(source);
+    auto data = foundation::lower_case(source.substr(0, 5)) == "data:" ? from_address(source)
+                                                                       : from_file(source);
     if (!data) return;
     Image image{data};
     std::string width = std::string(token.attribute("width")),
@@ -430,7 +426,7 @@ class Builder {
 
   /// Nothing is fetched from a network, and nothing from outside the page's folder.
   std::shared_ptr<const std::string> from_file(std::string_view source) {
-    const std::string start = lower(source.substr(0, 7));
+    const std::string start = foundation::lower_case(source.substr(0, 7));
     if (source.empty() || start.starts_with("http:") || start.starts_with("https:") ||
         start.starts_with("//"))
       return nullptr;
@@ -484,7 +480,7 @@ class Builder {
 
 /// What the page says that it is written in.
 std::string declared_encoding(std::string_view bytes) {
-  const std::string start = lower(bytes.substr(0, 4096));
+  const std::string start = foundation::lower_case(bytes.substr(0, 4096));
   size_t at = start.find("charset=");
   if (at == start.npos) return "";
   at = start.find_first_not_of("\"'", at + 8);

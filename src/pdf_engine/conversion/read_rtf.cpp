@@ -3,6 +3,7 @@
 #include <map>
 #include <tuple>
 
+#include "foundation/lower_case.h"
 #include "pdf_engine/conversion/readers.h"
 #include "pdf_engine/pdf/text_string.h"
 
@@ -64,8 +65,7 @@ struct Font {
   std::string name, encoding;
   bool is_symbol() const {
     std::string small = name;
-    std::ranges::transform(small, small.begin(),
-                           [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
+    small = foundation::lower_case(small);
     return small.find("symbol") != small.npos || small.find("dings") != small.npos;
   }
 };

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "foundation/lower_case.h"
 #include "pdf_engine/conversion/readers.h"
 
 namespace pdf_editor::convert {
@@ -70,8 +71,7 @@ std::string decode_text(std::string_view bytes, std::string_view label) {
   if (bytes.starts_with("\xfe\xff")) return convert(bytes.substr(2), "UTF-16BE");
   if (!label.empty()) {
     std::string name(label);
-    std::ranges::transform(name, name.begin(),
-                           [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
+    name = foundation::lower_case(name);
     // Web pages mean the larger sets by these names, and cannot be UTF-16 when this was readable.
     if (name == "iso-8859-1" || name == "latin1" || name == "us-ascii" || name == "ascii")
       name = "windows-1252";

@@ -4,6 +4,8 @@
 #include <charconv>
 #include <cstring>
 
+#include "foundation/lower_case.h"
+
 namespace pdf_editor::convert::word {
 
 std::string_view local_name(const char* name) {
@@ -64,8 +66,7 @@ RunProps read_run_properties(pugi::xml_node properties) {
   if (!font) font = attribute(fonts, "hAnsi");
   if (font) {
     std::string name(font);
-    std::ranges::transform(name, name.begin(),
-                           [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
+    name = foundation::lower_case(name);
     constexpr std::string_view known[] = {"courier", "consolas", "mono",
                                           "menlo",   "monaco",   "lucida console"};
     run.mono = std::ranges::any_of(known, [&](auto part) { return name.find(part) != name.npos; });

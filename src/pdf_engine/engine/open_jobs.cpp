@@ -13,6 +13,10 @@ Result<LoadedPdf, EngineError> load_repaired(const FileContents& contents,
   if (!contents.read_file) return Err(refusal);
   const pdf::Reader& reader = contents.read_file->reader;
   auto protection = security::existing_protection(reader);
+  // PDFium asks for the user's password where the owner's is empty, and so opens the file for
+  // everybody. From now on the user's is empty, too.
+  if (reader.security().opened_as_owner && password.value_or("").empty())
+    protection = security::new_protection(security::build_password_protection({}));
   auto written = protection ? pdf::save::rewrite(reader, protection->get())
                             : Result<pdf::ByteChain, pdf::save::RewriteError>(pdf::ByteChain());
   if (!written) return Err(refusal);
@@ -26,12 +30,13 @@ Result<std::unique_ptr<EngineDocument>, EngineError> load(FileContents& contents
                                                           std::optional<std::string> password) {
   auto loaded = LoadedPdf::load(contents.bytes, password);
   const bool is_refused = !loaded || loaded->page_count() == 0;
+  const bool is_damaged = is_refused && (loaded || loaded.error() != Kind::PasswordProtected);
   if (is_refused) {
     auto refusal = loaded ? EngineError(Kind::NoPages) : loaded.error();
     loaded = TRY(load_repaired(contents, password, refusal));
   }
   auto document = std::make_unique<EngineDocument>(std::move(*loaded));
-  document->was_repaired = is_refused;
+  document->was_repaired = is_damaged;
   if (is_refused) document->file_size = 0;
   document->file = contents.read_file;
   document->password = std::move(password);

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "foundation/lower_case.h"
 #include "pdf_engine/engine/picture_size.h"
 #include "pdf_engine/engine/save_files.h"
 #include "pdf_engine/engine/saving/write_checked.h"
@@ -38,7 +39,7 @@ Reply<void> export_picture(const Engine& engine, DocumentId document, const Page
   const auto bitmap = TRY(draw(engine, document, page, picture_size(page, dpi), job));
   picture::Pixels pixels{bitmap.pixels, bitmap.width, bitmap.height};
   std::string ending = target.extension();
-  std::ranges::transform(ending, ending.begin(), [](unsigned char c) { return std::tolower(c); });
+  ending = foundation::lower_case(ending);
   auto bytes = ending == ".jpg" || ending == ".jpeg" ? picture::encode_jpeg(pixels)
                                                      : picture::encode_png(pixels);
   if (!bytes) return Err(EngineError::write_failed(bytes.error()));

@@ -96,7 +96,7 @@ class Run {
     std::vector<size_t> counts;
     for (const Line* line : lines_)
       if (line->segments.size() > 1) counts.push_back(line->segments.size());
-    if (counts.size() < 2) return std::nullopt;
+    if (counts.size() < 2 || is_list()) return std::nullopt;
     std::ranges::sort(counts);
     find_columns(counts[counts.size() / 2]);
     if (columns_.spans.size() < 2 || filled_columns(counts.size()) < 2) return std::nullopt;
@@ -110,6 +110,17 @@ class Run {
   }
 
  private:
+  /// Bullets and numbers with their items.
+  bool is_list() const {
+    return std::ranges::all_of(lines_, [](const Line* line) {
+      const std::string& first = line->segments.front().text;
+      return line->segments.size() < 2 ||
+             (line->segments.size() == 2 && first.size() <= 4 &&
+              (first.ends_with('.') || first.ends_with(')') || first == "-" || first == "*" ||
+               (!first.empty() && static_cast<uint8_t>(first.front()) >= 0xe2)));
+    });
+  }
+
   void find_columns(size_t usual_count) {
     std::vector<std::pair<float, float>> spans;
     for (const Line* line : lines_)

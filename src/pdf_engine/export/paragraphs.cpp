@@ -111,6 +111,15 @@ class Page {
     return is_lower(first_of(text)) || !would_fit(i - 1, line);
   }
 
+  bool is_single(size_t i) const { return i < lines_.size() && !continues(i) && !continues(i + 1); }
+  /// To the line before it.
+  bool is_close(size_t i) const {
+    const float gap = gap_before(i);
+    const auto usual = usual_gaps_.find(size_class(i));
+    const float most = usual == usual_gaps_.end() ? 0 : usual->second + 0.1f;
+    return gap > -0.5f && gap < std::max(0.6f, std::min(most, 1.6f));
+  }
+
   /// The next word would have stood on the same line, had the text gone on.
   bool would_fit(size_t i, const PackedLine& next) const {
     const PackedLine& line = lines_[i];
@@ -129,12 +138,6 @@ class Page {
     return (line.top - last.bottom) / std::max(last.bottom - last.top, line.size);
   }
   int size_class(size_t i) const { return static_cast<int>(std::lround(2 * lines_[i].size)); }
-  bool is_close(size_t i) const {
-    const float gap = gap_before(i);
-    const auto usual = usual_gaps_.find(size_class(i));
-    const float most = usual == usual_gaps_.end() ? 0 : usual->second + 0.1f;
-    return gap > -0.5f && gap < std::max(0.6f, std::min(most, 1.6f));
-  }
   static bool are_centred(const PackedLine& a, const PackedLine& b) {
     return std::abs(a.left + a.right - b.left - b.right) < b.size &&
            std::abs(a.left - b.left) > 0.7f * b.size;
@@ -265,6 +268,8 @@ void ParagraphFinder::add_page(const std::vector<PackedLine>& lines) {
         ends_.push_back({});
       }
     }
+    paragraphs_[current].is_close = page.is_single(i) && page.is_single(i + 1) && levels[i] == 0 &&
+                                    levels[i + 1] == 0 && page.is_close(i + 1);
     append(paragraphs_[current].runs, line.runs);
     const bool ends_here = !page.continues(i + 1);
     // Only a full line can be cut in the middle of its sentence.

@@ -35,6 +35,7 @@ struct Paragraph {
   int level = 0;      ///< of a heading, from 1; 0: text
   uint32_t page = 0;  ///< where it begins, counted from 0
   bool leftwards = false;
+  bool is_close = false;  ///< a single line, and the next one stands right below: code, addresses
 };
 
 /// What most lines are set in. Larger ones are headings.

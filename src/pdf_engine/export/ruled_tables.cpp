@@ -131,6 +131,48 @@ struct Cell {
   float left = 0, right = 0;
 };
 
+/// Cells that are shaded up to their lines have edges of their own, which look like narrow columns:
+/// nothing stands in these alone.
+void drop_column(Table& table, uint32_t column) {
+  for (uint32_t row = 0; row < table.rows.size(); ++row) {
+    auto& texts = table.rows[row];
+    auto& edges = table.edges[row];
+    if (!texts[column].empty() && column + 1 < texts.size()) {
+      texts[column + 1] = texts[column];
+      table.bold[row][column + 1] = table.bold[row][column];
+    }
+    if (column + 1 < texts.size()) edges[column + 1].left |= edges[column].left;
+    if (column > 0) edges[column - 1].right |= edges[column].right;
+    texts.erase(texts.begin() + column);
+    table.bold[row].erase(table.bold[row].begin() + column);
+    edges.erase(edges.begin() + column);
+  }
+  std::erase_if(table.merges, [&](const CellRange& it) {
+    return it.first_column == column && it.last_column == column;
+  });
+  for (CellRange& range : table.merges) {
+    range.first_column -= range.first_column > column;
+    range.last_column -= range.last_column >= column;
+  }
+  std::erase_if(table.merges, &CellRange::is_single);
+}
+
+void drop_hidden_columns(Table& table) {
+  for (uint32_t column = 0; column < table.rows[0].size() && table.rows[0].size() > 2;) {
+    bool holds_text = false;
+    for (uint32_t row = 0; row < table.rows.size() && !holds_text; ++row)
+      holds_text =
+          !table.rows[row][column].empty() &&
+          std::ranges::none_of(table.merges, [&](const CellRange& it) {
+            return it.first_row == row && it.first_column == column && it.last_column > column;
+          });
+    if (holds_text)
+      ++column;
+    else
+      drop_column(table, column);
+  }
+}
+
 class GridReader {
  public:
   explicit GridReader(const Grid& grid) : grid_(grid) {
@@ -354,6 +396,7 @@ class GridReader {
         if (!placed.is_single()) table.merges.push_back(placed);
       }
     }
+    drop_hidden_columns(table);
     std::ranges::sort(table.merges);
     table.header_rows = header_rows(table);
     return table;

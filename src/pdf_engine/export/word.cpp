@@ -66,10 +66,11 @@ bool has_leftward_letters(std::string_view text) {
 
 void write(std::string& xml, const Paragraph& paragraph, bool on_new_page) {
   xml += "<w:p>";
-  if (paragraph.level > 0 || paragraph.leftwards) {
+  if (paragraph.level > 0 || paragraph.leftwards || paragraph.is_close) {
     xml += "<w:pPr>";
     if (paragraph.level > 0) xml += fmt::format("<w:pStyle w:val=\"Heading{}\"/>", paragraph.level);
     if (paragraph.leftwards) xml += "<w:bidi/>";
+    if (paragraph.is_close) xml += "<w:spacing w:after=\"0\"/>";
     xml += "</w:pPr>";
   }
   if (on_new_page) xml += page_break;

@@ -5,17 +5,11 @@
 #include <algorithm>
 #include <array>
 
+#include "foundation/lower_case.h"
 #include "pdf_engine/pdf/text_string.h"
 
 namespace pdf_editor::pdf::fonts {
 namespace {
-
-std::string lower(std::string_view text) {
-  std::string result(text);
-  for (char& c : result)
-    if (c >= 'A' && c <= 'Z') c = static_cast<char>(c + 32);
-  return result;
-}
 
 bool contains_any(std::string_view text, std::initializer_list<std::string_view> words) {
   return std::ranges::any_of(
@@ -59,7 +53,7 @@ const Names& names_of(const FontLook& look) {
 
 std::string family_key(std::string_view name) {
   if (size_t tag = name.find('+'); tag != name.npos) name.remove_prefix(tag + 1);
-  std::string key = lower(name.substr(0, name.find(',')));
+  std::string key = foundation::lower_case(name.substr(0, name.find(',')));
   std::erase_if(key, [](char c) { return !((c >= '0' && c <= '9') || (c >= 'a' && c <= 'z')); });
   for (std::string_view style :
        {"bolditalic", "boldoblique", "italic", "oblique", "bold", "regular", "roman"})
@@ -118,7 +112,7 @@ std::optional<std::string_view> family_alias(std::string_view family) {
 
 FontLook classify_font_name(std::string_view name) {
   if (auto standard = StandardFont::find(name)) return standard->look;
-  std::string text = lower(name);
+  std::string text = foundation::lower_case(name);
   FontLook look;
   if (contains_any(text, {"cour", "mono"}))
     look.generic = GenericClass::Monospace;
@@ -155,7 +149,7 @@ std::optional<FontLook> tex_look(std::string_view name) {
 FontLook generic_look(const FontFacts& font) {
   if (const auto look = tex_look(font.base_name)) return *look;
   enum Flags { FixedPitch = 1, Serif = 2, Italic = 0x40, ForceBold = 0x40000 };
-  std::string text = lower(font.base_name + " " + font.family_name);
+  std::string text = foundation::lower_case(font.base_name + " " + font.family_name);
   FontLook look;
   if ((font.flags & FixedPitch) ||
       contains_any(text, {"courier", "mono", "consolas", "menlo", "monaco", "console", "andale",

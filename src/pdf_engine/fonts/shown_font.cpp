@@ -1,6 +1,7 @@
 #include "pdf_engine/fonts/shown_font.h"
 
 #include <algorithm>
+#include <charconv>
 
 #include "pdf_engine/fonts/appearance_font.h"
 #include "pdf_engine/fonts/encodings.h"
@@ -28,6 +29,26 @@ const Encoding& own_encoding(ShownFont::Kind kind, bool embedded, std::string_vi
   if (!embedded && family.starts_with("zapfdingbats")) return dingbats_encoding();
   return kind == ShownFont::Kind::TrueType ? *find_encoding("WinAnsiEncoding")
                                            : standard_encoding();
+}
+
+/// Bitmap fonts call the letter of code 65 "a65" or "C41", which says nothing but the code. Then it
+/// is the letter's own, and that of a ligature where TeX has it: other programs read it the same
+/// way.
+std::u32string text_of_numbered(std::string_view name, uint32_t code) {
+  const size_t digits = name.find_first_of("0123456789");
+  if (digits == 0 || digits == name.npos || digits > 3) return {};
+  auto repeats_code = [&](std::string_view number, int base) {
+    uint32_t value = 0;
+    auto [end, error] = std::from_chars(number.data(), number.data() + number.size(), value, base);
+    return error == std::errc() && end == number.data() + number.size() && value == code;
+  };
+  if (!repeats_code(name.substr(digits), 10) && !repeats_code(name.substr(1), 16)) return {};
+  constexpr std::u32string_view ligatures[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl"};
+  constexpr uint32_t first_ligature = 11;
+  if (code >= first_ligature && code < first_ligature + std::size(ligatures))
+    return std::u32string(ligatures[code - first_ligature]);
+  const char32_t character = (*find_encoding("WinAnsiEncoding"))[code];
+  return character ? std::u32string{character} : std::u32string();
 }
 
 }  // namespace
@@ -110,7 +131,10 @@ void ShownFont::read_simple(const Reader& reader) {
           code = static_cast<size_t>(std::clamp<int64_t>(*number, 0, 256));
         if (!item.name() || code >= 256) continue;
         std::string& name = names_[static_cast<uint32_t>(code)] = decode_name(*item.name());
-        texts_[code++] = glyph_text(name);
+        texts_[code] = glyph_text(name);
+        if (texts_[code].empty())
+          texts_[code] = text_of_numbered(name, static_cast<uint32_t>(code));
+        ++code;
       }
   }
 
@@ -169,7 +193,8 @@ void ShownFont::read_composite(const Reader& reader) {
     if (auto stream = reader.get_object(*numbers->reference()); stream && stream->is_stream)
       if (auto data = reader.stream_data(*stream)) glyph_numbers_ = std::move(*data);
   read_composite_widths(reader, descendant);
-  if (!to_unicode_ && !codes_are_unicode_ && (!characters_ || characters_->empty()))
+  const bool has_texts = to_unicode_ && to_unicode_->has_texts();
+  if (!has_texts && !codes_are_unicode_ && (!characters_ || characters_->empty()))
     read_program_texts(reader);
 }
 

@@ -12,7 +12,7 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
   if (!is_link && (box.height() > 0.12 * size + 0.5 || box.left < line.left - 0.4 * size ||
                    box.right > line.right + 0.4 * size || middle < -0.4 * size))
     return std::nullopt;
-  if (middle > 0.55 * size + (is_link ? 0.2 * size : 0)) return std::nullopt;
+  if (middle > (is_link ? 0.75 : 0.95) * size) return std::nullopt;
   if (is_link && (middle < -0.3 * size || box.height() > 1.9 * size)) return std::nullopt;
   Attached found{is_link      ? Attached::Kind::Link
                  : middle < 0 ? Attached::Kind::Underline
@@ -27,6 +27,11 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
   if (found.letters.empty()) return std::nullopt;
   found.bottom = box.bottom - line.base, found.top = box.top - line.base;
   found.before = left - box.left, found.after = box.right - right;
+  // Above letters only what is as wide as they are, such as the line of a root.
+  const double reach = std::max(std::abs(found.before), std::abs(found.after));
+  if (!is_link && middle > 0.55 * size &&
+      (reach > 0.25 * size || box.width() > 0.5 * (line.right - line.left)))
+    return std::nullopt;
   return found;
 }
 

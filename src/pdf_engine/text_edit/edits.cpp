@@ -186,6 +186,14 @@ EditResult AddText::apply(EngineState& state, EngineDocument& document) const {
   return work.finish(state, document, change, MustChange::Yes);
 }
 
+Rect fitted(const Rect& frame, const content::marks::Image& image) {
+  if (image.width == 0 || image.height == 0) return frame;
+  const auto width = static_cast<float>(image.width), height = static_cast<float>(image.height);
+  const float scale = std::min(frame.width / width, frame.height / height);
+  return {frame.x + (frame.width - width * scale) / 2,
+          frame.y + (frame.height - height * scale) / 2, width * scale, height * scale};
+}
+
 EditTraits ChangePicture::traits() const {
   EditKind kind = remove  ? EditKind::RemoveImage
                   : image ? EditKind::ReplaceImage
@@ -199,8 +207,10 @@ EditResult ChangePicture::apply(EngineState& state, EngineDocument& document) co
   if (picture >= pictures.size() || !is_near(pictures[picture].box, old_box))
     return Err(EngineError(Kind::PageChanged));
   PictureChange change{.picture = picture, .remove = remove};
-  if (new_box) {
-    auto [left, bottom, right, top] = work.page->shown().to_page(*new_box);
+  std::optional<Rect> place = new_box;
+  if (image) place = fitted(new_box.value_or(old_box), *image);
+  if (place) {
+    auto [left, bottom, right, top] = work.page->shown().to_page(*place);
     change.box = pdf::Rect{left, bottom, right, top};
   }
   if (image) {

@@ -49,7 +49,10 @@ struct AddText {
   engine::EditResult apply(engine::EngineState& state, engine::EngineDocument& document) const;
 };
 
-/// Moves a picture, removes it, or puts another one in its place.
+/// The largest place inside of `frame` that keeps a picture's proportions.
+engine::Rect fitted(const engine::Rect& frame, const content::marks::Image& image);
+
+/// Moves a picture, removes it, or puts another one in its place: as large as fits there.
 struct ChangePicture {
   engine::PageKey page;
   size_t picture = 0;  ///< in EditablePage::pictures

@@ -84,8 +84,18 @@ class Flow {
 
   // --- From row to row ---------------------------------------------------------------------------
 
+  /// All that came in went on to the next row.
+  bool is_as_before(const Row& row) const {
+    size_t letters = 0;
+    for (const Word& word : row.words) {
+      if (word.is_new) return false;
+      letters += word.letters.size();
+    }
+    return row.index != nothing && !setting_.anew && letters == row.old_letters;
+  }
+
   Result<void, LayoutError> set_edited(size_t i) {
-    rows_[i].changed = true;
+    const bool has_moved = std::exchange(rows_[i].changed, true);
     for (Part part : edited_parts(i)) {
       Row& row = rows_[i];
       bool is_last = part.end == row.words.size();
@@ -108,6 +118,10 @@ class Flow {
       } else if (is_last) {
         pull_up(i, end - left);
         part.end = rows_[i].words.size();
+      }
+      if (is_as_before(rows_[i])) {
+        rows_[i].changed = has_moved;
+        break;
       }
       set_words(rows_[i], part, left, end);
       drop_leader(rows_[i], part.end);
@@ -165,10 +179,10 @@ class Flow {
   /// A word that was divided at the end of a row is whole again inside one.
   void join_word(Word& first, Row& row) {
     Word& second = row.words.front();
-    if (first.letters.size() < 2 || first.letters.back().character != nothing ||
-        first.letters.back().glyph == nothing)
-      return;
-    dropped.push_back(first.letters.back().glyph);
+    if (first.letters.size() < 2) return;
+    const Letter& hyphen = first.letters.back();
+    if (hyphen.character != nothing || (hyphen.fresh && hyphen.fresh->character != U'-')) return;
+    if (hyphen.glyph != nothing) dropped.push_back(hyphen.glyph);
     first.width -= first.letters.back().width;
     first.letters.pop_back();
     first.text.pop_back();
@@ -275,15 +289,16 @@ class Flow {
       words += row.words[i].width;
       if (i > part.first) gaps += row.words[i].gap;
     }
-    // Lines that fill the column go on doing so.
-    double full = !fills                 ? words + gaps
-                  : row.index == nothing ? setting_.right - left
-                                         : std::max(row.right, setting_.right) - left;
+    // Lines that fill the column go on doing so, and some that are too long for it.
+    const bool is_long = row.index != nothing && row.right > setting_.right + 0.25 * setting_.size;
+    const double column = (is_long ? row.right : setting_.right) - left;
+    const double full = std::min(fills ? column : words + gaps, end - left);
     auto factor_for = [&](double widths, double blanks) {
-      double factor = blanks > 0 ? (std::min(full, end - left) - widths) / blanks : 1;
-      return factor > (fills ? 3 : 1) ? 1 : factor;
+      return blanks > 0 ? (full - widths) / blanks : 1;
     };
     double factor = factor_for(words, gaps);
+    constexpr double widest = 5;  // a line so empty looks better ragged
+    if (factor > (fills ? widest : 1)) factor = 1;
     size_t first = part.first;
     double x = left;
 
@@ -360,17 +375,27 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   };
   // Narrow gaps and a narrow margin are better than no room.
   double margin = rows.empty() ? 0 : room.usual_margin(rows.front().left);
-  Result<void, LayoutError> result;
-  for (Try way : {Try{0.8, margin}, {0.8, INFINITY}, {0.6, margin}, {0.45, INFINITY}}) {
-    std::vector<Row> tried = rows;
-    Flow flow(tried, setting, room, way.least_gap, way.margin);
-    result = flow.run();
-    if (!result) continue;
-    dropped.insert(dropped.end(), flow.dropped.begin(), flow.dropped.end());
-    rows = std::move(tried);
-    return {};
-  }
-  return result;
+  auto try_all = [&](const Setting& how) -> Result<void, LayoutError> {
+    for (Try way : {Try{0.8, margin}, {0.8, INFINITY}, {0.6, margin}, {0.45, INFINITY}}) {
+      std::vector<Row> tried = rows;
+      Flow flow(tried, how, room, way.least_gap, way.margin);
+      if (!flow.run()) continue;
+      dropped.insert(dropped.end(), flow.dropped.begin(), flow.dropped.end());
+      rows = std::move(tried);
+      return {};
+    }
+    return Err(LayoutError::NoRoom);
+  };
+  auto result = try_all(setting);
+  if (result || setting.anew) return result;
+  // One or two lines hardly tell where their column ends, or that they are centred: perhaps they
+  // may just grow to the right.
+  constexpr size_t vague = 2;
+  if (setting.lines > vague) return result;
+  Setting growing = setting;
+  growing.wraps = false;
+  growing.alignment = Alignment::Left;
+  return try_all(growing);
 }
 
 void mark_gaps(std::vector<Word>& words, double size) {

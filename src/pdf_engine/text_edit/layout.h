@@ -34,6 +34,7 @@ struct Word {
 struct Row {
   std::vector<Word> words;
   size_t index = nothing;      ///< which of the paragraph's lines it was; none: it is new
+  size_t old_letters = 0;      ///< how many it had then
   double left = 0, right = 0;  ///< what it took before
   double base = 0;
   bool ends_early = true;  ///< the next row begins on purpose
@@ -47,6 +48,7 @@ struct Setting {
   double right = 0;  ///< of its column
   double leading = 0;
   double size = 0;           ///< of its letters
+  size_t lines = 1;          ///< that it had
   bool wraps = false;        ///< some of its rows were full; else each is a line by itself
   bool may_overlap = false;  ///< whatever lies beside and below it
   bool anew = false;  ///< all of it, whatever its rows were: in another width, size or alignment

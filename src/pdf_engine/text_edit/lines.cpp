@@ -1,5 +1,7 @@
 #include "pdf_engine/text_edit/lines.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <unordered_map>
 
@@ -173,7 +175,11 @@ class Finder {
       double best_distance = INFINITY;
       for (auto& line : lines) {
         const Piece& last = pieces[line.back()];
-        if (!goes_on(direction, last, piece)) continue;
+        // Behind a lowered figure the line goes on in its own size.
+        const Piece& body = line.size() > 1 && pieces[line[line.size() - 2]].size > last.size
+                                ? pieces[line[line.size() - 2]]
+                                : last;
+        if (!goes_on(direction, last, piece, body.size)) continue;
         // Texts may lie on top of each other: what was drawn next belongs together.
         double distance = std::abs(piece.left - last.right) +
                           (last.order + 1 == piece.order ? 0 : 0.3 * piece.size);
@@ -191,10 +197,11 @@ class Finder {
     }
   }
 
-  bool goes_on(const Direction& direction, const Piece& last, const Piece& piece) const {
-    double size = std::max(last.size, piece.size), gap = piece.left - last.right;
+  bool goes_on(const Direction& direction, const Piece& last, const Piece& piece,
+               double body) const {
+    double size = std::max(body, piece.size), gap = piece.left - last.right;
     if (last.hidden != piece.hidden || gap <= -0.5 * size || gap >= 4 * size) return false;
-    double ratio = std::min(last.size, piece.size) / size;
+    double ratio = std::min(body, piece.size) / size;
     // Small capitals touch the large ones.
     if (ratio < (gap < 0.2 * size ? 0.6 : 0.75)) return false;
     if (gap < 0.45 * size) return true;  // frames around a word stand as close
@@ -242,42 +249,80 @@ class Finder {
     return white >= std::max(0.5 * size, 0.5 * gap);
   }
 
-  /// Raised and lowered figures go with the line that they touch.
+  /// Roots, large brackets and other signs hang from their own height.
+  bool is_sign(const std::vector<size_t>& glyphs) const {
+    const std::u32string& text = page_.glyphs[glyphs.front()].text;
+    return glyphs.size() == 1 && text.size() == 1 && !u_isalnum(static_cast<UChar32>(text[0]));
+  }
+
+  struct Extent {
+    double left, right, base, size;
+  };
+  Extent extent_of(const Direction& direction, const std::vector<size_t>& glyphs) const {
+    const Glyph &first = page_.glyphs[glyphs.front()], &last = page_.glyphs[glyphs.back()];
+    return {direction.x(first.origin), direction.x(last.origin) + last.width,
+            direction.y(first.origin), page_.shown[first.shown].size};
+  }
+
+  /// Raised and lowered figures go with the line that they touch, each by itself.
   void attach_small_lines(const Direction& direction, size_t start) {
     auto& lines = result_.lines;
-    auto measures = [&](const Line& line) {
-      const Glyph& first = page_.glyphs[line.glyphs.front()];
-      const Glyph& last = page_.glyphs[line.glyphs.back()];
-      return std::tuple(direction.x(first.origin), direction.x(last.origin) + last.width,
-                        direction.y(first.origin), page_.shown[first.shown].size);
-    };
+    constexpr size_t most_figures = 24;
     for (size_t i = start; i < lines.size(); ++i) {
-      auto [left, right, base, size] = measures(lines[i]);
-      if (right - left > 6 * size) continue;
-      for (size_t k = i > start + 12 ? i - 12 : start; k < std::min(lines.size(), i + 12); ++k) {
-        if (k == i || lines[k].glyphs.empty() || lines[k].hidden != lines[i].hidden) continue;
-        auto [host_left, host_right, host_base, host_size] = measures(lines[k]);
-        double lift = base - host_base;
-        if (size > 0.85 * host_size || size < 0.4 * host_size || lift > 0.65 * host_size ||
-            lift < -0.35 * host_size || left < host_left || left > host_right + 0.3 * host_size)
-          continue;
-        auto& glyphs = lines[k].glyphs;
-        auto next = std::ranges::find_if(glyphs, [&](size_t glyph) {
-          return direction.x(page_.glyphs[glyph].origin) > left - 0.05 * host_size;
-        });
-        if (next == glyphs.begin()) continue;
-        const Glyph& before = page_.glyphs[*std::prev(next)];
-        double end = direction.x(before.origin) + before.width;
-        if (std::abs(left - end) > 0.45 * host_size ||
-            (next != glyphs.end() &&
-             direction.x(page_.glyphs[*next].origin) < right - 0.2 * host_size))
-          continue;
-        glyphs.insert(next, lines[i].glyphs.begin(), lines[i].glyphs.end());
-        lines[i].glyphs.clear();
-        break;
+      if (lines[i].glyphs.size() > most_figures) continue;
+      const std::vector<size_t> all = std::exchange(lines[i].glyphs, {});
+      std::vector<size_t> rest;
+      for (size_t from = 0, at = 1; at <= all.size(); ++at) {
+        if (at < all.size()) {
+          const Glyph &before = page_.glyphs[all[at - 1]], &next = page_.glyphs[all[at]];
+          const double gap = direction.x(next.origin) - direction.x(before.origin) - before.width;
+          if (gap < 0.6 * page_.shown[next.shown].size) continue;
+        }
+        std::vector<size_t> figure(all.begin() + static_cast<long>(from),
+                                   all.begin() + static_cast<long>(at));
+        if (!attach(direction, start, i, figure))
+          rest.insert(rest.end(), figure.begin(), figure.end());
+        from = at;
       }
+      lines[i].glyphs = std::move(rest);
     }
     std::erase_if(lines, [](const Line& line) { return line.glyphs.empty(); });
+  }
+
+  bool attach(const Direction& direction, size_t start, size_t of, std::vector<size_t>& figure) {
+    auto& lines = result_.lines;
+    const auto [left, right, base, size] = extent_of(direction, figure);
+    if (right - left > 6 * size) return false;
+    const bool sign = is_sign(figure);
+    for (size_t k = of > start + 12 ? of - 12 : start; k < std::min(lines.size(), of + 12); ++k) {
+      if (k == of || lines[k].glyphs.empty() || lines[k].hidden != lines[of].hidden) continue;
+      const Extent host = extent_of(direction, lines[k].glyphs);
+      const double lift = base - host.base;
+      if ((size > 0.85 * host.size && !sign) || size < 0.4 * host.size ||
+          lift > (sign ? 1 : 0.8) * host.size || lift < -0.35 * host.size || left < host.left ||
+          left > host.right + 0.3 * host.size)
+        continue;
+      auto& glyphs = lines[k].glyphs;
+      auto next = std::ranges::find_if(glyphs, [&](size_t glyph) {
+        return direction.x(page_.glyphs[glyph].origin) > left - 0.05 * host.size;
+      });
+      if (next == glyphs.begin()) continue;
+      const Glyph& before = page_.glyphs[*std::prev(next)];
+      const double end = direction.x(before.origin) + before.width;
+      // Figures may stand above each other.
+      auto after = next;
+      while (after != glyphs.end() &&
+             page_.shown[page_.glyphs[*after].shown].size < 0.85 * host.size &&
+             std::abs(direction.y(page_.glyphs[*after].origin) - base) > 0.3 * host.size)
+        ++after;
+      if (std::abs(left - end) > 0.45 * host.size ||
+          (after != glyphs.end() &&
+           direction.x(page_.glyphs[*after].origin) < right - 0.2 * host.size))
+        continue;
+      glyphs.insert(next, figure.begin(), figure.end());
+      return true;
+    }
+    return false;
   }
 
   void measure(Line& line) const {

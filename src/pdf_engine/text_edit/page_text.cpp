@@ -63,6 +63,7 @@ class Reader : public walk::Visitor {
                     .matrix = text.matrix,
                     .first = page_.glyphs.size(),
                     .pen = text.end,
+                    .continues = text.continues,
                     .mark = {}};
     for (const auto& operand : operation.operands)
       if (operation.name == "\"" && operand.kind == content::lexer::Token::Kind::Number)

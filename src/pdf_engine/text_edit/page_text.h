@@ -30,6 +30,7 @@ struct ShownText {
   Matrix matrix;              ///< from text space, with the pen at its start, to the page
   size_t first = 0, end = 0;  ///< its letters
   double pen = 0;             ///< where the pen is afterwards
+  bool continues = false;     ///< it begins where the text before it ended
   bool continued = false;     ///< more text follows from there
   pdf::Span mark;             ///< the operator that opened marked content with a text of its own
 

@@ -126,7 +126,8 @@ RowBuilder::RowBuilder(const PageText& page, const std::vector<Line>& lines,
         }
       }
       words.back().text += line.text[i];
-      words.back().width = right_of(page, line, glyph) - words.back().left;
+      words.back().width =
+          std::max(words.back().width, right_of(page, line, glyph) - words.back().left);
     }
     mark_gaps(words, line.size);
   }
@@ -200,6 +201,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
       open_row(text_.sources[std::min(change.start, text_.sources.size() - 1)].line);
     else if (replaces_first_word(change))
       open_row(text_.sources[change.start].line);
+    if (change.start < text_.sources.size()) follow_divided_word(change);
     for (size_t i = change.start; i < change.end; ++i) {
       size_t glyph = text_.sources[i].glyph;
       if (glyph != nothing && (dropped.empty() || dropped.back() != glyph))
@@ -249,6 +251,7 @@ Row& RowBuilder::open_row(size_t line) {
   row.index = line;
   const Line& old = lines_[paragraph_.lines[line]];
   row.left = old.left, row.right = old.right, row.base = old.base;
+  row.old_letters = old.glyphs.size();
   row.edited = touched_.contains(line);
   line_ = line;
   opens_word_ = true;
@@ -268,13 +271,25 @@ Word& RowBuilder::open_word() {
   word.left = left_.value_or(row.left);
   if (row.words.size() > 1) {
     const Word& before = row.words[row.words.size() - 2];
-    word.gap = gap_ > 0 ? gap_ : letters_.blank(shown_, style_);
+    word.gap = gap_ > 0 ? gap_ : usual_gap();
     word.tab = tab_, word.leader = leader_;
     if (!left_) word.left = before.left + before.width + word.gap;
   }
   gap_ = 0, tab_ = leader_ = false;
   left_.reset();
   return word;
+}
+
+/// Between new words: justified lines have gaps of their own.
+double RowBuilder::usual_gap() const {
+  std::vector<double> gaps;
+  if (style_.is_plain())
+    for (const Word& word : old_words_[line_])
+      if (word.gap > 0 && !word.tab && !word.leader) gaps.push_back(word.gap);
+  if (gaps.size() < 2) return letters_.blank(shown_, style_);
+  const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
+  std::ranges::nth_element(gaps, middle);
+  return *middle;
 }
 
 void RowBuilder::add_new_blank(bool breaks) {
@@ -339,6 +354,18 @@ void RowBuilder::add_old(size_t character) {
   word.letters.push_back(std::move(letter));
 }
 
+/// The second half of a divided word changes: it stays divided, unless that half is gone.
+void RowBuilder::follow_divided_word(const Change& change) {
+  const size_t line = text_.sources[change.start].line;
+  if (opens_word_ || line == line_ || hyphens_[line_] == nothing) return;
+  if (change.text.empty() || is_blank(change.text.front())) {
+    dropped.push_back(std::exchange(hyphens_[line_], nothing));
+    return;
+  }
+  add_hyphen();
+  open_row(line);
+}
+
 void RowBuilder::add_hyphen() {
   Word& word = rows_.back().words.back();
   size_t glyph = hyphens_[line_];
@@ -348,7 +375,15 @@ void RowBuilder::add_hyphen() {
   if (before.glyph != nothing)
     x = before.x + left_of(page_, frame, glyph) - left_of(page_, frame, before.glyph);
   double width = page_.glyphs[glyph].width;
-  word.letters.push_back({.glyph = glyph, .x = x, .width = width});
+  Letter letter{.glyph = glyph, .x = x, .width = width};
+  if (!style_.is_plain())
+    if (auto fresh = letters_.word(U"-", page_.glyphs[glyph].shown, style_)) {
+      letter = {.fresh = fresh->front(), .anchor = glyph, .x = word.width};
+      letter.width = width = fresh->front().width;
+      x = word.width;
+      dropped.push_back(glyph);
+    }
+  word.letters.push_back(std::move(letter));
   word.text += U'-';
   word.width = x + width;
 }

@@ -51,7 +51,9 @@ class RowBuilder {
   /// The next word stands where the one that began with this letter stood.
   void remember_gap(size_t glyph, size_t line);
   Word& open_word();
+  double usual_gap() const;
   void add_old(size_t character);
+  void follow_divided_word(const Change& change);
   void add_hyphen();
   void add_new_blank(bool breaks);
   bool add_text(const std::u32string& text, const Anchor& anchor, bool blank_follows);

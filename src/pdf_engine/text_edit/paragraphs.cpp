@@ -139,8 +139,8 @@ class Finder {
 
   bool fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const {
     double ratio = lower.size / upper.size, gap = upper.base - lower.base;
-    if (ratio < 1 / 1.12 || ratio > 1.12 || gap < 0.8 * upper.size || gap > 2.6 * upper.size ||
-        !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||
+    if (is_entry(upper) || ratio < 1 / 1.12 || ratio > 1.12 || gap < 0.8 * upper.size ||
+        gap > 2.6 * upper.size || !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||
         !are_related(entries_[u], entries_[l]))
       return false;
     Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
@@ -153,6 +153,25 @@ class Finder {
              rule.right > std::max(upper.left, lower.left) &&
              rule.left < std::min(upper.right, lower.right);
     });
+  }
+
+  /// A line of a table of contents, an index or a list of prices: a number stands at its end,
+  /// behind dots or a gap. The next line is another one.
+  bool is_entry(const Line& line) const {
+    const size_t blank = line.text.rfind(U' ');
+    if (blank == line.text.npos || blank == 0) return false;
+    const std::u32string_view text = line.text, number = text.substr(blank + 1);
+    constexpr size_t longest = 8;
+    if (number.size() > longest ||
+        number.find_first_not_of(U"0123456789ivxlcIVXLC-–.,") != text.npos)
+      return false;
+    const size_t before = text.substr(0, blank).find_last_not_of(U" .·…_");
+    const auto dots = text.substr(0, blank).substr(before == text.npos ? 0 : before + 1);
+    if (std::ranges::count_if(dots, [](char32_t c) { return c != U' '; }) >= 3) return true;
+    constexpr double wide = 1.5;
+    return left_of(page_, line, line.sources[blank + 1]) -
+               right_of(page_, line, line.sources[blank - 1]) >
+           wide * line.size;
   }
 
   /// Where the text of a cell ends that has lines or a background around it, with the same margin
@@ -239,15 +258,19 @@ class Finder {
            paragraph.alignment == Alignment::Left;
   }
 
-  /// The place that most edges share, and how many do.
+  /// The place that most edges share, and how many do. Some reach a little over it, with a hyphen.
   static std::pair<double, size_t> common_edge(const std::vector<double>& edges, double tolerance) {
-    std::pair<double, size_t> best{0, 0};
+    std::vector<double> best;
     for (double edge : edges) {
-      auto same = static_cast<size_t>(std::ranges::count_if(
-          edges, [&](double other) { return std::abs(other - edge) <= tolerance; }));
-      if (same > best.second) best = {edge, same};
+      std::vector<double> same;
+      std::ranges::copy_if(edges, std::back_inserter(same),
+                           [&](double other) { return std::abs(other - edge) <= tolerance; });
+      if (same.size() > best.size()) best = std::move(same);
     }
-    return best;
+    if (best.empty()) return {0, 0};
+    const auto middle = best.begin() + static_cast<long>(best.size() / 2);
+    std::ranges::nth_element(best, middle);
+    return {*middle, best.size()};
   }
 
   /// The lines of a chain that begin a new paragraph: with an indent, or hanging out.
@@ -308,7 +331,17 @@ class Finder {
     const double longest = *std::max_element(ends.begin(), ends.begin() + static_cast<long>(count));
     auto [edge, same] = common_edge(ends, 0.12 * size);
     paragraph.right = std::ranges::max(ends);
-    if (same >= 3 && same * 3 >= ends.size() && longest < edge + 3 * size) {
+    // Where its own lines end says more than all the others around, if some agree.
+    const auto own = ends.begin() + static_cast<long>(count);
+    auto [own_edge, own_same] = common_edge({ends.begin(), own - 1}, 0.12 * size);
+    const auto agreeing = std::count_if(own, ends.end(), [&, at = own_edge](double other) {
+      return std::abs(other - at) <= 0.06 * size;
+    });
+    const bool is_sure = own_same * 4 >= (count - 1) * 3 && agreeing >= (own_same > 1 ? 3 : 5);
+    if (is_sure) edge = own_edge;
+    constexpr double narrowest = 5;  // a column
+    if ((is_sure || (same >= 3 && same * 3 >= ends.size() && longest < edge + 3 * size)) &&
+        edge - left > narrowest * size) {
       // Most lines end at one edge, a few run over it.
       paragraph.right = edge;
       size_t full = 0;

@@ -36,6 +36,7 @@ class Writer {
     style(SIZE_MAX, 0, "");
     if (shown_.continued) adjust(shown_.pen);
     close();
+    if (line_.length() > 0) text_ += number(-line_.x) + " " + number(-line_.y) + " Td ";
     if (rise_ != shown_.state.rise) text_ += number(shown_.state.rise) + " Ts ";
     if (text_.ends_with(' ')) text_.pop_back();
     return std::move(text_);
@@ -61,6 +62,9 @@ class Writer {
   }
 
   void put(const std::string& bytes, double at, double rise, double advance) {
+    if (stands_alone() && std::abs(rise - line_.y - rise_) > 0.6 * std::abs(shown_.state.size))
+      go_to_line(at, rise - shown_.state.rise);
+    rise -= line_.y;
     if (std::abs(rise - rise_) * shown_.unit > 0.001) {
       close();
       text_ += number(rise) + " Ts ";
@@ -71,6 +75,18 @@ class Writer {
     in_string_ = true;
     for (char byte : bytes) array_ += fmt::format("{:02X}", static_cast<uint8_t>(byte));
     pen_ += advance;
+  }
+
+  /// Nothing before or behind the operator counts on its pen.
+  bool stands_alone() const { return !shown_.continues && !shown_.continued; }
+
+  /// To another line: from the start of the operator's own one, not from the pen, which is
+  /// somewhere else for readers that take other widths for the letters so far.
+  void go_to_line(double x, double y) {
+    close();
+    text_ += number(x - line_.x) + " " + number(y - line_.y) + " Td ";
+    line_ = {x, y};
+    pen_ = x;
   }
 
   /// Moves the pen, in thousandths of the size.
@@ -98,6 +114,7 @@ class Writer {
   std::string text_, array_;
   bool in_string_ = false;
   double pen_ = 0, rise_ = 0;
+  Place line_;  // where the line begins that is being written, seen from the operator's own
   const std::vector<std::string>& fonts_;
   size_t font_ = SIZE_MAX;
   std::string colour_;

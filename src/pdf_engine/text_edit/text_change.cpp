@@ -130,6 +130,19 @@ bool runs_off_page(const pdf::Rect& area, const PageModel& model, const Paragrap
          area.right > allowed.right + 1 || area.top > allowed.top + 1;
 }
 
+/// Whoever shows a font that neither comes with the file nor says how wide its letters are takes
+/// another one, whose letters may reach further.
+void widen_for_other_fonts(const PageText& page, const Line& line, std::vector<pdf::Rect>& areas) {
+  const ShownFont& font = *page.shown[page.glyphs[line.glyphs[0]].shown].state.font;
+  if (font.is_embedded() || font.dictionary().get("Widths")) return;
+  constexpr double further = 0.3;
+  for (pdf::Rect& area : areas) {
+    const Place by = line.along * (further * std::max(area.width(), area.height()));
+    area.left += std::min(by.x, 0.), area.right += std::max(by.x, 0.);
+    area.bottom += std::min(by.y, 0.), area.top += std::max(by.y, 0.);
+  }
+}
+
 bool is_near(const pdf::Rect& a, const pdf::Rect& b) {
   return std::abs(a.left - b.left) + std::abs(a.right - b.right) + std::abs(a.bottom - b.bottom) +
              std::abs(a.top - b.top) <
@@ -234,6 +247,7 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
                   .right = paragraph.right,
                   .leading = paragraph.leading,
                   .size = first.size,
+                  .lines = paragraph.lines.size(),
                   .wraps = edit.width || std::ranges::count(paragraph.ends_early, false) > 0,
                   .may_overlap = edit.may_overlap,
                   .anew = edit.sets_anew(),
@@ -288,6 +302,7 @@ Result<PageChange, EngineError> change_text(const PageModel& model, LetterCase& 
     if (!unchanged.contains(i))
       collector.change.areas.push_back(model.lines()[paragraph.lines[i]].box());
   PageChange change = collector.finish();
+  widen_for_other_fonts(model.page, frame, change.areas);
   for (const SetText::Moved& moved : set.attached) {
     Matrix place{frame.along.x, frame.along.y, frame.up.x, frame.up.y, edit.move.x, edit.move.y};
     std::vector<pdf::Rect> boxes;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "foundation/lower_case.h"
 #include "ui_base/input/state.h"
 
 namespace ui_base::input {
@@ -11,15 +12,13 @@ using namespace framework;
 
 namespace {
 
-char lower(char c) {
-  return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-}
-
 struct SameLetter {
-  bool operator()(char a, char b) const { return lower(a) == lower(b); }
+  bool operator()(char a, char b) const {
+    return foundation::lower_case(a) == foundation::lower_case(b);
+  }
 };
 struct LetterHash {
-  size_t operator()(char c) const { return static_cast<uint8_t>(lower(c)); }
+  size_t operator()(char c) const { return static_cast<uint8_t>(foundation::lower_case(c)); }
 };
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <utility>
 
+#include "foundation/lower_case.h"
 #include "framework/color.h"
 #include "platform/late_library.h"
 #include "ui_base/text/readers.h"
@@ -329,7 +330,7 @@ std::optional<Hsla> read_color(std::string_view text) {
       {"white", {0, 0, 1, 1}},
       {"yellow", {0.13318777f, 0.95815897f, 0.53137255f, 1}}};
   std::string name(trimmed(text));
-  std::ranges::transform(name, name.begin(), [](unsigned char c) { return std::tolower(c); });
+  name = foundation::lower_case(name);
   for (const auto& [known, color] : names)
     if (name == known) return color;
   if (!name.starts_with('#')) return std::nullopt;

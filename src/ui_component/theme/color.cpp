@@ -8,6 +8,8 @@
 #include <cmath>
 #include <vector>
 
+#include "foundation/lower_case.h"
+
 namespace ui_component::theme {
 
 using framework::Fill;
@@ -81,15 +83,6 @@ constexpr Family kFamilies[] = {
      {0xfff1f2, 0xffe4e6, 0xfecdd3, 0xfda4af, 0xfb7185, 0xf43f5e, 0xe11d48, 0xbe123c, 0x9f1239,
       0x881337, 0x4c0519}},
 };
-
-char lower(char c) {
-  return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-}
-std::string lower(std::string_view text) {
-  std::string result(text);
-  std::ranges::transform(result, result.begin(), [](char c) { return lower(c); });
-  return result;
-}
 
 std::string_view trim(std::string_view text) {
   constexpr std::string_view space = " \t\r\n\f\v";
@@ -176,7 +169,7 @@ Result<GradientStop, std::string> parse_stop(std::string_view text, float positi
 Result<Fill, std::string> parse_gradient(std::string_view text) {
   constexpr std::string_view start = "linear-gradient(";
   text = trim(text);
-  if (!lower(text).starts_with(start) || !text.ends_with(')'))
+  if (!foundation::lower_case(text).starts_with(start) || !text.ends_with(')'))
     return Err(std::string("Unsupported background value"));
 
   text = text.substr(start.size(), text.size() - start.size() - 1);
@@ -197,7 +190,7 @@ Result<Fill, std::string> parse_gradient(std::string_view text) {
     return Err(
         std::string("Expected linear-gradient with two color stops, e.g. "
                     "linear-gradient(135deg, #000, #fff)"));
-  float angle = parts.size() == 3 ? TRY(parse_direction(lower(parts[0]))) : 180;
+  float angle = parts.size() == 3 ? TRY(parse_direction(foundation::lower_case(parts[0]))) : 180;
   GradientStop from = TRY(parse_stop(parts[parts.size() - 2], 0));
   GradientStop to = TRY(parse_stop(parts.back(), 1));
   Fill fill = Fill::linear(angle, from, to);
@@ -208,7 +201,7 @@ Result<Fill, std::string> parse_gradient(std::string_view text) {
 }  // namespace
 
 std::optional<Hsla> palette_color(std::string_view family, uint32_t step) {
-  std::string name = lower(family);
+  std::string name = foundation::lower_case(family);
   if (name == "black") return framework::black();
   if (name == "white") return framework::white();
   auto found = std::ranges::find(kFamilies, name, &Family::name);

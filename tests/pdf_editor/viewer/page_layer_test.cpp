@@ -27,6 +27,8 @@ class Box : public PageLayer {
   void release(Window&) override { released = true; }
 
   bool is_marking() const override { return has_pen_; }
+  bool covers(const PagePoint& point) const override { return point.at.x < covered; }
+  float covered = 0;
   void take_pen() {
     has_pen_ = true;
     notify();
@@ -67,6 +69,20 @@ TEST(PageLayer, PressesFieldsOnlyWithoutAPen) {
   open.window->click(open.place(0, {100, 90}));
   EXPECT_EQ(field->clicks, 1);
   EXPECT_TRUE(pen->released);
+}
+
+TEST(PageLayer, IsReachedWhereItLiesInFrontOfFields) {
+  OpenViewer open(numbered_pages(1));
+  auto field = framework::make_entity<Field>();
+  auto mark = framework::make_entity<Box>(open.viewer);
+  framework::Entity<PageLayer> below = field, above = mark;
+  open.update([&](PdfViewer& it) { it.set_layers({below.weak(), above.weak()}); });
+  mark.update([](Box& it) { it.covered = 100; });
+  open.window->move_to(open.place(0, {80, 90})).click(open.place(0, {80, 90}));
+  EXPECT_EQ(field->clicks, 0);
+  EXPECT_TRUE(mark->released);
+  open.window->move_to(open.place(0, {120, 90})).click(open.place(0, {120, 90}));
+  EXPECT_EQ(field->clicks, 1) << "beside the mark the field can be pressed";
 }
 
 TEST(PageLayer, StandsAndMovesInPointsOfThePage) {

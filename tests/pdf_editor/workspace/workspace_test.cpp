@@ -56,9 +56,8 @@ TEST_F(WorkspaceTest, FindsText) {
         [&] { return window.has("find-status") && window.text("find-status") == status; });
     EXPECT_EQ(window.text("page-indicator"), page);
   };
-  window.press("ctrl-f").update([](Window& it) {
-    EXPECT_TRUE(it.is_action_available(::pdf::SelectAll{})) << "the menu serves text fields, too";
-  });
+  // "Select All" in the menu serves text fields, too.
+  window.press("ctrl-f").type("xyz").press("alt-e up up up up enter");
   window.type("o").press("enter");
   expect_found("1 of 3", "Page 1 of 4");
   window.press("f3 ctrl-g");

@@ -224,6 +224,21 @@ TEST_F(Saving, ChangesThePassword) {
   EXPECT_EQ(engine.protect(open().document, {}).wait().error(), EngineError::Kind::NotApplicable);
 }
 
+TEST_F(Saving, AsksForNoPasswordWhereTheOwnersIsEmpty) {
+  const auto protection = security::new_protection(
+      security::build_password_protection({.user_password = "user", .owner_password = ""}));
+  const pdf::Reader plain = pdf::open_pdf(sample_pdf());
+  write_file(file, pdf::save::rewrite(plain, protection.get())->to_string());
+  for (int round = 0; round < 2; ++round) {
+    auto document = open();
+    EXPECT_FALSE(document.was_repaired);
+    EXPECT_TRUE(document.access.unrestricted);
+    EXPECT_EQ(words(document), "one two three four");
+    need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
+    need(engine.save(document.document).wait());
+  }
+}
+
 TEST_F(Saving, LeavesTheDocumentAloneWhenItWritesACopy) {
   auto document = open();
   need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());

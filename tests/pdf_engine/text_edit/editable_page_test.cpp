@@ -83,6 +83,27 @@ TEST_F(EditPage, ShowsBeforehandWhatTheFileWillSay) {
             EngineError(EngineError::Kind::PageChanged).message());
 }
 
+TEST_F(EditPage, JustifiedLinesStayFull) {
+  // Four lines that end at 220, and a short one.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* "
+      "2.49 Tw (the clocks were striking thirteen. He) Tj T* "
+      "1.62 Tw (was a bright cold It day in April, and) Tj T* "
+      "2.49 Tw (were the clocks striking thirteen. He) Tj T* 0 Tw (slipped in.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts()[0].alignment, Alignment::Justify);
+  const std::string text = texts->texts()[0].text;
+  for (std::string_view word : {"bright", "He", "April,"})
+    for (std::string_view other : {"a", "brilliant"}) {
+      TextWish wish{.new_text = text};
+      wish.new_text.replace(text.find(word), word.size(), other);
+      const auto rows = need(texts->set(wish)).rows;
+      for (size_t i = 0; i + 1 < rows.size(); ++i)
+        EXPECT_NEAR(rows[i].right, texts->texts()[0].box.x + texts->texts()[0].box.width, 1)
+            << other << " for " << word << " in row " << i;
+    }
+}
+
 TEST_F(EditPage, SetsATextInAnotherLook) {
   open(paragraph);
   std::string text = texts->texts()[0].text;
@@ -155,8 +176,9 @@ TEST_F(EditPage, MovesPicturesOutOfTheirClip) {
   image->rgba = {1, 2, 3, 255};
   image->width = image->height = 1;
   EXPECT_EQ(apply(ChangePicture{.page = key(), .old_box = moved, .image = image}), "");
-  EXPECT_EQ(texts->pictures().at(0).box, wanted);
-  EXPECT_EQ(apply(ChangePicture{.page = key(), .old_box = wanted, .remove = true}), "");
+  const Rect square{110, 50, 60, 60};
+  EXPECT_EQ(texts->pictures().at(0).box, square) << "it keeps its proportions";
+  EXPECT_EQ(apply(ChangePicture{.page = key(), .old_box = square, .remove = true}), "");
   EXPECT_TRUE(texts->pictures().empty());
   document = need(engine.undo(document.document).wait());
   read();

@@ -106,6 +106,27 @@ TEST_F(Replace, WrapsAParagraph) {
             "slipped quickly through the doors of\nVictory Mansions.\nbelow");
 }
 
+TEST_F(Replace, KeepsDividedWordsDivided) {
+  const std::string file = page(
+      "BT /F 10 Tf 12 TL 20 300 Td (A line of text that is long enough to be in-) Tj T* "
+      "(cluded in a paragraph.) Tj ET");
+  // What reads the text knows that the hyphen only divides a word.
+  EXPECT_EQ(replace(file, "cluded", "side"),
+            "A line of text that is long enough to be inside in a paragraph.");
+  EXPECT_EQ(replace(file, "cluded", ""),
+            "A line of text that is long enough to be in\n in a paragraph.");
+}
+
+TEST_F(Replace, LeavesTheOtherLinesOfAContentsPageAlone) {
+  std::string content = "BT /F 10 Tf 12 TL 20 300 Td ";
+  for (const char* entry : {"One . . . . . . . . . 1", "Two . . . . . . . . . 2",
+                            "Three . . . . . . . . 3", "Four . . . . . . . . . 4"})
+    content += fmt::format("({}) Tj T* ", entry);
+  const std::string changed = replace(page(content + "ET"), "Two", "A");
+  EXPECT_THAT(changed, ::testing::StartsWith("One . . . . . . . . . 1\nA"));
+  EXPECT_THAT(changed, ::testing::HasSubstr("2\nThree . . . . . . . . 3\nFour"));
+}
+
 TEST(Changes, AreThoseWords) {
   auto changes = [](std::u32string before, const std::u32string& after) {
     auto list = changes_between(before, after);
