@@ -22,6 +22,7 @@ struct ParagraphText {
 struct Change {
   size_t start = 0, end = 0;
   std::u32string text;
+  size_t like = nothing;  ///< a letter of the old text that the new ones look like; none: the first
 };
 
 /// What leads from one text to the other, word by word, so that everything else keeps its letters.

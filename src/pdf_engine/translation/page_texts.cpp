@@ -93,11 +93,13 @@ void PageTexts::add_pieces(Text& text) {
     tables_.insert(text.number);
   else
     cells = {{length_of_marker(characters), characters.size()}};
+  const ParagraphText read = ParagraphText::read(model().lines(), model().paragraphs[text.number]);
   for (const auto& [first, last] : cells) {
     const auto [start, end] = words_of(characters, first, last);
     std::string content = utf8_of(std::u32string_view(characters).substr(start, end - start));
-    if (has_words(content) && !is_address(content))
-      text.pieces.push_back({start, end, std::move(content)});
+    if (!has_words(content) || is_address(content)) continue;
+    text.pieces.push_back({start, end, std::move(content)});
+    find_usual_letter(read, text.pieces.back());
   }
 }
 
@@ -107,41 +109,32 @@ TextEdit PageTexts::edit_for(const Text& text, const std::vector<std::string>& t
   TextEdit edit{.paragraph = text.number};
   for (size_t i = 0; i < text.pieces.size(); ++i)
     if (const auto& piece = text.pieces[i]; translations[i] != piece.content)
-      edit.changes.push_back({piece.start, piece.end, characters_of(translations[i])});
-  keep_usual_look(text, edit);
+      edit.changes.push_back({piece.start, piece.end, characters_of(translations[i]), piece.usual});
+  // In tables, what is not translated must not change.
+  const ShownFont* font = text.pieces.front().font;
+  if (font && !tables_.contains(text.number) && poor_fonts_.contains(plain_name(*font)))
+    edit.style.generic = page_->letters().look_of(*font).generic;
   stay_in_column(edit);
   return edit;
 }
 
-/// New letters look like the first one that they replace. Where only that one is bold or red, the
-/// text would become so; and its font may lack letters.
-void PageTexts::keep_usual_look(const Text& text, TextEdit& edit) {
-  // Each cell has a look of its own; what is not translated there must not change.
-  if (tables_.contains(text.number)) return;
-  const ParagraphText letters =
-      ParagraphText::read(model().lines(), model().paragraphs[text.number]);
-  std::map<const ShownFont*, size_t> fonts;
-  std::map<std::string, size_t> colours;
-  const ShownText* first = nullptr;
-  for (const Text::Piece& piece : text.pieces)
-    for (size_t i = piece.start; i < piece.end; ++i) {
-      const size_t glyph = letters.sources[i].glyph;
-      if (glyph == nothing) continue;
-      const ShownText& shown = model().page.shown[model().page.glyphs[glyph].shown];
-      if (!first) first = &shown;
-      ++fonts[shown.state.font.get()];
-      ++colours[shown.fill];
-    }
-  if (!first) return;
-  const auto most = [](const auto& it) { return it.second; };
-  const ShownFont& usual = *std::ranges::max_element(fonts, {}, most)->first;
-  const FontLook look = page_->letters().look_of(usual),
-                 old = page_->letters().look_of(*first->state.font);
-  if (look.bold != old.bold || look.italic != old.italic)
-    edit.style.bold = look.bold, edit.style.italic = look.italic;
-  if (poor_fonts_.contains(plain_name(usual))) edit.style.generic = look.generic;
-  const std::string& colour = std::ranges::max_element(colours, {}, most)->first;
-  if (colour != first->fill) edit.style.colour = colour.empty() ? "0 g" : colour;
+/// One that looks like most others. The first may be bold, red or raised, and its font may lack
+/// letters.
+void PageTexts::find_usual_letter(const ParagraphText& text, Text::Piece& piece) const {
+  struct Look {
+    size_t count = 0, first = nothing;
+  };
+  std::map<std::tuple<const ShownFont*, long, std::string>, Look> looks;
+  size_t most = 0;
+  for (size_t i = piece.start; i < piece.end; ++i) {
+    const size_t glyph = text.sources[i].glyph;
+    if (glyph == nothing) continue;
+    const ShownText& shown = model().page.shown[model().page.glyphs[glyph].shown];
+    const ShownFont* font = shown.state.font.get();
+    Look& look = looks[{font, std::lround(10 * shown.size), shown.fill}];
+    if (look.count++ == 0) look.first = i;
+    if (look.count > most) most = look.count, piece.usual = look.first, piece.font = font;
+  }
 }
 
 void PageTexts::note_poor_fonts(const Text& text, const std::vector<std::string>& translations) {
