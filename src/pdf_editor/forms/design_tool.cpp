@@ -27,10 +27,11 @@ Point corner_of(const Rect& box, Corner corner) {
 
 }  // namespace
 
-DesignTool::DesignTool(const tool::ToolContext& context)
+DesignTool::DesignTool(const tool::ToolContext& context, Pen pen)
     : viewer_(context.viewer),
       window_(context.window.id()),
-      new_target_(make_entity<ui_base::input::InputBaseState>()) {
+      new_target_(make_entity<ui_base::input::InputBaseState>()),
+      pen_(pen) {
   subscribe<document::DocumentChanged>(viewer_->document(),
                                        [this](const document::DocumentChanged& change) {
                                          if (change.pages) reload();
@@ -426,5 +427,33 @@ const tool::ToolType design_forms{
     .open = [](const tool::ToolContext& context) -> framework::Entity<tool::Tool> {
       return framework::make_entity<design::DesignTool>(context);
     }};
+
+// Entries of their own for what is added most.
+
+namespace {
+
+template <design::Pen pen>
+framework::Entity<tool::Tool> open_with(const tool::ToolContext& context) {
+  return framework::make_entity<design::DesignTool>(context, pen);
+}
+
+}  // namespace
+
+extern const tool::ToolType add_text_field, add_check_box, add_link;
+const tool::ToolType add_text_field{.title = "forms.text_field"_text,
+                                    .description = "forms.text_hint"_text,
+                                    .icon = "icons/text-cursor-input.svg",
+                                    .part_of = &design_forms,
+                                    .open = open_with<design::Pen::TextField>};
+const tool::ToolType add_check_box{.title = "forms.check_box"_text,
+                                   .description = "forms.check_hint"_text,
+                                   .icon = "icons/square-check-big.svg",
+                                   .part_of = &design_forms,
+                                   .open = open_with<design::Pen::CheckBox>};
+const tool::ToolType add_link{.title = "forms.link"_text,
+                              .description = "forms.link_hint"_text,
+                              .icon = "icons/link.svg",
+                              .part_of = &design_forms,
+                              .open = open_with<design::Pen::Link>};
 
 }  // namespace pdf_editor::forms

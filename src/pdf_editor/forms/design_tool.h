@@ -14,7 +14,7 @@ namespace pdf_editor::forms::design {
 /// "Forms and links": fields and links are drawn on the pages, moved, and changed in the panel.
 class DesignTool : public tool::Tool {
  public:
-  explicit DesignTool(const tool::ToolContext& context);
+  explicit DesignTool(const tool::ToolContext& context, Pen pen = Pen::Select);
   bool is_ready() const { return form_ != nullptr; }  ///< it knows what is there
 
   framework::Element over_page(const viewer::PagePlace& place, framework::Window& window) override;

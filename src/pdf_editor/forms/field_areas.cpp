@@ -144,16 +144,19 @@ Element FormLayer::show_list(const Field& field, const PagePlace& place) {
             listener([this, field](const ClickEvent&, Window& window) { edit(field, window); }))
         .child(row().absolute().top(0).right(0).bottom(0).child(menu(open_list)));
   }
-  return menu(
-      [list, sign, is_dropped = field.combo](const DropdownMenu::Trigger& trigger) -> Element {
-        auto box = list;
-        box.cursor(Cursor::PointingHand)
-            .expanded(trigger.is_open)
-            .on_click(trigger.on_click)
-            // The menu that the press opens has the focus.
-            .on_press([](const PressEvent&, Window& window) { window.prevent_default(); });
-        return is_dropped ? box.child(row().fill().justify(Justify::End).child(sign)) : box;
-      });
+  return menu([list, sign, is_dropped = field.combo,
+               focus = focus_of(field)](const DropdownMenu::Trigger& trigger) -> Element {
+    auto box = list;
+    box.cursor(Cursor::PointingHand)
+        .expanded(trigger.is_open)
+        .on_click(trigger.on_click)
+        // The menu that the press opens has the focus, and gives it back to the field.
+        .on_press([focus](const PressEvent&, Window& window) {
+          window.focus(focus);
+          window.prevent_default();
+        });
+    return is_dropped ? box.child(row().fill().justify(Justify::End).child(sign)) : box;
+  });
 }
 
 Element FormLayer::show(const Field& field, const PagePlace& place) {

@@ -122,7 +122,9 @@ Task<bool> ToolHost::start_in(Self self, const ToolType* type, WindowHandle wind
     if (type->run) type->run(context);
     if (!type->open) return;
     if (auto tool = type->open(context))
-      self.update([&](ToolHost& host) { host.set_tool(std::move(tool), type); });
+      self.update([&](ToolHost& host) {
+        host.set_tool(std::move(tool), type->part_of ? type->part_of : type);
+      });
   });
   co_return true;
 }

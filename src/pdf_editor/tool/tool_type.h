@@ -49,6 +49,8 @@ struct ToolType {
   AnyAction action = {};
   const char* keys = nullptr;  ///< "ctrl-p"
 
+  /// The tool that `open` opens with a choice made; none: this one.
+  const ToolType* part_of = nullptr;
   /// Opens it beside the pages, or
   framework::Entity<Tool> (*open)(const ToolContext& context) = nullptr;
   /// does something else: shows a sheet, a file dialog, a window.

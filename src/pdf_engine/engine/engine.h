@@ -98,6 +98,8 @@ class Engine {
   /// Lines with fonts, sizes and styles, and the boxes of everything on the page.
   Ticket<StyledText> styled_text(DocumentId document, PageSelector page) const;
   Ticket<std::vector<PageLink>> page_links(DocumentId document, PageSelector page) const;
+  /// Where a link's target stands on the page as it is shown: an area without size.
+  Ticket<Rect> shown_place(DocumentId document, uint64_t page_id, FilePlace place) const;
   /// The form fields of all pages. Asking again costs nothing until the document changes.
   Ticket<SharedForm> form_fields(DocumentId document) const;
   Ticket<std::vector<OutlineItem>> outline(DocumentId document) const;
@@ -177,14 +179,17 @@ class Engine {
                              std::move_only_function<Result<T, EngineError>(
                                  EngineState&, const EngineRequest&, FileContents)>
                                  job) const;
+  /// What is written while the engine is busy: the document as it was last known, or nothing before
+  /// `take` has answered, because it checks or changes something.
+  enum class WhenBusy : bool { WriteLastKnown, Wait };
   /// Runs `write` on another thread with what `take` answers on the engine's own. Those that run
   /// anyway, saves, follow one another.
   template <class T>
   Ticket<T> write(
       DocumentId document, WhenDropped when_dropped,
       std::move_only_function<Result<save::SavableDocument, EngineError>(EngineState&)> take,
-      std::move_only_function<Result<T, EngineError>(const Engine&, save::SavableDocument)> write)
-      const;
+      std::move_only_function<Result<T, EngineError>(const Engine&, save::SavableDocument)> write,
+      WhenBusy when_busy = WhenBusy::WriteLastKnown) const;
   static Result<Engine, EngineError> start();
   static void* thread_main(void* queue);
   void post(std::unique_ptr<EngineRequest> request) const;

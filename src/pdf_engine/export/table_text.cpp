@@ -119,7 +119,10 @@ PageTables find_tables(const PageContent& page) {
   result.tables.insert(result.tables.begin(), std::make_move_iterator(ruled.begin()),
                        std::make_move_iterator(ruled.end()));
   std::ranges::stable_sort(result.tables, {}, &Table::top);
-  result.lines.insert(result.lines.end(), turned.begin(), turned.end());
+  for (std::string& text : turned) {
+    result.cells.push_back({page.height, {text}});
+    result.lines.push_back(std::move(text));
+  }
   return result;
 }
 

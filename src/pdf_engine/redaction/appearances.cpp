@@ -156,7 +156,8 @@ void collect_looks(const Reader& reader, const Object& value, std::vector<Refere
   }
 }
 
-/// The form itself loses what lies under the words and areas.
+}  // namespace
+
 PageCut cut_form(engine::ObjectEdits& objects, content::walk::Walk& walk, Reference id,
                  const Matrix& placed, const std::vector<pdf::Rect>& areas, const Words& words,
                  PictureCutter& pictures) {
@@ -172,8 +173,6 @@ PageCut cut_form(engine::ObjectEdits& objects, content::walk::Walk& walk, Refere
   if (!text_edit::write_change(objects, model, cut.change, letters)) return {};
   return cut;
 }
-
-}  // namespace
 
 std::vector<pdf::Rect> places_of(const PageText& text, const Words& words) {
   std::vector<pdf::Rect> places;
@@ -205,7 +204,7 @@ std::vector<std::string> cut_appearance(engine::ObjectEdits& objects, content::w
 
 void cut_pattern(engine::ObjectEdits& objects, content::walk::Walk& walk,
                  const PageCut::Pattern& pattern, const std::vector<pdf::Rect>& areas,
-                 PictureCutter& pictures, PageCut& page) {
+                 const Words& words, PictureCutter& pictures, PageCut& page) {
   const Reader& reader = objects.reader();
   auto cell = reader.get_object(pattern.id);
   if (!cell || !cell->is_stream) return;
@@ -233,7 +232,7 @@ void cut_pattern(engine::ObjectEdits& objects, content::walk::Walk& walk,
   const Matrix shift{1, 0, 0, 1, x * step_x, y * step_y};
   PageCut cut =
       cut_form(objects, walk, pattern.id, to_own->then(shift).then(own).then(pattern.around), areas,
-               Words({}), pictures);
+               words, pictures);
   page.replaced.merge(cut.replaced);
   page.drawn.merge(cut.drawn);
 }

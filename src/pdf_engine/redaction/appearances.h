@@ -16,10 +16,16 @@ std::vector<std::string> cut_appearance(engine::ObjectEdits& objects, content::w
                                         const std::vector<pdf::Rect>& areas, const Words& words,
                                         PictureCutter& pictures);
 
+/// The same for any form, which changes itself: `placed` leads from the space around it to the
+/// page.
+PageCut cut_form(engine::ObjectEdits& objects, content::walk::Walk& walk, pdf::Reference form,
+                 const content::Matrix& placed, const std::vector<pdf::Rect>& areas,
+                 const Words& words, PictureCutter& pictures);
+
 /// The same for a pattern, if a single cell of it is seen: a picture that is painted that way. What
 /// repeats itself shows beside the mark what was under it.
 void cut_pattern(engine::ObjectEdits& objects, content::walk::Walk& walk,
                  const PageCut::Pattern& pattern, const std::vector<pdf::Rect>& areas,
-                 PictureCutter& pictures, PageCut& page);
+                 const Words& words, PictureCutter& pictures, PageCut& page);
 
 }  // namespace pdf_editor::redact

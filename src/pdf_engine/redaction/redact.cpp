@@ -52,6 +52,39 @@ void empty_leftovers(ObjectEdits& objects, content::walk::Walk& walk,
                                   pdf::SourceBytes());
 }
 
+/// What only shapes or fills the things that a page draws. Its text is not read there, but letters
+/// that are filled with a picture stand in such a mask.
+class Unread : public content::walk::Visitor {
+ public:
+  struct Stream {
+    bool is_mask;
+    pdf::Reference id;
+    content::Matrix around;
+  };
+  std::vector<Stream> streams;
+
+  bool enter(const content::walk::Stream& stream) override {
+    using Kind = content::walk::Stream::Kind;
+    const bool is_mask = stream.kind == Kind::Mask;
+    if ((is_mask || stream.kind == Kind::Pattern) && stream.object)
+      streams.push_back({is_mask, *stream.object, stream.matrix});
+    return Visitor::enter(stream);
+  }
+};
+
+void cut_unread(ObjectEdits& objects, content::walk::Walk& walk, uint32_t engine_page,
+                const std::vector<pdf::Rect>& areas, const Words& words, PictureCutter& pictures) {
+  Unread unread;
+  walk.page(objects.pages()[engine_page].page, unread);
+  if (unread.streams.empty()) return;
+  std::set<pdf::Reference> elsewhere;  // there they stay whole
+  if (!areas.empty()) add_drawn(objects, walk, {engine_page}, elsewhere);
+  for (const Unread::Stream& it : unread.streams)
+    cut_form(objects, walk, it.id, it.around,
+             it.is_mask && !elsewhere.contains(it.id) ? areas : std::vector<pdf::Rect>(), words,
+             pictures);
+}
+
 /// Names and tooltips of fields repeat the printed label beside them.
 void add_labelled(const std::vector<forms::PlacedWidget>& widgets,
                   const std::map<uint32_t, std::vector<pdf::Rect>>& areas,
@@ -96,7 +129,10 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
     text_edit::PageModel model{.page = text_edit::read_page_text(walk, page)};
     for (const pdf::Rect& place : places_of(model.page, everywhere)) places.push_back(place);
     cut_notes(*edits, walk, page, places, everywhere, pictures);
-    if (places.empty()) continue;
+    if (places.empty()) {
+      cut_unread(objects, walk, engine_page, {}, everywhere, pictures);
+      continue;
+    }
     redacted.insert(engine_page);
     // Nobody could tell what is under the marks.
     if (model.page.streams.empty())
@@ -112,8 +148,9 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
       add_drawn(objects, walk, {engine_page}, elsewhere);
       for (const PageCut::Pattern& pattern : cut.patterns)
         if (!elsewhere.contains(pattern.id))
-          cut_pattern(objects, walk, pattern, places, pictures, cut);
+          cut_pattern(objects, walk, pattern, places, everywhere, pictures, cut);
     }
+    cut_unread(objects, walk, engine_page, places, everywhere, pictures);
     replaced.merge(cut.replaced);
     drawn.merge(cut.drawn);
     if (auto object = objects.reader().get_object(page.page))

@@ -290,7 +290,7 @@ double RowBuilder::usual_gap() const {
     for (const Word& word : old_words_[line_])
       if (word.gap > 0 && !word.tab && !word.leader) gaps.push_back(word.gap);
   if (gaps.size() < 2) return letters_.blank(shown_, style_);
-  const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
+  const auto middle = gaps.begin() + static_cast<long>((gaps.size() - 1) / 2);
   std::ranges::nth_element(gaps, middle);
   return *middle;
 }

@@ -388,6 +388,21 @@ TEST_F(Saving, GoesOnWhileAPageKeepsTheEngineBusy) {
   EXPECT_EQ(open().pages->front().width, 400);
 }
 
+TEST_F(Saving, ABusyEngineDoesNotLeaveAPasswordOut) {
+  const auto document = open();
+  auto busy = engine.submit<void>(
+      Priority::Now, [](EngineState&, const EngineRequest&) -> Result<void, EngineError> {
+        std::this_thread::sleep_for(1200ms);  // more than a save waits
+        return {};
+      });
+  need(engine
+           .protect(document.document,
+                    {.protection = security::ProtectionRequest{.user_password = "secret"}})
+           .wait());
+  need(busy.wait());
+  EXPECT_EQ(engine.open_as_new(file).wait().error(), EngineError::Kind::PasswordProtected);
+}
+
 TEST_F(Saving, LeavesWhatAnotherProgramWritesMeanwhile) {
   auto document = open();
   need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
