@@ -24,10 +24,7 @@ float width_of(const SharedString& text, float size, float weight, const Window&
   return app().text_system().shape_line(text, size, std::span(&run, 1)).width();
 }
 
-}  // namespace
-
-SharedString keys_of(const AnyAction& action, const Window& window) {
-  const KeyBinding* binding = action ? window.binding_for(action) : nullptr;
+SharedString text_of(const KeyBinding* binding) {
   if (!binding) return {};
   std::string keys;
   for (const KeyStroke& stroke : binding->strokes) {
@@ -35,6 +32,16 @@ SharedString keys_of(const AnyAction& action, const Window& window) {
     keys += stroke.display();
   }
   return keys;
+}
+
+}  // namespace
+
+SharedString keys_of(const AnyAction& action, const Window& window) {
+  return text_of(action ? window.binding_for(action) : nullptr);
+}
+
+SharedString keys_of(const AnyAction& action, const Window& window, const FocusHandle& from) {
+  return text_of(action ? window.binding_from(from, action) : nullptr);
 }
 
 Element Kbd::render(Window&) const {

@@ -29,5 +29,8 @@ struct Tip {
 
 /// The keys of an action, as people read them; empty if it has none.
 SharedString keys_of(const framework::AnyAction& action, const framework::Window& window);
+/// Those that work while something else has the focus.
+SharedString keys_of(const framework::AnyAction& action, const framework::Window& window,
+                     const framework::FocusHandle& from);
 
 }  // namespace ui

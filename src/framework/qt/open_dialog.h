@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDialog>
+#include <QGuiApplication>
 #include <QPointer>
 #include <QWindow>
 #include <memory>
@@ -43,6 +44,11 @@ Task<std::optional<T>> show(QWindow& owner, Create create) {
   dialog->winId();  // makes its QWindow
   dialog->windowHandle()->setTransientParent(&owner);
   dialog->setWindowModality(Qt::WindowModal);
+  // A click on the owner may take the keys there, where nobody hears them.
+  QObject::connect(qGuiApp, &QGuiApplication::focusWindowChanged, dialog,
+                   [dialog, owner = &owner](QWindow* focused) {
+                     if (focused == owner) dialog->activateWindow();
+                   });
   dialog->show();
   return answer_of(std::move(open));
 }

@@ -265,7 +265,10 @@ void MarkLayer::open_editor(Editor editor, std::string_view text) {
   editor.events = framework::subscribe<InputEvent>(
       editor.input, listener([this](const InputEvent& event) {
         if (event.kind == InputEvent::Kind::Change) notify();
-        if (event.kind != InputEvent::Kind::Escape || !editor_) return;
+        if (!editor_) return;
+        if (event.kind == InputEvent::Kind::Enter && event.secondary)
+          return spawn(finish()).detach();
+        if (event.kind != InputEvent::Kind::Escape) return;
         // What was written on the page stays; a card has a button that says so.
         editor_->is_note ? close_editor() : spawn(finish()).detach();
       }));

@@ -46,11 +46,13 @@ struct Row {
                                .text_align(TextAlign::End)
                                .text(11, 14)
                                .text_color(is_on ? colors.text_muted : colors.text_disabled)
-                               .child(ui::keys_of(action, window)));
+                               .child(ui::keys_of(action, window, grid)));
     if (!is_on) return line;
     return line.focusable()
         .focused(style().shadow(ui_component::button::focus_ring()))
         .hover(style().background(ui_component::theme::Theme::global().hover()))
+        // The keys stay with the pages.
+        .on_press([](const PressEvent&, Window& it) { it.prevent_default(); })
         .on_click([action = action](const ClickEvent&, Window& it) { it.dispatch(action); });
   }
 };
@@ -122,35 +124,39 @@ Element PageOrganizer::summary() const {
 Element PageOrganizer::render(Window&) {
   const PageSelection& selection = grid_->selection();
   const size_t total = viewer_->document()->page_count();
+  const bool has_chosen = selection.count() > 0;
   const FocusHandle& grid = grid_->focus();
   return column()
       .padding_bottom(12)
       .child(summary())
-      .child(section(
-          grid, "organizer.arrange"_text,
-          {{"rotate-left", "menu.rotate_left"_text, "icons/rotate-ccw.svg", ::pdf::RotateLeft{}},
-           {"rotate-right", "menu.rotate_right"_text, "icons/rotate-cw.svg", ::pdf::RotateRight{}},
-           {"move-up", "menu.move_pages_up"_text, "icons/arrow-up-to-line.svg",
-            ::pdf::MovePagesUp{}, selection.can_move_earlier()},
-           {"move-down", "menu.move_pages_down"_text, "icons/arrow-down-to-line.svg",
-            ::pdf::MovePagesDown{}, selection.can_move_later()},
-           {"duplicate", "menu.duplicate_pages"_text, "icons/copy-plus.svg",
-            ::pdf::DuplicatePages{}},
-           {"delete", "menu.delete_pages"_text, "icons/trash.svg", ::pdf::DeletePages{},
-            !selection.has_all()}}))
+      .child(section(grid, "organizer.arrange"_text,
+                     {{"rotate-left", "menu.rotate_left"_text, "icons/rotate-ccw.svg",
+                       ::pdf::RotateLeft{}, has_chosen},
+                      {"rotate-right", "menu.rotate_right"_text, "icons/rotate-cw.svg",
+                       ::pdf::RotateRight{}, has_chosen},
+                      {"move-up", "menu.move_pages_up"_text, "icons/arrow-up-to-line.svg",
+                       ::pdf::MovePagesUp{}, selection.can_move_earlier()},
+                      {"move-down", "menu.move_pages_down"_text, "icons/arrow-down-to-line.svg",
+                       ::pdf::MovePagesDown{}, selection.can_move_later()},
+                      {"duplicate", "menu.duplicate_pages"_text, "icons/copy-plus.svg",
+                       ::pdf::DuplicatePages{}, has_chosen},
+                      {"delete", "menu.delete_pages"_text, "icons/trash.svg", ::pdf::DeletePages{},
+                       has_chosen && !selection.has_all()}}))
       .child(section(grid, "organizer.add"_text,
                      {{"insert-blank", "menu.insert_blank_page"_text, "icons/file-plus.svg",
-                       ::pdf::InsertBlankPage{}},
+                       ::pdf::InsertBlankPage{}, has_chosen},
                       {"insert-file", "menu.insert_from_file"_text, "icons/file-input.svg",
                        ::pdf::InsertFromFile{}}}))
       .child(section(
           grid, "organizer.save_new"_text,
-          {{"extract", "menu.extract_pages"_text, "icons/file-output.svg", ::pdf::ExtractPages{}},
+          {{"extract", "menu.extract_pages"_text, "icons/file-output.svg", ::pdf::ExtractPages{},
+            has_chosen},
            {"split", "menu.split_pages"_text, "icons/split.svg", ::pdf::SplitPages{}, total > 1}}))
       .child(section(
           grid, "organizer.crop"_text,
-          {{"crop", "menu.crop_pages"_text, "icons/crop.svg", ::pdf::CropPages{}},
-           {"remove-crop", "menu.remove_crop"_text, "icons/frame.svg", ::pdf::RemoveCrop{}}}))
+          {{"crop", "menu.crop_pages"_text, "icons/crop.svg", ::pdf::CropPages{}, has_chosen},
+           {"remove-crop", "menu.remove_crop"_text, "icons/frame.svg", ::pdf::RemoveCrop{},
+            has_chosen}}))
       .child(div()
                  .margin_top(24)
                  .padding_x(6)

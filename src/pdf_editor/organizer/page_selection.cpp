@@ -12,6 +12,8 @@ std::optional<size_t> PageSelection::position_of(std::optional<uint64_t> page) c
 }
 
 void PageSelection::set_pages(engine::PageTable pages) {
+  const engine::PageIds chosen_before = in_order();
+  const size_t place = chosen_before.empty() ? 0 : *position_of(chosen_before.front());
   std::unordered_set<uint64_t> before;
   for (const auto& page : *pages_) before.insert(page.key.id);
   pages_ = std::move(pages);
@@ -22,6 +24,9 @@ void PageSelection::set_pages(engine::PageTable pages) {
     if (chosen_.contains(page.key.id)) still_chosen.insert(page.key.id);
   }
   chosen_ = std::move(still_chosen);
+  // Keys and buttons go on with the page that takes the place of deleted ones.
+  if (added.empty() && chosen_.empty() && !chosen_before.empty() && !pages_->empty())
+    return choose_only((*pages_)[std::min(place, pages_->size() - 1)].key.id);
   if (added.empty()) return;
   chosen_ = {added.begin(), added.end()};
   anchor_ = added.front();

@@ -14,7 +14,8 @@ class PageSelection {
  public:
   explicit PageSelection(engine::PageTable pages) : pages_(std::move(pages)) {}
 
-  /// Follows the document. New pages, such as inserted ones, are what is chosen then.
+  /// Follows the document. New pages, such as inserted ones, are what is chosen then; when all that
+  /// was chosen is gone, the next page is.
   void set_pages(engine::PageTable pages);
 
   bool contains(uint64_t page) const { return chosen_.contains(page); }

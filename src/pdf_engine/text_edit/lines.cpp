@@ -200,7 +200,9 @@ class Finder {
   bool goes_on(const Direction& direction, const Piece& last, const Piece& piece,
                double body) const {
     double size = std::max(body, piece.size), gap = piece.left - last.right;
-    if (last.hidden != piece.hidden || gap <= -0.5 * size || gap >= 4 * size) return false;
+    const double overlap =
+        is_accent(last.glyphs.back()) || is_accent(piece.glyphs.front()) ? 1.2 : 0.5;
+    if (last.hidden != piece.hidden || gap <= -overlap * size || gap >= 4 * size) return false;
     double ratio = std::min(body, piece.size) / size;
     // Small capitals touch the large ones.
     if (ratio < (gap < 0.2 * size ? 0.6 : 0.75)) return false;
@@ -260,6 +262,14 @@ class Finder {
     return glyphs.size() == 1 && text.size() == 1 && !u_isalnum(static_cast<UChar32>(text[0]));
   }
 
+  /// Drawn by itself, over or under its letter.
+  bool is_accent(size_t glyph) const {
+    constexpr std::u32string_view accents = U"´`¨ˆ˜¯˘˙˚ˇ˝¸˛";
+    const std::u32string& text = page_.glyphs[glyph].text;
+    return text.size() == 1 &&
+           (accents.find(text[0]) != accents.npos || (text[0] >= 0x300 && text[0] < 0x370));
+  }
+
   struct Extent {
     double left, right, base, size;
   };
@@ -298,7 +308,8 @@ class Finder {
     auto& lines = result_.lines;
     const auto [left, right, base, size] = extent_of(direction, figure);
     if (right - left > 6 * size) return false;
-    const bool sign = is_sign(figure);
+    const bool accent = figure.size() == 1 && is_accent(figure.front());
+    const bool sign = accent || is_sign(figure);
     for (size_t k = of > start + 12 ? of - 12 : start; k < std::min(lines.size(), of + 12); ++k) {
       if (k == of || lines[k].glyphs.empty() || lines[k].hidden != lines[of].hidden) continue;
       const Extent host = extent_of(direction, lines[k].glyphs);
@@ -308,6 +319,16 @@ class Finder {
           left > host.right + 0.3 * host.size)
         continue;
       auto& glyphs = lines[k].glyphs;
+      if (accent) {
+        const double middle = (left + right) / 2;
+        auto letter = std::ranges::find_if(glyphs, [&](size_t glyph) {
+          const double from = direction.x(page_.glyphs[glyph].origin);
+          return from < middle && middle < from + page_.glyphs[glyph].width;
+        });
+        if (letter == glyphs.end() || lift < -0.1 * host.size) continue;
+        glyphs.insert(letter + 1, figure.begin(), figure.end());
+        return true;
+      }
       auto next = std::ranges::find_if(glyphs, [&](size_t glyph) {
         return direction.x(page_.glyphs[glyph].origin) > left - 0.05 * host.size;
       });

@@ -41,6 +41,7 @@ std::optional<Container> suffix_row(const Input& input) {
     end.child(small_button("toggle-mask", hides ? IconName::Eye : IconName::EyeOff,
                            hides ? tr("input.show_password") : tr("input.hide_password"))
                   .disabled(input.disabled)
+                  .tab_stop(false)  // Tab leads from a new password to its repetition
                   .on_click([state] {
                     state.update([](InputBaseState& it) { it.set_masked(!it.is_masked()); });
                   }));

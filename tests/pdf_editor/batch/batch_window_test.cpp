@@ -79,7 +79,7 @@ TEST_F(BatchWindowTest, APasswordIsTypedTwice) {
   add({folder / "a.pdf"}, 1);
   TestWindow window = desktop.window();
   window.click("batch-action/chip-5");
-  window.press("tab").type("secret").press("tab tab").type("secre");
+  window.press("tab").type("secret").press("tab").type("secre");
   EXPECT_TRUE(window.find(Role::Alert, "The passwords do not match."));
   window.click("batch-start");
   EXPECT_FALSE(batch->is_running());

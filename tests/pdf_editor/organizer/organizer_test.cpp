@@ -15,7 +15,6 @@ namespace {
 
 using engine::PageIds;
 using testing::ElementsAre;
-using testing::IsEmpty;
 
 engine::PageTable pages(const PageIds& ids) {
   std::vector<engine::PageEntry> entries;
@@ -51,7 +50,9 @@ TEST(PageSelection, FollowsTheDocument) {
   it.set_pages(pages({2, 7, 8, 3}));
   EXPECT_THAT(it.in_order(), ElementsAre(7, 8)) << "what was inserted";
   it.set_pages(pages({2, 3}));
-  EXPECT_THAT(it.in_order(), IsEmpty());
+  EXPECT_THAT(it.in_order(), ElementsAre(3)) << "what stands there now";
+  it.set_pages(pages({2}));
+  EXPECT_THAT(it.in_order(), ElementsAre(2));
 }
 
 TEST(PageGrid, DraggedPagesMoveTogetherInOneStep) {

@@ -40,7 +40,7 @@ class ProtectTest : public testing::Test {
   /// Fills in the fields in order, from the one that has the focus, and presses the button.
   std::string save(std::vector<std::string> texts) {
     for (size_t i = 0; i < texts.size(); ++i)
-      window().press(i ? "tab tab" : "").press("ctrl-a").type(texts[i]);
+      window().press(i ? "tab" : "").press("ctrl-a").type(texts[i]);
     return press("apply");
   }
   /// What is wrong then; nothing once the sheet has closed.
@@ -75,7 +75,7 @@ TEST_F(ProtectTest, ChecksThePasswordsInOrder) {
   EXPECT_EQ(save({"éééééé"}), "");  // the focus was at the field that was wrong
 
   open("éééééé");
-  window().type("open me").press("tab tab").type("open me").click("protect-restrict");
+  window().type("open me").press("tab").type("open me").click("protect-restrict");
   EXPECT_EQ(save({"short"}), "Use at least 6 characters.");
   EXPECT_EQ(save({"open me"}), "Use a different password than the one to open.");
 }
@@ -93,7 +93,7 @@ TEST_F(ProtectTest, WritesWhatTheSheetSays) {
   for (const auto& [box, forbidden] : cases) {
     engine::write_file(file, engine::sample_pdf());
     open();
-    window().type("open me").press("tab tab").type("open me").click("protect-restrict");
+    window().type("open me").press("tab").type("open me").click("protect-restrict");
     window().type("owner only").click(box);
     EXPECT_EQ(press("apply"), "");
     const std::string said = encryption("open me");
@@ -106,7 +106,7 @@ TEST_F(ProtectTest, WritesWhatTheSheetSays) {
 
 TEST_F(ProtectTest, OnlyTheOwnerChangesWhatTheyRestricted) {
   open();
-  window().type("open me").press("tab tab").type("open me").click("protect-restrict");
+  window().type("open me").press("tab").type("open me").click("protect-restrict");
   window().type("owner only").click("allow-change");
   EXPECT_EQ(press("apply"), "");
   EXPECT_EQ(ui::Notice::current()->text, "“letter.pdf” is now protected with a password.");

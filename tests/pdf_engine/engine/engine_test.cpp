@@ -161,10 +161,11 @@ std::string with_third_page(std::string_view content) {
 }
 
 TEST(Engine, FindsWordsDividedAtTheEndOfALine) {
-  auto document = need(test_engine()
-                           .open_bytes(with_third_page("BT /F 9 Tf 9 TL 60 300 Td (in Janu-) Tj T* "
-                                                       "(ary the well-) Tj T* (known) Tj ET"))
-                           .wait());
+  auto document =
+      need(test_engine()
+               .open_bytes(with_third_page("BT /F 9 Tf 9 TL 60 300 Td (in Janu-) Tj T* "
+                                           "(ary the well-) Tj T* (known M\\310uller) Tj ET"))
+               .wait());
   auto boxes = [&](SearchQuery query) {
     std::vector<size_t> boxes;
     for (const SearchHit& hit : need(test_engine().find_text(document.document, query).wait()))
@@ -177,6 +178,8 @@ TEST(Engine, FindsWordsDividedAtTheEndOfALine) {
   EXPECT_THAT(boxes({.text = "anuary", .whole_word = true}), IsEmpty());
   EXPECT_THAT(boxes({.text = "well-known"}), ElementsAre(2));
   EXPECT_THAT(boxes({.text = "ary"}), ElementsAre(1));
+  EXPECT_THAT(boxes({.text = "müller", .whole_word = true}), ElementsAre(1))
+      << "with an accent that is drawn by itself";
 }
 
 TEST(Engine, ReadsTurnedPagesFromTheTop) {
