@@ -229,6 +229,7 @@ class Finder {
     double reach = 4 * size;
     std::vector<std::pair<double, double>> covered;
     bool left = false, right = false;
+    size_t aligned = 0;
     const auto& pieces = direction.pieces;
     auto first = std::ranges::lower_bound(by_base_, last.base + reach, std::greater(),
                                           [&](size_t i) { return pieces[i].base; });
@@ -237,10 +238,13 @@ class Finder {
       if (std::abs(other.base - last.base) < 0.5 * size || other.hidden != last.hidden) continue;
       if (other.right > last.right - 2 * size && other.left < last.right + 0.3 * gap) left = true;
       if (other.left < piece.left + 2 * size && other.right > piece.left - 0.3 * gap) right = true;
+      if (std::abs(other.left - piece.left) < 0.1 * size) ++aligned;
       if (other.right > last.right && other.left < piece.left)
         covered.emplace_back(std::max(other.left, last.right), std::min(other.right, piece.left));
     }
-    if (!left || !right) return false;
+    constexpr size_t many = 4;
+    const bool begins_column = aligned >= many;
+    if (!begins_column && (!left || !right)) return false;
     std::ranges::sort(covered);
     double white = 0, at = last.right;
     for (auto [from, to] : covered) {
@@ -248,7 +252,8 @@ class Finder {
       at = std::max(at, to);
     }
     white = std::max(white, piece.left - at);
-    return white >= std::max(0.5 * size, 0.5 * gap);
+    // Ragged lines leave more than the strip itself.
+    return white >= std::max(0.5 * size, begins_column ? 0.8 * size : 0.5 * gap);
   }
 
   /// Roots, large brackets and other signs hang from their own height.
