@@ -48,6 +48,13 @@ SharedString font_family(const engine::FormField& field) {
   }
 }
 
+/// Text that runs up or down is typed from left to right.
+engine::FormField lying(engine::FormField field) {
+  if (field.multiline || field.box.height <= 2 * field.box.width) return field;
+  std::swap(field.box.width, field.box.height);
+  return field;
+}
+
 ui_base::input::Mode mode_of(const engine::FormField& field) {
   if (field.multiline) return ui_base::input::TextareaMode{.rows = 1};
   return ui_base::input::InputMode{};
@@ -56,7 +63,8 @@ ui_base::input::Mode mode_of(const engine::FormField& field) {
 }  // namespace
 
 FieldEditor::FieldEditor(engine::FormField field)
-    : field_(std::move(field)),
+    : is_upright_(lying(field).box != field.box),
+      field_(lying(std::move(field))),
       opening_text_(shown_text(field_)),
       kept_text_(opening_text_),
       input_(make_entity<InputBaseState>(mode_of(field_), opening_text_)) {

@@ -24,6 +24,9 @@ class FieldEditor : public framework::View {
   /// In place of the old text, or behind it where that may be long.
   void type(std::string_view text);
 
+  /// Wider than its field and less high: the field's text is turned.
+  bool is_upright() const { return is_upright_; }
+
   /// Something that the document does not have yet.
   bool is_changed() const;
   /// The new value; nothing if it is the old one. Keeps it for later forms too, if `remembers`.
@@ -59,6 +62,7 @@ class FieldEditor : public framework::View {
   framework::Element suggestion_list();
   framework::Element suggestion_row(size_t index);
 
+  bool is_upright_;
   engine::FormField field_;
   std::string opening_text_, kept_text_;  ///< at first, and as the document has it
   framework::Entity<ui_base::input::InputBaseState> input_;
