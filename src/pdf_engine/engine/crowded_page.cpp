@@ -2,6 +2,8 @@
 
 #include <fmt/ranges.h>
 
+#include <algorithm>
+
 #include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/pdf/object_copy.h"
 #include "pdf_engine/pdf/write.h"
@@ -52,6 +54,32 @@ bool is_crowded(FPDF_PAGE page) {
   return pdfium.FPDFPage_GetAnnotCount(page) > many_comments;
 }
 
+std::vector<size_t> comments_over_fields(FPDF_PAGE page) {
+  enum Subtype { Text = 1, FreeText = 3, PolyLine = 8, Stamp = 13, Ink = 15, Widget = 20 };
+  constexpr int not_shown = 2 | 32;  // hidden, or only printed
+  std::vector<FS_RECTF> fields;
+  std::vector<size_t> found;
+  const int count = pdfium.FPDFPage_GetAnnotCount(page);
+  for (int i = 0; i < count; ++i) {
+    PdfiumAnnotation annotation(pdfium.FPDFPage_GetAnnot(page, i));
+    FS_RECTF box;
+    if (!annotation || (pdfium.FPDFAnnot_GetFlags(annotation.get()) & not_shown) != 0 ||
+        !pdfium.FPDFAnnot_GetRect(annotation.get(), &box))
+      continue;
+    const int subtype = pdfium.FPDFAnnot_GetSubtype(annotation.get());
+    if (subtype == Widget) fields.push_back(box);
+    // What colours text would do so twice.
+    const bool is_solid = subtype == Text || (subtype >= FreeText && subtype <= PolyLine) ||
+                          subtype == Stamp || subtype == Ink;
+    if (is_solid && std::ranges::any_of(fields, [&](const FS_RECTF& field) {
+          return box.left < field.right && field.left < box.right && box.bottom < field.top &&
+                 field.bottom < box.top;
+        }))
+      found.push_back(static_cast<size_t>(i));
+  }
+  return found;
+}
+
 void forget_notes(FPDF_PAGE page) {
   const int count = pdfium.FPDFPage_GetAnnotCount(page);
   for (int i = 0; i < count; ++i) {
@@ -62,8 +90,9 @@ void forget_notes(FPDF_PAGE page) {
   }
 }
 
-Result<std::shared_ptr<CommentParts>, EngineError> CommentParts::of(const EngineDocument& document,
-                                                                    uint32_t engine_page) {
+Result<std::shared_ptr<CommentParts>, EngineError> CommentParts::of(
+    const EngineDocument& document, uint32_t engine_page,
+    const std::vector<size_t>& chosen_places) {
   std::shared_ptr<CommentParts> parts(
       new CommentParts(TRY(LoadedPdf::load(document.bytes, document.password))));
   parts->document_.password = document.password;
@@ -85,7 +114,11 @@ Result<std::shared_ptr<CommentParts>, EngineError> CommentParts::of(const Engine
                     fmt::join(std::exchange(chosen, {}), " "))));
     ++parts->count_;
   };
+  size_t place = 0;
   for (const auto& [value, span] : comments_in(*holder)) {
+    if (const size_t here = place++;
+        !chosen_places.empty() && !std::ranges::binary_search(chosen_places, here))
+      continue;
     pdf::Reference id;
     if (value.reference()) {
       id = *value.reference();

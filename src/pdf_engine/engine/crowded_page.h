@@ -13,12 +13,18 @@ bool is_crowded(FPDF_PAGE page);
 /// page. This takes the texts away; nobody else reads them from its document.
 void forget_notes(FPDF_PAGE page);
 
+/// PDFium draws fields last. These comments, by their places in the page's list, stand behind a
+/// field there that they lie on: they are to be seen in front of it, such as a signature.
+std::vector<size_t> comments_over_fields(FPDF_PAGE page);
+
 /// The comments and fields of such a page, some hundred on each page of a document of their own.
 /// It stays as it is when the document that it comes from changes.
 class CommentParts {
  public:
-  static Result<std::shared_ptr<CommentParts>, EngineError> of(const EngineDocument& document,
-                                                               uint32_t engine_page);
+  /// Of another page: only the chosen ones.
+  static Result<std::shared_ptr<CommentParts>, EngineError> of(
+      const EngineDocument& document, uint32_t engine_page,
+      const std::vector<size_t>& chosen_places = {});
   uint32_t count() const { return count_; }
 
   struct Frame {

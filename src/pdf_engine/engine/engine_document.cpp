@@ -91,11 +91,11 @@ Result<FPDF_PAGE, EngineError> EngineDocument::page(uint32_t engine_page) {
 }
 
 Result<std::shared_ptr<CommentParts>, EngineError> EngineDocument::comment_parts(
-    uint32_t engine_page) {
+    uint32_t engine_page, const std::vector<size_t>& chosen_places) {
   auto& [page, parts] = comment_parts_;
   if (!parts || page != engine_page) {
     parts.reset();
-    parts = TRY(CommentParts::of(*this, engine_page));
+    parts = TRY(CommentParts::of(*this, engine_page, chosen_places));
     page = engine_page;
   }
   return parts;

@@ -97,8 +97,10 @@ class EngineDocument : public DocumentContent {
   /// It still is: the page was neither changed nor taken away meanwhile.
   bool is_drawing(const std::shared_ptr<PageDrawing>& drawing) const;
   void end_drawing(const std::shared_ptr<PageDrawing>& drawing);
-  /// For a crowded page; see there. Those of the last one asked for are kept.
-  Result<std::shared_ptr<CommentParts>, EngineError> comment_parts(uint32_t engine_page);
+  /// For a crowded page, or some comments of another; see there. Those of the last page asked for
+  /// are kept.
+  Result<std::shared_ptr<CommentParts>, EngineError> comment_parts(
+      uint32_t engine_page, const std::vector<size_t>& chosen_places = {});
   /// What draws the form fields over the pages; null for a document without a form.
   FPDF_FORMHANDLE form();
 

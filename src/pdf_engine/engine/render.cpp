@@ -62,8 +62,14 @@ class PageRender {
       comments_ = TRY(document->comment_parts(number));
       return std::nullopt;
     }
-    if (FPDF_FORMHANDLE form = document->form())
-      pdfium.FPDF_FFLDraw(form, drawing_->bitmap.get(), page, x, y, width, height, 0, flags);
+    FPDF_FORMHANDLE form = document->form();
+    if (!form) return std::move(drawing_->picture);
+    pdfium.FPDF_FFLDraw(form, drawing_->bitmap.get(), page, x, y, width, height, 0, flags);
+    if (const auto in_front = comments_over_fields(page); !in_front.empty())
+      if (auto parts = document->comment_parts(number, in_front)) {
+        comments_ = std::move(*parts);
+        return std::nullopt;
+      }
     return std::move(drawing_->picture);
   }
 
@@ -96,7 +102,7 @@ class PageRender {
   RenderRequest request_;
   CommentParts::Frame frame_{};
   std::shared_ptr<PageDrawing> drawing_;
-  std::shared_ptr<CommentParts> comments_;  // of a crowded page whose text is drawn
+  std::shared_ptr<CommentParts> comments_;  // still to be drawn
   uint32_t next_part_ = 0;
 };
 

@@ -122,6 +122,37 @@ TEST(Engine, DrawsCommentsThatBringNoLook) {
   EXPECT_THAT(pixel(10, 75), ElementsAre(255, 0, 0)) << "a letter";
 }
 
+TEST(Engine, DrawsCommentsInFrontOfTheFieldsThatTheyLieOn) {
+  const auto square = [](std::string_view color) {
+    return fmt::format(
+        "<< /Type /XObject /Subtype /Form /BBox [0 0 9 9] /Length 21 >>\nstream\n{} rg 0 0 9 9 re "
+        "f\nendstream",
+        color);
+  };
+  const auto stamp = [](std::string_view box) {
+    return fmt::format("<< /Type /Annot /Subtype /Stamp /F 4 /Rect [{}] /AP << /N 8 0 R >> >>",
+                       box);
+  };
+  Engine engine = test_engine();
+  const auto document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [5 0 R] >> >>",
+               "<< /Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 100 100] >>",
+               "<< /Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R 6 0 R] >>", stamp("0 0 30 100"),
+               "<< /Type /Annot /Subtype /Widget /FT /Tx /T (name) /F 4 /Rect [0 40 100 60] /AP << "
+               "/N 7 0 R >> >>",
+               stamp("70 0 100 100"), square("1 1 1"), square("1 0 0")}))
+          .wait());
+  const auto picture = need(
+      engine.render_page(document.document, {.page = 0u, .target_width = 100, .target_height = 100})
+          .wait());
+  const auto green = [&](size_t x) { return int{picture.pixels[4 * (100 * 50 + x) + 1]}; };
+  EXPECT_EQ(green(15), 255) << "behind the field";
+  EXPECT_EQ(green(50), 255);
+  EXPECT_EQ(green(85), 0) << "in front of it";
+}
+
 TEST(Engine, FindsTextWhereItIsShown) {
   Engine engine = test_engine();
   auto document = need(engine.open_bytes(sample_pdf()).wait());
