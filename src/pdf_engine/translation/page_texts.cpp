@@ -100,6 +100,7 @@ void PageTexts::add_pieces(Text& text) {
     if (!has_words(content) || is_address(content)) continue;
     text.pieces.push_back({start, end, std::move(content)});
     find_usual_letter(read, text.pieces.back());
+    if (is_code(text.pieces.back())) text.pieces.pop_back();
   }
 }
 
@@ -116,6 +117,12 @@ TextEdit PageTexts::edit_for(const Text& text, const std::vector<std::string>& t
     edit.style.generic = page_->letters().look_of(*font).generic;
   stay_in_column(edit);
   return edit;
+}
+
+/// Lines of a program mean nothing in another language.
+bool PageTexts::is_code(const Text::Piece& piece) const {
+  return piece.content.find_first_of("{}\\=<>$_#") != piece.content.npos && piece.font &&
+         page_->letters().look_of(*piece.font).generic == pdf::fonts::GenericClass::Monospace;
 }
 
 /// One that looks like most others. The first may be bold, red or raised, and its font may lack

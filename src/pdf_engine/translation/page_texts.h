@@ -58,6 +58,7 @@ class PageTexts {
                                double scale);
   void add_text(size_t number);
   void add_pieces(Text& text);
+  bool is_code(const Text::Piece& piece) const;
   void find_usual_letter(const text_edit::ParagraphText& text, Text::Piece& piece) const;
   TextEdit edit_for(const Text& text, const std::vector<std::string>& translations);
   void stay_in_column(TextEdit& edit) const;

@@ -97,8 +97,22 @@ std::vector<std::string_view> sentences_of(std::string_view line) {
 bool has_words(std::string_view text) {
   int letters = 0;
   while (!text.empty() && letters < 2)
-    letters += u_isalpha(static_cast<UChar32>(pdf::take_character(text)));
+    letters = u_isalpha(static_cast<UChar32>(pdf::take_character(text))) ? letters + 1 : 0;
   return letters == 2;
+}
+
+bool has_lost_signs(std::string_view text, std::string_view translation) {
+  const auto signs_of = [](std::string_view rest) {
+    std::u32string signs;
+    while (!rest.empty()) {
+      const char32_t character = pdf::take_character(rest);
+      const uint32_t kind = U_GET_GC_MASK(static_cast<UChar32>(character));
+      if (kind & (U_GC_SM_MASK | U_GC_SC_MASK | U_GC_SO_MASK | U_GC_CO_MASK)) signs += character;
+    }
+    std::ranges::sort(signs);
+    return signs;
+  };
+  return !std::ranges::includes(signs_of(translation), signs_of(text));
 }
 
 size_t middle_of(std::string_view sentence) {

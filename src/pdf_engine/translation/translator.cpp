@@ -45,7 +45,8 @@ Result<std::string, Failure> translate_line(const MarianModel& model, std::strin
     }
     const auto start = static_cast<size_t>(core.data() - sentence.data());
     text += sentence.substr(0, start);
-    text += TRY(translate_core(model, core, job));
+    const std::string translated = TRY(translate_core(model, core, job));
+    text += has_lost_signs(core, translated) ? core : translated;
     text += sentence.substr(start + core.size());
   }
   return text;

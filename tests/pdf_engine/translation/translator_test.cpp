@@ -15,6 +15,13 @@ Translator::ModelFiles model_files() {
   return files;
 }
 
+TEST(Translation, KnowsWhatMustNotGetLost) {
+  EXPECT_TRUE(has_words("12 km"));
+  EXPECT_FALSE(has_words("a b c = 12"));
+  EXPECT_FALSE(has_lost_signs("It costs €5, or £4.", "Es kostet 5 €, oder 4 £."));
+  EXPECT_TRUE(has_lost_signs("where a ≤ b ≤ c", "wobei a ≤ b c"));
+}
+
 TEST(Translation, CutsTextIntoSentences) {
   using Sentences = std::vector<std::string_view>;
   const Sentences cases[] = {
