@@ -127,6 +127,12 @@ std::string plain_mail(std::string_view link) {
 
 std::optional<WebAddress> WebAddress::read(std::string_view link) {
   std::string scheme = foundation::lower_case(link.substr(0, link.find(':')));
+  // Many documents leave out what kind of address it is.
+  if (scheme.starts_with("www.")) return read("http://" + std::string(link));
+  bool has_scheme = scheme.size() < link.size();
+  size_t at = link.find('@');
+  if (!has_scheme && at != 0 && at < link.find_first_of("/?#") && link.find('.', at) < link.size())
+    return read("mailto:" + std::string(link));
   if (scheme == "mailto") {
     std::string mail = plain_mail(link);
     return WebAddress{mail, cut_in_the_middle(mail)};

@@ -24,6 +24,8 @@ TEST(WebAddress, ShowsWhereItLeads) {
       {"mailto:anna@example.org?Subject=Hi&attach=/etc/passwd&bcc=x@y.z&body=a%20b",
        "mailto:anna@example.org?Subject=Hi&body=a%20b",
        "mailto:anna@example.org?Subject=Hi&body=a%20b"},
+      {"www.example.org/a", "http://www.example.org/a", "http://www.example.org/a"},
+      {"anna@example.org", "mailto:anna@example.org", "mailto:anna@example.org"},
   };
   for (const Case& it : cases) {
     auto address = WebAddress::read(it.link);
@@ -32,7 +34,7 @@ TEST(WebAddress, ShowsWhereItLeads) {
     EXPECT_EQ(address->shown, it.shown);
   }
   for (const char* link : {"file:///etc/passwd", "javascript:alert(1)", "https:/x", "https://", "x",
-                           "https://a\nb.example/", "https://exa mple.org/"})
+                           "a/b@c.d", "https://a\nb.example/", "https://exa mple.org/"})
     EXPECT_FALSE(WebAddress::read(link)) << link;
 
   std::string long_one = "https://example.org/" + std::string(5000, 'a') + "end";
