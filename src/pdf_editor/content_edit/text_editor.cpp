@@ -154,13 +154,16 @@ Element TextEditor::input() const {
 
 Element TextEditor::render(Window& window) {
   auto page = div().absolute().inset(0);
-  if (backdrop_)
+  if (backdrop_) {
     page.child(picture(backdrop_)
                    .fit(Fit::Stretch)
                    .absolute()
                    .left(backdrop_area_.x * page_.zoom)
                    .top(backdrop_area_.y * page_.zoom)
                    .size(backdrop_area_.width * page_.zoom, backdrop_area_.height * page_.zoom));
+    if (const Hsla dim = viewer::page_dimming(); !dim.is_transparent())
+      page.child(page_.area(backdrop_area_).background(dim));
+  }
   if (letters_) page.child(letters_->render(*text_, value(), page_, window.scale_factor()));
   if (is_frozen_) return page.ignore_pointer().child(input());
 

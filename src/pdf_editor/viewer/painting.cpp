@@ -75,6 +75,10 @@ std::vector<MultiplyQuad> PdfViewer::State::overlays(size_t page) const {
   return all;
 }
 
+Hsla page_dimming() {
+  return PageColors::current().dim;
+}
+
 Element PdfViewer::State::page_element(images::PagePlan plan, Window& window) {
   const size_t page = plan.page;
   const bool is_drawn = plan.is_complete;

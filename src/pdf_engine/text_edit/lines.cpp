@@ -314,7 +314,9 @@ class Finder {
       if (k == of || lines[k].glyphs.empty() || lines[k].hidden != lines[of].hidden) continue;
       const Extent host = extent_of(direction, lines[k].glyphs);
       const double lift = base - host.base;
-      if ((size > 0.85 * host.size && !sign) || size < 0.4 * host.size ||
+      // Letters of the same size belong to the line only where they fit in, as in "TeX".
+      const bool is_large = size > 0.85 * host.size && !sign;
+      if ((is_large && std::abs(lift) > 0.3 * host.size) || size < 0.4 * host.size ||
           lift > (sign ? 1 : 0.8) * host.size || lift < -0.35 * host.size || left < host.left ||
           left > host.right + 0.3 * host.size)
         continue;
@@ -341,7 +343,7 @@ class Finder {
              page_.shown[page_.glyphs[*after].shown].size < 0.85 * host.size &&
              std::abs(direction.y(page_.glyphs[*after].origin) - base) > 0.3 * host.size)
         ++after;
-      if (std::abs(left - end) > 0.45 * host.size ||
+      if (std::abs(left - end) > (is_large ? 0.25 : 0.45) * host.size ||
           (after != glyphs.end() &&
            direction.x(page_.glyphs[*after].origin) < right - 0.2 * host.size))
         continue;
