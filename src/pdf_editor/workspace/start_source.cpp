@@ -27,7 +27,7 @@ std::vector<shell::home::ToolGroup> StartSource::tools() const {
                                  .icon = type->icon,
                                  .title = type->name(),
                                  .description = type->description ? tr(*type->description) : "",
-                                 .action = type->command()});
+                                 .action = ::pdf::StartTool{type}});
     if (!group.tools.empty()) groups.push_back(std::move(group));
   }
   return groups;
@@ -65,7 +65,7 @@ std::vector<shell::home::StartEntry> StartSource::tasks() const {
                          .title = tr(row.title),
                          .description = tr(row.about),
                          .keywords = SharedString(std::string_view(row.keywords)),
-                         .action = tool->command()});
+                         .action = ::pdf::StartTool{tool}});
   return entries;
 }
 
