@@ -2,6 +2,7 @@
 
 #include "foundation/texts.h"
 #include "pdf_editor/actions/actions.h"
+#include "pdf_editor/export/export.h"
 #include "pdf_editor/workspace/tools.h"
 #include "pdf_editor/workspace/workspace.h"
 
@@ -27,7 +28,7 @@ std::vector<shell::home::ToolGroup> StartSource::tools() const {
                                  .icon = type->icon,
                                  .title = type->name(),
                                  .description = type->description ? tr(*type->description) : "",
-                                 .action = type->command()});
+                                 .action = ::pdf::StartTool{type}});
     if (!group.tools.empty()) groups.push_back(std::move(group));
   }
   return groups;
@@ -59,13 +60,17 @@ std::vector<shell::home::StartEntry> StartSource::tasks() const {
   };
   std::vector<shell::home::StartEntry> entries;
   for (const Row& row : rows)
-    if (const tool::ToolType* tool = find_tool(row.tool))
+    if (const tool::ToolType* tool = find_tool(row.tool)) {
+      AnyAction action = ::pdf::StartTool{tool};
+      // Its sheet would begin with pictures.
+      if (tool == &exporting::export_pages) action = ::pdf::ExportAs{exports::Format::Word};
       entries.push_back({.id = SharedString(std::string_view(row.id)),
                          .icon = SharedString(std::string_view(row.icon)),
                          .title = tr(row.title),
                          .description = tr(row.about),
                          .keywords = SharedString(std::string_view(row.keywords)),
-                         .action = tool->command()});
+                         .action = std::move(action)});
+    }
   return entries;
 }
 

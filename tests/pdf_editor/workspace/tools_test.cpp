@@ -125,4 +125,12 @@ TEST_F(ToolsTest, WaitsForADocument) {
   desktop.wait_until([&] { return view->active_tab() && tool(); });
 }
 
+TEST_F(ToolsTest, TasksWithACommandOfTheirOwnAskForADocumentToo) {
+  open({});
+  auto window = desktop.window();
+  desktop.answer_paths({{test_file("one-page.pdf")}});
+  window.click("task-fill-sign");
+  desktop.wait_until([&] { return window.has("fill-strip"); });
+}
+
 }  // namespace
