@@ -13,9 +13,14 @@ namespace shell::home {
 
 using namespace framework;
 
-std::vector<StartScreen::Hit> StartScreen::find(const std::vector<StartEntry>& tasks,
-                                                const std::vector<Path>& files) const {
+std::vector<StartScreen::Hit> StartScreen::find(const std::vector<Path>& files) const {
   const std::string& query = search_->value();
+  std::vector<StartEntry> tasks = source_->tasks();
+  // A tool that is a task, too, is found once.
+  for (const ToolGroup& group : source_->tools())
+    for (const StartEntry& tool : group.tools)
+      if (std::ranges::find(tasks, tool.action, &StartEntry::action) == tasks.end())
+        tasks.push_back(tool);
   std::vector<Hit> hits;
   for (const StartEntry& task : tasks) {
     std::string text = task.description.str() + " " + task.keywords.str();
@@ -36,7 +41,7 @@ std::vector<StartScreen::Hit> StartScreen::find(const std::vector<StartEntry>& t
 }
 
 void StartScreen::choose_first(Window& window) {
-  auto found = find(source_->tasks(), present_files());
+  auto found = find(present_files());
   if (found.empty()) return;
   found.front().choose(window);
   end_search();

@@ -165,7 +165,7 @@ Element StartScreen::render(Window& window) {
   auto samples = source_->samples();
   Page shown = is_searching() ? Page::Home : page_;
   learn_.update([&](learn::LearnPanel& it) { it.set_width(width); });
-  Element content = is_searching()           ? hits(find(tasks, files))
+  Element content = is_searching()           ? hits(find(files))
                     : shown == Page::Learn   ? Element(learn_)
                     : shown == Page::Samples ? samples_page(samples, width)
                                              : home_page(tasks, files, width, window);

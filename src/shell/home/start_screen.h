@@ -51,7 +51,7 @@ class StartScreen final : public framework::View {
     uint32_t score;
     std::function<void(framework::Window&)> choose;
   };
-  std::vector<Hit> find(const std::vector<StartEntry>& tasks, const std::vector<Path>& files) const;
+  std::vector<Hit> find(const std::vector<Path>& files) const;
   framework::Element hits(const std::vector<Hit>& hits);
   void choose_first(framework::Window& window);
   void end_search();
