@@ -124,7 +124,7 @@ std::vector<Menu> build_menus(const MenuContent& content) {
       .line()
       .commands({{"menu.cut"_text, "input::Cut"},
                  {"menu.copy"_text, "pdf::Copy"},
-                 {"menu.paste"_text, "input::Paste"},
+                 {"menu.paste"_text, "pdf::Paste"},
                  {"menu.select_all"_text, "pdf::SelectAll"}})
       .line()
       .commands({{"menu.find"_text, "pdf::Find"},

@@ -65,7 +65,8 @@ struct MenuKeys {
   std::vector<size_t> letters;  ///< their places in the names of the menus
   std::vector<SharedString> names;
   bool is_alt_held = false;
-  bool is_alt_alone = false;  ///< nothing else was pressed since
+  bool is_alt_alone = false;  ///< nothing else was pressed since, nor held before
+  Modifiers held;
   Subscription watching;
 
   void open(size_t index, Window& window) const {
@@ -194,13 +195,16 @@ Container with_menu_keys(Container content) {
       .on_modifiers([](const ModifiersEvent& event, Window& window) {
         auto& keys = window.value<MenuKeys>();
         const bool was_alone = std::exchange(keys.is_alt_alone, false);
+        const bool was_free = !std::exchange(keys.held, event.modifiers).any();
         keys.set_alt(event.modifiers.alt, window);
-        if (event.modifiers == Modifiers{.alt = true}) {
+        // After Control and Alt with a letter, Alt may be the last that is let go.
+        if (was_free && event.modifiers == Modifiers{.alt = true}) {
           keys.is_alt_alone = true;
           // Alt and Tab go to another window, and the release of Alt with them.
           keys.watching = window.observe_activation([](Window& it) {
             auto& keys = it.value<MenuKeys>();
             keys.is_alt_alone = false;
+            keys.held = {};
             keys.set_alt(false, it);
           });
         } else if (was_alone && !event.modifiers.any()) {

@@ -64,6 +64,8 @@ Element Popover::render(Window& window) {
                  .on_press(button,
                            [toggle](const PressEvent&, Window& it) {
                              it.stop_propagation();
+                             // The pointer may have opened it already: its content has the focus.
+                             it.prevent_default();
                              toggle(it);
                            })
                  .child(trigger({.is_open = is_open, .on_click = by_click, .set_open = set}));

@@ -64,6 +64,8 @@ TEST(MenuStrip, MenusTakeTurns) {
   EXPECT_EQ(open(), "In File");
   window.press("escape").hold({.alt = true}).press("alt-x").hold({});
   EXPECT_EQ(open(), "") << "Alt was a part of something else";
+  window.hold({.control = true}).hold({.control = true, .alt = true}).hold({.alt = true}).hold({});
+  EXPECT_EQ(open(), "") << "Control was let go first";
 }
 
 }  // namespace

@@ -5,11 +5,14 @@
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QKeyEvent>
+#include <QLibraryInfo>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QStandardPaths>
+#include <QTranslator>
 #include <QWindow>
 
+#include "foundation/texts.h"
 #include "framework/qt/open_dialog.h"
 
 namespace framework::qt {
@@ -79,6 +82,20 @@ void set_filters(QFileDialog& dialog, const std::vector<OpenDialogOptions::Filte
 }
 
 }  // namespace
+
+void translate_dialogs() {
+  static std::optional<foundation::Language> spoken;
+  static QPointer<QTranslator> texts;
+  if (spoken == foundation::language()) return;
+  spoken = foundation::language();
+  delete texts;
+  texts = new QTranslator(qApp);
+  // Where the package with Qt's translations is missing, they stay English.
+  const std::string_view code = foundation::language_code(*spoken);
+  const QString name = "qtbase_" + QString::fromUtf8(code.data(), code.size());
+  if (texts->load(name, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+    QCoreApplication::installTranslator(texts);
+}
 
 Task<std::optional<size_t>> show_prompt(QWindow& owner, PromptOptions options) {
   return show<size_t>(owner, [&](std::function<void(size_t)> answer) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDialog>
+#include <QGuiApplication>
 #include <QPointer>
 #include <QWindow>
 #include <memory>
@@ -12,6 +13,9 @@
 // How a dialog of Qt becomes a task.
 
 namespace framework::qt {
+
+/// Qt's own texts, such as "Cancel", in the language that the program speaks now.
+void translate_dialogs();
 
 /// The task's side of an open dialog.
 template <class T>
@@ -31,6 +35,7 @@ Task<std::optional<T>> answer_of(std::shared_ptr<OpenDialog<T>> open) {
 /// `create(answer)` makes the dialog and connects it with `answer(T)`.
 template <class T, class Create>
 Task<std::optional<T>> show(QWindow& owner, Create create) {
+  translate_dialogs();
   auto [sender, receiver] = channel<T>();
   QDialog* dialog = create([sender](T answer) { sender.send(std::move(answer)); });
   // Only the dialog's connections keep a sender from here on: when it goes, the answer is none.
@@ -43,6 +48,11 @@ Task<std::optional<T>> show(QWindow& owner, Create create) {
   dialog->winId();  // makes its QWindow
   dialog->windowHandle()->setTransientParent(&owner);
   dialog->setWindowModality(Qt::WindowModal);
+  // A click on the owner may take the keys there, where nobody hears them.
+  QObject::connect(qGuiApp, &QGuiApplication::focusWindowChanged, dialog,
+                   [dialog, owner = &owner](QWindow* focused) {
+                     if (focused == owner) dialog->activateWindow();
+                   });
   dialog->show();
   return answer_of(std::move(open));
 }

@@ -201,6 +201,12 @@ bool BatchWindow::replaces_originals() const {
 void BatchWindow::start() {
   if (run_ || files_.empty() || start_blocker()) return;
   run_ = std::make_shared<Run>();
+  for (const WindowHandle& other : app().windows())
+    if (other.id() != window().id() && !run_->in_main_window)
+      run_->in_main_window.emplace(ui::RunningWork::Options{
+          .title = tr("batch.title"), .window = other, .must_finish = true});
+  run_->control =
+      (run_->in_main_window ? run_->in_main_window->job() : JobControl::watched()).part();
   run_->job = std::make_shared<BatchJob>(job_settings());
   for (File& file : files_) file.status = {};
   holds_results_ = true;
@@ -237,10 +243,17 @@ Task<void> BatchWindow::work() {
         });
     if (done)
       finish_file(*row, {.kind = Kind::Done, .results = std::move(*done)});
+    else if (done.error() == BatchFailure::Stopped)  // in the main window
+      co_return stop_later();
     else
       finish_file(*row, {.kind = is_skip(done.error()) ? Kind::Skipped : Kind::Failed,
                          .failure = done.error()});
   }
+}
+
+/// From one of the run's own tasks, which must end first.
+void BatchWindow::stop_later() {
+  app().defer([self = weak(this)] { self.update([](BatchWindow& it) { it.stop(); }); });
 }
 
 std::optional<size_t> BatchWindow::next_file() {
@@ -252,6 +265,7 @@ std::optional<size_t> BatchWindow::next_file() {
 
 void BatchWindow::finish_file(size_t row, FileStatus status) {
   files_[row].status = std::move(status);
+  run_->control.report(static_cast<float>(count().finished()) / static_cast<float>(files_.size()));
   // This is one of the run's own tasks: it ends first.
   if (std::ranges::none_of(files_, [](const File& file) { return file.status.is_open(); }))
     app().defer([run = std::exchange(run_, nullptr)] {});

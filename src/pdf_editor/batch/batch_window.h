@@ -4,6 +4,7 @@
 
 #include "framework/window.h"
 #include "pdf_engine/batch/run_file.h"
+#include "ui/running_work.h"
 #include "ui_base/input/state.h"
 
 namespace pdf_editor::batch {
@@ -61,15 +62,18 @@ class BatchWindow : public framework::View {
 
   // The run
   struct Run {
+    /// The main window shows it too, and stays open until it is done: the program ends with that.
+    std::optional<ui::RunningWork> in_main_window;
+    JobControl control;
     std::shared_ptr<const BatchJob> job;
     std::shared_ptr<ResultNames> names;
-    JobControl control = JobControl::watched();
     size_t next = 0;  ///< the first file that nobody has taken
     std::vector<Task<void>> workers;
     ~Run() { control.cancel(); }
   };
   void start();
   void stop();
+  void stop_later();
   Task<void> begin_work();
   Task<void> work();
   std::optional<size_t> next_file();

@@ -158,10 +158,10 @@ void BookmarksWindow::press(const BookmarkPath& path, const ClickEvent& click, W
   notify();
   if (click.click_count > 1) return start_renaming(path, window);
   const OutlineItem* item = find(bookmarks_, path);
-  const auto page = item ? position_of(*item) : std::nullopt;
   const auto documents = documents_.upgrade();
   const auto viewer = documents ? documents->active_viewer() : Entity<viewer::PdfViewer>();
-  if (page && viewer) viewer.update([&](viewer::PdfViewer& it) { it.scroll_to_page(*page); });
+  if (item && item->page_id && viewer)
+    viewer.update([&](viewer::PdfViewer& it) { it.go_to(*item->page_id, item->place()); });
 }
 
 std::optional<size_t> BookmarksWindow::position_of(const OutlineItem& item) const {

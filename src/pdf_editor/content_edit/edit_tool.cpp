@@ -4,6 +4,7 @@
 
 #include "foundation/texts.h"
 #include "framework/app.h"
+#include "pdf_editor/actions/actions.h"
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/viewer/page_images.h"
 #include "pdf_engine/content/marks/read_image.h"
@@ -36,6 +37,9 @@ EditTool::EditTool(Entity<viewer::PdfViewer> viewer) : viewer_(std::move(viewer)
     reading_.clear();
     hovered_.reset();
     applied_ = {};
+    if (editor_ && !editor_->is_frozen())
+      if (const auto position = document()->position_of(editor_->text().page().id))
+        editor_.update([&](TextEditor& it) { it.text().follow(*key(*position)); });
     // Whatever was open belongs to the page as it was.
     if (picture_ && !document()->position_of(picture_->page.id)) picture_.reset();
     notify();
@@ -247,6 +251,11 @@ void EditTool::release(Window&) {
       ended && (ended->what == Drag::What::Picture || ended->what == Drag::What::PictureCorner);
   if (is_picture && ended->moved && picture_) spawn(move_picture(*picture_)).detach();
   notify();
+}
+
+void EditTool::add_commands(Container& around) {
+  if (picture_ && !editor_)
+    around.on_action<::pdf::DeleteMark>(listener([this] { spawn(remove_picture()).detach(); }));
 }
 
 bool EditTool::dismiss(Window&) {

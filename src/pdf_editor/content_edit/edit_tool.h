@@ -36,6 +36,7 @@ class EditTool : public tool::Tool {
   void release(framework::Window& window) override;
   std::optional<framework::Cursor> hover(std::optional<viewer::PagePoint> point,
                                          framework::Window& window) override;
+  void add_commands(framework::Container& around) override;
   bool dismiss(framework::Window& window) override;
   bool is_editing() const override;
 

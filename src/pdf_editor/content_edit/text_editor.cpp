@@ -133,20 +133,20 @@ Element TextEditor::input() const {
   const float line = std::max(text_->leading() * page_.zoom, size);
   const float top = text_->first_baseline() * page_.zoom -
                     system.baseline_offset(system.resolve(font), size, line);
-  auto area =
-      div()
-          .id("text-editor")
-          .absolute()
-          .left(box.x * page_.zoom - area_padding)
-          .top(top)
-          .width(box.width * page_.zoom + 3 * area_padding)
-          .height(line * static_cast<float>(std::max<size_t>(text_->rows(value()).size(), 1)))
-          .font_family(font.family)
-          .font_weight(font.weight)
-          .text(size, line)
-          .text_color(text_->is_new() ? shown_colour(text_->colour()) : transparent())
-          .block_pointer()
-          .child(input_);
+  const auto rows = static_cast<float>(std::max<size_t>(text_->rows(value()).size(), 1));
+  auto area = div()
+                  .id("text-editor")
+                  .absolute()
+                  .left(box.x * page_.zoom - area_padding)
+                  .top(top)
+                  .width(box.width * page_.zoom + 3 * area_padding)
+                  .height(line * rows + 1)  // a little room, or it would scroll
+                  .font_family(font.family)
+                  .font_weight(font.weight)
+                  .text(size, line)
+                  .text_color(text_->is_new() ? shown_colour(text_->colour()) : transparent())
+                  .block_pointer()
+                  .child(input_);
   if (font.slant != FontSlant::Normal) area.italic();
   if (text_->is_new() && text_->is_underlined()) area.underline();
   return area;

@@ -33,6 +33,8 @@ class TextOnPage {
   TextOnPage(engine::PageKey page, framework::Point start);
 
   engine::PageKey page() const { return page_; }
+  /// Something else on the page was changed. If it was this text, its own change is refused later.
+  void follow(engine::PageKey page) { page_ = page; }
   bool is_new() const { return !content_; }
   bool has_lines() const { return is_new() || old().lines > 1; }
   const EditablePage::Text& old() const {

@@ -47,7 +47,11 @@ Task<bool> allow(DocumentPtr document, engine::Right right, WindowHandle window)
       sheet.refuse(tr("password.wrong"));
       continue;
     }
-    if (!unlocked) tell_failure(unlocked.error());
+    if (!unlocked)
+      tell_failure(unlocked.error());
+    else if (document->allows(engine::Right::Change))
+      Notice::show({.text = tr("password.unlocked", {{"name", document->name()}}),
+                    .tone = Notice::Tone::Done});
     break;
   }
   co_return document->allows(right);

@@ -162,11 +162,20 @@ Element FormLayer::show_list(const Field& field, const PagePlace& place) {
 Element FormLayer::show(const Field& field, const PagePlace& place) {
   if (editor_ && editor_->field().widget == field.widget) {
     editor_.update([&](FieldEditor& it) { it.set_zoom(place.zoom); });
-    return editor_;
+    if (!editor_->is_upright()) return editor_;
+    const float length = field.box.height * place.zoom, height = field.box.width * place.zoom;
+    return div()
+        .absolute()
+        .left((height - length) / 2)
+        .top((length - height) / 2)
+        .width(length)
+        .height(height)
+        .child(editor_);
   }
   if (field.kind != FieldKind::Text && field.kind != FieldKind::Choice)
     return show_button(field, place);
-  const bool settles = is_settling(field, place.key.id);
+  const bool settles =
+      is_settling(field, place.key.id) && !settling_.at(field.widget).editor->is_upright();
   if (field.kind == FieldKind::Choice) return show_list(field, place);
   return paper(field)
       .child_if(settles, [&] { return settling_.at(field.widget).editor->still_text(); })

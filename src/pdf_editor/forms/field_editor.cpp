@@ -48,6 +48,13 @@ SharedString font_family(const engine::FormField& field) {
   }
 }
 
+/// Text that runs up or down is typed from left to right.
+engine::FormField lying(engine::FormField field) {
+  if (field.multiline || field.box.height <= 2 * field.box.width) return field;
+  std::swap(field.box.width, field.box.height);
+  return field;
+}
+
 ui_base::input::Mode mode_of(const engine::FormField& field) {
   if (field.multiline) return ui_base::input::TextareaMode{.rows = 1};
   return ui_base::input::InputMode{};
@@ -56,8 +63,10 @@ ui_base::input::Mode mode_of(const engine::FormField& field) {
 }  // namespace
 
 FieldEditor::FieldEditor(engine::FormField field)
-    : field_(std::move(field)),
+    : is_upright_(lying(field).box != field.box),
+      field_(lying(std::move(field))),
       opening_text_(shown_text(field_)),
+      kept_text_(opening_text_),
       input_(make_entity<InputBaseState>(mode_of(field_), opening_text_)) {
   input_.update([&](InputBaseState& it) {
     it.set_masked(field_.password);
@@ -95,17 +104,23 @@ std::string FieldEditor::text() const {
 }
 
 bool FieldEditor::is_changed() const {
-  return text() != opening_text_;
+  return text() != kept_text_;
 }
 
 std::optional<FieldValue> FieldEditor::take_value(bool remembers) const {
-  if (!is_changed()) return std::nullopt;
   std::string typed = text();
-  if (remembers && key_) history::remember(*key_, typed);
+  if (remembers && key_ && typed != opening_text_) history::remember(*key_, typed);
+  if (!is_changed()) return std::nullopt;
   auto option =
       std::ranges::find(field_.options, foundation::trimmed(typed), &engine::FieldOption::shown);
   if (option != field_.options.end()) typed = option->exported;
   return FieldValue{field_.widget, std::move(typed)};
+}
+
+std::optional<FieldValue> FieldEditor::value_so_far() {
+  auto value = take_value(false);
+  kept_text_ = text();
+  return value;
 }
 
 // --- Suggestions ---------------------------------------------------------------------------------

@@ -19,14 +19,23 @@ class FieldEditor : public framework::View {
   explicit FieldEditor(engine::FormField field);
 
   const engine::FormField& field() const { return field_; }
+  std::string text() const;
   void focus(framework::Window& window);
   /// In place of the old text, or behind it where that may be long.
   void type(std::string_view text);
+
+  /// Wider than its field and less high: the field's text is turned.
+  bool is_upright() const { return is_upright_; }
 
   /// Something that the document does not have yet.
   bool is_changed() const;
   /// The new value; nothing if it is the old one. Keeps it for later forms too, if `remembers`.
   std::optional<FieldValue> take_value(bool remembers) const;
+
+  /// The same while the user goes on typing, for the document to have in the meantime.
+  std::optional<FieldValue> value_so_far();
+  /// The document did not take it.
+  void give_back() { kept_text_ = opening_text_; }
 
   /// How large the page is shown: asked in every frame.
   void set_zoom(float zoom);
@@ -44,7 +53,6 @@ class FieldEditor : public framework::View {
   ui_base::input::TextRows::Breaker spread_over_cells() const;
   void add_cell_lines(framework::Container& to) const;
   framework::Container paper() const;
-  std::string text() const;
   void refresh_suggestions();
   void move_highlight(int by);
   void choose(size_t suggestion);
@@ -54,8 +62,9 @@ class FieldEditor : public framework::View {
   framework::Element suggestion_list();
   framework::Element suggestion_row(size_t index);
 
+  bool is_upright_;
   engine::FormField field_;
-  std::string opening_text_;
+  std::string opening_text_, kept_text_;  ///< at first, and as the document has it
   framework::Entity<ui_base::input::InputBaseState> input_;
   std::optional<history::FieldKey> key_;
   std::vector<std::string> suggestions_;

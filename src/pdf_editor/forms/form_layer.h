@@ -52,6 +52,9 @@ class FormLayer : public viewer::PageLayer {
   // Filling
   Task<bool> apply(std::vector<FieldValue> values);
   Task<void> fill_typed(FieldValue value);
+  /// Whenever the user pauses, so that recovery copies hold long texts, too.
+  Task<void> keep_typed();
+  Task<void> fill_meanwhile(FieldValue value);
   void fill(FieldValue value) { spawn(apply({std::move(value)})).detach(); }
   void toggle(const Field& field);
   void edit(const Field& field, framework::Window& window);
@@ -87,6 +90,7 @@ class FormLayer : public viewer::PageLayer {
   Task<void> loading_;
   framework::Entity<FieldEditor> editor_;
   framework::Subscription keep_editor_;
+  Task<void> keeping_;
   /// Closed editors whose text the pages do not show yet.
   struct Settling {
     framework::Entity<FieldEditor> editor;

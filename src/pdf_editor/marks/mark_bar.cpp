@@ -201,6 +201,29 @@ Element MarkLayer::width_buttons(bool folded) {
 
 // --- The bar -------------------------------------------------------------------------------------
 
+void MarkLayer::add_tools(Container& bar, bool has_markup, bool has_shapes) {
+  using enum MarkTool;
+  if (has_markup)
+    bar.child(tool_button(Highlight)).child(tool_button(Underline)).child(tool_button(StrikeOut));
+  else
+    bar.child(
+        tool_group("mark-text-tools", "mark.text_tools"_text, {Highlight, Underline, StrikeOut}));
+  bar.child(divider())
+      .child(tool_button(Text))
+      .child(tool_button(Note))
+      .child(check_button())
+      .child(divider())
+      .child(signature_button())
+      .child(tool_button(Picture))
+      .child(divider())
+      .child(tool_button(Draw));
+  if (has_shapes)
+    for (MarkTool tool : {Rectangle, Ellipse, Line, Arrow}) bar.child(tool_button(tool));
+  else
+    bar.child(
+        tool_group("mark-shape-tools", "mark.shape_tools"_text, {Rectangle, Ellipse, Line, Arrow}));
+}
+
 Element MarkLayer::bar(float width, Window&) {
   using enum MarkTool;
   const MarkEntry* mark = selected();
@@ -222,6 +245,7 @@ Element MarkLayer::bar(float width, Window&) {
   const bool has_hint = width >= all + 180, has_colors = width >= all;
   const bool has_widths = width >= tools + folded_colors + 99;
   const bool has_shapes = width >= folded, has_markup = width >= folded - 3 * button;
+  const bool has_tools = width >= folded - 5 * button;
 
   auto bar = row()
                  .id("mark-bar")
@@ -235,25 +259,14 @@ Element MarkLayer::bar(float width, Window&) {
                  .role(Role::Toolbar)
                  .label(tr("mark.bar"));
   bar.child(tool_button(Select)).child(divider());
-  if (has_markup)
-    bar.child(tool_button(Highlight)).child(tool_button(Underline)).child(tool_button(StrikeOut));
+  if (has_tools)
+    add_tools(bar, has_markup, has_shapes);
   else
-    bar.child(
-        tool_group("mark-text-tools", "mark.text_tools"_text, {Highlight, Underline, StrikeOut}));
-  bar.child(divider())
-      .child(tool_button(Text))
-      .child(tool_button(Note))
-      .child(check_button())
-      .child(divider())
-      .child(signature_button())
-      .child(tool_button(Picture))
-      .child(divider())
-      .child(tool_button(Draw));
-  if (has_shapes)
-    for (MarkTool tool : {Rectangle, Ellipse, Line, Arrow}) bar.child(tool_button(tool));
-  else
-    bar.child(
-        tool_group("mark-shape-tools", "mark.shape_tools"_text, {Rectangle, Ellipse, Line, Arrow}));
+    bar.child(tool_group("mark-tools", "tools.comments"_text,
+                         {Highlight, Underline, StrikeOut, Text, Note, Picture, Draw, Rectangle,
+                          Ellipse, Line, Arrow}))
+        .child(check_button())
+        .child(signature_button());
   bar.child(stamp_button()).child(divider());
 
   if (has_colors)

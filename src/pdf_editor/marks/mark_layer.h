@@ -158,6 +158,7 @@ class MarkLayer : public viewer::PageLayer {
   framework::Element note_view(const MarkEntry& mark, const viewer::PagePlace& place);
   void add_style_controls(framework::Container& to, const content::marks::TextStyle& style);
   framework::Element bar(float width, framework::Window& window);
+  void add_tools(framework::Container& bar, bool has_markup, bool has_shapes);
   framework::Element tool_button(MarkTool tool);
   framework::Element tool_group(SharedString id, foundation::TextKey name,
                                 std::vector<MarkTool> tools);

@@ -56,6 +56,8 @@ Task<void> merge_in(WindowHandle window, WeakEntity<tool::OpenDocuments> documen
   window.update([&](Window& it) {
     if (open) open.update([&](tool::OpenDocuments& all) { all.add_document(*document, it); });
   });
+  ui::Notice::show(
+      {.text = tr_count("merge.done", (*document)->page_count()), .tone = ui::Notice::Tone::Done});
 }
 
 }  // namespace

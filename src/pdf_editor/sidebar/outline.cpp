@@ -33,6 +33,7 @@ void OutlineTree::add_rows(const std::vector<OutlineItem>& items, OutlinePath& p
     rows_.push_back({.path = path,
                      .title = SharedString(items[i].title),
                      .page_id = items[i].page_id,
+                     .place = items[i].place(),
                      .has_children = !items[i].children.empty()});
     if (is_open(path)) add_rows(items[i].children, path);
     path.pop_back();

@@ -15,6 +15,7 @@ struct OutlineRow {
   OutlinePath path;
   SharedString title;
   std::optional<uint64_t> page_id;
+  std::optional<engine::FilePlace> place;  ///< on that page
   bool has_children = false;
   size_t depth() const { return path.size() - 1; }
 };

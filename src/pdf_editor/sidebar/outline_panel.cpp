@@ -28,8 +28,8 @@ void Sidebar::show_entry(size_t row) {
   outline_row_ = row;
   outline_scroll_.show_child(row);
   const OutlineRow& entry = outline_.rows()[row];
-  if (auto place = entry.page_id ? document()->position_of(*entry.page_id) : std::nullopt)
-    viewer_.update([&](viewer::PdfViewer& it) { it.scroll_to_page(*place); });
+  if (entry.page_id)
+    viewer_.update([&](viewer::PdfViewer& it) { it.go_to(*entry.page_id, entry.place); });
   notify();
 }
 
@@ -101,11 +101,9 @@ Container Sidebar::outline_row(size_t index) {
                   .label(title)
                   .tooltip(ui::Tip{title})  // most are too long for the panel
                   .selected(index == outline_row_)
-                  .on_click(listener([this, place, index](const ClickEvent&, Window& window) {
-                    outline_row_ = index;
-                    if (!place) return;
-                    viewer_.update([&](viewer::PdfViewer& it) { it.scroll_to_page(*place); });
-                    viewer_->focus().focus(window);
+                  .on_click(listener([this, index](const ClickEvent&, Window& window) {
+                    show_entry(index);
+                    if (outline_.rows()[index].page_id) viewer_->focus().focus(window);
                   }));
   auto toggle = row().id({"outline-toggle", index}).size(16).no_shrink().center();
   if (entry.has_children) {

@@ -260,10 +260,32 @@ const engine::PageLink* PdfViewer::State::link_at(Point at) const {
 
 void PdfViewer::State::follow_link(const engine::PageLink& link) {
   if (link.page_id) {
-    if (auto page = document->position_of(*link.page_id)) self.scroll_to_page(*page);
+    self.go_to(*link.page_id, link.place);
   } else if (!link.uri.empty()) {
     self.emit(LinkPressed{link.uri});
   }
+}
+
+void PdfViewer::go_to(uint64_t page_id, std::optional<engine::FilePlace> place) {
+  State& it = *state_;
+  it.going = {};
+  if (place)
+    it.going = spawn(it.go_to(page_id, *place));
+  else if (auto page = it.document->position_of(page_id))
+    scroll_to_page(*page);
+}
+
+/// Only the engine knows how the page lies.
+Task<void> PdfViewer::State::go_to(uint64_t page_id, engine::FilePlace place) {
+  auto shown = co_await document->engine().shown_place(document->engine_id(), page_id, place);
+  const auto page = document->position_of(page_id);
+  if (!page) co_return;
+  const engine::PageEntry& entry = (*pages)[*page];
+  std::optional<Point> at;
+  // Some files name places outside of the page.
+  if (shown && shown->y > 0 && shown->y < entry.height)
+    at = Point{std::clamp(shown->x, 0.0f, entry.width), shown->y};
+  self.scroll_to_page(*page, at);
 }
 
 void PdfViewer::State::on_key(const framework::KeyDownEvent& event, Window& window) {

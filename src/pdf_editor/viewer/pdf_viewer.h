@@ -46,6 +46,8 @@ class PdfViewer : public framework::View {
   /// Brings the page's top, or the place on it (points from its top left corner), to the view's
   /// top.
   void scroll_to_page(size_t page, std::optional<framework::Point> place = {});
+  /// Follows a link or a bookmark within the document.
+  void go_to(uint64_t page_id, std::optional<engine::FilePlace> place);
   /// Scrolls only if the area, in points on the page, is not in view.
   void reveal(size_t page, const framework::Bounds& area);
 

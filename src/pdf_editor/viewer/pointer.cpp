@@ -128,14 +128,17 @@ void PdfViewer::State::hover(std::optional<Point> at) {
 }
 
 void PdfViewer::State::extend_selection(Point at) {
-  const float below = at.y - layout.view().height;
-  const float outside = at.y < 0 ? at.y : std::max(below, 0.0f);
-  if (outside == 0) {
+  auto beyond = [](float place, float end) {
+    return place < 0 ? place : std::max(place - end, 0.0f);
+  };
+  const Size view = layout.view();
+  const Point outside{beyond(at.x, view.width), beyond(at.y, view.height)};
+  if (outside != Point()) scroll_by(outside * 0.4f);
+  if (outside.y == 0) {
     edge_scrolling.stop();
   } else {
-    scroll_by({0, 0.4f * outside});
     // A pointer that rests out there goes on scrolling.
-    edge_scrolling.run(0.13f * outside, self.weak(&self), [](PdfViewer& it, float pixels) {
+    edge_scrolling.run(0.13f * outside.y, self.weak(&self), [](PdfViewer& it, float pixels) {
       State& state = *it.state_;
       state.scroll_by({0, pixels});
       state.select_to(state.pointer);

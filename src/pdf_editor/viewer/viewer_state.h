@@ -110,6 +110,8 @@ struct PdfViewer::State {
   bool has_text_at(Point at) const;
   bool is_selected_at(Point at) const;
   void follow_link(const engine::PageLink& link);
+  Task<void> go_to(uint64_t page_id, engine::FilePlace place);
+  Task<void> going;
   /// The link that Tab has reached.
   struct LinkPlace {
     size_t page = 0, index = 0;

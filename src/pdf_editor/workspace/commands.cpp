@@ -6,7 +6,7 @@
 #include "pdf_engine/content/marks/edits.h"
 #include "shell/actions.h"
 #include "ui_base/actions.h"
-#include "ui_component/root.h"
+#include "ui_base/global_state.h"
 
 namespace pdf_editor::workspace {
 
@@ -96,11 +96,19 @@ void bind_keys() {
 }
 
 Container Workspace::with_commands(Container root, const Window& window) {
-  // The menus' commands for text serve text fields as well.
-  if (ui_component::root::WindowState::of(window)->focused_input())
-    root.on_action<pdf::Copy>([](const pdf::Copy&, Window& it) { it.dispatch(::input::Copy{}); })
-        .on_action<pdf::SelectAll>(
-            [](const pdf::SelectAll&, Window& it) { it.dispatch(::input::SelectAll{}); });
+  // The menus' commands for text serve text fields as well, whose focus an open menu has.
+  const auto* menu = ui_base::global_state::GlobalState::current().menu_in(window);
+  const FocusHandle place = menu ? menu->context.upgrade() : window.focused();
+  auto serve_text = [&]<class Command, class InText>(const Command&, const InText& in_text) {
+    if (!place || !window.is_action_available_from(place, in_text)) return;
+    root.capture_action<Command>([](const Command&, Window& it) {
+      it.stop_propagation();  // the page around the field would take it
+      it.dispatch(InText{});
+    });
+  };
+  serve_text(pdf::Copy{}, ::input::Copy{});
+  serve_text(pdf::Paste{}, ::input::Paste{});
+  serve_text(pdf::SelectAll{}, ::input::SelectAll{});
   root.on_action<pdf::Open>(
           listener([this](const pdf::Open&, Window& window) { choose_files(window); }))
       .on_action<pdf::OpenRecent>(listener([this](const pdf::OpenRecent& action) {
@@ -133,6 +141,17 @@ Container Workspace::with_commands(Container root, const Window& window) {
   return root;
 }
 
+namespace {
+
+/// What is being typed comes into the document first: it is the newest step.
+Task<void> after_typing(Entity<tool::ToolHost> host, document::DocumentPtr document,
+                        Task<bool> (*step)(document::DocumentPtr)) {
+  if (co_await host.update([](tool::ToolHost& it) { return it.finish(); }))
+    co_await step(std::move(document));
+}
+
+}  // namespace
+
 void Workspace::with_document_commands(Container& root, const Tab& tab) {
   // Each command keeps the tab that it was offered for.
   auto on_tab = [this, id = tab.document.id()](auto run) {
@@ -142,11 +161,13 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
   };
   const engine::DocumentSnapshot& state = tab.document->state();
   if (state.undo)
-    root.on_action<pdf::Undo>(
-        on_tab([this](const Tab& it) { spawn(document::undo(it.document)).detach(); }));
+    root.on_action<pdf::Undo>(on_tab([this](const Tab& it) {
+      spawn(after_typing(it.host, it.document, document::undo)).detach();
+    }));
   if (state.redo)
-    root.on_action<pdf::Redo>(
-        on_tab([this](const Tab& it) { spawn(document::redo(it.document)).detach(); }));
+    root.on_action<pdf::Redo>(on_tab([this](const Tab& it) {
+      spawn(after_typing(it.host, it.document, document::redo)).detach();
+    }));
   if (tab.is_unsaved())
     root.on_action<pdf::Save>(
         on_tab([this](const Tab& it) { spawn(save(it.document, SaveTo::OwnFile)).detach(); }));

@@ -178,9 +178,9 @@ Element Workspace::render(Window& window) {
   root.child(tab ? Toolbar{.document = tab->document,
                            .viewer = tab->viewer,
                            .page_entry = page_entry_,
+                           .find_bar = tab->find,
                            .is_unsaved = tab->is_unsaved(),
                            .sidebar_open = sidebar_open_,
-                           .find_open = tab->find->is_shown(),
                            .tools_open = shows_tool_panel(),
                            .assistant_open = assistant_open_,
                            .tool = tab->host->type()}

@@ -29,7 +29,7 @@ fs::path resolved(const fs::path& file) {
 
 void Workspace::choose_files(Window& window) {
   OpenDialogOptions options{.title = tr("open.title").str(),
-                            .several = true,
+                            .several = !pending_tool_,  // it works on one document
                             .filters = {{tr("open.all_kinds").str(),
                                          {"*.pdf", "*.PDF", "*.docx", "*.docm", "*.rtf", "*.html",
                                           "*.htm", "*.txt", "*.md", "*.csv", "*.png", "*.jpg",

@@ -252,8 +252,15 @@ Element Toolbar::render(Window& window) const {
     bar.trailing = {{undo}, {redo}, {separator()}};
   }
   if (fit.manage_pages_button) add_tool("manage-pages", "organizer::organizer");
-  if (fit.find_button)
-    add(button("find", "icons/search.svg", tr("toolbar.find"), pdf::Find{}), find_open);
+  if (fit.find_button) {
+    IconButton search = button("find", "icons/search.svg", tr("toolbar.find"), pdf::Find{});
+    const bool is_open = find_bar->is_shown();
+    if (is_open)
+      search.on_click = [bar = find_bar](const ClickEvent&, Window& window) {
+        bar.update([&](find::FindBar& it) { it.hide(window); });
+      };
+    add(std::move(search), is_open);
+  }
   if (fit.save_button || fit.share_buttons || fit.panel_buttons)
     bar.trailing.push_back({separator()});
   if (fit.save_button) {

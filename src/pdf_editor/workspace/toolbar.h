@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pdf_editor/document/document.h"
+#include "pdf_editor/find/find_bar.h"
 #include "pdf_editor/tool/tool_type.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
 #include "ui_base/input/state.h"
@@ -13,8 +14,9 @@ struct Toolbar {
   framework::Entity<document::Document> document = {};  ///< none: menus only
   framework::Entity<viewer::PdfViewer> viewer = {};
   framework::Entity<ui_base::input::InputBaseState> page_entry = {};  ///< in place of the page
+  framework::Entity<find::FindBar> find_bar = {};
   bool is_unsaved = false;
-  bool sidebar_open = false, find_open = false, tools_open = false, assistant_open = false;
+  bool sidebar_open = false, tools_open = false, assistant_open = false;
   const tool::ToolType* tool = nullptr;  ///< the open one: the side panels make room for it
 
   framework::Element render(framework::Window& window) const;

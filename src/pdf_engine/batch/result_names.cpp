@@ -28,8 +28,9 @@ fs::path plain(const fs::path& path) {
 
 }  // namespace
 
-std::string result_stem(const std::string& pattern, const fs::path& input) {
-  const std::string own = input.stem().string();
+namespace {
+
+std::string name_with(const std::string& own, const std::string& pattern) {
   std::string name = pattern;
   trim(name);
   constexpr std::string_view place = "{name}";
@@ -40,6 +41,21 @@ std::string result_stem(const std::string& pattern, const fs::path& input) {
   trim(name);
   name.erase(0, std::min(name.find_first_not_of('.'), name.size()));
   return name.empty() ? own : name;
+}
+
+}  // namespace
+
+std::string result_stem(const std::string& pattern, const fs::path& input) {
+  // File systems take 255 bytes; numbers and an ending may follow.
+  constexpr size_t longest = 230;
+  std::string own = input.stem().string(), name = name_with(own, pattern);
+  while (name.size() > longest && !own.empty()) {
+    // A whole letter.
+    while (own.size() > 1 && (own.back() & 0xc0) == 0x80) own.pop_back();
+    own.pop_back();
+    name = name_with(own, pattern);
+  }
+  return name;
 }
 
 fs::path output_folder(const BatchJob& job, const fs::path& input) {

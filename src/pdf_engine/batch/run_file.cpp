@@ -38,6 +38,7 @@ BatchFailure failure_of(const EngineError& error) {
     case Kind::PasswordProtected:
     case Kind::WrongPassword:
     case Kind::Forbidden:  // its owner's password is needed
+    case Kind::UnsupportedSecurity:
       return BatchFailure::PasswordProtected;
     case Kind::ReadFailed:
     case Kind::NotPdf:

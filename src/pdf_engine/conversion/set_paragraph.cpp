@@ -181,15 +181,16 @@ class Setter {
     if (x_ + width <= width_ + 0.01f) {
       for (Entry& part : word_) append(std::move(part));
     } else {
-      for (const Entry& part : word_)
-        for (std::string_view rest = part.text; !rest.empty();) {
+      for (Entry& part : word_) {
+        const std::string text = std::exchange(part.text, {});
+        for (std::string_view rest = text; !rest.empty();) {
           Entry piece = part;
-          piece.text.clear();
           append_utf8(piece.text, take_character(rest));
           piece.width = fonts_.width(piece.text, part.font, look_.size);
           if (x_ + piece.width > width_ + 0.01f && !entries_.empty()) finish_line(false);
           append(std::move(piece));
         }
+      }
     }
     word_.clear();
   }

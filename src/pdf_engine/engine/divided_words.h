@@ -12,8 +12,8 @@ struct TextRange {
   int start = 0, count = 0;
 };
 
-/// Where a text stands that a hyphen at the end of a line divides: "Janu-ary". PDFium's own search
-/// finds all but these.
+/// Where a text stands that a hyphen at the end of a line divides, "Janu-ary", or an accent that is
+/// drawn by itself, "M¨uller". PDFium's own search finds all but these.
 std::vector<TextRange> find_divided(FPDF_TEXTPAGE text, const SearchQuery& query);
 
 }  // namespace pdf_editor::engine

@@ -262,6 +262,12 @@ Ticket<std::vector<PageLink>> Engine::page_links(DocumentId document, PageSelect
                                        });
 }
 
+Ticket<Rect> Engine::shown_place(DocumentId document, uint64_t page_id, FilePlace place) const {
+  return submit<Rect>(Priority::Now, [=](EngineState& state, const EngineRequest&) {
+    return jobs::shown_place(state, document, page_id, place);
+  });
+}
+
 Ticket<SharedForm> Engine::form_fields(DocumentId document) const {
   return submit<SharedForm>(Priority::Now, [=](EngineState& state, const EngineRequest&) {
     return jobs::form_fields(state, document);

@@ -98,6 +98,8 @@ class Engine {
   /// Lines with fonts, sizes and styles, and the boxes of everything on the page.
   Ticket<StyledText> styled_text(DocumentId document, PageSelector page) const;
   Ticket<std::vector<PageLink>> page_links(DocumentId document, PageSelector page) const;
+  /// Where a link's target stands on the page as it is shown: an area without size.
+  Ticket<Rect> shown_place(DocumentId document, uint64_t page_id, FilePlace place) const;
   /// The form fields of all pages. Asking again costs nothing until the document changes.
   Ticket<SharedForm> form_fields(DocumentId document) const;
   Ticket<std::vector<OutlineItem>> outline(DocumentId document) const;

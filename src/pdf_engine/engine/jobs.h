@@ -52,6 +52,7 @@ Reply<SharedForm> form_fields(EngineState& state, DocumentId id);
 Reply<std::vector<OutlineItem>> outline(EngineState& state, DocumentId id);
 Reply<std::vector<PageLink>> page_links(EngineState& state, DocumentId id,
                                         const PageSelector& page);
+Reply<Rect> shown_place(EngineState& state, DocumentId id, uint64_t page_id, FilePlace place);
 
 Reply<DocumentSnapshot> apply_edit(EngineState& state, DocumentId id, const DocumentEdit& edit);
 Reply<DocumentSnapshot> undo(EngineState& state, DocumentId id);

@@ -29,11 +29,17 @@ Result<LoadedPdf, EngineError> load_repaired(const FileContents& contents,
 Result<std::unique_ptr<EngineDocument>, EngineError> load(FileContents& contents,
                                                           std::optional<std::string> password) {
   auto loaded = LoadedPdf::load(contents.bytes, password);
-  const bool is_refused = !loaded || loaded->page_count() == 0;
-  const bool is_damaged = is_refused && (loaded || loaded.error() != Kind::PasswordProtected);
+  bool is_refused = !loaded || loaded->page_count() == 0;
+  bool is_damaged = is_refused && (loaded || loaded.error() != Kind::PasswordProtected);
   if (is_refused) {
     auto refusal = loaded ? EngineError(Kind::NoPages) : loaded.error();
     loaded = TRY(load_repaired(contents, password, refusal));
+  } else if (contents.read_file && loaded->page_count() < contents.read_file->pages.pages.size()) {
+    // Saving would lose the pages that PDFium has not found.
+    if (auto repaired = load_repaired(contents, password, EngineError(Kind::NoPages))) {
+      loaded = std::move(repaired);
+      is_refused = is_damaged = true;
+    }
   }
   auto document = std::make_unique<EngineDocument>(std::move(*loaded));
   document->was_repaired = is_damaged;

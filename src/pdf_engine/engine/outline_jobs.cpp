@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -27,17 +28,31 @@ std::string trimmed(std::string text) {
   return text;
 }
 
-/// The page that a bookmark or a link leads to, directly or through its action.
-std::optional<uint64_t> target_of(const EngineDocument& document, const PagesByNumber& pages,
-                                  FPDF_DEST destination, FPDF_ACTION action) {
+struct Target {
+  std::optional<uint64_t> page_id;
+  std::optional<FilePlace> place;
+};
+
+std::optional<FilePlace> place_of(FPDF_DEST destination) {
+  FPDF_BOOL has_x = 0, has_y = 0, has_zoom = 0;
+  float x = 0, y = 0, zoom = 0;
+  if (!pdfium.FPDFDest_GetLocationInPage(destination, &has_x, &has_y, &has_zoom, &x, &y, &zoom) ||
+      !has_y || !std::isfinite(x) || !std::isfinite(y))
+    return std::nullopt;
+  return FilePlace{has_x ? x : 0, y};
+}
+
+/// Where a bookmark or a link leads, directly or through its action.
+Target target_of(const EngineDocument& document, const PagesByNumber& pages, FPDF_DEST destination,
+                 FPDF_ACTION action) {
   FPDF_DOCUMENT pdf = document.pdf.document.get();
   // PDFium also gives the places to which an action leads in other files.
-  if (action && pdfium.FPDFAction_GetType(action) != PDFACTION_GOTO) return std::nullopt;
+  if (action && pdfium.FPDFAction_GetType(action) != PDFACTION_GOTO) return {};
   if (!destination && action) destination = pdfium.FPDFAction_GetDest(pdf, action);
   int number = destination ? pdfium.FPDFDest_GetDestPageIndex(pdf, destination) : -1;
   auto page = pages.find(static_cast<uint32_t>(number));
-  if (number < 0 || page == pages.end()) return std::nullopt;
-  return page->second;
+  if (number < 0 || page == pages.end()) return {};
+  return {page->second, place_of(destination)};
 }
 
 /// Reads bookmarks of damaged and hostile files within firm bounds.
@@ -56,9 +71,10 @@ class OutlineWalk {
       if (!visited_.insert(bookmark).second) break;
       --budget_;
       OutlineItem item{.serial = next_serial_++};
-      item.page_id = item.page_as_read =
-          target_of(document_, pages_, pdfium.FPDFBookmark_GetDest(pdf, bookmark),
-                    pdfium.FPDFBookmark_GetAction(bookmark));
+      const Target target = target_of(document_, pages_, pdfium.FPDFBookmark_GetDest(pdf, bookmark),
+                                      pdfium.FPDFBookmark_GetAction(bookmark));
+      item.page_id = item.page_as_read = target.page_id;
+      item.place_as_read = target.place;
       item.children = level(pdfium.FPDFBookmark_GetFirstChild(pdf, bookmark), depth + 1);
       item.title = item.title_as_read = title_of(bookmark);
       items.push_back(std::move(item));
@@ -121,7 +137,9 @@ Reply<std::vector<PageLink>> page_links(EngineState& state, DocumentId id,
     if (!pdfium.FPDFLink_GetAnnotRect(link, &box)) continue;
     PageLink result{.box = to_display(transform, box.left, box.bottom, box.right, box.top)};
     FPDF_ACTION action = pdfium.FPDFLink_GetAction(link);
-    result.page_id = target_of(*document, pages, pdfium.FPDFLink_GetDest(pdf, link), action);
+    const Target target = target_of(*document, pages, pdfium.FPDFLink_GetDest(pdf, link), action);
+    result.page_id = target.page_id;
+    result.place = target.place;
     if (action && pdfium.FPDFAction_GetType(action) == PDFACTION_URI) {
       unsigned long length = pdfium.FPDFAction_GetURIPath(pdf, action, nullptr, 0);
       result.uri.resize(length);
@@ -131,6 +149,15 @@ Reply<std::vector<PageLink>> page_links(EngineState& state, DocumentId id,
     links.push_back(std::move(result));
   }
   return links;
+}
+
+Reply<Rect> shown_place(EngineState& state, DocumentId id, uint64_t page_id, FilePlace place) {
+  EngineDocument* document = TRY(state.document(id));
+  auto found = std::ranges::find_if(*document->pages,
+                                    [&](const auto& entry) { return entry.key.id == page_id; });
+  if (found == document->pages->end()) return Err(EngineError(EngineError::Kind::PageChanged));
+  const PageTransform transform = TRY(page_transform(TRY(document->page(found->engine_page))));
+  return to_display(transform, place.x, place.y, place.x, place.y);
 }
 
 }  // namespace pdf_editor::engine::jobs

@@ -88,11 +88,19 @@ struct SearchHit {
   uint32_t position = 0;
 };
 
+/// A place on a page as links and bookmarks name it, in the page's own units, whichever way the
+/// page is turned; see `Engine::shown_place`.
+struct FilePlace {
+  float x = 0, y = 0;
+  bool operator==(const FilePlace&) const = default;
+};
+
 /// Leads to a page, to an address, or, when its target is missing, nowhere.
 struct PageLink {
   Rect box;
   std::optional<uint64_t> page_id;
-  std::string uri;  ///< as written in the file: check it before opening it
+  std::optional<FilePlace> place;  ///< on that page; none: its top
+  std::string uri;                 ///< as written in the file: check it before opening it
 };
 
 struct OutlineItem {
@@ -103,6 +111,11 @@ struct OutlineItem {
   std::vector<OutlineItem> children;
   bool stored = true;                         ///< false: made here, not in the file
   std::optional<uint64_t> page_as_read = {};  ///< by which it knows whether it leads elsewhere now
+  std::optional<FilePlace> place_as_read = {};  ///< on that page; none: its top
+
+  std::optional<FilePlace> place() const {
+    return page_id == page_as_read ? place_as_read : std::nullopt;
+  }
 
   bool operator==(const OutlineItem&) const = default;
 };

@@ -230,7 +230,12 @@ PageTables find_aligned_tables(const Letters& letters) {
         continue;
       }
     }
-    if (std::string text = lines[i].text(); !text.empty()) result.lines.push_back(std::move(text));
+    std::string text = lines[i].text();
+    if (text.empty()) continue;
+    result.lines.push_back(std::move(text));
+    result.cells.push_back({lines[i].top, {}});
+    for (const Segment& segment : lines[i].segments)
+      result.cells.back().cells.push_back(segment.text);
   }
   return result;
 }

@@ -78,7 +78,7 @@ class Export {
       }
       case Format::Csv: {
         CsvWriter writer;
-        TRY(read([&](size_t, PageContent page) { writer.add(std::move(page)); }));
+        TRY(read([&](size_t, const PageContent& page) { writer.add(page); }, WithRulings::Yes));
         return writer.finish();
       }
       case Format::Excel:

@@ -1,10 +1,11 @@
 #include "pdf_engine/export/plain_text.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "pdf_engine/export/paragraphs.h"
-#include "pdf_engine/export/reading_direction.h"
 #include "pdf_engine/export/reading_order.h"
+#include "pdf_engine/export/tables.h"
 
 namespace pdf_editor::exports {
 namespace {
@@ -18,41 +19,6 @@ void trim_end(std::string& text) {
 void trim(std::string& text) {
   trim_end(text);
   text.erase(0, text.find_first_not_of(" \t"));
-}
-
-struct Cell {
-  std::string text;
-  float x, top, bottom;
-  float middle() const { return (top + bottom) / 2; }
-};
-
-void read_cells(const TextLine& line, std::vector<Cell>& cells) {
-  std::vector<Letter> letters = line.letters;
-  const bool has_leftward_letters =
-      std::ranges::any_of(letters, [](const Letter& it) { return runs_leftwards(it.code); });
-  if (has_leftward_letters) std::ranges::stable_sort(letters, {}, &Letter::x);
-  std::vector<std::vector<Letter>> parts;
-  const Letter* last = nullptr;  // that is not blank
-  for (const Letter& letter : letters) {
-    if (!letter.is_blank()) {
-      if (!last || letter.x - last->right() > 0.9f * std::max(last->size, 4.f))
-        parts.emplace_back();
-      last = &letter;
-    }
-    if (!parts.empty()) parts.back().push_back(letter);
-  }
-  for (std::vector<Letter>& part : parts) {
-    Cell cell{{}, part[0].x, part[0].top, part[0].bottom()};
-    bool blank = false;
-    for (const Letter& letter : as_read(std::move(part))) {
-      if (std::exchange(blank, letter.is_blank()) && !blank) cell.text += ' ';
-      if (blank) continue;
-      append_text(cell.text, letter.code);
-      cell.top = std::min(cell.top, letter.top);
-      cell.bottom = std::max(cell.bottom, letter.bottom());
-    }
-    cells.push_back(std::move(cell));
-  }
 }
 
 std::string in_quotes(const std::string& text) {
@@ -83,26 +49,25 @@ std::string PlainTextWriter::finish() {
 }
 
 void CsvWriter::add(const PageContent& page) {
-  std::vector<Cell> cells;
-  for (const TextLine& line : page.lines) read_cells(line, cells);
-  std::ranges::stable_sort(cells, {}, &Cell::middle);
-  for (size_t first = 0; first < cells.size();) {
-    float top = cells[first].top, bottom = cells[first].bottom;
-    size_t end = first + 1;
-    for (; end < cells.size(); ++end) {
-      if (cells[end].middle() < top - 1 || cells[end].middle() > bottom + 1) break;
-      top = std::min(top, cells[end].top), bottom = std::max(bottom, cells[end].bottom);
-    }
-    std::stable_sort(cells.begin() + static_cast<ptrdiff_t>(first),
-                     cells.begin() + static_cast<ptrdiff_t>(end),
-                     [](const Cell& a, const Cell& b) { return a.x < b.x; });
-    for (size_t i = first; i < end; ++i) {
-      if (i > first) text_ += ';';
-      text_ += in_quotes(cells[i].text);
-    }
-    text_ += line_end;
-    first = end;
+  const PageTables found = find_tables(page);
+  auto line = found.cells.begin();
+  const auto write_lines = [&](float end) {
+    for (; line != found.cells.end() && line->top < end; ++line) write_row(line->cells);
+  };
+  for (const Table& table : found.tables) {
+    write_lines(table.top);
+    for (const auto& row : table.rows) write_row(row);
   }
+  write_lines(INFINITY);
+}
+
+void CsvWriter::write_row(const std::vector<std::string>& cells) {
+  if (std::ranges::all_of(cells, &std::string::empty)) return;
+  for (size_t i = 0; i < cells.size(); ++i) {
+    if (i > 0) text_ += ';';
+    text_ += in_quotes(cells[i]);
+  }
+  text_ += line_end;
 }
 
 std::string CsvWriter::finish() {

@@ -17,13 +17,14 @@ class PlainTextWriter {
   bool is_first_ = true;
 };
 
-/// Rows and columns by where the text stands, separated by semicolons.
+/// Tables with semicolons between their columns, and the other text line by line.
 class CsvWriter {
  public:
   void add(const PageContent& page);
   std::string finish();
 
  private:
+  void write_row(const std::vector<std::string>& cells);
   std::string text_;
 };
 

@@ -212,11 +212,6 @@ class GridReader {
  private:
   size_t at(size_t row, size_t column) const { return row * grid_.width() + column; }
 
-  static bool is_same_word(const Letter& last, const Letter& next) {
-    const float size = std::max(last.size, next.size), gap = next.x - last.right();
-    return gap > -0.5f * size && gap < 0.15f * size &&
-           std::abs(last.middle() - next.middle()) < 0.5f * size;
-  }
   /// Null outside of the grid.
   Cell* cell_at(float x, float y) {
     const auto column = std::ranges::upper_bound(grid_.columns, x) - grid_.columns.begin();

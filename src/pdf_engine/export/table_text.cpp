@@ -9,25 +9,47 @@
 
 namespace pdf_editor::exports {
 
-std::vector<Row> rows_of(Letters letters) {
-  std::ranges::stable_sort(letters, {}, [](const Letter* it) { return it->middle(); });
+bool is_same_word(const Letter& last, const Letter& next) {
+  const float size = std::max(last.size, next.size), gap = next.x - last.right();
+  return gap > -0.5f * size && gap < 0.15f * size &&
+         std::abs(last.middle() - next.middle()) < 0.5f * size;
+}
+
+std::vector<Row> rows_of(const Letters& letters) {
+  // Words stay whole where texts lie over each other.
+  struct Placed {
+    const Letter* letter;
+    float word;  ///< where it begins
+  };
+  std::vector<Placed> placed;
+  for (size_t i = 0; i < letters.size(); ++i)
+    placed.push_back({letters[i], i > 0 && is_same_word(*letters[i - 1], *letters[i])
+                                      ? placed.back().word
+                                      : letters[i]->x});
+  std::ranges::stable_sort(placed, {}, [](const Placed& it) { return it.letter->middle(); });
+  std::vector<std::vector<Placed>> groups;
   std::vector<Row> rows;
   float first = 0;  // the middle of the row's highest letter
-  for (const Letter* letter : letters) {
-    const float middle = letter->middle();
+  for (const Placed& it : placed) {
+    const Letter& letter = *it.letter;
+    const float middle = letter.middle();
     // Letters may be higher than their lines, which then overlap.
     constexpr float most = 0.8f;
     if (rows.empty() || middle < rows.back().top || middle > rows.back().bottom ||
-        middle - first > most * std::max(letter->size, rows.back().letters.front()->size)) {
-      rows.push_back({{}, letter->top, letter->bottom()});
+        middle - first > most * std::max(letter.size, groups.back().front().letter->size)) {
+      rows.push_back({{}, letter.top, letter.bottom()});
+      groups.emplace_back();
       first = middle;
     }
     Row& row = rows.back();
-    row.top = std::min(row.top, letter->top), row.bottom = std::max(row.bottom, letter->bottom());
-    row.letters.push_back(letter);
+    row.top = std::min(row.top, letter.top), row.bottom = std::max(row.bottom, letter.bottom());
+    groups.back().push_back(it);
   }
-  for (Row& row : rows)
-    std::ranges::stable_sort(row.letters, {}, [](const Letter* it) { return it->x; });
+  for (size_t i = 0; i < rows.size(); ++i) {
+    std::ranges::stable_sort(groups[i], {},
+                             [](const Placed& it) { return std::pair(it.word, it.letter->x); });
+    for (const Placed& it : groups[i]) rows[i].letters.push_back(it.letter);
+  }
   return rows;
 }
 
@@ -119,7 +141,10 @@ PageTables find_tables(const PageContent& page) {
   result.tables.insert(result.tables.begin(), std::make_move_iterator(ruled.begin()),
                        std::make_move_iterator(ruled.end()));
   std::ranges::stable_sort(result.tables, {}, &Table::top);
-  result.lines.insert(result.lines.end(), turned.begin(), turned.end());
+  for (std::string& text : turned) {
+    result.cells.push_back({page.height, {text}});
+    result.lines.push_back(std::move(text));
+  }
   return result;
 }
 

@@ -14,7 +14,9 @@ struct Row {
   float top = 0, bottom = 0;
   float middle() const { return (top + bottom) / 2; }
 };
-std::vector<Row> rows_of(Letters letters);
+/// Letters that follow one another as they were written.
+bool is_same_word(const Letter& last, const Letter& next);
+std::vector<Row> rows_of(const Letters& letters);
 
 /// Words with single blanks between them, lines too.
 std::string text_of(const Letters& letters);

@@ -28,9 +28,16 @@ struct Table {
   float top = 0;
 };
 
+/// A line outside of tables, cut where it has wide gaps.
+struct LineCells {
+  float top = 0;
+  std::vector<std::string> cells;
+};
+
 struct PageTables {
   std::vector<Table> tables;       ///< from the top down
   std::vector<std::string> lines;  ///< all other text
+  std::vector<LineCells> cells;    ///< of the same lines
 };
 
 PageTables find_tables(const PageContent& page);

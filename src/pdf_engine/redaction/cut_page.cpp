@@ -85,11 +85,26 @@ class Cutter : public walk::Visitor {
   void operation(const walk::Operation& operation) override {
     if (open_.back() == 0) find_end(operation);
     if (operation.name == "Do") keep_pattern(operation);
-    if (operation.name == "sh" && is_hidden(operation.state.clip)) replace(operation.span, " ");
+    if (operation.name == "sh") shading(operation);
     if (operation.name == "BT") clipping_ = {};
     // Without its letters, a text that clips would let everything show that follows.
     if (operation.name == "ET" && clipping_.is_cut && clipping_.letters == 0)
       replace({operation.span.end, operation.span.end}, " 0 0 0 0 re W n ");
+  }
+
+  void shading(const walk::Operation& operation) {
+    const auto& state = operation.state;
+    const auto id = pictures_.mesh_of(operation);
+    const bool is_whole = is_hidden(state.clip);
+    if (is_whole) replace(operation.span, " ");
+    if (!id) return;
+    auto left = is_whole || !is_under_mark(state.clip)
+                    ? std::nullopt
+                    : pictures_.cut_mesh(*id, state.matrix, areas_);
+    if (left)
+      cut_.change.content.push_back(
+          {open_.back(), operation.span, " /% sh ", pdf::write::write_reference(*left), "Shading"});
+    (left || is_whole ? cut_.replaced : cut_.drawn).insert(*id);
   }
 
   void path(const walk::Path& path) override {

@@ -6,6 +6,7 @@
 
 #include "pdf_engine/content/walk.h"
 #include "pdf_engine/engine/object_edits.h"
+#include "pdf_engine/redaction/cut_mesh.h"
 
 namespace pdf_editor::redact {
 
@@ -22,6 +23,14 @@ class PictureCutter {
   /// The same for one that stands in the content itself, "BI" to "EI".
   std::optional<std::string> cut_inline(std::string_view text, const content::Matrix& placed,
                                         const std::vector<pdf::Rect>& areas) const;
+  /// See cut_mesh.h
+  std::optional<pdf::Reference> mesh_of(const content::walk::Operation& operation) const {
+    return redact::mesh_of(objects_.reader(), operation);
+  }
+  std::optional<pdf::Reference> cut_mesh(pdf::Reference shading, const content::Matrix& placed,
+                                         const std::vector<pdf::Rect>& areas) {
+    return redact::cut_mesh(objects_, shading, placed, areas);
+  }
 
  private:
   struct PixelArea {

@@ -19,7 +19,11 @@ namespace {
 /// Forms and pictures that other pages draw.
 class Drawn : public content::walk::Visitor {
  public:
-  explicit Drawn(std::set<pdf::Reference>& drawn) : drawn_(drawn) {}
+  Drawn(const pdf::Reader& reader, std::set<pdf::Reference>& drawn)
+      : reader_(reader), drawn_(drawn) {}
+  void operation(const content::walk::Operation& operation) override {
+    if (auto shading = mesh_of(reader_, operation)) drawn_.insert(*shading);
+  }
   bool enter(const content::walk::Stream& stream) override {
     if (stream.object) drawn_.insert(*stream.object);
     return true;
@@ -29,25 +33,47 @@ class Drawn : public content::walk::Visitor {
   }
 
  private:
+  const pdf::Reader& reader_;
   std::set<pdf::Reference>& drawn_;
 };
 
-void add_drawn(const ObjectEdits& objects, content::walk::Walk& walk,
-               const std::set<uint32_t>& redacted, std::set<pdf::Reference>& drawn) {
-  Drawn others(drawn);
-  for (uint32_t i = 0; i < objects.pages().size(); ++i)
-    if (!redacted.contains(i)) walk.page(objects.pages()[i].page, others);
-}
+/// Which pages draw what, read once when somebody asks.
+class Users {
+ public:
+  Users(const ObjectEdits& objects, content::walk::Walk& walk) : objects_(objects), walk_(walk) {}
+
+  /// Whether any page but these draws it.
+  bool has_others(const std::set<uint32_t>& pages, pdf::Reference id) {
+    if (!is_read_) read();
+    const auto found = pages_.find(id);
+    return found != pages_.end() &&
+           std::ranges::any_of(found->second, [&](uint32_t page) { return !pages.contains(page); });
+  }
+
+ private:
+  void read() {
+    is_read_ = true;
+    for (uint32_t i = 0; i < objects_.pages().size(); ++i) {
+      std::set<pdf::Reference> drawn;
+      Drawn visitor(objects_.reader(), drawn);
+      walk_.page(objects_.pages()[i].page, visitor);
+      for (pdf::Reference id : drawn) pages_[id].push_back(i);
+    }
+  }
+
+  const ObjectEdits& objects_;
+  content::walk::Walk& walk_;
+  bool is_read_ = false;
+  std::map<pdf::Reference, std::vector<uint32_t>> pages_;
+};
 
 /// Resources go on naming what a page draws no more. It stays whole where others draw it, and is
 /// emptied where nobody does.
-void empty_leftovers(ObjectEdits& objects, content::walk::Walk& walk,
-                     const std::set<uint32_t>& redacted, const std::set<pdf::Reference>& replaced,
-                     std::set<pdf::Reference> drawn) {
-  if (replaced.empty()) return;
-  add_drawn(objects, walk, redacted, drawn);
+void empty_leftovers(ObjectEdits& objects, Users& users, const std::set<uint32_t>& redacted,
+                     const std::set<pdf::Reference>& replaced,
+                     const std::set<pdf::Reference>& drawn) {
   for (pdf::Reference id : replaced)
-    if (!drawn.contains(id))
+    if (!drawn.contains(id) && !users.has_others(redacted, id))
       objects.update().add_stream(id, "/Type /XObject /Subtype /Form /BBox [0 0 0 0]",
                                   pdf::SourceBytes());
 }
@@ -72,17 +98,17 @@ class Unread : public content::walk::Visitor {
   }
 };
 
-void cut_unread(ObjectEdits& objects, content::walk::Walk& walk, uint32_t engine_page,
+void cut_unread(ObjectEdits& objects, content::walk::Walk& walk, Users& users, uint32_t engine_page,
                 const std::vector<pdf::Rect>& areas, const Words& words, PictureCutter& pictures) {
   Unread unread;
   walk.page(objects.pages()[engine_page].page, unread);
   if (unread.streams.empty()) return;
-  std::set<pdf::Reference> elsewhere;  // there they stay whole
-  if (!areas.empty()) add_drawn(objects, walk, {engine_page}, elsewhere);
-  for (const Unread::Stream& it : unread.streams)
-    cut_form(objects, walk, it.id, it.around,
-             it.is_mask && !elsewhere.contains(it.id) ? areas : std::vector<pdf::Rect>(), words,
+  for (const Unread::Stream& it : unread.streams) {
+    // Where others draw it, it stays whole.
+    const bool is_cut = it.is_mask && !areas.empty() && !users.has_others({engine_page}, it.id);
+    cut_form(objects, walk, it.id, it.around, is_cut ? areas : std::vector<pdf::Rect>(), words,
              pictures);
+  }
 }
 
 /// Names and tooltips of fields repeat the printed label beside them.
@@ -121,6 +147,7 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
   std::vector<std::string> removed;
   std::set<pdf::Reference> elements;
   content::walk::Walk walk(objects.reader());
+  Users users(objects, walk);
   PictureCutter pictures(objects, document);
   std::set<uint32_t> redacted;
   std::set<pdf::Reference> replaced, drawn;
@@ -130,7 +157,7 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
     for (const pdf::Rect& place : places_of(model.page, everywhere)) places.push_back(place);
     cut_notes(*edits, walk, page, places, everywhere, pictures);
     if (places.empty()) {
-      cut_unread(objects, walk, engine_page, {}, everywhere, pictures);
+      cut_unread(objects, walk, users, engine_page, {}, everywhere, pictures);
       continue;
     }
     redacted.insert(engine_page);
@@ -143,14 +170,10 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
     TRY(text_edit::write_change(objects, model, cut.change, letters));
     removed.insert(removed.end(), cut.words.begin(), cut.words.end());
     elements.merge(elements_of(objects.reader(), page.page, cut.marked_content));
-    if (!cut.patterns.empty()) {
-      std::set<pdf::Reference> elsewhere;  // there they stay whole
-      add_drawn(objects, walk, {engine_page}, elsewhere);
-      for (const PageCut::Pattern& pattern : cut.patterns)
-        if (!elsewhere.contains(pattern.id))
-          cut_pattern(objects, walk, pattern, places, everywhere, pictures, cut);
-    }
-    cut_unread(objects, walk, engine_page, places, everywhere, pictures);
+    for (const PageCut::Pattern& pattern : cut.patterns)
+      if (!users.has_others({engine_page}, pattern.id))
+        cut_pattern(objects, walk, pattern, places, everywhere, pictures, cut);
+    cut_unread(objects, walk, users, engine_page, places, everywhere, pictures);
     replaced.merge(cut.replaced);
     drawn.merge(cut.drawn);
     if (auto object = objects.reader().get_object(page.page))
@@ -159,7 +182,7 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
     edits->touch(engine_page);
   }
   if (redacted.empty() && everywhere.empty()) return Err(EngineError(Kind::NotApplicable));
-  empty_leftovers(objects, walk, redacted, replaced, std::move(drawn));
+  empty_leftovers(objects, users, redacted, replaced, drawn);
   for (forms::PlacedWidget& widget : edits->widgets()) {  // some are drawn anew in the end
     for (std::string& value : widget.record.values) everywhere.take_out_of(value);
     for (auto& option : widget.record.options) everywhere.take_out_of(option.shown);

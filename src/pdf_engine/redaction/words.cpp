@@ -28,17 +28,18 @@ struct Accent {
 struct Folded {
   std::vector<Character> letters;
   std::vector<Accent> accents;
+  bool has_vowels = false;  ///< of Arabic or Hebrew
 };
 
 /// Vowels that Arabic and Hebrew may write or leave out, and signs that only join or direct
 /// letters.
 bool is_ignored(char32_t it) {
   auto within = [it](char32_t first, char32_t last) { return it >= first && it <= last; };
-  return it == 0xad || it == 0x640 || it == 0x670 || it == 0xfeff || within(0x200b, 0x200f) ||
-         within(0x202a, 0x202e) || within(0x2060, 0x2069) || within(0x610, 0x61a) ||
-         within(0x64b, 0x652) || within(0x656, 0x65f) || within(0x6d6, 0x6dc) ||
-         within(0x591, 0x5bd) || it == 0x5bf || within(0x5c1, 0x5c2) || within(0x5c4, 0x5c5) ||
-         it == 0x5c7;
+  return it == 0xad || it == 0x34f || it == 0x640 || it == 0x670 || it == 0xfeff ||
+         within(0x200b, 0x200f) || within(0x202a, 0x202e) || within(0x2060, 0x2069) ||
+         within(0x610, 0x61a) || within(0x64b, 0x652) || within(0x656, 0x65f) ||
+         within(0x6d6, 0x6dc) || within(0x591, 0x5bd) || it == 0x5bf || within(0x5c1, 0x5c2) ||
+         within(0x5c4, 0x5c5) || it == 0x5c7;
 }
 
 bool is_accent(char32_t character) {
@@ -85,7 +86,10 @@ Folded fold(const std::u32string& text) {
     const bool is_alone = parts.size() > 1 && parts[0] == ' ' && is_accent(parts[1]);
     bool has_letter = false;
     for (char32_t part : std::u32string_view(parts).substr(is_alone)) {
-      if (is_ignored(part)) continue;
+      if (is_ignored(part)) {
+        result.has_vowels |= is_accent(part);
+        continue;
+      }
       if (is_accent(part)) {
         result.accents.push_back({part, letters.size(),
                                   is_alone     ? Accent::Kind::Alone
@@ -116,6 +120,13 @@ Folded backwards(const Folded& text) {
 bool is_right_to_left(char32_t character) {
   const auto direction = u_charDirection(static_cast<UChar32>(character));
   return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
+}
+
+/// The room that vowels take between letters looks like blanks.
+Folded without_blanks(Folded text) {
+  std::erase_if(text.letters, [](const Character& it) { return it.folded == ' '; });
+  text.accents.clear();
+  return text;
 }
 
 /// Whether the letters from `at` have the word's accents and no others. `range` grows by accents
@@ -174,25 +185,32 @@ bool Words::empty() const {
 std::vector<Words::Range> Words::find(const std::u32string& text) const {
   std::vector<Range> found;
   if (empty()) return found;
-  auto look_through = [&](const Folded& folded, bool with_accents) {
+  auto look_through = [&](const Folded& folded, bool with_accents, bool with_blanks = true) {
     std::u32string plain;
     for (const Character& letter : folded.letters) plain += letter.folded;
-    for (const Word& word : *words_)
-      for (size_t at = plain.find(word.letters); at != plain.npos;
-           at = plain.find(word.letters, at + 1)) {
-        const size_t end = at + word.letters.size();
+    for (const Word& word : *words_) {
+      std::u32string letters = word.letters;
+      if (!with_blanks) std::erase(letters, U' ');
+      if (!with_blanks && !is_right_to_left(letters.front())) continue;
+      for (size_t at = plain.find(letters); at != plain.npos; at = plain.find(letters, at + 1)) {
+        const size_t end = at + letters.size();
         const Character &first = folded.letters[at], &last = folded.letters[end - 1];
         Range range{std::min(first.start, last.start), std::max(first.end, last.end)};
-        if (with_accents &&
-            !has_accents(folded.accents, at, word.letters.size(), word.accents, range))
+        if (with_accents && !has_accents(folded.accents, at, letters.size(), word.accents, range))
           continue;
         found.push_back(range);
         at = end - 1;
       }
+    }
   };
   const Folded folded = fold(text);
   look_through(folded, true);
   if (has_right_to_left_) look_through(backwards(folded), false);
+  if (has_right_to_left_ && folded.has_vowels) {
+    const Folded joined = without_blanks(folded);
+    look_through(joined, false, false);
+    look_through(backwards(joined), false, false);
+  }
   return found;
 }
 

@@ -35,6 +35,20 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
   return found;
 }
 
+/// What lies over the letters of a line may belong to the one above.
+bool underlines_another(const pdf::Rect& box, const PageText& page, const std::vector<Line>& lines,
+                        const Line& line) {
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect here = content::bounds(turn, box);
+  if ((here.bottom + here.top) / 2 - line.base < 0.55 * line.size) return false;
+  return std::ranges::any_of(lines, [&](const Line& other) {
+    if (&other == &line || (other.along - line.along).length() > 0.01 || other.base < line.base)
+      return false;
+    const auto found = lies_on(here, page, other, false);
+    return found && found->kind == Attached::Kind::Underline;
+  });
+}
+
 }  // namespace
 
 std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>& lines,
@@ -49,7 +63,8 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
       if (box.left > around.right + reach || box.right < around.left - reach ||
           box.bottom > around.top + reach || box.top < around.bottom - reach)
         return;  // there may be thousands
-      if (auto found = lies_on(content::bounds(turn, box), page, line, is_link)) {
+      auto found = lies_on(content::bounds(turn, box), page, line, is_link);
+      if (found && (is_link || !underlines_another(box, page, lines, line))) {
         found->index = index;
         all.push_back(std::move(*found));
       }

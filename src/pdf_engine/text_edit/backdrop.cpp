@@ -55,14 +55,14 @@ class Fonts {
       std::string name(pdfium.FPDFFont_GetBaseFontName(font, nullptr, 0), '\0');
       pdfium.FPDFFont_GetBaseFontName(font, name.data(), name.size());
       if (!name.empty()) name.pop_back();
-      by_name_.emplace(std::move(name), font);
+      by_name_.emplace(without_tag(name), font);
     });
   }
 
   /// Several fonts may have one name, each with some of the letters.
   Backdrop::Shapes shapes(const std::string& name, std::u32string_view letters) const {
     Backdrop::Shapes all;
-    auto [first, end] = by_name_.equal_range(name);
+    auto [first, end] = by_name_.equal_range(without_tag(name));
     for (; first != end; ++first) {
       // What a font draws for letters that it lacks.
       const LetterShape missing = shape(first->second, 0xf8fe);
@@ -77,6 +77,12 @@ class Fonts {
   }
 
  private:
+  /// PDFium leaves "ABCDEF+" out for some kinds of fonts.
+  static std::string without_tag(const std::string& name) {
+    constexpr size_t tag = 6;
+    return name.size() > tag && name[tag] == '+' ? name.substr(tag + 1) : name;
+  }
+
   static LetterShape shape(FPDF_FONT font, char32_t letter) {
     LetterShape shape;
     FPDF_GLYPHPATH path = pdfium.FPDFFont_GetGlyphPath(font, letter, 1);

@@ -57,9 +57,12 @@ class Flow {
       const Row& above = rows_[i - 1];
       bool neighbours =
           row.index != nothing && above.index != nothing && row.index == above.index + 1;
-      double step = neighbours && !setting_.anew ? old_bases_[above.index] - old_bases_[row.index]
-                                                 : setting_.leading;
-      base = above.base - step;
+      double old_step = neighbours ? old_bases_[above.index] - old_bases_[row.index] : 0;
+      // Smaller letters do not bring the rows of a table closer together.
+      bool keeps_step =
+          neighbours &&
+          (!setting_.anew || ((has_tabs(i) || has_tabs(i - 1)) && old_step > setting_.leading));
+      base = above.base - (keeps_step ? old_step : setting_.leading);
     }
     if (std::abs(base - row.base) > 1e-6 || row.index == nothing) row.changed = true;
     row.base = base;

@@ -200,7 +200,9 @@ class Finder {
   bool goes_on(const Direction& direction, const Piece& last, const Piece& piece,
                double body) const {
     double size = std::max(body, piece.size), gap = piece.left - last.right;
-    if (last.hidden != piece.hidden || gap <= -0.5 * size || gap >= 4 * size) return false;
+    const double overlap =
+        is_accent(last.glyphs.back()) || is_accent(piece.glyphs.front()) ? 1.2 : 0.5;
+    if (last.hidden != piece.hidden || gap <= -overlap * size || gap >= 4 * size) return false;
     double ratio = std::min(body, piece.size) / size;
     // Small capitals touch the large ones.
     if (ratio < (gap < 0.2 * size ? 0.6 : 0.75)) return false;
@@ -227,6 +229,7 @@ class Finder {
     double reach = 4 * size;
     std::vector<std::pair<double, double>> covered;
     bool left = false, right = false;
+    size_t aligned = 0;
     const auto& pieces = direction.pieces;
     auto first = std::ranges::lower_bound(by_base_, last.base + reach, std::greater(),
                                           [&](size_t i) { return pieces[i].base; });
@@ -235,10 +238,13 @@ class Finder {
       if (std::abs(other.base - last.base) < 0.5 * size || other.hidden != last.hidden) continue;
       if (other.right > last.right - 2 * size && other.left < last.right + 0.3 * gap) left = true;
       if (other.left < piece.left + 2 * size && other.right > piece.left - 0.3 * gap) right = true;
+      if (std::abs(other.left - piece.left) < 0.1 * size) ++aligned;
       if (other.right > last.right && other.left < piece.left)
         covered.emplace_back(std::max(other.left, last.right), std::min(other.right, piece.left));
     }
-    if (!left || !right) return false;
+    constexpr size_t many = 4;
+    const bool begins_column = aligned >= many;
+    if (!begins_column && (!left || !right)) return false;
     std::ranges::sort(covered);
     double white = 0, at = last.right;
     for (auto [from, to] : covered) {
@@ -246,13 +252,22 @@ class Finder {
       at = std::max(at, to);
     }
     white = std::max(white, piece.left - at);
-    return white >= std::max(0.5 * size, 0.5 * gap);
+    // Ragged lines leave more than the strip itself.
+    return white >= std::max(0.5 * size, begins_column ? 0.8 * size : 0.5 * gap);
   }
 
   /// Roots, large brackets and other signs hang from their own height.
   bool is_sign(const std::vector<size_t>& glyphs) const {
     const std::u32string& text = page_.glyphs[glyphs.front()].text;
     return glyphs.size() == 1 && text.size() == 1 && !u_isalnum(static_cast<UChar32>(text[0]));
+  }
+
+  /// Drawn by itself, over or under its letter.
+  bool is_accent(size_t glyph) const {
+    constexpr std::u32string_view accents = U"´`¨ˆ˜¯˘˙˚ˇ˝¸˛";
+    const std::u32string& text = page_.glyphs[glyph].text;
+    return text.size() == 1 &&
+           (accents.find(text[0]) != accents.npos || (text[0] >= 0x300 && text[0] < 0x370));
   }
 
   struct Extent {
@@ -293,7 +308,8 @@ class Finder {
     auto& lines = result_.lines;
     const auto [left, right, base, size] = extent_of(direction, figure);
     if (right - left > 6 * size) return false;
-    const bool sign = is_sign(figure);
+    const bool accent = figure.size() == 1 && is_accent(figure.front());
+    const bool sign = accent || is_sign(figure);
     for (size_t k = of > start + 12 ? of - 12 : start; k < std::min(lines.size(), of + 12); ++k) {
       if (k == of || lines[k].glyphs.empty() || lines[k].hidden != lines[of].hidden) continue;
       const Extent host = extent_of(direction, lines[k].glyphs);
@@ -303,6 +319,16 @@ class Finder {
           left > host.right + 0.3 * host.size)
         continue;
       auto& glyphs = lines[k].glyphs;
+      if (accent) {
+        const double middle = (left + right) / 2;
+        auto letter = std::ranges::find_if(glyphs, [&](size_t glyph) {
+          const double from = direction.x(page_.glyphs[glyph].origin);
+          return from < middle && middle < from + page_.glyphs[glyph].width;
+        });
+        if (letter == glyphs.end() || lift < -0.1 * host.size) continue;
+        glyphs.insert(letter + 1, figure.begin(), figure.end());
+        return true;
+      }
       auto next = std::ranges::find_if(glyphs, [&](size_t glyph) {
         return direction.x(page_.glyphs[glyph].origin) > left - 0.05 * host.size;
       });

@@ -70,7 +70,8 @@ std::vector<Change> changes_between(std::u32string_view before, std::u32string_v
     size_t end = a_end < a.size() ? a[a_end].start : before.size();
     size_t from = b_start < b.size() ? b[b_start].start : after.size();
     size_t to = b_end < b.size() ? b[b_end].start : after.size();
-    changes.push_back({start, end, std::u32string(after.substr(from, to - from))});
+    changes.push_back(
+        {.start = start, .end = end, .text = std::u32string(after.substr(from, to - from))});
   };
   constexpr size_t most = 4'000'000;
   if (rows * columns > most) {
@@ -155,6 +156,7 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
     return Anchor{page_.glyphs[glyph].shown, glyph, behind,
                   line.y(page_.glyphs[glyph].origin) - line.base};
   };
+  if (change.like != nothing) return anchor(change.like, false);
   for (size_t i = change.start; i < change.end; ++i)
     if (sources[i].glyph != nothing) return anchor(i, false);
   bool follows_word = change.start > 0 && sources[change.start - 1].glyph != nothing;
@@ -179,7 +181,8 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
         while (next < end && text_.sources[next].glyph != nothing &&
                page_.glyphs[text_.sources[next].glyph].shown == page_.glyphs[glyph].shown)
           ++next;
-        all.push_back({start, next, text_.text.substr(start, next - start)});
+        all.push_back(
+            {.start = start, .end = next, .text = text_.text.substr(start, next - start)});
       }
     };
     for (Change& change : changes) {
@@ -199,6 +202,8 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
     if (anchor.glyph == nothing) return std::nullopt;
     if (rows_.empty())
       open_row(text_.sources[std::min(change.start, text_.sources.size() - 1)].line);
+    else if (replaces_first_word(change))
+      open_row(text_.sources[change.start].line);
     if (change.start < text_.sources.size()) follow_divided_word(change);
     for (size_t i = change.start; i < change.end; ++i) {
       size_t glyph = text_.sources[i].glyph;
@@ -234,6 +239,13 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
   for (; next < text_.text.size(); ++next) add_old(next);
   if (!rows_.empty()) rows_.back().ends_early = true;
   return std::move(rows_);
+}
+
+/// Of a row: the new one shall not stand in the row above.
+bool RowBuilder::replaces_first_word(const Change& change) const {
+  if (change.start == change.end || change.text.empty() || is_blank(change.text[0])) return false;
+  const auto& source = text_.sources[change.start];
+  return source.glyph != nothing && source.line != line_ && opens_word_;
 }
 
 Row& RowBuilder::open_row(size_t line) {
@@ -278,7 +290,7 @@ double RowBuilder::usual_gap() const {
     for (const Word& word : old_words_[line_])
       if (word.gap > 0 && !word.tab && !word.leader) gaps.push_back(word.gap);
   if (gaps.size() < 2) return letters_.blank(shown_, style_);
-  const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
+  const auto middle = gaps.begin() + static_cast<long>((gaps.size() - 1) / 2);
   std::ranges::nth_element(gaps, middle);
   return *middle;
 }

@@ -22,6 +22,7 @@ struct ParagraphText {
 struct Change {
   size_t start = 0, end = 0;
   std::u32string text;
+  size_t like = nothing;  ///< a letter of the old text that the new ones look like; none: the first
 };
 
 /// What leads from one text to the other, word by word, so that everything else keeps its letters.
@@ -46,6 +47,7 @@ class RowBuilder {
   const Line& line_of(size_t character) const;
   void widen_to_glyphs(Change& change) const;
   Anchor anchor_of(const Change& change) const;
+  bool replaces_first_word(const Change& change) const;
   Row& open_row(size_t line);
   /// The next word stands where the one that began with this letter stood.
   void remember_gap(size_t glyph, size_t line);

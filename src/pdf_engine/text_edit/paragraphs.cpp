@@ -103,13 +103,33 @@ class Finder {
     return {first, end};
   }
 
+  /// Among many long lines close together, as in a newspaper. The rows of tables are farther apart.
+  bool is_in_column(const Line& line) const {
+    constexpr double narrowest = 10, around = 5, indent = 3, closest = 1.35;
+    constexpr int least = 5;
+    const double low = line.base - around * line.size, high = line.base + around * line.size;
+    double top = -INFINITY, bottom = INFINITY;
+    int count = 0;
+    for (const size_t i : near(low, high, 0)) {
+      const Line& other = lines_[i];
+      if (!same_frame(line, other) || other.right - other.left < narrowest * line.size ||
+          std::abs(other.left - line.left) > indent * line.size ||
+          std::abs(other.size - line.size) > 0.1 * line.size)
+        continue;
+      top = std::max(top, other.base), bottom = std::min(bottom, other.base);
+      ++count;
+    }
+    return count >= least && top - bottom < closest * line.size * (count - 1);
+  }
+
   /// Short texts side by side are the cells of a table.
   bool is_cell(const Line& line) const {
-    return std::ranges::any_of(near(line.base, line.base, 0.3 * line.size), [&](size_t i) {
-      const Line& other = lines_[i];
-      return &other != &line && same_frame(line, other) &&
-             std::max(other.right - other.left, line.right - line.left) < 15 * line.size;
-    });
+    return !is_in_column(line) &&
+           std::ranges::any_of(near(line.base, line.base, 0.3 * line.size), [&](size_t i) {
+             const Line& other = lines_[i];
+             return &other != &line && same_frame(line, other) &&
+                    std::max(other.right - other.left, line.right - line.left) < 15 * line.size;
+           });
   }
 
   void link() {

@@ -31,10 +31,22 @@ size_t length_of_marker(std::u32string_view text) {
   return is_bullet || is_number || is_letter ? end + 1 : 0;
 }
 
-/// Without the dots that lead over to a page number.
-std::u32string_view without_leader(std::u32string_view text) {
-  while (text.ends_with(U" .")) text.remove_suffix(2);
-  return text;
+/// An arrow, a box to tick, "®": models drop what they do not know.
+bool is_symbol(char32_t character) {
+  return (character >= 0x2190 && character < 0x2c00) ||
+         (character >= 0xe000 && character < 0xf900) || character == U'®' || character == U'™' ||
+         character == U'©';
+}
+
+/// Without symbols at both ends, nor the dots that lead over to a page number. They stay.
+std::pair<size_t, size_t> words_of(std::u32string_view text, size_t start, size_t end) {
+  const auto stays = [&](size_t i) {
+    const bool is_leader = text[i] == U'.' && i > start && text[i - 1] == U' ';
+    return text[i] == U' ' || is_symbol(text[i]) || is_leader;
+  };
+  while (start < end && stays(start)) ++start;
+  while (start < end && stays(end - 1)) --end;
+  return {start, end};
 }
 
 /// Of a web page or a mailbox: the same in all languages.
@@ -81,11 +93,13 @@ void PageTexts::add_pieces(Text& text) {
     tables_.insert(text.number);
   else
     cells = {{length_of_marker(characters), characters.size()}};
-  for (const auto& [start, end] : cells) {
-    const auto words = without_leader(std::u32string_view(characters).substr(start, end - start));
-    std::string content = utf8_of(words);
-    if (has_words(content) && !is_address(content))
-      text.pieces.push_back({start, start + words.size(), std::move(content)});
+  const ParagraphText read = ParagraphText::read(model().lines(), model().paragraphs[text.number]);
+  for (const auto& [first, last] : cells) {
+    const auto [start, end] = words_of(characters, first, last);
+    std::string content = utf8_of(std::u32string_view(characters).substr(start, end - start));
+    if (!has_words(content) || is_address(content)) continue;
+    text.pieces.push_back({start, end, std::move(content)});
+    find_usual_letter(read, text.pieces.back());
   }
 }
 
@@ -95,34 +109,32 @@ TextEdit PageTexts::edit_for(const Text& text, const std::vector<std::string>& t
   TextEdit edit{.paragraph = text.number};
   for (size_t i = 0; i < text.pieces.size(); ++i)
     if (const auto& piece = text.pieces[i]; translations[i] != piece.content)
-      edit.changes.push_back({piece.start, piece.end, characters_of(translations[i])});
-  keep_usual_look(edit);
+      edit.changes.push_back({piece.start, piece.end, characters_of(translations[i]), piece.usual});
+  // In tables, what is not translated must not change.
+  const ShownFont* font = text.pieces.front().font;
+  if (font && !tables_.contains(text.number) && poor_fonts_.contains(plain_name(*font)))
+    edit.style.generic = page_->letters().look_of(*font).generic;
   stay_in_column(edit);
   return edit;
 }
 
-/// New letters look like the first one that they replace. Where only that one is bold, the text
-/// would become so; and its font may lack letters.
-void PageTexts::keep_usual_look(TextEdit& edit) {
-  // Each cell has a look of its own; what is not translated there must not change.
-  if (tables_.contains(edit.paragraph)) return;
-  const ParagraphText text =
-      ParagraphText::read(model().lines(), model().paragraphs[edit.paragraph]);
-  std::map<const ShownFont*, size_t> fonts;
-  const ShownFont* first = nullptr;
-  for (const auto& [glyph, line] : text.sources) {
+/// One that looks like most others. The first may be bold, red or raised, and its font may lack
+/// letters.
+void PageTexts::find_usual_letter(const ParagraphText& text, Text::Piece& piece) const {
+  struct Look {
+    size_t count = 0, first = nothing;
+  };
+  std::map<std::tuple<const ShownFont*, long, std::string>, Look> looks;
+  size_t most = 0;
+  for (size_t i = piece.start; i < piece.end; ++i) {
+    const size_t glyph = text.sources[i].glyph;
     if (glyph == nothing) continue;
-    const ShownFont* font = model().page.shown[model().page.glyphs[glyph].shown].state.font.get();
-    if (!first) first = font;
-    ++fonts[font];
+    const ShownText& shown = model().page.shown[model().page.glyphs[glyph].shown];
+    const ShownFont* font = shown.state.font.get();
+    Look& look = looks[{font, std::lround(10 * shown.size), shown.fill}];
+    if (look.count++ == 0) look.first = i;
+    if (look.count > most) most = look.count, piece.usual = look.first, piece.font = font;
   }
-  if (!first) return;
-  const auto usual =
-      std::ranges::max_element(fonts, {}, [](const auto& it) { return it.second; })->first;
-  const FontLook look = page_->letters().look_of(*usual), old = page_->letters().look_of(*first);
-  if (look.bold != old.bold || look.italic != old.italic)
-    edit.style.bold = look.bold, edit.style.italic = look.italic;
-  if (poor_fonts_.contains(plain_name(*usual))) edit.style.generic = look.generic;
 }
 
 void PageTexts::note_poor_fonts(const Text& text, const std::vector<std::string>& translations) {

@@ -18,6 +18,8 @@ class PageTexts {
     struct Piece {
       size_t start = 0, end = 0;  ///< in characters
       std::string content;
+      size_t usual = text_edit::nothing;  ///< a letter that looks like most of them
+      const text_edit::ShownFont* font = nullptr;
     };
     std::vector<Piece> pieces;  ///< those with words; cells of a table stand for themselves
   };
@@ -56,8 +58,8 @@ class PageTexts {
                                double scale);
   void add_text(size_t number);
   void add_pieces(Text& text);
+  void find_usual_letter(const text_edit::ParagraphText& text, Text::Piece& piece) const;
   TextEdit edit_for(const Text& text, const std::vector<std::string>& translations);
-  void keep_usual_look(TextEdit& edit);
   void stay_in_column(TextEdit& edit) const;
   Column free_column(size_t number) const;
   std::optional<Extent> set(const TextEdit& edit);

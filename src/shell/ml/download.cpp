@@ -23,7 +23,7 @@ using platform::HttpError;
 namespace {
 
 Error file_problem(int code) {
-  return {Kind::Download, fmt::format("file: {}", std::strerror(code))};
+  return {Kind::Io, std::strerror(code)};
 }
 
 std::string partial_prefix(const Model& model) {

@@ -101,8 +101,10 @@ Task<void> Downloads::download(const ml::Model& model, JobControl job) {
     co_await framework::app().background(
         [&model, place] { remove_partial_files(place.models, model); });
   } else {
-    const std::string reason = done.error().message();
-    log_warn("shell::ml", "{} was not downloaded: {}", id, reason);
+    log_warn("shell::ml", "{} was not downloaded: {}", id, done.error().message());
+    const SharedString reason = done.error() == Error::Kind::Download
+                                    ? tr("update.no_answer_about")
+                                    : SharedString(done.error().text);
     const SharedString text = done.error() == Error::Kind::Damaged
                                   ? tr("models.arrived_damaged")
                                   : tr("models.failed", {{"reason", reason}});

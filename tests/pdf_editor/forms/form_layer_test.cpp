@@ -133,6 +133,18 @@ TEST_F(FormLayerTest, FillsEmptyFieldsWithWhatWasTypedBefore) {
   EXPECT_TRUE(layer->values_from_history().empty());
 }
 
+TEST_F(FormLayerTest, KeepsALongTextWhileItIsTyped) {
+  window.click(open.place(0, {100, 40})).type("Zoë");
+  open.desktop.advance(5s);
+  open.desktop.advance(5s);
+  open.desktop.wait_until([&] { return value("name") == "Zoë"; });
+  window.type(" Beck");
+  EXPECT_TRUE(layer->is_editing());
+  window.press("enter");
+  EXPECT_EQ(value("name"), "Zoë Beck");
+  EXPECT_EQ(history::suggestions({"name"}, "").size(), 1u) << "nothing half typed";
+}
+
 TEST_F(FormLayerTest, BringsInWhatWasTypedBeforeTheDocumentIsSaved) {
   window.click(open.place(0, {100, 40})).type("Zoë");
   bool is_done = false;

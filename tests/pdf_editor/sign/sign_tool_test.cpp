@@ -65,8 +65,8 @@ TEST_F(SignToolTest, SignsACopyWhereTheBoxWasDrawn) {
   EXPECT_NE(pdf::SourceBytes::read_file(copy)->view().find("/Rect [100 412 300 492]"),
             std::string_view::npos);
 
-  const SigningChoices kept = SigningChoices::load();
-  EXPECT_EQ(kept.source, KeySource::File);
+  SigningChoices kept;  // in the background
+  desktop.wait_until([&] { return (kept = SigningChoices::load()).source == KeySource::File; });
   EXPECT_EQ(kept.certificate.filename(), "rsa.p12");
 }
 

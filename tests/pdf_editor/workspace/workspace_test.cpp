@@ -68,6 +68,8 @@ TEST_F(WorkspaceTest, FindsText) {
   EXPECT_FALSE(window.has("find-bar"));
   window.press("f3");
   expect_found("2 of 3", "Page 2 of 4");
+  window.click("find");
+  EXPECT_FALSE(window.has("find-bar")) << "the button that opens it closes it, too";
 }
 
 TEST_F(WorkspaceTest, CommentsAreListedShownAndDeleted) {

@@ -34,6 +34,11 @@ TEST(Batch, ResultsAreNamedByThePattern) {
            {"", "{name}.pdf", "{name}"},
        })
     EXPECT_EQ(result_stem(it.pattern, it.input), it.stem) << it.pattern;
+  // No more than a file system takes, and no half letters.
+  std::string long_name;
+  while (long_name.size() < 240) long_name += "ő";
+  const std::string stem = result_stem("{name}-new", long_name + ".pdf");
+  EXPECT_EQ(stem, long_name.substr(0, 226) + "-new");
 }
 
 struct BatchRun : testing::Test {

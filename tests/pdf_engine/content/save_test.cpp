@@ -239,6 +239,18 @@ TEST_F(Saving, AsksForNoPasswordWhereTheOwnersIsEmpty) {
   }
 }
 
+TEST_F(Saving, KeepsPagesThatTheDamagedRootHasLost) {
+  std::string bytes = sample_pdf();
+  const size_t kids = bytes.find("/Kids [3 0 R 7 0 R");
+  bytes[kids + 2] = '?';
+  write_file(file, bytes);
+  auto document = open();
+  EXPECT_TRUE(document.was_repaired);
+  need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
+  need(engine.save(document.document).wait());
+  EXPECT_EQ(words(open()), "one two three four");
+}
+
 TEST_F(Saving, LeavesTheDocumentAloneWhenItWritesACopy) {
   auto document = open();
   need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());

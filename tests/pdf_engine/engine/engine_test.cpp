@@ -192,10 +192,11 @@ std::string with_third_page(std::string_view content) {
 }
 
 TEST(Engine, FindsWordsDividedAtTheEndOfALine) {
-  auto document = need(test_engine()
-                           .open_bytes(with_third_page("BT /F 9 Tf 9 TL 60 300 Td (in Janu-) Tj T* "
-                                                       "(ary the well-) Tj T* (known) Tj ET"))
-                           .wait());
+  auto document =
+      need(test_engine()
+               .open_bytes(with_third_page("BT /F 9 Tf 9 TL 60 300 Td (in Janu-) Tj T* "
+                                           "(ary the well-) Tj T* (known M\\310uller) Tj ET"))
+               .wait());
   auto boxes = [&](SearchQuery query) {
     std::vector<size_t> boxes;
     for (const SearchHit& hit : need(test_engine().find_text(document.document, query).wait()))
@@ -208,6 +209,8 @@ TEST(Engine, FindsWordsDividedAtTheEndOfALine) {
   EXPECT_THAT(boxes({.text = "anuary", .whole_word = true}), IsEmpty());
   EXPECT_THAT(boxes({.text = "well-known"}), ElementsAre(2));
   EXPECT_THAT(boxes({.text = "ary"}), ElementsAre(1));
+  EXPECT_THAT(boxes({.text = "müller", .whole_word = true}), ElementsAre(1))
+      << "with an accent that is drawn by itself";
 }
 
 TEST(Engine, ReadsTurnedPagesFromTheTop) {
@@ -227,22 +230,31 @@ TEST(Engine, FollowsLinksInsideTheDocumentOnly) {
   auto link = [](std::string_view target) {
     return fmt::format("<< /Type /Annot /Subtype /Link /Rect [0 0 9 9] {} >>", target);
   };
-  auto document = need(
-      engine
-          .open_bytes(pdf::small_pdf({
-              "<< /Type /Catalog /Pages 2 0 R >>",
-              "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
-              "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] /Annots [4 0 R 5 0 R 6 0 R] >>",
-              link("/A << /S /GoTo /D [3 0 R /Fit] >>"),
-              link("/A << /S /GoToR /F (other.pdf) /D [0 /Fit] >>"),
-              link("/A << /S /URI /URI (https://example.org/) >>"),
-          }))
-          .wait());
+  auto document = need(engine
+                           .open_bytes(pdf::small_pdf({
+                               "<< /Type /Catalog /Pages 2 0 R >>",
+                               "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+                               "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] /Rotate 90 "
+                               "/Annots [4 0 R 5 0 R 6 0 R 7 0 R] >>",
+                               link("/A << /S /GoTo /D [3 0 R /Fit] >>"),
+                               link("/A << /S /GoToR /F (other.pdf) /D [0 /Fit] >>"),
+                               link("/A << /S /URI /URI (https://example.org/) >>"),
+                               link("/Dest [3 0 R /XYZ 10 30 0]"),
+                           }))
+                           .wait());
   auto links = need(engine.page_links(document.document, 0u).wait());
-  ASSERT_EQ(links.size(), 3u);
+  ASSERT_EQ(links.size(), 4u);
   EXPECT_EQ(links[0].page_id, document.pages->front().key.id);
   EXPECT_EQ(links[1].page_id, std::nullopt);
   EXPECT_EQ(links[2].uri, "https://example.org/");
+
+  // Into the middle of a page, which is turned.
+  EXPECT_FALSE(links[0].place);
+  ASSERT_TRUE(links[3].place);
+  const Rect place =
+      need(engine.shown_place(document.document, *links[3].page_id, *links[3].place).wait());
+  EXPECT_NEAR(place.x, 30, 0.1);
+  EXPECT_NEAR(place.y, 10, 0.1);
 }
 
 TEST(Engine, TellsWhatTextLooksLike) {

@@ -104,6 +104,26 @@ TEST_F(EditPage, JustifiedLinesStayFull) {
     }
 }
 
+TEST_F(EditPage, ColumnsAreTextsOfTheirOwn) {
+  // Ragged, with narrow gaps between them, on common base lines.
+  constexpr std::string_view left[] = {"The house is open on every",   "day of the week, and on",
+                                       "Saturdays it stays open for",  "those who come late. Its",
+                                       "garden is older than all the", "books in it, and the trees",
+                                       "are older than the garden."};
+  constexpr std::string_view right[] = {
+      "Members pay nothing, but",   "they bring a book each year", "that somebody else may like.",
+      "Guests are welcome when a",  "member comes with them, or",  "when they ask at the door",
+      "and stay until the evening."};
+  std::string content = "BT /F 10 Tf ";
+  for (size_t i = 0; i < std::size(left); ++i)
+    content += fmt::format("1 0 0 1 15 {0} Tm ({1}) Tj 1 0 0 1 152 {0} Tm ({2}) Tj ", 300 - 12 * i,
+                           left[i], right[i]);
+  open(content + "ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_EQ(texts->texts()[0].text.substr(0, 30), "The house is open on every day");
+  EXPECT_EQ(texts->texts()[1].text.substr(0, 30), "Members pay nothing, but they ");
+}
+
 TEST_F(EditPage, SetsATextInAnotherLook) {
   open(paragraph);
   std::string text = texts->texts()[0].text;

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "pdf_engine/engine/sample.h"
+#include "pdf_engine/text_edit/editable_page.h"
 #include "pdf_engine/translation/translate_document.h"
 #include "support/test_files.h"
 
@@ -70,6 +71,24 @@ TEST_F(TranslatePage, WhatHasNoRoomGetsSmallerOrStays) {
   const auto placed = need(engine.page_text(document, 0u).wait());
   for (const CharBox& letter : placed.chars)
     if (letter.codepoint > ' ' && letter.box.x < 75) EXPECT_LE(letter.box.x + letter.box.width, 75);
+}
+
+TEST_F(TranslatePage, RowsKeepTheirPlacesDotsAndSymbols) {
+  translate(
+      "BT /F 10 Tf 20 250 Td (The library is open . . . . . . . . . . . . . . . . . .) Tj "
+      "0 -14 Td (the house . . . . . . . . . . . . . . . . . . . . . . . . . . .) Tj "
+      "0 -14 Td (the books \\256 . . . . . . . . . . . . . . . . . . . . . . . .) Tj ET");
+  EXPECT_THAT(text, HasSubstr(". .\r\nder haus . "));
+  EXPECT_THAT(text, HasSubstr("® . "));
+}
+
+TEST_F(TranslatePage, OneRedWordDoesNotMakeTheRestRed) {
+  translate("1 0 0 rg BT /F 10 Tf 20 250 Td (The) Tj 0 g ( library is open.) Tj ET");
+  const DocumentSnapshot snapshot = need(engine.snapshot(document).wait());
+  const auto texts =
+      need(text_edit::editable_page(engine, document, snapshot.pages->front().key).wait());
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts()[0].colour, content::marks::Colour());
 }
 
 }  // namespace

@@ -41,7 +41,11 @@ class SignatureSheet : public ui::Sheet {
   SharedString title() const override { return tr("signature.title"); }
   SharedString detail() const override { return tr("signature.detail"); }
   SharedString button() const override { return tr("signature.use"); }
-  bool is_complete() const override { return !strokes_.empty() || picture_; }
+  /// A click leaves a dot, which is no signature.
+  bool is_complete() const override {
+    return picture_ ||
+           std::ranges::any_of(strokes_, [](const Stroke& stroke) { return stroke.size() > 1; });
+  }
   float width() const override { return pad.width + 32; }
   bool remembers() const { return remembers_; }
   std::optional<SavedSignature> signature() const {
@@ -183,7 +187,7 @@ Element SignatureSheet::beside_buttons(Window&) {
       .child(Button{.id = "signature-clear",
                     .label = tr("signature.clear"),
                     .variant = Variant::Ghost,
-                    .disabled = !is_complete(),
+                    .disabled = strokes_.empty() && !picture_,
                     .on_click = listener([this] { clear(); })})
       .child(Button{.id = "signature-choose",
                     .label = tr("signature.choose"),
