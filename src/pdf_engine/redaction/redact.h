@@ -29,4 +29,7 @@ struct Redact {
   engine::EditResult apply(engine::EngineState& state, engine::EngineDocument& document) const;
 };
 
+/// Some programs draw such a document from its form alone; its pages only ask for them.
+bool is_drawn_from_form(const pdf::Reader& reader);
+
 }  // namespace pdf_editor::redact
