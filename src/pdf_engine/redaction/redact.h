@@ -5,6 +5,7 @@
 
 #include "pdf_engine/engine/document_edit.h"
 #include "pdf_engine/engine/requests.h"
+#include "pdf_engine/pdf/reader.h"
 
 namespace pdf_editor::redact {
 
