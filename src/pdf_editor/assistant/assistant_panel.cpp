@@ -122,7 +122,10 @@ Task<void> AssistantPanel::get_model_and_ask(Question question, DocumentPtr docu
   const bool is_there = co_await shell::ml::downloads().update(
       [&](shell::ml::Downloads& it) { return it.make_available(model_id, window()); });
   // The question was about the document that was in view then.
-  if (is_there && document == document_ && !is_hidden_) start(std::move(question));
+  if (is_there && document == document_ && !is_hidden_) co_return start(std::move(question));
+  // Nobody types a question twice.
+  if (question.kind == Question::Kind::Own && question_->value().empty())
+    question_.update([&](InputBaseState& it) { it.set_value(question.text); });
 }
 
 void AssistantPanel::start(Question question) {

@@ -58,8 +58,12 @@ Task<void> ask_and_print(DocumentPtr document, size_t current_page, Entity<tool:
   const auto outcome = !done                     ? "print.failed"_text
                        : choice->printer.empty() ? "print.saved"_text
                                                  : "print.done"_text;
-  work.finish(
-      {.text = tr(outcome), .tone = done ? ui::Notice::Tone::Done : ui::Notice::Tone::Failure});
+  ui::Notice notice{.text = tr(outcome),
+                    .tone = done ? ui::Notice::Tone::Done : ui::Notice::Tone::Failure};
+  if (done && choice->printer.empty())
+    notice.action = ui::Notice::Action{
+        tr("common.show"), [file = choice->file] { app().platform().reveal_file(file); }};
+  work.finish(std::move(notice));
 }
 
 }  // namespace

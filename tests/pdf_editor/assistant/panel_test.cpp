@@ -84,11 +84,12 @@ TEST_F(Panel, AnswersWithPagesToGoTo) {
 
 TEST_F(Panel, AsksForItsModelFirst) {
   EXPECT_TRUE(shows("is downloaded the first time."));
-  window().click("assistant-summary");
+  window().type("When was it open?").press("enter");
   desktop.wait_until([&] { return shows("Download the document assistant?"); });
   window().click("answer-1");
   desktop.advance(1s);
   EXPECT_TRUE(shows("Ask for a summary"));
+  EXPECT_TRUE(shows("When was it open?"));  // still in the field, to be asked later
 
   // One that was changed on the disk is never run.
   install();
