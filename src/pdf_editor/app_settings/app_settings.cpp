@@ -109,6 +109,8 @@ std::vector<Row> section_rows(std::string_view page) {
                        tr("settings.backup_help")),
             switch_for(&Preferences::autosave, "autosave", tr("settings.autosave"),
                        tr("settings.autosave_help")),
+            switch_for(&Preferences::print_fit, "print-fit", tr("settings.print_fit"),
+                       tr("settings.print_fit_help")),
             default_app_row()};
   return {};
 }

@@ -40,6 +40,11 @@ Rect moved(Rect box, Place by) {
   return {box.x + by.x, box.y + by.y, box.width, box.height};
 }
 
+/// With the pixels that a mark's edge shares with the page around it.
+Rect with_edge(const Rect& box) {
+  return {box.x - 1, box.y - 1, box.width + 2, box.height + 2};
+}
+
 }  // namespace
 
 // --- What lies where -----------------------------------------------------------------------------
@@ -262,7 +267,7 @@ Task<void> MarkLayer::fetch_look(MarkEntry mark) {
   float scale = viewer_->zoom();
   window().update([&](Window& it) { scale *= it.scale_factor(); });
   auto drawn = co_await content::marks::look_of(document()->engine(), document()->engine_id(),
-                                                mark.id, mark.box, scale);
+                                                mark.id, with_edge(mark.box), scale);
   if (!drawn) co_return;
   auto image = [](engine::PageBitmap& bitmap) {
     return Image::create(static_cast<int>(bitmap.width), static_cast<int>(bitmap.height),
@@ -276,8 +281,8 @@ Task<void> MarkLayer::fetch_look(MarkEntry mark) {
 Element moved_look(const ImagePtr& mark, const ImagePtr& page, const Rect& from, const Rect& to,
                    const PagePlace& place) {
   return canvas([](const Bounds&, Window&) {},
-                [=, old = place.pixels(from), now = place.pixels(to)](const Bounds& bounds,
-                                                                      Window& window) {
+                [=, old = place.pixels(with_edge(from)), now = place.pixels(with_edge(to))](
+                    const Bounds& bounds, Window& window) {
                   window.paint(PaintedImage{.image = page, .bounds = old.moved(bounds.origin)});
                   window.paint(PaintedImage{
                       .image = mark, .bounds = now.moved(bounds.origin), .multiply = true});

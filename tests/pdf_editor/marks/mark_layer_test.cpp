@@ -197,9 +197,13 @@ TEST_F(MarkLayerTest, OffersWhatFitsThePlace) {
   EXPECT_TRUE(has("Copy") && has("Highlight") && has("Add Note Here")) << window().tree();
   EXPECT_FALSE(has("Add Text Box Here") || has("Rotate Right"));
   window().request(Role::MenuItem, "Highlight");
-  wait();
-  open_menu(80, 134);
-  EXPECT_TRUE(has("Duplicate") && has("Delete")) << window().tree();
+  // The layer hears of the new mark a little after it was made.
+  desktop.wait_until([&] {
+    press("escape");
+    open_menu(80, 134);
+    return has("Duplicate");
+  });
+  EXPECT_TRUE(has("Delete")) << window().tree();
   EXPECT_FALSE(has("Bring to Front") || has("Add Note Here"));
   press("escape");
   open_menu(400, 300);
