@@ -50,7 +50,7 @@ std::vector<shell::home::StartEntry> StartSource::tasks() const {
       {"edit-text", "icons/text-cursor-input.svg", "task.edit_text"_text,
        "task.edit_text_about"_text, "change words images", "content_edit::edit_content"},
       {"compress", "icons/shrink.svg", "task.compress"_text, "task.compress_about"_text,
-       "smaller size reduce shrink", "compress::compress"},
+       "compress smaller size reduce shrink", "compress::compress"},
       {"word", "icons/file-type.svg", "task.word"_text, "task.word_about"_text,
        "docx export convert", "exporting::export_pages"},
       {"send-mail", "icons/mail.svg", "task.send"_text, "task.send_about"_text,
