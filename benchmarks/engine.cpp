@@ -219,7 +219,7 @@ void pages_beside_long_work() {
       std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count(),
       "ms", 1000);
   figure("a page while that one is drawn",
-         wait_beside(engine, document, engine.render_page(commented.document, heavy)), "ms", 2500);
+         wait_beside(engine, document, engine.render_page(commented.document, heavy)), "ms", 1000);
 }
 MEASURE(pages_beside_long_work);
 

@@ -129,6 +129,7 @@ std::string describe(const std::set<PlaceLeft>& places) {
       {PlaceLeft::Properties, "redact.left_properties"_text},
       {PlaceLeft::Scripts, "redact.left_scripts"_text},
       {PlaceLeft::Attachments, "lost.attachments"_text},
+      {PlaceLeft::FormFields, "lost.form_fields"_text},
   };
   std::string list;
   for (const auto& [place, name] : names)

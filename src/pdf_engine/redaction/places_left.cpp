@@ -61,6 +61,7 @@ class Search {
         found_.insert(PlaceLeft::Properties);
     for (pdf::Reference id : reader_.live_object_ids())
       if (auto object = reader_.get_object(id)) visit(object->value, 0);
+    if (is_drawn_from_form(reader_)) found_.insert(PlaceLeft::FormFields);
     return std::move(found_);
   }
 

@@ -12,7 +12,9 @@ enum class PlaceLeft : uint8_t {
   Bookmarks,
   Properties,
   Scripts,
-  Attachments,  ///< nobody looks into them: they count whenever there are any
+  // Nobody looks into these: they count whenever there are any.
+  Attachments,
+  FormFields,  ///< see is_drawn_from_form
 };
 
 /// To be told before `edit` is applied.

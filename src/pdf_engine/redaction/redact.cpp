@@ -137,6 +137,12 @@ std::vector<std::string> labels_of(std::vector<std::string> words) {
 
 }  // namespace
 
+bool is_drawn_from_form(const pdf::Reader& reader) {
+  const auto catalog = reader.catalog();
+  return catalog &&
+         reader.resolve(*catalog->dictionary(), "NeedsRendering").boolean().value_or(false);
+}
+
 EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
   auto edits = TRY(forms::FormEdits::begin(document));
   ObjectEdits& objects = edits->objects();
@@ -191,11 +197,9 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
   forget_texts(objects, everywhere, Words(removed), Words(labels_of(removed)), elements,
                forget_place_names(objects, everywhere));
   forget_file_names(objects, everywhere);
-  // It repeats the values of the fields. Documents that are drawn from it alone need it.
-  const auto catalog = objects.reader().catalog();
+  // It repeats the values of the fields, except in documents that are drawn from it alone.
   if (const auto& form = edits->form().entries();
-      form && form->get("XFA") && catalog &&
-      !objects.reader().resolve(*catalog->dictionary(), "NeedsRendering").boolean().value_or(false))
+      form && form->get("XFA") && !is_drawn_from_form(objects.reader()))
     edits->form().remove("XFA");
   return std::move(*edits).finish(state);
 }

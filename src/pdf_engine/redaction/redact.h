@@ -5,6 +5,7 @@
 
 #include "pdf_engine/engine/document_edit.h"
 #include "pdf_engine/engine/requests.h"
+#include "pdf_engine/pdf/reader.h"
 
 namespace pdf_editor::redact {
 
@@ -28,5 +29,8 @@ struct Redact {
   }
   engine::EditResult apply(engine::EngineState& state, engine::EngineDocument& document) const;
 };
+
+/// Some programs draw such a document from its form alone; its pages only ask for them.
+bool is_drawn_from_form(const pdf::Reader& reader);
 
 }  // namespace pdf_editor::redact
