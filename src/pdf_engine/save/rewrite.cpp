@@ -9,6 +9,7 @@
 #include "foundation/random.h"
 #include "pdf_engine/pdf/edit.h"
 #include "pdf_engine/pdf/page_tree.h"
+#include "pdf_engine/pdf/stream_filter.h"
 #include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::pdf::save {
@@ -154,7 +155,12 @@ std::string RewriteError::message() const {
                                : fmt::format("{}: {}", reason, cause.message());
 }
 
-Result<uint32_t, RewriteError> visit_reachable_objects(
+uint32_t FreeNumbers::take() {
+  while (used_.contains({next_, 0})) ++next_;
+  return next_++;
+}
+
+Result<FreeNumbers, RewriteError> visit_reachable_objects(
     const Reader& reader,
     const std::function<Result<void, RewriteError>(const FetchedObject&)>& visit,
     std::vector<Reference> more) {
@@ -192,8 +198,7 @@ Result<uint32_t, RewriteError> visit_reachable_objects(
     }
     enqueue_found();
   }
-  while (seen.contains({free_number, 0})) ++free_number;
-  return free_number;
+  return FreeNumbers(free_number, std::move(seen));
 }
 
 Result<ByteChain, RewriteError> rewrite(const Reader& reader,
@@ -206,15 +211,19 @@ Result<ByteChain, RewriteError> rewrite(const Reader& reader,
 
   const std::optional<NewPageTree> new_tree = NewPageTree::for_lost_nodes(reader);
   const bool was_repaired = reader.was_repaired();
-  ObjectSink sink(
-      header_version(reader, encryptor && encryptor->needs_extension() ? "1.7" : "1.0"));
+  // In protected files each object has its own protection.
+  const bool packs = !encryptor && is_type(reader.trailer(), "XRef");
+  ObjectSink sink(header_version(reader, encryptor && encryptor->needs_extension() ? "1.7"
+                                         : packs                                   ? "1.5"
+                                                                                   : "1.0"),
+                  packs ? ObjectSink::Packing::Yes : ObjectSink::Packing::No);
   Rewriter rewriter(reader, encryptor, *root->reference(), new_tree, sink);
-  uint32_t free_number = TRY(visit_reachable_objects(
+  FreeNumbers free = TRY(visit_reachable_objects(
       reader, [&](const FetchedObject& object) { return rewriter.write(object); },
       new_tree ? new_tree->pages : std::vector<Reference>()));
   if (new_tree) {
     sink.write_object(new_tree->root, new_tree->text());
-    free_number = std::max(free_number, new_tree->root.number + 1);
+    free.skip(new_tree->root);
   }
 
   // Objects written before the repair may have been the wrong ones.
@@ -222,7 +231,7 @@ Result<ByteChain, RewriteError> rewrite(const Reader& reader,
 
   std::string extra;
   if (encryptor) {
-    const Reference id{free_number, 0};
+    const Reference id{free.take(), 0};
     sink.write_object(id, encryptor->encrypt_dictionary());
     extra = fmt::format(" /Encrypt {}", write::write_reference(id));
   }
@@ -233,10 +242,25 @@ Result<ByteChain, RewriteError> rewrite(const Reader& reader,
   const Object* info = reader.trailer().get("Info");
   return std::move(sink).finish(
       *root->reference(),
-      info && info->reference() ? std::optional(*info->reference()) : std::nullopt, extra);
+      info && info->reference() ? std::optional(*info->reference()) : std::nullopt, extra,
+      std::move(free));
 }
 
-ObjectSink::ObjectSink(std::string_view version) {
+// --- The new file --------------------------------------------------------------------------------
+
+namespace {
+
+/// Readers unpack a whole stream for one object in it.
+constexpr size_t most_packed = 200, longest_pack = 1 << 18;
+
+void append_big_endian(std::string& text, uint64_t value, int width) {
+  for (int shift = (width - 1) * 8; shift >= 0; shift -= 8)
+    text += static_cast<char>(value >> shift);
+}
+
+}  // namespace
+
+ObjectSink::ObjectSink(std::string_view version, Packing packing) : packing_(packing) {
   bytes_.append(fmt::format("%PDF-{}\n%\xE2\xE3\xCF\xD3\n", version));
 }
 
@@ -246,6 +270,10 @@ void ObjectSink::begin(Reference id) {
 }
 
 void ObjectSink::write_object(Reference id, std::string_view text) {
+  // Signatures must be found where they stand.
+  if (packing_ == Packing::Yes && id.generation == 0 && text.size() < longest_pack &&
+      text.find("/ByteRange") == std::string_view::npos)
+    return pack(id.number, text);
   begin(id);
   bytes_.append(text);
   bytes_.append("\nendobj\n");
@@ -259,13 +287,39 @@ void ObjectSink::write_stream(Reference id, std::string_view dictionary, const S
   bytes_.append("\nendstream\nendobj\n");
 }
 
-ByteChain ObjectSink::finish(Reference root, std::optional<Reference> info,
-                             std::string_view extra) && {
-  std::ranges::sort(records_, {}, &Record::id);
-  const uint64_t start = bytes_.size();
+void ObjectSink::pack(uint32_t number, std::string_view text) {
+  open_pack_.numbers.push_back(number);
+  fmt::format_to(std::back_inserter(open_pack_.index), "{} {} ", number, open_pack_.bodies.size());
+  open_pack_.bodies += text;
+  open_pack_.bodies += '\n';
+  if (open_pack_.numbers.size() == most_packed || open_pack_.bodies.size() > longest_pack)
+    close_pack();
+}
+
+void ObjectSink::close_pack() {
+  if (open_pack_.numbers.empty()) return;
+  const size_t first = open_pack_.index.size();
+  packs_.push_back({std::move(open_pack_.numbers), first,
+                    deflate(open_pack_.index + open_pack_.bodies, DeflateEffort::Less)});
+  open_pack_ = {};
+}
+
+void ObjectSink::write_packs(FreeNumbers& free) {
+  close_pack();
+  for (ClosedPack& pack : packs_) {
+    const uint32_t container = free.take();
+    for (size_t i = 0; i < pack.numbers.size(); ++i)
+      records_.push_back({{pack.numbers[i], 0}, i, container});
+    const std::string dictionary =
+        fmt::format("<< /Type /ObjStm /N {} /First {} /Filter /FlateDecode /Length {} >>",
+                    pack.numbers.size(), pack.first, pack.data.size());
+    write_stream({container, 0}, dictionary, SourceBytes::own(std::move(pack.data)));
+  }
+}
+
+void ObjectSink::append_table(const std::string& trailer) {
   std::string text = "xref\n";
   const auto out = std::back_inserter(text);
-
   std::string lines = "0000000000 65535 f\r\n";  // object 0, the head of the free ones
   uint64_t first = 0, next = 1;
   const auto finish_section = [&] {
@@ -284,10 +338,52 @@ ByteChain ObjectSink::finish(Reference root, std::optional<Reference> info,
     ++next;
   }
   finish_section();
-  fmt::format_to(out, "trailer\n<< /Size {} /Root {}", next, write::write_reference(root));
-  if (info) text += " /Info " + write::write_reference(*info);
-  fmt::format_to(out, "{} >>\nstartxref\n{}\n%%EOF\n", extra, start);
+  fmt::format_to(out, "trailer\n<< /Size {}{} >>\n", next, trailer);
   bytes_.append(text);
+}
+
+void ObjectSink::append_stream_table(const std::string& trailer, uint32_t number) {
+  records_.push_back({{number, 0}, bytes_.size()});
+  std::ranges::sort(records_, {}, &Record::id);
+  const int width = bytes_.size() >> 32 ? 8 : 4;
+  std::string rows, index = "0 1";
+  rows += '\0';  // object 0, the head of the free ones
+  append_big_endian(rows, 0, width);
+  append_big_endian(rows, 0xFFFF, 2);
+  for (size_t i = 0; i < records_.size();) {
+    size_t end = i + 1;
+    while (end < records_.size() && records_[end].id.number == records_[end - 1].id.number + 1)
+      ++end;
+    fmt::format_to(std::back_inserter(index), " {} {}", records_[i].id.number, end - i);
+    for (; i < end; ++i) {
+      const Record& it = records_[i];
+      rows += it.container ? '\2' : '\1';
+      append_big_endian(rows, it.container ? it.container : it.offset, width);
+      append_big_endian(rows, it.container ? it.offset : it.id.generation, 2);
+    }
+  }
+  const std::string data = deflate(rows);
+  bytes_.append(fmt::format(
+      "{} 0 obj\n<< /Type /XRef /Size {} /W [1 {} 2] /Index [{}]{} /Filter "
+      "/FlateDecode /Length {} >>\nstream\n",
+      number, uint64_t{records_.back().id.number} + 1, width, index, trailer, data.size()));
+  bytes_.append(data);
+  bytes_.append("\nendstream\nendobj\n");
+}
+
+ByteChain ObjectSink::finish(Reference root, std::optional<Reference> info, std::string_view extra,
+                             FreeNumbers free) && {
+  std::string trailer = " /Root " + write::write_reference(root);
+  if (info) trailer += " /Info " + write::write_reference(*info);
+  trailer += extra;
+  write_packs(free);
+  std::ranges::sort(records_, {}, &Record::id);
+  const uint64_t start = bytes_.size();
+  if (packs_.empty())
+    append_table(trailer);
+  else
+    append_stream_table(trailer, free.take());
+  bytes_.append(fmt::format("startxref\n{}\n%%EOF\n", start));
   return std::move(bytes_);
 }
 

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_set>
 #include <vector>
 
 #include "pdf_engine/pdf/byte_chain.h"
@@ -33,10 +34,24 @@ RewriteError unreadable_because(ReadError cause);
 /// The version for the new header: the document's, but at least `minimum`.
 std::string header_version(const Reader& reader, std::string_view minimum);
 
+/// Numbers for new objects: those that no object has and no reference names.
+class FreeNumbers {
+ public:
+  FreeNumbers() = default;
+  FreeNumbers(uint32_t first, std::unordered_set<Reference> used)
+      : next_(first), used_(std::move(used)) {}
+  uint32_t take();
+  void skip(Reference id) { used_.insert(id); }
+
+ private:
+  uint32_t next_ = 1;
+  std::unordered_set<Reference> used_;
+};
+
 /// Calls `visit` once for each object that can be reached from the catalog, the document
 /// information and `more`, nearest first. References to objects that do not exist are not followed.
-/// Returns the lowest number above all visited objects that no reference names.
-Result<uint32_t, RewriteError> visit_reachable_objects(
+/// Returns the free numbers above all visited objects.
+Result<FreeNumbers, RewriteError> visit_reachable_objects(
     const Reader& reader,
     const std::function<Result<void, RewriteError>(const FetchedObject&)>& visit,
     std::vector<Reference> more = {});
@@ -44,21 +59,46 @@ Result<uint32_t, RewriteError> visit_reachable_objects(
 /// Takes the parts of a new file in order and remembers where each object begins.
 class ObjectSink {
  public:
+  /// What is no stream goes into streams of many objects, which take far less room. Readers of
+  /// version 1.4 know nothing of them.
+  enum class Packing : bool { No, Yes };
   /// `version` is "1.7".
-  explicit ObjectSink(std::string_view version);
+  explicit ObjectSink(std::string_view version, Packing packing = Packing::No);
 
   void write_object(Reference id, std::string_view text);
   /// `dictionary` tells the /Length of `data`.
   void write_stream(Reference id, std::string_view dictionary, const SourceBytes& data);
-  /// The cross-reference table and the trailer, which ends with the entries in `extra`.
-  ByteChain finish(Reference root, std::optional<Reference> info, std::string_view extra) &&;
+  /// The cross-reference table and the trailer, which ends with the entries in `extra`. `free` is
+  /// for what packing adds.
+  ByteChain finish(Reference root, std::optional<Reference> info, std::string_view extra,
+                   FreeNumbers free = {}) &&;
 
  private:
   struct Record {
     Reference id;
-    uint64_t offset;
+    uint64_t offset;  ///< or its place among the objects of the container
+    uint32_t container = 0;
+  };
+  /// Objects that become one stream.
+  struct Pack {
+    std::vector<uint32_t> numbers;
+    std::string index, bodies;
   };
   void begin(Reference id);
+  void pack(uint32_t number, std::string_view text);
+  void close_pack();
+  void write_packs(FreeNumbers& free);
+  void append_table(const std::string& trailer);
+  void append_stream_table(const std::string& trailer, uint32_t number);
+
+  Packing packing_;
+  Pack open_pack_;
+  struct ClosedPack {
+    std::vector<uint32_t> numbers;
+    size_t first;
+    std::string data;
+  };
+  std::vector<ClosedPack> packs_;
 
   ByteChain bytes_;
   std::vector<Record> records_;

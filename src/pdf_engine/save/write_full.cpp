@@ -155,7 +155,7 @@ Result<ByteChain, RewriteError> write_full(const Reader& reader, const PlanStrea
 
   std::vector<Kept> objects;
   std::vector<Waiting> streams;
-  TRY(visit_reachable_objects(
+  FreeNumbers free = TRY(visit_reachable_objects(
       reader, [&](const FetchedObject& object) -> Result<void, RewriteError> {
         if (job.is_cancelled()) return Err(RewriteError{"the work was stopped", {}});
         if (!object.is_stream) {
@@ -187,8 +187,11 @@ Result<ByteChain, RewriteError> write_full(const Reader& reader, const PlanStrea
     redirect(objects, duplicates, Unlisted::Stay);
   }
   const NewNumbers numbers = close_gaps(objects);
+  if (!numbers.empty()) free = FreeNumbers(static_cast<uint32_t>(numbers.size() + 1), {});
 
-  ObjectSink sink(header_version(reader, "1.0"));
+  // Files for archives may have to stay as simple as they are.
+  const std::string version = header_version(reader, "1.0");
+  ObjectSink sink(version, version >= "1.5" ? ObjectSink::Packing::Yes : ObjectSink::Packing::No);
   for (const Kept& object : objects) {
     if (object.data)
       sink.write_stream(object.id, object.text, *object.data);
@@ -204,7 +207,7 @@ Result<ByteChain, RewriteError> write_full(const Reader& reader, const PlanStrea
   const Object id = reader.resolve(reader.trailer(), "ID");
   return std::move(sink).finish(*present(reader.trailer().get("Root")),
                                 present(reader.trailer().get("Info")),
-                                id.array() ? "/ID" + short_text(id) : "");
+                                id.array() ? "/ID" + short_text(id) : "", std::move(free));
 }
 
 }  // namespace pdf_editor::pdf::save
