@@ -276,6 +276,10 @@ std::string_view ShownFont::glyph_name(uint32_t code) const {
   return known == names_.end() ? std::string_view() : known->second;
 }
 
+bool ShownFont::tells_width(uint32_t code) const {
+  return kind_ != Kind::Composite || default_width_ != 1 || glyph_widths_.contains(glyph(code));
+}
+
 double ShownFont::width(uint32_t code) const {
   if (kind_ != Kind::Composite) return code < 256 ? widths_[code] : 0;
   auto known = glyph_widths_.find(glyph(code));

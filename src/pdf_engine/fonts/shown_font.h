@@ -40,6 +40,9 @@ class ShownFont {
   double advance(uint32_t code) const;
   /// How wide the letter itself is; in vertical text that is another matter.
   double width(uint32_t code) const;
+  /// Composite fonts may leave that out: then all letters are one em wide, and the text pulls them
+  /// together by hand.
+  bool tells_width(uint32_t code) const;
   /// Vertical text: where the letter's own origin lies, seen from the pen.
   std::array<double, 2> vertical_origin(uint32_t code) const;
   /// Empty when nothing tells.

@@ -67,6 +67,9 @@ std::optional<NewLetter> LetterCase::from_page(const ShownFont& font, size_t ind
                                                const Style& style) {
   auto code = letters_of(font).find(character);
   if (!code) return std::nullopt;
+  // Only East Asian letters are really as wide as they are high.
+  constexpr char32_t first_square = 0x2E80;
+  if (character < first_square && !font.tells_width(code->value)) return std::nullopt;
   NewLetter letter{.character = character, .bytes = font.bytes_of(*code), .font = index};
   measure(letter, font.width(code->value), shown, style);
   return letter;
