@@ -61,6 +61,10 @@ Ticket<FlatDocument> flatten(const Engine& engine, DocumentId id, std::vector<ui
           const uint32_t number = copy.pages[copy.done++];
           auto page = copy.document->page(number);
           if (page) write_own_box(*page);
+          // These would keep everybody waiting for a minute: the pages become pictures.
+          constexpr int too_many_comments = 10'000;
+          if (page && pdfium.FPDFPage_GetAnnotCount(*page) > too_many_comments)
+            return Err(EngineError::failed("a page has too many comments"));
           // Some forms leave it to every program to draw what stands in their fields.
           const bool draws_fields = page && !is_crowded(*page);
           if (FPDF_FORMHANDLE form = draws_fields ? copy.document->form() : nullptr)
