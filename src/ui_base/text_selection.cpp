@@ -309,8 +309,7 @@ class WindowSelection {
 
   void offer_handles(Window& window) {
     using namespace touch_selection;
-    show({.owner = {},
-          .ends = [](Window& it) { return of(it).ends(); },
+    show({.ends = [](Window& it) { return of(it).ends(); },
           .move = [](Handle handle, Point to,
                      Window& it) { return of(it).move_handle(handle, to, it); },
           .let_go = [](Window& it) { of(it).end_drag(); },
@@ -318,7 +317,7 @@ class WindowSelection {
               [](Command command, Window& it) {
                 auto& selection = of(it);
                 if (command == Command::SelectAll) {
-                  selection.select_all(uint64_t(selection.anchor_->key), it);
+                  selection.select_all(selection.anchor_->key, it);
                   return;
                 }
                 app().platform().write_clipboard({.text = selection.text()});

@@ -21,7 +21,6 @@ struct Ends {
 };
 
 struct Target {
-  framework::EntityId owner;  ///< a new selection of the same owner keeps its handles
   std::function<std::optional<Ends>(framework::Window&)> ends;  ///< none: it is over
   /// Moves an end to where the middle of its caret should be; the answer is the end that is moved
   /// now, since one may pass the other.

@@ -30,6 +30,14 @@ TEST(Markdown, IsReadAndWrittenAgain) {
   EXPECT_EQ(to_markdown(read_markdown("9. a\n1. b")), "9. a\n10. b\n");
 }
 
+TEST(Markdown, NestsNoDeeperThanAnybodyWrites) {
+  std::string deep(20'000, '>');
+  EXPECT_LT(to_markdown(read_markdown(deep + " x")).size(), 20'000u);
+  std::string tags;
+  for (int i = 0; i < 10'000; ++i) tags += "<div>";
+  read_html(tags + "x");
+}
+
 TEST(Markdown, KnowsWhereThingsStand) {
   std::string text = "first\n\n- [ ] task\n\nlast";
   Blocks blocks = read_markdown(text, {}, 100);

@@ -129,7 +129,10 @@ TEST_F(CodeEditorTest, TokensStayWhole) {
   auto set = [&](CodeEditor& it) {
     it.set_tokens({{{4, 13}, "page", "12", "Page 12"}});
     it.set_token_presenter(
-        {.on_activate = [&](const auto&, const Bounds&, Window&) { ++activated; }});
+        {.render = [&](const InlineToken& token, bool) -> Element {
+           return editor->value().empty() ? SharedString() : token.label;
+         },
+         .on_activate = [&](const auto&, const Bounds&, Window&) { ++activated; }});
   };
   update(set);
   select(4, 4);

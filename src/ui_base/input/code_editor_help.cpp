@@ -159,7 +159,8 @@ void CodeEditor::typed(std::string_view text) {
   if (!support_.completions) return;
   bool starts = support_.is_completion_trigger
                     ? support_.is_completion_trigger(text)
-                    : word_around(caret().offset - text.size()).end >= caret().offset;
+                    : word_around(caret().offset - std::min(text.size(), caret().offset)).end >=
+                          caret().offset;
   if (starts) show_completions();
 }
 

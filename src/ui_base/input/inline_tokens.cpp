@@ -53,7 +53,15 @@ void InputBaseState::activate_selected_token(Window& window) {
   window.propagate();
 }
 
-Element InputBaseState::token_element(const InlineToken& token) {
+void InputBaseState::click_token(const InlineToken& token, const ClickEvent& event,
+                                 Window& window) {
+  bool is_known = std::ranges::find(tokens_.items(), token) != tokens_.items().end();
+  if (!is_known || event.modifiers.shift || event.modifiers.alt) return;
+  select(token.range);
+  activate_token(token, window);
+}
+
+Element InputBaseState::token_element(const InlineToken& token) const {
   const auto& theme = theme::Theme::current();
   TextRange selected = selection();
   bool is_selected = token.range.start < selected.end && selected.start < token.range.end;
@@ -78,27 +86,25 @@ Element InputBaseState::token_element(const InlineToken& token) {
     element.on_hover([show = token_presenter_.on_hover, token](bool is_hovered, Window& window) {
       show(token, is_hovered, window);
     });
-  return element.on_click(listener([this, token](const ClickEvent& event, Window& window) {
-    bool is_known = std::ranges::find(tokens_.items(), token) != tokens_.items().end();
-    if (!is_known || event.modifiers.shift || event.modifiers.alt) return;
-    select(token.range);
-    activate_token(token, window);
-  }));
+  return element.on_click([self = weak(this), token](const ClickEvent& event, Window& window) {
+    self.update([&](InputBaseState& it) { it.click_token(token, event, window); });
+  });
 }
 
 // --- In the element ------------------------------------------------------------------------------
 
 void InputElement::measure_tokens(Window& window) {
+  std::vector<TextRows::Inline> widths;
+  // Whoever draws the elements may read the text meanwhile.
+  if (state_->shows_tokens())
+    for (const InlineToken& token : std::vector(state_->tokens())) {
+      Element element = state_->token_element(token);
+      Size size = element.layout_as_root(
+          {AvailableSpace::max_content(), state_->style_.line_height}, window);
+      tokens_.push_back({element, token.range.start});
+      widths.push_back({token.range, std::max(size.width, 1.f)});
+    }
   state_.update([&](InputBaseState& state) {
-    std::vector<TextRows::Inline> widths;
-    if (state.shows_tokens())
-      for (const InlineToken& token : state.tokens_.items()) {
-        Element element = state.token_element(token);
-        Size size = element.layout_as_root(
-            {AvailableSpace::max_content(), state.style_.line_height}, window);
-        tokens_.push_back({element, token.range.start});
-        widths.push_back({token.range, std::max(size.width, 1.f)});
-      }
     if (state.rows_.set_inline_elements(std::move(widths))) ++state.version_;
   });
 }

@@ -1,8 +1,9 @@
 #include "ui_base/input/languages.h"
 
-#include <algorithm>
 #include <map>
 #include <string>
+
+#include "foundation/lower_case.h"
 
 namespace ui_base::input {
 namespace {
@@ -42,10 +43,7 @@ std::map<std::string, LanguageConfig, std::less<>> make_languages() {
 const LanguageConfig& language_config(std::string_view name) {
   static const auto languages = make_languages();
   static const LanguageConfig other = usual();
-  std::string lower(name);
-  std::ranges::transform(lower, lower.begin(), [](char c) {
-    return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-  });
+  std::string lower = foundation::lower_case(name);
   if (lower == "py") lower = "python";
   if (lower == "txt" || lower == "plain") lower = "text";
   auto found = languages.find(lower);

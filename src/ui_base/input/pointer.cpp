@@ -202,8 +202,7 @@ void InputBaseState::offer_handles(Window& window) {
   using namespace touch_selection;
   touched_ = selection();
   auto self = weak(this);
-  show({.owner = entity_id(),
-        .ends = [self](Window& it) -> std::optional<Ends> {
+  show({.ends = [self](Window& it) -> std::optional<Ends> {
           auto state = self.upgrade();
           return state ? state->handles(it) : std::nullopt;
         },

@@ -167,7 +167,9 @@ class InputBaseState : public framework::View {
   TextRange around_tokens(TextRange range) const;
   void activate_token(const InlineToken& token, framework::Window& window);
   void activate_selected_token(framework::Window& window);
-  framework::Element token_element(const InlineToken& token);
+  framework::Element token_element(const InlineToken& token) const;
+  void click_token(const InlineToken& token, const framework::ClickEvent& event,
+                   framework::Window& window);
 
   // Searching (search.cpp)
   void open_search(bool replace, framework::Window& window);

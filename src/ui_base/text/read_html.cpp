@@ -6,12 +6,14 @@
 #include <utility>
 
 #include "foundation/lower_case.h"
+#include "foundation/trim.h"
 #include "framework/color.h"
 #include "platform/late_library.h"
 #include "ui_base/text/readers.h"
 
 namespace ui_base::text {
 
+using foundation::trimmed;
 using Kind = Node::Kind;
 
 namespace {
@@ -43,12 +45,6 @@ std::span<GumboNode* const> children_of(const GumboNode* node) {
   const GumboVector& all =
       node->type == GUMBO_NODE_DOCUMENT ? node->v.document.children : node->v.element.children;
   return {reinterpret_cast<GumboNode**>(all.data), all.length};
-}
-
-std::string_view trimmed(std::string_view text) {
-  size_t start = text.find_first_not_of(" \t\r\n");
-  if (start == text.npos) return {};
-  return text.substr(start, text.find_last_not_of(" \t\r\n") - start + 1);
 }
 
 /// "background-color" of "color: red; background-color: yellow".
@@ -329,8 +325,7 @@ std::optional<Hsla> read_color(std::string_view text) {
       {"black", {0, 0, 0, 1}},
       {"white", {0, 0, 1, 1}},
       {"yellow", {0.13318777f, 0.95815897f, 0.53137255f, 1}}};
-  std::string name(trimmed(text));
-  name = foundation::lower_case(name);
+  std::string name = foundation::lower_case(trimmed(text));
   for (const auto& [known, color] : names)
     if (name == known) return color;
   if (!name.starts_with('#')) return std::nullopt;

@@ -26,11 +26,10 @@ struct FreeTree {
 };
 using Tree = std::unique_ptr<cmark_node, FreeTree>;
 
-Tree parse(std::string_view text, const ReadOptions& options) {
+Tree parse(std::string_view text) {
   static const bool registered = (CMARK(cmark_gfm_core_extensions_ensure_registered)(), true);
   (void)registered;
   int flags = CMARK_OPT_DEFAULT | CMARK_OPT_FOOTNOTES | CMARK_OPT_VALIDATE_UTF8;
-  (void)options;
   cmark_parser* parser = CMARK(cmark_parser_new)(flags);
   for (const char* name : {"table", "strikethrough", "autolink", "tasklist"})
     if (auto* extension = CMARK(cmark_find_syntax_extension)(name))
@@ -75,8 +74,11 @@ class Reader {
 
   Blocks blocks(cmark_node* parent) {
     Blocks all;
+    if (depth_ == kDeepest) return all;
+    ++depth_;
     for (cmark_node* it = first(parent); it; it = CMARK(cmark_node_next)(it))
       if (auto node = block(it)) all.push_back(std::move(*node));
+    --depth_;
     return all;
   }
 
@@ -220,7 +222,13 @@ class Reader {
 
   // --- Between words -----------------------------------------------------------------------------
 
-  InlineContent phrasing(cmark_node* parent) { return phrasing(first(parent), nullptr); }
+  InlineContent phrasing(cmark_node* parent) {
+    if (depth_ == kDeepest) return {};
+    ++depth_;
+    InlineContent content = phrasing(first(parent), nullptr);
+    --depth_;
+    return content;
+  }
 
   /// From `node` to its last sibling, or to `end`.
   InlineContent phrasing(cmark_node* node, cmark_node* end) {
@@ -312,6 +320,9 @@ class Reader {
     return content;
   }
 
+  /// Nobody nests so deep on purpose.
+  static constexpr int kDeepest = 100;
+  int depth_ = 0;
   std::string_view source_;
   const ReadOptions& options_;
   size_t offset_;
@@ -367,7 +378,7 @@ void mark_all(InlineContent& content, const TextMark& look) {
 Blocks read_markdown(std::string_view text, const ReadOptions& options, size_t offset) {
   Blocks blocks;
   if (library().is_there())
-    if (Tree tree = parse(text, options)) blocks = Reader(text, options, offset).blocks(tree.get());
+    if (Tree tree = parse(text)) blocks = Reader(text, options, offset).blocks(tree.get());
   if (blocks.empty() && text.find_first_not_of(" \t\r\n") != text.npos)
     blocks = {{.kind = Kind::Paragraph,
                .source = SourceRange{offset, offset + text.size()},

@@ -115,21 +115,40 @@ class Renderer {
     return all;
   }
 
+  /// Pictures that cannot be shown are what they say.
+  static InlineItem words_of(const InlineContent& content) {
+    if (content.size() == 1 && !content[0].picture) return content[0];
+    std::string text;
+    InlineItem all;
+    for (const InlineItem& item : content) {
+      for (TextMark mark : item.marks) {
+        mark.start += text.size(), mark.end += text.size();
+        all.marks.push_back(std::move(mark));
+      }
+      text += item.picture ? item.picture->description.view() : item.text.view();
+    }
+    all.text = SharedString(std::move(text));
+    return all;
+  }
+
   Element words(const InlineContent& content, const ElementId& id,
                 const std::vector<TextViewState::Fade>* fades = nullptr,
                 SharedString separator = "\n\n") const {
-    auto text_of = [&](size_t index) {
+    auto picture_of = [&](const InlineItem& item) {
+      return item.picture && view_.picture ? view_.picture(item.picture->source) : nullptr;
+    };
+    if (std::ranges::none_of(content, [&](auto& it) { return picture_of(it) != nullptr; })) {
+      InlineItem all = words_of(content);
       std::vector<text_selection::Link> links;
-      auto all = looks(content[index], links, fades);
-      return SelectableText{.id = id.child(SharedString(std::to_string(index))),
-                            .text = content[index].text,
-                            .looks = std::move(all),
+      auto styles = looks(all, links, fades);
+      return SelectableText{.id = id.child("0"),
+                            .text = all.text,
+                            .looks = std::move(styles),
                             .links = std::move(links),
                             .on_link = view_.on_link,
-                            .separator = index == 0 ? separator : SharedString(""),
+                            .separator = std::move(separator),
                             .view = owner_};
-    };
-    if (content.size() == 1 && !content[0].picture) return text_of(0);
+    }
     std::vector<FlowPart> parts;
     for (size_t i = 0; i < content.size(); ++i) {
       const InlineItem& item = content[i];
@@ -138,8 +157,7 @@ class Renderer {
         parts.push_back({.text = item.text, .looks = looks(item, links, fades)});
         continue;
       }
-      ImagePtr picture = view_.picture ? view_.picture(item.picture->source) : nullptr;
-      if (picture)
+      if (ImagePtr picture = picture_of(item))
         parts.push_back(
             {.picture = picture, .width = item.picture->width, .height = item.picture->height});
       else
