@@ -5,6 +5,7 @@
 #include "framework/app.h"
 #include "pdf_editor/document/new_file.h"
 #include "pdf_editor/export/export_sheet.h"
+#include "pdf_engine/joining/output_names.h"
 #include "ui/running_work.h"
 
 namespace pdf_editor::exporting {
@@ -21,9 +22,7 @@ namespace fs = std::filesystem;
 namespace {
 
 std::string name_of(const DocumentPtr& document) {
-  const std::string name = document->name().str();
-  const bool has_ending = name.ends_with(".pdf") || name.ends_with(".PDF");
-  return has_ending ? name.substr(0, name.size() - 4) : name;
+  return joining::without_ending(document->name().str());
 }
 
 Notice done(SharedString text, fs::path file) {

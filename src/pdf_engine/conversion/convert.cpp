@@ -36,8 +36,7 @@ std::optional<InputKind> input_kind(const std::filesystem::path& path) {
   const size_t dot = name.rfind('.');
   if (dot == name.npos || dot + 1 == name.size() || name.find('/', dot) != name.npos)
     return std::nullopt;
-  std::string ending = " " + name.substr(dot + 1) + " ";
-  ending = foundation::lower_case(ending);
+  const std::string ending = foundation::lower_case(" " + name.substr(dot + 1) + " ");
   if (ending.find(' ', 1) + 1 != ending.size()) return std::nullopt;
   for (const Endings& group : endings)
     if (group.names.find(ending) != group.names.npos) return group.kind;

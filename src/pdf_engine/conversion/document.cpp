@@ -6,6 +6,7 @@
 #include <array>
 
 #include "foundation/lower_case.h"
+#include "foundation/trim.h"
 #include "pdf_engine/engine/text_page.h"
 
 namespace pdf_editor::convert {
@@ -94,9 +95,7 @@ void detect_list_marker(Paragraph& paragraph) {
 }
 
 std::optional<uint8_t> heading_level_of_style(std::string_view name) {
-  std::string text = foundation::lower_case(name);
-  text.erase(text.begin(), std::ranges::find_if_not(text, is_space));
-  while (!text.empty() && is_space(text.back())) text.pop_back();
+  const std::string text = foundation::lower_case(foundation::trimmed(name));
   if (text == "title" || text == "titel") return 1;
   constexpr std::string_view names[] = {"heading", "überschrift", "Überschrift", "berschrift",
                                         "cmsor",   "címsor",      "nadpis",      "titre",

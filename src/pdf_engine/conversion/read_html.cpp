@@ -5,6 +5,7 @@
 #include <map>
 
 #include "foundation/lower_case.h"
+#include "foundation/trim.h"
 #include "pdf_engine/conversion/html_text.h"
 #include "pdf_engine/conversion/readers.h"
 #include "pdf_engine/pdf/source_bytes.h"
@@ -13,6 +14,7 @@
 namespace pdf_editor::convert {
 namespace {
 
+using foundation::trimmed;
 using html::Token;
 
 constexpr size_t most_elements = 1024, most_tables = 256;
@@ -26,13 +28,6 @@ constexpr std::string_view blocks_of_html =
     "fieldset legend details summary center dl dt dd ul ol li h1 h2 h3 h4 h5 h6 pre table caption "
     "thead tbody tfoot tr td th hr body html title textarea option menu hgroup listing ";
 
-std::string_view trimmed(std::string_view text) {
-  while (!text.empty() && std::isspace(static_cast<unsigned char>(text.front())))
-    text.remove_prefix(1);
-  while (!text.empty() && std::isspace(static_cast<unsigned char>(text.back())))
-    text.remove_suffix(1);
-  return text;
-}
 std::optional<float> number(std::string_view text) {
   text = trimmed(text);
   if (text.ends_with("px")) text.remove_suffix(2);

@@ -64,8 +64,7 @@ enum class Destination : uint8_t {
 struct Font {
   std::string name, encoding;
   bool is_symbol() const {
-    std::string small = name;
-    small = foundation::lower_case(small);
+    const std::string small = foundation::lower_case(name);
     return small.find("symbol") != small.npos || small.find("dings") != small.npos;
   }
 };
@@ -95,6 +94,7 @@ class RtfReader {
     while (at_ < bytes_.size() && !is_too_large()) step();
     if (is_too_large()) return Err(Failure::TooLarge);
     flush();
+    if (aside_) end_aside();  // the file ends inside it
     if (!paragraph_.runs.empty()) end_paragraph();
     end_table();
     append_notes(document_.blocks, std::move(notes_));
@@ -361,7 +361,8 @@ class RtfReader {
     if (word == "picscalex") picture_.x_scale = value ? number / 100 : 1;
     if (word == "picscaley") picture_.y_scale = value ? number / 100 : 1;
     if (word == "bin") {
-      const size_t size = std::min(bytes_.size() - at_, static_cast<size_t>(std::max(number, 0.f)));
+      const size_t size =
+          std::min(bytes_.size() - at_, static_cast<size_t>(std::max(value.value_or(0), 0)));
       picture_.bytes += bytes_.substr(at_, size);
       budget_.picture(size);
       at_ += size;

@@ -70,8 +70,7 @@ std::string decode_text(std::string_view bytes, std::string_view label) {
   if (bytes.starts_with("\xff\xfe")) return convert(bytes.substr(2), "UTF-16LE");
   if (bytes.starts_with("\xfe\xff")) return convert(bytes.substr(2), "UTF-16BE");
   if (!label.empty()) {
-    std::string name(label);
-    name = foundation::lower_case(name);
+    std::string name = foundation::lower_case(label);
     // Web pages mean the larger sets by these names, and cannot be UTF-16 when this was readable.
     if (name == "iso-8859-1" || name == "latin1" || name == "us-ascii" || name == "ascii")
       name = "windows-1252";

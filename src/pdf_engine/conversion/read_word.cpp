@@ -49,7 +49,6 @@ class WordReader {
       });
     pugi::xml_document body_part, styles, numbering;
     if (!TRY(load(main, body_part))) return Err(Failure::Damaged);
-    if (depth_of(body_part) > 256) return Err(Failure::TooLarge);
     folder_ = std::filesystem::path(main).parent_path().string();
     if (TRY(load(resolved(folder_, "styles.xml"), styles))) styles_.read(styles);
     if (TRY(load(resolved(folder_, "numbering.xml"), numbering))) numbering_.read(numbering);
@@ -146,7 +145,7 @@ class WordReader {
       pugi::xml_document part;
       if (std::ranges::none_of(notes_, [&](auto& it) { return it.first == kind; })) continue;
       const std::string name = resolved(folder_, kind + "s.xml");
-      if (!TRY(load(name, part)) || depth_of(part) > 256) continue;
+      if (!TRY(load(name, part))) continue;
       TRY(read_targets(name));
       const auto referred = notes_;  // notes may have notes, which nobody sees
       for (xml_node it : part.first_child().children()) {
@@ -172,6 +171,9 @@ class WordReader {
             .status == pugi::status_ok;
     for (xml_node it : part.children())
       if (it.type() == pugi::node_doctype) return false;
+    // What reads a part goes down with its elements.
+    constexpr size_t most_levels = 256;
+    if (depth_of(part) > most_levels) return Err(Failure::TooLarge);
     return is_fine;
   }
 

@@ -65,8 +65,7 @@ RunProps read_run_properties(pugi::xml_node properties) {
   const char* font = attribute(fonts, "ascii");
   if (!font) font = attribute(fonts, "hAnsi");
   if (font) {
-    std::string name(font);
-    name = foundation::lower_case(name);
+    const std::string name = foundation::lower_case(font);
     constexpr std::string_view known[] = {"courier", "consolas", "mono",
                                           "menlo",   "monaco",   "lucida console"};
     run.mono = std::ranges::any_of(known, [&](auto part) { return name.find(part) != name.npos; });

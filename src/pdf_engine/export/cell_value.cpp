@@ -6,10 +6,13 @@
 #include <chrono>
 #include <optional>
 
+#include "foundation/trim.h"
 #include "pdf_engine/engine/text_page.h"
 
 namespace pdf_editor::exports {
 namespace {
+
+using foundation::trimmed;
 
 constexpr std::array<std::string_view, 17> currencies{"HUF", "Ft", "EUR", "€",   "USD", "$",
                                                       "GBP", "£",  "CHF", "RON", "lei", "Lei",
@@ -24,22 +27,6 @@ size_t blank_at(std::string_view text) {
   if (text.empty()) return 0;
   std::string_view rest = text;
   return engine::is_white_space(engine::take_character(rest)) ? text.size() - rest.size() : 0;
-}
-std::string_view trim_start(std::string_view text) {
-  while (const size_t size = blank_at(text)) text.remove_prefix(size);
-  return text;
-}
-std::string_view trim_end(std::string_view text) {
-  while (!text.empty()) {
-    size_t start = text.size() - 1;
-    while (start > 0 && (static_cast<uint8_t>(text[start]) & 0xc0) == 0x80) --start;
-    if (!blank_at(text.substr(start))) break;
-    text = text.substr(0, start);
-  }
-  return text;
-}
-std::string_view trim(std::string_view text) {
-  return trim_end(trim_start(text));
 }
 
 std::optional<int> small_number(std::string_view digits) {
@@ -158,10 +145,10 @@ std::optional<CellValue> read_number(std::string_view text, bool decimal_comma) 
   bool negative = false;
   if (text.size() >= 2 && text.starts_with('(') && text.ends_with(')')) {
     negative = true;
-    text = trim(text.substr(1, text.size() - 2));
+    text = trimmed(text.substr(1, text.size() - 2));
   }
   const bool percent = text.ends_with('%');
-  if (percent) text = trim_end(text.substr(0, text.size() - 1));
+  if (percent) text = trimmed(text.substr(0, text.size() - 1));
   if (text.empty()) return std::nullopt;
 
   std::string_view before, behind;
@@ -169,7 +156,7 @@ std::optional<CellValue> read_number(std::string_view text, bool decimal_comma) 
     for (const std::string_view currency : currencies)
       if (text.starts_with(currency)) {
         before = currency;
-        text = trim_start(text.substr(currency.size()));
+        text = trimmed(text.substr(currency.size()));
         return;
       }
   };
@@ -177,29 +164,29 @@ std::optional<CellValue> read_number(std::string_view text, bool decimal_comma) 
     if (text.ends_with(currency)) {
       std::string_view rest = text.substr(0, text.size() - currency.size());
       while (rest.ends_with('.')) rest.remove_suffix(1);
-      rest = trim_end(rest);
+      rest = trimmed(rest);
       if (!rest.empty() && is_digit(rest.back())) {
         behind = currency, text = rest;
         break;
       }
     }
     if (text.starts_with(currency)) {
-      before = currency, text = trim_start(text.substr(currency.size()));
+      before = currency, text = trimmed(text.substr(currency.size()));
       break;
     }
   }
   // "$ (1,200)", as accounts have it.
   if (!before.empty() && text.size() > 2 && text.starts_with('(') && text.ends_with(')')) {
     negative = !negative;
-    text = trim(text.substr(1, text.size() - 2));
+    text = trimmed(text.substr(1, text.size() - 2));
   }
   constexpr std::string_view minus = "\u2212";
   if (text.starts_with('-') || text.starts_with(minus)) {
     negative = !negative;
-    text = trim_start(text.substr(text.starts_with('-') ? 1 : minus.size()));
+    text = trimmed(text.substr(text.starts_with('-') ? 1 : minus.size()));
   } else if (text.ends_with('-')) {
     negative = !negative;
-    text = trim_end(text.substr(0, text.size() - 1));
+    text = trimmed(text.substr(0, text.size() - 1));
   } else if (text.starts_with('+')) {
     text.remove_prefix(1);
     // "+36 30 123 4567" is a telephone number.
@@ -230,7 +217,7 @@ std::optional<CellValue> read_number(std::string_view text, bool decimal_comma) 
 }  // namespace
 
 CellValue cell_value(std::string_view text, bool decimal_comma) {
-  text = trim(text);
+  text = trimmed(text);
   if (text.empty()) return {};
   if (auto date = read_date(text)) return *date;
   if (auto number = read_number(text, decimal_comma)) return *number;

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/lower_case.h"
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/fonts/encodings.h"
 
@@ -278,9 +279,7 @@ void LineReader::read_font(int index) {
   style_.font = static_cast<uint16_t>(known - page_.fonts.begin());
   if (known == page_.fonts.end()) page_.fonts.push_back(name);
 
-  std::ranges::transform(name, name.begin(), [](char c) {
-    return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-  });
+  name = foundation::lower_case(name);
   auto named = [&](std::string_view word) { return name.find(word) != std::string::npos; };
   constexpr int force_bold = 0x40000, italic = 0x40;
   const int weight = pdfium.FPDFText_GetFontWeight(text_, index);

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/lower_case.h"
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/export/reading_direction.h"
 #include "pdf_engine/fonts/appearance_font.h"
@@ -113,10 +114,7 @@ std::string_view common_family(fonts::GenericClass look) {
 std::string family(std::string_view name) {
   if (name.size() > 7 && name[6] == '+') name.remove_prefix(7);
   name = name.substr(0, name.find_first_of(",-"));
-  std::string lower(name);
-  std::ranges::transform(lower, lower.begin(), [](char c) {
-    return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-  });
+  const std::string lower = foundation::lower_case(name);
   const auto begins = [&](auto... starts) { return (lower.starts_with(starts) || ...); };
   if (lower.empty() || lower.contains("helvetica") || lower == "arialmt" ||
       begins("symbol", "zapf"))

@@ -11,6 +11,7 @@
 #include <map>
 #include <memory>
 
+#include "foundation/lower_case.h"
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/export/cell_value.h"
 
@@ -52,10 +53,7 @@ class SheetNames {
     for (int n = 1;; ++n) {
       const std::string suffix = n == 1 ? "" : fmt::format(" ({})", n);
       std::string name = first_characters(wanted, 31 - suffix.size()) + suffix;
-      std::string key = name;
-      std::ranges::transform(key, key.begin(), [](char c) {
-        return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-      });
+      std::string key = foundation::lower_case(name);
       if (std::ranges::find(used_, key) != used_.end()) continue;
       used_.push_back(std::move(key));
       return name;

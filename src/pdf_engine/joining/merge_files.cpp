@@ -20,6 +20,13 @@ bool may_be_copied(const pdf::Reader& reader) {
   return !security.is_encrypted() || security.opened_as_owner || (security.permissions & copy);
 }
 
+OpenError open_error(convert::Failure failure) {
+  if (failure == convert::Failure::TooLarge) return OpenError::TooLargeToConvert;
+  // No password that a user gives here would open it.
+  if (failure == convert::Failure::Protected) return OpenError::Unreadable;
+  return OpenError::Damaged;
+}
+
 Result<pdf::SourceBytes, EngineError> bytes_of(const FileToJoin& file) {
   auto bytes = pdf::SourceBytes::read_file(file.path);
   if (!bytes) return Err(unusable(file, OpenError::Unreadable));
@@ -28,10 +35,7 @@ Result<pdf::SourceBytes, EngineError> bytes_of(const FileToJoin& file) {
   if (is_pdf || picture::format_of(*bytes) || !convert::input_kind(file.path))
     return std::move(*bytes);
   auto converted = convert::convert_to_pdf(file.path);
-  if (!converted)
-    return Err(unusable(file, converted.error() == convert::Failure::TooLarge
-                                  ? OpenError::TooLargeToConvert
-                                  : OpenError::Damaged));
+  if (!converted) return Err(unusable(file, open_error(converted.error())));
   return std::move(*converted);
 }
 

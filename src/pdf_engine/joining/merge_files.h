@@ -24,8 +24,8 @@ struct FileFacts {
   bool is_picture() const { return width > 0; }
 };
 
-/// Fails as joining would: for files that are damaged, or that their owner does not let others take
-/// pages from. Both are opened with the owner's password.
+/// Fails as joining would: for files that are damaged, and for those that their owner does not let
+/// others take pages from, unless the password is the owner's.
 Result<InputFile, engine::EngineError> read_file(const FileToJoin& file);
 Result<FileFacts, engine::EngineError> examine_file(const FileToJoin& file);
 

@@ -49,6 +49,7 @@ TEST(Conversion, ReadsRichText) {
            {R"({\rtf1{\fonttbl{\f0 Arial;}}{\*\unknown x}{\b b}\page n})", "<b>b</b> --- n"},
            {R"({\rtf1\trowd\cellx9\cellx18\intbl a\cell b\cell\row\pard c\par})", "[a|b] c"},
            {R"({\rtf1 a{\footnote\b n\par}b\par})", "a¹b === ¹ <b>n</b>"},
+           {R"({\rtf1 a{\footnote n)", "a¹ === ¹ n"},
        })
     EXPECT_EQ(outline(read_rtf(text)->blocks), expected) << text;
   EXPECT_EQ(read_rtf("<html>").error(), Failure::Damaged);
@@ -60,6 +61,10 @@ TEST(Conversion, ReadsWhatWordKeepsBesideTheText) {
   EXPECT_EQ(outline(document->blocks), "See¹ the page [cell] === ¹ a note");
   EXPECT_EQ(std::get<Paragraph>(document->blocks[0]).runs[1].link, "https://example.org");
   EXPECT_EQ(outline(document->frame.footer), std::string("Page ") + page_number);
+}
+
+TEST(Conversion, RefusesWordFilesThatAreNestedWithoutEnd) {
+  EXPECT_EQ(read_word(engine::read_file(test_file("deep-styles.docx"))).error(), Failure::TooLarge);
 }
 
 TEST(Conversion, FindsOutWhatATextIsWrittenIn) {
