@@ -11,7 +11,6 @@
 
 namespace pdf_editor::redact {
 
-using pdf::Dictionary;
 using pdf::Object;
 using pdf::ObjectText;
 using pdf::Reference;
