@@ -19,7 +19,8 @@ std::string secret_pdf() {
   };
   return pdf::small_pdf({
       "<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [9 0 R] /DA (/F 12 Tf 0 g) /DR << /Font "
-      "<< /F 4 0 R >> >> >> /StructTreeRoot 11 0 R >>",
+      "<< /F 4 0 R >> >> >> /StructTreeRoot 11 0 R /Names << /JavaScript << /Names "
+      "[(for Novak) << /S /JavaScript /JS (greet) >>] >> >> >>",
       "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 400 400] /Contents 5 0 R /StructParents 0 "
       "/Annots "
@@ -87,7 +88,8 @@ TEST_F(Redaction, FieldsOfProtectedDocumentsKeepTheirOtherWords) {
   const engine::PageKey before = document.pages->front().key;
   apply({.words = {"novak"}});
   EXPECT_NE(document.pages->front().key, before) << "the page is drawn anew";
-  EXPECT_THAT(saved(), AllOf(HasSubstr("/V (Ludmilla )"), HasSubstr("/T (Ludmilla)")));
+  EXPECT_THAT(saved(), AllOf(HasSubstr("/V (Ludmilla )"), HasSubstr("/T (Ludmilla)"),
+                             HasSubstr("/JS (greet)")));
 }
 
 TEST_F(Redaction, WhatLiesUnderAMarkIsGone) {
