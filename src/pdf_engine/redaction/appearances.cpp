@@ -161,7 +161,10 @@ PageCut cut_form(engine::ObjectEdits& objects, content::walk::Walk& walk, Refere
   PageCut cut = cut_text(model.page, places);
   cut_shapes(walk, id, placed, model.page, places, pictures, cut);
   text_edit::LetterCase letters(objects.reader(), model.page);
-  if (!text_edit::write_change(objects, model, cut.change, letters)) return {};
+  // Rather no drawing than one that still says what has to go.
+  if (!text_edit::write_change(objects, model, cut.change, letters))
+    objects.update().add_stream(id, "/Type /XObject /Subtype /Form /BBox [0 0 0 0]",
+                                pdf::SourceBytes());
   return cut;
 }
 
