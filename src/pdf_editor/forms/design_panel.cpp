@@ -51,8 +51,10 @@ TextKey kind_text(const FormField& field) {
       return "forms.option_button"_text;
     case FieldKind::Choice:
       return "forms.list"_text;
+    case FieldKind::Signature:
+      return "mark.signature"_text;
     default:
-      return "forms.select"_text;
+      return "forms.button"_text;
   }
 }
 
@@ -266,14 +268,13 @@ Element DesignTool::render(Window&) {
                                      .full_width = true,
                                      .on_click = std::move(on_click)});
   };
-  return panel.child(
-      selected.child(row()
-                         .gap(8)
-                         .margin_top(4)
-                         .child(button("form-duplicate", "forms.duplicate"_text, "icons/copy.svg",
-                                       listener([this] { duplicate(); })))
-                         .child(button("form-delete", "forms.delete"_text, "icons/trash.svg",
-                                       listener([this] { remove(); })))));
+  auto buttons = row().gap(8).margin_top(4);
+  if (can_duplicate(*item))
+    buttons.child(button("form-duplicate", "forms.duplicate"_text, "icons/copy.svg",
+                         listener([this] { duplicate(); })));
+  buttons.child(button("form-delete", "forms.delete"_text, "icons/trash.svg",
+                       listener([this] { remove(); })));
+  return panel.child(selected.child(buttons));
 }
 
 }  // namespace pdf_editor::forms::design

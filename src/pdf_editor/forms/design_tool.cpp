@@ -247,13 +247,17 @@ void DesignTool::move(const Item& item, Rect box) {
   notify();
 }
 
+bool DesignTool::can_duplicate(const Item& item) {
+  if (item.link) return !std::holds_alternative<std::monostate>(item.link->target);
+  return item.field->kind != FieldKind::PushButton && item.field->kind != FieldKind::Signature;
+}
+
 void DesignTool::duplicate() {
   const auto item = selected_item();
-  if (!item) return;
+  if (!item || !can_duplicate(*item)) return;
   const engine::PageEntry& page = (*viewer_->document()->pages())[item->page];
   AddField copy{.box = box_of_copy(item->box, {page.width, page.height})};
   if (item->link) {
-    if (std::holds_alternative<std::monostate>(item->link->target)) return;
     copy.kind = NewLink{item->link->target};
     return add(std::move(copy), item->page);
   }
@@ -275,7 +279,7 @@ void DesignTool::duplicate() {
       break;
     }
     default:
-      return;  // neither push buttons nor signatures can be made here
+      return;
   }
   copy.name = name_of_copy(field.name, names());
   copy.tooltip = field.tooltip;
@@ -370,11 +374,11 @@ viewer::MenuSubject DesignTool::fill_menu(const PagePoint& at, ui_component::men
                .on_choose = listener([this](Window& window) {
                  inputs_->input(Property::Name).update([&](auto& it) { it.focus(window); });
                })});
-  menu.item({.label = tr("forms.duplicate"), .on_choose = listener([this] { duplicate(); })})
-      .separator()
-      .item({.label = tr("forms.delete"),
-             .on_choose = listener([this] { remove(); }),
-             .danger = true});
+  if (can_duplicate(*item))
+    menu.item({.label = tr("forms.duplicate"), .on_choose = listener([this] { duplicate(); })});
+  if (item->field || can_duplicate(*item)) menu.separator();
+  menu.item(
+      {.label = tr("forms.delete"), .on_choose = listener([this] { remove(); }), .danger = true});
   return viewer::MenuSubject::Mark;
 }
 

@@ -72,6 +72,8 @@ class DesignTool : public tool::Tool {
   void add(AddField field, size_t page);
   void draw(const Stroke& stroke);
   void move(const Item& item, engine::Rect box);
+  /// Neither push buttons nor signatures can be made here, nor links that do something else.
+  static bool can_duplicate(const Item& item);
   void duplicate();
   void remove();
   void press_key(const framework::KeyDownEvent& event, framework::Window& window);

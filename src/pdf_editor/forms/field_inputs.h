@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <functional>
 #include <optional>
 
 #include "pdf_editor/forms/design_rules.h"
@@ -22,7 +21,6 @@ class FieldInputs : public framework::Model {
   const framework::Entity<ui_base::input::InputBaseState>& input(Property property) const {
     return inputs_[static_cast<size_t>(property)].state;
   }
-  std::optional<pdf::Reference> owner() const { return owner_; }
 
   /// What is being typed stays when the same field is shown again.
   void show(const engine::FormField& field);

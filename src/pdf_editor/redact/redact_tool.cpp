@@ -152,7 +152,7 @@ Task<void> RedactTool::ask_and_redact() {
   if (auto left = co_await places_left(document()->engine(), document()->engine_id(), {areas}))
     if (const std::string text = describe(*left); !text.empty()) detail += "\n\n" + text;
   Task<std::optional<size_t>> question;
-  window().update([&](Window& it) {
+  const bool is_open = window().update([&](Window& it) {
     question =
         ui_component::dialog::ask({.level = PromptOptions::Level::Critical,
                                    .message = tr("redact.question").str(),
@@ -161,6 +161,7 @@ Task<void> RedactTool::ask_and_redact() {
                                                {Button::Kind::Cancel, tr("common.cancel").str()}}},
                                   it);
   });
+  if (!is_open) co_return;
   is_working_ = co_await std::move(question) == 0u;
   notify();
   const bool done = is_working_ && co_await document::change(document(), Redact{areas}, window());

@@ -54,9 +54,8 @@ void put_in_order(std::vector<certstore::Certificate>& certificates) {
   for (const auto& certificate : certificates) {
     if (std::ranges::find(rows, certificate, &Row::certificate) != rows.end()) continue;
     const auto summary = CertificateSummary::of(certificate);
-    std::string name = summary.subject_name;
-    name = foundation::lower_case(name);
-    rows.push_back({!is_usable(certificate, summary), name, -summary.not_after, certificate});
+    rows.push_back({!is_usable(certificate, summary), foundation::lower_case(summary.subject_name),
+                    -summary.not_after, certificate});
   }
   std::ranges::stable_sort(
       rows, {}, [](const Row& it) { return std::tie(it.is_unusable, it.name, it.ends); });

@@ -17,12 +17,6 @@ using text_edit::PageText;
 
 namespace {
 
-void add(pdf::Rect& box, Place at) {
-  box = {std::min(box.left, at.x), std::min(box.bottom, at.y), std::max(box.right, at.x),
-         std::max(box.top, at.y)};
-}
-constexpr pdf::Rect nowhere{INFINITY, INFINITY, -INFINITY, -INFINITY};
-
 using text_edit::Line;
 
 void add_place(const PageText& text, const Line& line, size_t start, size_t end,
@@ -34,11 +28,9 @@ void add_place(const PageText& text, const Line& line, size_t start, size_t end,
     right = std::max(right, text_edit::right_of(text, line, line.sources[i]));
   }
   if (!(left < right)) return;
-  pdf::Rect box = nowhere;
-  for (double x : {left, right})
-    for (double y : {line.base - 0.25 * line.size, line.base + 0.8 * line.size})
-      add(box, line.place(x, y));
-  places.push_back(box);
+  places.push_back(
+      content::bounds({line.along.x, line.along.y, line.up.x, line.up.y, 0, 0},
+                      {left, line.base - 0.25 * line.size, right, line.base + 0.8 * line.size}));
 }
 
 bool is_hyphen(char32_t character) {
@@ -134,10 +126,9 @@ void add_runs(const PageText& text, const Words& words, bool joined,
       const auto& shown = text.shown[glyph.shown];
       Place up = shown.matrix.turn(0, shown.state.size);
       if (up.length() > 0) up = up * (shown.size / up.length());
-      pdf::Rect box = nowhere;
-      for (double x : {0.0, glyph.width})
-        for (double y : {-0.2, 0.75}) add(box, glyph.origin + shown.along * x + up * y);
-      places.push_back(box);
+      places.push_back(content::bounds(
+          {shown.along.x, shown.along.y, up.x, up.y, glyph.origin.x, glyph.origin.y},
+          {0, -0.2, glyph.width, 0.75}));
     }
 }
 
@@ -170,7 +161,10 @@ PageCut cut_form(engine::ObjectEdits& objects, content::walk::Walk& walk, Refere
   PageCut cut = cut_text(model.page, places);
   cut_shapes(walk, id, placed, model.page, places, pictures, cut);
   text_edit::LetterCase letters(objects.reader(), model.page);
-  if (!text_edit::write_change(objects, model, cut.change, letters)) return {};
+  // Rather no drawing than one that still says what has to go.
+  if (!text_edit::write_change(objects, model, cut.change, letters))
+    objects.update().add_stream(id, "/Type /XObject /Subtype /Form /BBox [0 0 0 0]",
+                                pdf::SourceBytes());
   return cut;
 }
 

@@ -4,14 +4,15 @@
 
 #include <algorithm>
 
+#include "pdf_engine/pdf/edit.h"
 #include "pdf_engine/pdf/leaf_entries.h"
 #include "pdf_engine/pdf/object_copy.h"
+#include "pdf_engine/pdf/parse.h"
 #include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::redact {
 
-using pdf::Dictionary;
 using pdf::Object;
 using pdf::ObjectText;
 using pdf::Reference;
@@ -24,6 +25,23 @@ bool holds(const Words& words, const Object& value) {
   return words.take_out_of(text);
 }
 
+/// The value as it stands in `target`: encrypted where the document is.
+std::string text_in(const pdf::Reader& reader, Reference target, const Object& value) {
+  std::string text = pdf::write::write_value(value);
+  pdf::parse::Cursor cursor{text};
+  const auto written = pdf::parse::parse_value(cursor);
+  if (!written || !reader.security().is_encrypted()) return text;
+  const pdf::Span all{0, text.size()};
+  std::vector<pdf::edit::ByteEdit> edits;
+  pdf::edit::replace_strings(
+      written->value, all,
+      [&](std::string_view bytes) {
+        return security::encrypt_string(reader.security(), target, bytes);
+      },
+      edits);
+  return pdf::edit::apply_edits(std::move(edits), text, all).value();
+}
+
 /// The names of one of the document's name trees, which then stands in one piece. Answers the new
 /// name for each that is changed.
 Renamed rename_in_tree(engine::ObjectEdits& objects, const char* tree, const Words& words) {
@@ -33,6 +51,7 @@ Renamed rename_in_tree(engine::ObjectEdits& objects, const char* tree, const Wor
   const auto lists = names ? reader.resolve_dictionary(*names) : std::nullopt;
   const Object* root = lists ? lists->get(tree) : nullptr;
   if (!root) return {};
+  const Reference holder = names->reference() ? *names->reference() : catalog->id;
   Renamed renamed;
   std::vector<std::pair<std::string, std::string>> entries;
   for (const auto& [key, value] : pdf::leaf_entries(reader, *root, "Names")) {
@@ -42,7 +61,7 @@ Renamed rename_in_tree(engine::ObjectEdits& objects, const char* tree, const Wor
       renamed[*key.string()] = pdf::text_string(fmt::format("{} {}", name, entries.size() + 1));
     const auto changed = renamed.find(*key.string());
     entries.emplace_back(changed == renamed.end() ? *key.string() : changed->second,
-                         pdf::write::write_value(value));
+                         text_in(reader, holder, value));
   }
   if (renamed.empty()) return {};
   std::ranges::stable_sort(entries, {}, [](const auto& it) { return it.first; });
@@ -50,9 +69,9 @@ Renamed rename_in_tree(engine::ObjectEdits& objects, const char* tree, const Wor
   for (const auto& [name, value] : entries) text.string(name).literal(" " + value + " ");
   text.literal("] >>");
   if (names->reference())
-    objects.set(*names->reference(), tree, text);
+    objects.set(holder, tree, text);
   else
-    objects.update().set_value(catalog->id, {"Names", tree}, text);
+    objects.update().set_value(holder, {"Names", tree}, text);
   return renamed;
 }
 

@@ -12,6 +12,7 @@ namespace pdf_editor::redact {
 
 using pdf::Dictionary;
 using pdf::Object;
+using pdf::ObjectText;
 using pdf::Reader;
 using pdf::Reference;
 
@@ -54,22 +55,20 @@ void collect_outside(const Object& value, std::string_view key,
   }
 }
 
-/// "(text)" with its special bytes escaped; encrypted by whoever writes it.
-std::string literal(std::string_view bytes) {
-  std::string text = "<";
-  for (char byte : bytes) text += fmt::format("{:02X}", static_cast<uint8_t>(byte));
-  return text + ">";
-}
-
 class Forgetter {
  public:
-  Forgetter(const Words& everywhere, const Words& spoken, const Words& labels,
+  Forgetter(const Reader& reader, const Words& everywhere, const Words& spoken, const Words& labels,
             const Renamed& places)
-      : everywhere_(everywhere), spoken_(spoken), labels_(labels), places_(places) {}
+      : reader_(reader),
+        everywhere_(everywhere),
+        spoken_(spoken),
+        labels_(labels),
+        places_(places) {}
 
   std::vector<pdf::edit::ByteEdit> edits_for(const pdf::FetchedObject& object, std::string_view key,
                                              bool is_element) {
     edits_.clear();
+    object_ = object.id;
     visit(object.value, object.span, key, is_element, 0);
     return std::move(edits_);
   }
@@ -92,7 +91,7 @@ class Forgetter {
       // Fields are found by their names, which cannot be empty.
       if (key == "T" && text.empty()) text = fmt::format("field {}", ++renamed_);
       if ((key == "F" || key == "UF") && text.empty()) text = "file";
-      pdf::edit::push_edit(edits_, span, literal(pdf::text_string(text)));
+      pdf::edit::push_edit(edits_, span, written(ObjectText().text(text)));
     } else if (const auto* elements = value.array()) {
       for (const pdf::Spanned& element : *elements)
         visit(element.value, element.span, key, is_element, depth + 1);
@@ -130,12 +129,20 @@ class Forgetter {
     const std::string* name = text ? text : place->value.name();
     const auto renamed = name ? places_.find(*name) : places_.end();
     if (renamed != places_.end())
-      pdf::edit::push_edit(edits_, place->value_span(),
-                           text ? literal(renamed->second) : "/" + renamed->second);
+      pdf::edit::push_edit(
+          edits_, place->value_span(),
+          text ? written(ObjectText().string(renamed->second)) : "/" + renamed->second);
   }
 
+  /// Encrypted where the document is.
+  std::string written(const ObjectText& text) const {
+    return text.render(reader_.security(), object_);
+  }
+
+  const Reader& reader_;
   const Words &everywhere_, &spoken_, &labels_;
   const Renamed& places_;
+  Reference object_;
   std::vector<pdf::edit::ByteEdit> edits_;
   int renamed_ = 0;
 };
@@ -190,7 +197,7 @@ void forget_texts(engine::ObjectEdits& objects, const Words& everywhere, const W
   if (everywhere.empty() && elements.empty()) return;
   const Reader& reader = objects.reader();
   auto info = reader.trailer().get("Info");
-  Forgetter forgetter(everywhere, spoken, labels, places);
+  Forgetter forgetter(reader, everywhere, spoken, labels, places);
   std::map<Reference, std::string> outside;
   if (!everywhere.empty())
     for (Reference id : reader.live_object_ids())

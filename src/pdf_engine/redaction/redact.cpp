@@ -162,6 +162,7 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
     text_edit::PageModel model{.page = text_edit::read_page_text(walk, page)};
     for (const pdf::Rect& place : places_of(model.page, everywhere)) places.push_back(place);
     cut_notes(*edits, walk, page, places, everywhere, pictures);
+    edits->touch(engine_page);  // also where notes alone have lost words
     if (places.empty()) {
       cut_unread(objects, walk, users, engine_page, {}, everywhere, pictures);
       continue;
@@ -185,7 +186,6 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
     if (auto object = objects.reader().get_object(page.page))
       for (const char* copy : {"Thumb", "PieceInfo"})
         if (object->dictionary()->get(copy)) objects.remove(page.page, copy);
-    edits->touch(engine_page);
   }
   if (redacted.empty() && everywhere.empty()) return Err(EngineError(Kind::NotApplicable));
   empty_leftovers(objects, users, redacted, replaced, drawn);
