@@ -73,6 +73,7 @@ class EditTool : public tool::Tool {
   Task<void> read(engine::PageKey page);
   std::optional<Target> target_at(engine::PageKey page, framework::Point at);
   const EditablePage* page_of(const Target& target) const;
+  bool is_on_corner(framework::Point at) const;
 
   enum class May : uint8_t { EditAll, EditText };
   Task<void> press_at(viewer::PagePoint at, May may = May::EditAll);

@@ -65,6 +65,13 @@ TEST_F(EditToolTest, TypesWhereTheTextStands) {
   wait_for_page();
 }
 
+TEST_F(EditToolTest, TakesADoubleClickOnAPageThatIsStillBeingRead) {
+  open(viewer::numbered_pages(1));
+  click(0, {100, 135});
+  click(0, {100, 135});
+  pages->desktop.wait_until([&] { return is_open(); });
+}
+
 TEST_F(EditToolTest, AClickEditsATextWithoutTheTool) {
   pages.emplace(viewer::numbered_pages(1));
   host =
