@@ -40,7 +40,11 @@ EditTool::EditTool(Entity<viewer::PdfViewer> viewer) : viewer_(std::move(viewer)
     if (editor_ && !editor_->is_frozen())
       if (const auto position = document()->position_of(editor_->text().page().id))
         editor_.update([&](TextEditor& it) { it.text().follow(*key(*position)); });
-    if (picture_ && !document()->position_of(picture_->page.id)) picture_.reset();
+    if (picture_) {
+      const auto position = document()->position_of(picture_->page.id);
+      // It may lie elsewhere now, as after Undo.
+      if (!position || (!changes_picture_ && picture_->page != *key(*position))) picture_.reset();
+    }
     notify();
   });
 }
@@ -347,7 +351,7 @@ void EditTool::close_editor() {
 /// False if the user must look first: the text would run into another one, or was refused.
 Task<bool> EditTool::apply_text() {
   Entity<TextEditor> editor = editor_;
-  if (editor->is_frozen()) co_return true;  // it is on its way
+  if (!editor || editor->is_frozen()) co_return true;  // it is closed, or on its way
   auto edit = editor->edit();
   if (!edit) {
     close_editor();
@@ -385,12 +389,14 @@ Task<bool> EditTool::commit() {
 // --- Pictures ------------------------------------------------------------------------------------
 
 Task<void> EditTool::move_picture(ChosenPicture picture) {
+  changes_picture_ = true;
   const bool done = co_await document::change(document(),
                                               text_edit::ChangePicture{.page = picture.page,
                                                                        .picture = picture.index,
                                                                        .old_box = picture.box,
                                                                        .new_box = picture.shown},
                                               window());
+  changes_picture_ = false;
   if (!picture_ || picture_->index != picture.index) co_return;
   const auto position = document()->position_of(picture.page.id);
   if (done && position) {
@@ -431,12 +437,14 @@ Task<void> EditTool::replace_picture() {
     co_return;
   }
   const engine::Rect place = text_edit::fitted(picture.box, *image);
+  changes_picture_ = true;
   const bool done = co_await document::change(document(),
                                               text_edit::ChangePicture{.page = picture.page,
                                                                        .picture = picture.index,
                                                                        .old_box = picture.box,
                                                                        .image = std::move(image)},
                                               window());
+  changes_picture_ = false;
   const auto position = document()->position_of(picture.page.id);
   if (!done || !position || !picture_ || picture_->index != picture.index) co_return;
   picture_->page = (*document()->pages())[*position].key;

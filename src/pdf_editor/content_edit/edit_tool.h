@@ -105,6 +105,7 @@ class EditTool : public tool::Tool {
   bool warned_ = false;
   bool has_panel_ = true;
   std::optional<ChosenPicture> picture_;
+  bool changes_picture_ = false;  ///< its new place is known once that is done
   std::optional<Drag> drag_;
   bool is_pressed_ = false;
   bool adds_text_ = false;
