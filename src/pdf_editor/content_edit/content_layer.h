@@ -5,7 +5,8 @@
 
 namespace pdf_editor::content_edit {
 
-/// What the menu of a page offers for the texts and pictures on it.
+/// What can be done with the texts and pictures of a page while no tool is open: the page's menu
+/// offers it, and a click on a text edits that.
 class ContentLayer : public viewer::PageLayer {
  public:
   explicit ContentLayer(framework::Entity<viewer::PdfViewer> viewer) : viewer_(std::move(viewer)) {}

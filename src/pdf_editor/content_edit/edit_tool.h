@@ -73,6 +73,7 @@ class EditTool : public tool::Tool {
   Task<void> read(engine::PageKey page);
   std::optional<Target> target_at(engine::PageKey page, framework::Point at);
   const EditablePage* page_of(const Target& target) const;
+  bool is_on_corner(framework::Point at) const;
 
   enum class May : uint8_t { EditAll, EditText };
   Task<void> press_at(viewer::PagePoint at, May may = May::EditAll);
@@ -104,6 +105,7 @@ class EditTool : public tool::Tool {
   bool warned_ = false;
   bool has_panel_ = true;
   std::optional<ChosenPicture> picture_;
+  bool changes_picture_ = false;  ///< its new place is known once that is done
   std::optional<Drag> drag_;
   bool is_pressed_ = false;
   bool adds_text_ = false;

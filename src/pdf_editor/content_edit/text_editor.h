@@ -17,7 +17,7 @@ class TextEditor : public framework::View {
  public:
   explicit TextEditor(TextOnPage text);
 
-  /// `caret`: a place on the page; else all of a new text is selected.
+  /// `caret`: a place on the page; none: at the start.
   void start(std::optional<framework::Point> caret, framework::Window& window);
   const std::string& value() const { return input_->value(); }
   void set_value(std::string_view value);
@@ -49,7 +49,6 @@ class TextEditor : public framework::View {
   };
   std::array<Square, 3> handles() const;
   ui_base::input::TextRows::Breaker breaker() const;
-  void change(auto f);
   void resize(float by);
 
   framework::Element input() const;

@@ -16,14 +16,8 @@ using ui::Notice;
 namespace {
 
 SharedString message(Failure failure) {
-  switch (failure) {
-    case Failure::NotInstalled:
-      return tr("recognise.not_installed");
-    case Failure::NoLanguage:
-      return tr("recognise.no_language");
-    default:
-      return tr("recognise.failed");
-  }
+  return tr(failure == Failure::NotInstalled ? "recognise.not_installed"_text
+                                             : "recognise.failed"_text);
 }
 
 /// The document's pages that have no text yet; none if that could not be found out.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "foundation/lower_case.h"
 #include "pdf_engine/conversion/convert.h"
 
 namespace pdf_editor::batch {
@@ -15,10 +16,7 @@ constexpr size_t most_files = 20'000;
 constexpr int most_depth = 12;
 
 bool can_be_used(const fs::path& file) {
-  const std::string ending = file.extension().string();
-  return ending.size() == 4 &&
-             std::ranges::equal(ending, std::string_view(".pdf"),
-                                [](unsigned char a, char b) { return std::tolower(a) == b; }) ||
+  return foundation::lower_case(file.extension().string()) == ".pdf" ||
          convert::input_kind(file).has_value();
 }
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "foundation/trim.h"
 #include "pdf_engine/export/format.h"
 
 namespace pdf_editor::batch {
@@ -13,12 +14,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-void trim(std::string& text) {
-  constexpr const char* blank = " \t\r\n\f\v";
-  text.erase(0, text.find_first_not_of(blank));
-  text.erase(text.find_last_not_of(blank) + 1);
-}
-
 /// A path by which a file is known, however somebody has written it.
 fs::path plain(const fs::path& path) {
   std::error_code error;
@@ -26,19 +21,14 @@ fs::path plain(const fs::path& path) {
   return error ? path.lexically_normal() : folder / path.filename();
 }
 
-}  // namespace
-
-namespace {
-
 std::string name_with(const std::string& own, const std::string& pattern) {
-  std::string name = pattern;
-  trim(name);
+  std::string name(foundation::trimmed(pattern));
   constexpr std::string_view place = "{name}";
   for (size_t at = 0; (at = name.find(place, at)) != std::string::npos; at += own.size())
     name.replace(at, place.size(), own);
   for (char& character : name)
     if (std::string_view("\"*/:<>?\\|").find(character) != std::string_view::npos) character = '-';
-  trim(name);
+  name = std::string(foundation::trimmed(name));
   name.erase(0, std::min(name.find_first_not_of('.'), name.size()));
   return name.empty() ? own : name;
 }

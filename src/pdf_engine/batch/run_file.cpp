@@ -127,9 +127,7 @@ class FileRun {
   }
 
   Results run() {
-    std::string ending = input_.extension().string();
-    ending = foundation::lower_case(ending);
-    const bool is_pdf = ending == ".pdf";
+    const bool is_pdf = foundation::lower_case(input_.extension().string()) == ".pdf";
     if (is_pdf && job_.action == BatchAction::Convert &&
         job_.convert_to == ConvertTarget::PdfFromPictures)
       return Err(BatchFailure::AlreadyPdf);

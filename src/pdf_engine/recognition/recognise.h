@@ -44,7 +44,7 @@ struct RecognisedPage {
   std::vector<RecognisedWord> words;
 };
 
-enum class Failure : uint8_t { NotInstalled, NoLanguage, Cancelled, Failed };
+enum class Failure : uint8_t { NotInstalled, Cancelled, Failed };
 
 /// Reads a page; blocks. One without text has no words.
 Result<RecognisedPage, Failure> recognise_page(const engine::Engine& engine,

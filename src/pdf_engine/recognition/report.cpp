@@ -1,6 +1,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "foundation/trim.h"
 #include "pdf_engine/recognition/recognise.h"
 
 namespace pdf_editor::recognise {
@@ -45,9 +46,7 @@ std::string plain_text(std::string_view markup) {
       }
     if (!is_entity) text += markup[i++];
   }
-  const size_t first = text.find_first_not_of(" \t\r\n");
-  if (first == text.npos) return "";
-  return text.substr(first, text.find_last_not_of(" \t\r\n") - first + 1);
+  return std::string(foundation::trimmed(text));
 }
 
 struct Line {

@@ -74,15 +74,8 @@ EditResult AddTextLayer::apply(EngineState& state, EngineDocument& document) con
   for (Layer& layer : layers) {
     const text_edit::PageText& page = layer.model.page;
     if (page.streams.empty()) return Err(EngineError::failed("the page could not be read"));
-    std::string before, after;
-    for (int i = 0; i <= page.missing_saves; ++i) before += "q ";
-    if (page.open_text) after += " ET";
-    for (int i = 0; i <= page.open_saves; ++i) after += " Q";
-    after += " q BT 3 Tr /% 1 Tf" + layer.text + " ET Q ";
-    const uint64_t end = page.streams.front().content.size();
     text_edit::PageChange change;
-    change.content.push_back({0, {0, 0}, before});
-    change.content.push_back({0, {end, end}, after, *written, "Font"});
+    text_edit::draw_on_top(page, change, "BT 3 Tr /% 1 Tf" + layer.text + " ET", *written);
     text_edit::LetterCase letters(objects->reader(), page);
     TRY(text_edit::write_change(*objects, layer.model, change, letters));
   }
