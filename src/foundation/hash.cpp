@@ -44,6 +44,11 @@ std::string to_hex(std::span<const uint8_t> bytes) {
   return text;
 }
 
+bool is_sha256_text(std::string_view text) {
+  return text.size() == 2 * sizeof(Sha256) &&
+         text.find_first_not_of("0123456789abcdef") == text.npos;
+}
+
 uint64_t quick_hash(std::string_view bytes, uint64_t seed) {
   uint64_t hash = seed ^ (bytes.size() * 0x9e3779b97f4a7c15ULL);
   while (bytes.size() >= 8) {

@@ -27,6 +27,8 @@ class Sha256Stream {
 
 /// Lower-case hexadecimal digits.
 std::string to_hex(std::span<const uint8_t> bytes);
+/// The form in which `to_hex` writes a Sha256.
+bool is_sha256_text(std::string_view text);
 
 /// A quick hash for tables in memory: not stable between versions, not secure.
 uint64_t quick_hash(std::string_view bytes, uint64_t seed = 0);

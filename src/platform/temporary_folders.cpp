@@ -16,6 +16,8 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr std::string_view prefixes[] = {"mail-", "scan-"};
+/// Copies of documents that a job removes at its end, unless the program ends before.
+constexpr std::string_view job_files[] = {"print-", "translate-"};
 
 std::mutex mutex;
 std::vector<fs::path> own_folders;
@@ -45,14 +47,21 @@ void sweep_temporary_folders(const fs::path& parent, OwnFolders own) {
   for (fs::directory_iterator it(parent, error), end; !error && it != end; it.increment(error)) {
     std::error_code unknown;
     const auto changed = it->last_write_time(unknown);
+    if (unknown) continue;
+    const auto age = fs::file_time_type::clock::now() - changed;
+    const auto type = it->symlink_status(unknown).type();
     const std::string name = it->path().filename().string();
-    if (!unknown && std::ranges::any_of(prefixes, [&](auto it) { return name.starts_with(it); }) &&
-        it->symlink_status(unknown).type() == fs::file_type::directory &&
-        fs::file_time_type::clock::now() - changed > std::chrono::hours(1) &&
-        std::ranges::find(spared, it->path()) == spared.end())
-      old.push_back(it->path());
+    const auto begins_with = [&](const auto& beginnings) {
+      return std::ranges::any_of(beginnings, [&](auto it) { return name.starts_with(it); });
+    };
+    const bool is_old_folder = type == fs::file_type::directory && begins_with(prefixes) &&
+                               age > std::chrono::hours(1) &&
+                               std::ranges::find(spared, it->path()) == spared.end();
+    const bool is_left_file =
+        type == fs::file_type::regular && begins_with(job_files) && age > std::chrono::hours(24);
+    if (is_old_folder || is_left_file) old.push_back(it->path());
   }
-  for (const fs::path& folder : old) fs::remove_all(folder, error);
+  for (const fs::path& path : old) fs::remove_all(path, error);
 }
 
 void sweep_temporary_folders(std::string_view app) {

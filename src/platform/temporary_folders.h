@@ -17,7 +17,8 @@ enum class FolderUse : uint8_t { Mail, Scan };
 Result<std::filesystem::path, FileError> make_temporary_folder(std::string_view app, FolderUse use);
 
 /// Removes the folders older than an hour below `parent`; unless this run of the program made them,
-/// if they are to be spared.
+/// if they are to be spared. Copies that a crash left of documents to print or translate go after a
+/// day.
 enum class OwnFolders : bool { Remove, Spare };
 void sweep_temporary_folders(const std::filesystem::path& parent, OwnFolders own);
 /// The same where `make_temporary_folder` makes them, for the program's start.

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <fstream>
-#include <iterator>
 
 #include "foundation/json.h"
 #include "foundation/log.h"
@@ -16,11 +14,6 @@ namespace {
 
 namespace fs = std::filesystem;
 constexpr size_t kMostRecent = 20;
-
-std::string read_state_file(const char* name) {
-  std::ifstream file(app_data_dir() / name, std::ios::binary);
-  return {std::istreambuf_iterator<char>(file), {}};
-}
 
 std::vector<fs::path> read_recent() {
   std::vector<fs::path> recent;

@@ -2,6 +2,8 @@
 
 #include <condition_variable>
 #include <cstring>
+#include <fstream>
+#include <iterator>
 #include <map>
 #include <mutex>
 #include <thread>
@@ -75,6 +77,11 @@ Writer& writer() {
 }
 
 }  // namespace
+
+std::string read_state_file(const std::string& name) {
+  std::ifstream file(app_data_dir() / name, std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
 
 void save_state_file(std::string name, std::string content) {
   writer().save(std::move(name), std::move(content));

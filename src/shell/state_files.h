@@ -9,6 +9,9 @@ namespace shell {
 /// thread writes them all, each whole or not at all; of quick changes to one file the latest wins.
 void save_state_file(std::string name, std::string content);
 
+/// What the file holds on the disk; empty when there is none.
+std::string read_state_file(const std::string& name);
+
 /// Waits until everything is written: before the program ends, and in tests.
 void flush_state_files();
 

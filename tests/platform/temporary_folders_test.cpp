@@ -22,11 +22,17 @@ TEST(TemporaryFolders, OldOnesGoAndNothingElse) {
   make("mail-old", std::chrono::minutes(61));
   make("mail-new", std::chrono::minutes(59));
   make("Mail-other", std::chrono::minutes(500));
-  std::ofstream(folder / "mail-file") << "x";
-  fs::last_write_time(folder / "mail-file", now - std::chrono::hours(5));
+  const auto make_file = [&](const char* name, std::chrono::hours age) {
+    std::ofstream(folder / name) << "x";
+    fs::last_write_time(folder / name, now - age);
+  };
+  make_file("mail-file", std::chrono::hours(25));
+  make_file("print-new.pdf", std::chrono::hours(23));
+  make_file("translate-old.pdf", std::chrono::hours(25));
   sweep_temporary_folders(folder, OwnFolders::Remove);
-  EXPECT_FALSE(fs::exists(folder / "mail-old"));
-  for (const char* name : {"mail-new", "Mail-other", "mail-file"})
+  for (const char* name : {"mail-old", "translate-old.pdf"})
+    EXPECT_FALSE(fs::exists(folder / name)) << name;
+  for (const char* name : {"mail-new", "Mail-other", "mail-file", "print-new.pdf"})
     EXPECT_TRUE(fs::exists(folder / name)) << name;
   fs::remove_all(folder);
 }

@@ -22,9 +22,11 @@ Result<std::string, Failure> translate_core(const MarianModel& model, std::strin
   if (model.is_too_long(core)) {
     if (const size_t middle = middle_of(core)) {
       const std::string_view first = foundation::trimmed(core.substr(0, middle));
-      const std::string_view blanks = core.substr(first.size(), middle - first.size());
-      std::string text = TRY(translate_core(model, first, job)) + std::string(blanks);
-      return text + TRY(translate_core(model, core.substr(middle), job));
+      const std::string_view second = foundation::trimmed(core.substr(middle));
+      const size_t blanks = core.size() - first.size() - second.size();
+      std::string text = TRY(translate_core(model, first, job));
+      text += core.substr(first.size(), blanks);
+      return text + TRY(translate_core(model, second, job));
     }
     return std::string(core);
   }

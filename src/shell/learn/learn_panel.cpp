@@ -2,12 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <fstream>
 
 #include "foundation/json.h"
 #include "foundation/texts.h"
 #include "framework/elements.h"
-#include "shell/folders.h"
 #include "shell/state_files.h"
 #include "ui/empty_state.h"
 #include "ui/palette.h"
@@ -23,9 +21,7 @@ namespace {
 constexpr const char* kFile = "learned.json";
 
 std::set<std::string> read_learned() {
-  std::ifstream file(app_data_dir() / kFile);
-  std::string text{std::istreambuf_iterator<char>(file), {}};
-  auto ids = foundation::parse_json(text);
+  auto ids = foundation::parse_json(read_state_file(kFile));
   std::set<std::string> learned;
   if (!ids || !ids->is_array()) return {};
   for (const auto& id : *ids) {

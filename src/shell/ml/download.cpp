@@ -2,15 +2,14 @@
 
 #include <fcntl.h>
 #include <fmt/format.h>
-#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <cstring>
 
-#include "foundation/hash.h"
 #include "platform/file_descriptor.h"
+#include "platform/file_lock.h"
 #include "platform/http.h"
 
 namespace shell::ml {
@@ -18,6 +17,7 @@ namespace shell::ml {
 namespace fs = std::filesystem;
 using Kind = Error::Kind;
 using platform::FileDescriptor;
+using platform::FileLock;
 using platform::HttpError;
 
 namespace {
@@ -34,6 +34,7 @@ std::string partial_prefix(const Model& model) {
 /// a second program that wants the same file writes one of its own.
 struct PartialFile {
   Path path;
+  FileLock lock;
   FileDescriptor file;
   uint64_t size = 0;
   foundation::Sha256Stream digest;
@@ -42,28 +43,20 @@ struct PartialFile {
                                          const ModelFile& wanted) {
     const std::string name = partial_prefix(model) + wanted.name;
     for (const std::string& ending : {std::string(".part"), fmt::format(".{}.part", ::getpid())}) {
-      PartialFile it;
-      it.path = partial_folder(models) / (name + ending);
-      it.file =
-          FileDescriptor(::open(it.path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600));
-      if (!it.file) return Err(file_problem(errno));
-      if (::flock(it.file.get(), LOCK_EX | LOCK_NB) == 0) return it;
+      Path path = partial_folder(models) / (name + ending);
+      auto lock = FileLock::try_take(path);
+      if (!lock) return Err(file_problem(lock.error().code));
+      if (!*lock) continue;
+      FileDescriptor file(::open(path.c_str(), O_RDWR | O_CLOEXEC | O_NOFOLLOW));
+      if (!file) return Err(file_problem(errno));
+      return PartialFile{std::move(path), std::move(**lock), std::move(file)};
     }
     return Err(file_problem(EBUSY));
   }
 
   /// Reads what an earlier attempt left.
   Result<void, Error> take_over(const ModelFile& wanted, const JobControl& job) {
-    std::vector<char> block(1 << 20);
-    while (true) {
-      if (job.is_cancelled()) return Err(Error{Kind::Cancelled});
-      const ssize_t count = ::read(file.get(), block.data(), block.size());
-      if (count < 0 && errno == EINTR) continue;
-      if (count < 0) return Err(file_problem(errno));
-      if (count == 0) break;
-      digest.add({block.data(), static_cast<size_t>(count)});
-      size += static_cast<uint64_t>(count);
-    }
+    size = TRY(add_rest(digest, file.get(), job));
     if (size <= wanted.size) return {};
     if (::ftruncate(file.get(), 0) != 0 || ::lseek(file.get(), 0, SEEK_SET) != 0)
       return Err(file_problem(errno));
@@ -201,11 +194,15 @@ void remove_partial_files(const Path& models, const Model& model) {
   std::error_code error;
   for (fs::directory_iterator entry(partial_folder(models), error), end; !error && entry != end;
        entry.increment(error)) {
-    if (!entry->path().filename().string().starts_with(partial_prefix(model))) continue;
-    // Another program may be writing it.
-    const FileDescriptor file(::open(entry->path().c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC));
-    if (file && ::flock(file.get(), LOCK_EX | LOCK_NB) == 0) ::unlink(entry->path().c_str());
+    if (entry->path().filename().string().starts_with(partial_prefix(model)))
+      remove_partial_file(entry->path());
   }
+}
+
+void remove_partial_file(const Path& file) {
+  const auto lock = FileLock::try_take(file);
+  std::error_code ignored;
+  if (lock && *lock) fs::remove(file, ignored);
 }
 
 }  // namespace shell::ml

@@ -19,6 +19,8 @@ Result<void, Error> download_model(const Manifest& manifest, const Model& model,
 
 /// What is left of a transfer that nobody wants to go on with.
 void remove_partial_files(const Path& models, const Model& model);
+/// Unless somebody is writing it, maybe another program.
+void remove_partial_file(const Path& file);
 
 /// Where files grow until they are whole.
 Path partial_folder(const Path& models);

@@ -11,6 +11,7 @@
 #include <span>
 
 #include "foundation/fatal.h"
+#include "foundation/hash.h"
 #include "framework/image.h"
 
 namespace shell::ml {
@@ -99,10 +100,6 @@ bool is_id(std::string_view id) {
   return !id.empty() && id.size() <= 48 && consists_of(id, "abcdefghijklmnopqrstuvwxyz0123456789-");
 }
 
-bool is_digest(std::string_view text) {
-  return text.size() == 64 && consists_of(text, "0123456789abcdef");
-}
-
 Result<ModelFile, std::string> read_file(const toml::table& table, const std::string& model) {
   ModelFile file;
   TableReader reader(table);
@@ -115,8 +112,8 @@ Result<ModelFile, std::string> read_file(const toml::table& table, const std::st
   const auto archive = reader.optional_text("archive_sha256");
   TRY(reader.finish());
 
-  if (file.size < 1 || file.size > largest_file || !is_digest(file.sha256) ||
-      (archive && !is_digest(*archive)))
+  if (file.size < 1 || file.size > largest_file || !foundation::is_sha256_text(file.sha256) ||
+      (archive && !foundation::is_sha256_text(*archive)))
     return Err(fmt::format("{} in {}", file.name, model));
   return file;
 }

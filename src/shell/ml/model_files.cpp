@@ -8,7 +8,6 @@
 #include <mutex>
 #include <set>
 
-#include "foundation/hash.h"
 #include "foundation/log.h"
 #include "platform/file_descriptor.h"
 #include "shell/folders.h"
@@ -34,15 +33,8 @@ Result<std::string, Error> digest_of(const Path& path, const JobControl& job) {
   const platform::FileDescriptor file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
   if (!file) return Err(Error{Kind::Io, std::strerror(errno)});
   foundation::Sha256Stream digest;
-  std::vector<char> block(1 << 20);
-  while (true) {
-    if (job.is_cancelled()) return Err(Error{Kind::Cancelled});
-    const ssize_t count = ::read(file.get(), block.data(), block.size());
-    if (count < 0 && errno == EINTR) continue;
-    if (count < 0) return Err(Error{Kind::Io, std::strerror(errno)});
-    if (count == 0) return foundation::to_hex(digest.finish());
-    digest.add({block.data(), static_cast<size_t>(count)});
-  }
+  TRY(add_rest(digest, file.get(), job));
+  return foundation::to_hex(digest.finish());
 }
 
 Result<std::vector<Path>, Error> verify(const Path& models, const Model& model,
@@ -109,6 +101,21 @@ Result<InstalledModel, Error> model_files(std::string_view id, const JobControl&
   InstalledModel installed{TRY(check(models, *model, job)), {}};
   if (model->needs) installed.needed = TRY(check(models, *manifest().find(*model->needs), job));
   return installed;
+}
+
+Result<uint64_t, Error> add_rest(foundation::Sha256Stream& digest, int file,
+                                 const JobControl& job) {
+  uint64_t size = 0;
+  std::vector<char> block(1 << 20);
+  while (true) {
+    if (job.is_cancelled()) return Err(Error{Kind::Cancelled});
+    const ssize_t count = ::read(file, block.data(), block.size());
+    if (count < 0 && errno == EINTR) continue;
+    if (count < 0) return Err(Error{Kind::Io, std::strerror(errno)});
+    if (count == 0) return size;
+    digest.add({block.data(), static_cast<size_t>(count)});
+    size += static_cast<uint64_t>(count);
+  }
 }
 
 void remember_verified(const Path& file, const std::string& sha256) {

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "foundation/hash.h"
 #include "foundation/job_control.h"
 #include "shell/ml/error.h"
 #include "shell/ml/manifest.h"
@@ -30,6 +31,9 @@ struct InstalledModel {
   std::vector<Path> needed;  ///< those of the model that it needs
 };
 Result<InstalledModel, Error> model_files(std::string_view id, const JobControl& job = {});
+
+/// Adds an open file, from where it stands to its end; answers how many bytes that were.
+Result<uint64_t, Error> add_rest(foundation::Sha256Stream& digest, int file, const JobControl& job);
 
 /// A file whose content was compared while it came in.
 void remember_verified(const Path& file, const std::string& sha256);

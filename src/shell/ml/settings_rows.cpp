@@ -1,13 +1,10 @@
 #include "shell/ml/settings_rows.h"
 
 #include <atomic>
-#include <fstream>
-#include <iterator>
 
 #include "foundation/json.h"
 #include "foundation/texts.h"
 #include "framework/app.h"
-#include "shell/folders.h"
 #include "shell/ml/downloads.h"
 #include "shell/ml/model_texts.h"
 #include "shell/state_files.h"
@@ -24,9 +21,7 @@ namespace {
 const char* settings_file = "models.json";  // of the data folder
 
 bool read_graphics_card() {
-  std::ifstream file(app_data_dir() / settings_file);
-  const std::string text(std::istreambuf_iterator<char>(file), {});
-  const auto settings = foundation::parse_json(text);
+  const auto settings = foundation::parse_json(read_state_file(settings_file));
   return !settings || !settings->is_object() || settings->value("gpu", Json(true)) != false;
 }
 

@@ -1,16 +1,11 @@
 #include "shell/ml/tidy.h"
 
-#include <fcntl.h>
-#include <sys/file.h>
-#include <unistd.h>
-
 #include <algorithm>
 #include <chrono>
 #include <fstream>
 #include <iterator>
 #include <set>
 
-#include "platform/file_descriptor.h"
 #include "platform/file_replacement.h"
 #include "shell/ml/download.h"
 
@@ -57,11 +52,6 @@ void read_list(const Path& file, std::set<std::string>& in_use) {
   }
 }
 
-bool is_being_written(const Path& file) {
-  const platform::FileDescriptor open(::open(file.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC));
-  return open && ::flock(open.get(), LOCK_EX | LOCK_NB) != 0;
-}
-
 }  // namespace
 
 void tidy_models_folder(const Path& models, std::string_view app_id, const Manifest& manifest) {
@@ -84,7 +74,7 @@ void tidy_models_folder(const Path& models, std::string_view app_id, const Manif
       read_list(entry, in_use);
   }
   for (const fs::directory_entry& entry : entries_of(partial_folder(models)))
-    if (is_older(entry, partial_age) && !is_being_written(entry)) fs::remove(entry, error);
+    if (is_older(entry, partial_age)) remove_partial_file(entry);
   for (const Model& model : manifest.models)
     for (const fs::directory_entry& entry : entries_of(models / model.name))
       if (!in_use.contains(model.name + "/" + entry.path().filename().string()))

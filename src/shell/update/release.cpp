@@ -7,7 +7,9 @@
 #include <cstring>
 
 #include "foundation/base64.h"
+#include "foundation/hash.h"
 #include "foundation/json.h"
+#include "foundation/trim.h"
 #include "platform/http.h"
 #include "shell/identity.h"
 
@@ -23,6 +25,7 @@
 namespace shell::update {
 
 using foundation::Json;
+using foundation::trimmed;
 using Kind = UpdateError::Kind;
 
 namespace {
@@ -32,13 +35,6 @@ constexpr uint64_t kLargestFile = 2'147'483'648;
 constexpr std::string_view kPlatform = "linux-x64";
 // Signed together with the manifest, so that no signature made for anything else fits.
 constexpr std::string_view kContext = "kelvo-pdf signed manifest v1.0";
-
-std::string_view trimmed(std::string_view text) {
-  constexpr std::string_view kBlanks = " \t\r\n";
-  size_t start = text.find_first_not_of(kBlanks);
-  if (start == text.npos) return {};
-  return text.substr(start, text.find_last_not_of(kBlanks) - start + 1);
-}
 
 UpdateError unreadable(std::string reason) {
   return {Kind::Unreadable, std::move(reason)};
@@ -71,12 +67,6 @@ Result<uint64_t, UpdateError> number_of(const Json& object, const char* name) {
   auto it = object.find(name);
   if (it == object.end() || !it->is_number_unsigned()) return Err(unreadable(name));
   return it->get<uint64_t>();
-}
-
-bool is_digest(std::string_view text) {
-  return text.size() == 64 && std::ranges::all_of(text, [](char c) {
-           return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'f');
-         });
 }
 
 bool is_allowed(std::string_view address, bool allow_local_http) {
@@ -212,7 +202,7 @@ Result<std::optional<Release>, UpdateError> read_answer(std::string_view answer,
     found.sha256 = TRY(text_of(file, "sha256"));
     found.size = TRY(number_of(file, "size"));
     if (!is_allowed(found.url, config.allow_local_http)) return Err(UpdateError{Kind::NotHttps});
-    if (!is_digest(found.sha256)) return Err(unreadable("sha256"));
+    if (!foundation::is_sha256_text(found.sha256)) return Err(unreadable("sha256"));
     if (found.size == 0 || found.size > kLargestFile) return Err(unreadable("size"));
     if (platform == kPlatform) release = std::move(found);
   }

@@ -1,14 +1,11 @@
 #include "shell/update/updates.h"
 
-#include <fstream>
-
 #include "foundation/json.h"
 #include "foundation/lanes.h"
 #include "foundation/log.h"
 #include "foundation/texts.h"
 #include "framework/app.h"
 #include "framework/global.h"
-#include "shell/folders.h"
 #include "shell/hooks.h"
 #include "shell/identity.h"
 #include "shell/preferences.h"
@@ -30,9 +27,7 @@ constexpr auto kDay = std::chrono::hours(24);
 std::optional<std::filesystem::path> next_program;
 
 WallTime last_check() {
-  std::ifstream file(app_data_dir() / kFile);
-  std::string text{std::istreambuf_iterator<char>(file), {}};
-  auto record = foundation::parse_json(text);
+  auto record = foundation::parse_json(read_state_file(kFile));
   if (!record || !record->is_object()) return {};
   auto it = record->find("last_check");
   if (it == record->end() || !it->is_number_unsigned()) return {};

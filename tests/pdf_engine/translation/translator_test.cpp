@@ -85,6 +85,14 @@ TEST(Translation, LosesNothingOfLongSentences) {
     expected += words[i % 7].second;
   }
   EXPECT_EQ(translator->translate({text})->front(), expected);
+
+  // Nor of words that stand further apart.
+  std::string wide;
+  for (const char c : text) wide += c == ' ' ? "  " : std::string(1, c);
+  std::string answer = translator->translate({wide})->front();
+  std::erase(answer, ' ');
+  std::erase(expected, ' ');
+  EXPECT_EQ(answer, expected);
 }
 
 TEST(Translation, RefusesFilesThatAreNoModel) {
