@@ -16,6 +16,12 @@ void fill_random(std::span<uint8_t> bytes) {
   }
 }
 
+std::string random_bytes(size_t count) {
+  std::string bytes(count, '\0');
+  fill_random({reinterpret_cast<uint8_t*>(bytes.data()), bytes.size()});
+  return bytes;
+}
+
 uint64_t random_u64() {
   uint64_t value = 0;
   fill_random({reinterpret_cast<uint8_t*>(&value), sizeof value});

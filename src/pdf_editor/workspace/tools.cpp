@@ -1,7 +1,5 @@
 #include "pdf_editor/workspace/tools.h"
 
-#include <array>
-
 #include "pdf_editor/actions/actions.h"
 
 #define TOOL(folder, name)          \

@@ -141,12 +141,12 @@ class Workspace : public tool::OpenDocuments {
   Task<void> close_tool(framework::Entity<tool::ToolHost> host);
   void dismiss(const Tab& tab, framework::Window& window);
   bool shows_tool_panel() const;
+  void toggle_tool_panel();
 
   // The assistant's panel, see assistant.cpp
   void toggle_assistant(framework::Window& window);
   void close_assistant();
   void follow_document();
-  void toggle_tool_panel();
 
   /// Shows a question and waits for the index of the answer.
   Task<std::optional<size_t>> ask(framework::PromptOptions question);

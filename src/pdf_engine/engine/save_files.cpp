@@ -68,17 +68,6 @@ Reply<DocumentSnapshot> save(const Engine& engine, PublishedDocuments& published
     return save::write_checked(*target, file.bytes, look_with(engine, document, file), how);
   };
   auto written = write(save::WriteAnew::WhenNeeded);
-  if (!written && written.error() == Kind::SignaturesWouldBreak) {
-    // From now on the document says so, and the next save is the user's own decision.
-    (void)engine.submit<DocumentSnapshot>(
-        Priority::Now,
-        [id = document.snapshot.document](EngineState& state,
-                                          const EngineRequest&) -> Reply<DocumentSnapshot> {
-          TRY(state.document(id))->signatures_must_break = true;
-          return state.snapshot(id);
-        },
-        WhenDropped::RunAnyway);
-  }
   // Where the old bytes are damaged, what stands behind them may be read in another way.
   if (!written && written.error() == Kind::WrittenFileDiffers)
     written = write(save::WriteAnew::Always);
@@ -93,6 +82,17 @@ Reply<DocumentSnapshot> save(const Engine& engine, PublishedDocuments& published
                     })
                 .wait());
     written = write(save::WriteAnew::Always);
+  }
+  if (!written && written.error() == Kind::SignaturesWouldBreak) {
+    // From now on the document says so, and the next save is the user's own decision.
+    (void)engine.submit<DocumentSnapshot>(
+        Priority::Now,
+        [id = document.snapshot.document](EngineState& state,
+                                          const EngineRequest&) -> Reply<DocumentSnapshot> {
+          TRY(state.document(id))->signatures_must_break = true;
+          return state.snapshot(id);
+        },
+        WhenDropped::RunAnyway);
   }
   TRY(written);
 

@@ -5,17 +5,12 @@
 #include <algorithm>
 
 #include "foundation/random.h"
-#include "pdf_engine/pdf/stream_filter.h"
 
 namespace pdf_editor::joining {
 
 using pdf::SourceBytes;
 
 namespace {
-
-/// Readers unpack a whole object stream for one object in it.
-constexpr uint16_t most_contained = 200;
-constexpr size_t longest_bodies = 1 << 18;
 
 std::string literal_string(std::string_view bytes) {
   std::string text = "(";
@@ -29,15 +24,8 @@ std::string literal_string(std::string_view bytes) {
   return text + ")";
 }
 
-void append_big_endian(std::string& text, uint64_t value, int width) {
-  for (int shift = (width - 1) * 8; shift >= 0; shift -= 8)
-    text += static_cast<char>(value >> shift);
-}
-
 std::string random_id() {
-  std::string bytes(16, '\0');
-  foundation::fill_random({reinterpret_cast<uint8_t*>(bytes.data()), bytes.size()});
-  const std::string id = security::hex_string(bytes);
+  const std::string id = security::hex_string(foundation::random_bytes(16));
   return fmt::format("[{} {}]", id, id);
 }
 
@@ -58,26 +46,19 @@ void NewFile::place(uint32_t number, Place place) {
 }
 
 void NewFile::object(uint32_t number, std::string text) {
-  if (contained_ == 0) container_ = new_number();
-  place(number, {2, container_, contained_++});
-  fmt::format_to(std::back_inserter(index_), "{} {} ", number, bodies_.size());
-  bodies_ += text;
-  bodies_ += '\n';
-  if (contained_ == most_contained || bodies_.size() > longest_bodies) finish_object_stream();
+  if (pack_.is_empty()) container_ = new_number();
+  place(number, {Kind::InPack, container_, pack_.add(number, text)});
+  if (pack_.is_full()) finish_object_stream();
 }
 
 void NewFile::finish_object_stream() {
-  if (contained_ == 0) return;
-  const std::string entries =
-      fmt::format("/Type /ObjStm /N {} /First {} /Filter /FlateDecode", contained_, index_.size());
-  contained_ = 0;
-  stream(container_, entries, SourceBytes::own(pdf::deflate(index_ + bodies_)));
-  index_.clear();
-  bodies_.clear();
+  if (pack_.is_empty()) return;
+  auto [entries, data] = pack_.take();
+  stream(container_, std::move(entries), SourceBytes::own(std::move(data)));
 }
 
 void NewFile::begin(uint32_t number) {
-  place(number, {1, bytes_.size(), 0});
+  place(number, {Kind::InFile, bytes_.size(), 0});
   bytes_.append(fmt::format("{} 0 obj\n", number));
 }
 
@@ -116,19 +97,17 @@ pdf::ByteChain NewFile::finish(uint32_t root, std::optional<uint32_t> info) && {
 
   const uint32_t table = new_number();
   const uint64_t start = bytes_.size();
-  place(table, {1, start, 0});
-  const int width = start >> 32 ? 8 : 4;
-  std::string rows;
-  for (uint32_t number = 0; number < next_number_; ++number) {
+  place(table, {Kind::InFile, start, 0});
+  pdf::CrossReferenceRows rows(start);
+  rows.add_head();
+  for (uint32_t number = 1; number < next_number_; ++number) {
     const Place& place = places_[number];
-    rows += static_cast<char>(place.kind);
-    append_big_endian(rows, place.first, width);
-    append_big_endian(rows, number == 0 ? 0xFFFF : place.second, 2);
+    rows.add(place.kind, place.first, place.second);
   }
   write_plain_stream(table,
-                     fmt::format("/Type /XRef /Size {} /W [1 {} 2] /Root {}{} /Filter /FlateDecode",
-                                 next_number_, width, reference_to(root), extra),
-                     SourceBytes::own(pdf::deflate(rows)));
+                     fmt::format("/Type /XRef /Size {} {} /Root {}{} /Filter /FlateDecode",
+                                 next_number_, rows.widths(), reference_to(root), extra),
+                     SourceBytes::own(pdf::deflate(rows.data())));
   bytes_.append(fmt::format("startxref\n{}\n%%EOF\n", start));
   return std::move(bytes_);
 }

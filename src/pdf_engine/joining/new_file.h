@@ -6,6 +6,7 @@
 
 #include "pdf_engine/joining/sink.h"
 #include "pdf_engine/pdf/byte_chain.h"
+#include "pdf_engine/pdf/object_streams.h"
 #include "pdf_engine/pdf/security.h"
 
 namespace pdf_editor::joining {
@@ -24,8 +25,9 @@ class NewFile final : public Sink {
   pdf::ByteChain finish(uint32_t root, std::optional<uint32_t> info) &&;
 
  private:
+  using Kind = pdf::CrossReferenceRows::Kind;
   struct Place {
-    uint8_t kind = 0;  // as in a cross-reference stream: 0 free, 1 in the file, 2 in a stream
+    Kind kind = Kind::Free;
     uint64_t first = 0;
     uint16_t second = 0;
   };
@@ -38,10 +40,8 @@ class NewFile final : public Sink {
   pdf::ByteChain bytes_;
   std::vector<Place> places_;
   uint32_t next_number_ = 1;
-  // The object stream that is being filled
-  uint32_t container_ = 0;
-  uint16_t contained_ = 0;
-  std::string index_, bodies_;
+  pdf::ObjectPack pack_;    // that is being filled
+  uint32_t container_ = 0;  // the number that it will have
 };
 
 }  // namespace pdf_editor::joining

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "pdf_engine/pdf/object_streams.h"
 #include "pdf_engine/pdf/parse.h"
 #include "pdf_engine/pdf/write.h"
 
@@ -57,29 +58,22 @@ void append_table(ByteChain& bytes, uint64_t start, const std::vector<Entry>& en
   bytes.append(text);
 }
 
-void append_big_endian(std::string& text, uint64_t value, int width) {
-  for (int shift = (width - 1) * 8; shift >= 0; shift -= 8)
-    text += static_cast<char>(value >> shift);
-}
-
 void append_xref_stream(ByteChain& bytes, uint64_t start, std::vector<Entry> entries, uint32_t size,
                         std::string_view trailer) {
   entries.push_back({{size, 0}, start});
-  const int width = start >> 32 ? 8 : 4;
-  std::string index, rows;
+  using Kind = CrossReferenceRows::Kind;
+  CrossReferenceRows rows(start);
+  std::string index;
   for_each_run(entries, [&](std::span<const Entry> run) {
     fmt::format_to(std::back_inserter(index), "{}{} {}", index.empty() ? "" : " ",
                    run.front().id.number, run.size());
-    for (const Entry& entry : run) {
-      rows += entry.offset ? '\1' : '\0';
-      append_big_endian(rows, entry.offset, width);
-      append_big_endian(rows, entry.id.generation, 2);
-    }
+    for (const Entry& entry : run)
+      rows.add(entry.offset ? Kind::InFile : Kind::Free, entry.offset, entry.id.generation);
   });
-  bytes.append(fmt::format(
-      "{} 0 obj\n<< /Type /XRef /Size {} /W [1 {} 2] /Index [{}]{} /Length {} >>\nstream\n", size,
-      size + 1, width, index, trailer, rows.size()));
-  bytes.append(rows);
+  bytes.append(
+      fmt::format("{} 0 obj\n<< /Type /XRef /Size {} {} /Index [{}]{} /Length {} >>\nstream\n",
+                  size, size + 1, rows.widths(), index, trailer, rows.data().size()));
+  bytes.append(rows.data());
   bytes.append(fmt::format("\nendstream\nendobj\nstartxref\n{}\n%%EOF\n", start));
 }
 

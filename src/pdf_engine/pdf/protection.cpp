@@ -9,13 +9,9 @@
 
 namespace pdf_editor::security {
 
-namespace {
+using foundation::random_bytes;
 
-std::string random_bytes(size_t count) {
-  std::string bytes(count, '\0');
-  foundation::fill_random({reinterpret_cast<uint8_t*>(bytes.data()), bytes.size()});
-  return bytes;
-}
+namespace {
 
 std::string_view view(const Key256& key) {
   return {reinterpret_cast<const char*>(key.data()), key.size()};

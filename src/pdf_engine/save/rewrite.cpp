@@ -5,11 +5,11 @@
 #include <algorithm>
 #include <iterator>
 #include <unordered_set>
+#include <utility>
 
 #include "foundation/random.h"
 #include "pdf_engine/pdf/edit.h"
 #include "pdf_engine/pdf/page_tree.h"
-#include "pdf_engine/pdf/stream_filter.h"
 #include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::pdf::save {
@@ -122,9 +122,7 @@ class Rewriter {
 };
 
 std::string random_id() {
-  std::string bytes(16, '\0');
-  foundation::fill_random({reinterpret_cast<uint8_t*>(bytes.data()), bytes.size()});
-  return security::hex_string(bytes);
+  return security::hex_string(foundation::random_bytes(16));
 }
 
 /// The first identifier stays for the document's whole life, the second names this version of it.
@@ -248,18 +246,6 @@ Result<ByteChain, RewriteError> rewrite(const Reader& reader,
 
 // --- The new file --------------------------------------------------------------------------------
 
-namespace {
-
-/// Readers unpack a whole stream for one object in it.
-constexpr size_t most_packed = 200, longest_pack = 1 << 18;
-
-void append_big_endian(std::string& text, uint64_t value, int width) {
-  for (int shift = (width - 1) * 8; shift >= 0; shift -= 8)
-    text += static_cast<char>(value >> shift);
-}
-
-}  // namespace
-
 ObjectSink::ObjectSink(std::string_view version, Packing packing) : packing_(packing) {
   bytes_.append(fmt::format("%PDF-{}\n%\xE2\xE3\xCF\xD3\n", version));
 }
@@ -270,8 +256,9 @@ void ObjectSink::begin(Reference id) {
 }
 
 void ObjectSink::write_object(Reference id, std::string_view text) {
+  constexpr size_t longest_packed = 1 << 18;
   // Signatures must be found where they stand.
-  if (packing_ == Packing::Yes && id.generation == 0 && text.size() < longest_pack &&
+  if (packing_ == Packing::Yes && id.generation == 0 && text.size() < longest_packed &&
       text.find("/ByteRange") == std::string_view::npos)
     return pack(id.number, text);
   begin(id);
@@ -288,32 +275,24 @@ void ObjectSink::write_stream(Reference id, std::string_view dictionary, const S
 }
 
 void ObjectSink::pack(uint32_t number, std::string_view text) {
-  open_pack_.numbers.push_back(number);
-  fmt::format_to(std::back_inserter(open_pack_.index), "{} {} ", number, open_pack_.bodies.size());
-  open_pack_.bodies += text;
-  open_pack_.bodies += '\n';
-  if (open_pack_.numbers.size() == most_packed || open_pack_.bodies.size() > longest_pack)
-    close_pack();
+  open_pack_.add(number, text);
+  packed_numbers_.push_back(number);
+  if (open_pack_.is_full()) close_pack();
 }
 
 void ObjectSink::close_pack() {
-  if (open_pack_.numbers.empty()) return;
-  const size_t first = open_pack_.index.size();
-  packs_.push_back({std::move(open_pack_.numbers), first,
-                    deflate(open_pack_.index + open_pack_.bodies, DeflateEffort::Less)});
-  open_pack_ = {};
+  if (open_pack_.is_empty()) return;
+  packs_.push_back({std::exchange(packed_numbers_, {}), open_pack_.take(DeflateEffort::Less)});
 }
 
 void ObjectSink::write_packs(FreeNumbers& free) {
   close_pack();
-  for (ClosedPack& pack : packs_) {
+  for (auto& [numbers, stream] : packs_) {
     const uint32_t container = free.take();
-    for (size_t i = 0; i < pack.numbers.size(); ++i)
-      records_.push_back({{pack.numbers[i], 0}, i, container});
-    const std::string dictionary =
-        fmt::format("<< /Type /ObjStm /N {} /First {} /Filter /FlateDecode /Length {} >>",
-                    pack.numbers.size(), pack.first, pack.data.size());
-    write_stream({container, 0}, dictionary, SourceBytes::own(std::move(pack.data)));
+    for (size_t i = 0; i < numbers.size(); ++i) records_.push_back({{numbers[i], 0}, i, container});
+    write_stream({container, 0},
+                 fmt::format("<< {} /Length {} >>", stream.entries, stream.data.size()),
+                 SourceBytes::own(std::move(stream.data)));
   }
 }
 
@@ -345,11 +324,10 @@ void ObjectSink::append_table(const std::string& trailer) {
 void ObjectSink::append_stream_table(const std::string& trailer, uint32_t number) {
   records_.push_back({{number, 0}, bytes_.size()});
   std::ranges::sort(records_, {}, &Record::id);
-  const int width = bytes_.size() >> 32 ? 8 : 4;
-  std::string rows, index = "0 1";
-  rows += '\0';  // object 0, the head of the free ones
-  append_big_endian(rows, 0, width);
-  append_big_endian(rows, 0xFFFF, 2);
+  using Kind = CrossReferenceRows::Kind;
+  CrossReferenceRows rows(bytes_.size());
+  std::string index = "0 1";
+  rows.add_head();
   for (size_t i = 0; i < records_.size();) {
     size_t end = i + 1;
     while (end < records_.size() && records_[end].id.number == records_[end - 1].id.number + 1)
@@ -357,16 +335,17 @@ void ObjectSink::append_stream_table(const std::string& trailer, uint32_t number
     fmt::format_to(std::back_inserter(index), " {} {}", records_[i].id.number, end - i);
     for (; i < end; ++i) {
       const Record& it = records_[i];
-      rows += it.container ? '\2' : '\1';
-      append_big_endian(rows, it.container ? it.container : it.offset, width);
-      append_big_endian(rows, it.container ? it.offset : it.id.generation, 2);
+      if (it.container)
+        rows.add(Kind::InPack, it.container, static_cast<uint16_t>(it.offset));
+      else
+        rows.add(Kind::InFile, it.offset, it.id.generation);
     }
   }
-  const std::string data = deflate(rows);
+  const std::string data = deflate(rows.data());
   bytes_.append(fmt::format(
-      "{} 0 obj\n<< /Type /XRef /Size {} /W [1 {} 2] /Index [{}]{} /Filter "
+      "{} 0 obj\n<< /Type /XRef /Size {} {} /Index [{}]{} /Filter "
       "/FlateDecode /Length {} >>\nstream\n",
-      number, uint64_t{records_.back().id.number} + 1, width, index, trailer, data.size()));
+      number, uint64_t{records_.back().id.number} + 1, rows.widths(), index, trailer, data.size()));
   bytes_.append(data);
   bytes_.append("\nendstream\nendobj\n");
 }

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "pdf_engine/pdf/byte_chain.h"
+#include "pdf_engine/pdf/object_streams.h"
 #include "pdf_engine/pdf/reader.h"
 #include "pdf_engine/pdf/security.h"
 
@@ -79,11 +80,6 @@ class ObjectSink {
     uint64_t offset;  ///< or its place among the objects of the container
     uint32_t container = 0;
   };
-  /// Objects that become one stream.
-  struct Pack {
-    std::vector<uint32_t> numbers;
-    std::string index, bodies;
-  };
   void begin(Reference id);
   void pack(uint32_t number, std::string_view text);
   void close_pack();
@@ -92,11 +88,11 @@ class ObjectSink {
   void append_stream_table(const std::string& trailer, uint32_t number);
 
   Packing packing_;
-  Pack open_pack_;
+  ObjectPack open_pack_;
+  std::vector<uint32_t> packed_numbers_;  // in the open pack
   struct ClosedPack {
     std::vector<uint32_t> numbers;
-    size_t first;
-    std::string data;
+    ObjectPack::Stream stream;
   };
   std::vector<ClosedPack> packs_;
 
