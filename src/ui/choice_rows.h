@@ -9,8 +9,8 @@
 namespace ui::widgets {
 
 /// One of a few choices that need explaining, each in a row. Arrow keys, Home and End choose too.
-///   ChoiceRows{.id = "level", .options = {{tr("compress.light"), tr("compress.light_detail")},
-///   ...},
+///   ChoiceRows{.id = "level",
+///              .options = {{tr("compress.light"), tr("compress.light_about")}, ...},
 ///              .selected = level_, .on_choose = listener([this](size_t it) { choose(it); })}
 /// The rows reach 8 pixels further out on both sides than their text.
 struct ChoiceRows {

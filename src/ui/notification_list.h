@@ -18,7 +18,6 @@ class NotificationList : public framework::View {
 
  private:
   void look_at(bool hovered);
-  void follow_focus(framework::Window& window);
 
   framework::WindowId window_;
   framework::FocusHandle focus_ = framework::FocusHandle::create();

@@ -22,6 +22,9 @@ class BookmarksWindow : public framework::View {
 
   // Editing
   void save();
+  static Task<void> hand_over(framework::WeakEntity<BookmarksWindow> self,
+                              tool::DocumentPtr document, Bookmarks bookmarks,
+                              framework::WindowHandle window);
   void add(framework::Window& window);
   void remove();
   void move(bool up);

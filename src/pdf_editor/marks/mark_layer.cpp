@@ -188,18 +188,11 @@ struct MarkClipboard {
   content::marks::CopiedMarkPtr mark;
 };
 
-Task<void> copy_to_clipboard(Task<Result<content::marks::CopiedMarkPtr, engine::EngineError>> copy,
-                             std::string text) {
+Task<void> copy_to_clipboard(engine::Ticket<content::marks::CopiedMarkPtr> copy, std::string text) {
   auto mark = co_await std::move(copy);
   if (!mark) co_return;
   app().platform().write_clipboard({.text = text});
   set_global(MarkClipboard{std::move(text), std::move(*mark)});
-}
-
-Task<Result<content::marks::CopiedMarkPtr, engine::EngineError>> copied(engine::Engine engine,
-                                                                        engine::DocumentId document,
-                                                                        MarkId mark) {
-  co_return co_await content::marks::copy_mark(engine, document, mark);
 }
 
 content::marks::CopiedMarkPtr mark_in_clipboard() {
@@ -218,8 +211,9 @@ bool has_copied_mark() {
 void MarkLayer::copy(const MarkEntry& mark) const {
   std::string text = mark.text.empty() ? mark_name(mark.kind).str() : mark.text;
   app()
-      .spawn(copy_to_clipboard(copied(document()->engine(), document()->engine_id(), mark.id),
-                               std::move(text)))
+      .spawn(copy_to_clipboard(
+          content::marks::copy_mark(document()->engine(), document()->engine_id(), mark.id),
+          std::move(text)))
       .detach();
 }
 
@@ -257,11 +251,11 @@ Task<void> MarkLayer::duplicate(MarkId id) {
 
 void MarkLayer::open_editor(Editor editor, std::string_view text) {
   using ui_base::input::InputEvent;
-  editor.before = text;
   editor.input = make_entity<ui_base::input::InputBaseState>(
       ui_base::input::TextareaMode{.rows = editor.is_note ? size_t{5} : size_t{1},
                                    .max_rows = editor.is_note ? size_t{5} : size_t{40}},
       text);
+  editor.before = editor.input->value();
   editor.events = framework::subscribe<InputEvent>(
       editor.input, listener([this](const InputEvent& event) {
         if (event.kind == InputEvent::Kind::Change) notify();
@@ -332,6 +326,8 @@ Task<bool> MarkLayer::commit() {
   editor_.reset();
   notify();
   std::string text = ended.input->value();
+  // Blanks at the end of a text that was only looked at are no change.
+  if (text == ended.before) co_return true;
   text.erase(text.find_last_not_of(" \t\r\n") + 1);
   if (text == ended.before || !document()->position_of(ended.page_id)) co_return true;
   if (text.empty() && !ended.mark) co_return true;

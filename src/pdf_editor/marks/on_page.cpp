@@ -283,6 +283,7 @@ Element MarkLayer::note_card(const PagePlace& place) {
                       .icon = "icons/trash.svg",
                       .variant = Variant::Ghost,
                       .on_click = listener([this] {
+                        if (!editor_ || !editor_->mark) return;
                         const MarkId mark = *editor_->mark;
                         close_editor();
                         select(std::nullopt);

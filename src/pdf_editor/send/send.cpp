@@ -1,5 +1,7 @@
 #include "pdf_editor/send/send.h"
 
+#include <algorithm>
+
 #include "foundation/log.h"
 #include "framework/app.h"
 #include "pdf_editor/tool/tool_host.h"

@@ -83,5 +83,33 @@ TEST(BookmarksWindow, AddsRenamesAndGoesToPages) {
   EXPECT_EQ(stored().back(), "More") << "the list follows, or the title could not be typed";
 }
 
+TEST(BookmarksWindow, ShowsNoneThatTheDocumentRefused) {
+  viewer::OpenViewer open(engine::sample_pdf());
+  const auto file = std::filesystem::path(testing::TempDir()) / "forbids-changes.pdf";
+  ASSERT_TRUE(open.engine
+                  .protect(open.document->engine_id(),
+                           {.protection = security::ProtectionRequest{.owner_password = "owner",
+                                                                      .allow_change = false},
+                            .target = file})
+                  .wait());
+  auto locked = framework::make_entity<document::Document>(
+      open.engine, *open.engine.open_document(file).wait(), "");
+  std::filesystem::remove(file);
+  framework::Entity<viewer::PdfViewer> viewer;
+  open.desktop.open([&](framework::Window& it) {
+    return viewer = framework::make_entity<viewer::PdfViewer>(locked, it);
+  });
+  framework::Entity<tool::OpenDocuments> documents = framework::make_entity<OneDocument>(viewer);
+  show_bookmarks(documents);
+  auto window = open.desktop.window(2);
+  open.desktop.wait_until([&] { return window.has("bookmark-3"); });
+  window.click("bookmark-add");
+  open.desktop.settle();
+  EXPECT_TRUE(window.has("bookmark-4"));
+  window.press("escape");  // nobody knows the password
+  open.desktop.wait_until([&] { return !window.has("bookmark-4"); });
+  EXPECT_TRUE(window.has("bookmark-3"));
+}
+
 }  // namespace
 }  // namespace pdf_editor::bookmarks

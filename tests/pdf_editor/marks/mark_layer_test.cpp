@@ -161,6 +161,21 @@ TEST_F(MarkLayerTest, KeepsWhatIsWritten) {
   EXPECT_EQ(marks()[0].text, "Read");
 }
 
+TEST_F(MarkLayerTest, ChangesNoTextThatWasOnlyLookedAt) {
+  const uint64_t page = (*document->pages())[0].key.id;
+  const content::marks::TextBox box{.text = "Of another program\n", .box = {100, 300, 200, 40}};
+  auto made = document.update([&](document::Document& it) {
+    return it.apply(content::AddMarks{{{page, box, {}}}});
+  });
+  wait();
+  const uint64_t state = document->state().number;
+  click(120, 310).click(120, 310);
+  EXPECT_TRUE(window().has("mark-text"));
+  press("escape");
+  EXPECT_FALSE(window().has("mark-text"));
+  EXPECT_EQ(document->state().number, state);
+}
+
 TEST_F(MarkLayerTest, MovesResizesAndCopies) {
   choose(MarkTool::Rectangle);
   drag(300, 300, 400, 350);

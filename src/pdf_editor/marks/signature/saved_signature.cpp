@@ -132,7 +132,7 @@ std::optional<SavedSignature> signature_from_picture(std::string file) {
   return SavedSignature{std::make_shared<const Image>(std::move(*image)), std::move(file)};
 }
 
-std::optional<SavedSignature> load_saved_signature() {
+const std::optional<SavedSignature>& load_saved_signature() {
   if (!present().is_known) present() = {true, read_saved()};
   return present().signature;
 }

@@ -27,7 +27,7 @@ std::optional<SavedSignature> signature_from_strokes(
 std::optional<SavedSignature> signature_from_picture(std::string file);
 
 /// That of this run, or of an earlier one.
-std::optional<SavedSignature> load_saved_signature();
+const std::optional<SavedSignature>& load_saved_signature();
 /// Whether a later run will find one.
 bool saved_signature_exists();
 /// Makes it the present one. Without `remember` an earlier one is forgotten, too. False when it

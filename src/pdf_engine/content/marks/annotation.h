@@ -28,13 +28,14 @@ Result<Entries, engine::EngineError> annotation_entries(const Shape& shape, Colo
                                                         const ShownPage& page,
                                                         pdf::update::IncrementalUpdate& update);
 
+/// What the file calls stamps that are no rubber stamps.
+inline constexpr std::string_view picture_icon = "Picture", signature_icon = "Signature",
+                                  check_icon = "CheckMark";
+
 struct ReadMark {
   Shape shape;
   Colour colour;
 };
-/// What the file calls stamps that are no rubber stamps.
-inline constexpr std::string_view picture_icon = "Picture", signature_icon = "Signature",
-                                  check_icon = "CheckMark";
 
 /// The other way round, for kinds whose appearance must be drawn anew when they change: text boxes,
 /// drawings, rectangles, ellipses and lines. Nothing for one that looks as we could not draw it.

@@ -133,10 +133,6 @@ std::optional<Reference> reference_in(const Listed& annotation, std::string_view
   return value && value->reference() ? std::optional(*value->reference()) : std::nullopt;
 }
 
-}  // namespace
-
-namespace {
-
 /// What every mark says that this program adds.
 ObjectText new_mark_entries(const MarkedPage& page) {
   // Bit 3: it is printed as well.

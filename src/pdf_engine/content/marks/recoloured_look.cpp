@@ -208,13 +208,20 @@ class LookWriter {
       const std::string& name = tokens[i - 1].text;
       const Object* drawn = written.contains(name) ? nullptr : objects->it->get(name);
       if (!drawn || !drawn->reference()) continue;
-      auto object = reader_.get_object(*drawn->reference());
-      if (!object || !object->is_stream ||
-          !reader_.resolve(*object->dictionary(), "Subtype").is_name("Form"))
-        continue;
-      if (auto id = write(std::move(*object), depth + 1)) written[name] = *id;
+      if (auto id = write_drawn(*drawn->reference(), depth + 1)) written[name] = *id;
     }
     return written;
+  }
+
+  /// Forms may draw the same ones again and again, and even themselves.
+  std::optional<Reference> write_drawn(Reference form, int depth) {
+    const auto [known, is_new] = known_.try_emplace(form);
+    if (!is_new) return known->second;
+    auto object = reader_.get_object(form);
+    if (object && object->is_stream &&
+        reader_.resolve(*object->dictionary(), "Subtype").is_name("Form"))
+      known->second = write(std::move(*object), depth);
+    return known->second;
   }
 
   /// The entries of a dictionary, as they may stand in `target`.
@@ -236,6 +243,7 @@ class LookWriter {
   const Rgb& colour_;
   IncrementalUpdate& update_;
   const pdf::Reader& reader_ = update_.reader();
+  std::map<Reference, std::optional<Reference>> known_;  ///< the new ones of drawn forms
 };
 
 }  // namespace
