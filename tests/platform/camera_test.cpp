@@ -1,8 +1,10 @@
 #include "platform/camera.h"
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <fstream>
 
 namespace platform {
@@ -43,6 +45,34 @@ TEST(Camera, HandsOverItsPictures) {
   // These have no small ones: that is no reason to wait for ever.
   copy_small_pictures(camera, *pictures, folder, [](size_t, const fs::path&) { ADD_FAILURE(); });
   fs::remove_all(folder);
+}
+
+TEST(Camera, GoesOnBehindAPictureWithoutASmallOne) {
+  std::string name = testing::TempDir() + "kelvo-XXXXXX";
+  const fs::path folder = mkdtemp(name.data());
+  std::ofstream(folder / "gphoto2") << R"(#!/bin/sh
+for word; do
+  case $word in
+    /3) exit 1 ;;
+    /*[0-9]) echo "Saving file as $word" ;;
+  esac
+done
+)";
+  fs::permissions(folder / "gphoto2", fs::perms::owner_all);
+  const std::string path = std::getenv("PATH");
+  ::setenv("PATH", (folder.string() + ":" + path).c_str(), 1);
+  std::vector<std::string> pictures;
+  for (int i = 0; i < 120; ++i) pictures.push_back(fmt::format("/{}", i));
+  std::vector<std::string> copied;
+  copy_small_pictures({"Camera", "usb:1"}, pictures, "/tmp/x",
+                      [&](size_t place, const fs::path& file) {
+                        EXPECT_EQ(file, pictures[place]);
+                        copied.push_back(file);
+                      });
+  ::setenv("PATH", path.c_str(), 1);
+  fs::remove_all(folder);
+  pictures.erase(pictures.begin() + 3);
+  EXPECT_EQ(copied, pictures);
 }
 
 }  // namespace
