@@ -18,6 +18,12 @@ std::vector<std::string> command(const Camera& camera, std::vector<std::string> 
   return arguments;
 }
 
+/// It begins each file where it runs, and leaves it there when something goes wrong.
+std::vector<std::string> run_in(const fs::path& folder, std::vector<std::string> command) {
+  command.insert(command.begin(), {"env", "-C", folder.string()});
+  return command;
+}
+
 bool can_be_read(std::string_view file) {
   std::string ending(file.substr(std::min(file.rfind('.'), file.size())));
   ending = foundation::lower_case(ending);
@@ -71,8 +77,8 @@ Result<std::vector<std::string>, DeviceError> pictures_on(const Camera& camera,
 Result<void, DeviceError> copy_picture(const Camera& camera, const std::string& picture,
                                        const fs::path& target, const JobControl& job) {
   TRY(run_device(
-      command(camera, {"--quiet", "--force-overwrite", "--filename", as_pattern(target),
-                       "--get-file", picture}),
+      run_in(target.parent_path(), command(camera, {"--quiet", "--force-overwrite", "--filename",
+                                                    as_pattern(target), "--get-file", picture})),
       [](const std::string&) {}, job));
   std::error_code error;
   if (fs::file_size(target, error) > 0 && !error) return {};
@@ -104,7 +110,7 @@ void copy_small_pictures(const Camera& camera, const std::vector<std::string>& p
       last.clear();
     };
     const auto done = run_device(
-        command(camera, std::move(arguments)),
+        run_in(folder, command(camera, std::move(arguments))),
         [&](const std::string& line) {
           if (!line.starts_with(before_file)) return;
           finish_last();
