@@ -3,7 +3,6 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <cctype>
 
 #include "foundation/lower_case.h"
 
@@ -19,11 +18,10 @@ std::vector<std::string> command(const Camera& camera, std::vector<std::string> 
   return arguments;
 }
 
-/// File names are patterns there.
-std::string pattern(const fs::path& file) {
-  std::string text;
-  for (char character : file.string()) text += character == '%' ? "%%" : std::string{character};
-  return text;
+/// It begins each file where it runs, and leaves it there when something goes wrong.
+std::vector<std::string> run_in(const fs::path& folder, std::vector<std::string> command) {
+  command.insert(command.begin(), {"env", "-C", folder.string()});
+  return command;
 }
 
 bool can_be_read(std::string_view file) {
@@ -79,8 +77,8 @@ Result<std::vector<std::string>, DeviceError> pictures_on(const Camera& camera,
 Result<void, DeviceError> copy_picture(const Camera& camera, const std::string& picture,
                                        const fs::path& target, const JobControl& job) {
   TRY(run_device(
-      command(camera, {"--quiet", "--force-overwrite", "--filename", pattern(target), "--get-file",
-                       picture}),
+      run_in(target.parent_path(), command(camera, {"--quiet", "--force-overwrite", "--filename",
+                                                    as_pattern(target), "--get-file", picture})),
       [](const std::string&) {}, job));
   std::error_code error;
   if (fs::file_size(target, error) > 0 && !error) return {};
@@ -99,8 +97,9 @@ void copy_small_pictures(const Camera& camera, const std::vector<std::string>& p
   for (size_t next = 0; next < pictures.size() && without < most_without;) {
     const std::string name = fmt::format("small-{}-", next);
     std::vector<std::string> arguments{"--force-overwrite", "--filename",
-                                       pattern(folder / name) + "%n.jpg"};
-    for (size_t i = next; i < std::min(next + most_in_a_run, pictures.size()); ++i) {
+                                       as_pattern(folder / name) + "%n.jpg"};
+    const size_t end = std::min(next + most_in_a_run, pictures.size());
+    for (size_t i = next; i < end; ++i) {
       arguments.emplace_back("--get-thumbnail");
       arguments.push_back(pictures[i]);
     }
@@ -111,7 +110,7 @@ void copy_small_pictures(const Camera& camera, const std::vector<std::string>& p
       last.clear();
     };
     const auto done = run_device(
-        command(camera, std::move(arguments)),
+        run_in(folder, command(camera, std::move(arguments))),
         [&](const std::string& line) {
           if (!line.starts_with(before_file)) return;
           finish_last();
@@ -121,7 +120,7 @@ void copy_small_pictures(const Camera& camera, const std::vector<std::string>& p
     if (job.is_cancelled()) return;
     finish_last();
     if (!done) ++next, ++without;
-    if (done && next % most_in_a_run != 0) return;
+    if (done && next != end) return;
   }
 }
 

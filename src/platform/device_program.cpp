@@ -68,6 +68,12 @@ Result<std::string, DeviceError> ask_device(std::vector<std::string> command,
   return std::move(*answer);
 }
 
+std::string as_pattern(const std::filesystem::path& file) {
+  std::string text;
+  for (char character : file.string()) text += character == '%' ? "%%" : std::string{character};
+  return text;
+}
+
 std::vector<std::string_view> split(std::string_view text, char at) {
   std::vector<std::string_view> parts;
   for (size_t end; !text.empty(); text.remove_prefix(std::min(end + 1, text.size()))) {

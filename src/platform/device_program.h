@@ -1,5 +1,6 @@
 #pragma once
 
+#include <filesystem>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -27,6 +28,9 @@ Result<void, DeviceError> run_device(std::vector<std::string> command,
 /// All that it writes, in a minute at most.
 Result<std::string, DeviceError> ask_device(std::vector<std::string> command,
                                             const foundation::JobControl& job);
+
+/// For options whose file names are patterns: "100%" becomes "100%%".
+std::string as_pattern(const std::filesystem::path& file);
 
 /// "a|b|" are two parts.
 std::vector<std::string_view> split(std::string_view text, char at);

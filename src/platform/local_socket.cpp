@@ -9,6 +9,8 @@
 #include <cerrno>
 #include <cstring>
 
+#include "platform/start_program.h"
+
 namespace platform {
 
 namespace fs = std::filesystem;
@@ -38,19 +40,15 @@ PeerProblem unidentified(int code) {
           "the connecting program could not be identified: " + std::string(std::strerror(code))};
 }
 
-/// What /proc says of a running program. The system marks one whose file was replaced.
+/// A running program. The file is the one that it was started from, also when that was replaced.
 struct Program {
   struct stat file {};
-  std::string path;
+  fs::path path;
 
   static std::optional<Program> of(const std::string& process) {
+    Program program{.path = program_of(process)};
     const std::string link = "/proc/" + process + "/exe";
-    Program program;
-    std::error_code error;
-    program.path = fs::read_symlink(link, error).string();
-    if (error || ::stat(link.c_str(), &program.file) != 0) return std::nullopt;
-    constexpr std::string_view mark = " (deleted)";
-    if (program.path.ends_with(mark)) program.path.resize(program.path.size() - mark.size());
+    if (program.path.empty() || ::stat(link.c_str(), &program.file) != 0) return std::nullopt;
     return program;
   }
   bool is_same_file(const Program& other) const {

@@ -109,13 +109,11 @@ Result<void, DeviceError> scan(const Scanner& scanner, const ScanSettings& setti
                                const std::filesystem::path& folder, int first,
                                const std::function<void(const std::filesystem::path&)>& scanned,
                                const JobControl& job) {
-  std::string files;
-  for (char character : folder.string()) files += character == '%' ? "%%" : std::string{character};
   std::vector<std::string> arguments{"scanimage",
                                      "-d",
                                      scanner.address,
                                      "--format=pnm",
-                                     "--batch=" + files + "/scan-%d.pnm",
+                                     "--batch=" + as_pattern(folder) + "/scan-%d.pnm",
                                      "--batch-print",
                                      fmt::format("--batch-start={}", first)};
   const auto set = [&](const char* option, std::string value) {

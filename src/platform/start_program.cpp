@@ -28,9 +28,17 @@ bool start_on_desktop(const std::filesystem::path& program) {
                          "--quiet", "--collect", program.string()});
 }
 
-std::filesystem::path own_program() {
+std::filesystem::path program_of(const std::string& process) {
   std::error_code error;
-  return std::filesystem::read_symlink("/proc/self/exe", error);
+  std::string path = std::filesystem::read_symlink("/proc/" + process + "/exe", error);
+  // So the system marks a file that was replaced.
+  constexpr std::string_view mark = " (deleted)";
+  if (path.ends_with(mark)) path.resize(path.size() - mark.size());
+  return path;
+}
+
+std::filesystem::path own_program() {
+  return program_of("self");
 }
 
 }  // namespace platform

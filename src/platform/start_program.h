@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <string>
 
 namespace platform {
 
@@ -9,7 +10,10 @@ namespace platform {
 /// False if there is none.
 bool start_on_desktop(const std::filesystem::path& program);
 
-/// The file of this very program.
+/// The file of a running program, by its process number; empty if it can't be told. After an update
+/// that is the new one, which has taken the old one's place.
+std::filesystem::path program_of(const std::string& process);
+/// The same for this very program.
 std::filesystem::path own_program();
 
 }  // namespace platform

@@ -13,11 +13,6 @@ namespace pdf_editor::ai {
 namespace {
 constexpr size_t most_pages = 5000;
 constexpr size_t longest_text = 2000;  // characters
-
-size_t length(std::string_view utf8) {
-  return static_cast<size_t>(
-      std::ranges::count_if(utf8, [](char c) { return (c & 0xc0) != 0x80; }));
-}
 }  // namespace
 
 ToolError invalid(std::string message) {
@@ -110,10 +105,15 @@ std::string list_pages(const std::vector<uint32_t>& places) {
 
 // --- Values --------------------------------------------------------------------------------------
 
+size_t count_characters(std::string_view utf8) {
+  return static_cast<size_t>(
+      std::ranges::count_if(utf8, [](char c) { return (c & 0xc0) != 0x80; }));
+}
+
 Checked<std::string> require_text(const std::string& text, std::string_view what) {
   const std::string_view trimmed = foundation::trimmed(text);
   if (trimmed.empty()) return Err(invalid(fmt::format("The {} is empty.", what)));
-  if (length(trimmed) > longest_text)
+  if (count_characters(trimmed) > longest_text)
     return Err(invalid(fmt::format("The {} is longer than {} characters.", what, longest_text)));
   return std::string(trimmed);
 }

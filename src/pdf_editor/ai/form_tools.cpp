@@ -136,9 +136,12 @@ std::string shown_value(const FieldInput& input) {
   return list;
 }
 
-size_t length(std::string_view utf8) {
-  return static_cast<size_t>(
-      std::ranges::count_if(utf8, [](char c) { return (c & 0xc0) != 0x80; }));
+std::vector<const FormField*> widgets_of(const engine::SharedForm& form, std::string_view name) {
+  std::vector<const FormField*> widgets;
+  for (const engine::PageForms& page : form->pages)
+    for (const FormField& field : page.fields)
+      if (field.name == name) widgets.push_back(&field);
+  return widgets;
 }
 
 }  // namespace
@@ -174,14 +177,13 @@ Task<ToolReply> fill_form_field(RunPtr run, FillArgs args) {
   const DocumentPtr document = CO_TRY(find_document(*run, args.document));
   const std::string name = CO_TRY(require_text(args.field, "field name"));
   if (const auto* text = std::get_if<std::string>(&args.value);
-      text && length(*text) > longest_value)
+      text && count_characters(*text) > longest_value)
     co_return Err(invalid(fmt::format("The value is longer than {} characters.", longest_value)));
   CO_TRY(co_await finish_typing(run, document));
   const engine::SharedForm form = CO_TRY(co_await read_form(document));
-  std::vector<const FormField*> widgets;
-  for (const engine::PageForms& page : form->pages)
-    for (const FormField& field : page.fields)
-      if (field.name == name) widgets.push_back(&field);
+  // Many forms have names that end with a blank.
+  std::vector<const FormField*> widgets = widgets_of(form, args.field);
+  if (widgets.empty()) widgets = widgets_of(form, name);
   if (widgets.empty())
     co_return Err(ToolError{
         ToolFailure::NotFound,

@@ -103,24 +103,15 @@ void Server::receive_batch(const Json& messages) {
   if (messages.empty() || version_ != version_with_batches)
     return send_error(nullptr, invalid_request, "Messages must come one at a time.", {});
   auto batch = std::make_shared<Batch>();
-  // One more, so that nothing is sent before all have been read.
-  batch->missing = 1;
-  for (const Json& message : messages) {
-    const bool is_request = !message.is_object() || message.contains("id");
-    const bool is_response = message.is_object() && !message.contains("method");
-    if (is_request && !is_response) {
-      std::lock_guard lock(batch->mutex);
-      ++batch->missing;
-    }
-    receive_message(message, batch);
-  }
-  send(nullptr, batch);
+  batch->missing = messages.size();
+  for (const Json& message : messages) receive_message(message, batch);
 }
 
+/// Each message is answered once, those that want no answer with null.
 void Server::receive_message(const Json& message, const BatchPtr& batch) {
   const bool is_response =
       message.is_object() && (message.contains("result") || message.contains("error"));
-  if (is_response) return;  // nothing was asked
+  if (is_response) return send(nullptr, batch);  // nothing was asked
   const Json id = message.is_object() && message.contains("id") ? message["id"] : Json();
   const bool has_id = message.is_object() && message.contains("id");
   if (!message.is_object() || message.value("jsonrpc", Json()) != "2.0" ||
@@ -129,10 +120,10 @@ void Server::receive_message(const Json& message, const BatchPtr& batch) {
                       batch);
   const std::string method = message["method"];
   const Json params = message.value("params", Json::object());
-  if (has_id)
-    answer(id, method, params, batch);
-  else if (method == "notifications/cancelled" && params.is_object())
+  if (has_id) return answer(id, method, params, batch);
+  if (method == "notifications/cancelled" && params.is_object())
     cancel(params.value("requestId", Json()));
+  send(nullptr, batch);
 }
 
 void Server::answer(const Json& id, const std::string& method, const Json& params,
@@ -217,10 +208,10 @@ void Server::run_calls() {
     const ToolReply reply = call.job.is_cancelled()
                                 ? ToolReply()
                                 : connection_.call(client_, *call.tool, call.arguments, call.job);
-    if (!call.job.is_cancelled())
-      send_result(call.id, call_result(reply), call.batch);
-    else if (call.batch)
+    if (call.job.is_cancelled())
       send(nullptr, call.batch);
+    else
+      send_result(call.id, call_result(reply), call.batch);
     lock.lock();
     calls_.pop_front();
     changed_.notify_all();
@@ -246,6 +237,7 @@ void Server::send(Json response, const BatchPtr& batch) {
     if (--batch->missing > 0 || batch->responses.empty()) return;
     response = std::move(batch->responses);
   }
+  if (response.is_null()) return;
   std::lock_guard lock(writing_);
   connection_.write(foundation::write_json(response));
 }

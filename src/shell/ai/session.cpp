@@ -166,7 +166,10 @@ Task<Approval> Session::approve(Self self, Question question) {
   auto refuse = [](ToolFailure kind, const char* message) {
     return Approval(Err(ToolError{kind, message}));
   };
-  if (!self->is_on()) co_return Err(turned_off().error());
+  // The tool may have looked for its places for a while: whoever asked for it can have gone, or AI
+  // Connect been turned off.
+  if (!self->running_reply_ || self->running_reply_->is_closed())
+    co_return refuse(ToolFailure::Cancelled, "Nobody waits for this any more.");
   const bool is_edit = question.tool_class == ToolClass::Edit;
   if (is_edit && self->edits_allowed_) co_return Approval();
   if (!self->window_.is_open())

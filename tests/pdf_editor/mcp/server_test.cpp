@@ -112,6 +112,11 @@ TEST_F(McpTest, AnswersBatchesTogetherWhereTheVersionHasThem) {
   const auto all = foundation::parse_json(answers).value();
   EXPECT_EQ(all.size(), 3u) << answers;
   EXPECT_EQ(say(R"([{"jsonrpc":"2.0","method":"notifications/x"}])"), "");
+  // Whatever is wrong with one message, the others get their answers.
+  const std::string mixed =
+      say(R"([{"id":1},{"method":"x"},{"jsonrpc":"2.0","id":1,"method":"ping","result":{}},)"
+          R"({"jsonrpc":"2.0","id":2,"method":"ping"}])");
+  EXPECT_EQ(foundation::parse_json(mixed).value().size(), 3u) << mixed;
 }
 
 }  // namespace

@@ -123,6 +123,42 @@ TEST_F(ConnectTest, NobodyIsAskedForWhoeverHasGone) {
   EXPECT_EQ(answer(off), "off");
 }
 
+/// One tool, which looks around until it is told to go on.
+struct SlowTools : shell::ai::ToolHost {
+  std::vector<shell::ai::ToolSpec> tools() const override {
+    return {{.name = "look", .tool_class = shell::ai::ToolClass::Edit}};
+  }
+  bool is_busy() const override { return false; }
+  Task<shell::ai::ToolReply> run(shell::ai::ToolCall call) override {
+    is_running = true;
+    co_await go_on.second.receive();
+    const auto approved = co_await call.approve({.summary = "Change it."});
+    is_running = false;
+    if (!approved) co_return Err(approved.error());
+    co_return shell::ai::ToolOutput{.text = "changed"};
+  }
+  std::pair<Sender<bool>, Receiver<bool>> go_on = channel<bool>();
+  bool is_running = false;
+};
+
+TEST_F(ConnectTest, NobodyIsAskedWhenTheAssistantLeavesBeforeTheQuestion) {
+  const auto tools = std::make_shared<SlowTools>();
+  const shell::ai::Endpoint slow{home_ / "slow"};
+  auto other = make_entity<Session>(tools, desktop.window().handle(), slow);
+  other.update([](Session& it) { it.turn_on(); });
+  BridgeClient leaving{{.endpoint = slow, .app = "Kelvo PDF"}};
+  auto asked = ask("look", "{}", &leaving);
+  desktop.wait_until([&] { return tools->is_running; });
+  leaving.interrupt();
+  answer(asked);
+  desktop.wait_until([&] { return other->clients().empty(); });
+  tools->go_on.first.send(true);
+  desktop.wait_until([&] { return !tools->is_running || desktop.window().has("ai-deny"); });
+  EXPECT_FALSE(desktop.window().has("ai-deny"));
+  other.update([](Session& it) { it.turn_off(); });
+  desktop.settle();
+}
+
 TEST_F(ConnectTest, WaitsForAUserWhoIsBusy) {
   const std::string turn = R"({"pages":[1],"direction":"clockwise"})";
   EXPECT_THAT(choose(ask("rotate_pages", turn), "ai-allow-once"), StartsWith("Turned"));
