@@ -46,6 +46,11 @@ void NewFile::place(uint32_t number, Place place) {
 }
 
 void NewFile::object(uint32_t number, std::string text) {
+  if (!pdf::ObjectPack::may_hold(text)) {
+    begin(number);
+    bytes_.append(text + "\nendobj\n");
+    return;
+  }
   if (pack_.is_empty()) container_ = new_number();
   place(number, {Kind::InPack, container_, pack_.add(number, text)});
   if (pack_.is_full()) finish_object_stream();

@@ -13,6 +13,8 @@ namespace pdf_editor::pdf {
 /// Objects that become one stream. Their strings are in the clear.
 class ObjectPack {
  public:
+  /// Objects that are nothing but a reference must stand by themselves.
+  static bool may_hold(std::string_view text) { return !text.ends_with(" R"); }
   /// Answers its place among them.
   uint16_t add(uint32_t number, std::string_view text);
   bool is_empty() const { return count_ == 0; }

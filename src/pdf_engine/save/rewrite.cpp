@@ -259,7 +259,7 @@ void ObjectSink::write_object(Reference id, std::string_view text) {
   constexpr size_t longest_packed = 1 << 18;
   // Signatures must be found where they stand.
   if (packing_ == Packing::Yes && id.generation == 0 && text.size() < longest_packed &&
-      text.find("/ByteRange") == std::string_view::npos)
+      pdf::ObjectPack::may_hold(text) && text.find("/ByteRange") == std::string_view::npos)
     return pack(id.number, text);
   begin(id);
   bytes_.append(text);
