@@ -10,6 +10,7 @@
 #include "framework/list.h"
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
+#include "pdf_engine/content/pages.h"
 #include "shell/actions.h"
 #include "ui/icon_button.h"
 #include "ui/palette.h"

@@ -3,6 +3,7 @@
 #include "framework/image.h"
 #include "pdf_editor/crop/crop_frame.h"
 #include "pdf_editor/document/document.h"
+#include "pdf_engine/content/pages.h"
 #include "ui/sheet.h"
 
 namespace pdf_editor::crop {

@@ -8,7 +8,6 @@
 
 #include "foundation/shared_string.h"
 #include "framework/entity.h"
-#include "pdf_engine/content/pages.h"
 #include "pdf_engine/engine/engine.h"
 
 namespace pdf_editor::sign {

@@ -9,6 +9,7 @@
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/organizer/insert_files.h"
 #include "pdf_editor/viewer/page_menu.h"
+#include "pdf_engine/content/pages.h"
 #include "ui/palette.h"
 #include "ui_component/button.h"
 #include "ui_component/menu/context_menu.h"

@@ -12,6 +12,7 @@
 #include "pdf_editor/tool/tool_host.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
 #include "pdf_editor/workspace/recent_files.h"
+#include "pdf_engine/content/pages.h"
 #include "shell/home/start_screen.h"
 #include "shell/menus.h"
 

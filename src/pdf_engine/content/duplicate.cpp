@@ -4,6 +4,7 @@
 #include <map>
 
 #include "pdf_engine/content/pages.h"
+#include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/engine/page_lookup.h"
 #include "pdf_engine/pdf/object_copy.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "pdf_engine/engine/document_edit.h"
-#include "pdf_engine/engine/engine_state.h"
+#include "pdf_engine/engine/requests.h"
 
 // Edits of whole pages. Added pages go to the file's end, and the page table puts them in their
 // place; pages that are moved or deleted change the table alone. Saving follows the table. Pages

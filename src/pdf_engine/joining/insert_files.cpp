@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "pdf_engine/content/pages.h"
+#include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/engine/page_lookup.h"
 #include "pdf_engine/joining/append_files.h"

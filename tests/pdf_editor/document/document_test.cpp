@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "framework/testing.h"
+#include "pdf_engine/content/pages.h"
 #include "support/test_files.h"
 
 namespace {

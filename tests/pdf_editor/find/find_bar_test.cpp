@@ -4,6 +4,7 @@
 
 #include "../viewer/sample.h"
 #include "pdf_editor/actions/actions.h"
+#include "pdf_engine/content/pages.h"
 
 namespace {
 

@@ -13,6 +13,7 @@
 #include "foundation/log.h"
 #include "framework/testing.h"
 #include "pdf_editor/preferences/preferences.h"
+#include "pdf_engine/content/pages.h"
 #include "shell/folders.h"
 #include "shell/identity.h"
 #include "support/test_files.h"

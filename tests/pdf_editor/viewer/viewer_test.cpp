@@ -3,6 +3,7 @@
 #include <cmath>
 #include <future>
 
+#include "pdf_engine/content/pages.h"
 #include "pdf_engine/engine/engine_state.h"
 #include "sample.h"
 

@@ -6,6 +6,7 @@
 #include <latch>
 
 #include "pdf_engine/content/pages.h"
+#include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/engine/sample.h"
 #include "pdf_engine/pdf/protection.h"
