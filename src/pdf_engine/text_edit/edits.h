@@ -69,6 +69,7 @@ struct ChangePicture {
 struct ReplaceWord {
   engine::PageKey page;
   std::string old_text, new_text;
+  bool may_overlap = false;  ///< other texts, if there is no room
 
   engine::EditTraits traits() const {
     return {engine::EditKind::EditText, engine::Right::Change, engine::SaveLevel::Pages};
