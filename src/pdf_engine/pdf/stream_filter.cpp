@@ -16,8 +16,6 @@ using namespace std::string_view_literals;
 
 namespace {
 
-constexpr std::string_view too_large = "the data grows beyond all measure when unpacked";
-
 struct Unpacked {
   std::string data;
   bool damaged = false;
