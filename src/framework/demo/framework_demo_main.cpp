@@ -135,7 +135,7 @@ class Demo final : public View {
                     row()
                         .id("answer")
                         .text_color(black(0.6))
-                        .role(Role::Label)
+                        .role(Role::Alert)
                         .tooltip([](Window&) -> Element {
                           return row()
                               .padding(4, 8)

@@ -231,7 +231,7 @@ Element FindBar::render(Window&) {
                   .margin_right(8)
                   .tabular_figures()
                   .text_color(ui::palette().text_muted)
-                  .role(Role::Label)
+                  .role(Role::Alert)
                   .label(text)
                   .child(text));
   return bar

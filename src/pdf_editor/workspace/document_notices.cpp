@@ -39,7 +39,7 @@ Element notice(const Line& line, Element button) {
       .background(colors.sidebar_background)
       .border_bottom(1)
       .border_color(colors.sidebar_border)
-      .role(Role::Label)
+      .role(Role::Alert)
       .label(line.text)
       .child(svg(SharedString(fmt::format("icons/{}.svg", line.icon)))
                  .size(16)
