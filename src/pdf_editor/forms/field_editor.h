@@ -32,11 +32,6 @@ class FieldEditor : public framework::View {
   /// The new value; nothing if it is the old one. Keeps it for later forms too, if `remembers`.
   std::optional<FieldValue> take_value(bool remembers) const;
 
-  /// The same while the user goes on typing, for the document to have in the meantime.
-  std::optional<FieldValue> value_so_far();
-  /// The document did not take it.
-  void give_back() { kept_text_ = opening_text_; }
-
   /// How large the page is shown: asked in every frame.
   void set_zoom(float zoom);
   framework::Element render(framework::Window& window) override;
@@ -64,7 +59,7 @@ class FieldEditor : public framework::View {
 
   bool is_upright_;
   engine::FormField field_;
-  std::string opening_text_, kept_text_;  ///< at first, and as the document has it
+  std::string opening_text_;
   framework::Entity<ui_base::input::InputBaseState> input_;
   std::optional<history::FieldKey> key_;
   std::vector<std::string> suggestions_;
