@@ -19,7 +19,9 @@ struct Notice {
     std::function<void()> run;
   };
 
-  SharedString text;
+  SharedString text = {};
+  /// In place of `text`, for a lasting one: asked each time, so that it follows the language.
+  std::function<SharedString()> text_now = {};
   std::optional<Action> action = {};
   Kind kind = Kind::Ordinary;
   Tone tone = Tone::Hint;

@@ -57,6 +57,7 @@ struct MessageCard {
 
   Element render(Window&) const {
     const Notice& notice = message.notice;
+    const SharedString text = notice.text_now ? notice.text_now() : notice.text;
     auto close = [number = message.number] {
       if (auto store = MessageStore::find())
         store.update([&](MessageStore& it) { it.dismiss(number); });
@@ -68,9 +69,9 @@ struct MessageCard {
             .gap(4)
             .align_items(Align::Start)
             .role(Role::Alert)
-            .label(notice.text)
+            .label(text)
             .child(div().padding_y(6).padding_right(6).no_shrink().child(icon_of(notice.tone)))
-            .child(div().flex().min_width(0).padding_y(5).child(notice.text));
+            .child(div().flex().min_width(0).padding_y(5).child(text));
     if (notice.action)
       line.child(Button{.id = "action",
                         .label = notice.action->label,

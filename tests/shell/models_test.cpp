@@ -37,8 +37,10 @@ std::string content_of(const Path& file) {
 TEST(Models, TheProgramsOwnListIsSound) {
   // Read from the file that is compiled in; a broken one would end the program.
   EXPECT_TRUE(manifest().find("assistant"));
-  for (const char* code : {"hu", "de", "fr", "es"})
-    for (const std::string& id : translation_models("ro", code)) EXPECT_TRUE(manifest().find(id));
+  for (const char* from : {"en", "hu", "ro", "de", "fr", "es"})
+    for (const char* to : {"en", "hu", "ro", "de", "fr", "es"})
+      for (const std::string& id : translation_models(from, to))
+        EXPECT_TRUE(manifest().find(id)) << id;
   EXPECT_EQ(translation_models("hu", "de"),
             (std::vector<std::string>{"translate-hu-en", "translate-en-de"}));
   EXPECT_TRUE(translation_models("en", "en").empty());
@@ -59,6 +61,11 @@ TEST(Models, ListsThatCouldDoHarmAreRefused) {
       {head + model_entry("a", file_entry(".hidden", "x")), ".hidden in a"},
       {head + model_entry("a", good + good), "w.bin in a"},
       {head + model_entry("a", file_entry("w.bin", "")), "w.bin in a"},
+      {head + model_entry("a", file_entry("w.bin", "x", "upstream = \"http://a.org/w\"")),
+       "w.bin in a"},
+      {head + model_entry("a",
+                          file_entry("w.bin", "x", "git_blob = \"" + std::string(40, 'a') + "\"")),
+       "w.bin in a"},
   };
   for (const auto& [text, reason] : cases) {
     const auto loaded = Manifest::load(text);
@@ -79,7 +86,8 @@ class Download : public HomeTest {
 
   std::string answer(const std::string& request) {
     requests_.push_back(request.substr(0, request.find(" HTTP")));
-    if (request.starts_with("GET /m/a/2/2.bin ")) return http_reply(second_status_, second_);
+    if (request.starts_with("GET /m/a/2/2.bin ") || request.starts_with("GET /published/"))
+      return http_reply(second_status_, second_);
     if (breaks_off_) {
       std::string reply = http_reply(200, first_);
       return reply.substr(0, reply.size() - 100'000);
@@ -133,7 +141,7 @@ TEST_F(Download, GoesOnWhereItBrokeOff) {
     breaks_off_ = true;
     const auto broken = run();
     ASSERT_FALSE(broken);
-    EXPECT_EQ(broken.error(), Kind::Download);
+    EXPECT_EQ(broken.error(), Kind::Network);
     EXPECT_FALSE(fs::exists(installed("1.bin")));
     breaks_off_ = false;
     ASSERT_TRUE(run());
@@ -157,6 +165,19 @@ TEST_F(Download, NeverInstallsWhatIsNotAsListed) {
   EXPECT_EQ(run().error().message(), "download: the server answered 404");
   second_status_ = 200;
   EXPECT_TRUE(run());
+}
+
+TEST_F(Download, FetchesFilesFromWhereTheyWerePublished) {
+  ModelFile& file = list_.models[0].files[1];
+  file.upstream = server_.address() + "/published/second";
+  // What git hash-object says of it.
+  file.digest = {FileDigest::Kind::GitBlob, "2147e418895119ab132ef3a44c8b16a4a6ce1b77"};
+  ASSERT_TRUE(run());
+  EXPECT_EQ(requests_.back(), "GET /published/second");
+  EXPECT_EQ(content_of(installed("2.bin")), second_);
+  fs::remove(installed("2.bin"));
+  second_ = "sec0nd";
+  EXPECT_EQ(run().error(), Kind::Damaged);
 }
 
 TEST_F(Download, StopsAndLeavesNothingToSomebodyElse) {

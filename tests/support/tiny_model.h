@@ -17,7 +17,7 @@ inline shell::ml::Manifest list_with(const std::string& id, const std::filesyste
     const std::string bytes(std::istreambuf_iterator<char>(stream), {});
     model.files.push_back({.name = file.path().filename(),
                            .size = bytes.size(),
-                           .sha256 = foundation::to_hex(foundation::sha256(bytes))});
+                           .digest = {.text = foundation::to_hex(foundation::sha256(bytes))}});
   }
   return {.base_url = "https://127.0.0.1:1/models", .models = {std::move(model)}};
 }

@@ -55,6 +55,18 @@ BeamSearch::BeamSearch(const MarianModel& model, Tensor encoded, int64_t length)
   fixed_.assign(model.fixed_.size(), nothing);
 }
 
+/// What the decoder does not know yet of each translation, behind the padding that they begin with.
+onnx::Tensor BeamSearch::next_input() const {
+  std::vector<int64_t> tokens;
+  for (const Hypothesis& it : live_) {
+    if (it.tokens.empty() || !model_.keeps_tokens()) tokens.push_back(model_.pieces_.padding());
+    const auto known = model_.keeps_tokens() && !it.tokens.empty() ? it.tokens.size() - 1 : 0;
+    tokens.insert(tokens.end(), it.tokens.begin() + static_cast<ptrdiff_t>(known), it.tokens.end());
+  }
+  const auto count = static_cast<int64_t>(live_.size());
+  return {{count, static_cast<int64_t>(tokens.size()) / count}, std::move(tokens)};
+}
+
 Result<onnx::Tensor, Failure> BeamSearch::run_decoder() {
   const auto count = static_cast<int64_t>(live_.size());
   if (shared_.empty() || shared_[0].shape()[0] != count) {
@@ -62,10 +74,7 @@ Result<onnx::Tensor, Failure> BeamSearch::run_decoder() {
     shared_ = {blocks_of(encoded_, same)};
     for (const Tensor& tensor : fixed_) shared_.push_back(blocks_of(tensor, same));
   }
-  std::vector<int64_t> last;
-  for (const Hypothesis& it : live_)
-    last.push_back(it.tokens.empty() ? model_.pieces_.padding() : it.tokens.back());
-  const Tensor input({count, 1}, std::move(last));
+  const Tensor input = next_input();
   const Tensor mask({count, length_},
                     std::vector<int64_t>(static_cast<size_t>(count * length_), 1));
   const Tensor use_past = Tensor::flag(!is_first_);
@@ -75,8 +84,8 @@ Result<onnx::Tensor, Failure> BeamSearch::run_decoder() {
     for (const std::string& name : *kept) names.push_back("past_key_values." + name);
   std::vector<onnx::Session::Named> inputs{{"input_ids", input},
                                            {"encoder_attention_mask", mask},
-                                           {"encoder_hidden_states", shared_[0]},
-                                           {"use_cache_branch", use_past}};
+                                           {"encoder_hidden_states", shared_[0]}};
+  if (model_.keeps_tokens()) inputs.push_back({"use_cache_branch", use_past});
   for (size_t i = 0; i < growing_.size(); ++i) inputs.push_back({names[i], growing_[i]});
   for (size_t i = 0; i < fixed_.size(); ++i)
     inputs.push_back({names[growing_.size() + i], shared_[i + 1]});

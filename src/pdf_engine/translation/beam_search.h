@@ -25,6 +25,7 @@ class BeamSearch {
     float score;
   };
 
+  Tensor next_input() const;
   Result<Tensor, Failure> run_decoder();
   std::vector<Candidate> candidates(const Tensor& logits) const;
   void grow(const std::vector<Candidate>& candidates);

@@ -58,12 +58,11 @@ Result<void, Failure> MarianModel::read_layout() {
   const auto find = [&](const std::string& name) {
     return std::ranges::find(inputs, "past_key_values." + name, &onnx::Session::Input::name);
   };
+  if (encoder_.inputs().size() < 2) return Err(problem("not a Marian translation model"));
   const auto first = find("0.decoder.key");
-  if (first == inputs.end() || first->shape.empty())
-    return Err(problem("the decoder has no cache inputs"));
+  if (first == inputs.end()) return {};
   if (first->shape.size() != 4 || first->shape[1] <= 0 || first->shape[3] <= 0)
     return Err(problem(fmt::format("unexpected cache shape {}", first->shape)));
-  if (encoder_.inputs().size() < 2) return Err(problem("not a Marian translation model"));
   heads_ = first->shape[1];
   head_size_ = first->shape[3];
   for (size_t layer = 0; find(fmt::format("{}.decoder.key", layer)) != inputs.end(); ++layer)

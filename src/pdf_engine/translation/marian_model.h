@@ -24,12 +24,13 @@ class MarianModel {
   MarianModel(SentencePieces pieces, onnx::Session encoder, onnx::Session decoder)
       : pieces_(std::move(pieces)), encoder_(std::move(encoder)), decoder_(std::move(decoder)) {}
   Result<void, Failure> read_layout();
+  bool keeps_tokens() const { return !growing_.empty(); }
 
   SentencePieces pieces_;
   onnx::Session encoder_, decoder_;
   int64_t heads_ = 0, head_size_ = 0;
   /// What the decoder's layers keep from token to token: of the translation so far, and of the
-  /// sentence. "0.decoder.key"
+  /// sentence. "0.decoder.key". A decoder that keeps nothing gets the whole translation each time.
   std::vector<std::string> growing_, fixed_;
 };
 

@@ -36,8 +36,8 @@ struct PartialFile {
   Path path;
   FileLock lock;
   FileDescriptor file;
+  ContentCheck content;
   uint64_t size = 0;
-  foundation::Sha256Stream digest;
 
   static Result<PartialFile, Error> open(const Path& models, const Model& model,
                                          const ModelFile& wanted) {
@@ -49,24 +49,24 @@ struct PartialFile {
       if (!*lock) continue;
       FileDescriptor file(::open(path.c_str(), O_RDWR | O_CLOEXEC | O_NOFOLLOW));
       if (!file) return Err(file_problem(errno));
-      return PartialFile{std::move(path), std::move(**lock), std::move(file)};
+      return PartialFile{std::move(path), std::move(**lock), std::move(file), ContentCheck(wanted)};
     }
     return Err(file_problem(EBUSY));
   }
 
   /// Reads what an earlier attempt left.
   Result<void, Error> take_over(const ModelFile& wanted, const JobControl& job) {
-    size = TRY(add_rest(digest, file.get(), job));
+    size = TRY(content.add_rest(file.get(), job));
     if (size <= wanted.size) return {};
     if (::ftruncate(file.get(), 0) != 0 || ::lseek(file.get(), 0, SEEK_SET) != 0)
       return Err(file_problem(errno));
     size = 0;
-    digest = {};
+    content = ContentCheck(wanted);
     return {};
   }
 
   int write(std::string_view bytes) {
-    digest.add(bytes);
+    content.add(bytes);
     size += bytes.size();
     while (!bytes.empty()) {
       const ssize_t count = ::write(file.get(), bytes.data(), bytes.size());
@@ -84,6 +84,13 @@ Result<void, Error> check_room(const Path& folder, uint64_t needed) {
   const fs::space_info space = fs::space(folder, error);
   if (!error && space.available < needed) return Err(file_problem(ENOSPC));
   return {};
+}
+
+/// Whoever serves it: the digest decides.
+std::string address_of(const Model& model, const ModelFile& file, const DownloadPlace& place) {
+  return file.upstream
+             ? *file.upstream
+             : fmt::format("{}/{}/{}/{}", place.base_url, model.name, model.version, file.name);
 }
 
 Result<void, Error> fetch_rest(PartialFile& part, const std::string& address, const ModelFile& file,
@@ -108,9 +115,9 @@ Result<void, Error> fetch_rest(PartialFile& part, const std::string& address, co
       case HttpError::Kind::TooLong:
         return Err(Error{Kind::Damaged, file.name});
       case HttpError::Kind::AddressNotAllowed:
-        return Err(Error{Kind::Download, "an update file is not offered over HTTPS"});
+        return Err(Error{Kind::Download, "it is not offered over HTTPS"});
       case HttpError::Kind::Network:
-        return Err(Error{Kind::Download, "network: " + reply.error().message});
+        return Err(Error{Kind::Network, reply.error().message});
     }
   }
   // 206: the rest of a file. 416: the server's file is shorter than what is there already.
@@ -138,10 +145,8 @@ Result<void, Error> download_file(const Model& model, const ModelFile& file,
   TRY(check_room(partial_folder(place.models), file.size - part.size));
   Result<void, Error> done;
   if (part.size < file.size)
-    done = fetch_rest(
-        part, fmt::format("{}/{}/{}/{}", place.base_url, model.name, model.version, file.name),
-        file, place, progress_from(part.size));
-  if (done && (part.size != file.size || foundation::to_hex(part.digest.finish()) != file.sha256))
+    done = fetch_rest(part, address_of(model, file, place), file, place, progress_from(part.size));
+  if (done && (part.size != file.size || !part.content.is_right()))
     done = Err(Error{Kind::Damaged, file.name});
   if (!done) {
     if (done.error() == Kind::Damaged) ::unlink(part.path.c_str());
@@ -149,7 +154,7 @@ Result<void, Error> download_file(const Model& model, const ModelFile& file,
   }
   const Path target = installed_path(place.models, model, file);
   TRY(install(std::move(part), target));
-  remember_verified(target, file.sha256);
+  remember_verified(target, file.digest);
   return {};
 }
 

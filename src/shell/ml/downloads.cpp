@@ -26,6 +26,15 @@ const Downloads::Status* Downloads::status(std::string_view id) const {
   return found == status_.end() ? nullptr : &found->second;
 }
 
+SharedString Downloads::Status::failure_text() const {
+  if (!failure) return {};
+  if (*failure == Error::Kind::Damaged) return tr("models.arrived_damaged");
+  const SharedString reason = *failure == Error::Kind::Network    ? tr("update.no_answer_about")
+                              : *failure == Error::Kind::Download ? tr("models.not_served")
+                                                                  : SharedString(failure->text);
+  return tr("models.failed", {{"reason", reason}});
+}
+
 std::optional<float> Downloads::progress(std::string_view id) const {
   const Status* now = status(id);
   return now ? now->progress : std::nullopt;
@@ -54,18 +63,18 @@ Task<void> Downloads::ask(std::string id, WindowHandle window) {
   if (asked) answer = co_await std::move(asked);
   asking_.erase(id);
   if (answer == 0u)
-    start(id);
+    start(id, window);
   else if (!progress(id))
     finish(id, false);
 }
 
-void Downloads::start(const std::string& id) {
+void Downloads::start(const std::string& id, WindowHandle window) {
   const ml::Model* model = manifest().find(id);
   if (!model || progress(id)) return;
   status_[id] = {.progress = 0.f};
   JobControl job = ui::watched_job(listener([this, id] { show_progress(id); }));
   jobs_[id] = job;
-  spawn(download(*model, job)).detach();
+  spawn(download(*model, window, job)).detach();
   notify();
 }
 
@@ -79,7 +88,7 @@ void Downloads::show_progress(const std::string& id) {
   notify();
 }
 
-Task<void> Downloads::download(const ml::Model& model, JobControl job) {
+Task<void> Downloads::download(const ml::Model& model, WindowHandle window, JobControl job) {
   const DownloadPlace place{.models = models_dir(),
                             .base_url = manifest().base_url,
                             .user_agent = fmt::format("{}/{} models", app().slug, app().version)};
@@ -92,24 +101,23 @@ Task<void> Downloads::download(const ml::Model& model, JobControl job) {
   const std::string& id = model.id;
   jobs_.erase(id);
   status_.erase(id);
+  if (!window) window = framework::app().active_window();  // the one that asked was closed
   if (done) {
     Notice::show({.text = tr("models.ready", {{"name", model_name(id)}}),
                   .tone = Notice::Tone::Done,
-                  .window = framework::app().active_window()});
+                  .window = window});
   } else if (done.error() == Error::Kind::Cancelled) {
     // The user does not want it: nothing shall stay behind.
     co_await framework::app().background(
         [&model, place] { remove_partial_files(place.models, model); });
   } else {
     log_warn("shell::ml", "{} was not downloaded: {}", id, done.error().message());
-    const SharedString reason = done.error() == Error::Kind::Download
-                                    ? tr("update.no_answer_about")
-                                    : SharedString(done.error().text);
-    const SharedString text = done.error() == Error::Kind::Damaged
-                                  ? tr("models.arrived_damaged")
-                                  : tr("models.failed", {{"reason", reason}});
-    status_[id] = {.progress = std::nullopt, .failure = text};
-    Notice::show({.text = text, .kind = Notice::Kind::Lasting, .tone = Notice::Tone::Failure});
+    const Status failed{.progress = std::nullopt, .failure = done.error()};
+    status_[id] = failed;
+    Notice::show({.text_now = [failed] { return failed.failure_text(); },
+                  .kind = Notice::Kind::Lasting,
+                  .tone = Notice::Tone::Failure,
+                  .window = window});
   }
   finish(id, done.has_value());
 }

@@ -15,7 +15,8 @@ class Downloads final : public framework::Model {
  public:
   struct Status {
     std::optional<float> progress;  ///< none: it failed
-    SharedString failure = {};
+    std::optional<Error> failure = {};
+    SharedString failure_text() const;
   };
   /// Null when nothing goes on and nothing has failed.
   const Status* status(std::string_view id) const;
@@ -26,13 +27,13 @@ class Downloads final : public framework::Model {
   /// who wait. False: declined, failed, or not to be had here.
   Task<bool> make_available(std::string id, framework::WindowHandle window);
   /// Without a question. One that is on its way goes on.
-  void start(const std::string& id);
+  void start(const std::string& id, framework::WindowHandle window);
   void cancel(std::string_view id);
   void remove(std::string_view id);
 
  private:
   Task<void> ask(std::string id, framework::WindowHandle window);
-  Task<void> download(const ml::Model& model, JobControl job);
+  Task<void> download(const ml::Model& model, framework::WindowHandle window, JobControl job);
   void show_progress(const std::string& id);
   void finish(const std::string& id, bool is_there);
 

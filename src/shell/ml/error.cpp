@@ -10,6 +10,8 @@ std::string Error::message() const {
       return "the model " + text + " is not downloaded";
     case Kind::NotForThisComputer:
       return "the model " + text + " is not made for this computer";
+    case Kind::Network:
+      return "download: network: " + text;
     case Kind::Download:
       return "download: " + text;
     case Kind::Damaged:

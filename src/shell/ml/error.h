@@ -11,7 +11,8 @@ struct Error {
     Manifest,            ///< text: what is wrong with the list
     NotInstalled,        ///< text: the model's id
     NotForThisComputer,  ///< text: the model's id
-    Download,            ///< text: why
+    Network,             ///< text: why the server was not reached
+    Download,            ///< text: why what it offers is no use
     Damaged,             ///< text: the file's name
     Io,                  ///< text: what the system says
     Cancelled,

@@ -100,19 +100,31 @@ bool is_id(std::string_view id) {
   return !id.empty() && id.size() <= 48 && consists_of(id, "abcdefghijklmnopqrstuvwxyz0123456789-");
 }
 
+bool read_digest(TableReader& reader, FileDigest& digest) {
+  if (auto blob = reader.optional_text("git_blob")) {
+    digest = {FileDigest::Kind::GitBlob, std::move(*blob)};
+    return digest.text.size() == 40 && consists_of(digest.text, "0123456789abcdef") &&
+           !reader.optional_text("sha256");
+  }
+  reader.text("sha256", digest.text);
+  return foundation::is_sha256_text(digest.text);
+}
+
 Result<ModelFile, std::string> read_file(const toml::table& table, const std::string& model) {
   ModelFile file;
   TableReader reader(table);
   reader.text("name", file.name);
   file.platform = reader.optional_text("platform");
   file.size = reader.number("size", std::numeric_limits<int64_t>::max());
-  reader.text("sha256", file.sha256);
+  const bool is_sound_digest = read_digest(reader, file.digest);
+  file.upstream = reader.optional_text("upstream");
   // Where it came from, for whoever serves the files.
-  for (const char* key : {"upstream", "archive", "member"}) reader.optional_text(key);
+  for (const char* key : {"archive", "member"}) reader.optional_text(key);
   const auto archive = reader.optional_text("archive_sha256");
   TRY(reader.finish());
 
-  if (file.size < 1 || file.size > largest_file || !foundation::is_sha256_text(file.sha256) ||
+  if (file.size < 1 || file.size > largest_file || !is_sound_digest ||
+      (file.upstream && !file.upstream->starts_with("https://")) ||
       (archive && !foundation::is_sha256_text(*archive)))
     return Err(fmt::format("{} in {}", file.name, model));
   return file;

@@ -13,11 +13,24 @@
 
 namespace shell::ml {
 
+/// What the content must be, in lower-case hexadecimal digits.
+struct FileDigest {
+  enum class Kind : uint8_t {
+    Sha256,
+    GitBlob,  ///< the name that git gives the content, for a file of which no other is known
+  };
+  Kind kind{};
+  std::string text;
+
+  auto operator<=>(const FileDigest&) const = default;
+};
+
 struct ModelFile {
   std::string name;
   std::optional<std::string> platform;  ///< none: for every computer
   uint64_t size = 0;
-  std::string sha256;  ///< 64 lower-case hexadecimal digits
+  FileDigest digest;
+  std::optional<std::string> upstream;  ///< where it was published, and is fetched from
 };
 
 struct Model {
@@ -35,7 +48,8 @@ struct Model {
 };
 
 struct Manifest {
-  std::string base_url;  ///< files are at <base_url>/<name>/<version>/<file>
+  /// Files without an address of their own are at <base_url>/<name>/<version>/<file>.
+  std::string base_url;
   std::vector<Model> models;
 
   static Result<Manifest, std::string> load(std::string_view toml);

@@ -21,7 +21,7 @@ namespace {
 /// What this run knows about files, so that gigabytes are read through only once.
 struct Known {
   std::mutex mutex;
-  std::set<std::pair<Path, std::string>> verified;
+  std::set<std::pair<Path, FileDigest>> verified;
   std::set<std::string, std::less<>> damaged;
 };
 Known& known() {
@@ -29,12 +29,12 @@ Known& known() {
   return known;
 }
 
-Result<std::string, Error> digest_of(const Path& path, const JobControl& job) {
+Result<bool, Error> is_right(const Path& path, const ModelFile& wanted, const JobControl& job) {
   const platform::FileDescriptor file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
   if (!file) return Err(Error{Kind::Io, std::strerror(errno)});
-  foundation::Sha256Stream digest;
-  TRY(add_rest(digest, file.get(), job));
-  return foundation::to_hex(digest.finish());
+  ContentCheck content(wanted);
+  TRY(content.add_rest(file.get(), job));
+  return content.is_right();
 }
 
 Result<std::vector<Path>, Error> verify(const Path& models, const Model& model,
@@ -46,11 +46,11 @@ Result<std::vector<Path>, Error> verify(const Path& models, const Model& model,
     bool is_known;
     {
       std::lock_guard lock(known().mutex);
-      is_known = known().verified.contains({path, file.sha256});
+      is_known = known().verified.contains({path, file.digest});
     }
     if (!is_known) {
-      if (TRY(digest_of(path, job)) != file.sha256) return Err(Error{Kind::Damaged, file.name});
-      remember_verified(path, file.sha256);
+      if (!TRY(is_right(path, file, job))) return Err(Error{Kind::Damaged, file.name});
+      remember_verified(path, file.digest);
     }
     paths.push_back(std::move(path));
   }
@@ -103,8 +103,22 @@ Result<InstalledModel, Error> model_files(std::string_view id, const JobControl&
   return installed;
 }
 
-Result<uint64_t, Error> add_rest(foundation::Sha256Stream& digest, int file,
-                                 const JobControl& job) {
+ContentCheck::ContentCheck(const ModelFile& wanted) : wanted_(wanted.digest) {
+  if (wanted_.kind != FileDigest::Kind::GitBlob) return;
+  digest_.emplace<foundation::Sha1Stream>();
+  add("blob " + std::to_string(wanted.size) + '\0');
+}
+
+void ContentCheck::add(std::string_view bytes) {
+  std::visit([&](auto& it) { it.add(bytes); }, digest_);
+}
+
+bool ContentCheck::is_right() {
+  return std::visit([](auto& it) { return foundation::to_hex(it.finish()); }, digest_) ==
+         wanted_.text;
+}
+
+Result<uint64_t, Error> ContentCheck::add_rest(int file, const JobControl& job) {
   uint64_t size = 0;
   std::vector<char> block(1 << 20);
   while (true) {
@@ -113,14 +127,14 @@ Result<uint64_t, Error> add_rest(foundation::Sha256Stream& digest, int file,
     if (count < 0 && errno == EINTR) continue;
     if (count < 0) return Err(Error{Kind::Io, std::strerror(errno)});
     if (count == 0) return size;
-    digest.add({block.data(), static_cast<size_t>(count)});
+    add({block.data(), static_cast<size_t>(count)});
     size += static_cast<uint64_t>(count);
   }
 }
 
-void remember_verified(const Path& file, const std::string& sha256) {
+void remember_verified(const Path& file, const FileDigest& digest) {
   std::lock_guard lock(known().mutex);
-  known().verified.emplace(file, sha256);
+  known().verified.emplace(file, digest);
 }
 
 Result<void, Error> remove_model(const Path& models, const Model& model) {

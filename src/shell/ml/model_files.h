@@ -2,10 +2,12 @@
 
 #include <filesystem>
 #include <string_view>
+#include <variant>
 #include <vector>
 
 #include "foundation/hash.h"
 #include "foundation/job_control.h"
+#include "foundation/sha1.h"
 #include "shell/ml/error.h"
 #include "shell/ml/manifest.h"
 
@@ -32,11 +34,23 @@ struct InstalledModel {
 };
 Result<InstalledModel, Error> model_files(std::string_view id, const JobControl& job = {});
 
-/// Adds an open file, from where it stands to its end; answers how many bytes that were.
-Result<uint64_t, Error> add_rest(foundation::Sha256Stream& digest, int file, const JobControl& job);
+/// Compares a content that comes piece by piece with the one that a file must have.
+class ContentCheck {
+ public:
+  explicit ContentCheck(const ModelFile& wanted);
+  void add(std::string_view bytes);
+  /// Adds an open file, from where it stands to its end; answers how many bytes that were.
+  Result<uint64_t, Error> add_rest(int file, const JobControl& job);
+  /// At the end.
+  bool is_right();
+
+ private:
+  FileDigest wanted_;
+  std::variant<foundation::Sha256Stream, foundation::Sha1Stream> digest_;
+};
 
 /// A file whose content was compared while it came in.
-void remember_verified(const Path& file, const std::string& sha256);
+void remember_verified(const Path& file, const FileDigest& digest);
 
 /// With all its versions. One that was never there counts as removed.
 Result<void, Error> remove_model(const Path& models, const Model& model);

@@ -56,9 +56,10 @@ Row model_row(const Model& model) {
                button("delete", tr("models.delete"),
                       [](Downloads& it, const std::string& id) { it.remove(id); }));
   const Downloads::Status* failed = downloads()->status(model.id);
-  return row(failed ? failed->failure : tr("models.not_downloaded", {{"size", size}}),
-             button("download", tr("models.download"),
-                    [](Downloads& it, const std::string& id) { it.start(id); }));
+  return row(failed ? failed->failure_text() : tr("models.not_downloaded", {{"size", size}}),
+             button("download", tr("models.download"), [](Downloads& it, const std::string& id) {
+               it.start(id, framework::app().active_window());
+             }));
 }
 
 /// "https://example.org/maker/model" is told as "maker/model".

@@ -1,10 +1,11 @@
 #!/usr/bin/python3
-"""make_marian.py FOLDER: writes a tiny translation model, English to German.
+"""make_marian.py FOLDER PLAIN: writes a tiny translation model, English to German.
 
 It has the files, inputs and outputs of a real one, but all it knows is a list of words; everything
 else it spells letter by letter, as it stands. The encoder looks each token up in the list. The
 decoder answers with the token at the place that the length of its own cache tells: a search that
-mixes up its caches gives another text. Needs Debian's python3-onnx.
+mixes up its caches gives another text. PLAIN gets a decoder without a cache, which is told the whole
+translation each time. Needs Debian's python3-onnx.
 """
 import json
 import pathlib
@@ -131,7 +132,22 @@ decoder = helper.make_graph(
      numbers("one_row", 1, HEADS, 1, SIZE), numbers("zero", 0), numbers("one", 1), numbers("two", 2),
      numbers("row", 0, 1, V)])
 
-for name, graph in (("encoder_model.onnx", encoder), ("decoder_model_merged.onnx", decoder)):
+plain = helper.make_graph(
+    [helper.make_node("Shape", ["input_ids"], ["told"]),
+     helper.make_node("Gather", ["told", "one"], ["length"]),
+     helper.make_node("Range", ["zero", "length", "one"], ["places"]),
+     helper.make_node("Shape", ["encoder_hidden_states"], ["sentence"]),
+     helper.make_node("Gather", ["sentence", "one"], ["end"]),
+     helper.make_node("Sub", ["end", "one"], ["most"]),
+     helper.make_node("Min", ["places", "most"], ["at"]),
+     helper.make_node("Gather", ["encoder_hidden_states", "at"], ["logits"], axis=1)],
+    "decoder", [value("input_ids", INT, ["b", "t"]), *inputs[1:3]],
+    [value("logits", FLOAT, ["b", "t", V])], [numbers("zero", 0), numbers("one", 1)])
+plain.initializer[0].ClearField("dims")
+plain.initializer[1].ClearField("dims")
+
+for name, graph in (("encoder_model.onnx", encoder), ("decoder_model_merged.onnx", decoder),
+                    (pathlib.Path(sys.argv[2]).resolve() / "decoder_model.onnx", plain)):
     model = helper.make_model(graph, opset_imports=[helper.make_opsetid("", 13)], producer_name="test")
     model.ir_version = 8
     checker.check_model(model)

@@ -15,6 +15,15 @@ Translator::ModelFiles model_files() {
   return files;
 }
 
+/// The same with a decoder that keeps nothing from token to token.
+Translator::ModelFiles plain_files() {
+  auto files = model_files();
+  for (auto& file : files)
+    if (file.filename().string().starts_with("decoder"))
+      file = test_file("models/plain/decoder_model.onnx");
+  return files;
+}
+
 TEST(Translation, KnowsWhatMustNotGetLost) {
   EXPECT_TRUE(has_words("12 km"));
   EXPECT_FALSE(has_words("a b c = 12"));
@@ -71,6 +80,10 @@ TEST(Translation, RunsAModel) {
 
   job.cancel();
   EXPECT_TRUE(translator->translate({"the red house"}, job).error().is_cancelled);
+
+  auto plain = Translator::load({plain_files()}, Language::German);
+  ASSERT_TRUE(plain) << plain.error().reason;
+  EXPECT_EQ(plain->translate(texts), *answer);
 }
 
 TEST(Translation, LosesNothingOfLongSentences) {
