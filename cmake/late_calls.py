@@ -47,6 +47,14 @@ def output_of(*command):
     return subprocess.run(command, check=True, capture_output=True, text=True).stdout
 
 
+def package_of(library):
+    # Debian's older libraries are known by their place before /usr was merged.
+    places = [library, os.path.realpath(library), os.path.realpath(library).removeprefix("/usr")]
+    found = subprocess.run(["dpkg-query", "-S", *places], capture_output=True, text=True).stdout
+    names = [line.split(":")[0] for line in found.splitlines()]
+    return next((name for name in names if not name.endswith("-dev")), os.path.basename(library))
+
+
 def functions_of(library):
     for line in output_of("nm", "-D", "--defined-only", library).splitlines():
         _, kind, name = line.split()
@@ -68,12 +76,12 @@ def main(target, libraries):
         new = [name for name in functions_of(library) if name not in seen]
         seen.update(new)
         names += new
-        files.append((file, len(names)))
+        files.append((file, package_of(library), len(names)))
     text += "".join(FUNCTION.format(name=name, index=i, place=8 * i) for i, name in enumerate(names))
     text += f".hidden kelvo_late_functions\n.comm kelvo_late_functions, {8 * len(names)}, 8\n"
     # Texts one after another: a table of addresses would have to be set right at each start.
     text += '.section .rodata\n.globl kelvo_late_names\n.hidden kelvo_late_names\nkelvo_late_names:\n'
-    text += "".join(f'.asciz "{file} {end}"\n' for file, end in files) + '.asciz ""\n'
+    text += "".join(f'.asciz "{file} {package} {end}"\n' for file, package, end in files) + '.asciz ""\n'
     text += "".join(f'.asciz "{name}"\n' for name in names)
     text += '.section .note.GNU-stack, "", @progbits\n'
     with open(target, "w") as out:

@@ -23,7 +23,7 @@ using enum SignError::Kind;
 namespace {
 
 const platform::LateLibrary& library() {
-  static const platform::LateLibrary nss("libnss3.so");
+  static const platform::LateLibrary nss("libnss3.so", "libnss3");
   return nss;
 }
 #define NSS_CALL(name) library().function<decltype(name)>(#name)

@@ -17,7 +17,7 @@ using foundation::Duration;
 namespace {
 
 const LateLibrary& library() {
-  static const LateLibrary curl("libcurl.so.4");
+  static const LateLibrary curl("libcurl.so.4", "libcurl4");
   return curl;
 }
 #define CURL_CALL(name) library().function<decltype(name)>(#name)

@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 
 #include "foundation/log.h"
+#include "platform/missing_package.h"
 
 namespace platform {
 
@@ -10,14 +11,18 @@ namespace platform {
 /// slower: libcurl brings 25 others. So it is loaded by its first user, who includes its headers
 /// as ever and calls it so:
 ///
-///   const platform::LateLibrary curl("libcurl.so.4");
+///   const platform::LateLibrary curl("libcurl.so.4", "libcurl4");
 ///   #define CURL_CALL(name) curl.function<decltype(name)>(#name)
 ///   if (!curl.is_there()) return Err(...);
 ///   CURL_CALL(curl_easy_cleanup)(handle);
 class LateLibrary {
  public:
-  explicit LateLibrary(const char* file) : library_(::dlopen(file, RTLD_NOW | RTLD_LOCAL)) {
-    if (!library_) log_warn("platform", "{}", ::dlerror());
+  /// `package` has it, if it does not come with the program: the user is told when it is missing.
+  explicit LateLibrary(const char* file, const char* package = nullptr)
+      : library_(::dlopen(file, RTLD_NOW | RTLD_LOCAL)) {
+    if (library_) return;
+    log_warn("platform", "{}", ::dlerror());
+    if (package) tell_missing_package(package);
   }
   LateLibrary(const LateLibrary&) = delete;  // stays loaded: it may have threads
 

@@ -11,7 +11,7 @@ namespace platform {
 Result<void, std::string> print_file(
     const std::string& printer, const std::filesystem::path& file, const std::string& title,
     const std::vector<std::pair<std::string, std::string>>& settings) {
-  static const LateLibrary cups("libcups.so.2");
+  static const LateLibrary cups("libcups.so.2", "libcups2");
   if (!cups.is_there()) return Err(std::string("the print system is not installed"));
   cups_option_t* options = nullptr;
   int count = 0;

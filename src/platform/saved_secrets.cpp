@@ -9,7 +9,7 @@ namespace platform {
 namespace {
 
 const LateLibrary& library() {
-  static const LateLibrary secret("libsecret-1.so.0");
+  static const LateLibrary secret("libsecret-1.so.0", "libsecret-1-0");
   return secret;
 }
 #define SECRET_CALL(name) library().function<decltype(name)>(#name)

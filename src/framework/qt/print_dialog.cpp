@@ -8,6 +8,7 @@
 #include <map>
 
 #include "framework/qt/open_dialog.h"
+#include "platform/late_library.h"
 
 namespace framework {
 namespace {
@@ -95,7 +96,9 @@ PrintChoice choice_of(const QPrinter& printer, const PrintQuestion& question) {
 
 Task<std::optional<PrintChoice>> ask_for_printer(PrintQuestion question) {
   QWindow* owner = qApp ? QGuiApplication::focusWindow() : nullptr;
-  if (!owner || question.pages == 0) return Task<std::optional<PrintChoice>>::ready(std::nullopt);
+  static const platform::LateLibrary printing("libQt6PrintSupport.so.6", "libqt6printsupport6");
+  if (!owner || question.pages == 0 || !printing.is_there())
+    return Task<std::optional<PrintChoice>>::ready(std::nullopt);
   return qt::show<PrintChoice>(*owner, [&](std::function<void(PrintChoice)> answer) {
     // The dialog writes into it, and the connection keeps it for as long.
     auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);

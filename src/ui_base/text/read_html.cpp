@@ -19,7 +19,7 @@ using Kind = Node::Kind;
 namespace {
 
 const platform::LateLibrary& library() {
-  static const platform::LateLibrary html("libgumbo.so.1");
+  static const platform::LateLibrary html("libgumbo.so.1", "libgumbo1");
   return html;
 }
 #define GUMBO(name) library().function<decltype(name)>(#name)

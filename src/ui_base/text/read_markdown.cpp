@@ -16,7 +16,8 @@ using Kind = Node::Kind;
 namespace {
 
 const platform::LateLibrary& library() {
-  static const platform::LateLibrary markdown("libcmark-gfm-extensions.so.0.29.0.gfm.6");
+  static const platform::LateLibrary markdown("libcmark-gfm-extensions.so.0.29.0.gfm.6",
+                                              "libcmark-gfm-extensions0.29.0.gfm.6");
   return markdown;
 }
 #define CMARK(name) library().function<decltype(name)>(#name)
