@@ -19,7 +19,7 @@ namespace {
 struct Content {
   SharedString title, detail;
   std::optional<float> done = {};
-  bool is_failure = false;
+  bool is_failure = false, is_working = false;
   const char* action_id = nullptr;
   SharedString action_label = {};
   void (Updates::*action)() = nullptr;
@@ -27,6 +27,26 @@ struct Content {
 
 SharedString about(foundation::TextKey text, const Release& release) {
   return tr(text, {{"app", app().display_name}, {"version", version_text(release.version)}});
+}
+
+/// What the user can do about it.
+SharedString advice(const UpdateError& error) {
+  using enum UpdateError::Kind;
+  switch (error.kind) {
+    case WrongSize:
+    case WrongChecksum:
+      return tr("update.rejected_about");
+    case Network:
+      return tr("update.no_answer_about");
+    case File:
+      return SharedString(error.reason);
+    case NotInstalled:
+      return tr("update.not_installed_about");
+    case NoPasswordDialog:
+      return tr("update.no_password_dialog");
+    default:
+      return tr("models.not_served");
+  }
 }
 
 struct Describe {
@@ -45,20 +65,27 @@ struct Describe {
                    .done = std::min(it.done * 100, 100.f)};
   }
   Shown operator()(const Updates::Ready& it) const {
-    return Content{.title = about("update.ready"_text, it.release),
-                   .detail = tr("update.ready_about", {{"app", app().display_name}}),
-                   .action_id = "update-now",
-                   .action_label = tr("update.install"),
-                   .action = &Updates::install};
+    return Content{
+        .title = it.problem ? tr("update.not_installed") : about("update.ready"_text, it.release),
+        .detail = it.problem ? advice(*it.problem)
+                             : tr("update.ready_about", {{"app", app().display_name}}),
+        .is_failure = it.problem.has_value(),
+        .action_id = "update-now",
+        .action_label = it.problem ? tr("update.again") : tr("update.install"),
+        .action = &Updates::install};
+  }
+  Shown operator()(const Updates::Installing& it) const {
+    return Content{.title = about("update.installing"_text, it.release),
+                   .detail = tr("update.installing_about"),
+                   .is_working = true};
   }
   Shown operator()(const Updates::Failed& it) const {
-    return Content{
-        .title = it.is_rejected ? tr("update.rejected") : tr("update.failed"),
-        .detail = it.is_rejected ? tr("update.rejected_about") : tr("update.no_answer_about"),
-        .is_failure = true,
-        .action_id = "update-retry",
-        .action_label = tr("update.again"),
-        .action = &Updates::download};
+    return Content{.title = it.error.is_rejected() ? tr("update.rejected") : tr("update.failed"),
+                   .detail = advice(it.error),
+                   .is_failure = true,
+                   .action_id = "update-retry",
+                   .action_label = tr("update.again"),
+                   .action = &Updates::download};
   }
 };
 
@@ -94,7 +121,7 @@ Element UpdateCard::render(Window&) const {
   if (content->done) {
     buttons.child(
         Button{.id = "update-cancel", .label = tr("common.cancel"), .on_click = [] { dismiss(); }});
-  } else {
+  } else if (!content->is_working) {
     head.child(ui::widgets::IconButton{.id = "update-close",
                                        .icon = "icons/close.svg",
                                        .tip = ui::Tip{tr("update.later")},
@@ -124,10 +151,11 @@ Element UpdateCard::render(Window&) const {
                   .shadow(theme.popover_shadow())
                   .block_pointer()
                   .child(head);
-  if (content->done)
+  if (content->done || content->is_working)
     card.child(ui_component::progress::Progress{
         .id = "update-progress", .value = content->done, .name = content->title});
-  return div().absolute().right(16).bottom(16).child(card.child(buttons));
+  if (!content->is_working) card.child(buttons);
+  return div().absolute().right(16).bottom(16).child(card);
 }
 
 }  // namespace shell::update

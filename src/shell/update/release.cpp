@@ -122,6 +122,10 @@ std::string UpdateError::message() const {
       return "network: " + reason;
     case Kind::File:
       return "file: " + reason;
+    case Kind::NotInstalled:
+      return "the installation ended with " + reason;
+    case Kind::NoPasswordDialog:
+      return "nobody was asked for a password";
     case Kind::Cancelled:
       break;
   }

@@ -57,6 +57,8 @@ struct UpdateError {
     Status,
     Network,
     File,
+    NotInstalled,
+    NoPasswordDialog,  ///< the desktop has none, so nobody could allow the installation
     Cancelled,
   };
   Kind kind{};
