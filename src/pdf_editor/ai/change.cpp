@@ -66,6 +66,13 @@ Check nobody_writes_on(RunPtr run, DocumentPtr document, engine::PageIds pages) 
   };
 }
 
+Check nobody_edits_pages(RunPtr run, DocumentPtr document) {
+  return [=] {
+    return Task<Checked<void>>::ready(
+        check_writing(*run, document, [](const Writing& it) { return it.is_page_text; }));
+  };
+}
+
 Task<Checked<DocumentPtr>> with_typing(RunPtr run, DocumentPtr document) {
   const auto host = run->documents->tool_host(document);
   if (!host) co_return Err(closed());

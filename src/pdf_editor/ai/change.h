@@ -24,6 +24,8 @@ Checked<void> check_writing(const ToolRun& run, const DocumentPtr& document,
                             const std::function<bool(const Writing&)>& is_touched);
 /// The same for everything on these pages, as a check for `change`.
 Check nobody_writes_on(RunPtr run, DocumentPtr document, engine::PageIds pages);
+/// The same for the printed text of any page, which is not found again once a page is drawn anew.
+Check nobody_edits_pages(RunPtr run, DocumentPtr document);
 
 /// The document with what the user is typing: a copy, if there is such a thing. For files that are
 /// made of it.

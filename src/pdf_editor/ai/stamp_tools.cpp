@@ -69,7 +69,8 @@ Task<ToolReply> add_watermark(RunPtr run, WatermarkArgs args) {
                                        .colour = colour};
   co_return co_await change(run, document, {.summary = tr("ai.watermark", {{"text", text}})},
                             content::AddStamps{all_pages(document).ids, std::move(watermark)},
-                            fmt::format("Added the watermark \"{}\" to every page.", text));
+                            fmt::format("Added the watermark \"{}\" to every page.", text),
+                            nobody_edits_pages(run, document));
 }
 
 Task<ToolReply> add_page_numbers(RunPtr run, PageNumberArgs args) {
@@ -82,10 +83,10 @@ Task<ToolReply> add_page_numbers(RunPtr run, PageNumberArgs args) {
   HeaderFooter numbers = CO_TRY(margin_texts(document, texts, args.size, first, args.skip_first));
   const std::string example = numbering(style, std::to_string(numbers.first_number),
                                         std::to_string(document->page_count()));
-  co_return co_await change(run, document,
-                            {.summary = tr("ai.page_numbers", {{"example", example}})},
-                            content::AddStamps{all_pages(document).ids, std::move(numbers)},
-                            fmt::format("Added page numbers like \"{}\".", example));
+  co_return co_await change(
+      run, document, {.summary = tr("ai.page_numbers", {{"example", example}})},
+      content::AddStamps{all_pages(document).ids, std::move(numbers)},
+      fmt::format("Added page numbers like \"{}\".", example), nobody_edits_pages(run, document));
 }
 
 Task<ToolReply> add_header_footer(RunPtr run, HeaderFooterArgs args) {
@@ -105,7 +106,8 @@ Task<ToolReply> add_header_footer(RunPtr run, HeaderFooterArgs args) {
     co_return Err(invalid("Give the text of at least one header or footer place."));
   co_return co_await change(run, document, std::move(request),
                             content::AddStamps{all_pages(document).ids, std::move(margins)},
-                            "Added the header and footer to every page.");
+                            "Added the header and footer to every page.",
+                            nobody_edits_pages(run, document));
 }
 
 }  // namespace pdf_editor::ai

@@ -389,7 +389,8 @@ std::vector<EditTool::Typed> EditTool::typed() const {
 
 std::optional<EditTool::Writing> EditTool::writing() const {
   if (!editor_) return std::nullopt;
-  return Writing{editor_->text().page().id, editor_->value()};
+  return Writing{
+      .page_id = editor_->text().page().id, .text = editor_->value(), .is_page_text = true};
 }
 
 Task<bool> EditTool::commit() {

@@ -13,7 +13,8 @@ class Writer {
   struct Writing {
     uint64_t page_id = 0;
     std::string text;
-    std::string field = {};  ///< the form field's name, if it is one
+    std::string field = {};     ///< the form field's name, if it is one
+    bool is_page_text = false;  ///< it is printed on the page, not laid over it
   };
   virtual std::optional<Writing> writing() const = 0;
 
