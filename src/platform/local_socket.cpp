@@ -8,6 +8,9 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <fstream>
+#include <iterator>
+#include <sstream>
 
 #include "platform/start_program.h"
 
@@ -84,6 +87,20 @@ Result<void, PeerProblem> LocalSocket::check_same_program() const {
   if (own->path == other->path && own->is_protected() && other->is_protected()) return {};
   return Err(
       PeerProblem{PeerProblem::Kind::OtherProgram, "the connection comes from another program"});
+}
+
+std::string LocalSocket::peer_process() const {
+  ucred peer{};
+  socklen_t size = sizeof(peer);
+  if (::getsockopt(socket_.get(), SOL_SOCKET, SO_PEERCRED, &peer, &size) != 0) return {};
+  // Numbers of processes are used again, so it takes the instant of its start: the 22nd field, the
+  // 20th behind the name, which may hold blanks.
+  std::ifstream file("/proc/" + std::to_string(peer.pid) + "/stat");
+  std::string facts((std::istreambuf_iterator<char>(file)), {});
+  std::istringstream rest(facts.substr(std::min(facts.rfind(')') + 1, facts.size())));
+  std::string start;
+  for (int field = 0; field < 20; ++field) rest >> start;
+  return std::to_string(peer.pid) + ":" + start + ":";
 }
 
 Result<void, SocketError> LocalSocket::wait_for(short events) const {

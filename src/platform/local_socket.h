@@ -43,6 +43,8 @@ class LocalSocket {
   /// Whether this very program is at the other end, run by the same user. One that was updated
   /// since counts too, if nobody but the system's administrator could have put it in its place.
   Result<void, PeerProblem> check_same_program() const;
+  /// Tells the process at the other end from all others that run or ran.
+  std::string peer_process() const;
 
   /// After this instant whatever waits fails; none: it waits for ever.
   void set_deadline(std::optional<foundation::Instant> deadline) { deadline_ = deadline; }

@@ -50,6 +50,7 @@ void install_actions() {
   framework::app().keymap().add({{"ctrl-w", CloseDocument{}},
                                  {"ctrl-q", Quit{}},
                                  {"ctrl-,", OpenSettings{}},
+                                 {"ctrl-alt-a", AnswerAssistant{}},
                                  {"ctrl-f", Search{}, "StartScreen"},
                                  {"ctrl-k", Search{}, "StartScreen"}});
 

@@ -17,6 +17,7 @@ KELVO_ACTION(shell, Search);  ///< on the start screen
 KELVO_ACTION(shell, CheckForUpdates);
 KELVO_ACTION(shell, ToggleAiConnect);
 KELVO_ACTION(shell, AiConnectSettings);
+KELVO_ACTION(shell, AnswerAssistant);  ///< the focus goes to an assistant's question
 KELVO_ACTION(shell, ContactSupport);
 KELVO_ACTION(shell, About);
 

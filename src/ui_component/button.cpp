@@ -76,6 +76,7 @@ Element Button::render(Window&) const {
   }
   if (suffix) box.child(suffix);
   if (full_width) box.width(full());
+  if (focus) box.tab_stop(focus.is_tab_stop());
   if (tooltip) box.tooltip(tooltip);
   if (disabled) return box;
   return box.hover(style().background(look.hover))

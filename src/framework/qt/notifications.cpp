@@ -1,6 +1,7 @@
 #include "framework/qt/notifications.h"
 
 #include <QGuiApplication>
+#include <QWindow>
 #include <algorithm>
 
 namespace framework::qt {
@@ -37,6 +38,9 @@ void Notifications::listen() {
 
 void Notifications::show(const std::string& tag, const std::string& title, const std::string& body,
                          std::function<void()> on_press) {
+  // The taskbar points at the program, also where nobody shows notifications.
+  for (QWindow* window : QGuiApplication::topLevelWindows())
+    if (window->isVisible() && !window->transientParent()) window->alert(0);
   if (!session_bus()) return;
   listen();
   Shown& shown = shown_[tag];

@@ -1,4 +1,4 @@
-#include "framework/window.h"
+#include "framework/user_attention.h"
 
 #include <algorithm>
 
@@ -65,6 +65,18 @@ Task<std::optional<std::filesystem::path>> WindowImpl::prompt_for_new_path(
     SaveDialogOptions options) {
   return app_.spawn(PromptGate::ask<std::filesystem::path>(prompt_gate_, std::move(options),
                                                            &PlatformWindow::save_dialog));
+}
+
+bool WindowImpl::has_prompt() const {
+  return prompt_gate_->busy;
+}
+
+bool has_prompt(const Window& window) {
+  return static_cast<const WindowImpl&>(window).has_prompt();
+}
+std::optional<Bounds> writing_place(Window& window) {
+  TextInputHandler* input = static_cast<WindowImpl&>(window).text_input();
+  return input ? std::optional(input->element_bounds()) : std::nullopt;
 }
 
 // --- Opening and closing -------------------------------------------------------------------------

@@ -72,6 +72,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
       OpenDialogOptions options) override;
   Task<std::optional<std::filesystem::path>> prompt_for_new_path(
       SaveDialogOptions options) override;
+  bool has_prompt() const;
   void defer(std::function<void(Window&)> f) override;
   void release_images(std::span<const ImagePtr> images) override;
 

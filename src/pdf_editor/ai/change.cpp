@@ -4,10 +4,35 @@
 
 #include <algorithm>
 
+#include "foundation/texts.h"
 #include "pdf_editor/document/change.h"
+#include "pdf_editor/redact/redact_tool.h"
 #include "pdf_editor/tool/tool_host.h"
+#include "pdf_engine/engine/open_copy.h"
 
 namespace pdf_editor::ai {
+
+namespace {
+
+ToolError busy(const char* doing) {
+  return {ToolFailure::Busy,
+          fmt::format("The user is {} right now. Ask them to finish, then try again.", doing)};
+}
+
+ToolError closed() {
+  return {ToolFailure::NotFound, "That document was closed."};
+}
+
+/// Marks on changed pages might lie over something else, so the tool that has them lets go of them.
+Checked<void> check_tool(const ToolRun& run, const DocumentPtr& document) {
+  const auto host = run.documents->tool_host(document);
+  if (!host) return Err(closed());
+  if (host->type() == &redact::redact && host->tool()->can_apply())
+    return Err(busy("marking what is to be blacked out"));
+  return {};
+}
+
+}  // namespace
 
 Task<Approval> approve(RunPtr run, ChangeRequest request) {
   if (!run->call.approve)
@@ -15,36 +40,69 @@ Task<Approval> approve(RunPtr run, ChangeRequest request) {
   co_return co_await run->call.approve(std::move(request));
 }
 
-Task<Approval> finish_typing(RunPtr run, DocumentPtr document) {
-  const auto host = run->documents->tool_host(document);
-  if (!host) co_return Err(ToolError{ToolFailure::NotFound, "That document was closed."});
-  if (!co_await host->finish())
-    co_return Err(ToolError{ToolFailure::Busy,
-                            "The user is editing this document. Ask them to finish, then try "
-                            "again."});
-  co_return Approval();
+SharedString asked_by(const ToolRun& run, const SharedString& summary) {
+  return tr("ai.asks", {{"client", run.call.client}, {"what", summary}});
 }
 
-Task<Approval> show(RunPtr run, DocumentPtr document) {
-  if (const auto shown = run->documents->active_document(); shown && shown != document)
-    CO_TRY(co_await finish_typing(run, shown));
-  run->window.update([&](framework::Window& it) {
-    run->documents.update([&](tool::OpenDocuments& all) { all.show_document(document, it); });
-  });
-  co_return Approval();
+Checked<void> check_writing(const ToolRun& run, const DocumentPtr& document,
+                            const std::function<bool(const Writing&)>& is_touched) {
+  const auto host = run.documents->tool_host(document);
+  if (!host) return Err(closed());
+  std::vector<tool::LayerPtr> layers = host->layers();
+  if (host->tool()) layers.push_back(host->tool());
+  for (const tool::LayerPtr& layer : layers) {
+    const auto* writer = dynamic_cast<const viewer::Writer*>(&layer.read());
+    const auto writing = writer ? writer->writing() : std::nullopt;
+    if (writing && is_touched(*writing)) return Err(busy("writing there"));
+  }
+  return {};
+}
+
+Check nobody_writes_on(RunPtr run, DocumentPtr document, engine::PageIds pages) {
+  return [=] {
+    return Task<Checked<void>>::ready(check_writing(*run, document, [&](const Writing& it) {
+      return std::ranges::find(pages, it.page_id) != pages.end();
+    }));
+  };
+}
+
+Check nobody_edits_pages(RunPtr run, DocumentPtr document) {
+  return [=] {
+    return Task<Checked<void>>::ready(
+        check_writing(*run, document, [](const Writing& it) { return it.is_page_text; }));
+  };
+}
+
+Task<Checked<DocumentPtr>> with_typing(RunPtr run, DocumentPtr document) {
+  const auto host = run->documents->tool_host(document);
+  if (!host) co_return Err(closed());
+  std::vector<engine::DocumentEdit> edits;
+  for (auto& typed : host->typed()) edits.push_back(std::move(typed.edit));
+  if (edits.empty()) co_return document;
+  const engine::Engine engine = document->engine();
+  auto copy = co_await engine::open_copy(engine, document->engine_id(), std::move(edits));
+  if (!copy)
+    co_return Err(ToolError{ToolFailure::Failed, fmt::format("The document could not be read: {}",
+                                                             copy.error().message())});
+  auto made =
+      framework::make_entity<document::Document>(engine, std::move(*copy), document->name());
+  made.update([&](document::Document& it) { it.suggest_folder(document->folder()); });
+  co_return made;
 }
 
 Task<ToolReply> change(RunPtr run, DocumentPtr document, ChangeRequest request,
-                       engine::DocumentEdit edit, std::string done,
-                       std::function<Checked<void>()> check) {
+                       engine::DocumentEdit edit, std::string done, Check check) {
+  CO_TRY(check_tool(*run, document));
+  if (check) CO_TRY(co_await check());
   request.document = document->name();
+  const SharedString why = asked_by(*run, request.summary);
   CO_TRY(co_await approve(run, std::move(request)));
-  CO_TRY(co_await finish_typing(run, document));
-  if (!co_await document::allow(document, edit.traits().needs, run->window))
+  if (!co_await document::allow(document, edit.traits().needs, run->window, why))
     co_return Err(ToolError{ToolFailure::Restricted,
                             "The owner of this document does not allow this change, and the user "
                             "did not give the owner password."});
-  if (check) CO_TRY(check());
+  CO_TRY(check_tool(*run, document));
+  if (check) CO_TRY(co_await check());
   const auto changed =
       co_await document.update([&](document::Document& it) { return it.apply(edit); });
   if (!changed)

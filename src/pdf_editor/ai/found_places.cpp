@@ -3,6 +3,10 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <set>
+
+#include "pdf_engine/content/marks/list.h"
+#include "pdf_engine/pdf/text_string.h"
 
 namespace pdf_editor::ai {
 
@@ -33,6 +37,60 @@ std::string context_of(const engine::SearchHit& hit, const engine::PageText& tex
   std::ranges::replace(context, '\n', ' ');
   std::ranges::replace(context, '\r', ' ');
   return "…" + context + "…";
+}
+
+namespace {
+
+/// One for each time that the words stand there.
+void add_places(const std::string& text, const redact::Words& words, WrittenPlace place,
+                std::vector<WrittenPlace>& to) {
+  std::u32string letters;
+  for (std::string_view rest = text; !rest.empty();) letters += pdf::take_character(rest);
+  for (const auto [start, end] : words.find(letters)) {
+    const size_t first = start - std::min(start, shown_width);
+    const size_t last = std::min(end + shown_width, letters.size());
+    place.text.clear();
+    for (size_t i = first; i < last; ++i)
+      pdf::add_character(place.text, letters[i] < ' ' ? U' ' : letters[i]);
+    place.text =
+        fmt::format("{}{}{}", first > 0 ? "…" : "", place.text, last < letters.size() ? "…" : "");
+    to.push_back(place);
+  }
+}
+
+}  // namespace
+
+Task<Result<std::vector<WrittenPlace>, ToolError>> find_written(DocumentPtr document,
+                                                                redact::Words words) {
+  const engine::Engine engine = document->engine();
+  const engine::DocumentId id = document->engine_id();
+  auto failed = [](const engine::EngineError& error) {
+    return ToolError{ToolFailure::Failed, fmt::format("The search failed: {}", error.message())};
+  };
+  const auto marks = co_await content::marks::marks_of(engine, id);
+  if (!marks) co_return Err(failed(marks.error()));
+  const auto form = co_await engine.form_fields(id);
+  if (!form) co_return Err(failed(form.error()));
+
+  std::vector<WrittenPlace> found;
+  std::set<pdf::Reference> seen;
+  for (uint32_t page = 0; page < (*form)->pages.size(); ++page) {
+    for (const engine::FormField& field : (*form)->pages[page].fields) {
+      const bool is_text =
+          field.kind == engine::FieldKind::Text || field.kind == engine::FieldKind::Choice;
+      if (!is_text || field.password || !seen.insert(field.field).second) continue;
+      std::vector<std::string> texts = field.values;
+      if (texts.empty()) texts = {field.value};
+      for (std::string& text : texts) {
+        const auto option = std::ranges::find(field.options, text, &engine::FieldOption::exported);
+        if (option != field.options.end()) text = option->shown;
+        add_places(text, words, {page, true}, found);
+      }
+    }
+  }
+  for (const auto& mark : *marks) add_places(mark.text, words, {mark.position, false}, found);
+  std::ranges::stable_sort(found, {}, &WrittenPlace::position);
+  co_return found;
 }
 
 Task<Result<FoundPlaces, ToolError>> find_places(DocumentPtr document, engine::SearchQuery query) {

@@ -2,6 +2,7 @@
 
 #include "pdf_editor/ai/tool_run.h"
 #include "pdf_engine/engine/requests.h"
+#include "pdf_engine/redaction/words.h"
 
 namespace pdf_editor::ai {
 
@@ -17,6 +18,15 @@ struct FoundPlaces {
 };
 
 Task<Result<FoundPlaces, ToolError>> find_places(DocumentPtr document, engine::SearchQuery query);
+
+/// Words in what stands on a page without being its text.
+struct WrittenPlace {
+  uint32_t position = 0;
+  bool is_field = false;  ///< else a comment or a text box
+  std::string text;       ///< with some words around them
+};
+Task<Result<std::vector<WrittenPlace>, ToolError>> find_written(DocumentPtr document,
+                                                                redact::Words words);
 
 /// The text around a hit, with so many characters on each side; `query` if the page's text does not
 /// tell.

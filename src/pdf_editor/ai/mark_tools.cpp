@@ -19,9 +19,11 @@ namespace {
 constexpr Colour yellow = {0xff, 0xd6, 0x0a};
 
 /// The pages of the hits, each once.
-std::vector<uint32_t> pages_of(const FoundPlaces& found) {
+std::vector<uint32_t> pages_of(const std::vector<engine::SearchHit>& hits,
+                               const std::vector<WrittenPlace>& written = {}) {
   std::vector<uint32_t> pages;
-  for (const engine::SearchHit& hit : found.hits) pages.push_back(hit.position);
+  for (const engine::SearchHit& hit : hits) pages.push_back(hit.position);
+  for (const WrittenPlace& it : written) pages.push_back(it.position);
   std::ranges::sort(pages);
   const auto repeated = std::ranges::unique(pages);
   pages.erase(repeated.begin(), repeated.end());
@@ -36,15 +38,26 @@ std::vector<SharedString> places_as_text(const FoundPlaces& found) {
   return texts;
 }
 
-/// A place counts for the page as it looked when the text was found.
-Checked<void> still_there(const DocumentPtr& document, const FoundPlaces& found) {
+bool is_same_place(const engine::SearchHit& a, const engine::SearchHit& b) {
+  return a.page.id == b.page.id &&
+         std::ranges::equal(a.rects, b.rects, [](const engine::Rect& x, const engine::Rect& y) {
+           return x.x == y.x && x.y == y.y && x.width == y.width && x.height == y.height;
+         });
+}
+
+/// A place counts for the page as it looked when the text was found. What the user does to other
+/// things meanwhile, such as filling in a field, moves no text.
+Task<Checked<void>> still_there(DocumentPtr document, engine::SearchQuery query,
+                                std::shared_ptr<const FoundPlaces> found) {
   const auto& pages = *document->pages();
-  for (const engine::SearchHit& hit : found.hits)
-    if (hit.position >= pages.size() || pages[hit.position].key != hit.page)
-      return Err(
-          ToolError{ToolFailure::Failed,
-                    "The document changed in the meantime, so nothing was done. Try again."});
-  return {};
+  if (std::ranges::all_of(found->hits, [&](const engine::SearchHit& hit) {
+        return hit.position < pages.size() && pages[hit.position].key == hit.page;
+      }))
+    co_return Checked<void>();
+  const auto now = co_await document->engine().find_text(document->engine_id(), query);
+  if (now && std::ranges::equal(*now, found->hits, is_same_place)) co_return Checked<void>();
+  co_return Err(ToolError{ToolFailure::Failed,
+                          "The document changed in the meantime, so nothing was done. Try again."});
 }
 
 /// The page, and the place on it, from its top left corner.
@@ -73,53 +86,82 @@ Task<ToolReply> highlight_text(RunPtr run, HighlightArgs args) {
   }
   query.text = CO_TRY(require_text(args.query, "search text"));
   const Colour colour = CO_TRY(read_colour(args.color, yellow));
-  CO_TRY(co_await finish_typing(run, document));
-  const FoundPlaces found = CO_TRY(co_await find_places(document, query));
-  if (found.hits.empty())
+  const auto found =
+      std::make_shared<const FoundPlaces>(CO_TRY(co_await find_places(document, query)));
+  if (found->hits.empty())
     co_return ToolOutput{
         .text = fmt::format("\"{}\" was not found; nothing was highlighted.", query.text)};
 
   std::map<uint64_t, content::marks::Highlight> by_page;
-  for (const engine::SearchHit& hit : found.hits)
+  for (const engine::SearchHit& hit : found->hits)
     for (const engine::Rect& line : hit.rects) by_page[hit.page.id].lines.push_back(line);
   content::AddMarks edit;
   for (auto& [page, highlight] : by_page)
     edit.marks.push_back({page, std::move(highlight), colour});
 
-  const auto pages = pages_of(found);
+  const auto pages = pages_of(found->hits);
   const SharedString shown = describe_pages(pages, document->page_count());
   ChangeRequest request{.summary = tr("ai.highlight", {{"text", query.text}, {"pages", shown}}),
-                        .notes = {tr("ai.places", {{"count", found.hits.size()}})},
-                        .items = places_as_text(found)};
+                        .notes = {tr("ai.places", {{"count", found->hits.size()}})},
+                        .items = places_as_text(*found)};
   co_return co_await change(run, document, std::move(request), std::move(edit),
                             fmt::format("Highlighted \"{}\" on {}.", query.text, list_pages(pages)),
-                            [document, found] { return still_there(document, found); });
+                            [=] { return still_there(document, query, found); });
 }
+
+namespace {
+
+/// What the user is writing must not bring the words back.
+Checked<void> check_words(const ToolRun& run, const DocumentPtr& document,
+                          const redact::Words& words) {
+  return check_writing(run, document, [&](const Writing& it) {
+    std::string text = it.text;
+    return words.take_out_of(text);
+  });
+}
+
+Task<Checked<void>> may_redact(RunPtr run, DocumentPtr document, engine::SearchQuery query,
+                               redact::Words words, std::shared_ptr<const FoundPlaces> found) {
+  CO_TRY(check_words(*run, document, words));
+  // Texts of the page that are being changed would not be found again.
+  CO_TRY(check_writing(*run, document, [&](const Writing& it) {
+    return it.field.empty() && std::ranges::any_of(found->hits, [&](const engine::SearchHit& hit) {
+             return hit.page.id == it.page_id;
+           });
+  }));
+  co_return co_await still_there(document, query, found);
+}
+
+}  // namespace
 
 Task<ToolReply> redact_text(RunPtr run, SearchArgs args) {
   const DocumentPtr document = CO_TRY(find_document(*run, args.document));
   const engine::SearchQuery query{.text = CO_TRY(require_text(args.query, "search text")),
                                   .whole_word = args.whole_word,
                                   .match_case = args.match_case};
-  CO_TRY(co_await finish_typing(run, document));
-  const FoundPlaces found = CO_TRY(co_await find_places(document, query));
-  if (found.hits.empty())
+  // Comments and form fields say it, too.
+  redact::Redact edit{.words = {query.text}, .rules = {args.whole_word, args.match_case}};
+  const redact::Words words(edit.words, edit.rules);
+  CO_TRY(check_words(*run, document, words));
+  const auto found =
+      std::make_shared<const FoundPlaces>(CO_TRY(co_await find_places(document, query)));
+  const auto written = CO_TRY(co_await find_written(document, words));
+  const size_t count = found->hits.size() + written.size();
+  if (count == 0)
     co_return ToolOutput{
         .text = fmt::format("\"{}\" was not found; nothing was redacted.", query.text)};
 
-  redact::Redact edit;
-  for (const engine::SearchHit& hit : found.hits)
+  for (const engine::SearchHit& hit : found->hits)
     for (const engine::Rect& line : hit.rects) edit.marks.push_back({hit.page.id, line});
-  // Notes and form fields may repeat the text. They are searched without regard to case, so a
-  // narrower search must not reach them: it would take more than the user has seen.
-  if (!query.whole_word && !query.match_case) edit.words = {query.text};
-
-  const auto pages = pages_of(found);
+  const auto pages = pages_of(found->hits, written);
   const SharedString shown = describe_pages(pages, document->page_count());
-  ChangeRequest request{
-      .summary = tr("ai.redact", {{"text", query.text}, {"pages", shown}}),
-      .notes = {tr("ai.places", {{"count", found.hits.size()}}), tr("ai.redact_for_good")},
-      .items = places_as_text(found)};
+  ChangeRequest request{.summary = tr("ai.redact", {{"text", query.text}, {"pages", shown}}),
+                        .notes = {tr("ai.places", {{"count", count}}), tr("ai.redact_for_good")},
+                        .items = places_as_text(*found)};
+  for (const WrittenPlace& it : written)
+    request.items.push_back(
+        it.is_field ? tr("ai.place_field", {{"page", it.position + 1}, {"context", it.text}})
+                    : tr("ai.place_comment", {{"page", it.position + 1}, {"context", it.text}}));
   std::string left;
   if (auto places = co_await redact::places_left(document->engine(), document->engine_id(), edit))
     left = redact::describe(*places);
@@ -131,8 +173,8 @@ Task<ToolReply> redact_text(RunPtr run, SearchArgs args) {
       run, document, std::move(request), std::move(edit),
       fmt::format("Blacked out \"{}\" in {} place(s) on {}. It is removed for good when the "
                   "document is saved.{}",
-                  query.text, found.hits.size(), list_pages(pages), left),
-      [document, found] { return still_there(document, found); });
+                  query.text, count, list_pages(pages), left),
+      [=] { return may_redact(run, document, query, words, found); });
 }
 
 Task<ToolReply> add_text_box(RunPtr run, TextBoxArgs args) {

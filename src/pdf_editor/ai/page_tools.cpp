@@ -19,7 +19,8 @@ Task<ToolReply> rotate_pages(RunPtr run, RotateArgs args) {
   co_return co_await change(run, document, std::move(request),
                             content::RotatePages{pick.ids, clockwise},
                             fmt::format("Turned {} a quarter turn {}.", list_pages(pick.places),
-                                        clockwise ? "clockwise" : "counterclockwise"));
+                                        clockwise ? "clockwise" : "counterclockwise"),
+                            nobody_writes_on(run, document, pick.ids));
 }
 
 Task<ToolReply> delete_pages(RunPtr run, PagesArgs args) {
@@ -30,7 +31,8 @@ Task<ToolReply> delete_pages(RunPtr run, PagesArgs args) {
   const SharedString pages = describe_pages(pick.places, document->page_count());
   co_return co_await change(run, document, {.summary = tr("ai.delete", {{"pages", pages}})},
                             content::DeletePages{pick.ids},
-                            fmt::format("Deleted {}.", list_pages(pick.places)));
+                            fmt::format("Deleted {}.", list_pages(pick.places)),
+                            nobody_writes_on(run, document, pick.ids));
 }
 
 Task<ToolReply> move_pages(RunPtr run, MoveArgs args) {

@@ -26,6 +26,12 @@ ToolError failed(std::string message) {
   return {ToolFailure::Failed, std::move(message)};
 }
 
+/// Without the signs that only say where lines and words were divided.
+std::string readable(std::string text) {
+  std::erase_if(text, [](char it) { return it == '\r' || it == '\x02'; });
+  return text;
+}
+
 std::string quoted(const SharedString& name) {
   return fmt::format("\"{}\"", name);
 }
@@ -108,10 +114,11 @@ Task<ToolReply> get_page_text(RunPtr run, PageTextArgs args) {
     if (!read)
       co_return Err(
           failed(fmt::format("Page {} could not be read: {}", page + 1, read.error().message())));
-    std::string_view shown = *read;
+    std::string page_text = readable(std::move(*read));
+    std::string_view shown = page_text;
     shown = shown.substr(0, static_cast<size_t>(foundation::trimmed(shown).end() - shown.begin()));
     text += fmt::format("--- Page {} ---\n{}\n", page + 1, shown);
-    pages.push_back({{"page", page + 1}, {"text", std::move(*read)}});
+    pages.push_back({{"page", page + 1}, {"text", std::move(page_text)}});
     if (text.size() > longest_answer) {
       text += "\n(Stopped here: the answer is long. Ask for fewer pages.)";
       break;

@@ -8,7 +8,7 @@
 #include "foundation/trim.h"
 #include "pdf_editor/ai/actions.h"
 #include "pdf_editor/ai/change.h"
-#include "pdf_editor/stamps/stamp_tool.h"
+#include "pdf_engine/content/stamps/edits.h"
 #include "shell/home/file_facts.h"
 
 // Texts that stand on every page: the same stamps as those of the window's tools, with the same
@@ -40,6 +40,21 @@ Checked<HeaderFooter> margin_texts(const DocumentPtr& document, const Places& te
       .skip_first = skip_first};
 }
 
+/// In the user's language where it has words.
+std::string numbering(NumberStyle style, const std::string& number, const std::string& total) {
+  switch (style) {
+    case NumberStyle::Number:
+      return number;
+    case NumberStyle::Page:
+      return tr("stamps.page", {{"n", number}}).str();
+    case NumberStyle::PageOfTotal:
+      return tr("stamps.page_of", {{"n", number}, {"total", total}}).str();
+    case NumberStyle::Fraction:
+      return number + " / " + total;
+  }
+  return number;
+}
+
 }  // namespace
 
 Task<ToolReply> add_watermark(RunPtr run, WatermarkArgs args) {
@@ -54,23 +69,24 @@ Task<ToolReply> add_watermark(RunPtr run, WatermarkArgs args) {
                                        .colour = colour};
   co_return co_await change(run, document, {.summary = tr("ai.watermark", {{"text", text}})},
                             content::AddStamps{all_pages(document).ids, std::move(watermark)},
-                            fmt::format("Added the watermark \"{}\" to every page.", text));
+                            fmt::format("Added the watermark \"{}\" to every page.", text),
+                            nobody_edits_pages(run, document));
 }
 
 Task<ToolReply> add_page_numbers(RunPtr run, PageNumberArgs args) {
   const DocumentPtr document = CO_TRY(find_document(*run, args.document));
-  const auto style = static_cast<size_t>(args.style.value_or(NumberStyle::Number));
+  const NumberStyle style = args.style.value_or(NumberStyle::Number);
   const uint32_t first = args.first_number.value_or(1);
   Places texts;
   texts[static_cast<size_t>(args.position.value_or(Corner::BottomCenter))] =
-      stamps::StampTool::numbering(style, "{n}", "{N}");
+      numbering(style, "{n}", "{N}");
   HeaderFooter numbers = CO_TRY(margin_texts(document, texts, args.size, first, args.skip_first));
-  const std::string example = stamps::StampTool::numbering(
-      style, std::to_string(numbers.first_number), std::to_string(document->page_count()));
-  co_return co_await change(run, document,
-                            {.summary = tr("ai.page_numbers", {{"example", example}})},
-                            content::AddStamps{all_pages(document).ids, std::move(numbers)},
-                            fmt::format("Added page numbers like \"{}\".", example));
+  const std::string example = numbering(style, std::to_string(numbers.first_number),
+                                        std::to_string(document->page_count()));
+  co_return co_await change(
+      run, document, {.summary = tr("ai.page_numbers", {{"example", example}})},
+      content::AddStamps{all_pages(document).ids, std::move(numbers)},
+      fmt::format("Added page numbers like \"{}\".", example), nobody_edits_pages(run, document));
 }
 
 Task<ToolReply> add_header_footer(RunPtr run, HeaderFooterArgs args) {
@@ -90,7 +106,8 @@ Task<ToolReply> add_header_footer(RunPtr run, HeaderFooterArgs args) {
     co_return Err(invalid("Give the text of at least one header or footer place."));
   co_return co_await change(run, document, std::move(request),
                             content::AddStamps{all_pages(document).ids, std::move(margins)},
-                            "Added the header and footer to every page.");
+                            "Added the header and footer to every page.",
+                            nobody_edits_pages(run, document));
 }
 
 }  // namespace pdf_editor::ai

@@ -1,5 +1,6 @@
 #include "pdf_editor/ai/tool_runner.h"
 
+#include "framework/user_attention.h"
 #include "pdf_editor/ai/catalog.h"
 #include "ui_component/root.h"
 
@@ -15,7 +16,7 @@ bool ToolRunner::is_busy() const {
   bool busy = false;
   window_.update([&](framework::Window& it) {
     const auto state = ui_component::root::WindowState::find(it);
-    busy = state && state->has_layers();
+    busy = framework::has_prompt(it) || (state && state->has_layers());
   });
   return busy;
 }

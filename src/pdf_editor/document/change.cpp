@@ -34,10 +34,11 @@ SharedString why_locked(engine::Right right) {
 
 }  // namespace
 
-Task<bool> allow(DocumentPtr document, engine::Right right, WindowHandle window) {
+Task<bool> allow(DocumentPtr document, engine::Right right, WindowHandle window,
+                 SharedString asked_by) {
   if (document->allows(right)) co_return true;
   PasswordSheet::Question question{.title = tr("password.unlock", {{"name", document->name()}}),
-                                   .detail = why_locked(right),
+                                   .detail = with_asker(asked_by, why_locked(right)),
                                    .button = tr("password.unlock_button")};
   auto sheet = ui::open_sheet<PasswordSheet>(window, std::move(question));
   while (co_await sheet.answered()) {

@@ -19,7 +19,9 @@ Task<bool> change(DocumentPtr document, engine::DocumentEdit edit, framework::Wi
 Task<bool> undo(DocumentPtr document);
 Task<bool> redo(DocumentPtr document);
 
-/// True if the document's owner allows it, or the user knows the owner's password.
-Task<bool> allow(DocumentPtr document, engine::Right right, framework::WindowHandle window);
+/// True if the document's owner allows it, or the user knows the owner's password. `asked_by` is
+/// for what the user has not started himself.
+Task<bool> allow(DocumentPtr document, engine::Right right, framework::WindowHandle window,
+                 SharedString asked_by = {});
 
 }  // namespace pdf_editor::document

@@ -39,11 +39,13 @@ Target complete(fs::path chosen, const std::string& ending) {
 }  // namespace
 
 Task<std::optional<fs::path>> ask_for_new_file(WindowHandle window, fs::path folder,
-                                               std::string name, FileKind kind) {
+                                               std::string name, FileKind kind,
+                                               SharedString title) {
   if (!fs::path(name).has_extension()) name += kind.ending;
   std::string upper = kind.ending;
   std::ranges::transform(upper, upper.begin(), [](unsigned char c) { return std::toupper(c); });
-  SaveDialogOptions options{.folder = folder.empty() ? platform::documents_folder() : folder,
+  SaveDialogOptions options{.title = title.str(),
+                            .folder = folder.empty() ? platform::documents_folder() : folder,
                             .name = std::move(name),
                             .filters = {{kind.name.str(), {"*" + kind.ending, "*" + upper}}}};
   Task<std::optional<fs::path>> choice;

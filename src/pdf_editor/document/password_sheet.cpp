@@ -17,6 +17,10 @@ void PasswordSheet::refused() {
   field_.update([](InputBaseState& it) { it.select_all(); });
 }
 
+SharedString with_asker(const SharedString& asked_by, const SharedString& detail) {
+  return asked_by.empty() ? detail : SharedString(asked_by.str() + "\n" + detail.str());
+}
+
 Element PasswordSheet::render(Window&) {
   return ui_component::input::Input{.state = field_,
                                     .placeholder = tr("password.label"),

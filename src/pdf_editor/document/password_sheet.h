@@ -27,4 +27,7 @@ class PasswordSheet : public ui::Sheet {
   framework::Entity<ui_base::input::InputBaseState> field_;
 };
 
+/// Who wants it stands before what it is about.
+SharedString with_asker(const SharedString& asked_by, const SharedString& detail);
+
 }  // namespace pdf_editor::document

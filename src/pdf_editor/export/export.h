@@ -13,10 +13,11 @@ namespace pdf_editor::exporting {
 extern const tool::ToolType export_pages;
 
 /// Asks where to, writes pages there and tells the user. Pictures go into a folder; `dpi` is
-/// theirs. Answers the new files; `Cancelled` when the user gives up.
+/// theirs. Answers the new files; `Cancelled` when the user gives up. `title`: see
+/// document::ask_for_new_file.
 Task<Result<std::vector<std::filesystem::path>, engine::EngineError>> save_pages(
     tool::DocumentPtr document, exports::ExportOptions options, uint32_t dpi,
-    framework::WindowHandle window);
+    framework::WindowHandle window, SharedString title = {});
 
 /// The same with a format chosen already, for menus.
 std::span<const tool::ToolType> export_formats();

@@ -68,17 +68,19 @@ struct Server::Batch {
 Server::Server(shell::ServerIdentity identity, Connection connection)
     : identity_(std::move(identity)),
       connection_(std::move(connection)),
-      worker_([this] { run_calls(); }) {}
+      in_turn_([this] { run_calls(Way::InTurn); }),
+      beside_([this] { run_calls(Way::Beside); }) {}
 
 Server::~Server() {
   {
     std::lock_guard lock(mutex_);
     is_ending_ = true;
-    for (const PendingCall& call : calls_) call.job.cancel();
+    for (const CallPtr& call : calls_) call->job.cancel();
   }
-  connection_.interrupt();
+  for (const Way way : {Way::InTurn, Way::Beside}) connection_.interrupt(way);
   changed_.notify_all();
-  worker_.join();
+  in_turn_.join();
+  beside_.join();
 }
 
 void Server::finish(Duration patience) {
@@ -181,39 +183,65 @@ void Server::call_tool(const Json& id, const Json& params, const BatchPtr& batch
         batch);
   {
     std::lock_guard lock(mutex_);
-    calls_.push_back({id, tool, std::move(arguments), batch});
+    calls_.push_back(
+        std::make_shared<PendingCall>(PendingCall{id, tool, std::move(arguments), batch}));
   }
   changed_.notify_all();
 }
 
 /// A cancelled request gets no answer.
 void Server::cancel(const Json& id) {
+  std::optional<Way> way;
   {
     std::lock_guard lock(mutex_);
-    const auto call = std::ranges::find(calls_, id, &PendingCall::id);
+    const auto call = std::ranges::find_if(calls_, [&](const CallPtr& it) { return it->id == id; });
     if (call == calls_.end()) return;
-    call->job.cancel();
-    if (call != calls_.begin()) return;
+    (*call)->job.cancel();
+    way = (*call)->way;
   }
-  connection_.interrupt();
+  if (way) connection_.interrupt(*way);
 }
 
-void Server::run_calls() {
+Server::CallPtr Server::next_call(Way way) const {
+  constexpr Duration patience = 1s;  // what follows a quick change is to see it
+  const auto only_reads = [](const CallPtr& it) {
+    return it->tool->spec.tool_class == shell::ai::ToolClass::Read;
+  };
+  const auto waits_for_user = [&](const CallPtr& it) {
+    return it->way == Way::InTurn && !only_reads(it) &&
+           foundation::monotonic_now() - it->since >= patience;
+  };
+  if (way == Way::Beside && std::ranges::none_of(calls_, waits_for_user)) return nullptr;
+  const auto next = std::ranges::find_if(calls_, [&](const CallPtr& it) {
+    return !it->way && (way == Way::InTurn || only_reads(it));
+  });
+  return next == calls_.end() ? nullptr : *next;
+}
+
+void Server::run_calls(Way way) {
   std::unique_lock lock(mutex_);
-  while (true) {
-    changed_.wait(lock, [&] { return is_ending_ || !calls_.empty(); });
-    if (is_ending_) return;
-    const PendingCall call = calls_.front();
+  while (!is_ending_) {
+    const CallPtr call = next_call(way);
+    if (!call) {
+      if (way == Way::InTurn || calls_.empty())
+        changed_.wait(lock);
+      else
+        changed_.wait_for(lock, 200ms);
+      continue;
+    }
+    call->way = way;
+    call->since = foundation::monotonic_now();
     lock.unlock();
-    const ToolReply reply = call.job.is_cancelled()
-                                ? ToolReply()
-                                : connection_.call(client_, *call.tool, call.arguments, call.job);
-    if (call.job.is_cancelled())
-      send(nullptr, call.batch);
+    const ToolReply reply =
+        call->job.is_cancelled()
+            ? ToolReply()
+            : connection_.call(client_, *call->tool, call->arguments, call->job, way);
+    if (call->job.is_cancelled())
+      send(nullptr, call->batch);
     else
-      send_result(call.id, call_result(reply), call.batch);
+      send_result(call->id, call_result(reply), call->batch);
     lock.lock();
-    calls_.pop_front();
+    std::erase(calls_, call);
     changed_.notify_all();
   }
 }

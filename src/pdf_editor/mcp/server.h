@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <thread>
 
 #include "pdf_editor/ai/catalog.h"
@@ -15,19 +16,21 @@ namespace pdf_editor::mcp {
 using ai::ToolReply;
 
 /// Speaks the Model Context Protocol with one assistant: JSON-RPC, one message a line. It offers
-/// the tools of the catalogue and hands their calls on, one after another; everything else it
-/// answers at once, also while the user still thinks about a call.
+/// the tools of the catalogue and hands their calls on, one after another. What only reads does not
+/// wait for the user, and everything else is answered at once.
 class Server {
  public:
+  /// Calls have their turn, or go beside one that waits for the user.
+  enum class Way : uint8_t { InTurn, Beside };
   struct Connection {
     /// Writes a line to the assistant.
     std::function<void(const std::string& line)> write;
     /// Carries out a call, however long that takes. `client` is the assistant's name.
     std::function<ToolReply(const std::string& client, const ai::Tool& tool, const Json& arguments,
-                            const JobControl& job)>
+                            const JobControl& job, Way way)>
         call;
-    /// The job of the call that runs was cancelled.
-    std::function<void()> interrupt;
+    /// The job of the call that runs this way was cancelled.
+    std::function<void(Way way)> interrupt;
   };
   Server(shell::ServerIdentity identity, Connection connection);
   /// Gives up what is still under way.
@@ -47,7 +50,10 @@ class Server {
     Json arguments;
     BatchPtr batch;
     JobControl job = JobControl::watched();
+    std::optional<Way> way = {};  ///< while it runs
+    Instant since = {};
   };
+  using CallPtr = std::shared_ptr<PendingCall>;
 
   void receive_message(const Json& message, const BatchPtr& batch);
   void receive_batch(const Json& messages);
@@ -55,7 +61,8 @@ class Server {
   void call_tool(const Json& id, const Json& params, const BatchPtr& batch);
   void cancel(const Json& id);
   Json initialize(const Json& params);
-  void run_calls();
+  void run_calls(Way way);
+  CallPtr next_call(Way way) const;
 
   void send_result(const Json& id, Json result, const BatchPtr& batch);
   void send_error(const Json& id, int code, std::string message, const BatchPtr& batch);
@@ -69,9 +76,9 @@ class Server {
   std::mutex writing_;
   std::mutex mutex_;
   std::condition_variable changed_;
-  std::deque<PendingCall> calls_;  ///< the first one runs
+  std::deque<CallPtr> calls_;  ///< until they are answered
   bool is_ending_ = false;
-  std::thread worker_;
+  std::thread in_turn_, beside_;
 };
 
 /// How a tool's answer looks in the protocol.

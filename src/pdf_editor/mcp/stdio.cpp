@@ -19,10 +19,13 @@ int run_stdio(const shell::ServerIdentity& identity) {
   // Standard output belongs to the protocol, and assistants show standard error as a failure.
   foundation::set_log_sink([](const foundation::LogRecord&) {});
   std::signal(SIGPIPE, SIG_IGN);
-  BridgeClient bridge(
-      {.endpoint = shell::ai::Endpoint::for_app(identity.identifier),
-       .app = identity.title,
-       .start_app = [] { return platform::start_on_desktop(platform::own_program()); }});
+  const auto endpoint = shell::ai::Endpoint::for_app(identity.identifier);
+  BridgeClient bridge({.endpoint = endpoint, .app = identity.title, .start_app = [] {
+                         return platform::start_on_desktop(platform::own_program());
+                       }});
+  BridgeClient second({.endpoint = endpoint, .app = identity.title});
+  using Way = Server::Way;
+  const auto by = [&](Way way) -> BridgeClient& { return way == Way::InTurn ? bridge : second; };
   constexpr Duration longest_call = 15min, longest_farewell = 1500ms;
   bool is_initialized = false;
   {
@@ -35,12 +38,15 @@ int run_stdio(const shell::ServerIdentity& identity) {
                        },
                    .call =
                        [&](const std::string& client, const ai::Tool& tool, const Json& arguments,
-                           const JobControl& job) {
-                         return bridge.call(client, std::string(tool.spec.name), arguments,
-                                            tool.spec.tool_class == ToolClass::Read, job,
-                                            foundation::monotonic_now() + longest_call);
+                           const JobControl& job, Way way) {
+                         auto reply = by(way).call(client, std::string(tool.spec.name), arguments,
+                                                   tool.spec.tool_class == ToolClass::Read, job,
+                                                   foundation::monotonic_now() + longest_call);
+                         // Others find no place while this one has two.
+                         if (way == Way::Beside) second.interrupt();
+                         return reply;
                        },
-                   .interrupt = [&] { bridge.interrupt(); }});
+                   .interrupt = [&](Way way) { by(way).interrupt(); }});
     for (std::string line; std::cout && std::getline(std::cin, line);) server.receive(line);
     is_initialized = server.is_initialized();
     if (std::cout) server.finish(longest_farewell);

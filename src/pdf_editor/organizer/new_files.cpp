@@ -80,13 +80,14 @@ Task<void> split(DocumentPtr document, Task<std::optional<std::vector<Path>>> ch
 }  // namespace
 
 Task<Result<Path, EngineError>> extract(DocumentPtr document, engine::PageIds pages,
-                                        WindowHandle window) {
+                                        WindowHandle window, SharedString title) {
   const SharedString stem(stem_of(document));
   const size_t first = document->position_of(pages.front()).value_or(0) + 1;
   const SharedString name = pages.size() == 1
                                 ? tr("extract.name_one", {{"name", stem}, {"page", first}})
                                 : tr("extract.name_several", {{"name", stem}});
-  const auto target = co_await document::ask_for_new_file(window, document->folder(), name.str());
+  const auto target = co_await document::ask_for_new_file(window, document->folder(), name.str(),
+                                                          {}, std::move(title));
   if (!target) co_return Err(EngineError(Kind::Cancelled));
   ui::RunningWork work({.title = extract_pages.name(), .window = window, .must_finish = true});
   CO_TRY(co_await save_pages(document, {{std::move(pages), *target}},

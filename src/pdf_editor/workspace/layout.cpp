@@ -85,7 +85,7 @@ void Workspace::follow_width(float width) {
 
 Element Workspace::main_row(Window& window) {
   const Tab* tab = active_tab();
-  if (!tab && opening_) return div().fill().background(ui::palette().surface_deep);
+  if (!tab && *opening_ > 0) return div().fill().background(ui::palette().surface_deep);
   if (!tab) return start_;
 
   if (tab->host->tool())

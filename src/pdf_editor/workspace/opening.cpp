@@ -3,6 +3,7 @@
 #include "foundation/texts.h"
 #include "pdf_editor/document/messages.h"
 #include "pdf_editor/document/password_sheet.h"
+#include "pdf_editor/tool/asked_by.h"
 #include "pdf_editor/workspace/workspace.h"
 #include "pdf_engine/joining/file_as_pdf.h"
 #include "ui/running_work.h"
@@ -12,6 +13,7 @@ namespace pdf_editor::workspace {
 using namespace framework;
 using document::Document;
 using document::PasswordSheet;
+using document::with_asker;
 using engine::EngineError;
 using Kind = EngineError::Kind;
 namespace fs = std::filesystem;
@@ -56,31 +58,32 @@ Task<void> Workspace::open_in_turn(std::vector<Path> files) {
 }
 
 Task<Workspace::Opened> Workspace::open_file(Path file, Protected files) {
-  return spawn(open(std::move(file), files));
+  return spawn(open(std::move(file), files, tool::AskedBy::now()));
 }
 
-Task<Workspace::Opened> Workspace::open(Path file, Protected files) {
-  ++opening_;
+Task<Workspace::Opened> Workspace::open(Path file, Protected files, SharedString asked_by) {
+  std::optional<Opening> opening(std::in_place, opening_);
   notify();
-  auto opened = co_await open_or_show(std::move(file), files);
-  --opening_;
+  auto opened = co_await open_or_show(std::move(file), files, std::move(asked_by));
+  opening.reset();
   notify();
   co_return opened;
 }
 
-Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files) {
+Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files, SharedString asked_by) {
   file = co_await app().background([file] { return resolved(file); });
   SharedString name(file.filename().string());
   auto show_again = [&]() -> DocumentPtr {
+    const tool::AskedBy asked(asked_by);
     const Tab* tab = find_tab(file);
     if (!tab) return {};
     auto document = tab->document;
-    window().update([&](Window& window) { show_tab(document.id(), window); });
+    window().update([&](Window& window) { show_opened(document.id(), window); });
     return document;
   };
   if (auto document = show_again()) co_return document;
 
-  if (convert::input_kind(file)) co_return co_await open_converted(file);
+  if (convert::input_kind(file)) co_return co_await open_converted(file, asked_by);
 
   auto engine = engine::Engine::global();
   auto open = [=](std::optional<std::string> password) {
@@ -92,7 +95,7 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files) {
     opened = engine ? co_await open({}) : Err(engine.error());
   }
   if (!opened && opened.error() == Kind::PasswordProtected && files == Protected::Ask)
-    opened = co_await open_with_password(name, open);
+    opened = co_await open_with_password(name, open, asked_by);
   if (!opened) {
     log_info("pdf_editor::workspace", "could not open {}: {}", file.string(),
              opened.error().message());
@@ -104,7 +107,10 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files) {
   auto document = make_entity<Document>(*engine, std::move(*opened), name);
   // The same file may have been asked for twice, and opened meanwhile.
   if (auto earlier = show_again()) co_return earlier;
-  window().update([&](Window& window) { add_document(document, window); });
+  {
+    const tool::AskedBy asked(asked_by);
+    window().update([&](Window& window) { add_document(document, window); });
+  }
   recent_.update([&](RecentFiles& recent) { recent.add(file); });
   if (document->state().was_repaired)
     ui::Notice::show(
@@ -112,7 +118,7 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files) {
   co_return document;
 }
 
-Task<Workspace::Opened> Workspace::open_converted(Path file) {
+Task<Workspace::Opened> Workspace::open_converted(Path file, SharedString asked_by) {
   const SharedString name(file.filename().string());
   SharedString message = tr("convert.unsupported", {{"name", name}});
   auto engine = engine::Engine::global();
@@ -141,19 +147,22 @@ Task<Workspace::Opened> Workspace::open_converted(Path file) {
     it.mark_never_saved();
     it.suggest_folder(file.parent_path());
   });
-  window().update([&](Window& window) { add_document(document, window); });
+  {
+    const tool::AskedBy asked(asked_by);
+    window().update([&](Window& window) { add_document(document, window); });
+  }
   ui::Notice::show(
       {.text = tr("convert.done", {{"name", new_name}}), .tone = ui::Notice::Tone::Hint});
   co_return document;
 }
 
-Task<Result<engine::DocumentSnapshot, EngineError>> Workspace::open_with_password(SharedString name,
-                                                                                  Opener open) {
+Task<Result<engine::DocumentSnapshot, EngineError>> Workspace::open_with_password(
+    SharedString name, Opener open, SharedString asked_by) {
   PasswordSheet::Question question{.title = tr("password.open", {{"name", name}}),
-                                   .detail = tr("password.open_detail"),
+                                   .detail = with_asker(asked_by, tr("password.open_detail")),
                                    .button = tr("password.open_button")};
   auto sheet = ui::open_sheet<PasswordSheet>(window(), std::move(question));
-  --opening_;  // it waits for the user now
+  const Opening waiting(opening_, -1);  // for the user
   Result<engine::DocumentSnapshot, EngineError> opened = Err(EngineError(Kind::Cancelled));
   while (co_await sheet.answered()) {
     opened = co_await open(sheet->password());
@@ -161,7 +170,6 @@ Task<Result<engine::DocumentSnapshot, EngineError>> Workspace::open_with_passwor
     sheet.refuse(tr("password.wrong"));
     opened = Err(EngineError(Kind::Cancelled));
   }
-  ++opening_;
   co_return opened;
 }
 

@@ -57,12 +57,14 @@ Task<void> Workspace::open_left_copy(Entry left) {
   auto open = [=, copy = left.copy()](std::optional<std::string> password) {
     return engine->open_as_new(copy, std::move(password));
   };
-  ++opening_;
   Result<engine::DocumentSnapshot, engine::EngineError> opened =
-      engine ? co_await open({}) : Err(engine.error());
-  if (!opened && opened.error() == engine::EngineError::Kind::PasswordProtected)
-    opened = co_await open_with_password(name, open);
-  --opening_;
+      Err(engine::EngineError(engine::EngineError::Kind::Cancelled));
+  {
+    const Opening opening(opening_);
+    opened = engine ? co_await open({}) : Err(engine.error());
+    if (!opened && opened.error() == engine::EngineError::Kind::PasswordProtected)
+      opened = co_await open_with_password(name, open);
+  }
   notify();
   if (!opened) {
     log_warn("pdf_editor::workspace", "recovery copy did not open: {}", opened.error().message());

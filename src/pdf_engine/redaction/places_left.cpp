@@ -107,7 +107,7 @@ Ticket<std::set<PlaceLeft>> places_left(const Engine& engine, DocumentId id, Red
       Priority::Soon, [=](EngineState& state, const EngineRequest&) -> Reply {
         const EngineDocument* document = TRY(state.document(id));
         const auto objects = TRY(DocumentObjects::read(*document));
-        const Words words(TRY(wanted_words(*document, objects, edit)));
+        const Words words(TRY(wanted_words(*document, objects, edit)), edit.rules);
         if (words.empty()) return std::set<PlaceLeft>();
         return Search(objects.reader, words).run();
       });

@@ -196,7 +196,7 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
   auto edits = TRY(forms::FormEdits::begin(document));
   ObjectEdits& objects = edits->objects();
   auto areas = TRY(areas_by_page(document, objects.pages(), marks));
-  const Words everywhere(words);
+  const Words everywhere(words, rules);
   if (!everywhere.empty())
     for (const PageEntry& page : *document.pages) areas[page.engine_page];
   std::vector<std::string> removed;

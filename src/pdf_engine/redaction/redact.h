@@ -6,6 +6,7 @@
 #include "pdf_engine/engine/document_edit.h"
 #include "pdf_engine/engine/requests.h"
 #include "pdf_engine/pdf/reader.h"
+#include "pdf_engine/redaction/words.h"
 
 namespace pdf_editor::redact {
 
@@ -23,6 +24,7 @@ struct Redact {
   /// Taken out of the whole document: its pages, notes, values and names of form fields, texts for
   /// screen readers. Bookmarks and properties stay.
   std::vector<std::string> words = {};
+  WordRules rules = {};
 
   engine::EditTraits traits() const {
     return {engine::EditKind::Redact, engine::Right::Change, engine::SaveLevel::Pages};

@@ -46,10 +46,13 @@ bool is_accent(char32_t character) {
   return u_getCombiningClass(static_cast<UChar32>(character)) != 0;
 }
 
-/// Case, ligatures and the forms of Arabic letters make no difference.
-std::u32string parts_of(char32_t character) {
+/// Ligatures and the forms of Arabic letters make no difference, case only if it is kept.
+std::u32string parts_of(char32_t character, bool keeps_case) {
   if (character == '`') return U" \u0300";  // what some fonts call their accent
-  if (character < 0x80) return {character >= 'A' && character <= 'Z' ? character + 32 : character};
+  if (character < 0x80) {
+    const bool is_folded = !keeps_case && character >= 'A' && character <= 'Z';
+    return {is_folded ? character + 32 : character};
+  }
   constexpr std::pair<char32_t, const char32_t*> accents[] = {{0x2c6, U" \u0302"},
                                                               {0x2c7, U" \u030c"},
                                                               {0x2c9, U" \u0304"},
@@ -65,12 +68,12 @@ std::u32string parts_of(char32_t character) {
   if (U_SUCCESS(error)) text = normalizer->normalize(text, error);
   std::u32string parts;
   for (int32_t i = 0; i < text.length(); i = text.moveIndex32(i, 1))
-    parts += static_cast<char32_t>(u_foldCase(text.char32At(i), 0));
+    parts += static_cast<char32_t>(keeps_case ? text.char32At(i) : u_foldCase(text.char32At(i), 0));
   return parts;
 }
 
 /// Runs of white space count as one blank; hyphens that only divide words as nothing.
-Folded fold(const std::u32string& text) {
+Folded fold(const std::u32string& text, bool keeps_case) {
   Folded result;
   auto& letters = result.letters;
   for (size_t i = 0; i < text.size(); ++i) {
@@ -81,7 +84,7 @@ Folded fold(const std::u32string& text) {
         letters.push_back({' ', i, i + 1});
       continue;
     }
-    const std::u32string parts = parts_of(text[i]);
+    const std::u32string parts = parts_of(text[i], keeps_case);
     // A "¨" is a blank with an accent.
     const bool is_alone = parts.size() > 1 && parts[0] == ' ' && is_accent(parts[1]);
     bool has_letter = false;
@@ -129,6 +132,15 @@ Folded without_blanks(Folded text) {
   return text;
 }
 
+/// Whether other letters go on directly before or behind these.
+bool is_within_word(const std::vector<Character>& letters, size_t at, size_t end) {
+  auto goes_on = [&](size_t left, size_t right) {
+    return u_isalnum(static_cast<UChar32>(letters[left].folded)) &&
+           u_isalnum(static_cast<UChar32>(letters[right].folded));
+  };
+  return (at > 0 && goes_on(at - 1, at)) || (end < letters.size() && goes_on(end - 1, end));
+}
+
 /// Whether the letters from `at` have the word's accents and no others. `range` grows by accents
 /// that stand before the first letter.
 bool has_accents(const std::vector<Accent>& accents, size_t at, size_t size,
@@ -161,14 +173,14 @@ struct Words::Word {
   std::vector<Accent> accents;
 };
 
-Words::Words(const std::vector<std::string>& words) {
+Words::Words(const std::vector<std::string>& words, WordRules rules) : rules_(rules) {
   std::vector<Word> list;
   for (const std::string& word : words) {
     std::u32string text;
     for (std::string_view rest = word; !rest.empty();) text += pdf::take_character(rest);
     while (!text.empty() && text_edit::is_blank(text.front())) text.erase(0, 1);
     while (!text.empty() && text_edit::is_blank(text.back())) text.pop_back();
-    Folded folded = fold(text);
+    Folded folded = fold(text, rules.match_case);
     Word entry{{}, std::move(folded.accents)};
     for (const Character& letter : folded.letters) entry.letters += letter.folded;
     has_right_to_left_ |= std::ranges::any_of(entry.letters, is_right_to_left);
@@ -196,6 +208,7 @@ std::vector<Words::Range> Words::find(const std::u32string& text) const {
         const size_t end = at + letters.size();
         const Character &first = folded.letters[at], &last = folded.letters[end - 1];
         Range range{std::min(first.start, last.start), std::max(first.end, last.end)};
+        if (rules_.whole_words && is_within_word(folded.letters, at, end)) continue;
         if (with_accents && !has_accents(folded.accents, at, letters.size(), word.accents, range))
           continue;
         found.push_back(range);
@@ -203,7 +216,7 @@ std::vector<Words::Range> Words::find(const std::u32string& text) const {
       }
     }
   };
-  const Folded folded = fold(text);
+  const Folded folded = fold(text, rules_.match_case);
   look_through(folded, true);
   if (has_right_to_left_) look_through(backwards(folded), false);
   if (has_right_to_left_ && folded.has_vowels) {

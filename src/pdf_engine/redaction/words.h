@@ -6,11 +6,18 @@
 
 namespace pdf_editor::redact {
 
-/// Words that have to go from texts that repeat what pages say. Case, ligatures, and vowels that
-/// Arabic and Hebrew may leave out, count for nothing, and a blank stands for any white space.
+/// What counts beside the letters.
+struct WordRules {
+  bool whole_words = false;  ///< no other letter stands beside them
+  bool match_case = false;
+};
+
+/// Words that have to go from texts that repeat what pages say. Ligatures, and vowels that Arabic
+/// and Hebrew may leave out, count for nothing, case neither unless the rules say so, and a blank
+/// stands for any white space.
 class Words {
  public:
-  explicit Words(const std::vector<std::string>& words);
+  explicit Words(const std::vector<std::string>& words, WordRules rules = {});
 
   bool empty() const;
   struct Range {
@@ -24,6 +31,7 @@ class Words {
  private:
   struct Word;
   std::shared_ptr<const std::vector<Word>> words_;  // the longest first
+  WordRules rules_;
   bool has_right_to_left_ = false;
 };
 

@@ -15,10 +15,9 @@ struct Question {
 
 enum class Answer : uint8_t { AllowOnce, AllowForSession, Deny, TimedOut };
 
-/// Shows the question in the window until it is answered, there or through `answers`; the first
-/// answer counts. Closing the window is a no.
-Task<Answer> ask_user(Question question, framework::WindowHandle window, Sender<Answer> sender,
-                      Receiver<Answer> answers);
+/// Shows the question in the window until it is answered. Closing the window is a no; dropping the
+/// task takes the question back.
+Task<Answer> ask_user(Question question, framework::WindowHandle window);
 
 /// At most 200 characters: a long value must not flood the question.
 SharedString shorten_for_display(const SharedString& text);

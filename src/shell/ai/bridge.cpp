@@ -6,6 +6,7 @@
 
 #include "foundation/trim.h"
 #include "platform/folders.h"
+#include "shell/ai/plain_line.h"
 
 namespace shell::ai {
 
@@ -219,25 +220,12 @@ Result<ServerMessage, BridgeError> receive_from_server(LocalSocket& socket) {
 
 std::string client_label(std::string_view name) {
   constexpr size_t longest = 64;  // characters
-  // They are not seen themselves, but make a name look like another.
-  auto is_invisible = [](std::string_view character) {
-    return character == "\u00ad" || character == "\ufeff" ||
-           (character >= "\u200b" && character <= "\u200f") ||
-           (character >= "\u2028" && character <= "\u202e") ||
-           (character >= "\u2060" && character <= "\u206f");
-  };
   std::string label;
   size_t characters = 0;
-  for (size_t at = 0; at < name.size();) {
-    size_t end = at + 1;
-    while (end < name.size() && (name[end] & 0xc0) == 0x80) ++end;
-    const std::string_view character = name.substr(at, end - at);
-    at = end;
-    const auto first = static_cast<unsigned char>(character.front());
-    const bool is_control =
-        first < 0x20 || first == 0x7f ||
-        (character.size() == 2 && first == 0xc2 && static_cast<unsigned char>(character[1]) < 0xa0);
-    if (is_control || is_invisible(character)) continue;
+  while (!name.empty()) {
+    // What is not seen itself makes a name look like another.
+    const std::string_view character = take_character(name);
+    if (is_unseen(character)) continue;
     if (characters++ == longest) break;
     label += character;
   }

@@ -207,8 +207,8 @@ std::optional<ToolReply> BridgeServer::State::answer(LocalSocket& socket, uint64
     return refused(ToolFailure::TooLarge, "The arguments are too large.");
 
   auto [sender, receiver] = oneshot<ToolReply>();
-  if (!events.send(BridgeCall{connection, client, std::move(call.tool), std::move(call.arguments),
-                              std::move(sender)}))
+  if (!events.send(BridgeCall{connection, socket.peer_process() + client, client,
+                              std::move(call.tool), std::move(call.arguments), std::move(sender)}))
     return std::nullopt;
   while (true) {
     if (auto reply = receiver.wait_for(200ms)) return reply;

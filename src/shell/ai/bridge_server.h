@@ -12,6 +12,7 @@ namespace shell::ai {
 /// tells the assistant that the application stopped it.
 struct BridgeCall {
   uint64_t connection = 0;
+  std::string process;  ///< the same for all connections of an assistant's process
   std::string client;
   std::string tool;
   Json arguments;

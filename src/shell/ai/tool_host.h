@@ -77,7 +77,9 @@ struct ChangeRequest {
   std::vector<SharedString> notes = {};  ///< "You choose where the new file is saved."
   std::vector<SharedString> items = {};  ///< what it is about: texts, places on pages
   SharedString document = {};            ///< name; empty if it is about none
+  SharedString place = {};               ///< a folder, shown whole however long it is
   bool can_be_undone = true;
+  bool takes_focus = false;  ///< something opens that waits for the user: not while he writes
 };
 /// Asks whether it may go on.
 using Approval = Result<void, ToolError>;
@@ -86,6 +88,7 @@ using Approve = std::function<Task<Approval>(ChangeRequest)>;
 struct ToolCall {
   std::string tool;
   Json arguments;
+  SharedString client = {};  ///< the assistant's name, for what the user is asked
   /// Called once by each tool that does more than read, when all is checked and before anything
   /// changes. Without it such tools are refused.
   Approve approve = {};

@@ -21,14 +21,15 @@ class McpTest : public testing::Test {
                   lines.push_back(line);
                 },
             .call =
-                [this](const std::string& client, const ai::Tool& tool, const Json& arguments,
-                       const JobControl& job) {
-                  while (tool.spec.name == "render_page" && !job.is_cancelled())
-                    std::this_thread::sleep_for(1ms);
+                [](const std::string& client, const ai::Tool& tool, const Json& arguments,
+                   const JobControl& job, Server::Way) {
+                  const bool takes_long =
+                      tool.spec.name == "render_page" || tool.spec.name == "extract_pages";
+                  while (takes_long && !job.is_cancelled()) std::this_thread::sleep_for(1ms);
                   return ToolReply(ai::ToolOutput{
                       .text = fmt::format("{} {}", client, tool.spec.name), .data = arguments});
                 },
-            .interrupt = [] {}};
+            .interrupt = [](Server::Way) {}};
   }
   /// The answers that came since the last time.
   std::string say(std::string_view line) {
@@ -102,6 +103,22 @@ TEST_F(McpTest, HandsCallsOn) {
       say(R"({"jsonrpc":"2.0","method":"notifications/cancelled","params":{"requestId":6}})");
   EXPECT_EQ(rest.find("\"id\":6"), std::string::npos);
   EXPECT_THAT(rest, HasSubstr("Claude app_status"));
+}
+
+TEST_F(McpTest, ReadsWhileAChangeWaitsForTheUser) {
+  initialize();
+  for (const char* tool : {"extract_pages", "rotate_pages", "app_status"})
+    server.receive(fmt::format(
+        R"({{"jsonrpc":"2.0","id":"{0}","method":"tools/call","params":{{"name":"{0}"}}}})", tool));
+  server.finish(3s);
+  {
+    std::lock_guard lock(mutex);
+    ASSERT_EQ(lines.size(), 1u);
+    EXPECT_THAT(lines.front(), HasSubstr("Claude app_status"));
+  }
+  EXPECT_THAT(say(R"({"jsonrpc":"2.0","method":"notifications/cancelled",)"
+                  R"("params":{"requestId":"extract_pages"}})"),
+              HasSubstr("Claude rotate_pages"));
 }
 
 TEST_F(McpTest, AnswersBatchesTogetherWhereTheVersionHasThem) {

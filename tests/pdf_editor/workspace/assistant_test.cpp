@@ -8,7 +8,6 @@ namespace {
 using shell::ai::ChangeRequest;
 using shell::ai::ToolError;
 using shell::ai::ToolFailure;
-using testing::ElementsAre;
 using testing::HasSubstr;
 
 /// What an assistant does in the main window, with a user who allows everything, or nothing.
@@ -18,6 +17,7 @@ class AssistantTest : public WorkspaceTest {
     ai::ToolRunner runner(Entity<tool::OpenDocuments>(view).weak(), desktop.window().handle());
     auto task = app().spawn(runner.run({.tool = std::move(tool),
                                         .arguments = foundation::parse_json(arguments).value(),
+                                        .client = "Claude",
                                         .approve = approver()}));
     desktop.wait_until([&] { return task.is_finished(); });
     std::optional<shell::ai::ToolReply> reply;
@@ -89,8 +89,11 @@ TEST_F(AssistantTest, ChangesWhatTheUserAllows) {
             "Turned pages 1, 2, 3, 4 a quarter turn counterclockwise.");
   EXPECT_EQ(summary(), "Turn all 4 pages a quarter turn counterclockwise.");
 
-  EXPECT_EQ(text("add_page_numbers", R"({"style":"page_of_total","first_number":5})"),
-            "Added page numbers like \"5 of 4\".");
+  const std::pair<const char*, const char*> numberings[] = {
+      {"number", "5"}, {"page", "Page 5"}, {"fraction", "5 / 4"}, {"page_of_total", "Page 5 of 4"}};
+  for (const auto& [style, example] : numberings)
+    EXPECT_EQ(text("add_page_numbers", fmt::format(R"({{"style":"{}","first_number":5}})", style)),
+              fmt::format("Added page numbers like \"{}\".", example));
   EXPECT_EQ(text("add_watermark", R"({"text":" DRAFT ","opacity":9})"),
             "Added the watermark \"DRAFT\" to every page.");
   EXPECT_THAT(text("add_header_footer", R"({"header_left":"  "})"), HasSubstr("at least one"));
@@ -121,6 +124,67 @@ TEST_F(AssistantTest, MarksAndRedactsText) {
   EXPECT_EQ(text("get_page_text", R"({"from_page":2})"), "--- Page 2 ---\n\n");
 }
 
+TEST_F(AssistantTest, RedactsWhatIsWrittenOverThePages) {
+  open({file("form.pdf")});
+  text("add_text_box", R"({"page":3,"x":10,"y":10,"text":"Ask Ann or Hanna"})");
+  text("add_note", R"({"page":4,"x":10,"y":10,"text":"Joanne knows ann"})");
+  asked.clear();
+  EXPECT_THAT(text("redact_text", R"({"query":"Ann","whole_word":true,"match_case":true})"),
+              HasSubstr("\"Ann\" in 2 place(s) on pages 1, 3."));
+  EXPECT_EQ(asked.back().items.at(0), "Page 1, form field: Ann");
+  EXPECT_EQ(asked.back().items.at(1), "Page 3, comment: Ask Ann or Hanna");
+  EXPECT_THAT(text("list_form_fields"), HasSubstr("\"name\" (text, page 1): \"\""));
+  EXPECT_THAT(text("redact_text", R"({"query":"ann","whole_word":true})"),
+              HasSubstr("in 1 place(s) on page 4."));
+  EXPECT_THAT(text("redact_text", R"({"query":"ann"})"), HasSubstr("in 2 place(s) on pages 3, 4."));
+  EXPECT_THAT(text("redact_text", R"({"query":"ann"})"), HasSubstr("nothing was redacted"));
+
+  // The file still has the names.
+  open({file("other.pdf")});
+  const auto merge =
+      fmt::format(R"({{"documents":[{},{}]}})", view->tabs()[0].document.id().as_u64(),
+                  view->tabs()[1].document.id().as_u64());
+  EXPECT_THAT(text("merge_documents", merge), HasSubstr("Ask the user to save it"));
+  press("ctrl-shift-tab ctrl-s");
+  EXPECT_THAT(text("merge_documents", merge), HasSubstr("(8 pages) in a new tab"));
+}
+
+TEST_F(AssistantTest, LeavesTheUserWriting) {
+  open({file("form.pdf")});
+  auto screen = desktop.window();
+  desktop.wait_until([&] { return screen.find(Role::TextField, "town").has_value(); });
+  screen.request(Role::TextField, "town", {AccessAction::Focus}).type("New ");
+  const std::pair<const char*, const char*> changes[] = {
+      {"highlight_text", R"({"query":"five"})"},
+      {"highlight_text", R"({"query":"two"})"},
+      {"redact_text", R"({"query":"three"})"},
+      {"fill_form_field", R"({"name":"name","value":"Joan"})"},
+      {"add_watermark", R"({"text":"DRAFT"})"},
+      {"move_pages", R"({"pages":[4],"after_page":0})"},
+      {"rotate_pages", R"({"pages":[4],"direction":"clockwise"})"},
+      {"flatten", "{}"},
+  };
+  for (const auto& [tool, arguments] : changes) {
+    EXPECT_TRUE(run(tool, arguments)) << tool;
+    screen.type("Y");
+  }
+  for (const auto& [tool, arguments] : std::initializer_list<std::pair<const char*, const char*>>{
+           {"delete_pages", R"({"pages":[3]})"},
+           {"redact_text", R"({"query":"new y"})"},
+           {"fill_form_field", R"({"name":"town","value":"Ulm"})"}}) {
+    EXPECT_THAT(text(tool, arguments), HasSubstr("busy: The user is writing")) << tool;
+    screen.type("o");
+  }
+  EXPECT_EQ(view->active_document()->name(), "form.pdf") << "the copy came behind";
+  screen.press("enter");
+  wait();
+  EXPECT_THAT(text("list_form_fields"), HasSubstr("\"town\" (text, page 3): \"New YYYYYYYYooo\""));
+  const auto copy = view->tabs().back().document.id().as_u64();
+  EXPECT_THAT(text("get_page_text", fmt::format(R"({{"document":{},"from_page":3}})", copy)),
+              HasSubstr("New YYYYYYY"))
+      << "with what was being typed";
+}
+
 TEST_F(AssistantTest, FillsForms) {
   open({file("form.pdf")});
   EXPECT_THAT(text("list_form_fields"),
@@ -134,6 +198,38 @@ TEST_F(AssistantTest, FillsForms) {
   EXPECT_EQ(text("fill_form_field", R"({"name":"town","value":true})"),
             "invalid_arguments: The field \"town\" is a text field; give a matching value.");
   EXPECT_THAT(text("fill_form_field", R"({"name":"Town","value":""})"), HasSubstr("not_found: "));
+}
+
+TEST_F(AssistantTest, OffersOptionsByTheirNames) {
+  const auto box = [](const char* state, bool on) {
+    return fmt::format(
+        "<< /Subtype /Widget /Parent 4 0 R /Rect [10 10 20 20] /F 4 /AS /{1} /AP << /N << /{0} 8 0 "
+        "R /Off 8 0 R >> >> >>",
+        state, on ? state : "Off");
+  };
+  open({file("group.pdf",
+             pdf_editor::pdf::small_pdf({
+                 "<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [4 0 R 7 0 R 9 0 R] >> >>",
+                 "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 400 600] >>",
+                 "<< /Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R 7 0 R 9 0 R] >>",
+                 "<< /FT /Btn /T (size) /V /large /Kids [5 0 R 6 0 R] >>",
+                 box("small", false),
+                 box("large", true),
+                 "<< /Subtype /Widget /FT /Ch /T (days) /Ff 2097152 /Rect [50 50 200 180] /F 4 "
+                 "/Opt [[(1) (Monday)] [(2) (Tuesday)] [(3) (Friday)]] /V [(1) (3)] >>",
+                 pdf_editor::pdf::stream_object("/Subtype /Form /BBox [0 0 10 10]", ""),
+                 "<< /Subtype /Widget /FT /Tx /T (code) /MaxLen 4 /Rect [50 250 200 280] /F 4 >>",
+             }))});
+  EXPECT_THAT(text("list_form_fields"),
+              testing::AllOf(HasSubstr(R"("size" (check box, page 1): "large")"),
+                             HasSubstr(R"("days" (choice, page 1): ["Monday","Friday"])")));
+  EXPECT_THAT(text("fill_form_field", R"({"name":"size","value":true})"),
+              HasSubstr("name one of its options"));
+  EXPECT_THAT(text("fill_form_field", R"({"name":"size","value":"small"})"),
+              HasSubstr("Filled in"));
+  EXPECT_THAT(text("list_form_fields"), HasSubstr(R"("size" (check box, page 1): "small")"));
+  EXPECT_THAT(text("fill_form_field", R"({"name":"code","value":"12345"})"),
+              HasSubstr("a text field for at most 4 characters"));
 }
 
 TEST_F(AssistantTest, MakesNewDocumentsAndFiles) {

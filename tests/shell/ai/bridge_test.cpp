@@ -9,6 +9,7 @@
 #include "platform/child_process.h"
 #include "shell/ai/bridge_client.h"
 #include "shell/ai/bridge_server.h"
+#include "shell/ai/plain_line.h"
 #include "shell/home.h"
 
 namespace shell::ai {
@@ -173,6 +174,12 @@ TEST(BridgeMessages, OnlySoundOnesAreRead) {
   EXPECT_EQ(client_label(std::string(100, 'a')).size(), 64u);
   EXPECT_EQ(client_label(" \x01\u0085\u202e "), "AI");
   EXPECT_EQ(client_label("Zoë \u200bB"), "Zoë B");
+}
+
+TEST(PlainLine, HidesNothing) {
+  EXPECT_EQ(plain_line("/home/a\n\n \n\tsecret"), "/home/a secret");
+  EXPECT_EQ(plain_line("fdp.\u202etxt\x01"), "fdp.\ufffdtxt\ufffd");
+  EXPECT_EQ(plain_line(" « Zo\u00ade »\u200d\r\n"), "« Zo\u00ade »\u200d") << "words of any script";
 }
 
 }  // namespace

@@ -1,0 +1,61 @@
+#include "pdf_engine/engine/open_copy.h"
+
+#include <algorithm>
+
+#include "pdf_engine/engine/engine_state.h"
+
+namespace pdf_editor::engine {
+
+/// A second document of the same bytes: what is drawn and known of the open one stays.
+Result<std::unique_ptr<EngineDocument>, EngineError> copy_with(
+    EngineState& state, const EngineDocument& document, const std::vector<DocumentEdit>& edits) {
+  auto copy =
+      std::make_unique<EngineDocument>(TRY(LoadedPdf::load(document.bytes, document.password)));
+  copy->password = document.password;
+  copy->file = document.file;
+  TRY(copy->restore(document));
+  for (const DocumentEdit& edit : edits) {
+    if (!document.require(edit.traits().needs)) continue;
+    const DocumentContent before = *copy;
+    if (auto edited = edit.apply(state, *copy))
+      copy->pages = std::make_shared<const std::vector<PageEntry>>(std::move(edited->pages));
+    else
+      TRY(copy->restore(before));
+  }
+  return copy;
+}
+
+Ticket<DocumentSnapshot> open_copy(const Engine& engine, DocumentId id,
+                                   std::vector<DocumentEdit> typed) {
+  using Reply = Result<DocumentSnapshot, EngineError>;
+  return engine.submit<DocumentSnapshot>(
+      Priority::Now, [=](EngineState& state, const EngineRequest&) -> Reply {
+        const EngineDocument& document = *TRY(state.document(id));
+        auto copy = TRY(copy_with(state, document, typed));
+        copy->security_revision = document.security_revision;
+        copy->permissions = document.permissions;
+        copy->protection = document.protection;
+        const DocumentContent content = *copy;
+        const DocumentId added = TRY(state.add(std::move(copy)));
+        static_cast<DocumentContent&>(*TRY(state.document(added))) = content;
+        DocumentSnapshot snapshot = state.snapshot(added);
+        snapshot.unheard = std::make_shared<Unheard>([=] { engine.close_document(added); });
+        return snapshot;
+      });
+}
+
+Ticket<bool> is_redaction_unsaved(const Engine& engine, DocumentId id) {
+  return engine.submit<bool>(
+      Priority::Now, [id](EngineState& state, const EngineRequest&) -> Result<bool, EngineError> {
+        const EngineDocument& document = *TRY(state.document(id));
+        // A save ends the undo of the redactions that it has written. Steps that the full list has
+        // dropped since then may have been some.
+        return std::ranges::any_of(
+                   document.undo,
+                   [](const HistoryStep& it) { return it.traits.kind == EditKind::Redact; }) ||
+               (document.was_redacted &&
+                document.oldest_undo_revision > document.saved_revision.value_or(0));
+      });
+}
+
+}  // namespace pdf_editor::engine
