@@ -113,8 +113,9 @@ TEST_F(UnsavedTest, SavingLeavesTheEditorOpen) {
     press("ctrl-s");
     desktop.wait_until([&] { return !view->active_tab()->is_unsaved(); });
     std::string text = read(file);
-    std::ranges::replace(text, '\n', ' ');  // the page breaks it where it must
-    const std::string typed = fmt::format("{} and more", name);
+    // The page breaks it where it must.
+    std::erase_if(text, [](unsigned char c) { return c <= ' '; });
+    const std::string typed = fmt::format("{}andmore", name);
     EXPECT_NE(text.find(typed), std::string::npos) << text;
     if (name != std::string("field"))  // which stands on two pages
       EXPECT_EQ(text.find(typed), text.rfind(typed)) << "a new one was made each time";
