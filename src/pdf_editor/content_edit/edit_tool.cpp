@@ -435,7 +435,8 @@ Task<void> EditTool::go_on(Entity<TextEditor> applied, std::string written) {
     const auto position = document()->position_of(page_id);
     const auto now = position ? key(*position) : std::nullopt;
     if (now == page) break;
-    page = now;
+    page = now, content = nullptr;
+    if (!page) break;  // it was deleted
     auto read =
         co_await text_edit::editable_page(document()->engine(), document()->engine_id(), *page);
     content = contents_[*page] = read ? std::move(*read) : nullptr;
@@ -444,7 +445,18 @@ Task<void> EditTool::go_on(Entity<TextEditor> applied, std::string written) {
   const engine::Rect box = applied.update([](TextEditor& it) { return it.text().box(); });
   const auto text = content ? find_text(*content, written, box) : std::nullopt;
   if (!text) {
+    // It may be read in pieces now, or with the lines below it: what is at the caret is next.
+    const Point caret = applied->caret(written.size());
+    const std::string value = applied->value();
     close_editor();
+    for (size_t i = 0; content && i < content->texts().size(); ++i) {
+      const EditablePage::Text& at_caret = content->texts()[i];
+      if (at_caret.lock != Lock::None || !holds(at_caret.box, caret, at_caret.size)) continue;
+      edit_text({{PageItem::Kind::Text, i}, *page}, caret);
+      if (value.starts_with(written))
+        editor_.update([&](TextEditor& it) { it.insert(value.substr(written.size())); });
+      break;
+    }
   } else {
     show_editor(applied.update([&](TextEditor& before) {
       return make_entity<TextEditor>(TextOnPage(*page, content, *text), before, written);

@@ -65,6 +65,10 @@ void TextEditor::start(std::optional<Point> caret, Window& window) {
   });
 }
 
+void TextEditor::insert(std::string_view text) {
+  input_.update([&](InputBaseState& it) { it.insert(text); });
+}
+
 void TextEditor::set_value(std::string_view value) {
   input_.update([&](InputBaseState& it) { it.replace_all(value); });
   refresh();

@@ -24,6 +24,11 @@ class TextEditor : public framework::View {
   void start(std::optional<framework::Point> caret, framework::Window& window);
   const std::string& value() const { return input_->value(); }
   void set_value(std::string_view value);
+  /// Where the caret stands on the page, as far as that has the text: `length` bytes of it.
+  framework::Point caret(size_t length) const {
+    return text_->place_of(std::min(input_->selection().end, length));
+  }
+  void insert(std::string_view text);
   TextOnPage& text() { return *text_; }
   const TextOnPage& text() const { return *text_; }
   std::optional<engine::DocumentEdit> edit() const {
