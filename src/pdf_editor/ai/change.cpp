@@ -76,8 +76,8 @@ Check nobody_edits_pages(RunPtr run, DocumentPtr document) {
 Task<Checked<DocumentPtr>> with_typing(RunPtr run, DocumentPtr document) {
   const auto host = run->documents->tool_host(document);
   if (!host) co_return Err(closed());
-  std::vector<engine::DocumentEdit> edits;
-  for (auto& typed : host->typed()) edits.push_back(std::move(typed.edit));
+  std::vector<engine::TypedEdit> edits;
+  for (auto& typed : host->typed()) edits.push_back({std::move(typed.edit.edit)});
   if (edits.empty()) co_return document;
   const engine::Engine engine = document->engine();
   auto copy = co_await engine::open_copy(engine, document->engine_id(), std::move(edits));

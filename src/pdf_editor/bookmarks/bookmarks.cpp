@@ -25,7 +25,7 @@ void show_bookmarks(const Entity<tool::OpenDocuments>& documents) {
       {.title = tr("bookmarks.title"), .size = {340, 460}, .minimum_size = {300, 320}},
       [&](Window& window) {
         opened.window = WindowHandle(window.id());
-        return make_entity<BookmarksWindow>(documents);
+        return make_entity<BookmarksWindow>(documents, window);
       });
   if (view) set_global(std::move(opened));
 }

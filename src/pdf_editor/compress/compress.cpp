@@ -5,6 +5,7 @@
 #include "pdf_editor/compress/compress_sheet.h"
 #include "pdf_editor/document/new_file.h"
 #include "pdf_engine/compression/save_smaller_copy.h"
+#include "pdf_engine/joining/output_names.h"
 #include "ui/notice.h"
 #include "ui/running_work.h"
 
@@ -41,10 +42,9 @@ Task<void> save_smaller(DocumentPtr document, WindowHandle window) {
   auto sheet =
       ui::open_sheet<CompressSheet>(window, size_on_disk(document.read()), document->is_signed());
   while (co_await sheet.answered()) {
-    const fs::path name = document->name().str();
+    const std::string name = joining::without_ending(document->name().str());
     auto target = co_await document::ask_for_new_file(
-        window, document->folder(),
-        tr("compress.name", {{"name", name.stem().string()}}).str() + ".pdf");
+        window, document->folder(), tr("compress.name", {{"name", name}}).str() + ".pdf");
     if (!target) continue;
 
     const ui::RunningWork work(

@@ -69,6 +69,10 @@ std::optional<Cursor> ContentLayer::hover(std::optional<PagePoint> point, Window
   return quick_.update([&](EditTool& it) { return it.hover(point, window); });
 }
 
+void ContentLayer::leave() {
+  if (quick_) quick_.update([](EditTool& it) { it.leave(); });
+}
+
 bool ContentLayer::dismiss(Window& window) {
   return quick_ && quick_.update([&](EditTool& it) { return it.dismiss(window); });
 }
@@ -86,8 +90,11 @@ std::optional<ContentLayer::Writing> ContentLayer::writing() const {
 }
 
 Task<bool> ContentLayer::commit() {
-  if (!quick_) co_return true;
-  co_return co_await quick_.update([](EditTool& it) { return it.finish(); });
+  co_return !quick_ || co_await quick_.update([](EditTool& it) { return it.finish(); });
+}
+
+Task<bool> ContentLayer::commit_and_go_on() {
+  co_return !quick_ || co_await quick_.update([](EditTool& it) { return it.bring_in(); });
 }
 
 // --- The page's menu -----------------------------------------------------------------------------
@@ -133,6 +140,11 @@ viewer::MenuSubject ContentLayer::fill_menu(const PagePoint& at,
 
 Task<void> ContentLayer::remove(engine::PageKey page, Point at) {
   const auto document = viewer_->document();
+  // A text that is open may be the one that goes.
+  if (!co_await document->finish_typing()) co_return;
+  const auto position = document->position_of(page.id);
+  if (!position) co_return;
+  page = *key(*position);
   auto content = co_await text_edit::editable_page(document->engine(), document->engine_id(), page);
   if (!content) co_return;
   const auto item = item_at(**content, at);

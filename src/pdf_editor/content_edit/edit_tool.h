@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "foundation/turns.h"
 #include "pdf_editor/content_edit/text_editor.h"
 #include "pdf_editor/tool/tool_type.h"
 #include "pdf_editor/viewer/writer.h"
@@ -37,6 +38,7 @@ class EditTool : public tool::Tool, public viewer::Writer {
   void release(framework::Window& window) override;
   std::optional<framework::Cursor> hover(std::optional<viewer::PagePoint> point,
                                          framework::Window& window) override;
+  void leave() override { spawn(apply_text()).detach(); }
   void add_commands(framework::Container& around) override;
   bool dismiss(framework::Window& window) override;
   bool is_editing() const override;
@@ -45,6 +47,7 @@ class EditTool : public tool::Tool, public viewer::Writer {
 
  protected:
   Task<bool> commit() override;
+  Task<bool> commit_and_go_on() override;
 
  private:
   using DocumentPtr = tool::DocumentPtr;
@@ -84,11 +87,15 @@ class EditTool : public tool::Tool, public viewer::Writer {
   void edit_text(const Target& target, framework::Point at);
   void add_text(engine::PageKey page, framework::Point at);
   void open_editor(TextOnPage text, std::optional<framework::Point> caret);
+  void show_editor(framework::Entity<TextEditor> editor);
   Task<void> show_backdrop(framework::Entity<TextEditor> editor, engine::PageKey page,
                            std::vector<engine::Rect> hidden);
   void hear(EditorWish wish);
   void close_editor();
-  Task<bool> apply_text();
+  enum class Then : uint8_t { Close, GoOn };
+  Task<bool> apply_text(Then then = Then::Close);
+  Task<void> go_on(framework::Entity<TextEditor> applied, std::string written);
+  void focus_pages(const TextEditor& ended);
 
   Task<void> move_picture(ChosenPicture picture);
   Task<void> remove_picture();
@@ -105,6 +112,7 @@ class EditTool : public tool::Tool, public viewer::Writer {
   std::optional<Target> hovered_;
   framework::Entity<TextEditor> editor_;
   framework::Entity<TextEditor> applied_;  ///< drawn until the page's new picture is there
+  foundation::Turns applying_;
   bool warned_ = false;
   bool has_panel_ = true;
   std::optional<ChosenPicture> picture_;

@@ -16,14 +16,26 @@ enum class EditorWish : uint8_t { Apply, Cancel, Delete };
 class TextEditor : public framework::View {
  public:
   explicit TextEditor(TextOnPage text);
+  /// Goes on with what is typed in another one, of which the page has `written` by now. The other
+  /// one only stays in sight.
+  TextEditor(TextOnPage text, TextEditor& before, std::string written);
 
   /// `caret`: a place on the page; none: at the start.
   void start(std::optional<framework::Point> caret, framework::Window& window);
   const std::string& value() const { return input_->value(); }
   void set_value(std::string_view value);
+  /// Where the caret stands on the page, as far as that has the text: `length` bytes of it.
+  framework::Point caret(size_t length) const {
+    return text_->place_of(std::min(input_->selection().end, length));
+  }
+  void insert(std::string_view text);
   TextOnPage& text() { return *text_; }
   const TextOnPage& text() const { return *text_; }
-  std::optional<engine::DocumentEdit> edit() const { return text_->edit(value()); }
+  std::optional<engine::DocumentEdit> edit() const {
+    return text_->edit(value() == kept_ ? text_->old().text : value());
+  }
+  void focus(framework::Window& window);
+  bool is_focused(const framework::Window& window) const { return input_->is_focused(window); }
 
   /// After changes of `text().wish()`.
   void refresh();
@@ -49,6 +61,7 @@ class TextEditor : public framework::View {
     framework::Point corner;
   };
   std::array<Square, 3> handles() const;
+  void listen();
   ui_base::input::TextRows::Breaker breaker() const;
   void resize(float by);
 
@@ -70,7 +83,9 @@ class TextEditor : public framework::View {
   viewer::PagePlace page_;
   framework::Point corner_;
   framework::Bounds view_;
-  bool is_frozen_ = false;
+  bool is_frozen_ = false, is_replaced_ = false;
+  /// Stands for the page's own text, which has no blanks at its end.
+  std::optional<std::string> kept_;
 };
 
 /// "12 pt", "10.5 pt"

@@ -170,6 +170,20 @@ size_t TextOnPage::byte_at(Point on_page) {
   return end;
 }
 
+Point TextOnPage::place_of(size_t byte) const {
+  Point place{old().box.x, old().box.y};
+  for (const EditablePage::Row& row : rows_) {
+    if (row.start > byte) break;
+    place = {row.right, row.baseline - 0.35f * size()};
+    for (const auto& letter : row.letters)
+      if (letter.start >= byte) {
+        place.x = letter.x;
+        break;
+      }
+  }
+  return place;
+}
+
 std::optional<engine::DocumentEdit> TextOnPage::edit(std::string text) const {
   if (is_new()) {
     if (text.find_first_not_of(" \t\r\n") == std::string::npos) return std::nullopt;

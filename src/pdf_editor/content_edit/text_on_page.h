@@ -71,6 +71,8 @@ class TextOnPage {
   bool overlaps() const { return overlaps_; }
   float first_baseline();
   size_t byte_at(framework::Point on_page);
+  /// The other way round: where a caret there stands, in the middle of its row.
+  framework::Point place_of(size_t byte) const;
 
   /// Nothing when all is as it was.
   std::optional<engine::DocumentEdit> edit(std::string text) const;

@@ -58,18 +58,21 @@ Task<bool> allow(DocumentPtr document, engine::Right right, WindowHandle window,
   co_return document->allows(right);
 }
 
-Task<bool> change(DocumentPtr document, engine::DocumentEdit edit, WindowHandle window) {
+Task<bool> change(DocumentPtr document, engine::DocumentEdit edit, WindowHandle window,
+                  Typing typing) {
   if (!co_await allow(document, edit.traits().needs, window)) co_return false;
+  if (typing == Typing::Finish && !co_await document->finish_typing()) co_return false;
   co_return co_await report(document.update([&](Document& it) { return it.apply(edit); }));
 }
 
 Task<bool> undo(DocumentPtr document) {
-  if (!document->state().undo) co_return false;
+  // That is the newest step.
+  if (!co_await document->finish_typing() || !document->state().undo) co_return false;
   co_return co_await report(document.update([](Document& it) { return it.undo(); }));
 }
 
 Task<bool> redo(DocumentPtr document) {
-  if (!document->state().redo) co_return false;
+  if (!co_await document->finish_typing() || !document->state().redo) co_return false;
   co_return co_await report(document.update([](Document& it) { return it.redo(); }));
 }
 

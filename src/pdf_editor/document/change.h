@@ -15,7 +15,13 @@ using DocumentPtr = framework::Entity<Document>;
 ///   if (!co_await change(document_, content::DeleteMarks{{mark}}, window())) co_return;
 ///
 /// Use it for everything that changes documents in a window.
-Task<bool> change(DocumentPtr document, engine::DocumentEdit edit, framework::WindowHandle window);
+///
+/// What is still being typed on the pages comes into the document first, as the change may move or
+/// remove what is edited. Only those that bring typed text in, or change it while it is open, let
+/// that stay.
+enum class Typing : uint8_t { Finish, Stay };
+Task<bool> change(DocumentPtr document, engine::DocumentEdit edit, framework::WindowHandle window,
+                  Typing typing = Typing::Finish);
 Task<bool> undo(DocumentPtr document);
 Task<bool> redo(DocumentPtr document);
 

@@ -21,11 +21,16 @@ struct Target {
   bool exists = false;
 };
 
+std::string lower(std::string text) {
+  std::ranges::transform(text, text.begin(), [](unsigned char c) { return std::tolower(c); });
+  return text;
+}
+
 /// "report" becomes "report.pdf", which may name a file that the dialog did not ask about. A link
 /// stays, and what it leads to is written.
 Target complete(fs::path chosen, const std::string& ending) {
   Target target;
-  if (!chosen.has_extension()) {
+  if (!has_file_ending(chosen) && lower(chosen.extension().string()) != ending) {
     chosen += ending;
     target.ending_added = true;
   }
@@ -38,10 +43,19 @@ Target complete(fs::path chosen, const std::string& ending) {
 
 }  // namespace
 
+bool has_file_ending(const fs::path& name) {
+  constexpr std::string_view known[] = {
+      ".pdf", ".txt", ".text", ".md",   ".rtf",  ".doc", ".docx", ".odt",  ".xls",  ".xlsx",
+      ".ods", ".csv", ".ppt",  ".pptx", ".odp",  ".htm", ".html", ".xml",  ".json", ".epub",
+      ".ps",  ".eps", ".png",  ".jpg",  ".jpeg", ".gif", ".tif",  ".tiff", ".bmp",  ".webp",
+      ".svg", ".zip", ".bak",  ".tmp",  ".old",  ".fdf", ".xfdf", ".ai",   ".indd", ".log"};
+  return std::ranges::find(known, lower(name.extension().string())) != std::end(known);
+}
+
 Task<std::optional<fs::path>> ask_for_new_file(WindowHandle window, fs::path folder,
                                                std::string name, FileKind kind,
                                                SharedString title) {
-  if (!fs::path(name).has_extension()) name += kind.ending;
+  if (!has_file_ending(name) && !name.ends_with(kind.ending)) name += kind.ending;
   std::string upper = kind.ending;
   std::ranges::transform(upper, upper.begin(), [](unsigned char c) { return std::toupper(c); });
   SaveDialogOptions options{.title = title.str(),

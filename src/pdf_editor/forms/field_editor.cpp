@@ -66,6 +66,7 @@ FieldEditor::FieldEditor(engine::FormField field)
     : is_upright_(lying(field).box != field.box),
       field_(lying(std::move(field))),
       opening_text_(shown_text(field_)),
+      kept_text_(opening_text_),
       input_(make_entity<InputBaseState>(mode_of(field_), opening_text_)) {
   input_.update([&](InputBaseState& it) {
     it.set_masked(field_.password);
@@ -103,17 +104,22 @@ std::string FieldEditor::text() const {
 }
 
 bool FieldEditor::is_changed() const {
-  return text() != opening_text_;
+  return text() != kept_text_;
 }
 
 std::optional<FieldValue> FieldEditor::take_value(bool remembers) const {
-  if (!is_changed()) return std::nullopt;
   std::string typed = text();
-  if (remembers && key_) history::remember(*key_, typed);
+  if (remembers && key_ && typed != opening_text_) history::remember(*key_, typed);
+  if (!is_changed()) return std::nullopt;
   auto option =
       std::ranges::find(field_.options, foundation::trimmed(typed), &engine::FieldOption::shown);
   if (option != field_.options.end()) typed = option->exported;
   return FieldValue{field_.widget, std::move(typed)};
+}
+
+void FieldEditor::set_kept(std::string text) {
+  kept_text_ = std::move(text);
+  notify();
 }
 
 // --- Suggestions ---------------------------------------------------------------------------------

@@ -31,6 +31,8 @@ class FieldEditor : public framework::View {
   bool is_changed() const;
   /// The new value; nothing if it is the old one. Keeps it for later forms too, if `remembers`.
   std::optional<FieldValue> take_value(bool remembers) const;
+  /// The document has this text now, while the user types on.
+  void set_kept(std::string text);
 
   /// How large the page is shown: asked in every frame.
   void set_zoom(float zoom);
@@ -59,7 +61,7 @@ class FieldEditor : public framework::View {
 
   bool is_upright_;
   engine::FormField field_;
-  std::string opening_text_;
+  std::string opening_text_, kept_text_;  ///< at first, and as the document has it
   framework::Entity<ui_base::input::InputBaseState> input_;
   std::optional<history::FieldKey> key_;
   std::vector<std::string> suggestions_;

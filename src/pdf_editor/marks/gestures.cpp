@@ -130,7 +130,7 @@ bool MarkLayer::press(const viewer::PagePress& press, Window&) {
   const Place at = place(press.at);
   gesture_.reset();
   if (editor_) {
-    spawn(commit()).detach();
+    finish().detach();
     return true;
   }
   if (tool_ != MarkTool::Select) {
@@ -393,7 +393,7 @@ void MarkLayer::place_by_key() {
 }
 
 bool MarkLayer::dismiss(Window& window) {
-  if (editor_) return spawn(finish()).detach(), true;
+  if (editor_) return finish().detach(), true;
   if (std::exchange(gesture_, std::nullopt)) return notify(), true;
   if (tool_ != MarkTool::Select) return choose(MarkTool::Select), true;
   if (!viewer_->selected_mark()) return false;

@@ -13,7 +13,6 @@ using viewer::MenuSubject;
 using viewer::PagePoint;
 
 void MarkLayer::press_for_menu(const PagePoint& at, Window&) {
-  if (editor_) spawn(commit()).detach();
   const auto page = page_id(at.page);
   const MarkEntry* mark = page ? mark_at(*page, {at.at.x, at.at.y}) : nullptr;
   select(mark ? std::optional(mark->id) : std::nullopt);

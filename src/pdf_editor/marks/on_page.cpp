@@ -303,7 +303,7 @@ Element MarkLayer::note_card(const PagePlace& place) {
                     .variant = Variant::Primary,
                     .disabled = is_new && it.input->value().empty(),
                     .on_click = listener([this](const ClickEvent&, Window& window) {
-                      spawn(commit()).detach();
+                      finish().detach();
                       window.focus(viewer_->focus());
                     })});
   auto panel = note_panel(it.color, {})

@@ -4,9 +4,11 @@
 
 #include "foundation/texts.h"
 #include "framework/app.h"
+#include "pdf_editor/document/new_file.h"
 #include "pdf_editor/document/password_sheet.h"
 #include "pdf_editor/marks/signature/saved_signature.h"
 #include "pdf_editor/sign/panel.h"
+#include "pdf_engine/joining/output_names.h"
 #include "platform/folders.h"
 #include "platform/http.h"
 #include "ui/notice.h"
@@ -237,19 +239,10 @@ SignRequest SignTool::request() const {
 
 Task<std::optional<std::filesystem::path>> SignTool::ask_for_target() {
   const std::filesystem::path source = *document()->path();
-  std::string name = source.filename().string();
-  if (name.size() > 4 && (name.ends_with(".pdf") || name.ends_with(".PDF")))
-    name.resize(name.size() - 4);
-  Task<std::optional<std::filesystem::path>> answer;
-  window().update([&](Window& it) {
-    answer = it.prompt_for_new_path({.title = tr("sign.apply").str(),
-                                     .folder = source.parent_path(),
-                                     .name = tr("sign.copy_name", {{"name", name}}).str() + ".pdf",
-                                     .filters = {{"PDF", {"*.pdf", "*.PDF"}}}});
-  });
-  auto target = co_await std::move(answer);
-  if (target && !target->has_extension()) *target += ".pdf";
-  co_return target;
+  const std::string name = joining::without_ending(source.filename().string());
+  co_return co_await document::ask_for_new_file(
+      window(), source.parent_path(), tr("sign.copy_name", {{"name", name}}).str() + ".pdf", {},
+      tr("sign.apply"));
 }
 
 /// One signature with everything that it needs, for the background.

@@ -6,6 +6,7 @@
 #include "pdf_editor/document/new_file.h"
 #include "pdf_editor/tool/tool_type.h"
 #include "pdf_editor/translate/translate_sheet.h"
+#include "pdf_engine/joining/output_names.h"
 #include "pdf_engine/translation/translate_document.h"
 #include "platform/folders.h"
 #include "shell/identity.h"
@@ -113,12 +114,11 @@ Task<void> translate(DocumentPtr document, WeakEntity<tool::OpenDocuments> docum
       ui::open_sheet<TranslateSheet>(window, static_cast<uint32_t>(document->page_count()));
   const auto detecting = app().spawn(detect_language_of(document, sheet.weak()));
   while (co_await sheet.answered()) {
-    const std::filesystem::path name = document->name().str();
+    const std::string name = joining::without_ending(document->name().str());
     const SharedString language = shell::ml::language_name(code_of(sheet->into()));
     auto target = co_await document::ask_for_new_file(
         window, document->folder(),
-        tr("translate.name", {{"name", name.stem().string()}, {"language", language}}).str() +
-            ".pdf");
+        tr("translate.name", {{"name", name}, {"language", language}}).str() + ".pdf");
     if (!target) continue;
     if (!(co_await document->engine().check_targets({*target}, engine::ExistingFiles::Replace))) {
       sheet.refuse(tr("translate.same_file"));

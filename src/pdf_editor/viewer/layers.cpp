@@ -126,21 +126,24 @@ using Viewer = framework::WeakEntity<PdfViewer>;
 bool LayerPointer::press(const Viewer& viewer, const framework::PressEvent& event, Window& window) {
   std::vector<framework::Entity<PageLayer>> asked;
   std::optional<PagePress> press;
-  bool only_tool = false;
+  bool only_tool = false, is_on_bar = false, types_on_page = false;
   viewer.update([&](PdfViewer& self) {
     auto& it = *self.state_;
     const Point at = event.position - it.origin;
     it.pointer = at;
     only_tool = static_cast<bool>(it.tool);
-    if (it.bar_at(at)) return void(only_tool = false);
-    if (it.hand_tool && !only_tool) return;
+    is_on_bar = it.bar_at(at) != nullptr;
+    types_on_page = it.focus.contains_focused(window) && !it.focus.is_focused(window);
+    if (is_on_bar) return void(only_tool = false);
     asked = it.pressable_layers();
+    if (it.hand_tool && !only_tool) return;
     if (auto place = it.layout.point_at(at, it.scroll))
       press = PagePress{*place, event.click_count, event.modifiers};
   });
-  if (!press) return only_tool;
+  // Who scrolls to read something types on.
+  if (is_on_bar && types_on_page) window.prevent_default();
   for (const auto& layer : asked) {
-    if (!layer.update([&](PageLayer& it) { return it.press(*press, window); })) continue;
+    if (!press || !layer.update([&](PageLayer& it) { return it.press(*press, window); })) continue;
     viewer.update([&](PdfViewer& self) {
       auto& it = *self.state_;
       it.select(std::nullopt);
@@ -149,6 +152,7 @@ bool LayerPointer::press(const Viewer& viewer, const framework::PressEvent& even
     });
     return true;
   }
+  for (const auto& layer : asked) layer.update([](PageLayer& it) { it.leave(); });
   return only_tool;
 }
 
@@ -262,9 +266,11 @@ void LayerPointer::press_for_menu(const Viewer& viewer, const framework::PressEv
     at = it.menu_place = it.layout.point_at(event.position - it.origin, it.scroll);
     asked = it.pressable_layers();
   });
-  if (!at) return;
   for (const auto& layer : asked)
-    layer.update([&](PageLayer& it) { it.press_for_menu(*at, window); });
+    layer.update([&](PageLayer& it) {
+      it.leave();
+      if (at) it.press_for_menu(*at, window);
+    });
 }
 
 void LayerPointer::fill_menu(const Viewer& viewer, ui_component::menu::PopupMenu& menu,

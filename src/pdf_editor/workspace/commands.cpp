@@ -109,6 +109,11 @@ Container Workspace::with_commands(Container root, const Window& window) {
   serve_text(pdf::Copy{}, ::input::Copy{});
   serve_text(pdf::Paste{}, ::input::Paste{});
   serve_text(pdf::SelectAll{}, ::input::SelectAll{});
+  // Once all is as it was before the typing, the document's own steps follow.
+  if (const Tab* tab = active_tab(); tab && tab->host->is_editing()) {
+    serve_text(pdf::Undo{}, ::input::Undo{});
+    serve_text(pdf::Redo{}, ::input::Redo{});
+  }
   root.on_action<pdf::Open>(
           listener([this](const pdf::Open&, Window& window) { choose_files(window); }))
       .on_action<pdf::OpenRecent>(listener([this](const pdf::OpenRecent& action) {
@@ -141,17 +146,6 @@ Container Workspace::with_commands(Container root, const Window& window) {
   return root;
 }
 
-namespace {
-
-/// What is being typed comes into the document first: it is the newest step.
-Task<void> after_typing(Entity<tool::ToolHost> host, document::DocumentPtr document,
-                        Task<bool> (*step)(document::DocumentPtr)) {
-  if (co_await host.update([](tool::ToolHost& it) { return it.finish(); }))
-    co_await step(std::move(document));
-}
-
-}  // namespace
-
 void Workspace::with_document_commands(Container& root, const Tab& tab) {
   // Each command keeps the tab that it was offered for.
   auto on_tab = [this, id = tab.document.id()](auto run) {
@@ -160,14 +154,12 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
     });
   };
   const engine::DocumentSnapshot& state = tab.document->state();
-  if (state.undo)
-    root.on_action<pdf::Undo>(on_tab([this](const Tab& it) {
-      spawn(after_typing(it.host, it.document, document::undo)).detach();
-    }));
+  if (state.undo || tab.host->is_editing())
+    root.on_action<pdf::Undo>(
+        on_tab([this](const Tab& it) { spawn(document::undo(it.document)).detach(); }));
   if (state.redo)
-    root.on_action<pdf::Redo>(on_tab([this](const Tab& it) {
-      spawn(after_typing(it.host, it.document, document::redo)).detach();
-    }));
+    root.on_action<pdf::Redo>(
+        on_tab([this](const Tab& it) { spawn(document::redo(it.document)).detach(); }));
   if (tab.is_unsaved())
     root.on_action<pdf::Save>(
         on_tab([this](const Tab& it) { spawn(save(it.document, SaveTo::OwnFile)).detach(); }));

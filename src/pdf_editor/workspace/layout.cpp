@@ -180,6 +180,7 @@ Element Workspace::render(Window& window) {
                            .page_entry = page_entry_,
                            .find_bar = tab->find,
                            .is_unsaved = tab->is_unsaved(),
+                           .is_typing = tab->host->is_editing(),
                            .sidebar_open = sidebar_open_,
                            .tools_open = shows_tool_panel(),
                            .assistant_open = assistant_open_,

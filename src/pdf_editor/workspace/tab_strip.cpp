@@ -69,7 +69,7 @@ Element Workspace::tab_strip() {
     const document::Document& document = tabs_[i].document.read();
     DocumentId id = tabs_[i].document.id();
     SharedString title = document.name();
-    bool is_active = id == active_, is_unsaved = document.is_unsaved();
+    bool is_active = id == active_, is_unsaved = tabs_[i].is_unsaved();
     SharedString group = fmt::format("tab-{}", i);
 
     auto close = row()

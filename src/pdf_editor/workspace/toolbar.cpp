@@ -246,7 +246,7 @@ Element Toolbar::render(Window& window) const {
   };
   if (fit.undo_redo) {
     IconButton undo = button("undo", "icons/undo-2.svg", tr("menu.undo"), pdf::Undo{});
-    undo.disabled = !document->state().undo;
+    undo.disabled = !document->state().undo && !is_typing;
     IconButton redo = button("redo", "icons/redo-2.svg", tr("menu.redo"), pdf::Redo{});
     redo.disabled = !document->state().redo;
     bar.trailing = {{undo}, {redo}, {separator()}};

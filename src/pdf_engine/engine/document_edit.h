@@ -2,6 +2,7 @@
 
 #include <concepts>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "foundation/result.h"
@@ -58,6 +59,12 @@ class DocumentEdit {
   std::shared_ptr<const void> value_;
   EditTraits traits_;
   EditResult (*apply_)(const void*, EngineState&, EngineDocument&);
+};
+
+/// What is still being typed, for recovery copies.
+struct TypedEdit {
+  DocumentEdit edit;
+  std::optional<DocumentEdit> otherwise = {};  ///< when the document refuses that
 };
 
 }  // namespace pdf_editor::engine

@@ -8,25 +8,29 @@ namespace pdf_editor::engine {
 
 /// A second document of the same bytes: what is drawn and known of the open one stays.
 Result<std::unique_ptr<EngineDocument>, EngineError> copy_with(
-    EngineState& state, const EngineDocument& document, const std::vector<DocumentEdit>& edits) {
+    EngineState& state, const EngineDocument& document, const std::vector<TypedEdit>& edits) {
   auto copy =
       std::make_unique<EngineDocument>(TRY(LoadedPdf::load(document.bytes, document.password)));
   copy->password = document.password;
   copy->file = document.file;
   TRY(copy->restore(document));
-  for (const DocumentEdit& edit : edits) {
-    if (!document.require(edit.traits().needs)) continue;
+  const auto apply = [&](const DocumentEdit& edit) -> Result<bool, EngineError> {
+    if (!document.require(edit.traits().needs)) return false;
     const DocumentContent before = *copy;
-    if (auto edited = edit.apply(state, *copy))
+    auto edited = edit.apply(state, *copy);
+    if (edited)
       copy->pages = std::make_shared<const std::vector<PageEntry>>(std::move(edited->pages));
     else
       TRY(copy->restore(before));
-  }
+    return edited.has_value();
+  };
+  for (const auto& [edit, otherwise] : edits)
+    if (!TRY(apply(edit)) && otherwise) TRY(apply(*otherwise));
   return copy;
 }
 
 Ticket<DocumentSnapshot> open_copy(const Engine& engine, DocumentId id,
-                                   std::vector<DocumentEdit> typed) {
+                                   std::vector<TypedEdit> typed) {
   using Reply = Result<DocumentSnapshot, EngineError>;
   return engine.submit<DocumentSnapshot>(
       Priority::Now, [=](EngineState& state, const EngineRequest&) -> Reply {

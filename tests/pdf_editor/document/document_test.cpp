@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "framework/testing.h"
+#include "pdf_editor/document/new_file.h"
 #include "pdf_engine/content/pages.h"
 #include "support/test_files.h"
 
@@ -58,6 +59,13 @@ TEST(Document, TakesOverWhatTheEngineChanged) {
   EXPECT_FALSE(refused);
   EXPECT_FALSE(document->is_busy());
   EXPECT_EQ(document->position_of(page), 0);
+}
+
+TEST(NewFile, KnowsWhatEndsLikeAFile) {
+  for (const char* name : {"notes.txt", "Report.PDF", "Contract v2.1.docx"})
+    EXPECT_TRUE(document::has_file_ending(name)) << name;
+  for (const char* name : {"report", "Contract v2.1", "Offer 1.2 flattened", "Dr. Smith", ".pdf"})
+    EXPECT_FALSE(document::has_file_ending(name)) << name;
 }
 
 }  // namespace

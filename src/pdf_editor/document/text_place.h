@@ -1,0 +1,37 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "framework/element.h"
+#include "pdf_engine/engine/document_edit.h"
+
+namespace pdf_editor::document {
+
+/// Shows text that is typed for a document and is not in it yet: over its pages, or a bookmark's
+/// name in a window of its own. The document's tool host knows all of them.
+class TextPlace : public framework::View {
+ public:
+  /// Something was typed that the document does not have yet. Counts as unsaved.
+  virtual bool is_editing() const { return false; }
+  /// The same as the edit that `commit` would make of it now: recovery copies hold it while the
+  /// user types on. Notify when it changes.
+  struct Typed {
+    std::string text;  ///< to see whether it is still the same
+    engine::TypedEdit edit;
+  };
+  virtual std::vector<Typed> typed() const { return {}; }
+
+  /// Brings what was typed into the document, and ends the typing: before closing, another tab or
+  /// tool, and other changes. False if the user must look first; then none of these happens.
+  Task<bool> finish() { return spawn(commit()); }
+  /// The same for saving, in the midst of typing: that goes on where it was.
+  Task<bool> bring_in() { return spawn(commit_and_go_on()); }
+
+ protected:
+  /// Both run as tasks of the view.
+  virtual Task<bool> commit() { co_return true; }
+  virtual Task<bool> commit_and_go_on() { return commit(); }
+};
+
+}  // namespace pdf_editor::document
