@@ -15,9 +15,16 @@
 namespace pdf_editor::print {
 
 using namespace framework;
+using engine::EngineError;
 using tool::DocumentPtr;
 
 namespace {
+
+SharedString failure(const EngineError& error, const PrintChoice& choice) {
+  if (!choice.printer.empty()) return tr("print.failed");
+  if (error == EngineError::Kind::SameFile) return tr("compress.same_file");
+  return tr("print.not_saved");
+}
 
 Task<void> ask_and_print(DocumentPtr document, size_t current_page, Entity<tool::ToolHost> host,
                          WindowHandle window) {
@@ -47,7 +54,7 @@ Task<void> ask_and_print(DocumentPtr document, size_t current_page, Entity<tool:
        choice = *choice,
        fit](const JobControl& job) { return print_pages(engine, state, title, choice, fit, job); });
   if (work.job().is_cancelled()) co_return;
-  if (!done) log_warn("pdf_editor::print", "printing failed: {}", done.error());
+  if (!done) log_warn("pdf_editor::print", "printing failed: {}", done.error().message());
   if (done && !done->empty()) {
     std::string pages;
     for (uint32_t page : *done) pages += (pages.empty() ? "" : ", ") + std::to_string(page + 1);
@@ -55,12 +62,13 @@ Task<void> ask_and_print(DocumentPtr document, size_t current_page, Entity<tool:
         {.text = tr("print.empty_pages", {{"pages", pages}}), .tone = ui::Notice::Tone::Failure});
     co_return;
   }
-  const auto outcome = !done                     ? "print.failed"_text
-                       : choice->printer.empty() ? "print.saved"_text
-                                                 : "print.done"_text;
-  ui::Notice notice{.text = tr(outcome),
-                    .tone = done ? ui::Notice::Tone::Done : ui::Notice::Tone::Failure};
-  if (done && choice->printer.empty())
+  if (!done)
+    co_return work.finish(
+        {.text = failure(done.error(), *choice), .tone = ui::Notice::Tone::Failure});
+  const bool to_file = choice->printer.empty();
+  ui::Notice notice{.text = to_file ? tr("print.saved") : tr("print.done"),
+                    .tone = ui::Notice::Tone::Done};
+  if (to_file)
     notice.action = ui::Notice::Action{
         tr("common.show"), [file = choice->file] { app().platform().reveal_file(file); }};
   work.finish(std::move(notice));
@@ -68,7 +76,7 @@ Task<void> ask_and_print(DocumentPtr document, size_t current_page, Entity<tool:
 
 }  // namespace
 
-Result<std::vector<uint32_t>, std::string> print_pages(const engine::Engine& engine,
+Result<std::vector<uint32_t>, EngineError> print_pages(const engine::Engine& engine,
                                                        const engine::DocumentSnapshot& document,
                                                        const std::string& title,
                                                        const PrintChoice& choice, printing::Fit fit,
@@ -82,27 +90,27 @@ Result<std::vector<uint32_t>, std::string> print_pages(const engine::Engine& eng
                                area.origin.x + area.size.width, height - area.origin.y}};
   auto sheets = printing::make_print_file(
       engine, document, {choice.pages.begin(), choice.pages.end()}, paper, fit, job);
-  if (!sheets) return Err(sheets.error().message());
-  if (job.is_cancelled()) return Err(std::string("stopped"));
+  if (!sheets) return Err(sheets.error());
+  if (job.is_cancelled()) return Err(EngineError(EngineError::Kind::Cancelled));
 
   if (choice.printer.empty()) {
     // Never over a document that is open.
     if (auto free = engine.check_targets({choice.file}, engine::ExistingFiles::Replace).wait();
         !free)
-      return Err(free.error().message());
+      return Err(free.error());
     auto written = platform::replace_file(choice.file, sheets->sheets.to_string());
-    if (!written) return Err(written.error().message());
+    if (!written) return Err(EngineError::write_failed(written.error().message()));
     return std::move(sheets->empty);
   }
   const auto folder = platform::temporary_folder(shell::app().app_id);
-  if (!folder) return Err(folder.error().message());
+  if (!folder) return Err(EngineError::write_failed(folder.error().message()));
   const auto file = *folder / fmt::format("print-{:x}.pdf", foundation::random_u64());
   auto written = platform::replace_file(file, sheets->sheets.to_string());
   auto printed = written ? platform::print_file(choice.printer, file, title, choice.settings)
                          : Err(written.error().message());
   std::error_code ignored;
   std::filesystem::remove(file, ignored);
-  if (!printed) return Err(printed.error());
+  if (!printed) return Err(EngineError::failed(printed.error()));
   return std::move(sheets->empty);
 }
 

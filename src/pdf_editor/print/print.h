@@ -11,13 +11,11 @@ KELVO_ACTION(pdf, Print);
 namespace pdf_editor::print {
 
 /// Prints what was chosen in the system's dialog, on a printer or into a file. Answers the pages
-/// (from 0) that stay empty; the error is for the log. Blocks.
-Result<std::vector<uint32_t>, std::string> print_pages(const engine::Engine& engine,
-                                                       const engine::DocumentSnapshot& document,
-                                                       const std::string& title,
-                                                       const framework::PrintChoice& choice,
-                                                       printing::Fit fit,
-                                                       const JobControl& job = {});
+/// (from 0) that stay empty. Blocks.
+Result<std::vector<uint32_t>, engine::EngineError> print_pages(
+    const engine::Engine& engine, const engine::DocumentSnapshot& document,
+    const std::string& title, const framework::PrintChoice& choice, printing::Fit fit,
+    const JobControl& job = {});
 
 /// Asks for the printer and prints the document.
 extern const tool::ToolType print;
