@@ -61,6 +61,27 @@ TEST(Pointer, ADoubleClickHitsNothingThatItsFirstClickBroughtUp) {
   EXPECT_EQ(question, 3);
 }
 
+TEST(Pointer, ADoubleClickPressesOnlyWhatItsFirstClickPressed) {
+  TestApp desktop;
+  Log log;
+  bool is_open = false, is_edited = false;
+  auto window = desktop.show([&](Window&) {
+    const auto open = [&](const ClickEvent&, Window& it) { is_open = true, it.refresh(); };
+    const auto edit = [&](const ClickEvent&, Window& it) { is_edited = true, it.refresh(); };
+    if (!is_open) return div().fill().child(div().id("recent file").size(100).on_click(open));
+    auto page = box(log, "page").size(100).on_click(edit);
+    if (is_edited) page.child(box(log, "editor").size(100));
+    return div().fill().child(page);
+  });
+  window.click("recent file", 2);
+  EXPECT_THAT(log, ElementsAre()) << "nobody meant the page that opened";
+  desktop.advance(1s);
+  window.click("page", 2);
+  EXPECT_THAT(
+      log, ElementsAre("press page", "click page 1", "press editor", "press page", "click page 2"))
+      << "the second click may choose a word in the editor";
+}
+
 TEST(Pointer, ClicksOnlyWherePressedAndReleased) {
   TestApp desktop;
   Log log;
