@@ -136,9 +136,9 @@ bool WindowImpl::press(const PressEvent& given) {
 bool WindowImpl::was_pressed(const detail::ReactingNode& node,
                              const std::vector<uint64_t>& keys) const {
   const auto takes_press = [](const detail::ReactingNode& it) {
-    return it.on && std::ranges::any_of(it.on->listeners, [](auto& listener) {
-             return listener.event == type_id<PressEvent>() && listener.phase == Phase::Bubble;
-           });
+    return it.on && (it.on->blocks_pointer || std::ranges::any_of(it.on->listeners, [](auto& one) {
+                       return one.event == type_id<PressEvent>() && one.phase == Phase::Bubble;
+                     }));
   };
   if (has(keys, node.key)) return true;
   uint32_t outer = node.parent;
