@@ -4,6 +4,7 @@
 #include "framework/elements.h"
 #include "ui/palette.h"
 #include "ui_base/motion/easing.h"
+#include "ui_base/scrollbar.h"
 #include "ui_base/toast.h"
 #include "ui_component/button.h"
 #include "ui_component/icon.h"
@@ -55,7 +56,7 @@ struct MessageCard {
   MessageStore::Message message;
   bool is_behind = false;  ///< only its upper edge looks out
 
-  Element render(Window&) const {
+  Element render(Window& window) const {
     const Notice& notice = message.notice;
     const SharedString text = notice.text_now ? notice.text_now() : notice.text;
     auto close = [number = message.number] {
@@ -71,7 +72,7 @@ struct MessageCard {
             .role(Role::Alert)
             .label(text)
             .child(div().padding_y(6).padding_right(6).no_shrink().child(icon_of(notice.tone)))
-            .child(div().flex().min_width(0).padding_y(5).child(text));
+            .child(scrolled(text, window));
     if (notice.action)
       line.child(Button{.id = "action",
                         .label = notice.action->label,
@@ -92,6 +93,24 @@ struct MessageCard {
   }
 
  private:
+  /// One about many files may be long.
+  Element scrolled(const SharedString& text, Window& window) const {
+    const auto scroll = window.with_state<ScrollHandle>({"scroll", message.number},
+                                                        [](ScrollHandle& it) { return it; });
+    return div()
+        .relative()
+        .flex()
+        .min_width(0)
+        .margin_y(5)
+        .child(div()
+                   .id("text")
+                   .max_height(0.4f * window.viewport_size().height)
+                   .scroll_y()
+                   .track_scroll(scroll)
+                   .child(text))
+        .child(div().absolute().inset(0).right(-8).child(
+            ui_base::scrollbar::Scrollbar{.id = "scrollbar", .scroll = scroll}));
+  }
   Element travelling(Element content) const {
     bool leaves = message.is_leaving;
     Duration time = leaves ? NotificationList::kLeaving : NotificationList::kComing;

@@ -61,6 +61,25 @@ TEST(Pointer, ADoubleClickHitsNothingThatItsFirstClickBroughtUp) {
   EXPECT_EQ(question, 3);
 }
 
+TEST(Pointer, ADoubleClickPressesOnlyWhatItsFirstClickPressed) {
+  TestApp desktop;
+  Log log;
+  bool is_open = false, is_edited = false;
+  auto window = desktop.show([&](Window&) {
+    const auto open = [&](const ClickEvent&, Window& it) { is_open = true, it.refresh(); };
+    const auto edit = [&](const ClickEvent&, Window& it) { is_edited = true, it.refresh(); };
+    if (!is_open) return div().fill().child(div().id("recent file").size(100).on_click(open));
+    auto field = div().id("field").size(100).block_pointer().on_click(edit);
+    if (is_edited) field.child(box(log, "editor").size(100));
+    return div().fill().child(box(log, "page").child(field));
+  });
+  window.click("recent file", 2);
+  EXPECT_THAT(log, ElementsAre()) << "nobody meant the page that opened";
+  desktop.advance(1s);
+  window.click("field", 2);
+  EXPECT_THAT(log, ElementsAre("press editor")) << "the second click may choose a word in it";
+}
+
 TEST(Pointer, ClicksOnlyWherePressedAndReleased) {
   TestApp desktop;
   Log log;

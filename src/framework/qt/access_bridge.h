@@ -35,6 +35,7 @@ class AccessBridge {
     std::vector<uint64_t> runs;  ///< of a text field: the pieces of its text, which are no children
     QString text;                ///< of text elements
     AccessElement* interface = nullptr;
+    SharedString said;  ///< of a message: what has been read aloud
   };
   /// None once it is gone. Element 0 is the window.
   const Element* find(uint64_t id) const;
@@ -48,6 +49,8 @@ class AccessBridge {
  private:
   void report(uint64_t id, const Element& before, const Element& now);
   void forget(Element& element);
+  /// Screen readers speak a message when it shows, not when it is created or changes.
+  void say_when_it_rests(uint64_t id);
 
   Surface& surface_;
   std::unordered_map<uint64_t, Element> elements_;

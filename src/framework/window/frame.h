@@ -94,6 +94,7 @@ struct AccessEntry {
   uint32_t node = kNone;
   std::unique_ptr<AccessNode> own;
   std::function<void(const AccessRequest&, Window&)> on_request;
+  std::string unseen_text;  ///< names it where nothing is painted, outside of the view
 };
 
 struct PaintedText {

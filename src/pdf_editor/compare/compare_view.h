@@ -29,13 +29,16 @@ class CompareView : public framework::View {
   };
   void add_rows(const engine::PagePair& page);
   framework::Element legend() const;
-  framework::Element row(size_t index) const;
+  bool read_by_key(const framework::KeyDownEvent& event, const framework::Window& window);
+  framework::Element row(size_t index, const framework::Window& window) const;
+  framework::Element content(const Row& row) const;
   framework::Element heading(const engine::PagePair& page) const;
 
   std::vector<engine::PagePair> pages_;  // those that differ
   SharedString first_, second_;
   std::vector<Row> rows_;
   framework::ListState list_{0};
+  size_t line_ = 0;  ///< which a screen reader reads
   framework::FocusHandle focus_ = framework::FocusHandle::create();
 };
 

@@ -82,6 +82,8 @@ class FormLayer : public viewer::PageLayer, public viewer::Writer {
   void edit_next(bool back);
 
   // Drawing
+  framework::Element strip_text(const SharedString& text, const SharedString& icon,
+                                framework::Hsla color);
   framework::Container face(const Field& field);
   framework::Container paper(const Field& field);
   framework::Element show(const Field& field, const viewer::PagePlace& place);
@@ -105,6 +107,10 @@ class FormLayer : public viewer::PageLayer, public viewer::Writer {
   std::map<pdf::Reference, framework::FocusHandle> focus_;
   bool has_fields_ = false;   ///< that can be filled in
   bool has_earlier_ = false;  ///< values for empty ones
+  struct Strip {
+    framework::Size text_size;
+    bool offered_earlier = false;  ///< when the text had that size
+  } strip_;
   bool is_strip_hidden_ = false;
   bool offers_marks_ = false;  ///< a signature, and where there are no fields, text and ticks
 };

@@ -206,6 +206,8 @@ class MarkLayer : public viewer::PageLayer, public viewer::Writer {
   };
   std::vector<Pending> pending_;
   int changes_under_way_ = 0;
+  std::optional<MarkId> read_note_;
+  framework::ScrollHandle note_scroll_;
 };
 
 /// A mark that the page still shows at another place.

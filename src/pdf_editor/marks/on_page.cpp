@@ -6,6 +6,7 @@
 #include "pdf_editor/marks/shape_preview.h"
 #include "ui/icon_button.h"
 #include "ui/palette.h"
+#include "ui_base/scrollbar.h"
 #include "ui_component/button.h"
 #include "ui_component/input/input.h"
 
@@ -334,6 +335,7 @@ std::vector<const MarkEntry*> MarkLayer::answers_to(const MarkEntry& mark) const
 }
 
 Element MarkLayer::note_view(const MarkEntry& mark, const PagePlace& place) {
+  if (std::exchange(read_note_, mark.id) != mark.id) note_scroll_.scroll_to_top();
   auto heading =
       row()
           .absolute()
@@ -355,6 +357,7 @@ Element MarkLayer::note_view(const MarkEntry& mark, const PagePlace& place) {
                   .gap(8)
                   .align_items(Align::Stretch)
                   .scroll_y()
+                  .track_scroll(note_scroll_)
                   .child(div().no_shrink().child(SharedString(mark.text)));
   for (const MarkEntry* answer : answers_to(mark))
     text.child(column()
@@ -368,13 +371,15 @@ Element MarkLayer::note_view(const MarkEntry& mark, const PagePlace& place) {
                               .text_color(ui::palette().text_muted)
                               .child(SharedString(answer->author)))
                    .child(SharedString(answer->text)));
-  auto panel = note_panel(to_ui(mark.colour.value_or(content::marks::Colour{255, 214, 10})),
-                          SharedString(mark.author))
-                   .id("note-view")
-                   .relative()
-                   .padding_right(12)
-                   .child(text)
-                   .child(heading);
+  auto panel =
+      note_panel(to_ui(mark.colour.value_or(content::marks::Colour{255, 214, 10})),
+                 SharedString(mark.author))
+          .id("note-view")
+          .relative()
+          .padding_right(12)
+          .child(div().relative().child(text).child(div().absolute().inset(0).right(-8).child(
+              ui_base::scrollbar::Scrollbar{.id = "note-scrollbar", .scroll = note_scroll_})))
+          .child(heading);
   const Bounds note = place.pixels(mark.box);
   framework::Point at = beside_note(mark.box, place);
   at.y += 8;  // below the bar

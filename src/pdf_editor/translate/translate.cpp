@@ -133,7 +133,7 @@ Task<void> translate(DocumentPtr document, WeakEntity<tool::OpenDocuments> docum
         document, sheet.update([&](const TranslateSheet& it) { return options_of(it, *target); }),
         sheet.job());
     if (!report) {
-      if (report.error().is_cancelled) co_return;
+      if (report.error().is_cancelled) continue;
       log_warn("pdf_editor::translate", "translation failed: {}", report.error().reason);
       sheet.refuse(tr("translate.failed"));
       continue;

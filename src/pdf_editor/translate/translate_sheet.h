@@ -30,6 +30,7 @@ class TranslateSheet : public ui::Sheet {
   SharedString button() const override;
   bool is_complete() const override;
   SharedString progress_text(float done) const override;
+  bool stays_when_stopped() const override { return true; }
   framework::Element render(framework::Window& window) override;
 
  private:

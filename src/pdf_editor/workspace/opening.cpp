@@ -27,6 +27,16 @@ fs::path resolved(const fs::path& file) {
   return error ? file : target;
 }
 
+/// Empty when the user gave up.
+void tell_problem(const SharedString& message) {
+  using Kind = ui::Notice::Kind;
+  const bool is_long = message.view().find('\n') != std::string_view::npos;
+  if (!message.empty())
+    ui::Notice::show({.text = message,
+                      .kind = is_long ? Kind::Lasting : Kind::Ordinary,
+                      .tone = ui::Notice::Tone::Failure});
+}
+
 }  // namespace
 
 void Workspace::choose_files(Window& window) {
@@ -54,11 +64,23 @@ void Workspace::open_files(std::vector<Path> files) {
 }
 
 Task<void> Workspace::open_in_turn(std::vector<Path> files) {
-  for (Path& file : files) co_await open(std::move(file), Protected::Ask);
+  std::string problems;
+  for (Path& file : files)
+    if (const auto opened = co_await open(std::move(file), Protected::Ask);
+        !opened && !opened.error().empty())
+      problems += (problems.empty() ? "" : "\n") + opened.error().str();
+  tell_problem(SharedString(problems));
 }
 
 Task<Workspace::Opened> Workspace::open_file(Path file, Protected files) {
-  return spawn(open(std::move(file), files, tool::AskedBy::now()));
+  return spawn(open_and_tell(std::move(file), files, tool::AskedBy::now()));
+}
+
+Task<Workspace::Opened> Workspace::open_and_tell(Path file, Protected files,
+                                                 SharedString asked_by) {
+  auto opened = co_await open(std::move(file), files, std::move(asked_by));
+  if (!opened) tell_problem(opened.error());
+  co_return opened;
 }
 
 Task<Workspace::Opened> Workspace::open(Path file, Protected files, SharedString asked_by) {
@@ -99,9 +121,7 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files, Shar
   if (!opened) {
     log_info("pdf_editor::workspace", "could not open {}: {}", file.string(),
              opened.error().message());
-    SharedString message = document::open_failure(opened.error(), name);
-    if (!message.empty()) ui::Notice::show({.text = message, .tone = ui::Notice::Tone::Failure});
-    co_return Err(message);
+    co_return Err(document::open_failure(opened.error(), name));
   }
   log_info("pdf_editor::workspace", "opened {} ({} pages)", file.string(), opened->pages->size());
   auto document = make_entity<Document>(*engine, std::move(*opened), name);
@@ -137,10 +157,7 @@ Task<Workspace::Opened> Workspace::open_converted(Path file, SharedString asked_
       if (auto reply = co_await engine->open_bytes(std::string(pdf->view())))
         opened = std::move(*reply);
   }
-  if (!opened) {
-    ui::Notice::show({.text = message, .tone = ui::Notice::Tone::Failure});
-    co_return Err(message);
-  }
+  if (!opened) co_return Err(message);
   const SharedString new_name(file.stem().string() + ".pdf");
   auto document = make_entity<Document>(*engine, std::move(*opened), new_name);
   document.update([&](Document& it) {

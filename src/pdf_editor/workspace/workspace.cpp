@@ -119,8 +119,10 @@ Task<void> Workspace::finish_and_show(Entity<tool::ToolHost> left, DocumentId do
 }
 
 void Workspace::show_tab_now(const Tab& tab, Window& window) {
-  if (const Tab* last = active_tab(); last && last != &tab)
+  if (const Tab* last = active_tab(); last && last != &tab) {
     last->viewer.update([](viewer::PdfViewer& it) { it.park(); });
+    forget_save_problem();
+  }
   active_ = tab.document.id();
   follow_document();
   tab_scroll_.show_child(static_cast<size_t>(&tab - tabs_.data()));

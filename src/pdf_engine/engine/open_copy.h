@@ -13,7 +13,8 @@ Ticket<DocumentSnapshot> open_copy(const Engine& engine, DocumentId document,
 Ticket<bool> is_redaction_unsaved(const Engine& engine, DocumentId document);
 
 /// For the engine's own jobs.
-Result<std::unique_ptr<EngineDocument>, EngineError> copy_with(
-    EngineState& state, const EngineDocument& document, const std::vector<TypedEdit>& edits);
+Result<std::unique_ptr<EngineDocument>, EngineError> copy_with(EngineState& state,
+                                                               const EngineDocument& document,
+                                                               const std::vector<TypedEdit>& edits);
 
 }  // namespace pdf_editor::engine

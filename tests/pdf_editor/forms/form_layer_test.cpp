@@ -43,7 +43,7 @@ std::string two_page_form() {
 
 class FormLayerTest : public HomeTest {
  protected:
-  FormLayerTest() {
+  explicit FormLayerTest(std::string form = two_page_form()) : open(std::move(form)) {
     shell::preferences::install(preferences::record({}));
     window.update([&](Window& it) { layer = make_entity<FormLayer>(open.viewer, it); });
     Entity<viewer::PageLayer> shown = layer;
@@ -66,7 +66,7 @@ class FormLayerTest : public HomeTest {
     return "";
   }
 
-  viewer::OpenViewer open{two_page_form()};
+  viewer::OpenViewer open;
   TestWindow& window = *open.window;
   Entity<FormLayer> layer;
 };
@@ -100,6 +100,27 @@ TEST_F(FormLayerTest, IsFilledInWithTheKeyboard) {
   EXPECT_EQ(value("size"), "S");
   window.press("down");
   EXPECT_EQ(value("size"), "L") << "arrows choose among the buttons of a group";
+}
+
+TEST_F(FormLayerTest, ShowsWhatWasTypedToWhoComesBackAtOnce) {
+  window.click(open.place(0, {100, 40})).type("Ann").press("tab shift-tab");
+  EXPECT_EQ(window.find(Role::TextField, "Your name")->access.value, "Ann");
+}
+
+struct OneFieldTest : FormLayerTest {
+  OneFieldTest()
+      : FormLayerTest(pdf::small_pdf({
+            "<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [5 0 R] >> >>",
+            "<< /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 400 600] >>",
+            "<< /Type /Page /Parent 2 0 R /Annots [5 0 R] >>",
+            "<< /Type /Page /Parent 2 0 R >>",
+            widget(550, "/FT /Tx /T (town) /DA (/Helv 10 Tf 0 g)"),
+        })) {}
+};
+
+TEST_F(OneFieldTest, TabLeavesItWithItsText) {
+  window.click(open.place(0, {100, 40})).type("Ulm").press("tab").type("x");
+  EXPECT_EQ(value("town"), "Ulm");
 }
 
 TEST_F(FormLayerTest, OffersWhatWasTypedBeforeButNoSecrets) {

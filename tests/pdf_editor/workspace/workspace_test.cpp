@@ -251,7 +251,14 @@ TEST_F(WorkspaceTest, SaysWhyAFileDoesNotOpen) {
   for (const Case& it : cases) expect_notice(file(it.name, it.bytes), it.message);
   expect_notice(home_ / "gone.pdf", "“gone.pdf” could not be read.");
   expect_notice(home_, fmt::format("“{}” could not be read.", home_.filename().string()));
-  open({file("good.pdf")});
+
+  ui::Notice::dismiss();
+  view.update([&](Workspace& it) {
+    it.open_files({home_ / "empty.pdf", file("good.pdf"), home_ / "blank.pdf"});
+  });
+  desktop.wait_until([&] { return !notice().empty(); });
+  EXPECT_EQ(notice(), cases[0].message + "\n" + cases[2].message) << "one message names all";
+  EXPECT_EQ(view->tabs().size(), 1u);
 }
 
 TEST_F(WorkspaceTest, AsksForPasswords) {
