@@ -393,40 +393,6 @@ TEST_F(Marks, KeepTheWidthOfTheirBorder) {
   EXPECT_EQ(pixel(0, 24, 70), (std::array{0, 0, 255}));
 }
 
-TEST_F(Marks, KeepTheLookThatOtherProgramsGaveTheirText) {
-  const std::string look =
-      "/Type /XObject /Subtype /Form /BBox [0 0 100 30] /Matrix [0 1 -1 0 30 "
-      "0] /Length 29 >>\nstream\nBT 1 0 0 1 2 9 Tm (Old) Tj ET\nendstream";
-  write_file(
-      file,
-      pdf::small_pdf({
-          "<< /Type /Catalog /Pages 2 0 R >>",
-          "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] >>",
-          "<< /Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R 6 0 R] >>",
-          "<< /Type /Annot /Subtype /FreeText /Rect [20 150 180 190] /Contents (Old) /DA (0 "
-          "g) /DS (font: bold Courier,monospace 18.0pt; text-align:center; color:#FF0000) >>",
-          "<< /Type /Annot /Subtype /FreeText /Rect [20 100 180 140] /Contents (Old) /DA "
-          "(/Helv 9 Tf 0 g) /RC (<?xml version=\"1.0\"?><body style=\"font-size:12pt\"><p><span "
-          "style=\"font-size:20px;color:#0000ff;font-family:'Times New Roman'\">Old</span>"
-          "</p></body>) >>",
-          "<< /Type /Annot /Subtype /FreeText /Rect [100 0 130 100] /Contents (Old) /DA "
-          "(/Helv 10 Tf 0 g) /BS << /W 0 >> /AP << /N 7 0 R >> >>",
-          "<< " + look,
-      }));
-  open();
-  for (const size_t i : {0u, 1u, 2u}) edit(EditMark{marks()[i].id, "New"});
-  using pdf::fonts::GenericClass;
-  EXPECT_EQ(marks()[0].style->size, 18);
-  EXPECT_EQ(marks()[0].style->font, (pdf::fonts::FontLook{true, false, GenericClass::Monospace}));
-  EXPECT_EQ(marks()[0].style->alignment, Alignment::Centre);
-  EXPECT_EQ(marks()[0].colour, (Colour{255, 0, 0}));
-  EXPECT_EQ(marks()[1].style->size, 15);
-  EXPECT_EQ(marks()[1].style->font.generic, GenericClass::Serif);
-  EXPECT_EQ(marks()[1].colour, (Colour{0, 0, 255}));
-  EXPECT_EQ(marks()[2].box.width, 30) << "the text still runs up the page";
-  EXPECT_EQ(marks()[2].box.height, 100);
-}
-
 TEST_F(Marks, FitIntoProtectedAndPackedFiles) {
   std::string plain = (folder / "plain.pdf").string();
   write_file(plain, commented_pdf());

@@ -12,7 +12,6 @@
 #include "foundation/time.h"
 #include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/content/marks/recolour.h"
-#include "pdf_engine/content/marks/text_look.h"
 #include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/engine/page_lookup.h"
@@ -122,12 +121,6 @@ class MarkEdits {
   std::unique_ptr<ObjectEdits> objects_;
   std::map<uint32_t, MarkedPage> pages_;  // by engine page
 };
-
-/// Where the mark is read and drawn anew. Text that runs up the page goes on doing so.
-ShownPage page_of(const MarkEdits::Found& mark, const pdf::Reader& reader) {
-  if (mark.entry.kind != MarkKind::TextBox) return mark.page->shown;
-  return page_for_text(reader, *mark.annotation, mark.page->shown);
-}
 
 std::vector<std::string> texts_of(const std::vector<Listed>& annotations) {
   std::vector<std::string> texts;
@@ -329,15 +322,10 @@ EditResult ResizeMark::apply(EngineState& state, EngineDocument& document) const
                  along(point.y, from.y, from.height, to.y, to.height)};
   };
   auto& objects = edits.objects();
-  const ShownPage& shown = mark.page->shown;
-  const ShownPage page = page_of(mark, objects.reader());
-  if (auto read = read_annotation(objects.reader(), *mark.annotation, page)) {
-    map_points(read->shape, [&](Point point) {
-      const Point there = page.to_page(point);
-      const Point mapped = shown.to_page(map(shown.to_shown(there.x, there.y)));
-      return page.to_shown(mapped.x, mapped.y);
-    });
-    edits.set(mark, TRY(annotation_entries(read->shape, read->colour, page, objects.update())));
+  if (auto read = read_annotation(objects.reader(), *mark.annotation, mark.page->shown)) {
+    map_points(read->shape, map);
+    edits.set(mark, TRY(annotation_entries(read->shape, read->colour, mark.page->shown,
+                                           objects.update())));
   } else {
     edits.set(mark, TRY(moved_entries(objects.reader(), *mark.annotation, mark.page->shown, map)));
   }
@@ -353,11 +341,11 @@ EditResult EditMark::apply(EngineState& state, EngineDocument& document) const {
     edits.set(mark, {{"Contents", ObjectText().text(text)}, {"RC", std::nullopt}});
     return std::move(edits).finish(state);
   }
-  const ShownPage page = page_of(mark, objects.reader());
-  auto read = read_annotation(objects.reader(), *mark.annotation, page);
+  auto read = read_annotation(objects.reader(), *mark.annotation, mark.page->shown);
   if (!read) return Err(EngineError(Kind::NotApplicable));
   std::get<TextBox>(read->shape).text = text;
-  edits.set(mark, TRY(annotation_entries(read->shape, read->colour, page, objects.update())));
+  edits.set(mark,
+            TRY(annotation_entries(read->shape, read->colour, mark.page->shown, objects.update())));
   return std::move(edits).finish(state);
 }
 
@@ -365,16 +353,16 @@ EditResult RestyleMark::apply(EngineState& state, EngineDocument& document) cons
   auto edits = TRY(MarkEdits::begin(document));
   auto mark = TRY(edits.find(this->mark, &Capabilities::text_editable));
   auto& objects = edits.objects();
-  const ShownPage page = page_of(mark, objects.reader());
   auto read = mark.entry.kind == MarkKind::TextBox
-                  ? read_annotation(objects.reader(), *mark.annotation, page)
+                  ? read_annotation(objects.reader(), *mark.annotation, mark.page->shown)
                   : std::nullopt;
   TextStyle style = this->style;
   style.size = std::clamp(style.size, 4.f, 144.f);
   if (!read || std::get<TextBox>(read->shape).style == style)
     return Err(EngineError(Kind::NotApplicable));
   std::get<TextBox>(read->shape).style = style;
-  edits.set(mark, TRY(annotation_entries(read->shape, read->colour, page, objects.update())));
+  edits.set(mark,
+            TRY(annotation_entries(read->shape, read->colour, mark.page->shown, objects.update())));
   return std::move(edits).finish(state);
 }
 

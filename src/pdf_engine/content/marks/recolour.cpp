@@ -5,7 +5,6 @@
 #include <algorithm>
 
 #include "pdf_engine/content/marks/recoloured_look.h"
-#include "pdf_engine/content/marks/text_look.h"
 #include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/pdf/write.h"
 
@@ -60,12 +59,11 @@ Result<Entries, EngineError> recoloured_text(const Dictionary& annotation, Colou
           key, ObjectText().text(with_web_colour(pdf::decode_text_string(*rich.string()), colour)));
   if (auto look = recoloured(annotation, {.of_text = true}, next, update))
     return entries.emplace_back("AP", *look), entries;
-  const ShownPage upright = page_for_text(reader, annotation, page);
-  auto mark = read_annotation(reader, annotation, upright);
+  auto mark = read_annotation(reader, annotation, page);
   if (!mark || to_colour(old) == colour) return Err(EngineError(EngineError::Kind::NotApplicable));
   // A drawing without a text is nothing that could be written anew.
   if (annotation.get("AP") && std::get<TextBox>(mark->shape).text.empty()) return entries;
-  return annotation_entries(mark->shape, colour, upright, update);
+  return annotation_entries(mark->shape, colour, page, update);
 }
 
 }  // namespace
