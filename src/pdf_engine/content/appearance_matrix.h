@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pdf_engine/content/matrix.h"
+#include "pdf_engine/walk/matrix.h"
 
 namespace pdf_editor::content {
 

@@ -3,8 +3,8 @@
 #include <map>
 #include <string>
 
-#include "pdf_engine/content/walk.h"
 #include "pdf_engine/engine/object_edits.h"
+#include "pdf_engine/walk/walk.h"
 
 namespace pdf_editor::exports {
 
