@@ -518,7 +518,10 @@ class AnnotationReader {
     TextBox mark{.text = contents.string() ? text_of_annotation(*contents.string()) : "",
                  .box = box};
     if (const auto drawn = read_drawn_text(reader_, annotation_, page_)) {
-      look = {drawn->font, drawn->size, drawn->colour};
+      // The drawn font may only stand in for letters that the chosen one lacks.
+      const bool names_font =
+          StandardFont::find(look.font) && !annotation_.get("DS") && !annotation_.get("RC");
+      look = {names_font ? look.font : drawn->font, drawn->size, drawn->colour};
       mark.turns = drawn->turns;
     }
     mark.style.size = look.size;
