@@ -7,6 +7,7 @@
 
 #include "foundation/texts.h"
 #include "framework/elements.h"
+#include "pdf_engine/content/page_unit.h"
 #include "ui/palette.h"
 #include "ui_component/checkbox.h"
 
@@ -37,6 +38,9 @@ CropSheet::CropSheet(Entity<Document> document, engine::PageIds pages)
 }
 
 Task<void> CropSheet::draw_page(Entity<Document> document, engine::PageKey page) {
+  if (const auto unit =
+          co_await content::page_unit(document->engine(), document->engine_id(), page))
+    unit_ = *unit;
   const auto pixels = [&](float points) {
     return static_cast<uint32_t>(std::max(1.f, std::round(points * scale_ * 2)));
   };
@@ -147,7 +151,9 @@ Element CropSheet::preview(Window& window) {
 
 Element CropSheet::render(Window& window) {
   const auto& colors = ui::palette();
-  const auto millimetres = [](float points) { return fmt::format("{:.0f}", points * 25.4f / 72); };
+  const auto millimetres = [&](float units) {
+    return fmt::format("{:.0f}", units * unit_ * 25.4f / 72);
+  };
   auto below = framework::row().min_height(24).gap(12);
   Element all = div();
   if (pages_.size() > 1)

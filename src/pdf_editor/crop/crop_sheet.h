@@ -30,7 +30,8 @@ class CropSheet : public ui::Sheet {
 
   engine::PageIds pages_;
   framework::Size page_;
-  float scale_;  ///< pixels for each point
+  float unit_ = 1;  ///< of the page's sizes, in points
+  float scale_;     ///< pixels for each of them
   CropFrame frame_;
   bool takes_all_ = true;
   framework::ImagePtr picture_;

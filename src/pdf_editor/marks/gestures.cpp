@@ -344,7 +344,10 @@ void MarkLayer::add_commands(Container& around) {
         if (const MarkEntry* it = selected()) copy(*it);
       }));
   }
-  around.on_action<::pdf::Paste>(listener([this] { paste(hover_); }));
+  around.on_action<::pdf::Paste>(listener([this](const ::pdf::Paste&, Window& window) {
+    // The pages may have moved on below the pointer.
+    paste(hover_ ? viewer_->point_at(window.pointer()) : std::nullopt);
+  }));
   // Before the pages scroll.
   around.capture_key_down(listener([this](const KeyDownEvent& event, Window& window) {
     const auto& [modifiers, key, typed] = event.stroke;

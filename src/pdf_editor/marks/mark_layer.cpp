@@ -282,10 +282,16 @@ void MarkLayer::open_editor(Editor editor, std::string_view text) {
 void MarkLayer::edit(const MarkEntry& mark) {
   if (!mark.can.text_editable) return;
   const std::string text = mark.text;
+  Rect box = mark.box;
+  // A text that was turned with its page is written upright.
+  if (mark.text_turns % 2 != 0)
+    box = kept_on_page({box.x + (box.width - box.height) / 2, box.y + (box.height - box.width) / 2,
+                        box.height, box.width},
+                       page_size(mark.id.page_id));
   open_editor({.is_note = mark.kind != MarkKind::TextBox,
                .mark = mark.id,
                .page_id = mark.id.page_id,
-               .box = mark.box,
+               .box = box,
                .style = mark.style.value_or(content::marks::TextStyle()),
                .color = to_ui(mark.colour.value_or(content::marks::Colour()))},
               text);

@@ -15,7 +15,8 @@ using framework::Point;
 
 namespace {
 
-constexpr float reach = 2;  ///< points around a character that still belong to it
+constexpr float reach = 2;           ///< points around a character that still belong to it
+constexpr uint32_t line_hyphen = 2;  ///< what the engine has where a word runs over two lines
 
 Bounds box_of(const CharBox& it) {
   return {{it.box.x, it.box.y}, {it.box.width, it.box.height}};
@@ -95,21 +96,34 @@ bool is_over_text(Characters text, Point at) {
   });
 }
 
+/// The number of a note stands small before the first word of it: where the word begins.
+static size_t end_of_note_number(Characters text, TextRange word) {
+  size_t end = word.start;
+  while (end < word.end && u_isdigit(static_cast<UChar32>(text[end].codepoint))) ++end;
+  if (end == word.start || end == word.end) return word.start;
+  const float number = text[word.start].box.height, letter = text[end].box.height;
+  return number > 0 && number < 0.85f * letter ? end : word.start;
+}
+
 TextRange word_at(Characters text, size_t place) {
   if (text.empty()) return {};
   const size_t middle = std::min(place, text.size() - 1);
   auto is_letter = [&](size_t index) {
     return index < text.size() && is_word_character(text[index].codepoint);
   };
-  // The typographic apostrophe is a quotation mark too: only inside a word it belongs to it.
+  // The typographic apostrophe is a quotation mark too: only inside a word it belongs to it, as the
+  // hyphen does that divides one at the end of a line.
   auto in_word = [&](size_t index) {
-    return is_letter(index) ||
-           (text[index].codepoint == 0x2019 && is_letter(index - 1) && is_letter(index + 1));
+    const uint32_t code = text[index].codepoint;
+    return is_letter(index) || ((code == 0x2019 || code == line_hyphen) && is_letter(index - 1) &&
+                                is_letter(index + 1));
   };
   if (!in_word(middle)) return {middle, middle + 1};
   TextRange word{middle, middle + 1};
   while (word.start > 0 && in_word(word.start - 1)) --word.start;
   while (word.end < text.size() && in_word(word.end)) ++word.end;
+  const size_t letters = end_of_note_number(text, word);
+  if (letters > word.start) (middle < letters ? word.end : word.start) = letters;
   return word;
 }
 

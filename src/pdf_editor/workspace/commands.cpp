@@ -58,6 +58,7 @@ void bind_keys() {
       {"pageup", pdf::PreviousPage{}, "Thumbnails"},
       {"down", pdf::NextPage{}, "Thumbnails"},
       {"pagedown", pdf::NextPage{}, "Thumbnails"},
+      {"ctrl-v", pdf::Paste{}, "Thumbnails"},
       {"home", pdf::ScrollHome{}, "Thumbnails"},
       {"end", pdf::ScrollEnd{}, "Thumbnails"},
       {"ctrl-home", pdf::ScrollHome{}, "Thumbnails"},
@@ -196,6 +197,14 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
 
   root.on_action<pdf::GoToPage>(
       listener([this](const pdf::GoToPage&, Window& window) { ask_for_page(window); }));
+
+  // Beside the pages, it is meant for the one that was chosen there.
+  root.on_action<pdf::Paste>(listener([this](const pdf::Paste&, Window& window) {
+    const Tab* it = active_tab();
+    if (!it || it->viewer->focus().is_focused(window)) return;
+    window.focus(it->viewer->focus());
+    window.dispatch(pdf::Paste{});
+  }));
 
   if (tab.viewer->selected_mark())
     root.on_action<pdf::DeleteMark>(on_tab([this](const Tab& it) {

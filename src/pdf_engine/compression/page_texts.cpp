@@ -4,7 +4,7 @@
 
 #include "foundation/hash.h"
 #include "foundation/parallel.h"
-#include "pdf_engine/content/walk.h"
+#include "pdf_engine/walk/walk.h"
 
 namespace pdf_editor::compression {
 

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <tuple>
 
-#include "pdf_engine/content/walk.h"
 #include "pdf_engine/save/rewrite.h"
+#include "pdf_engine/walk/walk.h"
 
 namespace pdf_editor::compression {
 

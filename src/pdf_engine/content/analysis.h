@@ -4,7 +4,7 @@
 #include <optional>
 #include <variant>
 
-#include "pdf_engine/content/lexer.h"
+#include "pdf_engine/walk/lexer.h"
 
 // What a page's content paints, object by object, with the places in the content where each can be
 // changed.

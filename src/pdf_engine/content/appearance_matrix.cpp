@@ -4,19 +4,20 @@
 
 namespace pdf_editor::content {
 
+Matrix form_matrix(const pdf::Reader& reader, const pdf::Dictionary& form) {
+  const auto numbers = pdf::read_numbers(reader, reader.resolve(form, "Matrix"));
+  if (!numbers || numbers->size() != 6) return {};
+  return {(*numbers)[0], (*numbers)[1], (*numbers)[2], (*numbers)[3], (*numbers)[4], (*numbers)[5]};
+}
+
 std::optional<Matrix> appearance_matrix(const pdf::Reader& reader, const pdf::Dictionary& form,
                                         const pdf::Dictionary& annotation) {
   auto rect = pdf::read_box(reader, reader.resolve(annotation, "Rect"));
   auto box = pdf::read_box(reader, reader.resolve(form, "BBox"));
   if (!rect || !box) return std::nullopt;
-  Matrix own;
-  if (auto numbers = pdf::read_numbers(reader, reader.resolve(form, "Matrix"));
-      numbers && numbers->size() == 6)
-    own = {(*numbers)[0], (*numbers)[1], (*numbers)[2],
-           (*numbers)[3], (*numbers)[4], (*numbers)[5]};
-  const pdf::Rect from =
-      bounds(own, {std::min((*box)[0], (*box)[2]), std::min((*box)[1], (*box)[3]),
-                   std::max((*box)[0], (*box)[2]), std::max((*box)[1], (*box)[3])});
+  const pdf::Rect from = bounds(form_matrix(reader, form),
+                                {std::min((*box)[0], (*box)[2]), std::min((*box)[1], (*box)[3]),
+                                 std::max((*box)[0], (*box)[2]), std::max((*box)[1], (*box)[3])});
   const double left = std::min((*rect)[0], (*rect)[2]), bottom = std::min((*rect)[1], (*rect)[3]);
   const double width = std::abs((*rect)[2] - (*rect)[0]);
   const double height = std::abs((*rect)[3] - (*rect)[1]);

@@ -1,8 +1,11 @@
 #pragma once
 
-#include "pdf_engine/content/matrix.h"
+#include "pdf_engine/walk/matrix.h"
 
 namespace pdf_editor::content {
+
+/// The /Matrix of a form.
+Matrix form_matrix(const pdf::Reader& reader, const pdf::Dictionary& form);
 
 /// From the space of an annotation's appearance, with the /Matrix of its `form`, to the page.
 /// Nothing when it shows nothing.

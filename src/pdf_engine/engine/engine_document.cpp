@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "pdf_engine/engine/crowded_page.h"
+#include "pdf_engine/engine/font_texts.h"
 #include "pdf_engine/engine/undrawn_comments.h"
 #include "pdf_engine/pdf/unfolded_size.h"
 
@@ -58,6 +59,11 @@ EngineDocument::EngineDocument(LoadedPdf loaded) : pdf(std::move(loaded)) {
   bytes = pdf.bytes;
   file_size = bytes.size();
   file_pages = pdf.page_count();
+}
+
+FontSource& EngineDocument::fonts() {
+  if (!fonts_) fonts_ = std::make_shared<FontSource>();
+  return *fonts_;
 }
 
 Result<FPDF_PAGE, EngineError> EngineDocument::page(uint32_t engine_page) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <span>
 #include <string_view>
 
 #include "pdf_engine/engine/text_page.h"
@@ -86,16 +87,62 @@ void compare_line_pair(const std::string& left, const std::string& right,
   lines.push_back(change_of(Side::Right, new_words, new_kept));
 }
 
-std::vector<ComparedLine> compare_lines(const Lines& left, const Lines& right) {
+/// A page's lines, and where the other document has them.
+struct PageLines {
+  enum class Found : uint8_t { Nowhere, Opposite, OverBreak };
+  std::span<const std::string> lines;
+  std::vector<Found> found = std::vector<Found>(lines.size());
+};
+
+/// Two pages side by side, either of which may be missing.
+struct OppositePages {
+  std::optional<uint32_t> left, right;
+  PageLines old_page, new_page;
+  std::vector<Pair> same;
+};
+
+/// Finds lines that had no counterpart so far.
+std::vector<Pair> match_rest(PageLines& left, PageLines& right, PageLines::Found found) {
+  const auto rest_of = [](const PageLines& page) {
+    std::vector<uint32_t> places;
+    for (uint32_t i = 0; i < page.lines.size(); ++i)
+      if (page.found[i] == PageLines::Found::Nowhere) places.push_back(i);
+    return places;
+  };
+  const auto old_rest = rest_of(left), new_rest = rest_of(right);
+  auto pairs = match(old_rest.size(), new_rest.size(), [&](uint32_t i, uint32_t j) {
+    return left.lines[old_rest[i]] == right.lines[new_rest[j]];
+  });
+  for (auto& [i, j] : pairs) {
+    i = old_rest[i], j = new_rest[j];
+    left.found[i] = right.found[j] = found;
+  }
+  return pairs;
+}
+
+std::vector<ComparedLine> compare_lines(const OppositePages& pages) {
+  const auto &left = pages.old_page.lines, &right = pages.new_page.lines;
+  const auto is_over_break = [](const PageLines& page, size_t line) {
+    return page.found[line] == PageLines::Found::OverBreak;
+  };
   std::vector<ComparedLine> lines;
-  auto pairs =
-      match(left.size(), right.size(), [&](uint32_t i, uint32_t j) { return left[i] == right[j]; });
+  auto pairs = pages.same;
   pairs.emplace_back(left.size(), right.size());
   size_t i = 0, j = 0;
   for (auto [next_i, next_j] : pairs) {
-    for (; i < next_i && j < next_j; ++i, ++j) compare_line_pair(left[i], right[j], lines);
-    for (; i < next_i; ++i) lines.push_back({Side::Left, {{left[i], true}}});
-    for (; j < next_j; ++j) lines.push_back({Side::Right, {{right[j], true}}});
+    while (i < next_i || j < next_j) {
+      // Each line is told once: where the first document has it.
+      if (i < next_i && is_over_break(pages.old_page, i))
+        lines.push_back({Side::Both, {{left[i++], false}}});
+      else if (j < next_j && is_over_break(pages.new_page, j))
+        ++j;
+      else if (i < next_i && j < next_j)
+        compare_line_pair(left[i++], right[j++], lines);
+      else if (i < next_i)
+        lines.push_back({Side::Left, {{left[i++], true}}});
+      else
+        lines.push_back({Side::Right, {{right[j++], true}}});
+    }
     if (i < left.size() && j < right.size()) lines.push_back({Side::Both, {{left[i], false}}});
     i = next_i + 1, j = next_j + 1;
   }
@@ -150,8 +197,7 @@ std::vector<std::string> text_lines(const std::string& page_text) {
 }
 
 bool PagePair::differs() const {
-  return !left || !right ||
-         std::ranges::any_of(lines, [](const ComparedLine& it) { return it.side != Side::Both; });
+  return std::ranges::any_of(lines, [](const ComparedLine& it) { return it.side != Side::Both; });
 }
 
 std::vector<PagePair> compare_pages(const std::vector<Lines>& left,
@@ -167,15 +213,29 @@ std::vector<PagePair> compare_pages(const std::vector<Lines>& left,
                   [&](uint32_t i, uint32_t j) { return similar(old_pages[i], new_pages[j]); });
   }
   pairs.emplace_back(left.size(), right.size());
-  std::vector<PagePair> result;
+  std::vector<OppositePages> pages;
+  const auto put_opposite = [&](std::optional<uint32_t> i, std::optional<uint32_t> j) {
+    OppositePages& it = pages.emplace_back(OppositePages{i, j, {}, {}, {}});
+    if (i) it.old_page = {left[*i]};
+    if (j) it.new_page = {right[*j]};
+    it.same = match_rest(it.old_page, it.new_page, PageLines::Found::Opposite);
+  };
   uint32_t i = 0, j = 0;
   for (auto [next_i, next_j] : pairs) {
-    for (; i < next_i; ++i) result.push_back({compare_lines(left[i], {}), i, std::nullopt});
-    for (; j < next_j; ++j) result.push_back({compare_lines({}, right[j]), std::nullopt, j});
+    while (i < next_i || j < next_j)
+      put_opposite(i < next_i ? std::optional(i++) : std::nullopt,
+                   j < next_j ? std::optional(j++) : std::nullopt);
     if (next_i == left.size() && next_j == right.size()) break;
-    result.push_back({compare_lines(left[i], right[j]), i, j});
-    ++i, ++j;
+    put_opposite(i++, j++);
   }
+  // A text that got longer or shorter pushes lines over the breaks between pages.
+  for (size_t page = 0; page + 1 < pages.size(); ++page) {
+    match_rest(pages[page].old_page, pages[page + 1].new_page, PageLines::Found::OverBreak);
+    match_rest(pages[page + 1].old_page, pages[page].new_page, PageLines::Found::OverBreak);
+  }
+  std::vector<PagePair> result;
+  for (const OppositePages& page : pages)
+    result.push_back({compare_lines(page), page.left, page.right});
   return result;
 }
 

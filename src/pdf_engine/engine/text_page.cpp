@@ -51,16 +51,6 @@ Result<PdfiumTextPage, EngineError> load_text(FPDF_PAGE page) {
   return text;
 }
 
-std::string all_text(FPDF_TEXTPAGE text) {
-  int count = pdfium.FPDFText_CountChars(text);
-  if (count <= 0) return {};
-  std::u16string buffer(static_cast<size_t>(count) * 2 + 1, u'\0');
-  int written = pdfium.FPDFText_GetText(text, 0, count, reinterpret_cast<uint16_t*>(buffer.data()));
-  buffer.resize(std::max(0, written - 1));  // without the final zero
-  std::erase(buffer, u'\xfffe');  // stands for the hyphen of a word that ran over two lines
-  return to_utf8(buffer);
-}
-
 bool is_white_space(uint32_t code) {
   return (code >= 9 && code <= 13) || code == 0x20 || code == 0x85 || code == 0xa0 ||
          code == 0x1680 || (code >= 0x2000 && code <= 0x200a) || code == 0x2028 || code == 0x2029 ||

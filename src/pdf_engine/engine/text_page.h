@@ -10,8 +10,6 @@
 namespace pdf_editor::engine {
 
 Result<PdfiumTextPage, EngineError> load_text(FPDF_PAGE page);
-/// Everything on the page, UTF-8.
-std::string all_text(FPDF_TEXTPAGE text);
 
 constexpr bool is_scalar(uint32_t code) {
   return code <= 0x10ffff && !(code >= 0xd800 && code <= 0xdfff);

@@ -1,10 +1,9 @@
 #pragma once
 
 #include <array>
-#include <optional>
 #include <set>
 
-#include "pdf_engine/export/font_texts.h"
+#include "pdf_engine/engine/glyph_texts.h"
 #include "pdf_engine/export/frame.h"
 #include "pdf_engine/export/page_content.h"
 
@@ -14,18 +13,12 @@ namespace pdf_editor::exports {
 class LineReader {
  public:
   LineReader(engine::FPDF_TEXTPAGE text, const engine::PageTransform& transform, PageContent& page,
-             FontSource& fonts, const engine::EngineDocument& document, uint32_t engine_page);
+             engine::EngineDocument& document, uint32_t engine_page);
   /// What wrote the text that runs to the right as the page is shown.
   const std::set<engine::FPDF_PAGEOBJECT>& upright_objects() const { return upright_; }
   std::vector<TextLine> read(int from, int end);
 
  private:
-  static bool is_half(uint32_t code, uint32_t first) {
-    return code >= first && code < first + 0x400;
-  }
-  /// Words begin with "fi" and "fl", not with the others. In formulas such codes are signs.
-  bool is_in_word(int index, uint32_t code) const;
-  const FontTexts::Letter* own_letter(int index);
   void end_line();
   /// PDFium put it between two words: it looks like the letter before it.
   void add_blank();
@@ -44,10 +37,7 @@ class LineReader {
   std::vector<TextLine> lines_;
   TextLine line_;
   float top_ = 0, bottom_ = 0;
-  FontSource& fonts_;
-  const engine::EngineDocument& document_;
-  const uint32_t engine_page_;
-  std::optional<FontTexts> font_texts_;
+  engine::GlyphTexts glyphs_;
   engine::FPDF_PAGEOBJECT object_ = nullptr;
   std::set<engine::FPDF_PAGEOBJECT> upright_;
   Letter style_;

@@ -39,16 +39,16 @@ struct ReadPage {
   std::set<FPDF_PAGEOBJECT> upright_objects;
 };
 
-Result<ReadPage, EngineError> read(FontSource& fonts, const EngineDocument& document,
-                                   const OwnPage& own, const PageEntry& entry,
-                                   const std::vector<FormField>& fields, WithRulings rulings) {
+Result<ReadPage, EngineError> read(EngineDocument& document, const OwnPage& own,
+                                   const PageEntry& entry, const std::vector<FormField>& fields,
+                                   WithRulings rulings) {
   const PageTransform transform = TRY(page_transform(own.page.get()));
   const PdfiumTextPage text = TRY(load_text(own.page.get()));
   PageContent content{.width = entry.width, .height = entry.height};
 
   const int count = pdfium.FPDFText_CountChars(text.get());
   const int typed_from = std::min(count, own.typed_from);
-  LineReader reader(text.get(), transform, content, fonts, document, entry.engine_page);
+  LineReader reader(text.get(), transform, content, document, entry.engine_page);
   content.lines = reader.read(0, typed_from);
   place_accents(content.lines);
   const bool has_columns = join_columns(content.lines, content.width);
@@ -76,9 +76,8 @@ Result<ReadPage, EngineError> read(FontSource& fonts, const EngineDocument& docu
 /// Draws a page in steps, between which others get their turn.
 class PageDrawer {
  public:
-  PageDrawer(DocumentId document, uint32_t position, DrawText text,
-             std::shared_ptr<FontSource> fonts)
-      : document_(document), position_(position), text_(text), fonts_(std::move(fonts)) {}
+  PageDrawer(DocumentId document, uint32_t position, DrawText text)
+      : document_(document), position_(position), text_(text) {}
 
   std::optional<Result<DrawnPage, EngineError>> step(EngineState& state) {
     if (!own_.page) {
@@ -103,8 +102,8 @@ class PageDrawer {
     EngineDocument& document = *TRY(state.document(document_));
     own_ = TRY(OwnPage::load(document, position_, OwnPage::For::AllSteps));
     const PageEntry& entry = (*document.pages)[position_];
-    ReadPage page = TRY(read(*fonts_, document, own_, entry, fields_of(state, document_, position_),
-                             WithRulings::No));
+    ReadPage page =
+        TRY(read(document, own_, entry, fields_of(state, document_, position_), WithRulings::No));
     if (page.has_columns)
       page.content.lines.clear();  // no text box holds them
     else if (text_ == DrawText::OnlyTurned)
@@ -124,7 +123,6 @@ class PageDrawer {
   const DocumentId document_;
   const uint32_t position_;
   const DrawText text_;
-  std::shared_ptr<FontSource> fonts_;
   DrawnPage result_;
   OwnPage own_;
   PdfiumBitmap bitmap_;
@@ -157,24 +155,24 @@ bool PageContent::has_text() const {
 }
 
 PageReader::PageReader(const Engine& engine, DocumentId document)
-    : engine_(engine), document_(document), fonts_(std::make_shared<FontSource>()) {}
+    : engine_(engine), document_(document) {}
 
 Ticket<PageContent> PageReader::read(uint32_t position, WithRulings rulings) const {
   return engine_.submit<PageContent>(
       Priority::Later,
-      [=, document = document_, fonts = fonts_](
-          EngineState& state, const EngineRequest&) -> Result<PageContent, EngineError> {
+      [=, document = document_](EngineState& state,
+                                const EngineRequest&) -> Result<PageContent, EngineError> {
         EngineDocument& it = *TRY(state.document(document));
         const OwnPage own = TRY(OwnPage::load(it, position));
         const auto fields = fields_of(state, document, position);
-        return TRY(exports::read(*fonts, it, own, (*it.pages)[position], fields, rulings)).content;
+        return TRY(exports::read(it, own, (*it.pages)[position], fields, rulings)).content;
       });
 }
 
 Ticket<DrawnPage> PageReader::draw(uint32_t position, DrawText text) const {
   return engine_.submit_steps<DrawnPage>(
       Priority::Later,
-      [drawer = PageDrawer(document_, position, text, fonts_)](
+      [drawer = PageDrawer(document_, position, text)](
           EngineState& state, const EngineRequest&) mutable { return drawer.step(state); });
 }
 

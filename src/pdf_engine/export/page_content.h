@@ -13,8 +13,6 @@
 
 namespace pdf_editor::exports {
 
-class FontSource;
-
 struct Letter {
   char32_t code = 0;
   float x = 0, top = 0, width = 0, height = 0;
@@ -96,7 +94,6 @@ class PageReader {
  private:
   engine::Engine engine_;
   engine::DocumentId document_;
-  std::shared_ptr<FontSource> fonts_;  ///< for the engine thread
 };
 
 void append_text(std::string& text, char32_t code);

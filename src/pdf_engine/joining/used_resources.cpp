@@ -5,7 +5,7 @@
 #include <string>
 #include <unordered_set>
 
-#include "pdf_engine/content/lexer.h"
+#include "pdf_engine/walk/lexer.h"
 
 namespace pdf_editor::joining {
 

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "pdf_engine/content/walk.h"
 #include "pdf_engine/pdf/incremental_update.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/save/rewrite.h"
+#include "pdf_engine/walk/walk.h"
 
 namespace pdf_editor::printing {
 

@@ -2,9 +2,9 @@
 
 #include <vector>
 
-#include "pdf_engine/content/matrix.h"
 #include "pdf_engine/engine/error.h"
 #include "pdf_engine/pdf/byte_chain.h"
+#include "pdf_engine/walk/matrix.h"
 
 namespace pdf_editor::printing {
 

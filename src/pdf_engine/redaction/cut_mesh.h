@@ -3,8 +3,8 @@
 #include <optional>
 #include <vector>
 
-#include "pdf_engine/content/walk.h"
 #include "pdf_engine/engine/object_edits.h"
+#include "pdf_engine/walk/walk.h"
 
 namespace pdf_editor::redact {
 

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "pdf_engine/content/walk.h"
+#include "pdf_engine/walk/walk.h"
 
 namespace pdf_editor::redact {
 

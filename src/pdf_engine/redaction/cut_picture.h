@@ -4,9 +4,9 @@
 #include <optional>
 #include <vector>
 
-#include "pdf_engine/content/walk.h"
 #include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/redaction/cut_mesh.h"
+#include "pdf_engine/walk/walk.h"
 
 namespace pdf_editor::redact {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "pdf_engine/content/matrix.h"
 #include "pdf_engine/engine/page_lookup.h"
+#include "pdf_engine/walk/matrix.h"
 
 namespace pdf_editor::text_edit {
 

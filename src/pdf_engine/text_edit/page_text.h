@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pdf_engine/content/walk.h"
+#include "pdf_engine/walk/walk.h"
 
 // The text of a page letter by letter, with all that is needed to write it anew in another place.
 

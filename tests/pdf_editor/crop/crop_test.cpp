@@ -56,5 +56,19 @@ TEST(CropSheet, CropsWhatTheFrameShows) {
   EXPECT_EQ(sheet->edit().pages, engine::PageIds{pages.front()});
 }
 
+TEST(CropSheet, TellsTrueMillimetresOfLargePlans) {
+  viewer::OpenViewer open(
+      pdf::small_pdf({"<< /Type /Catalog /Pages 2 0 R >>",
+                      "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+                      "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 200 400] /UserUnit 10 >>"}),
+      {700, 800});
+  const engine::PageIds pages{open.document->pages()->front().key.id};
+  auto sheet = ui::open_sheet<CropSheet>(open.window->handle(), open.document, pages);
+  open.desktop.advance(1s);
+  // The frame begins 12 units inside.
+  open.desktop.wait_until([&] { return open.window->text("crop-size") != "62 × 133 mm"; });
+  EXPECT_EQ(open.window->text("crop-size"), "621 × 1326 mm");
+}
+
 }  // namespace
 }  // namespace pdf_editor::crop

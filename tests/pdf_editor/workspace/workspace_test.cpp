@@ -5,6 +5,7 @@
 #include "pdf_editor/document/messages.h"
 #include "pdf_editor/workspace/toolbar.h"
 #include "pdf_engine/content/marks/edits.h"
+#include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/signatures/sign_pdf.h"
 #include "support/test_files.h"
 #include "ui/running_work.h"
@@ -103,6 +104,28 @@ TEST_F(WorkspaceTest, CommentsAreListedShownAndDeleted) {
   EXPECT_EQ(document->page_count(), 4u) << "not the page";
   press("ctrl-z");
   desktop.wait_until([&] { return window.has("note-1"); });
+}
+
+TEST_F(WorkspaceTest, PastesOnThePageThatWasChosen) {
+  open({file("report.pdf")});
+  const Entity<viewer::PdfViewer> viewer = view->active_tab()->viewer;
+  const auto& document = view->active_tab()->document;
+  const content::AddMarks square{
+      {{(*document->pages())[0].key.id, content::marks::Rectangle{{50, 50, 60, 40}}}}};
+  auto added = document.update([&](document::Document& it) { return it.apply(square); });
+  wait();
+  const auto marks = [&] {
+    return engine::need(content::marks::marks_of(document->engine(), document->engine_id()).wait());
+  };
+  desktop.window().click("thumb-0");
+  viewer.update([&](viewer::PdfViewer& it) { it.select_mark(marks()[0].id); });
+  desktop.window().update([&](Window& it) { it.focus(viewer->focus()); });
+  desktop.settle();
+  press("ctrl-c");
+  desktop.window().click("thumb-2");
+  press("ctrl-v");
+  desktop.wait_until([&] { return marks().size() == 2; });
+  EXPECT_EQ(marks()[1].position, 2u);
 }
 
 TEST_F(WorkspaceTest, EveryChangeLandsInItsOwnFile) {

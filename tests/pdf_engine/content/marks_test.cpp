@@ -379,6 +379,58 @@ TEST_F(Marks, GoToOtherDocumentsAsTheyLook) {
   save();
 }
 
+TEST_F(Marks, AreUprightOnPagesThatAreTurned) {
+  // Red left of green, on an upright page.
+  write_file(file,
+             pdf::small_pdf({
+                 "<< /Type /Catalog /Pages 2 0 R >>",
+                 "<< /Type /Pages /Kids [3 0 R 6 0 R] /Count 2 /MediaBox [0 0 200 300] >>",
+                 "<< /Type /Page /Parent 2 0 R /Annots [4 0 R] >>",
+                 "<< /Type /Annot /Subtype /Stamp /Rect [20 240 100 260] /AP << /N 5 0 R >> >>",
+                 pdf::stream_object("/Type /XObject /Subtype /Form /BBox [0 0 80 20]",
+                                    "1 0 0 rg 0 0 40 20 re f 0 1 0 rg 40 0 40 20 re f"),
+                 "<< /Type /Page /Parent 2 0 R /Rotate 90 >>",
+             }));
+  open();
+  const auto stamp = need(copy_mark(engine, document.document, marks()[0].id).wait());
+  edit(PasteMark{page(1), stamp, {50, 60}});
+  EXPECT_EQ(marks()[1].box, (Rect{50, 60, 80, 20}));
+  EXPECT_EQ(pixel(1, 60, 70), (std::array{0, 0, 255}));
+  EXPECT_EQ(pixel(1, 120, 70), (std::array{0, 255, 0}));
+  const auto back = need(copy_mark(engine, document.document, marks()[1].id).wait());
+  edit(PasteMark{page(0), back, {50, 100}});
+  EXPECT_EQ(pixel(0, 60, 110), (std::array{0, 0, 255}));
+  EXPECT_EQ(pixel(0, 120, 110), (std::array{0, 255, 0}));
+}
+
+TEST_F(Marks, TextsKeepTheirLookAndTheirTurn) {
+  // What is drawn counts: the words about it are those of some other text.
+  write_file(file, pdf::small_pdf({
+                       "<< /Type /Catalog /Pages 2 0 R >>",
+                       "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] >>",
+                       "<< /Type /Page /Parent 2 0 R /Annots [4 0 R] >>",
+                       "<< /Type /Annot /Subtype /FreeText /Rect [20 20 60 180] /Contents (Old) "
+                       "/DA (0 g) /BS << /W 0 >> /AP << /N 5 0 R >> >>",
+                       pdf::stream_object("/Type /XObject /Subtype /Form /BBox [0 0 40 160] "
+                                          "/Resources << /Font << /F 6 0 R >> >>",
+                                          "BT 0 0 1 rg /F 20 Tf 0 1 -1 0 30 5 Tm (Old) Tj ET"),
+                       "<< /Type /Font /Subtype /Type1 /BaseFont /Times-Bold >>",
+                   }));
+  open();
+  EXPECT_EQ(marks()[0].text_turns, 3);
+  edit(EditMark{marks()[0].id, "New text"});
+  const MarkEntry text = marks()[0];
+  EXPECT_EQ(text.colour, (Colour{0, 0, 255}));
+  EXPECT_EQ(text.style->size, 20);
+  EXPECT_EQ(text.style->font,
+            (pdf::fonts::FontLook{.bold = true, .generic = pdf::fonts::GenericClass::Serif}));
+  EXPECT_EQ(text.text_turns, 3);
+  EXPECT_EQ(text.box, (Rect{20, 20, 40, 160}));
+  edit(RotatePages{{page(0)}});
+  EXPECT_EQ(marks()[0].text_turns, 0);
+  EXPECT_THAT(refused(EditMark{text.id, std::string(300, '\n') + "end"}), HasSubstr("page"));
+}
+
 TEST_F(Marks, KeepTheWidthOfTheirBorder) {
   write_file(file, pdf::small_pdf({
                        "<< /Type /Catalog /Pages 2 0 R >>",

@@ -241,6 +241,34 @@ TEST(Engine, FindsWordsDividedAtTheEndOfALine) {
       << "with an accent that is drawn by itself";
 }
 
+TEST(Engine, ReadsLettersThatPdfiumDoesNotKnow) {
+  // Code 1 is a letter behind the first 65,536, 2 shows two letters, 3 stands on the next letter.
+  std::string pdf = with_third_page(
+      "BT /F 9 Tf 60 300 Td (a \\001 \\002le pr) Tj [(\\003) 333 (e)] TJ (cis) Tj ET");
+  const auto replace = [&](std::string_view old, const std::string& by) {
+    pdf.replace(pdf.find(old), old.size(), by);
+  };
+  replace("/BaseFont /Helvetica >>",
+          "/BaseFont /Helvetica /ToUnicode 30 0 R /Encoding << /Differences [1 /k /f_i /acute] >> "
+          ">>");
+  replace("\n4 0 obj",
+          "\n30 0 obj\n" +
+              pdf::stream_object("",
+                                 "begincmap 1 begincodespacerange <00> <ff> endcodespacerange "
+                                 "1 beginbfchar <01> <D835DC58> endbfchar endcmap") +
+              "\nendobj\n4 0 obj");
+  const auto document = need(test_engine().open_bytes(pdf).wait());
+  const auto text = need(test_engine().page_text(document.document, 2u).wait());
+  EXPECT_THAT(text.text(), ::testing::StartsWith("a 𝑘 file précis"));
+  EXPECT_THAT(need(test_engine().plain_text(document.document, 2u).wait()),
+              ::testing::StartsWith("a 𝑘 file précis"));
+  for (const char* word : {"𝑘", "file", "fi", "précis"})
+    EXPECT_EQ(need(test_engine().find_text(document.document, {.text = word}).wait()).size(), 1u)
+        << word;
+  const Rect f = text.chars[4].box, i = text.chars[5].box;
+  EXPECT_NEAR(f.x + f.width, i.x, 0.1) << "each letter has its part of the glyph";
+}
+
 TEST(Engine, ReadsTurnedPagesFromTheTop) {
   const std::string pdf = with_third_page("BT /F 9 Tf 9 TL 60 300 Td (up) Tj T* (down) Tj ET");
   for (int degrees : {0, 90, 180, 270}) {

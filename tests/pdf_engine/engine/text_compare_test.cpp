@@ -44,5 +44,31 @@ TEST(TextCompare, PairsPagesAroundAnInsertedOne) {
   EXPECT_EQ(compare_pages(Pages(3000), Pages(2000)).size(), 3000u);
 }
 
+TEST(TextCompare, FollowsTextOverPageBreaks) {
+  const Pages left = {{"title", "1", "2", "3", "4"}, {"title", "5", "6", "7", "8"}};
+  const Pages right = {{"title", "new", "1", "2", "3"}, {"title", "4", "5", "6", "7"}, {"8"}};
+  const auto changed = [](const std::vector<PagePair>& pages) {
+    std::vector<std::string> lines;
+    for (const PagePair& page : pages)
+      for (const ComparedLine& line : page.lines)
+        if (line.side != Side::Both) lines.push_back(line.segments[0].text);
+    return lines;
+  };
+  EXPECT_THAT(changed(compare_pages(left, right)), ElementsAre("new"));
+  EXPECT_THAT(changed(compare_pages(right, left)), ElementsAre("new"));
+  // A line counts once: the second "4" is new.
+  EXPECT_THAT(changed(compare_pages({{"1", "2", "4"}, {"5"}}, {{"1", "2"}, {"4", "4", "5"}})),
+              ElementsAre("4"));
+}
+
+TEST(TextCompare, PutsPagesWithoutCounterpartSideBySide) {
+  const auto pages = compare_pages({{"a"}, {"old"}, {"z"}}, {{"a"}, {"new"}, {"more"}, {"z"}});
+  ASSERT_EQ(pages.size(), 4u);
+  EXPECT_EQ(pages[1].left, 1u);
+  EXPECT_EQ(pages[1].right, 1u);
+  EXPECT_EQ(pages[2].left, std::nullopt);
+  EXPECT_EQ(pages[2].right, 2u);
+}
+
 }  // namespace
 }  // namespace pdf_editor::engine

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <map>
 
+#include "pdf_engine/content/appearance_matrix.h"
 #include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/engine/object_edits.h"
@@ -24,9 +25,23 @@ using pdf::Reference;
 namespace {
 
 /// What belongs to the document, or is written anew for each copy.
-constexpr std::string_view left_behind[] = {
-    "A",     "AA", "CreationDate", "Dest",         "F", "IRT", "M", "NM", "OC", "P", "Parent", "T",
-    "Popup", "RT", "StructParent", "StructParents"};
+constexpr std::string_view left_behind[] = {"A",
+                                            "AA",
+                                            "CreationDate",
+                                            "Dest",
+                                            "F",
+                                            "IRT",
+                                            "M",
+                                            "NM",
+                                            "OC",
+                                            "P",
+                                            "Parent",
+                                            "T",
+                                            "Popup",
+                                            "RD",
+                                            "RT",
+                                            "StructParent",
+                                            "StructParents"};
 constexpr std::string_view place_keys[] = {"Rect", "QuadPoints", "L", "Vertices", "CL"};
 constexpr size_t most_objects = 10'000;
 
@@ -49,15 +64,22 @@ class Copier {
     }
   }
 
-  /// Writes what was referred to, and what that refers to.
-  void finish() {
+  /// Writes what was referred to, and what that refers to. `look`: the annotation's appearance.
+  void finish(std::optional<Reference> look) {
     for (size_t i = 0; i < queue_.size(); ++i) {
       auto object = reader_.get_object(queue_[i]);
       CopiedMark::Part part{"null", {}};
       if (object && object->is_stream && object->dictionary()) {
         if (auto data = reader_.raw_stream(*object)) {
           part = {{}, *data};
-          entries(*object->dictionary(), part.text, false);
+          Dictionary dictionary = *object->dictionary();
+          if (queue_[i] == look) {
+            to_.look = i;
+            to_.look_matrix = form_matrix(reader_, dictionary);
+            std::erase_if(dictionary.entries,
+                          [](const pdf::DictEntry& it) { return it.key == "Matrix"; });
+          }
+          entries(dictionary, part.text, false);
         }
       } else if (object) {
         part.text = {};
@@ -139,7 +161,12 @@ CopiedMarkPtr copied(const Reader& reader, const Dictionary& annotation, const M
       mark->strokes.push_back(shown_points(reader, stroke.value, page));
   Copier copier(reader, *mark);
   copier.entries(annotation, mark->entries, true);
-  copier.finish();
+  const auto looks = reader.resolve_dictionary(reader.resolve(annotation, "AP"));
+  const Object* look = looks ? looks->get("N") : nullptr;
+  copier.finish(look && look->reference() ? std::optional(*look->reference()) : std::nullopt);
+  mark->turns = page.turns();
+  if (const Object* insets = annotation.get("RD"))
+    mark->insets = pdf::read_numbers(reader, *insets).value_or(std::vector<double>());
   return mark;
 }
 
@@ -169,14 +196,20 @@ engine::Ticket<CopiedMarkPtr> copy_mark(const engine::Engine& engine, engine::Do
 
 Reference write_copy(const CopiedMark& mark, Point at, const ShownPage& page,
                      const ObjectText& more, pdf::update::IncrementalUpdate& update) {
+  const int turns = (page.turns() - mark.turns) & 3;
+  constexpr Matrix against[] = {{}, {0, 1, -1, 0}, {-1, 0, 0, -1}, {0, -1, 1, 0}};
+  const Matrix look = mark.look_matrix.then(against[turns]);
   std::vector<Reference> objects;
   for (size_t i = 0; i < mark.objects.size(); ++i) objects.push_back(update.new_object());
   for (size_t i = 0; i < objects.size(); ++i) {
     const CopiedMark::Part& part = mark.objects[i];
+    ObjectText text = part.text;
+    if (i == mark.look)
+      text.literal(" /Matrix " + number_list({look.a, look.b, look.c, look.d, look.e, look.f}));
     if (part.data)
-      update.add_stream(objects[i], part.text, *part.data, objects);
+      update.add_stream(objects[i], text, *part.data, objects);
     else
-      update.add_object(objects[i], part.text, objects);
+      update.add_object(objects[i], text, objects);
   }
 
   auto numbers = [&](const Stroke& points) {
@@ -197,6 +230,11 @@ Reference write_copy(const CopiedMark& mark, Point at, const ShownPage& page,
       if (list[1] > list[3]) std::swap(list[1], list[3]);
     }
     text.literal(fmt::format(" /{} {}", key, number_list(list)));
+  }
+  if (mark.insets.size() == 4) {
+    std::vector<double> insets = mark.insets;
+    std::rotate(insets.begin(), insets.end() - turns, insets.end());
+    text.literal(" /RD " + number_list(insets));
   }
   if (!mark.strokes.empty()) {
     text.literal(" /InkList [");

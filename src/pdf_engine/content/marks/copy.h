@@ -4,6 +4,7 @@
 
 #include "pdf_engine/content/marks/annotation.h"
 #include "pdf_engine/engine/engine.h"
+#include "pdf_engine/walk/matrix.h"
 
 namespace pdf_editor::content::marks {
 
@@ -20,6 +21,12 @@ struct CopiedMark {
   pdf::ObjectText entries;  ///< of the annotation, without those that name places
   std::vector<std::pair<std::string, Stroke>> places;
   std::vector<Stroke> strokes;  ///< of a drawing
+
+  // On a page that is turned another way, the look turns back: the mark is upright there, too.
+  int turns = 0;                    ///< of the page that it was copied from
+  std::optional<size_t> look = {};  ///< among the objects; its /Matrix stands here
+  Matrix look_matrix = {};
+  std::vector<double> insets = {};  ///< /RD: left, bottom, right, top
 };
 using CopiedMarkPtr = std::shared_ptr<const CopiedMark>;
 

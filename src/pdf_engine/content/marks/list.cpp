@@ -148,6 +148,7 @@ std::optional<MarkEntry> mark_entry(const Reader& reader, const Listed& listed,
   if (entry.kind == MarkKind::TextBox)
     if (auto mark = read_annotation(reader, annotation, page)) {
       entry.style = std::get<TextBox>(mark->shape).style;
+      entry.text_turns = std::get<TextBox>(mark->shape).turns;
       entry.colour = mark->colour;
     }
   return entry;

@@ -51,6 +51,7 @@ struct TextBox {
   std::string text;
   Rect box;  ///< grows downwards when the text needs it
   TextStyle style = {};
+  int turns = 0;  ///< of the text, in quarters, clockwise: pages are turned with their marks
   /// From what the text is about to the box; files of other programs have that.
   Stroke callout = {};
   bool callout_arrow = false;
@@ -167,6 +168,7 @@ struct MarkEntry {
   bool hidden = false;
   Capabilities can;
   std::optional<TextStyle> style;  ///< of a text box
+  int text_turns = 0;              ///< see TextBox
 };
 
 }  // namespace pdf_editor::content::marks

@@ -6,11 +6,11 @@
 #include <cmath>
 #include <map>
 
-#include "pdf_engine/content/lexer.h"
 #include "pdf_engine/pdf/edit.h"
 #include "pdf_engine/pdf/object_copy.h"
 #include "pdf_engine/pdf/stream_filter.h"
 #include "pdf_engine/pdf/write.h"
+#include "pdf_engine/walk/lexer.h"
 
 namespace pdf_editor::content::marks {
 

@@ -12,6 +12,12 @@ ShownPage::ShownPage(const pdf::PageEntry& page)
     : turns_(static_cast<int>(((page.rotate.value_or(0) / 90) % 4 + 4) % 4)),
       box_(pdf::visible_box(page)) {}
 
+ShownPage ShownPage::turned(int quarters) const {
+  ShownPage page = *this;
+  page.turns_ = (turns_ + quarters) & 3;
+  return page;
+}
+
 Point ShownPage::to_shown(double x, double y) const {
   double left = x - box_.left, right = box_.right - x;
   double below = y - box_.bottom, above = box_.top - y;

@@ -13,6 +13,9 @@ class ShownPage {
  public:
   explicit ShownPage(const pdf::PageEntry& page);
 
+  /// The same page, shown with some quarter turns more, clockwise.
+  ShownPage turned(int quarters) const;
+
   Point to_shown(double x, double y) const;
   Rect to_shown(const pdf::Box& box) const;
   Point to_page(Point shown) const;

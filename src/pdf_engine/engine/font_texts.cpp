@@ -1,16 +1,16 @@
-#include "pdf_engine/export/font_texts.h"
+#include "pdf_engine/engine/font_texts.h"
 
 #include <cmath>
 
-namespace pdf_editor::exports {
+namespace pdf_editor::engine {
 
 namespace walk = content::walk;
 
-walk::Walk* FontSource::walk(const engine::EngineDocument& document) {
-  if (revision_ != document.edit_revision) {
-    revision_ = document.edit_revision;
+walk::Walk* FontSource::walk(const EngineDocument& document) {
+  if (!read_.is_same(document.bytes)) {
+    read_ = document.bytes;
     walk_.reset(), objects_.reset();
-    if (auto objects = engine::DocumentObjects::read(document)) {
+    if (auto objects = DocumentObjects::read(document)) {
       objects_ = std::move(*objects);
       walk_.emplace(objects_->reader);
     }
@@ -18,9 +18,9 @@ walk::Walk* FontSource::walk(const engine::EngineDocument& document) {
   return walk_ ? &*walk_ : nullptr;
 }
 
-FontTexts FontTexts::read(FontSource& fonts, const engine::EngineDocument& document,
-                          uint32_t engine_page) {
+FontTexts FontTexts::read(EngineDocument& document, uint32_t engine_page) {
   FontTexts texts;
+  FontSource& fonts = document.fonts();
   walk::Walk* pages = fonts.walk(document);
   if (!pages || engine_page >= fonts.objects().pages().size()) return texts;
 
@@ -55,4 +55,4 @@ const FontTexts::Letter* FontTexts::at(double x, double y) const {
   return nearest;
 }
 
-}  // namespace pdf_editor::exports
+}  // namespace pdf_editor::engine

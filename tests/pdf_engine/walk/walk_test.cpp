@@ -1,4 +1,4 @@
-#include "pdf_engine/content/walk.h"
+#include "pdf_engine/walk/walk.h"
 
 #include <gmock/gmock.h>
 

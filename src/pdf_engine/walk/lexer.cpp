@@ -1,4 +1,4 @@
-#include "pdf_engine/content/lexer.h"
+#include "pdf_engine/walk/lexer.h"
 
 #include <algorithm>
 #include <charconv>

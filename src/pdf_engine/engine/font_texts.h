@@ -3,30 +3,29 @@
 #include <map>
 #include <string>
 
-#include "pdf_engine/content/walk.h"
 #include "pdf_engine/engine/object_edits.h"
+#include "pdf_engine/walk/walk.h"
 
-namespace pdf_editor::exports {
+namespace pdf_editor::engine {
 
 /// What the pages of a document share when their fonts are read. Empty until somebody asks.
 class FontSource {
  public:
   /// Null when our reader does not understand the document.
-  content::walk::Walk* walk(const engine::EngineDocument& document);
-  const engine::DocumentObjects& objects() const { return *objects_; }
+  content::walk::Walk* walk(const EngineDocument& document);
+  const DocumentObjects& objects() const { return *objects_; }
 
  private:
-  std::optional<engine::DocumentObjects> objects_;
+  std::optional<DocumentObjects> objects_;
   std::optional<content::walk::Walk> walk_;
-  std::optional<uint64_t> revision_;  ///< of the document
+  pdf::SourceBytes read_;  ///< the document as it was then
 };
 
 /// What our own reader of fonts says about the letters of a page. PDFium gives the bare code of a
 /// letter whose name it does not know, "f_i" for example.
 class FontTexts {
  public:
-  static FontTexts read(FontSource& fonts, const engine::EngineDocument& document,
-                        uint32_t engine_page);
+  static FontTexts read(EngineDocument& document, uint32_t engine_page);
 
   struct Letter {
     double x, y;
@@ -40,4 +39,4 @@ class FontTexts {
   std::multimap<int, Letter> letters_;  ///< by the point of x
 };
 
-}  // namespace pdf_editor::exports
+}  // namespace pdf_editor::engine

@@ -5,9 +5,9 @@
 #include <memory>
 #include <span>
 
-#include "pdf_engine/content/lexer.h"
-#include "pdf_engine/content/matrix.h"
 #include "pdf_engine/fonts/shown_font.h"
+#include "pdf_engine/walk/lexer.h"
+#include "pdf_engine/walk/matrix.h"
 
 // What a page draws, operator by operator, with the state in which each is met and the bytes that
 // it was written with. Editing, redaction and compression all stand on this walk. It never needs

@@ -1,0 +1,71 @@
+#include "pdf_engine/engine/glyph_texts.h"
+
+#include <unicode/uchar.h>
+
+#include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/fonts/encodings.h"
+
+namespace pdf_editor::engine {
+
+namespace {
+
+/// Fonts of TeX that nobody told the meaning of their letters keep ligatures where other codes have
+/// control characters. 0 for what is no letter there either.
+char32_t tex_letter(uint32_t code) {
+  constexpr char32_t first_ligature = 0xfb00;  // "ff", "fi", "fl", "ffi", "ffl"
+  if (code >= 0x0b && code <= 0x0f) return first_ligature + code - 0x0b;
+  if (code >= 0x1b && code <= 0x1f) return first_ligature + code - 0x1b;
+  return 0;
+}
+
+/// What programs mean by control characters in a text: the bullet of TeX's fonts, else letters of
+/// old Windows. 0: nothing.
+char32_t printed(uint32_t control) {
+  constexpr uint32_t tex_bullet = 0x88;
+  return control == tex_bullet ? U'•' : (*pdf::fonts::find_encoding("WinAnsiEncoding"))[control];
+}
+
+bool is_half(uint32_t code, uint32_t first) {
+  return code >= first && code < first + 0x400;
+}
+
+}  // namespace
+
+GlyphTexts::Glyph GlyphTexts::at(int index) {
+  uint32_t code = pdfium.FPDFText_GetUnicode(text_, index);
+  if (code == 0xfffe || (code == line_hyphen && pdfium.FPDFText_IsHyphen(text_, index) == 1))
+    return {{line_hyphen}};
+  if (is_half(code, 0xd800)) {
+    const uint32_t second = pdfium.FPDFText_GetUnicode(text_, index + 1);
+    if (!is_half(second, 0xdc00)) return {};
+    return {{static_cast<char32_t>(0x10000 + ((code - 0xd800) << 10) + (second - 0xdc00))}, 2};
+  }
+  if (pdfium.FPDFText_HasUnicodeMapError(text_, index) == 1) {
+    const FontTexts::Letter* own = own_letter(index);
+    if (own && !own->text.empty()) return {own->text};
+    if (own && own->is_drawing && tex_letter(code) && is_in_word(index, code))
+      return {pdf::fonts::without_ligature(tex_letter(code))};
+  }
+  if (code >= 0x80 && code < 0xa0) code = printed(code);
+  const bool is_control = code < 0x20 && code != '\t' && code != '\n' && code != '\r';
+  if (is_control || !is_scalar(code) || code == 0xffff) return {};
+  return {pdf::fonts::without_ligature(code)};
+}
+
+bool GlyphTexts::is_in_word(int index, uint32_t code) const {
+  const auto is_letter = [&](int i) {
+    return i >= 0 && u_isalpha(static_cast<UChar32>(pdfium.FPDFText_GetUnicode(text_, i)));
+  };
+  const bool may_begin = code % 16 == 0x0c || code % 16 == 0x0d;
+  return pdfium.FPDFText_IsGenerated(text_, index) == 0 &&
+         is_letter(may_begin ? index + 1 : index - 1);
+}
+
+const FontTexts::Letter* GlyphTexts::own_letter(int index) {
+  double x = 0, y = 0;
+  if (!pdfium.FPDFText_GetCharOrigin(text_, index, &x, &y)) return nullptr;
+  if (!font_texts_) font_texts_ = FontTexts::read(document_, engine_page_);
+  return font_texts_->at(x, y);
+}
+
+}  // namespace pdf_editor::engine

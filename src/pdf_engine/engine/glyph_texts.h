@@ -1,0 +1,39 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "pdf_engine/engine/font_texts.h"
+#include "pdf_engine/engine/handles.h"
+
+namespace pdf_editor::engine {
+
+/// Stands where a hyphen divides a word at the end of a line.
+constexpr char32_t line_hyphen = 2;
+
+/// What the glyphs of a page say. PDFium gives the bare code of a letter whose name it does not
+/// know, and halves of those behind the first 65,536: here they are whole letters.
+class GlyphTexts {
+ public:
+  GlyphTexts(FPDF_TEXTPAGE text, EngineDocument& document, uint32_t engine_page)
+      : text_(text), document_(document), engine_page_(engine_page) {}
+
+  struct Glyph {
+    std::u32string text;  ///< several letters for "fi", none when nothing tells
+    int count = 1;        ///< of PDFium's characters that it takes
+  };
+  /// At one of PDFium's characters. What ends lines and words stays as it is.
+  Glyph at(int index);
+
+ private:
+  const FontTexts::Letter* own_letter(int index);
+  /// Words begin with "fi" and "fl", not with the others. In formulas such codes are signs.
+  bool is_in_word(int index, uint32_t code) const;
+
+  FPDF_TEXTPAGE text_;
+  EngineDocument& document_;
+  const uint32_t engine_page_;
+  std::optional<FontTexts> font_texts_;
+};
+
+}  // namespace pdf_editor::engine

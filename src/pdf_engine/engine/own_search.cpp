@@ -1,0 +1,94 @@
+#include "pdf_engine/engine/own_search.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <string>
+
+#include "pdf_engine/engine/text_page.h"
+
+namespace pdf_editor::engine {
+
+namespace {
+
+/// Letters to compare, and where each comes from. White space is one blank, however much there is.
+struct Letters {
+  std::u32string text;
+  struct Source {
+    int first, last;
+  };
+  std::vector<Source> sources;
+  bool match_case = false;
+
+  void add(uint32_t code, Source source) {
+    const bool is_blank = is_white_space(code);
+    if (is_blank && (text.empty() || text.back() == U' ')) return;
+    if (!match_case) code = static_cast<uint32_t>(u_foldCase(static_cast<UChar32>(code), 0));
+    text += is_blank ? U' ' : static_cast<char32_t>(code);
+    sources.push_back(source);
+  }
+};
+
+bool is_letter(char32_t code) {
+  return u_isalnum(static_cast<UChar32>(code));
+}
+
+void append_letter(std::string& letters, uint32_t code) {
+  if (!is_scalar(code) || !is_letter(code)) return;
+  const UChar32 small = u_tolower(static_cast<UChar32>(code));
+  append_utf8(letters, static_cast<uint32_t>(u_foldCase(small, 0)));
+}
+
+}  // namespace
+
+std::optional<std::string> letters_alone(const std::vector<ReadLetter>& page) {
+  std::string letters;
+  letters.reserve(page.size());
+  for (const ReadLetter& letter : page) {
+    // Its own search may find the letter alone.
+    if (accent_of(letter.code) != 0 || letter.is_joined) return std::nullopt;
+    append_letter(letters, letter.code);
+  }
+  return letters;
+}
+
+std::string letters_alone(std::string_view query) {
+  std::string letters;
+  while (!query.empty()) append_letter(letters, take_character(query));
+  return letters;
+}
+
+std::vector<TextRange> find_own(const std::vector<ReadLetter>& letters, const SearchQuery& query) {
+  Letters page{.match_case = query.match_case}, wanted{.match_case = query.match_case};
+  // It may also be the hyphen of "well-known".
+  const bool keeps_hyphens = query.text.find('-') != std::string::npos;
+  std::vector<int> own;  // what PDFium takes for something else
+  for (size_t i = 0; i < letters.size(); ++i) {
+    const int first = letters[i].first;
+    char32_t code = letters[i].code;
+    if (code == line_hyphen || letters[i].is_own) own.push_back(letters[i].last);
+    if (const char32_t accent = i + 1 < letters.size() ? accent_of(code) : 0)
+      if (const char32_t both = composed(letters[i + 1].code, accent))
+        code = both, own.push_back(letters[++i].last);
+    if (code == line_hyphen && keeps_hyphens) code = U'-';
+    if (code != line_hyphen && code != 0) page.add(code, {first, letters[i].last});
+  }
+  if (own.empty()) return {};
+  for (std::string_view left = query.text; !left.empty();) wanted.add(take_character(left), {});
+  if (wanted.text.empty()) return {};
+
+  std::vector<TextRange> found;
+  for (size_t at = page.text.find(wanted.text); at != std::u32string::npos;
+       at = page.text.find(wanted.text, at + 1)) {
+    const size_t end = at + wanted.text.size();
+    const int first = page.sources[at].first, last = page.sources[end - 1].last;
+    const auto next = std::ranges::lower_bound(own, first);
+    const bool has_own = next != own.end() && *next <= last;
+    const bool is_word = (at == 0 || !is_letter(page.text[at - 1])) &&
+                         (end == page.text.size() || !is_letter(page.text[end]));
+    if (has_own && (is_word || !query.whole_word)) found.push_back({first, last - first + 1});
+  }
+  return found;
+}
+
+}  // namespace pdf_editor::engine

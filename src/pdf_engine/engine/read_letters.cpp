@@ -1,0 +1,136 @@
+#include "pdf_engine/engine/read_letters.h"
+
+#include <unicode/normalizer2.h>
+
+#include <algorithm>
+
+#include "pdf_engine/engine/text_page.h"
+
+namespace pdf_editor::engine {
+
+char32_t accent_of(uint32_t sign) {
+  constexpr std::pair<char32_t, char32_t> accents[] = {
+      {U'`', 0x300},  {0xa8, 0x308},  {0xaf, 0x304},  {0xb4, 0x301},  {0xb8, 0x327},
+      {0x2c6, 0x302}, {0x2c7, 0x30c}, {0x2d8, 0x306}, {0x2d9, 0x307}, {0x2da, 0x30a},
+      {0x2db, 0x328}, {0x2dc, 0x303}, {0x2dd, 0x30b}};
+  const auto found = std::ranges::find(accents, sign, &std::pair<char32_t, char32_t>::first);
+  return found == std::end(accents) ? 0 : found->second;
+}
+
+char32_t composed(uint32_t letter, char32_t accent) {
+  if (letter == 0x131) letter = 'i';  // without its dot, which the accent replaces
+  if (letter == 0x237) letter = 'j';
+  UErrorCode error = U_ZERO_ERROR;
+  const icu::Normalizer2* normalizer = icu::Normalizer2::getNFCInstance(error);
+  const UChar32 both = U_SUCCESS(error) ? normalizer->composePair(static_cast<UChar32>(letter),
+                                                                  static_cast<UChar32>(accent))
+                                        : -1;
+  return both < 0 ? 0 : static_cast<char32_t>(both);
+}
+
+namespace {
+
+bool overlap(float from, float to, float other_from, float other_to) {
+  const float least = std::min(to - from, other_to - other_from);
+  return std::min(to, other_to) - std::max(from, other_from) > least / 2;
+}
+
+/// Puts accents that were drawn by themselves on their letters.
+class AccentJoiner {
+ public:
+  AccentJoiner(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters) : letters_(letters) {
+    for (const ReadLetter& letter : letters) {
+      FS_RECTF& box = boxes_.emplace_back();
+      if (!letter.separates) pdfium.FPDFText_GetLooseCharBox(text, letter.first, &box);
+    }
+  }
+
+  void run() {
+    for (size_t i = 0; i < letters_.size(); ++i)
+      if (!letters_[i].separates && accent_of(letters_[i].code) && join(i)) close_gap(i);
+    std::erase_if(letters_, [](const ReadLetter& it) { return it.last < 0; });
+  }
+
+ private:
+  /// Most stand next to their letter; some were drawn when the line was finished.
+  bool join(size_t accent) {
+    constexpr size_t furthest = 300;
+    for (size_t away = 1; away <= furthest; ++away)
+      for (const size_t letter : {accent + away, accent - away})
+        if (letter < letters_.size() && lies_on(accent, letter))
+          if (const char32_t both =
+                  composed(letters_[letter].code, accent_of(letters_[accent].code))) {
+            ReadLetter& it = letters_[letter];
+            it.code = both, it.is_own = it.is_joined = true;
+            if (away == 1) {
+              it.first = std::min(it.first, letters_[accent].first);
+              it.last = std::max(it.last, letters_[accent].last);
+            }
+            letters_[accent].last = -1;
+            return true;
+          }
+    return false;
+  }
+
+  /// A quotation mark stands beside the letter.
+  bool lies_on(size_t accent, size_t letter) const {
+    const FS_RECTF &a = boxes_[accent], &b = boxes_[letter];
+    return letters_[letter].last >= 0 && !letters_[letter].separates &&
+           overlap(a.left, a.right, b.left, b.right) && overlap(a.bottom, a.top, b.bottom, b.top);
+  }
+
+  /// PDFium takes a word for two where an accent of another one stands between its letters.
+  void close_gap(size_t accent) {
+    size_t before = accent, behind = accent + 1;
+    const auto is_blank = [&](size_t i) {
+      return letters_[i].last < 0 || (letters_[i].separates && letters_[i].code == ' ');
+    };
+    while (before > 0 && is_blank(before)) --before;
+    while (behind < letters_.size() && is_blank(behind)) ++behind;
+    if (behind == letters_.size()) return;
+    const FS_RECTF &a = boxes_[before], &b = boxes_[behind];
+    const float gap = std::max(std::max(a.left, b.left) - std::min(a.right, b.right),
+                               std::max(a.bottom, b.bottom) - std::min(a.top, b.top));
+    if (gap > 0.1f * std::min(b.right - b.left, b.top - b.bottom)) return;
+    for (size_t i = before + 1; i < behind; ++i) letters_[i].last = -1;
+  }
+
+  std::vector<ReadLetter>& letters_;
+  std::vector<FS_RECTF> boxes_;  // in the page's own space
+};
+
+}  // namespace
+
+std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& document,
+                                     uint32_t engine_page) {
+  GlyphTexts glyphs(text, document, engine_page);
+  const int count = std::max(0, pdfium.FPDFText_CountChars(text));
+  std::vector<ReadLetter> letters;
+  letters.reserve(static_cast<size_t>(count));
+  bool has_accents = false;
+  for (int i = 0; i < count; ++i) {
+    const uint32_t code = pdfium.FPDFText_GetUnicode(text, i);
+    const GlyphTexts::Glyph glyph = glyphs.at(i);
+    const int last = std::min(i + glyph.count, count) - 1;
+    const bool separates = pdfium.FPDFText_IsGenerated(text, i) == 1;
+    const bool is_own = glyph.text.size() != 1 || glyph.text[0] != code;
+    if (glyph.text.empty()) letters.push_back({0, i, last, separates, false});
+    for (const char32_t letter : glyph.text) {
+      letters.push_back({letter, i, last, separates, is_own});
+      has_accents |= accent_of(letter) != 0;
+    }
+    i = last;
+  }
+  if (has_accents) AccentJoiner(text, letters).run();
+  return letters;
+}
+
+std::string text_of(const std::vector<ReadLetter>& letters) {
+  std::string text;
+  text.reserve(letters.size());
+  for (const ReadLetter& letter : letters)
+    if (letter.code != 0 && letter.code != line_hyphen) append_utf8(text, letter.code);
+  return text;
+}
+
+}  // namespace pdf_editor::engine
