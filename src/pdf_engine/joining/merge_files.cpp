@@ -1,5 +1,6 @@
 #include "pdf_engine/joining/merge_files.h"
 
+#include "pdf_engine/acroform/signed_form.h"
 #include "pdf_engine/conversion/convert.h"
 #include "pdf_engine/picture/picture.h"
 
@@ -62,7 +63,8 @@ Result<FileFacts, EngineError> examine_file(const FileToJoin& file) {
     return FileFacts{1, facts->width, facts->height};
   }
   const auto input = TRY(read_file(file));
-  return FileFacts{static_cast<uint32_t>(input.tree.pages.size())};
+  return FileFacts{.pages = static_cast<uint32_t>(input.tree.pages.size()),
+                   .is_signed = pdf::acroform::holds_signature(input.reader)};
 }
 
 Result<std::string, EngineError> merge_files(const std::vector<FileToJoin>& files,
