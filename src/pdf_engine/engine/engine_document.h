@@ -140,6 +140,8 @@ class EngineDocument : public DocumentContent {
   std::shared_ptr<const ReadFile> file;  ///< as it was opened; null when only PDFium can read it
   bool was_repaired = false;             ///< PDFium refused the file until it was written anew
 
+  std::optional<uint32_t> lost_pages;  ///< as the snapshot has it
+
   std::deque<HistoryStep> undo, redo;  ///< newest last
   uint64_t edit_revision = 0;          ///< counts the changes ever made
   uint64_t oldest_undo_revision = 0;   ///< of the newest step that the full undo list has dropped
