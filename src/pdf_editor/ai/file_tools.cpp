@@ -220,7 +220,7 @@ Task<ToolReply> merge_documents(RunPtr run, MergeArgs args) {
     request.items.push_back(document->name());
     documents.push_back(document);
   }
-  if (any_unsaved) request.notes.push_back(tr("ai.as_last_saved"));
+  if (any_unsaved) request.notes.push_back(tr("files.as_last_saved"));
   CO_TRY(co_await approve(run, std::move(request)));
 
   std::vector<joining::FileToJoin> files;

@@ -63,6 +63,10 @@ SharedString status_text(const FileStatus& status) {
     case Kind::Working:
       return tr("batch.working");
     case Kind::Done:
+      if (const auto& repair = status.result.repair)
+        return repair->pages == repair->total
+                   ? tr("batch.repaired")
+                   : tr("batch.repaired_some", {{"n", repair->pages}, {"total", repair->total}});
       return tr("batch.done");
     case Kind::Stopped:
       return tr("batch.stopped");
@@ -79,8 +83,8 @@ BatchWindow::Counts BatchWindow::count() const {
     counts.done += file.status.kind == Kind::Done;
     counts.failed += file.status.kind == Kind::Failed;
     counts.skipped += file.status.kind == Kind::Skipped;
-    if (!counts.first_result && !file.status.results.empty())
-      counts.first_result = &file.status.results.front();
+    if (!counts.first_result && !file.status.result.files.empty())
+      counts.first_result = &file.status.result.files.front();
   }
   return counts;
 }
@@ -113,6 +117,9 @@ Element BatchWindow::row(size_t row) {
   const File& file = files_[row];
   const StatusLook look = look_of(file.status);
   const SharedString name(file.path.filename().string()), status = status_text(file.status);
+  const bool breaks_signatures = file.status.result.breaks_signatures;
+  const SharedString detail =
+      breaks_signatures ? tr("compress.signed") : SharedString(file.path.parent_path().string());
   auto line = framework::row()
                   .id({"batch-row", row})
                   .height(row_height)
@@ -137,9 +144,9 @@ Element BatchWindow::row(size_t row) {
                  .child(div().truncate().child(name))
                  .child(div()
                             .text(12, 16)
-                            .text_color(colors.text_muted)
+                            .text_color(breaks_signatures ? colors.danger : colors.text_muted)
                             .truncate()
-                            .child(SharedString(file.path.parent_path().string()))))
+                            .child(detail)))
       .child(div()
                  .no_shrink()
                  .text(12, 16)

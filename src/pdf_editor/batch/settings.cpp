@@ -285,6 +285,7 @@ Element BatchWindow::settings() {
       })}));
   if (replaces_originals()) existing.child(ui::ErrorLine{tr("batch.replaces")});
   all.child(existing);
+  if (misses_changes()) all.child(ui::WarningLine{tr("files.as_last_saved")});
 
   return column()
       .width(320)

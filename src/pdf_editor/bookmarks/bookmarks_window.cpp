@@ -8,6 +8,7 @@
 #include "foundation/trim.h"
 #include "framework/elements.h"
 #include "framework/list.h"
+#include "pdf_editor/actions/actions.h"
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/tool/tool_host.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
@@ -385,6 +386,17 @@ Element BookmarksWindow::render(Window& window) {
       .background(colors.background)
       .text_color(colors.foreground)
       .on_action<shell::CloseDocument>([](const shell::CloseDocument&, Window& it) { it.remove(); })
+      // What is done here is done to the document.
+      .on_action<::pdf::Save>(listener([this] {
+        if (const auto documents = documents_.upgrade(); documents && document_)
+          documents.update([&](tool::OpenDocuments& it) { it.save_document(document_).detach(); });
+      }))
+      .on_action<::pdf::Undo>(listener([this] {
+        if (document_) app().spawn(document::undo(document_)).detach();
+      }))
+      .on_action<::pdf::Redo>(listener([this] {
+        if (document_) app().spawn(document::redo(document_)).detach();
+      }))
       .child(ui::chrome::TitleBar{
           .leading = {div().padding_x(8).font_weight(600).child(tr("bookmarks.title"))}})
       .child(toolbar())

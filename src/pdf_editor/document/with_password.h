@@ -16,7 +16,13 @@ inline bool needs_password(const engine::EngineError& error) {
   using engine::OpenError;
   return error == Kind::PasswordProtected || error == Kind::WrongPassword ||
          (error == Kind::OpenFailed && (error.open_error == OpenError::PasswordProtected ||
-                                        error.open_error == OpenError::WrongPassword));
+                                        error.open_error == OpenError::WrongPassword ||
+                                        error.open_error == OpenError::OwnerPassword));
+}
+
+inline bool needs_owner(const engine::EngineError& error) {
+  return error == engine::EngineError::Kind::OpenFailed &&
+         error.open_error == engine::OpenError::OwnerPassword;
 }
 
 /// Reads a file that the user chose, first without a password. When it needs one, the user is asked
@@ -27,13 +33,16 @@ Task<Outcome<T>> with_password(SharedString file, framework::WindowHandle window
   Outcome<T> outcome = co_await read("");
   if (outcome || !needs_password(outcome.error())) co_return outcome;
   auto sheet = ui::open_sheet<PasswordSheet>(
-      window, PasswordSheet::Question{.title = tr("password.open", {{"name", file}}),
-                                      .detail = tr("password.open_detail"),
-                                      .button = tr("password.open_button")});
+      window, PasswordSheet::Question{
+                  .title = tr("password.open", {{"name", file}}),
+                  .detail = tr(needs_owner(outcome.error()) ? "password.unlock_copying"_text
+                                                            : "password.open_detail"_text),
+                  .button = tr("password.open_button")});
   while (co_await sheet.answered()) {
     outcome = co_await read(sheet->password());
     if (outcome || !needs_password(outcome.error())) co_return outcome;
-    sheet.refuse(tr("password.wrong"));
+    sheet.refuse(
+        tr(needs_owner(outcome.error()) ? "password.unlock_copying"_text : "password.wrong"_text));
   }
   co_return Err(engine::EngineError(engine::EngineError::Kind::Cancelled));
 }

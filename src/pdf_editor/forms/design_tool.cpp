@@ -406,6 +406,11 @@ void DesignTool::add_commands(Container& around) {
 void DesignTool::press_key(const KeyDownEvent& event, Window& window) {
   const auto item = selected_item();
   const Modifiers& held = event.stroke.modifiers;
+  // Who has chosen a field does not mean the page below it.
+  if (item && held.control && !held.alt && event.stroke.key.view() == "d") {
+    duplicate();
+    return window.stop_propagation();
+  }
   if (!item || !viewer_->focus().is_focused(window) || held.control || held.alt) return;
   const std::string_view key = event.stroke.key.view();
   const float step = held.shift ? 10 : 1;

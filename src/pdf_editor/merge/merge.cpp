@@ -46,7 +46,7 @@ namespace {
 
 Task<void> merge_in(WindowHandle window, WeakEntity<tool::OpenDocuments> documents,
                     std::filesystem::path folder) {
-  auto sheet = ui::open_sheet<MergeSheet>(window, std::move(folder));
+  auto sheet = ui::open_sheet<MergeSheet>(window, std::move(folder), documents);
   if (!co_await sheet.answered()) co_return;
   auto files = sheet->files();
   sheet.close();

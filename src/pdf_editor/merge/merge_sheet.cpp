@@ -4,6 +4,7 @@
 
 #include "foundation/texts.h"
 #include "framework/elements.h"
+#include "ui/field.h"
 #include "ui/icon_button.h"
 #include "ui/palette.h"
 #include "ui_component/button.h"
@@ -63,6 +64,8 @@ SharedString problem_text(OpenError problem) {
       return tr("merge.protected");
     case OpenError::WrongPassword:
       return tr("merge.wrong_password");
+    case OpenError::OwnerPassword:
+      return tr("merge.restricted");
     case OpenError::Unreadable:
       return tr("merge.unreadable");
     case OpenError::NotPdfOrPicture:
@@ -135,8 +138,11 @@ Task<void> MergeSheet::receive(uint64_t id, joining::FileToJoin file) {
   Item* item = find(id);
   if (!item) co_return;
   const auto problem = facts ? std::nullopt : std::optional(facts.error().open_error);
-  if (problem == OpenError::WrongPassword) {
-    item->wrong_password = true;
+  item->is_unsaved = tool::has_unsaved_changes(documents_, item->file.path);
+  const bool is_refused =
+      problem == OpenError::OwnerPassword && item->needs_owner() && !file.password.empty();
+  item->wrong_password = problem == OpenError::WrongPassword || is_refused;
+  if (item->wrong_password) {
     item->password.update([](InputBaseState& it) { it.select_all(); });
   } else {
     item->file = std::move(file);
@@ -238,8 +244,16 @@ Element MergeSheet::render(Window& window) {
                   .role(Role::List)
                   .label(tr("merge.title"));
   for (size_t i = 0; i < items_.size(); ++i) list.child(row(items_[i], i, window));
-  return files.child(list).child(
-      div().text(12, 16).text_color(colors.text_muted).child(tr("merge.hint")));
+  files.child(list);
+  add_losses(files);
+  return files.child(div().text(12, 16).text_color(colors.text_muted).child(tr("merge.hint")));
+}
+
+void MergeSheet::add_losses(framework::Container& below) const {
+  if (std::ranges::any_of(items_, [](const Item& it) { return it.facts && it.facts->is_signed; }))
+    below.child(ui::WarningLine{tr("compress.signed")});
+  if (std::ranges::any_of(items_, &Item::is_unsaved))
+    below.child(ui::WarningLine{tr("files.as_last_saved")});
 }
 
 Element MergeSheet::empty_list() const {
@@ -261,6 +275,9 @@ Element MergeSheet::detail_line(const Item& item) const {
   if (item.problem) return warning(problem_text(*item.problem));
   auto line = div().text(12, 16).text_color(ui::palette().text_muted);
   if (!item.facts) return line.child(tr("merge.checking"));
+  if (item.facts->lost_pages > 0)
+    return warning(tr("repair.some", {{"n", item.facts->pages},
+                                      {"total", item.facts->pages + item.facts->lost_pages}}));
   std::string text =
       item.facts->is_picture()
           ? tr("merge.picture", {{"width", item.facts->width}, {"height", item.facts->height}})
@@ -280,7 +297,9 @@ Element MergeSheet::password_lines(const Item& item) {
           .child(div()
                      .text(12, 16)
                      .text_color(ui::palette().text_muted)
-                     .child(tr("merge.enter_password", {{"name", item.name}})))
+                     .child(tr(item.needs_owner() ? "merge.enter_owner_password"_text
+                                                  : "merge.enter_password"_text,
+                               {{"name", item.name}})))
           .child(framework::row()
                      .gap(8)
                      .child(div().flex().min_width(0).child(

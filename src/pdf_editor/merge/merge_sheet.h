@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pdf_editor/tool/open_documents.h"
 #include "pdf_engine/joining/merge_files.h"
 #include "ui/sheet.h"
 #include "ui_base/input/state.h"
@@ -13,7 +14,8 @@ class MergeSheet : public ui::Sheet {
   using Path = std::filesystem::path;
 
   /// `folder`: where the first files are looked for.
-  explicit MergeSheet(Path folder = {}) : folder_(std::move(folder)) {}
+  explicit MergeSheet(Path folder = {}, framework::WeakEntity<tool::OpenDocuments> documents = {})
+      : folder_(std::move(folder)), documents_(std::move(documents)) {}
 
   std::vector<joining::FileToJoin> files() const;
 
@@ -43,7 +45,12 @@ class MergeSheet : public ui::Sheet {
     framework::Entity<ui_base::input::InputBaseState> password = {};
     Task<void> look = {};
 
-    bool is_locked() const { return problem == engine::OpenError::PasswordProtected; }
+    bool is_unsaved = false;  ///< it is open, and changes to it are not in the file
+
+    bool needs_owner() const { return problem == engine::OpenError::OwnerPassword; }
+    bool is_locked() const {
+      return needs_owner() || problem == engine::OpenError::PasswordProtected;
+    }
   };
   Item* find(uint64_t id);
   void look_at(Item& item, std::string password);
@@ -56,8 +63,11 @@ class MergeSheet : public ui::Sheet {
   framework::Element detail_line(const Item& item) const;
   framework::Element password_lines(const Item& item);
   framework::Element empty_list() const;
+  /// What the new document does not have of its files.
+  void add_losses(framework::Container& below) const;
 
   Path folder_;
+  framework::WeakEntity<tool::OpenDocuments> documents_;
   std::vector<Item> items_;
   uint64_t next_id_ = 0;
   std::optional<size_t> drop_place_;  ///< a dragged item would land here

@@ -7,6 +7,7 @@
 #include "pdf_editor/tool/tool_type.h"
 #include "pdf_engine/joining/output_names.h"
 #include "pdf_engine/joining/save_pages.h"
+#include "pdf_engine/signatures/read_signatures.h"
 #include "ui/running_work.h"
 
 // Files made of some of the document's pages.
@@ -51,6 +52,21 @@ bool was_stopped(const EngineError& error) {
   return error == Kind::Cancelled || (error == Kind::PartlyWritten && was_stopped(*error.inner));
 }
 
+/// What else is to be said about new files: the pages of a signed document take signatures along
+/// that are not valid in them.
+Task<SharedString> losses(DocumentPtr document, std::vector<Path> files) {
+  if (!document->is_signed()) co_return SharedString();
+  const auto password = co_await document->engine().password(document->engine_id());
+  const bool has_signatures =
+      co_await app().background([files, password = password ? password->value_or("") : ""] {
+        return std::ranges::any_of(files, [&](const Path& file) {
+          const auto bytes = pdf::SourceBytes::read_file(file);
+          return bytes && !sign::read_signatures(*bytes, password).empty();
+        });
+      });
+  co_return has_signatures ? SharedString(" " + tr("compress.signed").str()) : SharedString();
+}
+
 /// Answers how many were written; the user knows when they were not.
 Task<Result<uint32_t, EngineError>> save_pages(DocumentPtr document, std::vector<PagesFile> files,
                                                engine::ExistingFiles existing,
@@ -72,9 +88,12 @@ Task<void> split(DocumentPtr document, Task<std::optional<std::vector<Path>>> ch
   std::vector<PagesFile> files;
   for (size_t i = 0; i < pages->size(); ++i) files.push_back({{(*pages)[i].key.id}, targets[i]});
   ui::RunningWork work({.title = split_pages.name(), .window = window, .must_finish = true});
-  if (const auto written =
-          co_await save_pages(document, std::move(files), engine::ExistingFiles::Refuse, work))
-    work.finish(done(tr_count("split.saved", *written), targets.front()));
+  const auto written =
+      co_await save_pages(document, std::move(files), engine::ExistingFiles::Refuse, work);
+  if (!written) co_return;
+  const SharedString lost = co_await losses(document, targets);
+  work.finish(
+      done(SharedString(tr_count("split.saved", *written).str() + lost.str()), targets.front()));
 }
 
 }  // namespace
@@ -92,8 +111,10 @@ Task<Result<Path, EngineError>> extract(DocumentPtr document, engine::PageIds pa
   ui::RunningWork work({.title = extract_pages.name(), .window = window, .must_finish = true});
   CO_TRY(co_await save_pages(document, {{std::move(pages), *target}},
                              engine::ExistingFiles::Replace, work));
-  work.finish(
-      done(tr("extract.saved", {{"name", SharedString(target->filename().string())}}), *target));
+  const SharedString lost = co_await losses(document, {*target});
+  const SharedString saved =
+      tr("extract.saved", {{"name", SharedString(target->filename().string())}});
+  work.finish(done(SharedString(saved.str() + lost.str()), *target));
   co_return *target;
 }
 

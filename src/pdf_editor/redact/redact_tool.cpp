@@ -208,8 +208,14 @@ Task<void> RedactTool::search(std::vector<uint64_t> page_ids) {
     if (!position) continue;
     auto text = co_await document()->engine().page_text(document()->engine_id(),
                                                         static_cast<uint32_t>(*position));
+    const auto form = co_await document()->engine().form_fields(document()->engine_id());
     std::optional<std::vector<RedactHit>> hits;
-    if (text) hits = co_await app().background([&text] { return find_on_page(*text); });
+    if (text && form)
+      hits = co_await app().background([&text, form = *form] {
+        const auto page = std::ranges::find(form->pages, text->page, &engine::PageForms::page);
+        return find_on_page(
+            *text, page == form->pages.end() ? std::vector<engine::FormField>() : page->fields);
+      });
     // While a question is open, nothing is added to what it is about.
     while (is_asking_) co_await sleep_for(100ms);
     const auto now = document()->position_of(id);

@@ -35,4 +35,9 @@ class OpenDocuments : public framework::View {
   virtual Task<bool> save_document(DocumentPtr document) = 0;
 };
 
+/// Whether a file is open here with changes that are not in it yet. What reads the file itself does
+/// not see them.
+bool has_unsaved_changes(const framework::WeakEntity<OpenDocuments>& documents,
+                         const std::filesystem::path& file);
+
 }  // namespace pdf_editor::tool

@@ -21,7 +21,9 @@
 #include "pdf_engine/engine/saving/write_checked.h"
 #include "pdf_engine/export/export_document.h"
 #include "pdf_engine/joining/file_as_pdf.h"
+#include "pdf_engine/joining/repair_file.h"
 #include "pdf_engine/recognition/text_layer.h"
+#include "pdf_engine/signatures/read_signatures.h"
 
 namespace pdf_editor::batch {
 
@@ -114,7 +116,7 @@ Result<bool, std::string> take_free_name(const fs::path& file, const fs::path& n
 
 class FileRun {
  public:
-  using Results = Result<std::vector<fs::path>, BatchFailure>;
+  using Results = Result<BatchResult, BatchFailure>;
 
   FileRun(const BatchJob& job, const fs::path& input, ResultNames& names, const Engine& engine,
           const JobControl& control)
@@ -148,6 +150,7 @@ class FileRun {
     remove_left_parts(name->parent_path());
     part_ = name->parent_path() / (new_part_name() + name->extension().string());
     TRY(act());
+    look_at_signatures();
     TRY(finish(part_, *name));
     return keep({*name});
   }
@@ -170,12 +173,40 @@ class FileRun {
     if (control_.is_cancelled()) return Err(BatchFailure::Stopped);
     if (is_pdf) {
       document_ = TRY(told(engine_.open_document(input_).wait()));
+      if (document_->lost_pages || document_->was_repaired) TRY(repair());
     } else {
       auto pdf = joining::file_as_pdf(input_);
       if (!pdf) return Err(BatchFailure::Damaged);
       document_ = TRY(told(engine_.open_bytes(std::string(pdf->view())).wait()));
     }
     return {};
+  }
+
+  /// Pages that a damaged file only names would be blank ones in the result, or spoil it.
+  Result<void, BatchFailure> repair() {
+    const size_t pages = document_->pages->size();
+    repair_ = {pages, pages};
+    if (document_->lost_pages.value_or(0) == 0) return {};
+    auto bytes = pdf::SourceBytes::read_file(input_);
+    if (!bytes) return Err(BatchFailure::Damaged);
+    auto repaired = TRY(told(joining::repair_file(input_.filename().string(), std::move(*bytes))));
+    engine_.close_document(std::exchange(document_, std::nullopt)->document);
+    document_ = TRY(told(engine_.open_bytes(std::move(repaired.pdf)).wait()));
+    repair_ = {repaired.pages, repaired.pages + repaired.lost};
+    return {};
+  }
+
+  void look_at_signatures() {
+    if (!document_->signed_file || part_.extension() != ".pdf") return;
+    const auto bytes = pdf::SourceBytes::read_file(part_);
+    if (!bytes) return;
+    const bool is_protected = job_.action == BatchAction::Protect;
+    breaks_signatures_ =
+        std::ranges::any_of(sign::read_signatures(*bytes, is_protected ? job_.password : ""),
+                            [](const sign::SignatureReport& it) {
+                              return it.status == sign::SignatureStatus::Broken ||
+                                     it.status == sign::SignatureStatus::Altered;
+                            });
   }
 
   std::vector<uint32_t> all_positions() const {
@@ -306,9 +337,9 @@ class FileRun {
     return Err(BatchFailure::WriteFailed);
   }
 
-  std::vector<fs::path> keep(std::vector<fs::path> names) {
+  BatchResult keep(std::vector<fs::path> names) {
     reserved_.clear();
-    return names;
+    return {std::move(names), repair_, breaks_signatures_};
   }
 
   const BatchJob& job_;
@@ -319,13 +350,15 @@ class FileRun {
   std::optional<DocumentSnapshot> document_;
   fs::path part_;  ///< what is written before it has its name: a file, or a folder
   std::vector<fs::path> reserved_;
+  std::optional<BatchResult::Repair> repair_;
+  bool breaks_signatures_ = false;
 };
 
 }  // namespace
 
-Result<std::vector<fs::path>, BatchFailure> run_file(const BatchJob& job, const fs::path& input,
-                                                     ResultNames& names, const Engine& engine,
-                                                     const JobControl& control) {
+Result<BatchResult, BatchFailure> run_file(const BatchJob& job, const fs::path& input,
+                                           ResultNames& names, const Engine& engine,
+                                           const JobControl& control) {
   return FileRun(job, input, names, engine, control).run();
 }
 

@@ -256,7 +256,10 @@ class RtfReader {
     if (word == "par" || (word == "sect" && !paragraph_.runs.empty())) end_paragraph();
     if (word == "page") {
       if (!paragraph_.runs.empty()) end_paragraph();
-      if (!in_table_ && !table_) document_.blocks.push_back(PageBreak{});
+      if (!in_table_ && !aside_) {
+        end_table();
+        document_.blocks.push_back(PageBreak{});
+      }
     }
     constexpr std::pair<std::string_view, std::string_view> texts[] = {
         {"line", "\n"},     {"tab", "\t"},    {"emdash", "—"},  {"endash", "–"},
@@ -521,6 +524,20 @@ class RtfReader {
     budget_.block();
   }
 
+  /// Throughout, as names of columns are.
+  static bool is_bold(const TableRow& row) {
+    bool has_text = false;
+    for (const TableCell& cell : row.cells)
+      for (const Block& block : cell.blocks)
+        if (const auto* paragraph = std::get_if<Paragraph>(&block))
+          for (const TextRun& run : paragraph->runs) {
+            if (run.text.find_first_not_of(" \t\n") == run.text.npos) continue;
+            if (!run.style.bold) return false;
+            has_text = true;
+          }
+    return has_text;
+  }
+
   void end_row() {
     if (cell_ || !paragraph_.runs.empty()) end_cell();
     TableRow row = std::exchange(row_, TableRow());
@@ -533,7 +550,7 @@ class RtfReader {
           table_->column_widths.push_back(std::max(right - left, 1.f)), left = right;
       }
     }
-    row.is_header = is_header_row_;
+    row.is_header = is_header_row_ || (table_->rows.empty() && is_bold(row));
     table_->rows.push_back(std::move(row));
   }
 

@@ -63,6 +63,61 @@ bool is_central_european(std::string_view bytes) {
   return western < hungarian && shared >= hungarian;
 }
 
+bool holds(std::string_view bytes, std::string_view any_of) {
+  return bytes.find_first_of(any_of) != bytes.npos;
+}
+
+/// Short texts tell a detector nothing, but no Western language has "ú" or "ý" beside
+/// "è" or "ò", which are "č" and "ň" here, nor a fraction in a word: "ľ".
+bool is_slovak(std::string_view bytes) {
+  const auto is_letter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
+  for (size_t i = 0; i + 1 < bytes.size(); ++i)
+    if ((bytes[i] == '\xbe' || bytes[i] == '\xbc') && is_letter(bytes[i + 1])) return true;
+  return holds(bytes, "\x8d\x9d") || (holds(bytes, "\xc1\xcd\xda\xdd\xe1\xed\xf3\xfa\xfd") &&
+                                      holds(bytes, "\xc8\xcf\xd2\xe8\xef\xf2"));
+}
+
+struct Guess {
+  std::string encoding, language;
+  int confidence = 0;
+};
+
+/// Of a text without marks. With hardly any confidence the detector names whatever is possible.
+Guess guess_encoding(std::string_view bytes) {
+  constexpr int hardly_any = 10;
+  UErrorCode error = U_ZERO_ERROR;
+  const std::unique_ptr<UCharsetDetector, decltype(&ucsdet_close)> detector(ucsdet_open(&error),
+                                                                            ucsdet_close);
+  ucsdet_setText(detector.get(), bytes.data(),
+                 static_cast<int32_t>(std::min<size_t>(bytes.size(), 1 << 20)), &error);
+  int32_t count = 0;
+  const UCharsetMatch** matches = ucsdet_detectAll(detector.get(), &count, &error);
+  for (int32_t i = 0; U_SUCCESS(error) && i < count; ++i) {
+    const Guess guess{ucsdet_getName(matches[i], &error), ucsdet_getLanguage(matches[i], &error),
+                      ucsdet_getConfidence(matches[i], &error)};
+    if (guess.confidence > hardly_any && !guess.encoding.starts_with("UTF-16") &&
+        !guess.encoding.starts_with("UTF-32"))
+      return guess;
+  }
+  return {"windows-1252", "", 0};
+}
+
+std::string encoding_of(std::string_view bytes) {
+  constexpr int sure = 50;
+  const Guess guess = guess_encoding(bytes);
+  const bool is_central = guess.encoding == "ISO-8859-2" || guess.encoding == "windows-1250";
+  if (!is_central && guess.encoding != "ISO-8859-1" && guess.encoding != "UTF-8" &&
+      guess.encoding != "windows-1252")
+    return guess.encoding;
+  // "août" has the byte of the Hungarian "ű".
+  if (guess.language == "fr" && guess.confidence >= sure) return "windows-1252";
+  if (is_central_european(bytes) || is_slovak(bytes)) return "windows-1250";
+  // "mañana" is taken for Polish, "naïve" for Romanian.
+  const bool is_doubtful = (guess.language == "pl" && guess.confidence < sure) ||
+                           (guess.language == "ro" && !holds(bytes, "\xaa\xba\xc3\xde\xe3\xfe"));
+  return is_central && !is_doubtful ? "windows-1250" : "windows-1252";
+}
+
 }  // namespace
 
 std::string decode_text(std::string_view bytes, std::string_view label) {
@@ -83,20 +138,7 @@ std::string decode_text(std::string_view bytes, std::string_view label) {
   if (const char* encoding = unmarked_utf16(bytes)) return convert(bytes, encoding);
   if (is_utf8(bytes)) return std::string(bytes);
 
-  std::string encoding = "windows-1252";
-  UErrorCode error = U_ZERO_ERROR;
-  UCharsetDetector* detector = ucsdet_open(&error);
-  ucsdet_setText(detector, bytes.data(),
-                 static_cast<int32_t>(std::min<size_t>(bytes.size(), 1 << 20)), &error);
-  if (const UCharsetMatch* match = ucsdet_detect(detector, &error); match && U_SUCCESS(error))
-    encoding = ucsdet_getName(match, &error);
-  ucsdet_close(detector);
-  if (encoding == "ISO-8859-1" || encoding == "UTF-8" || encoding == "windows-1252" ||
-      encoding == "ISO-8859-2" || encoding == "windows-1250")
-    encoding = is_central_european(bytes) || encoding == "ISO-8859-2" || encoding == "windows-1250"
-                   ? "windows-1250"
-                   : "windows-1252";
-  return convert(bytes, encoding.c_str());
+  return convert(bytes, encoding_of(bytes).c_str());
 }
 
 Result<Document, Failure> read_text(std::string_view text, ParagraphKind kind) {

@@ -199,6 +199,8 @@ class Setter {
     entries_.push_back(std::move(entry));
   }
   void space(Entry entry) {
+    // Two blanks between sentences: the second one does not begin the next line.
+    if (entries_.empty() && is_wrapped_ && !look_.is_mono) return;
     if (x_ + entry.width > width_ + 0.01f)
       finish_line(false);
     else
@@ -251,6 +253,7 @@ class Setter {
   }
 
   void finish_line(bool forced) {
+    is_wrapped_ = !forced;
     while (!forced && !entries_.empty() && entries_.back().text == " ") {
       x_ -= entries_.back().width;
       entries_.pop_back();
@@ -340,6 +343,7 @@ class Setter {
   char32_t last_ = 0;  ///< of the word
   float x_ = 0;
   int lines_ = 0;
+  bool is_wrapped_ = false;  ///< the line goes on with the last one
 };
 
 }  // namespace

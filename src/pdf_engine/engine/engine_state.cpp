@@ -65,6 +65,7 @@ DocumentSnapshot EngineState::snapshot(DocumentId id) {
       .signed_file = document.signed_file,
       .signatures_stay_valid = document.keeps_signatures(),
       .was_repaired = document.was_repaired,
+      .lost_pages = document.lost_pages,
   };
   if (!document.undo.empty()) snapshot.undo = document.undo.back().traits.kind;
   if (!document.redo.empty()) snapshot.redo = document.redo.back().traits.kind;

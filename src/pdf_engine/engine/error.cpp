@@ -12,6 +12,8 @@ const char* message(OpenError error) {
       return "it is password protected";
     case OpenError::WrongPassword:
       return "the password is not correct";
+    case OpenError::OwnerPassword:
+      return "it needs its owner's password";
     case OpenError::Unreadable:
       return "it could not be read";
     case OpenError::NotPdfOrPicture:

@@ -11,6 +11,7 @@ namespace pdf_editor::engine {
 enum class OpenError : uint8_t {
   PasswordProtected,
   WrongPassword,
+  OwnerPassword,  ///< it opens, but only its owner may take pages from it
   Unreadable,
   NotPdfOrPicture,
   Damaged,

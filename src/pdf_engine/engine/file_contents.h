@@ -64,6 +64,7 @@ struct FileContents {
   pdf::SourceBytes bytes;
   std::vector<PageSize> sizes;  ///< of all pages; empty when PDFium must tell them
   bool has_signatures = false;
+  bool signatures_are_lost = false;               ///< none of them can be valid
   SaveLevel signatures_allow = SaveLevel::Marks;  ///< the furthest change that they survive
   std::optional<FileStamp> stamp;
   /// What our reader found, for whoever goes on with it; nothing when it could not read the file.

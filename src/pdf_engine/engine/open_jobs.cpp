@@ -40,6 +40,13 @@ bool misses_a_page(const LoadedPdf& pdf, const ReadFile& file) {
   return false;
 }
 
+std::optional<uint32_t> lost_pages(const ReadFile& file) {
+  if (!file.reader.was_repaired() && !file.pages.damaged) return std::nullopt;
+  return std::ranges::count_if(file.pages.pages, [&](const pdf::PageEntry& it) {
+    return !file.reader.resolve_dictionary(pdf::Object(it.page));
+  });
+}
+
 Result<std::unique_ptr<EngineDocument>, EngineError> load(FileContents& contents,
                                                           std::optional<std::string> password) {
   auto loaded = LoadedPdf::load(contents.bytes, password);
@@ -58,11 +65,13 @@ Result<std::unique_ptr<EngineDocument>, EngineError> load(FileContents& contents
   }
   auto document = std::make_unique<EngineDocument>(std::move(*loaded));
   document->was_repaired = is_damaged;
+  if (contents.read_file) document->lost_pages = lost_pages(*contents.read_file);
   if (is_refused) document->file_size = 0;
   document->file = contents.read_file;
   document->password = std::move(password);
   document->read_security();
   document->signed_file = contents.has_signatures;
+  document->signatures_are_lost = contents.signatures_are_lost;
   document->signatures_allow = contents.signatures_allow;
   return document;
 }

@@ -130,7 +130,9 @@ struct DocumentSnapshot {
   bool signed_file = false;  ///< the file holds at least one signature
   /// Saving adds the changes after the signed bytes; otherwise it makes the signatures invalid.
   bool signatures_stay_valid = true;
-  bool was_repaired = false;         ///< the file was too damaged to be shown as it is
+  bool was_repaired = false;  ///< the file was too damaged to be shown as it is
+  /// How many pages a damaged file only names; none for a file whose structure is whole.
+  std::optional<uint32_t> lost_pages;
   std::optional<SaveReport> report;  ///< in the answer to a save
 
   std::shared_ptr<Unheard> unheard;  ///< until somebody has the answer

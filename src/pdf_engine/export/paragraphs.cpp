@@ -317,7 +317,10 @@ void ParagraphFinder::add_page(const std::vector<PackedLine>& lines) {
       // A sentence goes on behind a figure or a note, in the next column or on the next page.
       const bool is_running_text =
           page.continues(i + 1) || (levels[i] == 0 && ends_sentence(line.text()));
-      if (levels[i] == 0 && is_lower(first_of(line.text())) && is_running_text) {
+      // "printf writes a text" may begin a section.
+      const bool is_below_heading = i > 1 && levels[i - 1] > 0;
+      if (levels[i] == 0 && is_lower(first_of(line.text())) && is_running_text &&
+          !is_below_heading) {
         constexpr size_t farthest = 12;
         for (size_t k = paragraphs_.size(); k-- > 0 && k + farthest >= paragraphs_.size();) {
           if (!ends_[k].is_open || std::abs(ends_[k].size - line.size) > 0.05f * line.size)
@@ -338,7 +341,8 @@ void ParagraphFinder::add_page(const std::vector<PackedLine>& lines) {
     // Only a full line can be cut in the middle of its sentence.
     ends_[current] = {line.size, ends_here && levels[i] == 0 &&
                                      line.right - line.left > 12 * line.size &&
-                                     !ends_sentence(line.text()) && !page.would_fit(i, line)};
+                                     !ends_sentence(line.text()) && !has_leader(line.text()) &&
+                                     !page.would_fit(i, line)};
   }
   ++page_;
 }

@@ -175,6 +175,17 @@ void drop_repeated(Letters& letters) {
   std::erase(letters, nullptr);
 }
 
+/// All of them stand where the first does.
+void add_lines(PageTables& page, TextBeside text) {
+  const auto behind =
+      std::ranges::find_if(page.cells, [&](const LineCells& it) { return it.top > text.top; }) -
+      page.cells.begin();
+  std::vector<LineCells> cells;
+  for (const std::string& line : text.lines) cells.push_back({text.top, {line}});
+  page.cells.insert(page.cells.begin() + behind, cells.begin(), cells.end());
+  page.lines.insert(page.lines.begin() + behind, text.lines.begin(), text.lines.end());
+}
+
 }  // namespace
 
 PageTables find_tables(const PageContent& page) {
@@ -190,7 +201,9 @@ PageTables find_tables(const PageContent& page) {
   }
   drop_repeated(letters);
   std::vector<Table> ruled = find_ruled_tables(letters, page.rulings);
+  std::vector<TextBeside> texts = take_text_beside(letters);
   PageTables result = find_aligned_tables(letters);
+  for (TextBeside& text : texts) add_lines(result, std::move(text));
   result.tables.insert(result.tables.begin(), std::make_move_iterator(ruled.begin()),
                        std::make_move_iterator(ruled.end()));
   std::ranges::stable_sort(result.tables, {}, &Table::top);

@@ -26,6 +26,14 @@ bool is_bold(const Letters& letters);
 /// The rows at the top that name the columns.
 uint32_t header_rows(const Table& table);
 
+/// Running text beside other things, from its first line to its last.
+struct TextBeside {
+  float top = 0;
+  std::vector<std::string> lines;
+};
+/// Takes the letters of such texts away from `letters`, which are in the order of reading.
+std::vector<TextBeside> take_text_beside(Letters& letters);
+
 /// Tables whose columns only show in how the text stands; `lines` gets the rest.
 PageTables find_aligned_tables(const Letters& letters);
 

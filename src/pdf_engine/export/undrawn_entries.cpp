@@ -20,9 +20,13 @@ struct Box {
 void add_undrawn_entries(const std::vector<FormField>& fields, const Frame& frame,
                          std::vector<TextLine>& typed) {
   for (const FormField& field : fields) {
-    if ((field.kind != FieldKind::Text && field.kind != FieldKind::Choice) || field.password)
+    const bool is_ticked = field.checked && field.on_state;
+    if ((field.kind != FieldKind::Text && field.kind != FieldKind::Choice && !is_ticked) ||
+        field.password)
       continue;
     std::string value = field.value;
+    // Most programs write these signs as text, others draw them.
+    if (is_ticked) value = field.kind == FieldKind::RadioButton ? "●" : "✔";
     for (const pdf::acroform::FieldOption& option : field.options)
       if (option.exported == value) value = option.shown;
     const bool is_list = field.kind == FieldKind::Choice && !field.combo;

@@ -23,6 +23,9 @@ struct InputFile {
   pdf::PageTree tree;
   std::shared_ptr<FileTargets> targets;
 
+  /// All but those that a damaged file only names.
+  std::vector<uint32_t> readable_pages() const;
+
   /// A PDF document, or a picture, which becomes one page.
   static Result<InputFile, engine::EngineError> open(std::string name, pdf::SourceBytes bytes,
                                                      std::string password = "");
@@ -49,7 +52,7 @@ Result<pdf::ByteChain, engine::EngineError> join_pages(std::span<const InputFile
                                                        std::span<const PageChoice> pages,
                                                        const JoinOptions& options = {});
 
-/// Each file as a whole, one after another.
+/// Each file as a whole, one after another; lost pages of damaged ones are left out.
 Result<pdf::ByteChain, engine::EngineError> join_files(std::span<const InputFile> files);
 
 }  // namespace pdf_editor::joining

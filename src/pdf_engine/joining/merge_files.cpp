@@ -1,5 +1,6 @@
 #include "pdf_engine/joining/merge_files.h"
 
+#include "pdf_engine/acroform/signed_form.h"
 #include "pdf_engine/conversion/convert.h"
 #include "pdf_engine/picture/picture.h"
 
@@ -44,9 +45,7 @@ Result<pdf::SourceBytes, EngineError> bytes_of(const FileToJoin& file) {
 Result<InputFile, EngineError> read_file(const FileToJoin& file) {
   auto input =
       TRY(InputFile::open(file.path.filename().string(), TRY(bytes_of(file)), file.password));
-  if (!may_be_copied(input.reader))
-    return Err(unusable(
-        file, file.password.empty() ? OpenError::PasswordProtected : OpenError::WrongPassword));
+  if (!may_be_copied(input.reader)) return Err(unusable(file, OpenError::OwnerPassword));
   return input;
 }
 
@@ -59,10 +58,13 @@ Result<FileFacts, EngineError> examine_file(const FileToJoin& file) {
     if (facts->format != picture::Format::Jpeg &&
         uint64_t{facts->width} * facts->height > picture::most_pixels)
       return Err(unusable(file, OpenError::PictureTooLarge));
-    return FileFacts{1, facts->width, facts->height};
+    return FileFacts{.width = facts->width, .height = facts->height};
   }
   const auto input = TRY(read_file(file));
-  return FileFacts{static_cast<uint32_t>(input.tree.pages.size())};
+  const size_t readable = input.readable_pages().size();
+  return FileFacts{.pages = static_cast<uint32_t>(readable),
+                   .lost_pages = static_cast<uint32_t>(input.tree.pages.size() - readable),
+                   .is_signed = pdf::acroform::holds_signature(input.reader)};
 }
 
 Result<std::string, EngineError> merge_files(const std::vector<FileToJoin>& files,

@@ -20,7 +20,9 @@ struct FileToJoin {
 /// What can be said about a file before it is joined.
 struct FileFacts {
   uint32_t pages = 1;
+  uint32_t lost_pages = 0;         ///< that a damaged file has no more
   uint32_t width = 0, height = 0;  ///< of a picture, in pixels
+  bool is_signed = false;          ///< its signatures are not valid in a joined file
   bool is_picture() const { return width > 0; }
 };
 

@@ -11,13 +11,8 @@ Result<RepairedFile, EngineError> repair_file(std::string name, pdf::SourceBytes
   const auto file = TRY(InputFile::open(std::move(name), std::move(bytes), std::move(password)));
   RepairedFile repaired;
   std::vector<PageChoice> pages;
-  for (uint32_t page = 0; page < file.tree.pages.size(); ++page) {
-    const auto object = file.reader.get_object(file.tree.pages[page].page);
-    if (object && object->dictionary())
-      pages.push_back({0, page});
-    else
-      ++repaired.lost;
-  }
+  for (const uint32_t page : file.readable_pages()) pages.push_back({0, page});
+  repaired.lost = file.tree.pages.size() - pages.size();
   // Without its protection everybody could read what was meant for few.
   const auto protection = security::existing_protection(file.reader);
   if (!protection) return Err(EngineError::failed(protection.error().message()));

@@ -72,6 +72,7 @@ class Search {
     const size_t end = std::min(data_.find("obj", next), data_.size());
     Cursor cursor{data_.substr(0, end), next};
     const auto value = parse::parse_damaged_value(cursor);
+    if (value) note_references(value->value);
     const Dictionary* dictionary = value ? value->value.dictionary() : nullptr;
     if (!dictionary) return next;
     const Object* type = dictionary->get("Type");
@@ -86,6 +87,16 @@ class Search {
     return body ? body->end : value->span.end;
   }
 
+  /// Where the end of a file is missing, others still refer to what stood there. A new object under
+  /// such a number would be taken for a page or a font.
+  void note_references(const Object& value) {
+    constexpr uint32_t highest_likely = XrefTable::highest_number / 2;
+    references_.clear();
+    value.collect_references(references_);
+    for (const Reference& id : references_)
+      if (id.number < highest_likely) end_ = std::max(end_, id.number + 1);
+  }
+
   size_t visit_trailer(size_t keyword) {
     const size_t end = std::min(data_.find("trailer", keyword + 7), data_.size());
     Cursor cursor{data_.substr(0, end), keyword + 7, parse::Syntax::Forgiving};
@@ -97,7 +108,7 @@ class Search {
 
   /// One trailer of what the newest sections say.
   void write_trailer() {
-    std::string text = "<< /Size " + std::to_string(found_.xref.table.end());
+    std::string text = "<< /Size " + std::to_string(std::max(end_, found_.xref.table.end()));
     for (const std::string_view key : {"Root", "Encrypt", "Info", "ID"}) {
       const DictEntry* entry = nullptr;
       for (size_t i = trailers_.size(); i > 0 && !entry; --i) {
@@ -113,6 +124,8 @@ class Search {
   std::string_view data_;
   FoundObjects found_;
   std::vector<Dictionary> trailers_;
+  std::vector<Reference> references_;
+  uint32_t end_ = 0;  ///< one above the highest number that is referred to
 };
 
 }  // namespace

@@ -45,10 +45,15 @@ int run_batch(const Arguments& arguments) {
   for_each_parallel(files.size(), [&](size_t i) {
     const auto results = run_file(job, files[i], names, engine);
     if (results) ++done;
-    fmt::print(
-        "{}: {}\n", files[i].string(),
-        results ? fmt::format("{}{}", results->front().string(), results->size() > 1 ? ", ..." : "")
-                : std::string(failures[static_cast<size_t>(results.error())]));
+    fmt::print("{}: {}\n", files[i].string(),
+               results ? fmt::format("{}{}{}{}", results->files.front().string(),
+                                     results->files.size() > 1 ? ", ..." : "",
+                                     results->repair ? fmt::format(", repaired: {} of {} pages",
+                                                                   results->repair->pages,
+                                                                   results->repair->total)
+                                                     : "",
+                                     results->breaks_signatures ? ", signatures not valid" : "")
+                       : std::string(failures[static_cast<size_t>(results.error())]));
   });
   fmt::print("{} of {}\n", done.load(), files.size());
   return 0;

@@ -34,8 +34,10 @@ int personal_data(const Arguments& arguments) {
       "bank account", "tax number", "social security number", "id number"};
   Opened file(arguments);
   foundation::Json list = foundation::Json::array();
+  const auto form = need(file.engine.form_fields(file.id()).wait());
   for (uint32_t i = 0; i < file.document.pages->size(); ++i) {
-    auto hits = redact::find_on_page(need(file.engine.page_text(file.id(), i).wait()));
+    auto hits = redact::find_on_page(need(file.engine.page_text(file.id(), i).wait()),
+                                     form->pages[i].fields);
     if (!hits) stop(fmt::format("page {} could not be searched", i + 1));
     for (const redact::RedactHit& hit : *hits) {
       Rect box = hit.rects.front();

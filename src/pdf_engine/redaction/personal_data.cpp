@@ -388,9 +388,55 @@ void end_with_line(SensitiveMatch& match, const engine::PageText& page,
   }
 }
 
+/// The words before a field say what is in it: "Date of birth".
+std::string label_of(const engine::FormField& field, const engine::PageText& page) {
+  constexpr size_t longest = 60;
+  std::u32string label;
+  for (const engine::CharBox& letter : page.chars) {
+    const float middle = letter.box.y + letter.box.height / 2;
+    const bool is_before = letter.box.x < field.box.x && middle > field.box.y &&
+                           middle < field.box.y + field.box.height;
+    if (letter.codepoint == ' ' ? !label.empty() && label.back() != ' ' : is_before)
+      label += static_cast<char32_t>(letter.codepoint);
+  }
+  if (label.size() > longest) label.erase(0, label.size() - longest);
+  std::string text;
+  for (const char32_t c : label) pdf::add_character(text, c);
+  return text.empty() ? field.tooltip : text;
+}
+
+std::string shown_value(const engine::FormField& field) {
+  std::string text;
+  const std::vector<std::string> one{field.value};
+  for (const std::string& value : field.values.empty() ? one : field.values) {
+    const auto option = std::ranges::find(field.options, value, &engine::FieldOption::exported);
+    text += (text.empty() ? "" : " ") + (option == field.options.end() ? value : option->shown);
+  }
+  std::ranges::replace_if(
+      text, [](char c) { return c == '\n' || c == '\r'; }, ' ');
+  return text;
+}
+
+bool add_from_field(const engine::FormField& field, const engine::PageText& page,
+                    std::vector<RedactHit>& hits) {
+  using enum engine::FieldKind;
+  const std::string value = shown_value(field);
+  if ((field.kind != Text && field.kind != Choice) || field.password || value.empty()) return true;
+  const std::string before = label_of(field, page) + ": ";
+  const auto matches = find_sensitive_text(before + value);
+  if (!matches) return false;
+  const auto length =
+      static_cast<size_t>(std::ranges::count_if(before, [](char c) { return (c & 0xc0) != 0x80; }));
+  for (const SensitiveMatch& match : *matches)
+    if (match.start >= length)
+      hits.push_back({match.text, {field.box}, page.position, true, match.kind});
+  return true;
+}
+
 }  // namespace
 
-std::optional<std::vector<RedactHit>> find_on_page(const engine::PageText& page) {
+std::optional<std::vector<RedactHit>> find_on_page(const engine::PageText& page,
+                                                   const std::vector<engine::FormField>& fields) {
   std::string text;
   std::vector<size_t> sources;
   bool after_break = false;
@@ -419,6 +465,8 @@ std::optional<std::vector<RedactHit>> find_on_page(const engine::PageText& page)
     if (!boxes.empty())
       hits.push_back({std::move(match.text), std::move(boxes), page.position, true, match.kind});
   }
+  for (const engine::FormField& field : fields)
+    if (!add_from_field(field, page, hits)) return std::nullopt;
   return hits;
 }
 

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "pdf_engine/engine/form_index.h"
 #include "pdf_engine/engine/requests.h"
 
 namespace pdf_editor::redact {
@@ -40,6 +41,9 @@ struct RedactHit {
   bool ticked = true;
   SensitiveKind kind{};
 };
-std::optional<std::vector<RedactHit>> find_on_page(const engine::PageText& page);
+/// In what is printed on the page and in what was typed into its fields. Of those, all that stands
+/// in the field goes.
+std::optional<std::vector<RedactHit>> find_on_page(
+    const engine::PageText& page, const std::vector<engine::FormField>& fields = {});
 
 }  // namespace pdf_editor::redact

@@ -244,13 +244,14 @@ std::vector<SignatureReport> read_signatures(const Reader& reader) {
   return reports;
 }
 
-/// Most files have none: that is seen much sooner without reading them.
+/// Most files have none: that is seen much sooner without reading them. Packed objects hide theirs.
 static bool may_have_signatures(std::string_view file) {
-  constexpr std::string_view sign = "/ByteRange";
+  constexpr std::string_view sign = "/ByteRange", packed = "/ObjStm";
   constexpr size_t near_end = 1 << 20;  // where the newest lies
   const size_t end = file.size() - std::min(file.size(), near_end);
   return file.substr(end).find(sign) != std::string_view::npos ||
-         ::memmem(file.data(), file.size(), sign.data(), sign.size());
+         ::memmem(file.data(), file.size(), sign.data(), sign.size()) ||
+         ::memmem(file.data(), file.size(), packed.data(), packed.size());
 }
 
 std::vector<SignatureReport> read_signatures(const SourceBytes& file, const std::string& password) {

@@ -85,6 +85,8 @@ TEST_F(DesignToolTest, MakesMovesAndChangesAField) {
   panel->click(panel->find(Role::TextField, "Name")->bounds.center());
   panel->press("ctrl-a").type("Street").press("enter");
   EXPECT_EQ(fields()[0].name, "Street");
+  panel->press("ctrl-a").press("delete").press("enter");
+  EXPECT_EQ(panel->find(Role::TextField, "Name")->access.value, "Street") << "it has no other";
 
   use_pen(Pen::Select);
   window.drag(open.place(0, {200, 215}), open.place(0, {220, 315}));

@@ -52,7 +52,7 @@ struct BatchRun : testing::Test {
   auto run(const BatchJob& job, const std::vector<fs::path>& inputs,
            const JobControl& control = {}) {
     ResultNames names(inputs);
-    std::vector<Result<std::vector<fs::path>, BatchFailure>> results;
+    std::vector<Result<BatchResult, BatchFailure>> results;
     for (const fs::path& input : inputs)
       results.push_back(run_file(job, input, names, engine, control));
     return results;
@@ -67,8 +67,8 @@ TEST_F(BatchRun, NothingIsReplacedUnasked) {
 
   // Both would be "letter.pdf", which is there already.
   auto results = run(job, {letter, folder / "letter.txt"});
-  EXPECT_THAT(results[0].value(), ElementsAre(folder / "letter (2).pdf"));
-  EXPECT_THAT(results[1].value(), ElementsAre(folder / "letter (3).pdf"));
+  EXPECT_THAT(results[0].value().files, ElementsAre(folder / "letter (2).pdf"));
+  EXPECT_THAT(results[1].value().files, ElementsAre(folder / "letter (3).pdf"));
   EXPECT_EQ(engine::read_file(letter), before);
 
   job.if_exists = IfExists::Skip;
@@ -77,11 +77,26 @@ TEST_F(BatchRun, NothingIsReplacedUnasked) {
   // A file may take its own place, but never that of another one of the run.
   job.if_exists = IfExists::Replace;
   results = run(job, {folder / "letter.txt", letter});
-  EXPECT_THAT(results[0].value(), ElementsAre(folder / "letter (2).pdf"));
-  EXPECT_THAT(results[1].value(), ElementsAre(letter));
+  EXPECT_THAT(results[0].value().files, ElementsAre(folder / "letter (2).pdf"));
+  EXPECT_THAT(results[1].value().files, ElementsAre(letter));
   EXPECT_NE(engine::read_file(letter), before);
   EXPECT_THAT(files_in(folder.path()),
               ElementsAre("letter (2).pdf", "letter (3).pdf", "letter.pdf", "letter.txt"));
+}
+
+TEST_F(BatchRun, TellsWhatADamagedFileHasLost) {
+  // Its end is missing, and with it a page.
+  std::string file = pdf::small_pdf({"<< /Type /Catalog /Pages 2 0 R >>",
+                                     "<< /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 >>",
+                                     "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] >>",
+                                     "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] >>"});
+  file.resize(file.find("4 0 obj"));
+  engine::write_file(folder / "cut.pdf", file);
+  const auto result = run({.action = BatchAction::PageNumbers}, {folder / "cut.pdf"})[0];
+  ASSERT_TRUE(result && result->repair);
+  EXPECT_EQ(result->repair->pages, 1u);
+  EXPECT_EQ(result->repair->total, 2u);
+  EXPECT_EQ(engine.open_document(result->files.front()).wait()->pages->size(), 1u);
 }
 
 TEST_F(BatchRun, FailuresLeaveNothingBehind) {
@@ -116,10 +131,10 @@ TEST_F(BatchRun, FailuresLeaveNothingBehind) {
 TEST_F(BatchRun, PicturesComeTogether) {
   const fs::path letter = add("letter.pdf");
   BatchJob job{.convert_to = ConvertTarget::Png, .if_exists = IfExists::Skip};
-  EXPECT_THAT(run(job, {letter})[0].value(), ElementsAre(folder / "letter-001.png"));
+  EXPECT_THAT(run(job, {letter})[0].value().files, ElementsAre(folder / "letter-001.png"));
   EXPECT_EQ(run(job, {letter})[0].error(), BatchFailure::NameTaken);
   job.if_exists = IfExists::KeepBoth;
-  EXPECT_THAT(run(job, {letter})[0].value(), ElementsAre(folder / "letter (2)-001.png"));
+  EXPECT_THAT(run(job, {letter})[0].value().files, ElementsAre(folder / "letter (2)-001.png"));
   EXPECT_EQ(files_in(folder.path()).size(), 3u);
 }
 

@@ -48,6 +48,8 @@ TEST(Conversion, ReadsRichText) {
            {R"({\rtf1\ansi\ansicpg1250 a\'f5\u369?b\par c})", "aőűb c"},
            {R"({\rtf1{\fonttbl{\f0 Arial;}}{\*\unknown x}{\b b}\page n})", "<b>b</b> --- n"},
            {R"({\rtf1\trowd\cellx9\cellx18\intbl a\cell b\cell\row\pard c\par})", "[a|b] c"},
+           {R"({\rtf1\trowd\intbl\b a\cell\row\intbl\b0 b\cell\row\pard\page c})",
+            "[!<b>a</b>][b] --- c"},
            {R"({\rtf1 a{\footnote\b n\par}b\par})", "a¹b === ¹ <b>n</b>"},
            {R"({\rtf1 a{\footnote n)", "a¹ === ¹ n"},
        })
@@ -71,6 +73,22 @@ TEST(Conversion, FindsOutWhatATextIsWrittenIn) {
   EXPECT_EQ(decode_text(std::string("A\0B\0C\0", 6)), "ABC");
   EXPECT_EQ(decode_text("\xef\xbb\xbfő"), "ő");
   EXPECT_EQ(decode_text("n\xe9gy sz\xe9p t\xf5zeg s\xfbr\xfb"), "négy szép tőzeg sűrű");
+  for (const auto& [bytes, text] : std::vector<std::pair<std::string, std::string>>{
+           {"Gr\xf6\xdf"
+            "e 42",
+            "Größe 42"},
+           {"Gr\xf6\xdf"
+            "e 423",
+            "Größe 423"},
+           {"Les co\xfbts d'ao\xfbt, \xe0 la maison", "Les coûts d'août, à la maison"},
+           {"\xc8\xedslo \xfa\xe8tu", "Číslo účtu"},
+           {"\x8elt\xfd k\xf4\xf2", "Žltý kôň"},
+           {"A\xf1o nuevo, ma\xf1"
+            "ana",
+            "Año nuevo, mañana"},
+           {"na\xefve caf\xe9", "naïve café"},
+       })
+    EXPECT_EQ(decode_text(bytes), text);
   EXPECT_EQ(outline(read_text("a\r\n\r\nb\fc\n\n", ParagraphKind::PlainLine)->blocks),
             "a  b --- c");
 }

@@ -65,6 +65,13 @@ TEST(Paragraphs, GoOnBehindTheFootOfAPage) {
       ElementsAre(full + " on at the top of the next.", "7", "A title"));
 }
 
+TEST(Paragraphs, DoNotGoOnInTheTableOfContents) {
+  const std::string entry = "2 Numbers . . . . . . . . . . . . . . . . . . . . 3";
+  EXPECT_THAT(paragraphs({{line_at(50, 40, entry), line_at(50, 200, "Output", 16),
+                           line_at(50, 230, "printf writes a text to the screen.")}}),
+              ElementsAre(entry, "##Output", "printf writes a text to the screen."));
+}
+
 TEST(ReadingOrder, ReadsColumnsThatStandLineByLine) {
   std::vector<TextLine> lines;
   for (int i = 0; i < 5; ++i)
@@ -96,7 +103,8 @@ TEST(ReadingOrder, EndsWhereLettersLieFarBesideThePage) {
 TEST(ReadingOrder, PutsWhatWasTypedBesideItsLabel) {
   std::vector<TextLine> lines{line_at(50, 40, "Name:                Town:"),
                               line_at(50, 60, "Thanks")};
-  put_beside_labels(lines, {line_at(80, 40, "Ann"), line_at(190, 40, "Bonn")});
+  put_beside_labels(lines,
+                    {line_at(80, 40, "Ann"), line_at(190, 40, "Bonn"), line_at(30, 60, "x")});
   EXPECT_EQ(lines.size(), 2u);
   const std::string text = lines[0].text();
   EXPECT_LT(text.find("Ann"), text.find("Town:"));

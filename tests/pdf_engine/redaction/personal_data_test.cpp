@@ -54,5 +54,22 @@ TEST(PersonalData, PlacesAreCountedInCharacters) {
   EXPECT_EQ(matches->front().end, 14u);
 }
 
+TEST(PersonalData, IsFoundInFieldsByTheWordsBeforeThem) {
+  engine::PageText page;
+  float x = 50;
+  for (const char c : std::string("Date of birth"))
+    page.chars.push_back({{x += 6, 100, 5, 10}, static_cast<uint32_t>(c)});
+  engine::FormField born{.value = "05.03.1980", .box = {200, 95, 100, 20}};
+  engine::FormField sent = born, hidden = born;
+  sent.box.y = 300;  // beside no words
+  hidden.password = true;
+  const auto hits = find_on_page(page, {born, sent, hidden});
+  ASSERT_TRUE(hits);
+  ASSERT_EQ(hits->size(), 1u);
+  EXPECT_EQ(hits->front().text, "05.03.1980");
+  EXPECT_EQ(hits->front().rects, std::vector{born.box});
+  EXPECT_EQ(hits->front().kind, BirthDates);
+}
+
 }  // namespace
 }  // namespace pdf_editor::redact
