@@ -38,6 +38,7 @@ Task<ToolReply> change(RunPtr run, DocumentPtr document, ChangeRequest request,
                        engine::DocumentEdit edit, std::string done,
                        std::function<Checked<void>()> check) {
   request.document = document->name();
+  edit.set_by_assistant();
   CO_TRY(co_await approve(run, std::move(request)));
   CO_TRY(co_await finish_typing(run, document));
   if (!co_await document::allow(document, edit.traits().needs, run->window))

@@ -5,6 +5,7 @@
 
 #include "framework/global.h"
 #include "pdf_editor/document/change.h"
+#include "pdf_editor/document/messages.h"
 #include "pdf_editor/marks/shape_preview.h"
 #include "pdf_editor/viewer/page_images.h"
 #include "pdf_engine/content/marks/list.h"
@@ -209,7 +210,7 @@ bool has_copied_mark() {
 }
 
 void MarkLayer::copy(const MarkEntry& mark) const {
-  std::string text = mark.text.empty() ? mark_name(mark.kind).str() : mark.text;
+  std::string text = mark.text.empty() ? document::mark_name(mark.kind).str() : mark.text;
   app()
       .spawn(copy_to_clipboard(
           content::marks::copy_mark(document()->engine(), document()->engine_id(), mark.id),

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pdf_editor/document/messages.h"
 #include "pdf_editor/marks/color_row.h"
 #include "pdf_editor/marks/mark_layer.h"
 #include "pdf_editor/marks/shape_preview.h"
@@ -397,7 +398,7 @@ Element MarkLayer::over_page(const PagePlace& place, Window& window) {
                      .id({"mark", it.id.object})
                      .ignore_pointer()
                      .role(Role::Group)
-                     .label(mark_name(it.kind))
+                     .label(document::mark_name(it.kind))
                      .value_text(SharedString(it.text))
                      .selected(viewer_->selected_mark() == it.id)
                      .on_click(listener([this, mark = it.id] { select(mark); })));
