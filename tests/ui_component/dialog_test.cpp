@@ -143,4 +143,22 @@ TEST_F(DialogTest, QuestionsAreAnsweredByKeysAndButtons) {
   }
 }
 
+TEST_F(DialogTest, ButtonsOfAQuestionStandInARowOrOneAboveAnother) {
+  for (const std::string about : {"", " all the documents that have changed"}) {
+    window().update([&](Window& it) {
+      ask({.message = "Save?",
+           .buttons = {{{}, "Save" + about}, {{}, "Don’t save" + about}, {{}, "Cancel"}}},
+          it)
+          .detach();
+    });
+    desktop.settle();
+    const Bounds first = window().bounds("answer-0"), last = window().bounds("answer-2");
+    if (about.empty())
+      EXPECT_EQ(first.top(), last.top());
+    else
+      EXPECT_EQ(first.left(), last.left());
+    window().press("escape");
+  }
+}
+
 }  // namespace
