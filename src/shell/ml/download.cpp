@@ -116,7 +116,7 @@ Result<void, Error> fetch_rest(PartialFile& part, const std::string& address, co
   // 206: the rest of a file. 416: the server's file is shorter than what is there already.
   if (reply->status == 416) return Err(Error{Kind::Damaged, file.name});
   if (reply->status != 200 && reply->status != 206)
-    return Err(Error{Kind::Download, fmt::format("the server answered {}", reply->status)});
+    return Err(Error{Kind::Refused, fmt::format("the server answered {}", reply->status)});
   return {};
 }
 

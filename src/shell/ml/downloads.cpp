@@ -102,8 +102,9 @@ Task<void> Downloads::download(const ml::Model& model, JobControl job) {
         [&model, place] { remove_partial_files(place.models, model); });
   } else {
     log_warn("shell::ml", "{} was not downloaded: {}", id, done.error().message());
-    const SharedString reason = done.error() == Error::Kind::Download
-                                    ? tr("update.no_answer_about")
+    const SharedString reason = done.error() == Error::Kind::Download ? tr("update.no_answer_about")
+                                : done.error() == Error::Kind::Refused
+                                    ? tr("update.later_about")
                                     : SharedString(done.error().text);
     const SharedString text = done.error() == Error::Kind::Damaged
                                   ? tr("models.arrived_damaged")

@@ -11,6 +11,7 @@ std::string Error::message() const {
     case Kind::NotForThisComputer:
       return "the model " + text + " is not made for this computer";
     case Kind::Download:
+    case Kind::Refused:
       return "download: " + text;
     case Kind::Damaged:
       return "the model file " + text + " does not match its checksum";

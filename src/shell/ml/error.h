@@ -12,6 +12,7 @@ struct Error {
     NotInstalled,        ///< text: the model's id
     NotForThisComputer,  ///< text: the model's id
     Download,            ///< text: why
+    Refused,             ///< text: what the server answered
     Damaged,             ///< text: the file's name
     Io,                  ///< text: what the system says
     Cancelled,

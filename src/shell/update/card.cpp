@@ -52,13 +52,14 @@ struct Describe {
                    .action = &Updates::install};
   }
   Shown operator()(const Updates::Failed& it) const {
-    return Content{
-        .title = it.is_rejected ? tr("update.rejected") : tr("update.failed"),
-        .detail = it.is_rejected ? tr("update.rejected_about") : tr("update.no_answer_about"),
-        .is_failure = true,
-        .action_id = "update-retry",
-        .action_label = tr("update.again"),
-        .action = &Updates::download};
+    using Kind = UpdateError::Kind;
+    const bool is_rejected = it.why == Kind::WrongSize || it.why == Kind::WrongChecksum;
+    return Content{.title = is_rejected ? tr("update.rejected") : tr("update.failed"),
+                   .detail = advice(it.why),
+                   .is_failure = true,
+                   .action_id = "update-retry",
+                   .action_label = tr("update.again"),
+                   .action = &Updates::download};
   }
 };
 

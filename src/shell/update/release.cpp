@@ -9,6 +9,7 @@
 #include "foundation/base64.h"
 #include "foundation/hash.h"
 #include "foundation/json.h"
+#include "foundation/texts.h"
 #include "foundation/trim.h"
 #include "platform/http.h"
 #include "shell/identity.h"
@@ -99,6 +100,19 @@ Result<std::string, UpdateError> signed_manifest(std::string_view answer,
 }
 
 }  // namespace
+
+SharedString advice(UpdateError::Kind why) {
+  using Kind = UpdateError::Kind;
+  switch (why) {
+    case Kind::Network:
+      return tr("update.no_answer_about");
+    case Kind::WrongSize:
+    case Kind::WrongChecksum:
+      return tr("update.rejected_about");
+    default:  // the connection is not to blame
+      return tr("update.later_about");
+  }
+}
 
 std::string UpdateError::message() const {
   switch (kind) {

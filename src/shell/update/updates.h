@@ -27,7 +27,7 @@ class Updates final : public framework::Model {
   };
   struct Failed {
     Release release;
-    bool is_rejected = false;  ///< it is not the file that was signed for
+    UpdateError::Kind why{};
   };
   using State = std::variant<Idle, Checking, Available, Downloading, Ready, Failed>;
 
