@@ -32,6 +32,7 @@ void open_batch_window() {
 extern const tool::ToolType batch;
 const tool::ToolType batch{.title = "batch.title"_text,
                            .description = "batch.about"_text,
+                           .search_words = "words.batch"_text,
                            .icon = "icons/layers.svg",
                            .needs = {},
                            .needs_document = false,

@@ -70,6 +70,7 @@ extern const tool::ToolType compare;
 const tool::ToolType compare{
     .title = "compare.title"_text,
     .description = "compare.about"_text,
+    .search_words = "words.compare"_text,
     .icon = "icons/git-compare.svg",
     .needs = {},
     .group = tool::ToolGroup::Organise,

@@ -74,6 +74,7 @@ extern const tool::ToolType repair_tool;
 const tool::ToolType repair_tool{
     .title = "repair.title"_text,
     .description = "repair.about"_text,
+    .search_words = "words.repair"_text,
     .icon = "icons/wrench.svg",
     .needs = {},
     .needs_document = false,
