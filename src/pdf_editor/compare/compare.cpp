@@ -76,7 +76,7 @@ const tool::ToolType compare{
     .group = tool::ToolGroup::Organise,
     .run = [](const tool::ToolContext& context) {
       auto choice = context.window.prompt_for_paths({.title = tr("compare.choose").str(),
-                                                     .filters = {{"PDF", {"*.pdf", "*.PDF"}}},
+                                                     .filters = {{"PDF", {"*.pdf"}}},
                                                      .folder = context.document->folder()});
       app()
           .spawn(compare_in(context.document, std::move(choice), WindowHandle(context.window.id())))

@@ -81,7 +81,7 @@ const tool::ToolType repair_tool{
     .group = tool::ToolGroup::Organise,
     .run = [](const tool::ToolContext& context) {
       auto choice = context.window.prompt_for_paths(
-          {.title = tr("repair.title").str(), .filters = {{"PDF", {"*.pdf", "*.PDF"}}}});
+          {.title = tr("repair.title").str(), .filters = {{"PDF", {"*.pdf"}}}});
       app()
           .spawn(repair_chosen(std::move(choice), WindowHandle(context.window.id()),
                                context.documents))

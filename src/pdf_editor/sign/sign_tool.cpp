@@ -246,7 +246,7 @@ Task<std::optional<std::filesystem::path>> SignTool::ask_for_target() {
     answer = it.prompt_for_new_path({.title = tr("sign.apply").str(),
                                      .folder = source.parent_path(),
                                      .name = tr("sign.copy_name", {{"name", name}}).str() + ".pdf",
-                                     .filters = {{"PDF", {"*.pdf", "*.PDF"}}}});
+                                     .filters = {{"PDF", {"*.pdf"}}}});
   });
   auto target = co_await std::move(answer);
   if (target && !target->has_extension()) *target += ".pdf";
