@@ -254,7 +254,7 @@ void MarkLayer::open_editor(Editor editor, std::string_view text) {
   using ui_base::input::InputEvent;
   editor.input = make_entity<ui_base::input::InputBaseState>(
       ui_base::input::TextareaMode{.rows = editor.is_note ? size_t{5} : size_t{1},
-                                   .max_rows = editor.is_note ? size_t{5} : size_t{40}},
+                                   .max_rows = editor.is_note ? size_t{24} : size_t{40}},
       text);
   editor.before = editor.input->value();
   editor.events = framework::subscribe<InputEvent>(
