@@ -2,8 +2,10 @@
 #include <array>
 #include <cctype>
 #include <span>
+#include <variant>
 
 #include "foundation/lower_case.h"
+#include "foundation/texts.h"
 #include "framework/keymap.h"
 
 namespace framework {
@@ -23,19 +25,35 @@ constexpr ModifierName kModifiers[] = {
 };
 
 struct KeyName {
-  std::string_view key, shown;
+  std::string_view key;
+  std::variant<std::string_view, foundation::TextKey> shown;
 };
-constexpr KeyName kKeys[] = {
-    {"up", "↑"},          {"down", "↓"},
-    {"left", "←"},        {"right", "→"},
-    {"home", "Home"},     {"end", "End"},
-    {"pageup", "PgUp"},   {"pagedown", "PgDn"},
-    {"enter", "Enter"},   {"space", "Space"},
-    {"tab", "Tab"},       {"escape", "Esc"},
-    {"delete", "Del"},    {"backspace", "Backspace"},
-    {"insert", "Insert"}, {"menu", "Menu"},
-    {"back", "Back"},     {"forward", "Forward"},
+const KeyName kKeys[] = {
+    {"up", "↑"},
+    {"down", "↓"},
+    {"left", "←"},
+    {"right", "→"},
+    {"tab", "Tab"},
+    {"home", "key.home"_text},
+    {"end", "key.end"_text},
+    {"pageup", "key.page_up"_text},
+    {"pagedown", "key.page_down"_text},
+    {"enter", "key.enter"_text},
+    {"space", "key.space"_text},
+    {"escape", "key.escape"_text},
+    {"delete", "key.delete"_text},
+    {"backspace", "key.backspace"_text},
+    {"insert", "key.insert"_text},
+    {"menu", "key.menu"_text},
+    {"back", "key.back"_text},
+    {"forward", "key.forward"_text},
 };
+
+/// As it stands on the user's keyboard.
+std::string shown_name(const KeyName& key) {
+  const auto* text = std::get_if<foundation::TextKey>(&key.shown);
+  return text ? foundation::tr(*text).str() : std::string(std::get<std::string_view>(key.shown));
+}
 
 bool is_one_character(std::string_view text) {
   if (text.empty()) return false;
@@ -84,17 +102,16 @@ std::string KeyStroke::text() const {
 }
 
 std::string KeyStroke::display() const {
-  static constexpr std::pair<std::string_view, bool Modifiers::*> kShown[] = {
-      {"Ctrl+", &Modifiers::control},
-      {"Alt+", &Modifiers::alt},
-      {"Shift+", &Modifiers::shift},
-      {"Super+", &Modifiers::platform},
-  };
   std::string text;
-  for (auto& [name, field] : kShown)
-    if (modifiers.*field) text += name;
+  auto add = [&](bool is_held, std::string_view name) {
+    if (is_held) text += std::string(name) + "+";
+  };
+  add(modifiers.control, foundation::tr("key.control").view());
+  add(modifiers.alt, "Alt");
+  add(modifiers.shift, foundation::tr("key.shift").view());
+  add(modifiers.platform, "Super");
   auto named = std::ranges::find(kKeys, key.view(), &KeyName::key);
-  if (named != std::end(kKeys)) return text + std::string(named->shown);
+  if (named != std::end(kKeys)) return text + shown_name(*named);
   std::string shown = key.str();
   for (char& c : shown) c = static_cast<char>(std::toupper(static_cast<unsigned char>(c)));
   return text + shown;

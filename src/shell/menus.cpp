@@ -108,6 +108,7 @@ std::vector<Menu> build_menus(const MenuContent& content) {
       .line()
       .commands({{"menu.save"_text, "pdf::Save"}, {"menu.save_as"_text, "pdf::SaveAs"}})
       .submenu("menu.export"_text, content.exports)
+      .items(content.file_tools)
       .line()
       .commands({{"menu.send"_text, "pdf::SendByEmail"},
                  {"menu.print"_text, "pdf::Print"},
@@ -166,7 +167,10 @@ std::vector<Menu> build_menus(const MenuContent& content) {
                  {"menu.split_pages"_text, "pdf::SplitPages"}})
       .line()
       .commands({{"menu.crop_pages"_text, "pdf::CropPages"},
-                 {"menu.remove_crop"_text, "pdf::RemoveCrop"}});
+                 {"menu.remove_crop"_text, "pdf::RemoveCrop"}})
+      .line()
+      .submenu("menu.export"_text, content.exports)
+      .items(content.page_tools);
 
   Builder window;
   window

@@ -14,8 +14,9 @@ using ui_base::global_state::MenuItem;
 struct MenuContent {
   std::vector<MenuItem> recent;   ///< recent files
   std::vector<MenuItem> exports;  ///< formats
-  std::vector<MenuItem> tabs;     ///< open documents
-  SharedString undo, redo;        ///< names of the changes; empty when there is none
+  std::vector<MenuItem> file_tools, page_tools;
+  std::vector<MenuItem> tabs;  ///< open documents
+  SharedString undo, redo;     ///< names of the changes; empty when there is none
   bool operator==(const MenuContent&) const = default;
 };
 

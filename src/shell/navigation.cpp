@@ -2,6 +2,7 @@
 
 #include "framework/elements.h"
 #include "framework/window.h"
+#include "ui/fit_label.h"
 #include "ui/palette.h"
 #include "ui/tip.h"
 #include "ui_component/control.h"
@@ -36,7 +37,7 @@ Element NavigationEntry::render(Window&) const {
   entry.child(svg(icon).size(16).no_shrink().text_color(selected ? colors.primary_text
                                                                  : colors.text_secondary));
   if (icon_only) return entry.padding_x(8).tooltip(ui::Tip{label});
-  entry.child(div().flex().min_width(0).truncate().child(label));
+  entry.child(ui::fit::FitLabel{.id = "name", .text = label, .style = style().flex()});
   if (!count) return entry;
   return entry.child(row()
                          .center()

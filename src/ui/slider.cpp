@@ -179,7 +179,7 @@ struct Parts {
 
   Element track() const {
     float at = fraction(it.value), usual = fraction(it.default_value);
-    bool has_marker = it.min < it.default_value && it.default_value < it.max;
+    bool has_marker = it.marks_default && it.min < it.default_value && it.default_value < it.max;
     auto on_rail = [](Fill fill) {
       return div().absolute().top((kTrack - kRail) / 2).height(kRail).radius(4).background(fill);
     };

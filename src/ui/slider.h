@@ -24,6 +24,8 @@ struct Slider {
   double default_value = 0;
   double step = 1;  ///< 0: any value
   unsigned decimals = 0;
+  /// A mark stands at the default value, and the rail is filled from there; else from its start.
+  bool marks_default = true;
   TrackStyle track_style = TrackStyle::Plain;
   ui_component::Handler<double, framework::Window&> on_change = {};
 

@@ -4,6 +4,7 @@
 
 #include "foundation/texts.h"
 #include "framework/elements.h"
+#include "framework/tooltip.h"
 #include "ui/palette.h"
 #include "ui_component/theme/theme.h"
 
@@ -70,22 +71,23 @@ Element Tip::render(Window& window) const {
   width = std::max({width, width_of(detail, 12, 400, window), width_of(other, 12, 400, window)});
   width = std::min(std::ceil(width) + 1 + 2 * kPadding, kWidest);
 
-  auto card = div()
-                  .width(width)
-                  .padding(9, kPadding)
-                  .radius(8)
-                  .background(colors.field_background)
-                  .shadow(ui_component::theme::Theme::global().popover_shadow())
-                  .text_color(colors.text);
+  auto inside = div().width(width).no_shrink().padding(9, kPadding).text_color(colors.text);
   auto head =
       row().gap(8).child(div().flex().min_width(0).text(13, 18).font_weight(600).child(title));
   if (!keys.empty()) head.child(Kbd{keys});
-  card.child(head);
+  inside.child(head);
   if (!detail.empty())
-    card.child(div().margin_top(3).text(12, 16).text_color(colors.text_secondary).child(detail));
+    inside.child(div().margin_top(3).text(12, 16).text_color(colors.text_secondary).child(detail));
   if (!other.empty())
-    card.child(div().margin_top(4).text(12, 16).text_color(colors.text_muted).child(other));
-  return card;
+    inside.child(div().margin_top(4).text(12, 16).text_color(colors.text_muted).child(other));
+
+  auto card = div()
+                  .radius(8)
+                  .background(colors.field_background)
+                  .shadow(ui_component::theme::Theme::global().popover_shadow());
+  if (const auto& on_way = window.value<TooltipSize>().on_way)
+    card.size(on_way->width, on_way->height).clip();
+  return card.child(inside);
 }
 
 }  // namespace ui

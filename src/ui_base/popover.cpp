@@ -35,6 +35,15 @@ void PopoverState::change(bool open, Window& window) {
   if (auto tell = on_open_change_) tell(open, window);
 }
 
+void PopoverState::keep_focus(Window& window) {
+  const FocusHandle focused = window.focused();
+  if (!open_ || !focused) return;
+  if (window.contains_focus(focus_))
+    inside_ = focused;
+  else if (focused == inside_.upgrade())
+    window.focus(focus_);
+}
+
 Element Popover::render(Window& window) {
   auto state = window.keyed_entity<PopoverState>(id, default_open);
   state.update([&](PopoverState& it) { it.on_open_change_ = on_open_change; });
@@ -70,6 +79,9 @@ Element Popover::render(Window& window) {
                            })
                  .child(trigger({.is_open = is_open, .on_click = by_click, .set_open = set}));
   if (!is_open) return box;
+  window.defer([state](Window& it) {
+    state.update([&](PopoverState& popover) { popover.keep_focus(it); });
+  });
 
   auto panel = div()
                    .id("content")

@@ -34,6 +34,9 @@ class PopoverState : public framework::Model {
 
  private:
   friend struct Popover;
+  /// Takes the focus when what had it in the content is no longer there: keys such as Escape would
+  /// be for the window behind.
+  void keep_focus(framework::Window& window);
   /// By the user: the owner hears of it.
   void change(bool open, framework::Window& window);
   static void close_from_outside(const framework::Entity<PopoverState>& state,
@@ -41,7 +44,7 @@ class PopoverState : public framework::Model {
 
   bool open_;
   framework::FocusHandle focus_ = framework::FocusHandle::create();
-  framework::WeakFocusHandle restore_focus_;
+  framework::WeakFocusHandle restore_focus_, inside_;
   global_state::OverlayToken layer_;
   framework::Subscription dismissal_;
   std::function<void(bool, framework::Window&)> on_open_change_;

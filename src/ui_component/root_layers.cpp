@@ -126,8 +126,11 @@ struct WindowStateLayers {
     std::vector<uint64_t> gone;
     auto layers = state->layers_;
     if (!layers.empty())
-      window.defer([state = state](Window& it) {
-        state.update([&](WindowState& now) { now.keep_focus_on_top(it); });
+      window.defer([state = state](Window& window) {
+        // After the popovers inside, which keep the focus among themselves.
+        window.defer([state](Window& it) {
+          state.update([&](WindowState& now) { now.keep_focus_on_top(it); });
+        });
       });
     uint64_t top = state->top_layer() ? state->top_layer()->id : 0;
     size_t open = 0;

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "foundation/texts.h"
 #include "framework/testing.h"
 
 namespace framework {
@@ -36,6 +37,10 @@ TEST(KeyStroke, ReadsAndWritesText) {
   }
   for (auto text : {"", "ctrl-", "strg-s", "ctrl-entr"})
     EXPECT_FALSE(KeyStroke::parse(text)) << text;
+
+  foundation::set_language(foundation::Language::German);
+  EXPECT_EQ(KeyStroke::parse("ctrl-shift-delete")->display(), "Strg+Umschalt+Entf");
+  foundation::set_language(foundation::Language::English);
 }
 
 TEST(ContextPredicate, HoldsAtADepth) {

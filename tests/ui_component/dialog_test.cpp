@@ -30,9 +30,9 @@ class DialogTest : public testing::Test {
   }
   /// With a popover in it.
   void open(std::string name) {
-    window().update([name](Window& it) {
+    window().update([this, name](Window& it) {
       open_dialog(
-          [name](Dialog& dialog, Window&) {
+          [this, name](Dialog& dialog, Window&) {
             dialog.title = name;
             dialog.content = row().child(
                 Popover{.id = name + "-popover",
@@ -46,7 +46,10 @@ class DialogTest : public testing::Test {
                                   .label(name + " trigger")
                                   .on_click(trigger.on_click);
                             },
-                        .content = [name](auto&, Window&) { return button(name + "-inside"); }});
+                        .content =
+                            [this, name](auto&, Window&) {
+                              return div().child(has_inside ? button(name + "-inside") : Element());
+                            }});
           },
           it);
     });
@@ -58,6 +61,7 @@ class DialogTest : public testing::Test {
   }
   TestWindow window() { return desktop.window(); }
   TestApp desktop;
+  bool has_inside = true;
 };
 
 TEST_F(DialogTest, PopoverInADialogOverADialogClosesFromTheTop) {
@@ -74,6 +78,17 @@ TEST_F(DialogTest, PopoverInADialogOverADialogClosesFromTheTop) {
   EXPECT_TRUE(window().has("One-trigger") && !window().has("Two-trigger"));
   window().press("escape");
   EXPECT_EQ(focused(), "page");
+}
+
+TEST_F(DialogTest, EscapeClosesAPopoverWhoseFocusedControlIsGone) {
+  open("One");
+  window().press("tab enter tab");
+  ASSERT_EQ(focused(), "One-inside");
+  has_inside = false;
+  window().update([](Window& it) { it.refresh(); });
+  desktop.settle();
+  window().press("escape");
+  EXPECT_EQ(focused(), "One trigger");
 }
 
 TEST_F(DialogTest, PressOutsideClosesOnlyTheTopmost) {
@@ -125,6 +140,24 @@ TEST_F(DialogTest, QuestionsAreAnsweredByKeysAndButtons) {
     if (desktop.window_count() == 0) break;
     EXPECT_FALSE(window().find(Role::Alert, "Save?"));
     EXPECT_NE(focused(), "");
+  }
+}
+
+TEST_F(DialogTest, ButtonsOfAQuestionStandInARowOrOneAboveAnother) {
+  for (const std::string about : {"", " all the documents that have changed"}) {
+    window().update([&](Window& it) {
+      ask({.message = "Save?",
+           .buttons = {{{}, "Save" + about}, {{}, "Don’t save" + about}, {{}, "Cancel"}}},
+          it)
+          .detach();
+    });
+    desktop.settle();
+    const Bounds first = window().bounds("answer-0"), last = window().bounds("answer-2");
+    if (about.empty())
+      EXPECT_EQ(first.top(), last.top());
+    else
+      EXPECT_EQ(first.left(), last.left());
+    window().press("escape");
   }
 }
 

@@ -75,7 +75,9 @@ void set_filters(QFileDialog& dialog, const std::vector<OpenDialogOptions::Filte
   QStringList names;
   for (const auto& filter : filters) {
     QStringList patterns;
-    for (const auto& pattern : filter.patterns) patterns += text(pattern);
+    // Some desktops tell "scan.JPG" from "scan.jpg".
+    for (const auto& pattern : filter.patterns)
+      patterns << text(pattern) << text(pattern).toUpper();
     names += text(filter.name) + " (" + patterns.join(' ') + ")";
   }
   if (!names.isEmpty()) dialog.setNameFilters(names);

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "framework/tooltip.h"
 #include "framework/window/window_impl.h"
 
 // Tooltips: one at a time, beside the element that it explains. It comes after the pointer has been
@@ -53,6 +54,7 @@ void WindowImpl::update_tooltip() {
 
 void WindowImpl::show_tooltip(uint64_t owner) {
   tooltip_.before = tooltip_.shown ? std::optional(tooltip_.anchor) : std::nullopt;
+  tooltip_.size_before = tooltip_.size;
   tooltip_.shown = owner;
   tooltip_.pointer = pointer_;
   tooltip_.since = app_.now();
@@ -95,8 +97,21 @@ void WindowImpl::add_tooltip() {
   auto before = std::exchange(context_.view, node.view);
   // A copy: building it may ask for more tooltips.
   auto build = request->build ? request->build : node.on->tooltip;
+  if (slides && progress < 1) {
+    // It grows or shrinks on its way.
+    const Size from = tooltip_.size_before;
+    const Size to = build(*this).layout_as_root(
+        {AvailableSpace::max_content(), AvailableSpace::max_content()}, *this);
+    const float way = ease_in_out_cubic(progress);
+    if (from != to)
+      value<TooltipSize>().on_way = {from.width + (to.width - from.width) * way,
+                                     from.height + (to.height - from.height) * way};
+    tooltip_.size = to;
+  }
   auto content = div().opacity(slides ? 1 : ease_out_cubic(progress)).child(build(*this));
+  const bool is_on_way = std::exchange(value<TooltipSize>().on_way, std::nullopt).has_value();
   add_overlay(content, [&](Size size) {
+    if (!is_on_way) tooltip_.size = size;
     Point at{anchor.center().x - size.width / 2, anchor.top() - kGap - size.height};
     if (at.y < kMargin) at.y = anchor.bottom() + kGap;
     at.x = std::max(std::min(at.x, next_.size.width - kMargin - size.width), kMargin);

@@ -436,6 +436,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
     uint64_t shown = 0;  ///< whose tooltip is there; it stays a moment after the pointer has left
     Bounds anchor;       ///< what it stands beside
     std::optional<Bounds> before;  ///< that of the tooltip whose place it took
+    Size size, size_before;        ///< at rest, of both
     Point pointer;                 ///< when it came
     Instant since;
     uint64_t turn = 0;  ///< a timer of an older turn does nothing

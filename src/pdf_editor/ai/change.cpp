@@ -96,6 +96,7 @@ Task<ToolReply> change(RunPtr run, DocumentPtr document, ChangeRequest request,
   if (check) CO_TRY(co_await check());
   request.document = document->name();
   const SharedString why = asked_by(*run, request.summary);
+  edit.set_by_assistant();
   CO_TRY(co_await approve(run, std::move(request)));
   if (!co_await document::allow(document, edit.traits().needs, run->window, why))
     co_return Err(ToolError{ToolFailure::Restricted,

@@ -33,6 +33,7 @@ extern const tool::ToolType batch;
 const tool::ToolType batch{
     .title = "batch.title"_text,
     .description = "batch.about"_text,
+    .search_words = "words.batch"_text,
     .icon = "icons/layers.svg",
     .needs = {},
     .needs_document = false,

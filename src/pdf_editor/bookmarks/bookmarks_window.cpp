@@ -15,6 +15,7 @@
 #include "pdf_engine/content/pages.h"
 #include "shell/actions.h"
 #include "ui/choice_keys.h"
+#include "ui/fit_label.h"
 #include "ui/icon_button.h"
 #include "ui/palette.h"
 #include "ui/title_bar.h"
@@ -321,7 +322,7 @@ Element BookmarksWindow::row(const Row& row, const Window& window) {
                                    .name = tr("bookmarks.rename"),
                                    .size = ui_component::input::Size::XSmall}));
   else
-    line.child(div().flex().min_width(0).truncate().child(title));
+    line.child(ui::fit::FitLabel{.id = "title", .text = title, .style = style().flex()});
   if (page)
     line.child(div()
                    .no_shrink()

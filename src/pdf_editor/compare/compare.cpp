@@ -70,12 +70,13 @@ extern const tool::ToolType compare;
 const tool::ToolType compare{
     .title = "compare.title"_text,
     .description = "compare.about"_text,
+    .search_words = "words.compare"_text,
     .icon = "icons/git-compare.svg",
     .needs = {},
     .group = tool::ToolGroup::Organise,
     .run = [](const tool::ToolContext& context) {
       auto choice = context.window.prompt_for_paths({.title = tr("compare.choose").str(),
-                                                     .filters = {{"PDF", {"*.pdf", "*.PDF"}}},
+                                                     .filters = {{"PDF", {"*.pdf"}}},
                                                      .folder = context.document->folder()});
       app()
           .spawn(compare_in(context.document, std::move(choice), WindowHandle(context.window.id())))

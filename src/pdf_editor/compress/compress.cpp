@@ -75,6 +75,7 @@ Task<void> save_smaller(DocumentPtr document, WindowHandle window) {
 const tool::ToolType compress{
     .title = "tool.compress"_text,
     .description = "tool.compress_about"_text,
+    .search_words = "words.compress"_text,
     .icon = "icons/shrink.svg",
     .needs = std::nullopt,
     .group = tool::ToolGroup::Organise,

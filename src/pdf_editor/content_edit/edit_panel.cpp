@@ -18,6 +18,7 @@ using viewer::PagePlace;
 const tool::ToolType edit_content{
     .title = "edit.title"_text,
     .description = "edit.about"_text,
+    .search_words = "words.edit"_text,
     .icon = "icons/text-cursor-input.svg",
     .group = tool::ToolGroup::Edit,
     .open = [](const tool::ToolContext& context) -> Entity<tool::Tool> {

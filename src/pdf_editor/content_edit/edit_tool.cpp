@@ -6,6 +6,7 @@
 #include "framework/app.h"
 #include "pdf_editor/actions/actions.h"
 #include "pdf_editor/document/change.h"
+#include "pdf_editor/document/file_kinds.h"
 #include "pdf_editor/viewer/page_images.h"
 #include "pdf_engine/content/marks/edits.h"
 #include "pdf_engine/content/marks/read_image.h"
@@ -537,8 +538,9 @@ Task<void> EditTool::replace_picture() {
   ChosenPicture picture = *picture_;
   Task<std::optional<std::vector<std::filesystem::path>>> answer;
   window().update([&](Window& it) {
-    answer = it.prompt_for_paths(
-        {.title = tr("edit.choose_picture").str(), .folder = document()->folder()});
+    answer = it.prompt_for_paths({.title = tr("edit.choose_picture").str(),
+                                  .filters = {document::picture_files()},
+                                  .folder = document()->folder()});
   });
   auto files = co_await std::move(answer);
   if (!files || files->empty()) co_return;

@@ -22,6 +22,7 @@ extern const tool::ToolType convert_to_pdf;
 const tool::ToolType convert_to_pdf{
     .title = "tool.convert"_text,
     .description = "tool.convert_about"_text,
+    .search_words = "words.convert"_text,
     .icon = "icons/file-input.svg",
     .needs = {},
     .needs_document = false,

@@ -19,6 +19,7 @@ using document::Document;
 namespace {
 
 constexpr Size room = {460, 440};
+constexpr float around = 300;  ///< the height of the window's and the sheet's other parts
 constexpr float reach = 8;
 
 const engine::PageEntry& first_page(const Document& document, const engine::PageIds& pages) {
@@ -151,6 +152,9 @@ Element CropSheet::preview(Window& window) {
 
 Element CropSheet::render(Window& window) {
   const auto& colors = ui::palette();
+  // In a low window the whole page stays in view.
+  const float height = std::clamp(window.viewport_size().height - around, 140.f, room.height);
+  scale_ = std::min(room.width / page_.width, height / page_.height);
   const auto millimetres = [&](float units) {
     return fmt::format("{:.0f}", units * unit_ * 25.4f / 72);
   };
@@ -175,7 +179,7 @@ Element CropSheet::render(Window& window) {
   return column()
       .gap(12)
       .child(framework::row()
-                 .height(room.height)
+                 .height(height)
                  .center()
                  .radius(8)
                  .background(colors.surface_deep)

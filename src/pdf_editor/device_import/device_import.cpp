@@ -1,6 +1,8 @@
 #include "foundation/log.h"
 #include "framework/app.h"
 #include "pdf_editor/device_import/import_sheet.h"
+#include "pdf_editor/merge/merge.h"
+#include "pdf_editor/organizer/insert_files.h"
 #include "pdf_editor/tool/tool_type.h"
 #include "platform/folders.h"
 #include "platform/temporary_folders.h"
@@ -50,6 +52,40 @@ Result<std::vector<fs::path>, DeviceError> copy_ticked(
   return files;
 }
 
+/// Scanned pages are one thing: they come into the document in view, behind the page in view, or
+/// become a document of their own. So they do when that document can't take them: the paper may be
+/// gone already.
+Task<void> take_pages(std::vector<fs::path> pages, WindowHandle window,
+                      WeakEntity<tool::OpenDocuments> documents) {
+  const auto open = documents.upgrade();
+  if (!open) co_return;
+  const auto done = [&] {
+    Notice::show({.text = tr("import.done"), .tone = Notice::Tone::Done, .window = window});
+  };
+  if (const auto viewer = open->active_viewer()) {
+    engine::InsertPosition to;
+    const engine::PageTable shown = viewer->document()->pages();
+    if (const size_t page = viewer->current_page(); page < shown->size())
+      to = {engine::InsertPosition::Place::After, (*shown)[page].key.id};
+    if (co_await organizer::insert_and_show(viewer, to, pages, window)) co_return done();
+  }
+  std::vector<joining::FileToJoin> files;
+  for (const fs::path& page : pages) files.push_back({page});
+  const merge::Names names{tr("import.title"), SharedString(pages.front().stem().string())};
+  const auto document = co_await merge::merged(std::move(files), window, names);
+  if (!document) {
+    log_warn("pdf_editor::device_import", "importing a scan failed: {}",
+             document.error().message());
+    co_return Notice::show(
+        {.text = tr("import.lost"), .tone = Notice::Tone::Failure, .window = window});
+  }
+  document->update([](document::Document& it) { it.suggest_folder(platform::documents_folder()); });
+  window.update([&](Window& it) {
+    open.update([&](tool::OpenDocuments& all) { all.add_document(*document, it); });
+  });
+  done();
+}
+
 Task<void> import_into(WindowHandle window, WeakEntity<tool::OpenDocuments> documents) {
   std::optional<ui::RunningWork> looking(
       std::in_place, ui::RunningWork::Options{.title = tr("import.looking"), .window = window});
@@ -64,7 +100,7 @@ Task<void> import_into(WindowHandle window, WeakEntity<tool::OpenDocuments> docu
     co_return tell_failure({DeviceError::Kind::Failed, folder.error().message()}, window);
 
   auto sheet = ui::open_sheet<ImportSheet>(window, std::move(*devices), *folder);
-  std::vector<fs::path> files;
+  std::vector<fs::path> pages, pictures;
   while (true) {
     if (!co_await sheet.answered()) {
       co_await app().background([folder = *folder] {
@@ -73,20 +109,21 @@ Task<void> import_into(WindowHandle window, WeakEntity<tool::OpenDocuments> docu
       });
       co_return;
     }
-    files = sheet->pages();
+    pages = sheet->pages();
     auto copied =
         co_await lanes.run(Lane::Blocking, sheet.job(),
                            [ticked = sheet->ticked(), folder = *folder](const JobControl& job) {
                              return copy_ticked(ticked, folder, job);
                            });
     if (copied) {
-      files.insert(files.end(), copied->begin(), copied->end());
+      pictures = std::move(*copied);
       break;
     }
     sheet.refuse(tr("import.failed"));
   }
   sheet.close();
-  for (const fs::path& file : files) {
+  if (!pages.empty()) co_await take_pages(std::move(pages), window, documents);
+  for (const fs::path& file : pictures) {
     const auto open = documents.upgrade();
     if (!open) co_return;
     auto opened =

@@ -186,6 +186,7 @@ const tool::ToolType formats[] = {
 
 const tool::ToolType export_pages{.title = "tool.export"_text,
                                   .description = "tool.export_about"_text,
+                                  .search_words = "words.export"_text,
                                   .icon = "icons/file-output.svg",
                                   .needs = engine::Right::Copy,
                                   .group = tool::ToolGroup::Convert,

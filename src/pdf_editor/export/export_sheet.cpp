@@ -143,7 +143,10 @@ Element ExportSheet::page_choice() {
 
 Element ExportSheet::summary() const {
   const auto chosen = chosen_pages();
-  if (!chosen) return ui::ErrorLine{tr("export.range_wrong", {{"count", pages_->size()}})};
+  if (!chosen)
+    return ui::ErrorLine{pages_->size() == 1
+                             ? tr("split.one_page")
+                             : tr("export.range_wrong", {{"count", pages_->size()}})};
   SharedString text = tr_count("pages.count", chosen->size());
   if (is_picture(format_)) {
     const auto size = engine::picture_size((*pages_)[chosen->front()], dpi());

@@ -4,6 +4,9 @@
 #include <cmath>
 
 #include "pdf_editor/document/change.h"
+#include "pdf_editor/forms/form_layer.h"
+#include "pdf_editor/tool/tool_host.h"
+#include "ui/notice.h"
 #include "ui_component/menu/popup_menu.h"
 
 namespace pdf_editor::forms::design {
@@ -23,6 +26,13 @@ Point corner_of(const Rect& box, Corner corner) {
   const bool is_right = corner == Corner::TopRight || corner == Corner::BottomRight;
   const bool is_low = corner == Corner::BottomLeft || corner == Corner::BottomRight;
   return {box.x + (is_right ? box.width : 0), box.y + (is_low ? box.height : 0)};
+}
+
+/// Programs for such forms never show fields that are added here.
+bool can_design(const engine::SharedForm& form, WindowHandle window) {
+  if (!form || form->xfa != engine::XfaPresence::Only) return true;
+  ui::Notice::show({.text = tr("forms.xfa"), .tone = ui::Notice::Tone::Hint, .window = window});
+  return false;
 }
 
 }  // namespace
@@ -54,6 +64,7 @@ Task<void> DesignTool::load() {
   auto found = co_await std::move(links);
   if (!form || !found) co_return;
   form_ = std::move(*form);
+  if (!can_design(form_, window_)) co_return emit(tool::ToolDone{});
   links_ = std::move(*found);
   moved_.clear();
   if (awaited_)
@@ -257,7 +268,7 @@ void DesignTool::draw(const Stroke& stroke) {
 void DesignTool::move(const Item& item, Rect box) {
   if (box == item.box) return;
   moved_[item.id] = box;  // until the engine says so, too
-  edit(MoveField{item.id, box});
+  edit(MoveField{item.id, box, item.link != nullptr});
   notify();
 }
 
@@ -312,10 +323,11 @@ void DesignTool::duplicate() {
 
 void DesignTool::remove() {
   if (!selected_) return;
-  const pdf::Reference id = *selected_;
+  const auto item = selected_item();
+  const RemoveField removal{*selected_, item && item->link};
   inputs_.update([](FieldInputs& it) { it.clear(); });
   select(std::nullopt);
-  edit(RemoveField{id});
+  edit(removal);
 }
 
 // --- The pointer ---------------------------------------------------------------------------------
@@ -445,8 +457,15 @@ namespace pdf_editor::forms {
 const tool::ToolType design_forms{
     .title = "tool.forms"_text,
     .description = "tool.forms_about"_text,
+    .search_words = "words.design_forms"_text,
     .icon = "icons/rectangle-ellipsis.svg",
     .group = tool::ToolGroup::Edit,
+    .can_start =
+        [](const tool::ToolContext& context) {
+          const auto layer = context.host->layer<FormLayer>();
+          return !layer ||
+                 design::can_design(layer->form(), framework::WindowHandle(context.window.id()));
+        },
     .open = [](const tool::ToolContext& context) -> framework::Entity<tool::Tool> {
       return framework::make_entity<design::DesignTool>(context);
     }};

@@ -3,6 +3,7 @@
 
 #include "foundation/trim.h"
 #include "pdf_editor/document/change.h"
+#include "pdf_editor/document/file_kinds.h"
 #include "pdf_editor/marks/mark_layer.h"
 #include "pdf_editor/marks/signature/signature_sheet.h"
 #include "pdf_engine/content/marks/read_image.h"
@@ -49,6 +50,9 @@ Task<void> MarkLayer::switch_tool(MarkTool tool, ToolOption option) {
     if (makes_marks) it.select_mark(std::nullopt);
   });
   window().update([&](Window& it) { it.focus(viewer_->focus()); });
+  // Both come from a dialog, and nothing on the page says what to do with them.
+  if ((tool == MarkTool::Signature || tool == MarkTool::Picture) && !shows_hint_)
+    ui::Notice::show({.text = tr(*look_of(tool).hint), .window = window()});
   notify();
 }
 
@@ -81,7 +85,9 @@ Task<void> MarkLayer::choose_picture() {
   if (!co_await document::allow(document(), engine::Right::Comment, window())) co_return;
   Task<std::optional<std::vector<std::filesystem::path>>> answer;
   window().update([&](Window& it) {
-    answer = it.prompt_for_paths({.title = tr("mark.insert_picture").str()});
+    answer = it.prompt_for_paths({.title = tr("mark.insert_picture").str(),
+                                  .filters = {document::picture_files()},
+                                  .folder = document()->folder()});
   });
   const auto files = co_await std::move(answer);
   if (!files || files->empty()) co_return;

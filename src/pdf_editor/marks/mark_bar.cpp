@@ -62,10 +62,12 @@ Element MarkLayer::tool_group(SharedString id, foundation::TextKey name,
   const bool is_in = std::ranges::find(tools, tool_) != tools.end();
   const MarkTool shown = is_in ? tool_ : tools.front();
   auto fill = [this, tools](PopupMenu& menu, Window&) {
+    menu.check_at_end();
     for (MarkTool tool : tools)
       menu.item({.label = tr(look_of(tool).name),
                  .icon = look_of(tool).icon,
-                 .on_choose = listener([this, tool](Window& window) { start(tool, window); })});
+                 .on_choose = listener([this, tool](Window& window) { start(tool, window); }),
+                 .checked = tool == tool_});
   };
   return DropdownMenu{.id = id,
                       .trigger =
@@ -79,62 +81,51 @@ Element MarkLayer::tool_group(SharedString id, foundation::TextKey name,
                       .menu = fill};
 }
 
-namespace {
+void MarkLayer::fill_choices(MarkTool tool, PopupMenu& menu) {
+  auto add = [&](SharedString label, auto run, SharedString icon = {}) {
+    menu.item({.label = std::move(label), .icon = std::move(icon), .on_choose = listener(run)});
+  };
+  if (tool == MarkTool::Check) {
+    constexpr const char* icons[] = {"icons/check.svg", "icons/x.svg", "icons/dot-fill.svg"};
+    for (const auto& [style, name] : check_styles)
+      add(
+          tr(name), [this, style = style] { start_check(style); },
+          std::string_view(icons[static_cast<size_t>(style)]));
+  } else if (tool == MarkTool::Stamp) {
+    for (foundation::TextKey text :
+         {"mark.paid"_text, "mark.approved"_text, "mark.done"_text, "mark.draft"_text,
+          "mark.copy_stamp"_text, "mark.confidential"_text})
+      add(tr(text), [this, text] { choose(MarkTool::Stamp, {.stamp_text = tr(text).str()}); });
+    menu.separator();
+    add(tr("mark.custom_text"), [this] { spawn(write_stamp()).detach(); });
+  } else if (tool == MarkTool::Signature) {
+    add(tr("mark.insert_signature"), [this] { use_signature(); });
+    add(tr("mark.new_signature"), [this] { spawn(write_signature()).detach(); });
+    menu.separator();
+    add(tr("mark.delete_signature"), [this] {
+      signature::delete_saved_signature();
+      notify();
+    });
+  }
+}
 
 /// A tool whose button opens a menu with what it can do.
-Element menu_button(MarkTool tool, bool is_chosen, ui_component::menu::FillMenu fill) {
+Element MarkLayer::menu_button(MarkTool tool) {
   return DropdownMenu{.id = {"mark-menu", static_cast<uint64_t>(tool)},
                       .trigger =
-                          [tool, is_chosen](const DropdownMenu::Trigger& it) {
+                          [tool, is_chosen = tool_ == tool](const DropdownMenu::Trigger& it) {
                             return IconButton{.id = {"mark-tool", static_cast<uint64_t>(tool)},
                                               .icon = look_of(tool).icon,
                                               .tip = ui::Tip{tr(look_of(tool).name)},
                                               .selected = is_chosen || it.is_open,
                                               .on_click = it.on_click};
                           },
-                      .menu = std::move(fill)};
-}
-
-}  // namespace
-
-Element MarkLayer::check_button() {
-  return menu_button(MarkTool::Check, tool_ == MarkTool::Check, [this](PopupMenu& menu, Window&) {
-    constexpr const char* icons[] = {"icons/check.svg", "icons/x.svg", "icons/dot-fill.svg"};
-    for (const auto& [style, name] : check_styles)
-      menu.item({.label = tr(name),
-                 .icon = std::string_view(icons[static_cast<size_t>(style)]),
-                 .on_choose = listener(
-                     [this, style = style] { choose(MarkTool::Check, {.check = style}); })});
-  });
-}
-
-Element MarkLayer::stamp_button() {
-  return menu_button(MarkTool::Stamp, tool_ == MarkTool::Stamp, [this](PopupMenu& menu, Window&) {
-    for (foundation::TextKey text :
-         {"mark.paid"_text, "mark.approved"_text, "mark.done"_text, "mark.draft"_text,
-          "mark.copy_stamp"_text, "mark.confidential"_text})
-      menu.item({.label = tr(text), .on_choose = listener([this, text] {
-                                      choose(MarkTool::Stamp, {.stamp_text = tr(text).str()});
-                                    })});
-    menu.separator().item({.label = tr("mark.custom_text"),
-                           .on_choose = listener([this] { spawn(write_stamp()).detach(); })});
-  });
+                      .menu = [this, tool](PopupMenu& menu, Window&) { fill_choices(tool, menu); }};
 }
 
 Element MarkLayer::signature_button() {
-  if (!signature::load_saved_signature()) return tool_button(MarkTool::Signature);
-  return menu_button(
-      MarkTool::Signature, tool_ == MarkTool::Signature, [this](PopupMenu& menu, Window&) {
-        menu.item({.label = tr("mark.insert_signature"),
-                   .on_choose = listener([this] { use_signature(); })})
-            .item({.label = tr("mark.new_signature"),
-                   .on_choose = listener([this] { spawn(write_signature()).detach(); })})
-            .separator()
-            .item({.label = tr("mark.delete_signature"), .on_choose = listener([this] {
-                                                           signature::delete_saved_signature();
-                                                           notify();
-                                                         })});
-      });
+  return signature::load_saved_signature() ? menu_button(MarkTool::Signature)
+                                           : tool_button(MarkTool::Signature);
 }
 
 // --- Colours and widths --------------------------------------------------------------------------
@@ -211,7 +202,7 @@ void MarkLayer::add_tools(Container& bar, bool has_markup, bool has_shapes) {
   bar.child(divider())
       .child(tool_button(Text))
       .child(tool_button(Note))
-      .child(check_button())
+      .child(menu_button(Check))
       .child(divider())
       .child(signature_button())
       .child(tool_button(Picture))
@@ -246,6 +237,7 @@ Element MarkLayer::bar(float width, Window&) {
   const bool has_widths = width >= tools + folded_colors + 99;
   const bool has_shapes = width >= folded, has_markup = width >= folded - 3 * button;
   const bool has_tools = width >= folded - 5 * button;
+  shows_hint_ = has_hint;
 
   auto bar = row()
                  .id("mark-bar")
@@ -265,9 +257,9 @@ Element MarkLayer::bar(float width, Window&) {
     bar.child(tool_group("mark-tools", "tools.comments"_text,
                          {Highlight, Underline, StrikeOut, Text, Note, Picture, Draw, Rectangle,
                           Ellipse, Line, Arrow}))
-        .child(check_button())
+        .child(menu_button(Check))
         .child(signature_button());
-  bar.child(stamp_button()).child(divider());
+  bar.child(menu_button(Stamp)).child(divider());
 
   if (has_colors)
     bar.child(ColorRow{.name = "mark",
@@ -276,13 +268,15 @@ Element MarkLayer::bar(float width, Window&) {
                        .on_choose = listener([this, slot, also_selected](Rgb it) {
                          if (slot) set_color(*slot, it, also_selected);
                        })});
-  else if (slot)
-    bar.child(color_button(*slot, current, also_selected))
-        .child(ui::color::CustomColor{.id = "mark-custom-color",
-                                      .first = current,
-                                      .on_change = listener([this, slot, also_selected](Rgb it) {
-                                        set_color(*slot, it, also_selected);
-                                      })});
+  else {
+    if (slot) bar.child(color_button(*slot, current, also_selected));
+    bar.child(ui::color::CustomColor{.id = "mark-custom-color",
+                                     .first = current,
+                                     .enabled = slot.has_value(),
+                                     .on_change = listener([this, slot, also_selected](Rgb it) {
+                                       if (slot) set_color(*slot, it, also_selected);
+                                     })});
+  }
   if (widths_shown) bar.child(divider()).child(width_buttons(!has_widths));
 
   SharedString hint;

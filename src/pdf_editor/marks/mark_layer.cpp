@@ -5,6 +5,7 @@
 
 #include "framework/global.h"
 #include "pdf_editor/document/change.h"
+#include "pdf_editor/document/messages.h"
 #include "pdf_editor/marks/shape_preview.h"
 #include "pdf_editor/viewer/page_images.h"
 #include "pdf_engine/content/marks/list.h"
@@ -210,7 +211,7 @@ bool has_copied_mark() {
 }
 
 void MarkLayer::copy(const MarkEntry& mark) const {
-  std::string text = mark.text.empty() ? mark_name(mark.kind).str() : mark.text;
+  std::string text = mark.text.empty() ? document::mark_name(mark.kind).str() : mark.text;
   app()
       .spawn(copy_to_clipboard(
           content::marks::copy_mark(document()->engine(), document()->engine_id(), mark.id),
@@ -254,7 +255,7 @@ void MarkLayer::open_editor(Editor editor, std::string_view text) {
   using ui_base::input::InputEvent;
   editor.input = make_entity<ui_base::input::InputBaseState>(
       ui_base::input::TextareaMode{.rows = editor.is_note ? size_t{5} : size_t{1},
-                                   .max_rows = editor.is_note ? size_t{5} : size_t{40}},
+                                   .max_rows = editor.is_note ? size_t{24} : size_t{40}},
       text);
   editor.before = editor.input->value();
   editor.events = framework::subscribe<InputEvent>(

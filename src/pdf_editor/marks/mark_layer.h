@@ -28,6 +28,8 @@ class MarkLayer : public viewer::PageLayer, public viewer::Writer {
   void start_check(content::marks::Check::Style style) {
     choose(MarkTool::Check, {.check = style});
   }
+  /// The ticks, stamps or signatures that the tool can put on pages.
+  void fill_choices(MarkTool tool, ui_component::menu::PopupMenu& menu);
 
   // On the pages
   framework::Element over_page(const viewer::PagePlace& place, framework::Window& window) override;
@@ -86,6 +88,7 @@ class MarkLayer : public viewer::PageLayer, public viewer::Writer {
     std::string before = {};
     framework::Entity<ui_base::input::InputBaseState> input = {};
     framework::Subscription events = {};
+    float card_height = 200;  ///< of a note, as it was drawn last
   };
 
   struct PageMarks {
@@ -172,8 +175,7 @@ class MarkLayer : public viewer::PageLayer, public viewer::Writer {
   framework::Element tool_button(MarkTool tool);
   framework::Element tool_group(SharedString id, foundation::TextKey name,
                                 std::vector<MarkTool> tools);
-  framework::Element check_button();
-  framework::Element stamp_button();
+  framework::Element menu_button(MarkTool tool);
   framework::Element signature_button();
   framework::Element color_button(ColorSlot slot, Rgb current, bool also_selected);
   framework::Element width_buttons(bool folded);
@@ -184,6 +186,7 @@ class MarkLayer : public viewer::PageLayer, public viewer::Writer {
 
   MarkTool tool_ = MarkTool::Select;
   ToolOption option_;
+  bool shows_hint_ = true;  ///< the bar has room for what to do next
   std::optional<Gesture> gesture_;
   std::optional<Editor> editor_;
   foundation::Turns writing_;

@@ -63,16 +63,6 @@ std::optional<ColorSlot> slot_of(MarkKind kind) {
   }
 }
 
-SharedString mark_name(MarkKind kind) {
-  constexpr foundation::TextKey names[] = {
-      "mark.highlight"_text, "mark.underline"_text, "mark.strikeout"_text, "mark.text"_text,
-      "mark.note"_text,      "mark.drawing"_text,   "mark.rectangle"_text, "mark.ellipse"_text,
-      "mark.line"_text,      "mark.stamp"_text,     "mark.picture"_text,   "mark.signature"_text,
-      "mark.check"_text,     "mark.arrow"_text};
-  const auto index = static_cast<size_t>(kind);
-  return index < std::size(names) ? tr(names[index]) : tr("mark.comment");
-}
-
 SharedString color_name(Rgb color) {
   auto known = std::ranges::find(palette, color, &NamedColor::color);
   return known == palette.end() ? SharedString(ui::color::format_rgb_hex(color)) : tr(known->name);

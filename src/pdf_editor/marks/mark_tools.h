@@ -44,8 +44,6 @@ const ToolLook& look_of(MarkTool tool);
 std::optional<ColorSlot> slot_of(MarkTool tool);
 std::optional<ColorSlot> slot_of(MarkKind kind);
 
-SharedString mark_name(MarkKind kind);
-
 constexpr bool is_text_markup(MarkTool tool) {
   return tool >= MarkTool::Highlight && tool <= MarkTool::StrikeOut;
 }

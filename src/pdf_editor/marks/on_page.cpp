@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pdf_editor/document/messages.h"
 #include "pdf_editor/marks/color_row.h"
 #include "pdf_editor/marks/mark_layer.h"
 #include "pdf_editor/marks/shape_preview.h"
@@ -307,15 +308,26 @@ Element MarkLayer::note_card(const PagePlace& place) {
                       finish().detach();
                       window.focus(viewer_->focus());
                     })});
-  auto panel = note_panel(it.color, {})
-                   .id("note-card")
-                   .child(ui_component::input::Input{.state = it.input,
-                                                     .placeholder = tr("mark.write_note"),
-                                                     .name = tr("mark.note"),
-                                                     .style = style().height(104)})
-                   .child(buttons);
-  const float height = 200;
-  return floating(card(panel), {beside_note(it.box, place), {card_width, height}}, place);
+  // It grows with its text as far as there is room.
+  constexpr float around_text = 96;
+  const float room = viewer_->view_bounds().size.height - 2 * from_edge;
+  auto panel =
+      note_panel(it.color, {})
+          .id("note-card")
+          .child(ui_component::input::Input{
+              .state = it.input,
+              .placeholder = tr("mark.write_note"),
+              .name = tr("mark.note"),
+              .style = style().min_height(104).max_height(std::max(104.f, room - around_text))})
+          .child(buttons)
+          .on_layout([self = weak(this)](const Bounds& bounds, Window& window) {
+            self.update([&](MarkLayer& layer) {
+              if (!layer.editor_ || layer.editor_->card_height == bounds.size.height) return;
+              layer.editor_->card_height = bounds.size.height;
+              window.refresh();
+            });
+          });
+  return floating(card(panel), {beside_note(it.box, place), {card_width, it.card_height}}, place);
 }
 
 /// Also the answers to answers.
@@ -402,7 +414,7 @@ Element MarkLayer::over_page(const PagePlace& place, Window& window) {
                      .id({"mark", it.id.object})
                      .ignore_pointer()
                      .role(Role::Group)
-                     .label(mark_name(it.kind))
+                     .label(document::mark_name(it.kind))
                      .value_text(SharedString(it.text))
                      .selected(viewer_->selected_mark() == it.id)
                      .on_click(listener([this, mark = it.id] { select(mark); })));

@@ -15,13 +15,24 @@ void run(const tool::ToolContext& context) {
 }
 
 template <MarkTool tool>
+void fill_menu(ui_component::menu::PopupMenu& menu, const tool::ToolContext& context) {
+  if (auto layer = layer_of(context))
+    layer.update([&](MarkLayer& it) { it.fill_choices(tool, menu); });
+}
+
+template <MarkTool tool>
 tool::ToolType type() {
   const ToolLook& look = look_of(tool);
-  return {.title = look.name,
-          .description = look.hint,
-          .icon = look.icon,
-          .needs = engine::Right::Comment,
-          .run = run<tool>};
+  tool::ToolType it{.title = look.name,
+                    .description = look.hint,
+                    .icon = look.icon,
+                    .needs = engine::Right::Comment,
+                    .run = run<tool>};
+  if constexpr (tool == MarkTool::Check || tool == MarkTool::Stamp || tool == MarkTool::Signature)
+    it.fill_menu = fill_menu<tool>;
+  if constexpr (tool == MarkTool::Signature)
+    it.has_menu = [] { return signature::load_saved_signature().has_value(); };
+  return it;
 }
 
 }  // namespace

@@ -26,15 +26,15 @@ void tell_failure(const EngineError& error) {
 }  // namespace
 
 Task<Result<tool::DocumentPtr, EngineError>> merged(std::vector<joining::FileToJoin> files,
-                                                    WindowHandle window) {
-  const ui::RunningWork work({.title = tr("merge.title"), .window = window});
+                                                    WindowHandle window, Names names) {
+  const ui::RunningWork work({.title = names.work, .window = window});
   auto pdf = co_await lanes.run(Lane::Compute, work.job(), [files](const JobControl& job) {
     return joining::merge_files(files, job);
   });
   if (!pdf) co_return Err(pdf.error());
   const auto engine = CO_TRY(engine::Engine::global());
   auto opened = CO_TRY(co_await engine.open_bytes(std::move(*pdf)));
-  auto document = make_entity<document::Document>(engine, std::move(opened), tr("merge.name"));
+  auto document = make_entity<document::Document>(engine, std::move(opened), names.document);
   document.update([&](document::Document& it) {
     it.mark_never_saved();
     it.suggest_folder(files.front().path.parent_path());
@@ -66,6 +66,7 @@ extern const tool::ToolType merge;
 const tool::ToolType merge{
     .title = "merge.title"_text,
     .description = "merge.about"_text,
+    .search_words = "words.merge"_text,
     .icon = "icons/combine.svg",
     .needs = {},
     .needs_document = false,

@@ -5,6 +5,7 @@
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "ui/field.h"
+#include "ui/fit_label.h"
 #include "ui/icon_button.h"
 #include "ui/palette.h"
 #include "ui_component/button.h"
@@ -155,8 +156,22 @@ Task<void> MergeSheet::receive(uint64_t id, joining::FileToJoin file) {
     subscribe<InputEvent>(item->password, [this, id](const InputEvent& event) {
       if (event.kind == InputEvent::Kind::Enter) unlock(id);
     });
+    // Once it is shown, and not while another one is being typed.
+    window().update([&](Window& it) {
+      it.on_next_frame([self = weak(this), field = item->password](Window& shown) {
+        const auto sheet = self.upgrade();
+        if (sheet && !sheet->is_typing_password(shown))
+          field.update([&](InputBaseState& password) { password.focus(shown); });
+      });
+    });
   }
   notify();
+}
+
+bool MergeSheet::is_typing_password(const Window& window) const {
+  return std::ranges::any_of(items_, [&](const Item& item) {
+    return item.is_locked() && item.password && item.password->focus_handle().is_focused(window);
+  });
 }
 
 void MergeSheet::unlock(uint64_t id) {
@@ -268,7 +283,7 @@ Element MergeSheet::empty_list() const {
       .border_color(files_over_ ? colors.primary_text : colors.field_line)
       .text_color(colors.text_muted)
       .child(svg("icons/combine.svg").size(24))
-      .child(tr("merge.hint"));
+      .child(div().padding_x(32).text_align(TextAlign::Center).child(tr("merge.hint")));
 }
 
 Element MergeSheet::detail_line(const Item& item) const {
@@ -332,7 +347,8 @@ Element MergeSheet::row(const Item& item, size_t place, Window& window) {
   SharedString icon = "icons/file-text.svg";
   if (item.facts && item.facts->is_picture()) icon = "icons/image.svg";
   auto text = column().flex().min_width(0).padding_y(8);
-  text.child(div().font_weight(500).truncate().child(item.name)).child(detail_line(item));
+  text.child(ui::fit::FitLabel{.id = "name", .text = item.name, .style = style().font_weight(500)})
+      .child(detail_line(item));
   auto buttons =
       framework::row()
           .no_shrink()

@@ -20,9 +20,9 @@ using Path = std::filesystem::path;
 
 extern const tool::ToolType insert_from_file;
 
-Task<void> insert_files(document::DocumentPtr document, InsertPosition to, std::vector<Path> files,
+Task<bool> insert_files(document::DocumentPtr document, InsertPosition to, std::vector<Path> files,
                         WindowHandle window) {
-  if (!co_await document::allow(document, engine::Right::Assemble, window)) co_return;
+  if (!co_await document::allow(document, engine::Right::Assemble, window)) co_return false;
   auto inputs = std::make_shared<std::vector<InputFile>>();
   for (const Path& file : files) {
     const SharedString name(file.filename().string());
@@ -31,22 +31,25 @@ Task<void> insert_files(document::DocumentPtr document, InsertPosition to, std::
           return app().background([=] { return joining::read_file({file, password}); });
         });
     if (!input) {
-      if (input.error() == engine::EngineError::Kind::Cancelled) co_return;
+      if (input.error() == engine::EngineError::Kind::Cancelled) co_return false;
       log_warn("pdf_editor::organizer", "inserting failed: {}", input.error().message());
-      co_return ui::Notice::show(
+      ui::Notice::show(
           {.text = tr("insert.failed", {{"name", name}}), .tone = ui::Notice::Tone::Failure});
+      co_return false;
     }
     inputs->push_back(std::move(*input));
   }
   const ui::RunningWork work(
       {.title = insert_from_file.name(), .window = window, .can_stop = false});
-  co_await document::change(document, joining::InsertFiles{to, std::move(inputs)}, window);
+  co_return co_await document::change(document, joining::InsertFiles{to, std::move(inputs)},
+                                      window);
 }
 
-namespace {
-
-/// The new pages may lie below what is in view: without a look at them nothing seems to happen.
-void show_new_page(const engine::PageTable& before, const Entity<viewer::PdfViewer>& viewer) {
+Task<bool> insert_and_show(Entity<viewer::PdfViewer> viewer, InsertPosition to,
+                           std::vector<Path> files, WindowHandle window) {
+  const engine::PageTable before = viewer->document()->pages();
+  if (!co_await insert_files(viewer->document(), to, std::move(files), std::move(window)))
+    co_return false;
   std::unordered_set<uint64_t> known;
   for (const engine::PageEntry& page : *before) known.insert(page.key.id);
   const auto& pages = *viewer->document()->pages();
@@ -56,15 +59,15 @@ void show_new_page(const engine::PageTable& before, const Entity<viewer::PdfView
     viewer.update([&](viewer::PdfViewer& it) {
       it.scroll_to_page(static_cast<size_t>(found - pages.begin()));
     });
+  co_return true;
 }
+
+namespace {
 
 Task<void> insert_chosen(Task<std::optional<std::vector<Path>>> choice,
                          Entity<viewer::PdfViewer> viewer, InsertPosition to, WindowHandle window) {
-  auto files = co_await std::move(choice);
-  if (!files) co_return;
-  const engine::PageTable before = viewer->document()->pages();
-  co_await insert_files(viewer->document(), to, std::move(*files), std::move(window));
-  show_new_page(before, viewer);
+  if (auto files = co_await std::move(choice))
+    co_await insert_and_show(viewer, to, std::move(*files), std::move(window));
 }
 
 }  // namespace

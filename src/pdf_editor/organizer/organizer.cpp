@@ -2,6 +2,7 @@
 
 #include "framework/elements.h"
 #include "pdf_editor/actions/actions.h"
+#include "ui/fit_label.h"
 #include "ui/palette.h"
 #include "ui/tip.h"
 #include "ui_component/button.h"
@@ -26,27 +27,29 @@ struct Row {
     const auto& colors = ui::palette();
     const bool is_on = enabled && window.is_action_available_from(grid, action);
     // In a long language the label needs the room.
-    auto line = row()
-                    .id(id)
-                    .height(28)
-                    .no_shrink()
-                    .padding_x(6)
-                    .gap(10)
-                    .radius(6)
-                    .role(Role::Button)
-                    .label(tr(label))
-                    .disabled(!is_on)
-                    .text_color(is_on ? colors.text : colors.text_disabled)
-                    .child(svg(icon).size(16))
-                    .child(div().no_shrink().max_width(percent(88)).truncate().child(tr(label)))
-                    .child(div()
-                               .flex()
-                               .min_width(0)
-                               .truncate()
-                               .text_align(TextAlign::End)
-                               .text(11, 14)
-                               .text_color(is_on ? colors.text_muted : colors.text_disabled)
-                               .child(ui::keys_of(action, window, grid)));
+    auto line =
+        row()
+            .id(id)
+            .height(28)
+            .no_shrink()
+            .padding_x(6)
+            .gap(10)
+            .radius(6)
+            .role(Role::Button)
+            .label(tr(label))
+            .disabled(!is_on)
+            .text_color(is_on ? colors.text : colors.text_disabled)
+            .child(svg(icon).size(16))
+            .child(div().no_shrink().max_width(percent(88)).truncate().child(tr(label)))
+            .child(ui::fit::FitLabel{
+                .id = "keys",
+                .text = ui::keys_of(action, window, grid),
+                .collapse_below = 1000,  // cut keys say nothing
+                .style = style()
+                             .flex()
+                             .text_align(TextAlign::End)
+                             .text(11, 14)
+                             .text_color(is_on ? colors.text_muted : colors.text_disabled)});
     if (!is_on) return line;
     return line.focusable()
         .focused(style().shadow(ui_component::button::focus_ring()))
@@ -170,6 +173,7 @@ Element PageOrganizer::render(Window&) {
 
 const tool::ToolType organizer{.title = "organizer.title"_text,
                                .description = "organizer.about"_text,
+                               .search_words = "words.organise"_text,
                                .icon = "icons/layout-grid.svg",
                                .needs = {},
                                .group = tool::ToolGroup::Organise,

@@ -106,7 +106,9 @@ PageGrid::~PageGrid() {
 }
 
 void PageGrid::follow_document() {
+  const engine::PageIds before = selection_.in_order();
   selection_.set_pages(document()->pages());
+  if (selection_.in_order() != before) return show_cursor();
   notify();
 }
 

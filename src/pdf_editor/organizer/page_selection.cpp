@@ -41,11 +41,13 @@ engine::PageIds PageSelection::in_order() const {
 }
 
 bool PageSelection::can_move_earlier() const {
-  return count() > 0 && !contains(pages_->front().key.id);
+  const engine::PageIds chosen = in_order();
+  return !chosen.empty() && position_of(chosen.back()) != chosen.size() - 1;
 }
 
 bool PageSelection::can_move_later() const {
-  return count() > 0 && !contains(pages_->back().key.id);
+  const engine::PageIds chosen = in_order();
+  return !chosen.empty() && position_of(chosen.front()) != pages_->size() - chosen.size();
 }
 
 void PageSelection::choose_all() {

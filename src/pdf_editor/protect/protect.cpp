@@ -81,6 +81,7 @@ Task<void> change_protection(DocumentPtr document, WindowHandle window) {
 const tool::ToolType protect{
     .title = "tool.protect"_text,
     .description = "tool.protect_about"_text,
+    .search_words = "words.protect"_text,
     .icon = "icons/lock-keyhole.svg",
     .needs = std::nullopt,  // the sheet asks for the password itself
     .group = tool::ToolGroup::Protect,

@@ -77,6 +77,7 @@ extern const tool::ToolType recognise_text;
 const tool::ToolType recognise_text{
     .title = "tool.recognise"_text,
     .description = "tool.recognise_about"_text,
+    .search_words = "words.recognise"_text,
     .icon = "icons/scan-text.svg",
     .group = tool::ToolGroup::Convert,
     .action = ::pdf::RecogniseText{},

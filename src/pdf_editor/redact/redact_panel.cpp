@@ -23,6 +23,7 @@ using ui_component::checkbox::CheckboxState;
 
 const tool::ToolType redact{.title = "tool.redact"_text,
                             .description = "tool.redact_about"_text,
+                            .search_words = "words.redact"_text,
                             .icon = "icons/square-slash.svg",
                             .group = tool::ToolGroup::Protect,
                             .open = [](const tool::ToolContext& context) -> Entity<tool::Tool> {

@@ -74,13 +74,14 @@ extern const tool::ToolType repair_tool;
 const tool::ToolType repair_tool{
     .title = "repair.title"_text,
     .description = "repair.about"_text,
+    .search_words = "words.repair"_text,
     .icon = "icons/wrench.svg",
     .needs = {},
     .needs_document = false,
     .group = tool::ToolGroup::Organise,
     .run = [](const tool::ToolContext& context) {
       auto choice = context.window.prompt_for_paths(
-          {.title = tr("repair.title").str(), .filters = {{"PDF", {"*.pdf", "*.PDF"}}}});
+          {.title = tr("repair.title").str(), .filters = {{"PDF", {"*.pdf"}}}});
       app()
           .spawn(repair_chosen(std::move(choice), WindowHandle(context.window.id()),
                                context.documents))

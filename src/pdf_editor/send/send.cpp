@@ -126,6 +126,7 @@ Task<void> send(DocumentPtr document, Entity<tool::ToolHost> host,
 const tool::ToolType send_by_email{
     .title = "menu.send"_text,
     .description = "tool.send_about"_text,
+    .search_words = "words.send"_text,
     .icon = "icons/mail.svg",
     .needs = std::nullopt,
     .group = tool::ToolGroup::Organise,

@@ -36,6 +36,7 @@ class CheckTool : public tool::Tool {
 const tool::ToolType check_signatures{
     .title = "tool.check_signatures"_text,
     .description = "tool.check_signatures_about"_text,
+    .search_words = "words.sign"_text,
     .icon = "icons/shield-check.svg",
     .needs = {},
     .group = tool::ToolGroup::Protect,

@@ -29,6 +29,7 @@ using viewer::PagePoint;
 
 const tool::ToolType sign{.title = "tool.sign"_text,
                           .description = "tool.sign_about"_text,
+                          .search_words = "words.sign"_text,
                           .icon = "icons/badge-check.svg",
                           .group = tool::ToolGroup::Protect,
                           .open = [](const ToolContext& context) -> Entity<tool::Tool> {

@@ -99,6 +99,7 @@ void StampTool::show_watermark(Container& panel) {
                     .min = 5,
                     .max = 60,
                     .default_value = 18,
+                    .marks_default = false,
                     .on_change = listener([this](double it) { strength_ = it, notify(); })})
       .child(Slider{.id = "wm-size",
                     .label = tr("stamps.size"),
@@ -107,6 +108,7 @@ void StampTool::show_watermark(Container& panel) {
                     .min = 30,
                     .max = 100,
                     .default_value = 80,
+                    .marks_default = false,
                     .on_change = listener([this](double it) { size_ = it, notify(); })})
       .child(row()
                  .min_height(28)
@@ -130,7 +132,7 @@ void StampTool::show_margins(Container& panel) {
       group.child(row()
                       .gap(8)
                       .child(div()
-                                 .width(52)
+                                 .width(60)
                                  .no_shrink()
                                  .truncate()
                                  .text(12, 16)

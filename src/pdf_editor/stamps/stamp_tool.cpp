@@ -27,6 +27,7 @@ template <StampTool::Kind kind>
 tool::ToolType type(foundation::TextKey title, foundation::TextKey about, const char* icon) {
   return {.title = title,
           .description = about,
+          .search_words = "words.stamps"_text,
           .icon = SharedString(std::string_view(icon)),
           .group = tool::ToolGroup::Edit,
           .open = [](const tool::ToolContext& context) -> Entity<tool::Tool> {

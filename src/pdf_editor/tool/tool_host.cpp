@@ -158,6 +158,11 @@ Task<bool> ToolHost::start_in(Self self, const ToolType* type, WindowHandle wind
   if (*self->is_switching_) co_return false;
   if (type->open && type == self->type_) co_return true;
   const Switching switching(self->is_switching_);
+  const ToolType& tool = type->part_of ? *type->part_of : *type;
+  bool can_start = true;
+  if (tool.can_start)
+    window.update([&](Window& it) { can_start = tool.can_start(self->context(it)); });
+  if (!can_start) co_return false;
   if (type->needs && !co_await document::allow(self->viewer_->document(), *type->needs, window))
     co_return false;
   if (!co_await self->finish()) co_return false;
@@ -166,10 +171,8 @@ Task<bool> ToolHost::start_in(Self self, const ToolType* type, WindowHandle wind
     const ToolContext context = self->context(it);
     if (type->run) type->run(context);
     if (!type->open) return;
-    if (auto tool = type->open(context))
-      self.update([&](ToolHost& host) {
-        host.set_tool(std::move(tool), type->part_of ? type->part_of : type);
-      });
+    if (auto opened = type->open(context))
+      self.update([&](ToolHost& host) { host.set_tool(std::move(opened), &tool); });
   });
   co_return true;
 }

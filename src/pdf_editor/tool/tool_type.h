@@ -37,6 +37,7 @@ enum class ToolGroup : uint8_t { Edit, Organise, Convert, Protect };
 struct ToolType {
   foundation::TextKey title;
   std::optional<foundation::TextKey> description = {};
+  std::optional<foundation::TextKey> search_words = {};  ///< the start screen finds it by them too
   SharedString icon;
   /// What the document's owner must allow; asked for before the tool starts.
   std::optional<engine::Right> needs = engine::Right::Change;
@@ -49,6 +50,8 @@ struct ToolType {
   AnyAction action = {};
   const char* keys = nullptr;  ///< "ctrl-p"
 
+  /// False where the document is nothing for it, which it tells the user.
+  bool (*can_start)(const ToolContext& context) = nullptr;
   /// The tool that `open` opens with a choice made; none: this one.
   const ToolType* part_of = nullptr;
   /// Opens it beside the pages, or
@@ -59,6 +62,7 @@ struct ToolType {
   std::optional<foundation::TextKey> apply = {};
   /// Choices that its entry in the tool panel offers besides.
   void (*fill_menu)(ui_component::menu::PopupMenu& menu, const ToolContext& context) = nullptr;
+  bool (*has_menu)() = nullptr;  ///< whether there are any now; none: always
 
   AnyAction command() const;
   /// "Crop…" is a menu's way to say that more is asked; elsewhere it is "Crop".

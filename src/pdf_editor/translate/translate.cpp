@@ -158,6 +158,7 @@ extern const tool::ToolType translate_document;
 const tool::ToolType translate_document{
     .title = "tool.translate"_text,
     .description = "tool.translate_about"_text,
+    .search_words = "words.translate"_text,
     .icon = "icons/languages.svg",
     .group = tool::ToolGroup::Convert,
     .run = [](const tool::ToolContext& context) {

@@ -52,8 +52,8 @@ TranslateSheet::TranslateSheet(uint32_t page_count)
 
 void TranslateSheet::set_detected(std::optional<Language> language) {
   detected_ = language;
-  if (language == into_)
-    into_ = into_ == Language::English ? Language::Hungarian : Language::English;
+  is_detecting_ = false;
+  if (from() == into_) into_ = into_ == Language::English ? Language::Hungarian : Language::English;
   notify();
 }
 
@@ -153,9 +153,11 @@ Element TranslateSheet::page_choice() {
 
 /// What stands in the way, or what is going to happen.
 Element TranslateSheet::note() const {
-  if (from() == into_) return ui::ErrorLine{tr("translate.same_language")};
+  if (from() == into_ && !is_detecting_) return ui::ErrorLine{tr("translate.same_language")};
   if (!is_available()) return ui::ErrorLine{tr("translate.unavailable")};
-  if (!pages()) return ui::ErrorLine{tr("export.range_wrong", {{"count", page_count_}})};
+  if (!pages())
+    return ui::ErrorLine{page_count_ == 1 ? tr("split.one_page")
+                                          : tr("export.range_wrong", {{"count", page_count_}})};
   uint64_t size = 0;
   for (const std::string& id : models())
     if (!shell::ml::is_downloaded(id))

@@ -42,6 +42,7 @@ class TranslateSheet : public ui::Sheet {
 
   const uint32_t page_count_;
   std::optional<Language> detected_, chosen_;
+  bool is_detecting_ = true;
   Language into_;
   bool is_range_ = false;
   framework::Entity<ui_base::input::InputBaseState> range_;

@@ -45,12 +45,21 @@ std::optional<content::MovePages> Workspace::moved_pages(const Tab& tab, bool do
   auto chosen = command_pages(tab);
   if (chosen.empty()) return std::nullopt;
   const auto& pages = *tab.document->pages();
-  auto position = tab.document->position_of(down ? chosen.back() : chosen.front());
-  if (!position || *position == (down ? pages.size() - 1 : 0)) return std::nullopt;
-  auto place = down ? InsertPosition::Place::After : InsertPosition::Place::Before;
-  uint64_t neighbour = pages[down ? *position + 1 : *position - 1].key.id;
+  const auto first = tab.document->position_of(chosen.front());
+  const auto last = tab.document->position_of(chosen.back());
+  if (!first || !last) return std::nullopt;
+  if (down ? *first + chosen.size() == pages.size() : *last + 1 == chosen.size())
+    return std::nullopt;  // all at that end
   // Pages with gaps between them come together.
-  return content::MovePages{{place, neighbour}, std::move(chosen)};
+  using Place = InsertPosition::Place;
+  InsertPosition to;
+  if (down)
+    to = *last + 1 < pages.size() ? InsertPosition{Place::After, pages[*last + 1].key.id}
+                                  : InsertPosition{Place::End};
+  else
+    to = *first > 0 ? InsertPosition{Place::Before, pages[*first - 1].key.id}
+                    : InsertPosition{Place::Start};
+  return content::MovePages{to, std::move(chosen)};
 }
 
 }  // namespace pdf_editor::workspace

@@ -20,8 +20,7 @@ namespace {
 struct GuideRow {
   const char* id;
   std::optional<TextKey> topic;
-  TextKey title, about, text, steps, tip;
-  const char* keywords;
+  TextKey title, about, text, steps, tip, search_words;
   const char* sample;  ///< to practise on; none: "Show me" is not offered
   const char* tool;    ///< that it begins with
 };
@@ -30,51 +29,45 @@ constexpr std::nullopt_t kStartHere = std::nullopt;
 
 const GuideRow guide_rows[] = {
     {"open", kStartHere, "guide.open"_text, "guide.open_about"_text, "guide.open_text"_text,
-     "guide.open_steps"_text, "guide.open_tip"_text,
-     "open view zoom thumbnails outline find search sidebar go to page", "report", nullptr},
+     "guide.open_steps"_text, "guide.open_tip"_text, "words.open"_text, "report", nullptr},
     {"fill-sign", kStartHere, "guide.fill_sign"_text, "guide.fill_sign_about"_text,
      "guide.fill_sign_text"_text, "guide.fill_sign_steps"_text, "guide.fill_sign_tip"_text,
-     "form fields fill in sign signature acroform", "form", nullptr},
+     "words.fill"_text, "form", nullptr},
     {"annotate", kStartHere, "guide.annotate"_text, "guide.annotate_about"_text,
      "guide.annotate_text"_text, "guide.annotate_steps"_text, "guide.annotate_tip"_text,
-     "annotate comment highlight note markup stamp draw underline", "report", "marks::highlight"},
+     "words.annotate"_text, "report", "marks::highlight"},
     {"save", kStartHere, "guide.save"_text, "guide.save_about"_text, "guide.save_text"_text,
-     "guide.save_steps"_text, "guide.save_tip"_text, "save as print backup copy recovery",
-     "leaflet", nullptr},
+     "guide.save_steps"_text, "guide.save_tip"_text, "words.save"_text, "leaflet", nullptr},
     {"edit-text", "tools.edit"_text, "guide.edit_text"_text, "guide.edit_text_about"_text,
      "guide.edit_text_text"_text, "guide.edit_text_steps"_text, "guide.edit_text_tip"_text,
-     "edit text change words replace image picture typo", "agreement",
-     "content_edit::edit_content"},
+     "words.edit"_text, "agreement", "content_edit::edit_content"},
     {"stamps", "tools.edit"_text, "guide.stamps"_text, "guide.stamps_about"_text,
      "guide.stamps_text"_text, "guide.stamps_steps"_text, "guide.stamps_tip"_text,
-     "page numbers header footer watermark bates draft stamp", "report", "stamps::page_numbers"},
+     "words.stamps"_text, "report", "stamps::page_numbers"},
     {"organize", "tools.organise"_text, "guide.organize"_text, "guide.organize_about"_text,
      "guide.organize_text"_text, "guide.organize_steps"_text, "guide.organize_tip"_text,
-     "organize pages reorder rotate delete extract split insert crop thumbnails", "report",
-     "organizer::organizer"},
+     "words.organise"_text, "report", "organizer::organizer"},
     {"combine", "tools.organise"_text, "guide.combine"_text, "guide.combine_about"_text,
      "guide.combine_text"_text, "guide.combine_steps"_text, "guide.combine_tip"_text,
-     "merge combine join append pictures word files", nullptr, nullptr},
+     "words.merge"_text, nullptr, nullptr},
     {"compress", "tools.organise"_text, "guide.compress"_text, "guide.compress_about"_text,
      "guide.compress_text"_text, "guide.compress_steps"_text, "guide.compress_tip"_text,
-     "compress reduce file size smaller optimize email", "leaflet", "compress::compress"},
+     "words.compress"_text, "leaflet", "compress::compress"},
     {"compare", "tools.organise"_text, "guide.compare"_text, "guide.compare_about"_text,
      "guide.compare_text"_text, "guide.compare_steps"_text, "guide.compare_tip"_text,
-     "compare diff versions changes redline", "agreement", "compare::compare"},
+     "words.compare"_text, "agreement", "compare::compare"},
     {"export", "tools.convert"_text, "guide.export"_text, "guide.export_about"_text,
      "guide.export_text"_text, "guide.export_steps"_text, "guide.export_tip"_text,
-     "export convert word docx png jpeg csv excel table text", "invoice",
-     "exporting::export_pages"},
+     "words.export"_text, "invoice", "exporting::export_pages"},
     {"ocr", "tools.convert"_text, "guide.ocr"_text, "guide.ocr_about"_text, "guide.ocr_text"_text,
-     "guide.ocr_steps"_text, "guide.ocr_tip"_text,
-     "ocr scan recognise recognize text searchable selectable", "scan",
+     "guide.ocr_steps"_text, "guide.ocr_tip"_text, "words.recognise"_text, "scan",
      "recognise::recognise_text"},
     {"protect", "tools.protect"_text, "guide.protect"_text, "guide.protect_about"_text,
      "guide.protect_text"_text, "guide.protect_steps"_text, "guide.protect_tip"_text,
-     "password encrypt protect lock permissions aes", "invoice", "protect::protect"},
+     "words.protect"_text, "invoice", "protect::protect"},
     {"redact", "tools.protect"_text, "guide.redact"_text, "guide.redact_about"_text,
      "guide.redact_text"_text, "guide.redact_steps"_text, "guide.redact_tip"_text,
-     "redact black out remove personal data privacy gdpr", "agreement", "redact::redact"},
+     "words.redact"_text, "agreement", "redact::redact"},
 };
 
 std::vector<SharedString> lines_of(const SharedString& text) {
@@ -115,7 +108,7 @@ std::vector<Guide> StartSource::guides() const {
     Guide guide{.id = SharedString(id),
                 .title = tr(row.title),
                 .summary = tr(row.about),
-                .keywords = SharedString(std::string_view(row.keywords)),
+                .keywords = tr(row.search_words),
                 .picture = SharedString("guides/" + id + ".svg"),
                 .blocks = {{Kind::Paragraph, {tr(row.text)}},
                            {Kind::Steps, lines_of(tr(row.steps))},

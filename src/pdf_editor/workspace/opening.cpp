@@ -43,10 +43,10 @@ void Workspace::choose_files(Window& window) {
   OpenDialogOptions options{.title = tr("open.title").str(),
                             .several = !pending_tool_,  // it works on one document
                             .filters = {{tr("open.all_kinds").str(),
-                                         {"*.pdf", "*.PDF", "*.docx", "*.docm", "*.rtf", "*.html",
-                                          "*.htm", "*.txt", "*.md", "*.csv", "*.png", "*.jpg",
-                                          "*.jpeg", "*.gif", "*.bmp", "*.tif", "*.tiff", "*.webp"}},
-                                        {"PDF", {"*.pdf", "*.PDF"}}}};
+                                         {"*.pdf", "*.docx", "*.docm", "*.rtf", "*.html", "*.htm",
+                                          "*.txt", "*.md", "*.csv", "*.png", "*.jpg", "*.jpeg",
+                                          "*.gif", "*.bmp", "*.tif", "*.tiff", "*.webp"}},
+                                        {"PDF", {"*.pdf"}}}};
   if (const Tab* tab = active_tab(); tab && tab->document->path())
     options.folder = tab->document->path()->parent_path();
   spawn(open_chosen(window.prompt_for_paths(std::move(options)))).detach();

@@ -2,6 +2,7 @@
 #include "foundation/texts.h"
 #include "pdf_editor/document/messages.h"
 #include "pdf_editor/workspace/workspace.h"
+#include "shell/home/file_facts.h"
 #include "shell/identity.h"
 #include "ui/notice.h"
 
@@ -13,17 +14,18 @@ using shell::journal::Entry;
 
 namespace {
 
-std::string day_and_time(int64_t seconds) {
-  auto it = foundation::to_local(WallTime(std::chrono::seconds(seconds)));
-  return fmt::format("{:04}-{:02}-{:02} {:02}:{:02}", it.year, it.month, it.day, it.hour,
-                     it.minute);
+SharedString day_and_time(int64_t seconds) {
+  const WallTime time{std::chrono::seconds(seconds)};
+  const auto local = foundation::to_local(time);
+  return tr("date.at", {{"date", shell::home::day_text(time)},
+                        {"time", fmt::format("{:02}:{:02}", local.hour, local.minute)}});
 }
 
 /// What happened, and what the copies hold. The newest stands first.
 SharedString explanation(const std::vector<Entry>& left) {
   std::string names;
   for (const Entry& entry : left) names += (names.empty() ? "" : ", ") + entry.info.name;
-  std::string time = day_and_time(left.front().info.saved_at);
+  const SharedString time = day_and_time(left.front().info.saved_at);
   auto app = shell::app().display_name;
   if (left.size() == 1) return tr("recovery.one", {{"app", app}, {"name", names}, {"time", time}});
   return tr("recovery.several", {{"app", app}, {"names", names}, {"time", time}});

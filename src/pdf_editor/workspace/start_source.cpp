@@ -28,6 +28,7 @@ std::vector<shell::home::ToolGroup> StartSource::tools() const {
                                  .icon = type->icon,
                                  .title = type->name(),
                                  .description = type->description ? tr(*type->description) : "",
+                                 .keywords = type->search_words ? tr(*type->search_words) : "",
                                  .action = ::pdf::StartTool{type}});
     if (!group.tools.empty()) groups.push_back(std::move(group));
   }
@@ -38,25 +39,24 @@ std::vector<shell::home::StartEntry> StartSource::tasks() const {
   struct Row {
     const char* id;
     const char* icon;
-    foundation::TextKey title, about;
-    const char* keywords;
+    foundation::TextKey title, about, search_words;
     const char* tool;
   };
   static constexpr Row rows[] = {
       {"fill-sign", "icons/signature.svg", "task.fill_sign"_text, "task.fill_sign_about"_text,
-       "form fields signature sign", "pdf::FillAndSign"},
+       "words.fill"_text, "pdf::FillAndSign"},
       {"combine", "icons/combine.svg", "task.combine"_text, "task.combine_about"_text,
-       "merge join pictures", "merge::merge"},
+       "words.merge"_text, "merge::merge"},
       {"edit-text", "icons/text-cursor-input.svg", "task.edit_text"_text,
-       "task.edit_text_about"_text, "change words images", "content_edit::edit_content"},
+       "task.edit_text_about"_text, "words.edit"_text, "content_edit::edit_content"},
       {"compress", "icons/shrink.svg", "task.compress"_text, "task.compress_about"_text,
-       "compress smaller size reduce shrink", "compress::compress"},
-      {"word", "icons/file-type.svg", "task.word"_text, "task.word_about"_text,
-       "docx export convert", "exporting::export_pages"},
-      {"send-mail", "icons/mail.svg", "task.send"_text, "task.send_about"_text,
-       "email mail attach send share", "pdf::SendByEmail"},
+       "words.compress"_text, "compress::compress"},
+      {"word", "icons/file-type.svg", "task.word"_text, "task.word_about"_text, "words.export"_text,
+       "exporting::export_pages"},
+      {"send-mail", "icons/mail.svg", "task.send"_text, "task.send_about"_text, "words.send"_text,
+       "pdf::SendByEmail"},
       {"protect", "icons/lock.svg", "task.protect"_text, "task.protect_about"_text,
-       "password lock encrypt", "protect::protect"},
+       "words.protect"_text, "protect::protect"},
   };
   std::vector<shell::home::StartEntry> entries;
   for (const Row& row : rows)
@@ -68,7 +68,7 @@ std::vector<shell::home::StartEntry> StartSource::tasks() const {
                          .icon = SharedString(std::string_view(row.icon)),
                          .title = tr(row.title),
                          .description = tr(row.about),
-                         .keywords = SharedString(std::string_view(row.keywords)),
+                         .keywords = tr(row.search_words),
                          .action = std::move(action)});
     }
   return entries;

@@ -41,6 +41,7 @@ Element entry(const Entity<ToolHost>& host, const ToolType& type, ElementId id, 
   const auto& colors = ui::palette();
   const AnyAction action = type.command();
   const SharedString label = type.name();
+  const bool has_menu = type.fill_menu && (!type.has_menu || type.has_menu());
   // A menu may have the keys at the moment.
   const bool is_available =
       window.is_action_available(action) ||
@@ -50,7 +51,7 @@ Element entry(const Entity<ToolHost>& host, const ToolType& type, ElementId id, 
                   .height(28)
                   .no_shrink()
                   .padding_left(8)
-                  .padding_right(type.fill_menu ? 2 : 8)
+                  .padding_right(has_menu ? 2 : 8)
                   .gap(10)
                   .radius(6)
                   .role(Role::Button)
@@ -61,7 +62,7 @@ Element entry(const Entity<ToolHost>& host, const ToolType& type, ElementId id, 
                                    .action = action})
                   .child(svg(type.icon).size(16))
                   .child(div().flex().min_width(0).truncate().child(label));
-  if (type.fill_menu) line.child(choices(host, type, label));
+  if (has_menu) line.child(choices(host, type, label));
   if (!is_available) return line.text_color(colors.text_disabled);
   return line.focusable()
       .focused(style().shadow(ui_component::button::focus_ring()))

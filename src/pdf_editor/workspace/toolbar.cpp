@@ -173,13 +173,18 @@ ToolbarFit fit_toolbar(float window_width, const ToolbarWidths& widths) {
   if (!is_centered()) fit.chip_label = false;
   // Long documents need more room in the centre, which is no reason to hide the menus.
   constexpr float kMostOffCenter = 40;
-  if (window_width < 2 * std::max(left(), right()) + center - 2 * kMostOffCenter)
-    fit.menu_strip = false;
+  auto is_nearly_centered = [&] {
+    return window_width >= 2 * std::max(left(), right()) + center - 2 * kMostOffCenter;
+  };
+  if (!is_nearly_centered()) fit.menu_strip = false;
   // What stands at the right goes only where that helps.
-  for (bool ToolbarFit::*part :
-       {&ToolbarFit::manage_pages_button, &ToolbarFit::undo_redo, &ToolbarFit::panel_buttons,
-        &ToolbarFit::share_buttons, &ToolbarFit::save_button})
-    if (!is_centered() && (right() > left() || !has_room())) fit.*part = false;
+  if (!is_centered() && (right() > left() || !has_room())) fit.manage_pages_button = false;
+  // Undo is missed the most.
+  if (!is_nearly_centered() && (right() > left() || !has_room())) fit.undo_redo = false;
+  if (!fit.undo_redo)
+    for (bool ToolbarFit::*part :
+         {&ToolbarFit::panel_buttons, &ToolbarFit::share_buttons, &ToolbarFit::save_button})
+      if (!is_centered() && (right() > left() || !has_room())) fit.*part = false;
   if (!has_room()) fit.zoom_menu = false;
   if (!has_room()) fit.find_button = false;
   return fit;

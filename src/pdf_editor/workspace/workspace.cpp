@@ -202,6 +202,12 @@ void Workspace::refresh_menus() {
   for (const tool::ToolType& format : exporting::export_formats())
     content.exports.push_back(
         {.kind = Item::Kind::Action, .label = format.name(), .action = format.command()});
+  const auto tool = [](std::string_view name) {
+    const tool::ToolType* type = find_tool(name);
+    return Item{.kind = Item::Kind::Action, .label = type->name(), .action = type->command()};
+  };
+  content.file_tools = {tool("compress::compress")};
+  content.page_tools = {tool("organizer::organizer")};
   for (size_t i = 0; i < tabs_.size(); ++i)
     content.tabs.push_back({.kind = Item::Kind::Action,
                             .label = tabs_[i].document->name(),

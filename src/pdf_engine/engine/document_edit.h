@@ -22,6 +22,7 @@ struct EditTraits {
   EditKind kind;
   Right needs;
   SaveLevel level;
+  bool by_assistant = false;
 };
 
 /// What an edit leaves: the new page table. Undo needs nothing from it: it goes back to the bytes
@@ -51,6 +52,8 @@ class DocumentEdit {
         }) {}
 
   const EditTraits& traits() const { return traits_; }
+  /// The names of Undo and Redo tell that the user did not make it.
+  void set_by_assistant() { traits_.by_assistant = true; }
   EditResult apply(EngineState& state, EngineDocument& document) const {
     return apply_(value_.get(), state, document);
   }

@@ -67,8 +67,12 @@ DocumentSnapshot EngineState::snapshot(DocumentId id) {
       .was_repaired = document.was_repaired,
       .lost_pages = document.lost_pages,
   };
-  if (!document.undo.empty()) snapshot.undo = document.undo.back().traits.kind;
-  if (!document.redo.empty()) snapshot.redo = document.redo.back().traits.kind;
+  const auto step = [](const std::deque<HistoryStep>& steps) -> std::optional<Step> {
+    if (steps.empty()) return std::nullopt;
+    return Step{steps.back().traits.kind, steps.back().traits.by_assistant};
+  };
+  snapshot.undo = step(document.undo);
+  snapshot.redo = step(document.redo);
   published_.publish(save::SavableDocument::of(document, snapshot));
   return snapshot;
 }

@@ -56,6 +56,10 @@ enum class EditKind : uint8_t {
   RemoveField,
   MoveField,
   ChangeField,
+  AddLink,
+  RemoveLink,
+  MoveLink,
+  ChangeLink,
   EditText,
   MoveImage,
   ReplaceImage,
@@ -63,9 +67,18 @@ enum class EditKind : uint8_t {
   Redact,
   Watermark,
   MarginText,
+  PageNumbers,
   RemoveStamps,
   Bookmarks,
   RecogniseText,
+};
+
+/// A step that can be taken back or made again.
+struct Step {
+  EditKind kind;
+  bool by_assistant = false;  ///< asked for by an AI assistant
+  bool operator==(const Step&) const = default;
+  bool operator==(EditKind it) const { return kind == it; }
 };
 
 /// What a document's owner may have kept for himself.
@@ -124,7 +137,7 @@ struct DocumentSnapshot {
   PageTable pages;
   std::optional<std::filesystem::path> path;  ///< none: made here and not saved yet
   bool modified = false;                      ///< differs from the file
-  std::optional<EditKind> undo, redo;         ///< what the next undo and redo would be
+  std::optional<Step> undo, redo;             ///< what the next undo and redo would be
   Access access;
   bool encrypted = false;
   bool signed_file = false;  ///< the file holds at least one signature

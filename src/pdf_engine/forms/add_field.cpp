@@ -181,7 +181,7 @@ class FieldMaker {
     if (above && above->reference()) {
       auto kids = references_in(*above->reference(), "Kids");
       std::ranges::replace(kids, button.widget, group);
-      objects.set(*above->reference(), "Kids", array_text(kids));
+      objects.set(*above->reference(), "Kids", pdf::write::write_references(kids));
     } else {
       edits_.form().replace_field(button.widget, group);
     }
@@ -216,7 +216,7 @@ class FieldMaker {
       for (int i = 1; name.empty() || taken.contains(name); ++i) name = fmt::format("Choice{}", i);
     }
     kids.push_back(button);
-    edits_.objects().set(group, "Kids", array_text(kids));
+    edits_.objects().set(group, "Kids", pdf::write::write_references(kids));
     return name;
   }
 
@@ -266,7 +266,7 @@ EditResult AddField::apply(EngineState& state, EngineDocument& document) const {
   const Place place{page.page, TRY(page_box(objects, engine_page, box)),
                     static_cast<int>((page.rotate.value_or(0) / 90 % 4 + 4) % 4 * 90)};
   const bool is_link = std::holds_alternative<NewLink>(kind);
-  if (!is_link) edits->form().add_fonts();
+  if (!is_link) edits->form().add_field_fonts();
   Reference annotation = TRY(FieldMaker(*this, document, *edits, place).make());
 
   std::vector<std::string> list;

@@ -23,12 +23,6 @@ std::string box_text(const pdf::Box& box) {
   return fmt::format("[{}]", fmt::join(edges, " "));
 }
 
-std::string array_text(const std::vector<Reference>& references) {
-  std::vector<std::string> texts;
-  for (Reference id : references) texts.push_back(write_reference(id));
-  return fmt::format("[{}]", fmt::join(texts, " "));
-}
-
 Result<pdf::Box, EngineError> page_box(const ObjectEdits& objects, uint32_t engine_page,
                                        const Rect& shown) {
   constexpr float smallest = 6;

@@ -14,8 +14,6 @@ namespace pdf_editor::forms {
 
 /// "[10 20 30 40]"
 std::string box_text(const pdf::Box& box);
-/// "[5 0 R 6 0 R]"
-std::string array_text(const std::vector<pdf::Reference>& references);
 
 /// The place on the page `engine_page` in its own space; `NotApplicable` when it is too small.
 Result<pdf::Box, engine::EngineError> page_box(const engine::ObjectEdits& objects,

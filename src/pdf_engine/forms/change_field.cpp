@@ -35,7 +35,7 @@ void remove_from_form(FormEdits& edits, Reference id, std::optional<Reference> p
                     .value_or(std::vector<Reference>{});
     std::erase(kids, id);
     if (!kids.empty()) {
-      edits.objects().set(*parent, "Kids", array_text(kids));
+      edits.objects().set(*parent, "Kids", pdf::write::write_references(kids));
       return;
     }
     id = *parent;

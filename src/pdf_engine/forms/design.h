@@ -50,7 +50,9 @@ struct AddField {
   bool comb = false;  ///< spread over `max_length` cells
 
   engine::EditTraits traits() const {
-    return {engine::EditKind::AddField, engine::Right::Change, engine::SaveLevel::Marks};
+    const bool is_link = std::holds_alternative<NewLink>(kind);
+    return {is_link ? engine::EditKind::AddLink : engine::EditKind::AddField, engine::Right::Change,
+            engine::SaveLevel::Marks};
   }
   engine::EditResult apply(engine::EngineState& state, engine::EngineDocument& document) const;
 };
@@ -58,9 +60,11 @@ struct AddField {
 /// A widget or a link. A field goes with its last widget.
 struct RemoveField {
   pdf::Reference widget;
+  bool is_link = false;  ///< for the name of the step
 
   engine::EditTraits traits() const {
-    return {engine::EditKind::RemoveField, engine::Right::Change, engine::SaveLevel::Marks};
+    return {is_link ? engine::EditKind::RemoveLink : engine::EditKind::RemoveField,
+            engine::Right::Change, engine::SaveLevel::Marks};
   }
   engine::EditResult apply(engine::EngineState& state, engine::EngineDocument& document) const;
 };
@@ -69,9 +73,11 @@ struct RemoveField {
 struct MoveField {
   pdf::Reference widget;
   engine::Rect box;
+  bool is_link = false;  ///< for the name of the step
 
   engine::EditTraits traits() const {
-    return {engine::EditKind::MoveField, engine::Right::Change, engine::SaveLevel::Marks};
+    return {is_link ? engine::EditKind::MoveLink : engine::EditKind::MoveField,
+            engine::Right::Change, engine::SaveLevel::Marks};
   }
   engine::EditResult apply(engine::EngineState& state, engine::EngineDocument& document) const;
 };
@@ -116,7 +122,9 @@ struct ChangeField {
   FieldChange change;
 
   engine::EditTraits traits() const {
-    return {engine::EditKind::ChangeField, engine::Right::Change, engine::SaveLevel::Marks};
+    const bool is_link = std::holds_alternative<SetTarget>(change);
+    return {is_link ? engine::EditKind::ChangeLink : engine::EditKind::ChangeField,
+            engine::Right::Change, engine::SaveLevel::Marks};
   }
   engine::EditResult apply(engine::EngineState& state, engine::EngineDocument& document) const;
 };

@@ -9,9 +9,9 @@
 #include <vector>
 
 #include "pdf_engine/acroform/appearance.h"
+#include "pdf_engine/content/form_dictionary.h"
 #include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/engine/object_edits.h"
-#include "pdf_engine/forms/form_dictionary.h"
 #include "pdf_engine/save/field_locks.h"
 
 namespace pdf_editor::forms {
@@ -31,7 +31,7 @@ class FormEdits {
 
   engine::ObjectEdits& objects() { return *objects_; }
   const pdf::acroform::FormTree& tree() const { return tree_; }
-  FormDictionary& form() { return form_; }
+  content::FormDictionary& form() { return form_; }
   pdf::acroform::WidgetAppearances& appearances() { return appearances_; }
   std::vector<PlacedWidget>& widgets() { return widgets_; }
   /// Null when no page shows it.
@@ -60,7 +60,7 @@ class FormEdits {
   engine::EngineDocument& document_;
   std::unique_ptr<engine::ObjectEdits> objects_;
   pdf::acroform::FormTree tree_;
-  FormDictionary form_;
+  content::FormDictionary form_;
   pdf::acroform::WidgetAppearances appearances_;
   save::FieldLocks locks_;
   std::vector<PlacedWidget> widgets_;

@@ -64,6 +64,12 @@ std::string write_reference(Reference id) {
   return fmt::format("{} {} R", id.number, id.generation);
 }
 
+std::string write_references(const std::vector<Reference>& ids) {
+  std::string text = "[";
+  for (Reference id : ids) text += (text.size() > 1 ? " " : "") + write_reference(id);
+  return text + "]";
+}
+
 std::optional<std::string> append_reference(std::string_view array_text, uint32_t number) {
   const size_t end = array_text.rfind(']');
   if (end == std::string_view::npos) return std::nullopt;

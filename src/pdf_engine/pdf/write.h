@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "pdf_engine/pdf/object.h"
 
@@ -26,6 +27,8 @@ std::string write_value(const Object& value, int depth = 0);
 
 /// "12 0 R"
 std::string write_reference(Reference id);
+/// "[12 0 R 13 0 R]"
+std::string write_references(const std::vector<Reference>& ids);
 
 /// Adds "7 0 R" before the last "]" of an array's text; nothing when there is none.
 std::optional<std::string> append_reference(std::string_view array_text, uint32_t number);

@@ -105,6 +105,20 @@ class FieldPruner {
   References dropped_;
 };
 
+/// Whether one of the fields, or of those below them, is there to be signed.
+bool has_signature_field(const Reader& reader, const References& fields,
+                         std::set<Reference>& seen) {
+  return std::ranges::any_of(fields, [&](Reference id) {
+    if (!seen.insert(id).second) return false;
+    const auto field = reader.get_object(id);
+    if (!field || !field->dictionary()) return false;
+    if (reader.resolve(*field->dictionary(), "FT").is_name("Sig")) return true;
+    const Object* kids = field->dictionary()->get("Kids");
+    return kids &&
+           has_signature_field(reader, references_of(reader, *kids).value_or(References{}), seen);
+  });
+}
+
 }  // namespace
 
 void prune_removed_page_fields(const Reader& reader, const PageTree& tree,
@@ -147,6 +161,9 @@ void prune_removed_page_fields(const Reader& reader, const PageTree& tree,
     if (pruner.judge(calculated, 0, still) && still.size() < calculated.size())
       update.set_array(owner, path("CO"), texts_of(still));
   }
+  std::set<Reference> gone(pruner.dropped().begin(), pruner.dropped().end());
+  if (form->get("SigFlags") && !has_signature_field(reader, left, gone))
+    update.remove_value(owner, path("SigFlags"));
   for (Reference field : pruner.dropped()) update.write_object(field, std::string("null"));
 }
 

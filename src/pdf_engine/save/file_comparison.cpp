@@ -8,6 +8,7 @@
 #include "pdf_engine/pdf/edit.h"
 #include "pdf_engine/pdf/incremental_update.h"
 #include "pdf_engine/pdf/page_tree.h"
+#include "pdf_engine/save/usage_rights.h"
 
 namespace pdf_editor::save {
 
@@ -280,6 +281,8 @@ std::optional<ByteChain> resave_by_comparison(const Reader& old_file, const Read
   ByteChain unchanged;
   unchanged.append(old_file.data());
   if (update->empty()) return unchanged;
+  // The change breaks them; where there are signatures, nothing but the change may differ.
+  if (allowed == Allowed::Pages) remove_usage_rights(*update);
   auto result = std::move(*update).finish();
   if (!result) return std::nullopt;
   return std::move(result->bytes);

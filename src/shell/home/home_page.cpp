@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cctype>
 
 #include "foundation/texts.h"
 #include "framework/elements.h"
@@ -61,7 +62,15 @@ Element page_picture(const ImagePtr& picture, Size area) {
       .fit(Fit::Stretch);
 }
 
-Element preview_area(const FilePreview& preview, Size area) {
+/// "PDF": the ending of a file's name.
+SharedString kind_of(const std::filesystem::path& file) {
+  std::string ending = file.extension().string();
+  if (ending.size() < 2) return {};
+  std::ranges::transform(ending, ending.begin(), [](unsigned char c) { return std::toupper(c); });
+  return SharedString(ending.substr(1));
+}
+
+Element preview_area(const FilePreview& preview, SharedString kind, Size area) {
   using State = FilePreview::State;
   const ui::Palette& colors = ui::palette();
   auto box = div()
@@ -74,8 +83,17 @@ Element preview_area(const FilePreview& preview, Size area) {
   if (preview.state == State::Pending) return box;
   SharedString icon = "icons/file-text.svg";
   if (preview.state == State::Protected) icon = "icons/lock.svg";
-  return box.child(
-      row().absolute().inset(0).center().child(svg(icon).size(28).text_color(colors.text_muted)));
+  auto middle = column().absolute().inset(0).center().gap(6).text_color(colors.text_muted);
+  middle.child(svg(icon).size(28));
+  if (preview.state != State::Protected && !kind.empty())
+    middle.child(div()
+                     .padding(1, 6)
+                     .radius(4)
+                     .background(colors.control_background)
+                     .text(11, 14)
+                     .font_weight(600)
+                     .child(std::move(kind)));
+  return box.child(middle);
 }
 
 }  // namespace
@@ -144,7 +162,7 @@ Element StartScreen::recent_heading(bool can_expand, bool is_empty, const Window
                                 })));
   if (!is_empty)
     heading.child(Button{.id = "clear-recent",
-                         .label = tr("settings.clear"),
+                         .label = tr("start.clear_recent"),
                          .variant = Variant::Ghost,
                          .size = ui_component::button::Size::Small,
                          .on_click = [source = source_] { source->clear_recent(); }});
@@ -181,7 +199,7 @@ Element StartScreen::recent_tile(size_t index, const Path& file, float width, Wi
           .radius(8)
           .shadow(ring)
           .group_hover("recent", style().shadow({{.spread = 1, .color = colors.control_line}}))
-          .child(preview_area(source_->preview(file), area));
+          .child(preview_area(source_->preview(file), kind_of(file), area));
   auto card = column()
                   .id({"recent", index})
                   .min_width(0)

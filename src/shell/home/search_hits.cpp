@@ -5,6 +5,7 @@
 #include "shell/home/start_screen.h"
 #include "shell/search.h"
 #include "ui/empty_state.h"
+#include "ui/fit_label.h"
 #include "ui/palette.h"
 #include "ui_component/control.h"
 #include "ui_component/theme/theme.h"
@@ -12,6 +13,7 @@
 namespace shell::home {
 
 using namespace framework;
+using ui::fit::FitLabel;
 
 std::vector<StartScreen::Hit> StartScreen::find(const std::vector<Path>& files) const {
   const std::string& query = search_->value();
@@ -87,12 +89,11 @@ Element StartScreen::hits(const std::vector<Hit>& hits) {
                    .child(column()
                               .flex()
                               .min_width(0)
-                              .child(div().truncate().child(hit.title))
-                              .child(div()
-                                         .truncate()
-                                         .text(12, 16)
-                                         .text_color(colors.text_muted)
-                                         .child(hit.subtitle))));
+                              .child(FitLabel{.id = "title", .text = hit.title})
+                              .child(FitLabel{
+                                  .id = "about",
+                                  .text = hit.subtitle,
+                                  .style = style().text(12, 16).text_color(colors.text_muted)})));
   }
   return list;
 }

@@ -17,7 +17,7 @@ struct StartEntry {
   SharedString icon;
   SharedString title;
   SharedString description;
-  SharedString keywords;  ///< English words that the search finds it by too
+  SharedString keywords;  ///< words that the search finds it by too
   framework::AnyAction action;
 };
 

@@ -19,7 +19,7 @@ struct Guide {
   SharedString id;  ///< never changes: what the user has read is kept by it
   SharedString title;
   SharedString summary;
-  SharedString keywords;    ///< English words that the search finds it by too
+  SharedString keywords;    ///< words that the search finds it by too
   SharedString topic = {};  ///< its heading; none: it is among those to start with
   SharedString picture = {};
   std::vector<Block> blocks;

@@ -30,7 +30,7 @@ SharedString Downloads::Status::failure_text() const {
   if (!failure) return {};
   if (*failure == Error::Kind::Damaged) return tr("models.arrived_damaged");
   const SharedString reason = *failure == Error::Kind::Network    ? tr("update.no_answer_about")
-                              : *failure == Error::Kind::Download ? tr("models.not_served")
+                              : *failure == Error::Kind::Download ? tr("update.later_about")
                                                                   : SharedString(failure->text);
   return tr("models.failed", {{"reason", reason}});
 }

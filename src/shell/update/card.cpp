@@ -45,7 +45,7 @@ SharedString advice(const UpdateError& error) {
     case NoPasswordDialog:
       return tr("update.no_password_dialog");
     default:
-      return tr("models.not_served");
+      return tr("update.later_about");
   }
 }
 

@@ -171,7 +171,11 @@ struct Host {
                    .scroll_y()
                    .track_scroll(scroll)
                    .child(content))
-        .child(ui_base::scrollbar::Scrollbar{.id = "scrollbar", .scroll = scroll});
+        .child(ui_base::scrollbar::Scrollbar{
+            .id = "scrollbar",
+            .scroll = scroll,
+            // Nothing else says that there is more than fits into the window.
+            .show = ui_base::theme::ScrollbarShow::Always});
   }
 
   Element close_button() const {

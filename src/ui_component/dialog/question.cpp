@@ -38,7 +38,21 @@ struct Question {
   }
 };
 
-void build(const std::shared_ptr<Question>& question, Dialog& dialog) {
+/// Whether the buttons have room beside one another.
+bool fit_in_a_row(const std::vector<PromptOptions::Button>& buttons, float room, Window& window) {
+  constexpr float around_label = 24, gap = 8;
+  TextStyle look = window.text_style();
+  look.font.weight = 500;
+  float width = -gap;
+  for (const auto& button : buttons) {
+    const TextRun run = look.run(button.label.size());
+    const auto line = app().text_system().shape_line(SharedString(button.label), 13, {&run, 1});
+    width += line.width() + around_label + gap;
+  }
+  return width <= room;
+}
+
+void build(const std::shared_ptr<Question>& question, Dialog& dialog, Window& window) {
   const PromptOptions& options = question->options;
   dialog.title = SharedString(options.message);
   dialog.description = SharedString(options.detail);
@@ -49,6 +63,8 @@ void build(const std::shared_ptr<Question>& question, Dialog& dialog) {
                          .text_color(theme::Theme::global().colors.muted_foreground)
                          .child(SharedString(options.detail));
 
+  const float room = std::min(dialog.width, window.viewport_size().width - 32) - 2 * dialog.padding;
+  const bool in_a_row = fit_in_a_row(options.buttons, room, window);
   std::vector<Element> buttons;
   for (size_t i = 0; i < options.buttons.size(); ++i) {
     bool is_default = options.buttons[i].kind == Kind::Default;
@@ -59,10 +75,13 @@ void build(const std::shared_ptr<Question>& question, Dialog& dialog) {
         .variant = destroys     ? button::Variant::Danger
                    : is_default ? button::Variant::Primary
                                 : button::Variant::Secondary,
+        .full_width = !in_a_row,
         .focus = question->buttons[i],
         .on_click = [question, i](const ClickEvent&, Window& it) { question->choose(i, it); }});
   }
-  dialog.footer = button_row(std::move(buttons));
+  // Else one above another: two in one line and one below it look like different things.
+  dialog.footer = in_a_row ? button_row(std::move(buttons))
+                           : Element(column().gap(8).children(std::move(buttons)));
 
   // Enter without a focused button.
   dialog.allow_confirm = [question](Window& it) {
@@ -84,8 +103,9 @@ Task<std::optional<size_t>> ask(PromptOptions options, Window& window) {
   question->answer = answer;
   for (size_t i = 0; i < question->options.buttons.size(); ++i)
     question->buttons.push_back(FocusHandle::create().tab_stop(true));
-  question->layer = open_dialog([question](Dialog& dialog, Window&) { build(question, dialog); },
-                                window, std::move(answer));
+  question->layer =
+      open_dialog([question](Dialog& dialog, Window& at) { build(question, dialog, at); }, window,
+                  std::move(answer));
   if (auto button = question->find(Kind::Default)) window.focus(question->buttons[*button]);
   return app().spawn(receive(std::move(receiver)));
 }

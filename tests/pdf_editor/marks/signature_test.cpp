@@ -33,7 +33,7 @@ class SignatureTest : public HomeTest {
     return task;
   }
   void use() {
-    window().request(Role::Button, "Use Signature");
+    window().request(Role::Button, "Use");
     desktop.advance(1s);
     EXPECT_FALSE(window().has("signature-pad"));
   }
@@ -68,8 +68,7 @@ TEST_F(SignatureTest, CanBeAPicture) {
   auto task = open_sheet();
   desktop.answer_paths({{home_ / "scan.png"}});
   window().click("signature-choose");
-  desktop.wait_until(
-      [&] { return !window().find(Role::Button, "Use Signature")->access.disabled; });
+  desktop.wait_until([&] { return !window().find(Role::Button, "Use")->access.disabled; });
   use();
   const auto image = std::get<std::shared_ptr<const Image>>(load_saved_signature()->look);
   EXPECT_EQ(image->width, 2400u);

@@ -32,7 +32,7 @@ TEST(PageSelection, GrowsFromWhereItBegan) {
   EXPECT_FALSE(it.can_move_earlier());
   it.press(5, {.control = true});
   EXPECT_THAT(it.in_order(), ElementsAre(1, 2, 5));
-  EXPECT_FALSE(it.can_move_later());
+  EXPECT_TRUE(it.can_move_earlier() && it.can_move_later()) << "they come together";
   it.click(5, {.control = true});
   it.press(2, {});
   EXPECT_THAT(it.in_order(), ElementsAre(1, 2, 5)) << "they may be dragged";
@@ -119,6 +119,7 @@ TEST_F(PageFiles, AreInsertedWhereTheyAreDropped) {
   const size_t first = width(3) == 300 ? 3 : 4;
   for (size_t page = first; page < first + 4; ++page) EXPECT_EQ(width(page), 300);
   EXPECT_EQ(grid->selection().count(), 4u) << "what was inserted is chosen";
+  EXPECT_EQ(open.viewer->current_page(), first + 3) << "the toolbar names a chosen page";
 
   window.drop_files("page-cell-3", {folder / "two.pdf", folder / "broken.pdf"});
   EXPECT_EQ(next_notice(), "“broken.pdf” could not be inserted. The document is unchanged.");

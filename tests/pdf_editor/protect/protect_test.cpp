@@ -112,9 +112,9 @@ TEST_F(ProtectTest, OnlyTheOwnerChangesWhatTheyRestricted) {
   EXPECT_EQ(ui::Notice::current()->text, "“letter.pdf” is now protected with a password.");
 
   open("open me");
-  EXPECT_EQ(press("protect-remove"), "That is not the permissions password.");
+  EXPECT_EQ(press("protect-remove"), "That is not the owner password.");
   window().type("open me").click("protect-remove");
-  EXPECT_EQ(press("answer-0"), "That is not the permissions password.");
+  EXPECT_EQ(press("answer-0"), "That is not the owner password.");
   window().press("ctrl-a").type("owner only").click("protect-remove");
   EXPECT_EQ(press("answer-0"), "");
   EXPECT_EQ(ui::Notice::current()->text, "“letter.pdf” no longer has a password.");

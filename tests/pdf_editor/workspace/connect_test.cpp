@@ -4,6 +4,7 @@
 
 #include "framework/user_attention.h"
 #include "pdf_editor/ai/tool_runner.h"
+#include "pdf_editor/document/messages.h"
 #include "shell/ai/bridge_client.h"
 #include "shell/ai/session.h"
 #include "shell/settings/settings_window.h"
@@ -84,6 +85,7 @@ TEST_F(ConnectTest, AsksBeforeAnythingChanges) {
   EXPECT_FALSE(view->active_document()->is_unsaved());
 
   EXPECT_THAT(choose(ask("rotate_pages", turn), "ai-allow-once"), StartsWith("Turned page 1"));
+  EXPECT_EQ(document::step_name(state().undo), "Rotate (AI)");
   EXPECT_THAT(choose(ask("rotate_pages", turn), "ai-allow-session"), StartsWith("Turned"));
   auto free = ask("rotate_pages", turn);
   EXPECT_THAT(answer(free), StartsWith("Turned page 1")) << "without asking";

@@ -115,6 +115,8 @@ TEST_F(Marks, AreWhatTheyAreInOtherPrograms) {
   EXPECT_THAT(run("pdftotext " + file.string() + " -"),
               AllOf(HasSubstr("Főzés 5 € alatt"), HasSubstr("GENEHMIGT")));
   EXPECT_THAT(run("pdffonts " + file.string()), HasSubstr("+LiberationSans"));
+  EXPECT_THAT(pdf::text_of(reader, {1, 0}), HasSubstr("/BaseFont /Helvetica"))
+      << "the form names the font that a text box is written in";
 }
 
 TEST_F(Marks, ThatAreGoneAreNotInTheFile) {

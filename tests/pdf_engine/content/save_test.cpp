@@ -107,6 +107,24 @@ TEST_F(Saving, LetsACopyTakeThePlaceOfItsOriginal) {
   EXPECT_EQ(need(engine.page_links(document.document, 0u).wait())[0].page_id, page(document, 2));
 }
 
+TEST_F(Saving, TakesOutWhatSpeaksOfSignaturesThatAreGone) {
+  write_file(file, pdf::small_pdf({
+                       "<< /Type /Catalog /Pages 2 0 R /Perms << /UR3 6 0 R >> "
+                       "/AcroForm << /Fields [5 0 R] /SigFlags 1 >> >>",
+                       "<< /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 99 99] >>",
+                       "<< /Type /Page /Parent 2 0 R >>",
+                       "<< /Type /Page /Parent 2 0 R /Annots [5 0 R] >>",
+                       "<< /Type /Annot /Subtype /Widget /FT /Sig /T (sign) /Rect [0 0 9 9] >>",
+                       "<< /Type /Sig >>",
+                   }));
+  auto document = open();
+  need(engine.apply_edit(document.document, DeletePages{{page(document, 1)}}).wait());
+  need(engine.save(document.document).wait());
+  expect_sound(file);
+  EXPECT_THAT(pdf::text_of(pdf::open_pdf(read_file(file)), {1, 0}),
+              AllOf(HasSubstr("/AcroForm"), Not(HasSubstr("/SigFlags")), Not(HasSubstr("/UR3"))));
+}
+
 TEST_F(Saving, ForgetsTheWordsOfADeletedPage) {
   write_file(file, pdf::small_pdf({
                        "<< /Type /Catalog /Pages 2 0 R /StructTreeRoot 5 0 R >>",

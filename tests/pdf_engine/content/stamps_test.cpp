@@ -78,7 +78,7 @@ class Stamps : public ::testing::Test {
 
 TEST_F(Stamps, KeepTheirNumbersRight) {
   edit(AddStamps{ids(), HeaderFooter{.footer_center = "{n}/{N}", .skip_first = true}});
-  EXPECT_EQ(document.undo, EditKind::MarginText);
+  EXPECT_EQ(document.undo, EditKind::PageNumbers);
   EXPECT_THAT(added(), ElementsAre("", "2/4", "3/4", "4/4"));
   edit(MovePages{{InsertPosition::Place::Start}, {ids()[3]}});
   EXPECT_THAT(added(), ElementsAre("", "", "3/4", "4/4")) << "the old first page has none";

@@ -9,6 +9,7 @@
 #include "framework/app.h"
 #include "framework/elements.h"
 #include "framework/path.h"
+#include "pdf_editor/document/file_kinds.h"
 #include "pdf_engine/content/marks/mark.h"
 #include "ui/notice.h"
 #include "ui/palette.h"
@@ -100,8 +101,10 @@ void SignatureSheet::clear() {
 
 Task<void> SignatureSheet::choose_picture() {
   Task<std::optional<std::vector<std::filesystem::path>>> answer;
-  window().update(
-      [&](Window& it) { answer = it.prompt_for_paths({.title = tr("signature.choose").str()}); });
+  window().update([&](Window& it) {
+    answer = it.prompt_for_paths(
+        {.title = tr("signature.choose").str(), .filters = {document::picture_files()}});
+  });
   const auto chosen = co_await std::move(answer);
   if (!chosen || chosen->empty()) co_return;
 

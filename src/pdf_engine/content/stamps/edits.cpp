@@ -54,12 +54,20 @@ Result<bool, EngineError> write(PageStamps& page, const HeaderFooter& wanted,
   return changed;
 }
 
+bool numbers_only(const HeaderFooter& it) {
+  for (const std::string* text : {&it.header_left, &it.header_center, &it.header_right,
+                                  &it.footer_left, &it.footer_center, &it.footer_right})
+    if (!text->empty() && !text->contains("{n}")) return false;
+  return true;
+}
+
 }  // namespace
 
 EditTraits AddStamps::traits() const {
-  bool is_watermark = std::holds_alternative<Watermark>(settings);
-  return {is_watermark ? EditKind::Watermark : EditKind::MarginText, Right::Change,
-          SaveLevel::Pages};
+  EditKind kind = EditKind::Watermark;
+  if (const auto* margin = std::get_if<HeaderFooter>(&settings))
+    kind = numbers_only(*margin) ? EditKind::PageNumbers : EditKind::MarginText;
+  return {kind, Right::Change, SaveLevel::Pages};
 }
 
 EditResult AddStamps::apply(EngineState& state, EngineDocument& document) const {

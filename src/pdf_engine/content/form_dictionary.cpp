@@ -1,17 +1,16 @@
-#include "pdf_engine/forms/form_dictionary.h"
+#include "pdf_engine/content/form_dictionary.h"
 
 #include <fmt/format.h>
 
 #include <algorithm>
 
-#include "pdf_engine/forms/annotations.h"
 #include "pdf_engine/pdf/edit.h"
 #include "pdf_engine/pdf/object_copy.h"
 #include "pdf_engine/pdf/page_tree.h"
 #include "pdf_engine/pdf/parse.h"
 #include "pdf_engine/pdf/write.h"
 
-namespace pdf_editor::forms {
+namespace pdf_editor::content {
 
 using pdf::Dictionary;
 using pdf::Object;
@@ -54,19 +53,20 @@ std::vector<Reference> FormDictionary::references(std::string_view key) const {
 void FormDictionary::add_field(Reference field) {
   auto fields = references("Fields");
   fields.push_back(field);
-  set("Fields", array_text(fields));
+  set("Fields", pdf::write::write_references(fields));
 }
 
 void FormDictionary::remove_field(Reference field) {
   // The second list is the order of calculations.
   for (const char* key : {"Fields", "CO"})
-    if (auto fields = references(key); std::erase(fields, field)) set(key, array_text(fields));
+    if (auto fields = references(key); std::erase(fields, field))
+      set(key, pdf::write::write_references(fields));
 }
 
 void FormDictionary::replace_field(Reference field, Reference by) {
   auto fields = references("Fields");
   std::ranges::replace(fields, field, by);
-  set("Fields", array_text(fields));
+  set("Fields", pdf::write::write_references(fields));
 }
 
 bool FormDictionary::has_font(std::string_view name) const {
@@ -82,15 +82,30 @@ std::string FormDictionary::text_of(const pdf::FetchedObject& holder,
   return pdf::text_for(edits_.reader(), holder, Object(dictionary), dictionary.span(), holder.id);
 }
 
-void FormDictionary::add_fonts() {
+namespace {
+
+EntryEdit entry_of(const pdf::fonts::StandardFont& font) {
+  return {font.short_name(),
+          fmt::format("<< /Type /Font /Subtype /Type1 /BaseFont /{} /Encoding /WinAnsiEncoding >>",
+                      font.base_font_name())};
+}
+
+}  // namespace
+
+void FormDictionary::add_fonts(const std::vector<pdf::fonts::StandardFont>& fonts) {
+  std::vector<EntryEdit> entries;
+  for (const auto& font : fonts) entries.push_back(entry_of(font));
+  add_missing(std::move(entries));
+}
+
+void FormDictionary::add_field_fonts() {
+  add_missing(
+      {entry_of({}), {"ZaDb", "<< /Type /Font /Subtype /Type1 /BaseFont /ZapfDingbats >>"}});
+}
+
+void FormDictionary::add_missing(std::vector<EntryEdit> missing) {
   const pdf::Reader& reader = edits_.reader();
-  std::vector<EntryEdit> missing;
-  if (!has_font("Helv"))
-    missing.push_back({"Helv",
-                       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding "
-                       "/WinAnsiEncoding >>"});
-  if (!has_font("ZaDb"))
-    missing.push_back({"ZaDb", "<< /Type /Font /Subtype /Type1 /BaseFont /ZapfDingbats >>"});
+  std::erase_if(missing, [this](const EntryEdit& font) { return has_font(font.key); });
   if (missing.empty()) return;
 
   // What changes is the innermost object of its own.
@@ -143,4 +158,4 @@ void FormDictionary::write() {
   edits_.set(holder_->id, "AcroForm", with_entries(text_of(*holder_, *entries_), entries));
 }
 
-}  // namespace pdf_editor::forms
+}  // namespace pdf_editor::content

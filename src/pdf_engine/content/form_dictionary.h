@@ -6,8 +6,10 @@
 #include <vector>
 
 #include "pdf_engine/engine/object_edits.h"
+#include "pdf_engine/fonts/font_names.h"
+#include "pdf_engine/pdf/edit.h"
 
-namespace pdf_editor::forms {
+namespace pdf_editor::content {
 
 /// Changes to the document's /AcroForm. Half of all files have it inside the catalog, the others as
 /// an object; a document without one gets it.
@@ -23,8 +25,10 @@ class FormDictionary {
   void add_field(pdf::Reference field);
   void remove_field(pdf::Reference field);
   void replace_field(pdf::Reference field, pdf::Reference by);
-  /// Fields that are made here name them: /Helv for text and /ZaDb for signs.
-  void add_fonts();
+  /// Fonts that fields and text boxes name, for programs that write in them.
+  void add_fonts(const std::vector<pdf::fonts::StandardFont>& fonts);
+  /// Those that fields name that are made here: /Helv for text and /ZaDb for signs.
+  void add_field_fonts();
   /// True when the form has a font of this name.
   bool has_font(std::string_view name) const;
 
@@ -32,6 +36,7 @@ class FormDictionary {
   void write();
 
  private:
+  void add_missing(std::vector<pdf::edit::EntryEdit> fonts);
   std::vector<pdf::Reference> references(std::string_view key) const;
   std::string text_of(const pdf::FetchedObject& holder, const pdf::Dictionary& dictionary) const;
 
@@ -42,4 +47,4 @@ class FormDictionary {
   std::map<std::string, std::optional<pdf::ObjectText>> changes_;
 };
 
-}  // namespace pdf_editor::forms
+}  // namespace pdf_editor::content
