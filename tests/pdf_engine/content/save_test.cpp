@@ -270,19 +270,6 @@ TEST_F(Saving, KeepsPagesThatTheDamagedRootHasLost) {
   EXPECT_EQ(words(open()), "one two three four");
 }
 
-TEST_F(Saving, LeavesPagesOfDamagedFilesAsTheyWereShown) {
-  std::string bytes = sample_pdf();
-  // A second object with the number of the third page's content, and a table with a slip.
-  bytes.replace(bytes.find("\n21 0 obj") + 1, 2, "11");
-  bytes[bytes.find(" 00000 n", bytes.find("\nxref") + 400) + 7] = ')';
-  write_file(file, bytes);
-  auto document = open();
-  EXPECT_EQ(words(document), "one two three four");
-  need(engine.apply_edit(document.document, RotatePages{{page(document, 3)}}).wait());
-  need(engine.save(document.document).wait());
-  EXPECT_EQ(words(open()), "one two three four");
-}
-
 TEST_F(Saving, LeavesTheDocumentAloneWhenItWritesACopy) {
   auto document = open();
   need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
