@@ -109,7 +109,8 @@ Task<ToolReply> redact_text(RunPtr run, SearchArgs args) {
 
   redact::Redact edit;
   for (const engine::SearchHit& hit : found.hits)
-    for (const engine::Rect& line : hit.rects) edit.marks.push_back({hit.page.id, line, query.text});
+    for (const engine::Rect& line : hit.rects)
+      edit.marks.push_back({hit.page.id, line, query.text});
   // Notes and form fields may repeat the text. They are searched without regard to case, so a
   // narrower search must not reach them: it would take more than the user has seen.
   if (!query.whole_word && !query.match_case) edit.words = {query.text};
