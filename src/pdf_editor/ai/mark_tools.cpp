@@ -152,7 +152,8 @@ Task<ToolReply> redact_text(RunPtr run, SearchArgs args) {
         .text = fmt::format("\"{}\" was not found; nothing was redacted.", query.text)};
 
   for (const engine::SearchHit& hit : found->hits)
-    for (const engine::Rect& line : hit.rects) edit.marks.push_back({hit.page.id, line});
+    for (const engine::Rect& line : hit.rects)
+      edit.marks.push_back({hit.page.id, line, query.text});
   const auto pages = pages_of(found->hits, written);
   const SharedString shown = describe_pages(pages, document->page_count());
   ChangeRequest request{.summary = tr("ai.redact", {{"text", query.text}, {"pages", shown}}),

@@ -64,6 +64,8 @@ SharedString change_failure(const EngineError& error) {
       return tr("change.text_moves_others");
     case Kind::TextOffPage:
       return tr("change.text_off_page");
+    case Kind::RedactionUnsure:
+      return tr("change.redaction_unsure");
     case Kind::NoOwnMarks:
       return tr("change.no_own_stamps");
     case Kind::PictureUnusable:

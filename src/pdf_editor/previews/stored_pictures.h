@@ -42,6 +42,8 @@ class DrawingNote {
 std::optional<Picture> load_picture(const std::filesystem::path& file, FileVersion version);
 /// In place of those of other versions. If it fails, the picture is drawn again some day.
 void store_picture(const std::filesystem::path& file, FileVersion version, const Picture& picture);
+/// For a file that was written anew: what it showed before may be protected or blacked out now.
+void forget_old_picture(const std::filesystem::path& file);
 /// Removes those of all other files.
 void keep_pictures_of(const std::vector<std::filesystem::path>& files);
 

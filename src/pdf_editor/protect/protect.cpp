@@ -3,6 +3,7 @@
 #include "foundation/log.h"
 #include "framework/app.h"
 #include "pdf_editor/document/new_file.h"
+#include "pdf_editor/previews/stored_pictures.h"
 #include "pdf_editor/protect/protect_sheet.h"
 #include "ui/notice.h"
 #include "ui_component/dialog/dialog.h"
@@ -64,6 +65,8 @@ Task<void> change_protection(DocumentPtr document, WindowHandle window) {
     auto done =
         co_await document.update([&](Document& it) { return it.protect(std::move(change)); });
     if (done) {
+      if (const auto file = document->path())
+        app().background([file = *file] { previews::forget_old_picture(file); }).detach();
       Notice::show({.text = tr(removes ? "protect.removed"_text : "protect.done"_text,
                                {{"name", document->name()}}),
                     .tone = Notice::Tone::Done});

@@ -42,7 +42,8 @@ std::vector<RedactionMark> RedactTool::areas() const {
   for (const Mark& mark : marks_) areas.push_back({mark.page.id, mark.area});
   for (const Found& found : found_)
     if (found.hit.ticked)
-      for (const engine::Rect& area : found.hit.rects) areas.push_back({found.page.id, area});
+      for (const engine::Rect& area : found.hit.rects)
+        areas.push_back({found.page.id, area, found.hit.text});
   return areas;
 }
 

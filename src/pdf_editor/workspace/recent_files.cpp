@@ -38,6 +38,7 @@ RecentFiles::RecentFiles(std::vector<fs::path> files) : files_(std::move(files))
 void RecentFiles::add(const fs::path& file) {
   if (limit() == 0) return;
   framework::app().platform().add_recent_document(file);
+  framework::app().background([file] { previews::forget_old_picture(file); }).detach();
   std::vector<fs::path> files = files_;
   std::erase(files, file);
   files.insert(files.begin(), file);

@@ -118,6 +118,8 @@ std::string EngineError::message() const {
       return "the text would run off the page";
     case RedactionWouldFlatten:
       return "redacting there would turn text outside the marks into a picture";
+    case RedactionUnsure:
+      return "the page's content cannot be read well enough to remove what is under the marks";
     case PictureUnusable:
       return "the picture could not be used";
     case NoOwnMarks:

@@ -22,6 +22,9 @@ struct Unpacked {
   bool too_large = false;
 };
 
+/// zlib counts in 32 bits.
+constexpr size_t most_input = 1 << 30;
+
 struct Inflater {
   z_stream stream{};
   bool ready;
@@ -31,7 +34,30 @@ struct Inflater {
   }
 };
 
+/// How much more the data has, up to `most`. Nothing is kept: room for all of it would take a
+/// hundred times as long to get as the answer.
+size_t count_rest(z_stream& stream, std::string_view rest, size_t most) {
+  z_stream ahead{};
+  if (inflateCopy(&ahead, &stream) != Z_OK) return most;
+  std::array<Bytef, size_t{64} << 10> piece;
+  size_t count = 0;
+  int status = Z_OK;
+  while (status == Z_OK && count < most) {
+    const size_t input = std::min(most_input, rest.size());
+    ahead.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(rest.data()));
+    ahead.avail_in = static_cast<uInt>(input);
+    ahead.next_out = piece.data();
+    ahead.avail_out = static_cast<uInt>(piece.size());
+    status = inflate(&ahead, Z_NO_FLUSH);
+    rest.remove_prefix(input - ahead.avail_in);
+    count += piece.size() - ahead.avail_out;
+  }
+  inflateEnd(&ahead);
+  return std::min(count, most);
+}
+
 Unpacked inflate_with(int window_bits, std::string_view data, size_t limit) {
+  constexpr size_t usual_size = size_t{16} << 20;
   Unpacked result;
   Inflater inflater(window_bits);
   if (!inflater.ready) return {.damaged = true};
@@ -42,16 +68,18 @@ Unpacked inflate_with(int window_bits, std::string_view data, size_t limit) {
   int status = Z_OK;
   while (status == Z_OK) {
     if (filled == result.data.size()) {
-      if (filled >= limit) {
+      const size_t left = limit - filled;
+      size_t more = std::min(left, filled);
+      // One byte of room is left over, so that the end is met.
+      if (filled >= usual_size) more = count_rest(stream, data.substr(used), left) + 1;
+      if (left == 0 || more > left) {
         result.too_large = true;
         break;
       }
-      result.data.resize(std::min(limit, filled * 2));
+      result.data.resize(filled + more);
     }
-    // zlib counts in 32 bits.
-    constexpr size_t step = 1 << 30;
-    const size_t input = std::min(step, data.size() - used);
-    const size_t room = std::min(step, result.data.size() - filled);
+    const size_t input = std::min(most_input, data.size() - used);
+    const size_t room = std::min(most_input, result.data.size() - filled);
     stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data.data() + used));
     stream.avail_in = static_cast<uInt>(input);
     stream.next_out = reinterpret_cast<Bytef*>(result.data.data() + filled);

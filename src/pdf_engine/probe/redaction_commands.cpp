@@ -12,7 +12,7 @@ int redact_word(const Arguments& arguments) {
   redact::Redact edit{.words = {arguments.files[1]}};
   const SearchQuery query{.text = arguments.files[1]};
   for (const SearchHit& hit : need(file.engine.find_text(file.id(), query).wait()))
-    for (const Rect& box : hit.rects) edit.marks.push_back({hit.page.id, box});
+    for (const Rect& box : hit.rects) edit.marks.push_back({hit.page.id, box, query.text});
   file.edit(std::move(edit));
   file.save(arguments.files[2]);
   return 0;

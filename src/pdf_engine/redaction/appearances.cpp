@@ -19,8 +19,7 @@ namespace {
 
 using text_edit::Line;
 
-void add_place(const PageText& text, const Line& line, size_t start, size_t end,
-               std::vector<pdf::Rect>& places) {
+void add_place(const PageText& text, const Line& line, size_t start, size_t end, Areas& places) {
   double left = INFINITY, right = -INFINITY;
   for (size_t i = start; i < end; ++i) {
     if (line.sources[i] == text_edit::nothing) continue;
@@ -28,9 +27,9 @@ void add_place(const PageText& text, const Line& line, size_t start, size_t end,
     right = std::max(right, text_edit::right_of(text, line, line.sources[i]));
   }
   if (!(left < right)) return;
-  places.push_back(
-      content::bounds({line.along.x, line.along.y, line.up.x, line.up.y, 0, 0},
-                      {left, line.base - 0.25 * line.size, right, line.base + 0.8 * line.size}));
+  places.push_back({line.along,
+                    {line.along.x, line.along.y, line.up.x, line.up.y, 0, 0},
+                    {left, line.base - 0.25 * line.size, right, line.base + 0.8 * line.size}});
 }
 
 bool is_hyphen(char32_t character) {
@@ -51,7 +50,7 @@ const Line* next_line(const std::vector<Line>& lines, const Line& line) {
 }
 
 /// As lines of text have them, also where one ends within a word.
-void add_lines(const PageText& text, const Words& words, std::vector<pdf::Rect>& places) {
+void add_lines(const PageText& text, const Words& words, Areas& places) {
   const auto page = text_edit::find_lines(text);
   for (const Line& line : page.lines) {
     for (const auto [start, end] : words.find(line.text)) add_place(text, line, start, end, places);
@@ -97,8 +96,7 @@ bool follows(const PageText& text, const text_edit::Glyph& a, const text_edit::G
 
 /// As the content has them, letter behind letter: logos lift and mirror some, and are no line.
 /// `joined`: words that were divided at the end of a line are whole.
-void add_runs(const PageText& text, const Words& words, bool joined,
-              std::vector<pdf::Rect>& places) {
+void add_runs(const PageText& text, const Words& words, bool joined, Areas& places) {
   std::u32string run;
   std::vector<size_t> sources;
   const text_edit::Glyph* last = nullptr;
@@ -126,9 +124,9 @@ void add_runs(const PageText& text, const Words& words, bool joined,
       const auto& shown = text.shown[glyph.shown];
       Place up = shown.matrix.turn(0, shown.state.size);
       if (up.length() > 0) up = up * (shown.size / up.length());
-      places.push_back(content::bounds(
-          {shown.along.x, shown.along.y, up.x, up.y, glyph.origin.x, glyph.origin.y},
-          {0, -0.2, glyph.width, 0.75}));
+      places.push_back({shown.along,
+                        {shown.along.x, shown.along.y, up.x, up.y, glyph.origin.x, glyph.origin.y},
+                        {0, -0.2, glyph.width, 0.75}});
     }
 }
 
@@ -150,14 +148,14 @@ void collect_looks(const Reader& reader, const Object& value, std::vector<Refere
 }  // namespace
 
 PageCut cut_form(engine::ObjectEdits& objects, content::walk::Walk& walk, Reference id,
-                 const Matrix& placed, const std::vector<pdf::Rect>& areas, const Words& words,
+                 const Matrix& placed, const Areas& areas, const Words& words,
                  PictureCutter& pictures) {
   if (objects.update().written_objects().contains(id)) return {};  // shared, and cut already
   text_edit::PageModel model{.page = text_edit::read_form_text(walk, id, placed)};
   if (model.page.streams.empty()) return {};
   auto places = places_of(model.page, words);
   places.insert(places.end(), areas.begin(), areas.end());
-  if (places.empty()) return {};
+  if (places.empty() && !may_hide(model.page, words)) return {};
   PageCut cut = cut_text(model.page, places);
   cut_shapes(walk, id, placed, model.page, places, pictures, cut);
   text_edit::LetterCase letters(objects.reader(), model.page);
@@ -168,8 +166,8 @@ PageCut cut_form(engine::ObjectEdits& objects, content::walk::Walk& walk, Refere
   return cut;
 }
 
-std::vector<pdf::Rect> places_of(const PageText& text, const Words& words) {
-  std::vector<pdf::Rect> places;
+Areas places_of(const PageText& text, const Words& words) {
+  Areas places;
   if (words.empty()) return places;
   add_lines(text, words, places);
   add_runs(text, words, false, places);
@@ -177,10 +175,13 @@ std::vector<pdf::Rect> places_of(const PageText& text, const Words& words) {
   return places;
 }
 
+bool may_hide(const PageText& text, const Words& words) {
+  return !words.empty() && !text.unread.empty();
+}
+
 std::vector<std::string> cut_appearance(engine::ObjectEdits& objects, content::walk::Walk& walk,
-                                        const pdf::Dictionary& annotation,
-                                        const std::vector<pdf::Rect>& areas, const Words& words,
-                                        PictureCutter& pictures) {
+                                        const pdf::Dictionary& annotation, const Areas& areas,
+                                        const Words& words, PictureCutter& pictures) {
   std::vector<std::string> gone;
   std::vector<Reference> looks;
   const Reader& reader = objects.reader();
@@ -197,8 +198,8 @@ std::vector<std::string> cut_appearance(engine::ObjectEdits& objects, content::w
 }
 
 void cut_pattern(engine::ObjectEdits& objects, content::walk::Walk& walk,
-                 const PageCut::Pattern& pattern, const std::vector<pdf::Rect>& areas,
-                 const Words& words, PictureCutter& pictures, PageCut& page) {
+                 const PageCut::Pattern& pattern, const Areas& areas, const Words& words,
+                 PictureCutter& pictures, PageCut& page) {
   const Reader& reader = objects.reader();
   auto cell = reader.get_object(pattern.id);
   if (!cell || !cell->is_stream) return;

@@ -86,8 +86,7 @@ std::optional<Reference> mesh_of(const pdf::Reader& reader,
 }
 
 std::optional<Reference> cut_mesh(engine::ObjectEdits& objects, Reference shading,
-                                  const content::Matrix& placed,
-                                  const std::vector<pdf::Rect>& areas) {
+                                  const content::Matrix& placed, const Areas& areas) {
   const pdf::Reader& reader = objects.reader();
   const auto object = reader.get_object(shading);
   if (!object || !object->is_stream) return std::nullopt;
@@ -97,9 +96,7 @@ std::optional<Reference> cut_mesh(engine::ObjectEdits& objects, Reference shadin
 
   auto is_covered = [&](Place corner) {
     const Place at = placed(corner);
-    return std::ranges::any_of(areas, [&](const pdf::Rect& area) {
-      return at.x >= area.left && at.x <= area.right && at.y >= area.bottom && at.y <= area.top;
-    });
+    return std::ranges::any_of(areas, [&](const Area& area) { return area.holds(at); });
   };
   MeshData data{std::string(plain->data.view())};
   if (mesh->kind <= 5) {

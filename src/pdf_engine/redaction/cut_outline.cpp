@@ -53,25 +53,26 @@ std::vector<Ring> rings_of(const std::vector<PathPart>& parts) {
   return rings;
 }
 
-bool is_inside(const pdf::Rect& area, Place at) {
-  return at.x > area.left && at.x < area.right && at.y > area.bottom && at.y < area.top;
+bool is_inside(const Area& area, Place at) {
+  const auto [x, y] = area.to_own(at);
+  return x > area.box.left && x < area.box.right && y > area.box.bottom && y < area.box.top;
 }
 
 /// Where the way from a place outside to one inside meets the area's edge.
-Place crossing(const pdf::Rect& area, Place outside, Place inside) {
-  const Place way = inside - outside;
+Place crossing(const Area& area, Place outside, Place inside) {
+  const Place from = area.to_own(outside), way = area.to_own(inside) - from;
   double at = 0;
-  auto meet = [&](double from, double by, double low, double high) {
-    if (from < low && by > 0) at = std::max(at, (low - from) / by);
-    if (from > high && by < 0) at = std::max(at, (high - from) / by);
+  auto meet = [&](double start, double by, double low, double high) {
+    if (start < low && by > 0) at = std::max(at, (low - start) / by);
+    if (start > high && by < 0) at = std::max(at, (high - start) / by);
   };
-  meet(outside.x, way.x, area.left, area.right);
-  meet(outside.y, way.y, area.bottom, area.top);
-  return outside + way * std::min(at, 1.0);
+  meet(from.x, way.x, area.box.left, area.box.right);
+  meet(from.y, way.y, area.box.bottom, area.box.top);
+  return outside + (inside - outside) * std::min(at, 1.0);
 }
 
 /// Curves that pass through the area, as short straight lines.
-std::vector<Corner> without_bends(const std::vector<Corner>& corners, const pdf::Rect& area) {
+std::vector<Corner> without_bends(const std::vector<Corner>& corners, const Area& area) {
   constexpr int steps = 24;
   std::vector<Corner> result;
   for (size_t i = 0; i < corners.size(); ++i) {
@@ -98,7 +99,7 @@ std::vector<Corner> without_bends(const std::vector<Corner>& corners, const pdf:
   return result;
 }
 
-bool cut(Ring& ring, const pdf::Rect& area) {
+bool cut(Ring& ring, const Area& area) {
   const std::vector<Corner> corners = without_bends(ring.corners, area);
   const size_t count = corners.size();
   if (std::ranges::none_of(corners, [&](const Corner& it) { return is_inside(area, it.at); }))
@@ -143,10 +144,10 @@ std::vector<Outline> outlines_of(const content::walk::Path& path) {
   return outlines;
 }
 
-bool cut_outline(Outline& outline, const std::vector<pdf::Rect>& areas) {
+bool cut_outline(Outline& outline, const Areas& areas) {
   auto rings = rings_of(outline.parts);
   bool is_cut = false;
-  for (const pdf::Rect& area : areas)
+  for (const Area& area : areas)
     for (Ring& ring : rings)
       if (!ring.corners.empty()) is_cut |= cut(ring, area);
   if (!is_cut) return false;

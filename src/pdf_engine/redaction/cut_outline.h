@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "pdf_engine/redaction/area.h"
 #include "pdf_engine/walk/walk.h"
 
 namespace pdf_editor::redact {
@@ -19,7 +20,7 @@ std::vector<Outline> outlines_of(const content::walk::Path& path);
 /// straight line from edge to edge, so outside of the areas nothing changes, whatever is filled,
 /// drawn or clipped with it. False when there was nothing to hide. Without parts, all of it lay
 /// there.
-bool cut_outline(Outline& outline, const std::vector<pdf::Rect>& areas);
+bool cut_outline(Outline& outline, const Areas& areas);
 
 /// The operators that build the parts in a stream, whose space `matrix` takes to the page.
 std::string write_outline(const Outline& outline, const content::Matrix& matrix);

@@ -24,16 +24,16 @@ struct PageCut {
   std::vector<Pattern> patterns;
 };
 
-/// The letters that lie under `areas`, places on the page.
-PageCut cut_text(const text_edit::PageText& text, const std::vector<pdf::Rect>& areas);
+/// The letters that lie under `areas`, places on the page, and whatever cannot be read.
+PageCut cut_text(const text_edit::PageText& text, const Areas& areas);
 
 /// Adds shapes and pictures, and paints the areas black. Pictures that are covered in part are
 /// written anew.
 void cut_shapes(content::walk::Walk& walk, pdf::Reference page, const text_edit::PageText& text,
-                const std::vector<pdf::Rect>& areas, PictureCutter& pictures, PageCut& cut);
+                const Areas& areas, PictureCutter& pictures, PageCut& cut);
 /// The same for a form that `matrix` places on the page.
 void cut_shapes(content::walk::Walk& walk, pdf::Reference form, const content::Matrix& matrix,
-                const text_edit::PageText& text, const std::vector<pdf::Rect>& areas,
-                PictureCutter& pictures, PageCut& cut);
+                const text_edit::PageText& text, const Areas& areas, PictureCutter& pictures,
+                PageCut& cut);
 
 }  // namespace pdf_editor::redact

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <array>
 
 #include "pdf_engine/engine/handles.h"
 #include "pdf_engine/pdf/object_copy.h"
@@ -13,6 +14,7 @@
 
 namespace pdf_editor::redact {
 
+using content::Place;
 using pdf::Object;
 using pdf::Reference;
 using pdf::SourceBytes;
@@ -93,33 +95,64 @@ std::optional<InlinePicture> read_inline(const pdf::Reader& reader, std::string_
   return picture;
 }
 
+/// How far a shape without dents reaches between two heights.
+pdf::Rect span_within(const std::array<Place, 4>& corners, double low, double high) {
+  pdf::Rect span{INFINITY, INFINITY, -INFINITY, -INFINITY};
+  for (size_t i = 0; i < corners.size(); ++i) {
+    Place from = corners[i], to = corners[(i + 1) % corners.size()];
+    if (from.y > to.y) std::swap(from, to);
+    if (to.y < low || from.y > high) continue;
+    auto at = [&](double y) {
+      const double way = to.y > from.y ? (y - from.y) / (to.y - from.y) : 0;
+      return from + (to - from) * way;
+    };
+    for (const Place end : {from.y < low ? at(low) : from, to.y > high ? at(high) : to})
+      span = {std::min(span.left, end.x), std::min(span.bottom, end.y), std::max(span.right, end.x),
+              std::max(span.top, end.y)};
+  }
+  return span;
+}
+
+/// The pixel in which something begins, and the one behind its end.
+uint32_t pixel(double at, uint32_t size) {
+  return static_cast<uint32_t>(std::clamp(at + 0.01, 0.0, double{1} * size));
+}
+uint32_t behind(double at, uint32_t size) {
+  return static_cast<uint32_t>(std::ceil(std::clamp(at - 0.01, 0.0, double{1} * size)));
+}
+
 }  // namespace
 
-std::vector<PictureCutter::PixelArea> PictureCutter::pixel_areas(
-    uint32_t width, uint32_t height, const content::Matrix& placed,
-    const std::vector<pdf::Rect>& areas) {
+std::vector<PictureCutter::PixelArea> PictureCutter::pixel_areas(uint32_t width, uint32_t height,
+                                                                 const content::Matrix& placed,
+                                                                 const Areas& areas) {
   std::vector<PixelArea> result;
   const auto to_unit = placed.inverse();
   if (!to_unit) return result;
-  for (const pdf::Rect& area : areas) {
-    const pdf::Rect unit = content::bounds(*to_unit, area);
-    auto pixel = [](double at, uint32_t size) {
-      return static_cast<uint32_t>(std::clamp(at, 0.0, 1.0) * size + 0.01);
-    };
-    auto behind = [](double at, uint32_t size) {
-      return static_cast<uint32_t>(std::ceil(std::clamp(at, 0.0, 1.0) * size - 0.01));
-    };
-    PixelArea pixels{pixel(unit.left, width), pixel(1 - unit.top, height),
-                     behind(unit.right, width), behind(1 - unit.bottom, height)};
-    if (unit.right > 0 && unit.left < 1 && unit.top > 0 && unit.bottom < 1 &&
-        pixels.left < pixels.right && pixels.top < pixels.bottom)
-      result.push_back(pixels);
+  for (const Area& area : areas) {
+    std::array<Place, 4> corners;
+    for (size_t i = 0; i < 4; ++i) {
+      const Place at = (*to_unit)(area.corners()[i]);
+      corners[i] = {at.x * width, (1 - at.y) * height};
+    }
+    const pdf::Rect all = span_within(corners, -INFINITY, INFINITY);
+    const uint32_t top = pixel(all.bottom, height), bottom = behind(all.top, height);
+    // Where its edges are slanted, each row of pixels has an end of its own.
+    constexpr double straight = 0.01;
+    const bool is_upright = std::abs(corners[0].x - corners[1].x) < straight ||
+                            std::abs(corners[0].y - corners[1].y) < straight;
+    const uint32_t rows = is_upright ? bottom - top : 1;
+    for (uint32_t y = top; y < bottom; y += rows) {
+      const pdf::Rect span = span_within(corners, y, y + rows);
+      const uint32_t left = pixel(span.left, width), right = behind(span.right, width);
+      if (left < right) result.push_back({left, y, right, y + rows});
+    }
   }
   return result;
 }
 
 std::optional<Reference> PictureCutter::cut(Reference id, const content::Matrix& placed,
-                                            const std::vector<pdf::Rect>& areas) {
+                                            const Areas& areas) {
   auto picture = objects_.reader().get_object(id);
   if (!picture || !picture->is_stream || !picture->dictionary()) return std::nullopt;
   if (auto copy = cut_samples(*picture, placed, areas)) return copy;
@@ -129,8 +162,8 @@ std::optional<Reference> PictureCutter::cut(Reference id, const content::Matrix&
 /// The entries that a copy keeps. Its masks would show the shape of what was there: they are cut,
 /// too.
 std::string PictureCutter::other_entries(const pdf::FetchedObject& picture, Reference copy,
-                                         const content::Matrix& placed,
-                                         const std::vector<pdf::Rect>& areas, bool keep_colours) {
+                                         const content::Matrix& placed, const Areas& areas,
+                                         bool keep_colours) {
   constexpr std::string_view never[] = {"Length", "Filter",     "DecodeParms", "F",   "FFilter",
                                         "DL",     "Alternates", "Metadata",    "OPI", "PieceInfo"};
   constexpr std::string_view colours[] = {"ColorSpace", "BitsPerComponent", "Decode", "ImageMask",
@@ -159,8 +192,7 @@ std::string PictureCutter::other_entries(const pdf::FetchedObject& picture, Refe
 
 /// In unpacked samples.
 bool PictureCutter::clear(std::string& data, const pdf::Dictionary& picture,
-                          const content::Matrix& placed,
-                          const std::vector<pdf::Rect>& areas) const {
+                          const content::Matrix& placed, const Areas& areas) const {
   const pdf::Reader& reader = objects_.reader();
   auto size = size_of(reader, picture);
   const int64_t bits = is_mask(reader, picture)
@@ -185,7 +217,7 @@ bool PictureCutter::clear(std::string& data, const pdf::Dictionary& picture,
 
 std::optional<std::string> PictureCutter::cut_inline(std::string_view text,
                                                      const content::Matrix& placed,
-                                                     const std::vector<pdf::Rect>& areas) const {
+                                                     const Areas& areas) const {
   auto picture = read_inline(objects_.reader(), text);
   if (!picture || !clear(picture->data, picture->dictionary, placed, areas)) return std::nullopt;
   // As digits, among which nobody finds an early "EI".
@@ -197,7 +229,7 @@ std::optional<std::string> PictureCutter::cut_inline(std::string_view text,
 
 std::optional<Reference> PictureCutter::cut_samples(const pdf::FetchedObject& picture,
                                                     const content::Matrix& placed,
-                                                    const std::vector<pdf::Rect>& areas) {
+                                                    const Areas& areas) {
   const pdf::Reader& reader = objects_.reader();
   const pdf::Dictionary& dictionary = *picture.dictionary();
   auto size = size_of(reader, dictionary);
@@ -239,7 +271,7 @@ std::optional<Reference> PictureCutter::cut_samples(const pdf::FetchedObject& pi
 /// For packings that only the page renderer undoes: it draws the picture alone, a pixel for each.
 std::optional<Reference> PictureCutter::cut_drawn(const pdf::FetchedObject& picture,
                                                   const content::Matrix& placed,
-                                                  const std::vector<pdf::Rect>& areas) {
+                                                  const Areas& areas) {
   const pdf::Reader& reader = objects_.reader();
   auto size = size_of(reader, *picture.dictionary());
   auto catalog = reader.catalog();

@@ -19,16 +19,16 @@ class PictureCutter {
   /// A copy of the picture, which `placed` takes from the unit square to the page; nothing when it
   /// cannot be read.
   std::optional<pdf::Reference> cut(pdf::Reference picture, const content::Matrix& placed,
-                                    const std::vector<pdf::Rect>& areas);
+                                    const Areas& areas);
   /// The same for one that stands in the content itself, "BI" to "EI".
   std::optional<std::string> cut_inline(std::string_view text, const content::Matrix& placed,
-                                        const std::vector<pdf::Rect>& areas) const;
+                                        const Areas& areas) const;
   /// See cut_mesh.h
   std::optional<pdf::Reference> mesh_of(const content::walk::Operation& operation) const {
     return redact::mesh_of(objects_.reader(), operation);
   }
   std::optional<pdf::Reference> cut_mesh(pdf::Reference shading, const content::Matrix& placed,
-                                         const std::vector<pdf::Rect>& areas) {
+                                         const Areas& areas) {
     return redact::cut_mesh(objects_, shading, placed, areas);
   }
 
@@ -37,19 +37,15 @@ class PictureCutter {
     uint32_t left, top, right, bottom;
   };
   static std::vector<PixelArea> pixel_areas(uint32_t width, uint32_t height,
-                                            const content::Matrix& placed,
-                                            const std::vector<pdf::Rect>& areas);
+                                            const content::Matrix& placed, const Areas& areas);
   bool clear(std::string& data, const pdf::Dictionary& picture, const content::Matrix& placed,
-             const std::vector<pdf::Rect>& areas) const;
+             const Areas& areas) const;
   std::optional<pdf::Reference> cut_samples(const pdf::FetchedObject& picture,
-                                            const content::Matrix& placed,
-                                            const std::vector<pdf::Rect>& areas);
+                                            const content::Matrix& placed, const Areas& areas);
   std::optional<pdf::Reference> cut_drawn(const pdf::FetchedObject& picture,
-                                          const content::Matrix& placed,
-                                          const std::vector<pdf::Rect>& areas);
+                                          const content::Matrix& placed, const Areas& areas);
   std::string other_entries(const pdf::FetchedObject& picture, pdf::Reference copy,
-                            const content::Matrix& placed, const std::vector<pdf::Rect>& areas,
-                            bool keep_colours);
+                            const content::Matrix& placed, const Areas& areas, bool keep_colours);
 
   engine::ObjectEdits& objects_;
   const engine::EngineDocument& document_;

@@ -9,6 +9,6 @@ namespace pdf_editor::redact {
 /// Notes under the marks go, with their answers and windows. Text boxes and form fields stay
 /// without the words that are covered, and so does every note without `words`, wherever it lies.
 void cut_notes(forms::FormEdits& edits, content::walk::Walk& walk, const pdf::PageEntry& page,
-               const std::vector<pdf::Rect>& areas, const Words& words, PictureCutter& pictures);
+               const Areas& areas, const Words& words, PictureCutter& pictures);
 
 }  // namespace pdf_editor::redact

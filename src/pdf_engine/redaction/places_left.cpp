@@ -39,10 +39,11 @@ Result<std::vector<std::string>, EngineError> wanted_words(const EngineDocument&
                                                            const Redact& edit) {
   std::vector<std::string> wanted = edit.words;
   content::walk::Walk walk(objects.reader);
-  for (const auto& [page, areas] : TRY(areas_by_page(document, objects.pages(), edit.marks)))
-    for (const std::string& piece :
-         cut_text(text_edit::read_page_text(walk, objects.pages()[page]), areas).words)
+  for (const auto& [number, marks] : TRY(marks_by_page(document, objects.pages(), edit.marks))) {
+    const text_edit::PageText page = text_edit::read_page_text(walk, objects.pages()[number]);
+    for (const std::string& piece : cut_text(page, areas_of(page, marks)).words)
       add_wanted(piece, wanted);
+  }
   return wanted;
 }
 

@@ -14,6 +14,9 @@ namespace pdf_editor::redact {
 struct RedactionMark {
   uint64_t page_id = 0;
   engine::Rect area;
+  /// That was found there, and is to go alone: the box around slanted text reaches into the lines
+  /// beside it. Empty: all that lies there goes.
+  std::string text = {};
 };
 
 /// Takes what lies under the marks out of the document, its text, shapes, pixels and notes, and

@@ -93,6 +93,10 @@ Folded fold(const std::u32string& text, bool keeps_case) {
         result.has_vowels |= is_accent(part);
         continue;
       }
+      // Greek capitals stand without theirs.
+      const bool is_greek =
+          !letters.empty() && letters.back().folded >= 0x370 && letters.back().folded < 0x400;
+      if (part == 0x301 && is_greek) continue;
       if (is_accent(part)) {
         result.accents.push_back({part, letters.size(),
                                   is_alone     ? Accent::Kind::Alone

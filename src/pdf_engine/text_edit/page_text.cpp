@@ -129,6 +129,10 @@ class Reader : public walk::Visitor {
     }
   }
 
+  void unread(const Stream&, const pdf::Span& span) override {
+    page_.unread.emplace_back(open_.back(), span);
+  }
+
   void picture(const walk::Picture& picture) override {
     page_.pictures.push_back({open_.back(), picture.operation.span, picture.operation.state.matrix,
                               picture.operation.state.clip});

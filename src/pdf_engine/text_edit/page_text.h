@@ -120,6 +120,8 @@ struct PageText {
   // What the page's own content leaves behind: states restored too often, others left open.
   int missing_saves = 0, open_saves = 0;
   bool open_text = false;
+  /// Content that other readers may take for text, with its stream; see walk::Visitor.
+  std::vector<std::pair<size_t, pdf::Span>> unread;
   std::vector<Obstacle> obstacles;
   std::vector<ShownRule> rules;
   std::vector<Cover> covers;

@@ -18,7 +18,17 @@ std::optional<double> read_number(std::string_view word) {
   double number = 0;
   const char* end = word.data() + word.size();
   auto [stop, error] = std::from_chars(word.data(), end, number, std::chars_format::fixed);
-  if (error != std::errc() || stop != end) return std::nullopt;
+  if (error == std::errc() && stop == end) return number;
+  // "--5", "1-2" or "1.2.3": a number for all readers. More signs count for nothing, and a second
+  // point ends it.
+  std::string plain = word.starts_with('-') ? "-" : "";
+  for (const char c : word)
+    if (c == '.' && plain.contains('.'))
+      break;
+    else if (c != '+' && c != '-')
+      plain += c;
+  number = 0;
+  std::from_chars(plain.data(), plain.data() + plain.size(), number, std::chars_format::fixed);
   return number;
 }
 

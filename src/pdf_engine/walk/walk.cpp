@@ -24,6 +24,7 @@ constexpr uint64_t most_bytes = uint64_t{1} << 30;
 constexpr uint64_t cost_of_a_stream = 4096;
 constexpr size_t most_kept_bytes = size_t{64} << 20;
 constexpr size_t most_operands = 1 << 20;
+constexpr size_t most_marks = 1000;  // open at once
 
 void cut(pdf::Rect& clip, const pdf::Rect& box) {
   clip = {std::max(clip.left, box.left), std::max(clip.bottom, box.bottom),
@@ -35,6 +36,16 @@ Matrix read_matrix(const Reader& reader, const Dictionary& dictionary) {
   if (!numbers || numbers->size() < 6) return {};
   const auto& n = *numbers;
   return {n[0], n[1], n[2], n[3], n[4], n[5]};
+}
+
+bool is_known(std::string_view operation) {
+  static constexpr std::string_view known[] = {
+      "b",  "B",  "b*", "B*", "BDC", "BI",  "BMC", "BT", "BX", "c",  "cm", "CS", "cs", "d",  "d0",
+      "d1", "Do", "DP", "EI", "EMC", "ET",  "EX",  "f",  "F",  "f*", "G",  "g",  "gs", "h",  "i",
+      "ID", "j",  "J",  "K",  "k",   "l",   "m",   "M",  "MP", "n",  "q",  "Q",  "re", "RG", "rg",
+      "ri", "s",  "S",  "SC", "sc",  "SCN", "scn", "sh", "T*", "Tc", "Td", "TD", "Tf", "Tj", "TJ",
+      "TL", "Tm", "Tr", "Ts", "Tw",  "Tz",  "v",   "w",  "W",  "W*", "y",  "'",  "\""};
+  return std::ranges::find(known, operation) != std::end(known);
 }
 
 }  // namespace
@@ -95,9 +106,10 @@ class StreamWalk {
       if (used_ == tokens_.size()) tokens_.emplace_back();
       Token& token = tokens_[used_];
       if (!lexer::next_token(content, position, token)) {
-        if (position >= content.size()) return;
+        if (position >= content.size()) break;
         // One bad spot does not cost the page.
         walk_.doubtful_ = true;
+        is_picture_open_ |= content.substr(position).starts_with("BI");
         ++position;
         continue;
       }
@@ -118,6 +130,7 @@ class StreamWalk {
       handle(operation);
       used_ = 0;
     }
+    if (used_ > 0) unread({tokens_[0].span.start, content.size()});
   }
 
  private:
@@ -126,10 +139,13 @@ class StreamWalk {
     std::optional<Reference> object;
   };
 
-  std::vector<double> numbers(const Operation& operation) const {
+  /// The last `count`: what stands before them belongs to nothing.
+  static std::vector<double> numbers(const Operation& operation, size_t count) {
     std::vector<double> numbers;
     for (const Token& operand : operation.operands)
       if (operand.kind == Token::Kind::Number) numbers.push_back(operand.number);
+    if (numbers.size() > count)
+      numbers.erase(numbers.begin(), numbers.end() - static_cast<ptrdiff_t>(count));
     return numbers;
   }
   double number(const Operation& operation, double otherwise = 0) const {
@@ -176,7 +192,7 @@ class StreamWalk {
       state_ = std::move(saved_.back());
       saved_.pop_back();
     } else if (name == "cm") {
-      auto n = numbers(operation);
+      auto n = numbers(operation, 6);
       if (n.size() >= 6)
         state_.matrix = Matrix{n[0], n[1], n[2], n[3], n[4], n[5]}.then(state_.matrix);
     } else if (name == "w") {
@@ -198,9 +214,13 @@ class StreamWalk {
       open_mark(operation);
     } else if (name == "EMC") {
       if (!marks_.empty()) marks_.pop_back();
-    } else if (!handle_path(operation)) {
-      handle_text(operation);
+    } else if (!handle_path(operation) && !handle_text(operation) && !is_known(name)) {
+      unread(operation.span);
     }
+  }
+  void unread(const Span& span) {
+    // The data of a picture without an end looks like anything.
+    if (!is_picture_open_) visitor_.unread(stream_, span);
   }
 
   bool handle_path(const Operation& operation) {
@@ -210,8 +230,11 @@ class StreamWalk {
       std::ranges::copy(points, part.points.begin());
       parts_.push_back(part);
     };
-    auto n =
-        name.size() <= 2 && !name.starts_with('T') ? numbers(operation) : std::vector<double>();
+    const size_t count = name == "m" || name == "l"                   ? 2
+                         : name == "v" || name == "y" || name == "re" ? 4
+                         : name == "c"                                ? 6
+                                                                      : 0;
+    const auto n = count > 0 ? numbers(operation, count) : std::vector<double>();
     auto at = [&](size_t i) { return state_.matrix(n[i], n[i + 1]); };
     if ((name == "m" || name == "l") && n.size() >= 2) {
       add(name[0], {at(0)});
@@ -250,13 +273,13 @@ class StreamWalk {
     return true;
   }
 
-  void handle_text(const Operation& operation) {
+  bool handle_text(const Operation& operation) {
     std::string_view name = operation.name;
     TextState& text = state_.text;
     if (name == "Tj" || name == "TJ") {
       show(operation);
     } else if (name == "'" || name == "\"") {
-      if (auto n = numbers(operation); name == "\"" && n.size() >= 2)
+      if (auto n = numbers(operation, 2); name == "\"" && n.size() >= 2)
         text.word_spacing = n[0], text.char_spacing = n[1];
       move(0, -text.leading);
       show(operation);
@@ -264,12 +287,12 @@ class StreamWalk {
       text.size = number(operation);
       if (const std::string* font = name_operand(operation)) set_font(*font);
     } else if (name == "Td" || name == "TD") {
-      auto n = numbers(operation);
-      if (n.size() < 2) return;
+      auto n = numbers(operation, 2);
+      if (n.size() < 2) return true;
       if (name == "TD") text.leading = -n[1];
       move(n[0], n[1]);
     } else if (name == "Tm") {
-      auto n = numbers(operation);
+      auto n = numbers(operation, 6);
       if (n.size() >= 6) place({n[0], n[1], n[2], n[3], n[4], n[5]});
     } else if (name == "BT") {
       place({});
@@ -287,7 +310,10 @@ class StreamWalk {
       text.rise = number(operation);
     } else if (name == "Tr") {
       text.mode = static_cast<int>(std::clamp(number(operation), 0., 7.));
+    } else {
+      return false;
     }
+    return true;
   }
 
   void place(const Matrix& matrix) {
@@ -315,6 +341,7 @@ class StreamWalk {
     const TextState& text = state_.text;
     if (!text.font) {
       walk_.doubtful_ = true;
+      unread(operation.span);
       return;
     }
     const ShownFont& font = *text.font;
@@ -423,7 +450,7 @@ class StreamWalk {
       auto value = pdf::parse::parse_value(cursor);
       if (value && value->value.dictionary()) mark.properties = *value->value.dictionary();
     }
-    if (marks_.size() < most_operands) marks_.push_back(std::move(mark));
+    if (marks_.size() < most_marks) marks_.push_back(std::move(mark));
   }
 
   void enter(Kind kind, Reference id, const std::string& name, const Matrix& around, Span drawn_by,
@@ -477,6 +504,7 @@ class StreamWalk {
   size_t used_ = 0;
   Matrix line_, pen_;
   bool continues_ = false;
+  bool is_picture_open_ = false;
   std::vector<PathPart> parts_;
   std::vector<Span> construction_;
   bool clips_ = false;

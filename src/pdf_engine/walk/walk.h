@@ -140,6 +140,9 @@ class Visitor {
   virtual void text(const ShownText&) {}
   virtual void path(const Path&) {}
   virtual void picture(const Picture&) {}
+  /// Broken or unknown content that draws nothing, and texts in no font. Other readers may make
+  /// something of it.
+  virtual void unread(const Stream&, const pdf::Span&) {}
 };
 
 /// How much of a page was understood.

@@ -26,6 +26,19 @@ class PageEdits : public ::testing::Test {
   PageIds ids;
 };
 
+TEST_F(PageEdits, OtherPagesOfADamagedFileStayAsTheyWereShown) {
+  // The third page's text has the number of a later object as well, and the table that tells them
+  // apart is broken.
+  std::string file = sample_pdf();
+  file[file.find("\n21 0 obj") + 1] = '1';
+  const size_t table = file.find('\n', file.find("\nxref\n") + 6) + 1;
+  file[table + 19 * 20 + 17] = ')';
+  document = need(engine.open_bytes(file).wait());
+  ASSERT_EQ(words(document), "one two three four");
+  edit(RotatePages{{document.pages->back().key.id}});
+  EXPECT_EQ(words(document), "one two three four");
+}
+
 TEST_F(PageEdits, AreTakenBackAndDoneAgain) {
   struct State {
     std::string words;

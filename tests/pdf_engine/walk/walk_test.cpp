@@ -62,6 +62,10 @@ std::vector<std::string> notes(const std::string& file, bool everywhere = false,
   return notes.all;
 }
 
+TEST(Walk, ReadsNumbersAsOtherReadersDo) {
+  EXPECT_THAT(notes(page("7 --10 1-2 m 1.5.7 +20 l S", "")), ElementsAre("S -10 12 1.5 20"));
+}
+
 TEST(Walk, PlacesEachLetter) {
   std::string fonts =
       "/Font << /F1 << /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding << /Differences "

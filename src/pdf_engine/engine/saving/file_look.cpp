@@ -79,8 +79,8 @@ void add_objects(FPDF_PAGE page, Digest& digest) {
   }
 }
 
-/// One number for all that a page shows. A page that cannot be read has one as well: it is no
-/// reason not to save the others.
+}  // namespace
+
 uint64_t fingerprint(FPDF_DOCUMENT document, uint32_t number) {
   PdfiumPage loaded(pdfium.FPDF_LoadPage(document, static_cast<int>(number)));
   if (!loaded) return 0;
@@ -102,8 +102,6 @@ uint64_t fingerprint(FPDF_DOCUMENT document, uint32_t number) {
   for (int i = 0; i < count; ++i) digest.add(pdfium.FPDFText_GetUnicode(text.get(), i));
   return digest.value();
 }
-
-}  // namespace
 
 /// The file as PDFium reads it from the disk, which spares the memory for large ones.
 struct FileLook::WrittenFile {
@@ -162,7 +160,9 @@ Result<void, EngineError> FileLook::open() {
   if (pdfium.FPDF_GetPageCount(written_->document.get()) != static_cast<int>(order_.size()))
     return Err(EngineError(EngineError::Kind::WrittenFileDiffers));
   if (!places_.empty()) expected_ = TRY(LoadedPdf::load(before_.bytes, password_));
-  end_ = foundation::monotonic_now() + std::chrono::milliseconds(250);
+  // What a repair has found may be something else than PDFium shows.
+  const bool is_damaged = file_ && file_->reader.was_repaired();
+  end_ = foundation::monotonic_now() + std::chrono::milliseconds(is_damaged ? 5000 : 250);
   return {};
 }
 

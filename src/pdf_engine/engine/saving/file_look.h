@@ -10,6 +10,10 @@
 
 namespace pdf_editor::save {
 
+/// One number for all that a page shows. A page that cannot be read has one as well: it is no
+/// reason not to save the others.
+uint64_t fingerprint(engine::FPDF_DOCUMENT document, uint32_t page);
+
 /// PDFium's look at a written file before it takes the old one's place: it opens, has as many pages
 /// as the document shows, and these show what they did: boxes, annotations, objects and text. Of
 /// thousands of pages it compares as many as a moment suffices for. For the engine thread alone.

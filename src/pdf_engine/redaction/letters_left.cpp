@@ -1,0 +1,57 @@
+#include "pdf_engine/redaction/letters_left.h"
+
+#include <algorithm>
+
+#include "pdf_engine/engine/text_page.h"
+
+namespace pdf_editor::redact {
+
+using content::Place;
+using engine::pdfium;
+
+namespace {
+
+/// The middle of a letter, on which `is_covered` in cut_page.cpp counts, without its edges.
+std::optional<std::array<Place, 4>> middle_of(engine::FPDF_TEXTPAGE text, int index) {
+  double left, right, bottom, top;
+  Place origin;
+  engine::FS_MATRIX matrix;
+  const uint32_t code = pdfium.FPDFText_GetUnicode(text, index);
+  if (code <= ' ' || engine::is_white_space(code) || pdfium.FPDFText_IsGenerated(text, index) > 0 ||
+      !pdfium.FPDFText_GetCharBox(text, index, &left, &right, &bottom, &top) ||
+      !pdfium.FPDFText_GetCharOrigin(text, index, &origin.x, &origin.y) ||
+      !pdfium.FPDFText_GetMatrix(text, index, &matrix))
+    return std::nullopt;
+  Place along{matrix.a, matrix.b};
+  if (!(along.length() > 0) || !(left < right) || !(bottom < top)) return std::nullopt;
+  along = along * (1 / along.length());
+  const Place up{-along.y, along.x}, centre{(left + right) / 2, (bottom + top) / 2};
+  const double wide = std::abs(along.x) * (right - left) + std::abs(along.y) * (top - bottom);
+  const double size =
+      std::max(pdfium.FPDFText_GetFontSize(text, index) * Place{matrix.c, matrix.d}.length(),
+               std::abs(up.x) * (right - left) + std::abs(up.y) * (top - bottom));
+  const Place middle = origin + along * dot(centre - origin, along);
+  std::array<Place, 4> places;
+  for (size_t i = 0; i < 4; ++i)
+    places[i] =
+        middle + along * (i % 2 ? wide / 4 : -wide / 4) + up * (size * (i < 2 ? 0.08 : 0.42));
+  return places;
+}
+
+}  // namespace
+
+bool has_letters_under(engine::FPDF_PAGE page, const Areas& areas) {
+  const engine::PdfiumTextPage text(pdfium.FPDFText_LoadPage(page));
+  if (!text) return false;
+  const int count = pdfium.FPDFText_CountChars(text.get());
+  for (int i = 0; i < count; ++i) {
+    const auto middle = middle_of(text.get(), i);
+    if (middle && std::ranges::any_of(areas, [&](const Area& area) {
+          return std::ranges::all_of(*middle, [&](Place at) { return area.holds(at); });
+        }))
+      return true;
+  }
+  return false;
+}
+
+}  // namespace pdf_editor::redact
