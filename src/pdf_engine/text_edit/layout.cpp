@@ -100,6 +100,9 @@ class Flow {
       Row& row = rows_[i];
       bool is_last = part.end == row.words.size();
       double left = part.first == 0 ? row.left : row.words[part.first].left;
+      // Short centred rows may become as wide as the others.
+      if (part.first == 0 && setting_.wraps && setting_.alignment == Alignment::Center)
+        left = std::min(left, setting_.left);
       double end = end_of(row, part, left);
       size_t fitting = count_fitting(row, part, end - left);
       if (fitting == 0 && setting_.may_overlap) fitting = 1;
@@ -367,6 +370,11 @@ class Flow {
   std::vector<Word> carried_;
 };
 
+bool begins_with_number(const Row& row) {
+  return row.words.size() > 1 && row.words[1].tab &&
+         row.words[0].text.find_first_not_of(U"0123456789.()") == std::u32string::npos;
+}
+
 }  // namespace
 
 Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& setting, const Room& room,
@@ -395,8 +403,14 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   if (setting.lines > vague) return result;
   Setting growing = setting;
   growing.wraps = false;
-  growing.alignment = Alignment::Left;
-  return try_all(growing);
+  if (setting.lines == 1) growing.alignment = Alignment::Left;
+  result = try_all(growing);
+  // "9 Title" becomes "1.10 Title": what follows a number makes room for it.
+  if (!result && rows.size() == 1 && begins_with_number(rows.front())) {
+    rows.front().words[1].tab = false;
+    result = try_all(growing);
+  }
+  return result;
 }
 
 void mark_gaps(std::vector<Word>& words, double size) {
@@ -418,7 +432,9 @@ void mark_gaps(std::vector<Word>& words, double size) {
   std::vector<double> gaps;
   for (size_t i = 1; i < words.size(); ++i)
     if (!words[i].leader) gaps.push_back(words[i].gap);
-  // Justified lines have wide gaps, too; those between the cells of a table are wider still.
+  // Justified lines have wide gaps, too; those between the cells of a table are wider still, as is
+  // the one behind the number of a heading.
+  if (gaps.size() > 1) gaps.erase(std::ranges::max_element(gaps));
   double usual = std::min(median(gaps, 0), 0.8 * size);
   for (size_t i = 1; i < words.size(); ++i)
     words[i].tab = words[i].leader != words[i - 1].leader ||

@@ -151,7 +151,8 @@ void PageTexts::note_poor_fonts(const Text& text, const std::vector<std::string>
   for (const Row& row : set->rows)
     for (const Word& word : row.words)
       for (const Letter& letter : word.letters)
-        if (letter.fresh && letter.fresh->font < fonts.size() && fonts[letter.fresh->font].built_in)
+        if (letter.fresh && letter.fresh->font < fonts.size() &&
+            fonts[letter.fresh->font].is_substitute)
           poor_fonts_.insert(plain_name(*model().page.shown[letter.fresh->shown].state.font));
 }
 
