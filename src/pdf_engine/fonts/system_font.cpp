@@ -120,6 +120,8 @@ std::optional<SystemFont> SystemFont::for_text(std::string_view text, const Font
   while (!text.empty()) {
     const char32_t character = take_character(text);
     if (character < 0x20) continue;
+    // Each font has signs of its own among the codes for private use.
+    if (character >= 0xe000 && character < 0xf900) return std::nullopt;
     characters += character;
     kana |= character >= 0x3040 && character < 0x3100;
     hangul |= character >= 0xac00 && character < 0xd7b0;

@@ -1,5 +1,7 @@
 #include "pdf_engine/text_edit/layout.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 
 namespace pdf_editor::text_edit {
@@ -119,7 +121,7 @@ class Flow {
         if (row.ends_early || has_tabs(i + 1)) insert_row(i);
         rows_[i].ends_early = false;
       } else if (is_last) {
-        pull_up(i, end - left);
+        pull_up(i, part.first, end - left);
         part.end = rows_[i].words.size();
       }
       if (is_as_before(rows_[i])) {
@@ -154,8 +156,8 @@ class Flow {
   }
 
   /// Words of the next row that fit into the hole that shorter words have left.
-  void pull_up(size_t i, double width) {
-    while (i + 1 < rows_.size() && !rows_[i].ends_early && !has_tabs(i + 1) && !has_tabs(i)) {
+  void pull_up(size_t i, size_t first, double width) {
+    while (i + 1 < rows_.size() && !rows_[i].ends_early && !has_cells(i + 1) && !has_cells(i)) {
       Row &row = rows_[i], &next = rows_[i + 1];
       if (next.words.empty()) {
         row.ends_early = next.ends_early;
@@ -163,8 +165,8 @@ class Flow {
         continue;
       }
       double used = 0;
-      for (const Word& word : row.words)
-        used += word.width + (&word == &row.words[0] ? 0 : word.gap);
+      for (size_t k = first; k < row.words.size(); ++k)
+        used += row.words[k].width + (k == first ? 0 : row.words[k].gap);
       double gap = usual_gap(row, next.words.front());
       if (used + gap + next.words.front().width > width - 0.2 * setting_.size) return;
       Word word = std::move(next.words.front());
@@ -221,6 +223,14 @@ class Flow {
   bool has_tabs(size_t i) const {
     return i < rows_.size() &&
            std::ranges::any_of(rows_[i].words, [](const Word& word) { return word.tab; });
+  }
+  /// Those between the cells of a table.
+  bool has_cells(size_t i) const {
+    if (i >= rows_.size()) return false;
+    const auto& words = rows_[i].words;
+    for (size_t k = 0; k < words.size(); ++k)
+      if (words[k].tab && !is_behind_marker(rows_[i], k)) return true;
+    return false;
   }
 
   double usual_gap(const Row& row, const Word& neighbour) const {
@@ -370,6 +380,24 @@ class Flow {
   std::vector<Word> carried_;
 };
 
+/// The lines of a title were ended by hand: each stays one as long as it has room at both sides.
+template <class TryAll>
+bool grow_each(std::vector<Row>& rows, std::vector<size_t>& dropped, const Setting& setting,
+               TryAll try_all) {
+  const std::vector<Row> before = rows;
+  const std::vector<size_t> dropped_before = dropped;
+  Setting alone = setting;
+  alone.wraps = false;
+  for (Row& row : rows) row.ends_early = true;
+  if (try_all(alone) && rows.size() == before.size()) {
+    for (size_t i = 0; i < rows.size(); ++i) rows[i].ends_early = before[i].ends_early;
+    return true;
+  }
+  rows = before;
+  dropped = dropped_before;
+  return false;
+}
+
 bool begins_with_number(const Row& row) {
   return row.words.size() > 1 && row.words[1].tab &&
          row.words[0].text.find_first_not_of(U"0123456789.()") == std::u32string::npos;
@@ -395,6 +423,9 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     }
     return Err(LayoutError::NoRoom);
   };
+  if (setting.alignment == Alignment::Center && !setting.anew &&
+      grow_each(rows, dropped, setting, try_all))
+    return {};
   auto result = try_all(setting);
   if (result || setting.anew) return result;
   // One or two lines hardly tell where their column ends, or that they are centred: perhaps they
@@ -413,6 +444,14 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   return result;
 }
 
+bool is_behind_marker(const Row& row, size_t word) {
+  constexpr size_t longest = 4;
+  if (word != 1 || row.words[0].text.empty() || row.words[0].text.size() > longest) return false;
+  const std::u32string& text = row.words[0].text;
+  if (text.size() == 1) return !u_isalnum(static_cast<UChar32>(text[0]));
+  return text.back() == U'.' || text.back() == U')';
+}
+
 void mark_gaps(std::vector<Word>& words, double size) {
   auto has_only_dots = [](const Word& word) {
     return word.text.find_first_not_of(U".·…_") == word.text.npos;
@@ -425,7 +464,9 @@ void mark_gaps(std::vector<Word>& words, double size) {
   for (size_t start = 0; start < words.size(); ++start) {
     size_t end = start, dots = 0;
     for (; end < words.size() && has_only_dots(words[end]); ++end) dots += words[end].text.size();
-    const bool leads = dots >= 4 || leads_to_number(start, end);
+    constexpr size_t fewest = 4, fewest_at_end = 8;
+    const bool leads =
+        dots >= (end < words.size() ? fewest : fewest_at_end) || leads_to_number(start, end);
     for (size_t i = start; i < end && leads; ++i) words[i].leader = true;
     start = end;
   }
@@ -439,6 +480,11 @@ void mark_gaps(std::vector<Word>& words, double size) {
   for (size_t i = 1; i < words.size(); ++i)
     words[i].tab = words[i].leader != words[i - 1].leader ||
                    (!words[i].leader && words[i].gap > std::max(tab_gap * size, 1.8 * usual));
+  // What follows the number of a line or a heading stays where it is.
+  if (words.size() > 1 && !words[0].leader && words[1].gap > 0.45 * size &&
+      (words.size() == 2 || words[1].gap > 1.4 * usual) &&
+      words[0].text.find_first_not_of(U"0123456789.") == words[0].text.npos)
+    words[1].tab = true;
 }
 
 }  // namespace pdf_editor::text_edit

@@ -1,5 +1,7 @@
 #include "pdf_engine/text_edit/new_letters.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 
 #include "pdf_engine/engine/text_page.h"
@@ -149,6 +151,8 @@ size_t LetterCase::find_installed(const std::string& name, const FontLook& look)
 }
 
 size_t LetterCase::find_substitute(char32_t character, const FontLook& look) {
+  // Each font has signs of its own among the codes for private use.
+  if (u_charType(static_cast<UChar32>(character)) == U_PRIVATE_USE_CHAR) return SIZE_MAX;
   for (size_t i = 0; i < fonts_.size(); ++i)
     if (fonts_[i].is_substitute && fonts_[i].added->look() == look &&
         fonts_[i].added->has(character))

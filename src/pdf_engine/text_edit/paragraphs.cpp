@@ -376,6 +376,7 @@ class Finder {
 
   Alignment alignment_of(const Paragraph& paragraph, double size) const {
     size_t count = paragraph.lines.size();
+    if (has_marker(lines_[paragraph.lines[0]])) return Alignment::Left;
     auto agree = [&](auto edge) {
       for (size_t i = 2; i < count; ++i)
         if (std::abs(edge(lines_[paragraph.lines[i]]) - edge(lines_[paragraph.lines[1]])) >

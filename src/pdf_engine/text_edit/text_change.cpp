@@ -134,6 +134,20 @@ bool runs_off_page(const pdf::Rect& area, const PageModel& model, const Paragrap
          area.right > allowed.right + 1 || area.top > allowed.top + 1;
 }
 
+/// Letters of Type 3 fonts may hang below their line, or stand far above it.
+void heighten_for_type3(const PageText& page, const Line& line, std::vector<pdf::Rect>& areas) {
+  const ShownText& shown = page.shown[page.glyphs[line.glyphs[0]].shown];
+  const ShownFont& font = *shown.state.font;
+  if (font.kind() != ShownFont::Kind::Type3) return;
+  for (const double edge : {font.ascent(), font.descent()}) {
+    const Place by = shown.matrix.turn(0, edge * shown.state.size);
+    for (pdf::Rect& area : areas) {
+      area.left += std::min(by.x, 0.), area.right += std::max(by.x, 0.);
+      area.bottom += std::min(by.y, 0.), area.top += std::max(by.y, 0.);
+    }
+  }
+}
+
 /// Whoever shows a font that neither comes with the file nor says how wide its letters are takes
 /// another one, whose letters may reach further.
 void widen_for_other_fonts(const PageText& page, const Line& line, std::vector<pdf::Rect>& areas) {
@@ -421,6 +435,7 @@ Result<PageChange, EngineError> change_text(const PageModel& model, LetterCase& 
       collector.change.areas.push_back(model.lines()[paragraph.lines[i]].box());
   PageChange change = collector.finish();
   widen_for_other_fonts(model.page, frame, change.areas);
+  heighten_for_type3(model.page, frame, change.areas);
   for (const SetText::Moved& moved : set.attached) {
     Matrix place{frame.along.x, frame.along.y, frame.up.x, frame.up.y, edit.move.x, edit.move.y};
     std::vector<pdf::Rect> boxes;

@@ -61,6 +61,15 @@ TEST_F(TranslatePage, CellsAndMarkersStayWhereTheyAre) {
   EXPECT_THAT(text, HasSubstr("the@house.example"));
 }
 
+TEST_F(TranslatePage, ItemsOfSeveralLinesAreOneText) {
+  const std::string_view item =
+      "BT /F 10 Tf 20 250 Td (\\225) Tj 20 0 Td (The library is open. The library is open. The) "
+      "Tj 0 -12 Td (library is open.) Tj ET";
+  translate(std::string(item));
+  EXPECT_THAT(text, ::testing::StartsWith("•"));
+  EXPECT_THAT(text, Not(HasSubstr("library")));
+}
+
 TEST_F(TranslatePage, WhatHasNoRoomGetsSmallerOrStays) {
   // "contract" becomes longer than the place between its neighbours.
   const PageReport report = translate(
