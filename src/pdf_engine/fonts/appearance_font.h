@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "pdf_engine/fonts/drawn_font.h"
 #include "pdf_engine/fonts/font_names.h"
 #include "pdf_engine/fonts/liberation.h"
 #include "pdf_engine/fonts/system_font.h"
@@ -36,8 +37,9 @@ struct EastAsianFont;
 /// widths, of which the used glyphs are. For what these lack, a font of the computer.
 class AppearanceFont {
  public:
-  /// The first that can show the whole text: a standard font, a built-in one, one of the computer,
-  /// one that every reader has for East Asian letters; else a built-in one that shows "?".
+  /// The first that can show the whole text: a standard font, a built-in one, one of the computer
+  /// or several, one that every reader has for East Asian letters; else a built-in one that shows
+  /// "?".
   static AppearanceFont choose(const FontLook& look, std::string_view text);
   /// The same, but always embedded where that is possible.
   static AppearanceFont choose_embedded(const FontLook& look, std::string_view text);
@@ -118,6 +120,7 @@ class AppearanceFont {
   std::string utf16_font_;
   const EastAsianFont* east_asian_ = nullptr;
   std::optional<SystemFont> installed_;
+  std::optional<DrawnFont> drawn_;
   bool takes_utf16() const { return !utf16_font_.empty() || east_asian_; }
 };
 

@@ -48,6 +48,21 @@ bool may_be_embedded(hb_face_t* face) {
   return (true_type::read16(bytes_of(table_of(face, "OS/2").get()), 8) & kinds) != restricted;
 }
 
+/// Each row of bytes as what it has more than the one above it, which packs the places of 65,000
+/// empty letters into nearly nothing.
+constexpr size_t packed_row = 6;
+std::string differences(std::string_view bytes) {
+  constexpr char up = 2;
+  std::string result;
+  for (size_t i = 0; i < bytes.size(); ++i) {
+    if (i % packed_row == 0) result += up;
+    result += static_cast<char>(bytes[i] - (i < packed_row ? 0 : bytes[i - packed_row]));
+  }
+  // The last row is a whole one; nobody reads behind the font.
+  for (size_t i = bytes.size(); i % packed_row != 0; ++i) result += '\0';
+  return result;
+}
+
 struct Drawing {
   LetterShape shape;
   float scale;
@@ -381,11 +396,14 @@ std::optional<Reference> SystemFont::write(update::IncrementalUpdate& update,
         "{} [{}] ", glyph,
         fmt_number(hb_font_get_glyph_h_advance(face_->font.get(), glyph) * face_->scale));
   const std::string name = subset_tag(used_) + face_->name;
+  const std::string entries =
+      face_->is_postscript
+          ? fmt::format("/Subtype /CIDFontType0C /DecodeParms << /Predictor 12 /Columns {} >>",
+                        packed_row)
+          : fmt::format("/Length1 {}", bytes.size());
   const std::string file = write::write_reference(update.add_stream(
-      fmt::format("{} /Filter /FlateDecode", face_->is_postscript
-                                                 ? "/Subtype /CIDFontType0C"
-                                                 : fmt::format("/Length1 {}", bytes.size())),
-      SourceBytes::own(deflate(bytes))));
+      entries + " /Filter /FlateDecode",
+      SourceBytes::own(deflate(face_->is_postscript ? differences(bytes) : std::string(bytes)))));
   const std::string to_unicode = write::write_reference(
       update.add_stream("/Filter /FlateDecode", SourceBytes::own(deflate(to_unicode_cmap(used_)))));
   hb_font_extents_t extents{};

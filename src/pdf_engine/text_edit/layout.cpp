@@ -447,9 +447,12 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
 bool is_behind_marker(const Row& row, size_t word) {
   constexpr size_t longest = 4;
   if (word != 1 || row.words[0].text.empty() || row.words[0].text.size() > longest) return false;
-  const std::u32string& text = row.words[0].text;
+  std::u32string_view text = row.words[0].text;
   if (text.size() == 1) return !u_isalnum(static_cast<UChar32>(text[0]));
-  return text.back() == U'.' || text.back() == U')';
+  if (text.back() != U'.' && text.back() != U')') return false;
+  text.remove_suffix(1);
+  if (text.front() == U'(') text.remove_prefix(1);
+  return text.size() == 1 || text.find_first_not_of(U"0123456789.") == text.npos;
 }
 
 void mark_gaps(std::vector<Word>& words, double size) {

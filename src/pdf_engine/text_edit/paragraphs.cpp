@@ -431,9 +431,14 @@ class Finder {
         edge - left > narrowest * size) {
       // Most lines end at one edge, a few run over it.
       paragraph.right = edge;
-      size_t full = 0;
-      for (size_t i : paragraph.lines) full += std::abs(lines_[i].right - edge) <= 0.25 * size;
-      if (paragraph.alignment == Alignment::Left && full > 0 && (full + 1) * 3 >= count * 2)
+      // All but the last one. Among many, one may have been ended by hand.
+      size_t full = 0, short_ones = 0;
+      for (size_t i = 0; i < count; ++i) {
+        const double missing = edge - lines_[paragraph.lines[i]].right;
+        full += std::abs(missing) <= 0.25 * size;
+        short_ones += i + 1 < count && missing > 0.25 * size;
+      }
+      if (paragraph.alignment == Alignment::Left && full > 0 && short_ones * 8 <= count)
         paragraph.alignment = Alignment::Justify;
     }
     if (count > 1 && cells_[paragraph.lines[0]])

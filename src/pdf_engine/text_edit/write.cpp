@@ -228,7 +228,9 @@ class Writer {
         continue;
       }
       // Its place in the structure of the document goes with it.
-      top += without_actual_text(stream.content, tag) + " " + text + "EMC ";
+      top += openers.contains(opener) ? without_actual_text(stream.content, tag)
+                                      : " " + stream.content.substr(tag.start, tag.size());
+      top += " " + text + "EMC ";
       openers[opener] = " /Artifact BMC";
     }
     for (auto& [opener, text] : openers)

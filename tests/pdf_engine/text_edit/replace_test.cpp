@@ -108,6 +108,14 @@ TEST_F(Replace, WrapsAParagraph) {
             "slipped quickly through the doors of\nVictory Mansions.\nbelow");
 }
 
+TEST_F(Replace, LinesOfATitleStayLines) {
+  const std::string title = page(
+      "BT /F 12 Tf 60 300 Td (A title in the middle that) Tj 41.7 -15 Td (has two lines) Tj ET");
+  EXPECT_EQ(replace(title, "has", "now has"), "A title in the middle that\nnow has two lines");
+  EXPECT_EQ(replace(title, "middle that", "very middle that"),
+            "A title in the very middle that\nhas two lines");
+}
+
 TEST_F(Replace, KeepsDividedWordsDivided) {
   const std::string file = page(
       "BT /F 10 Tf 12 TL 20 300 Td (A line of text that is long enough to be in-) Tj T* "
