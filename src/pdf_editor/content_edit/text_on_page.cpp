@@ -63,7 +63,6 @@ TextOnPage::TextOnPage(engine::PageKey page, std::shared_ptr<EditablePage> conte
   new_text_.box = {start.x, start.y, new_width, 1.2f * new_size};
   new_text_.size = new_size;
   new_text_.leading = 1.2f * new_size;
-  new_text_.family = "Liberation Sans";
 }
 
 text_edit::FontLook TextOnPage::look() const {

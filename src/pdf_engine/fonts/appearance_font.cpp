@@ -265,7 +265,10 @@ std::string AppearanceFont::subset_name() const {
 }
 
 LetterShape AppearanceFont::shape(char32_t character) const {
-  return installed_ ? installed_->letter_shape(character) : LetterShape();
+  if (installed_) return installed_->letter_shape(character);
+  if (!embedded_ || !measures_ || of_file_) return {};
+  const auto file = SystemFont::named(subset_name(), look_);
+  return file ? file->letter_shape(character) : LetterShape();
 }
 
 bool AppearanceFont::can_show(std::string_view text) const {
