@@ -210,7 +210,7 @@ Task<void> EditTool::press_at(PagePoint at, May may) {
   auto page = key(at.page);
   if (!page) co_return;
   picture_.reset();
-  if (std::exchange(adds_text_, false)) co_return add_text(*page, at.at);
+  const bool adds_text = std::exchange(adds_text_, false);
   if (!contents_.contains(*page)) {
     content(*page);
     // Of a double click, the first press waits already.
@@ -221,6 +221,7 @@ Task<void> EditTool::press_at(PagePoint at, May may) {
     page = key(at.page);
     if (!page) co_return;
   }
+  if (adds_text) co_return add_text(*page, at.at);
   auto target = target_at(*page, at.at);
   notify();
   if (!target || (may == May::EditText && target->item.kind != PageItem::Kind::Text)) co_return;
@@ -231,8 +232,16 @@ Task<void> EditTool::press_at(PagePoint at, May may) {
       if (is_pressed_) drag_ = Drag{Drag::What::Text, at.at, {}, 3};
       co_return;
     case PageItem::Kind::LockedText:
-      notice_ = content->texts()[target->item.index].lock == Lock::Hidden ? tr("edit.hidden")
-                                                                          : tr("edit.turned");
+      switch (content->texts()[target->item.index].lock) {
+        case Lock::Hidden:
+          notice_ = tr("edit.hidden");
+          break;
+        case Lock::Leftwards:
+          notice_ = tr("edit.leftwards");
+          break;
+        default:
+          notice_ = tr("edit.turned");
+      }
       co_return;
     case PageItem::Kind::Picture: {
       const engine::Rect& box = content->pictures()[target->item.index].box;
@@ -319,7 +328,13 @@ void EditTool::edit_text(const Target& target, Point at) {
 }
 
 void EditTool::add_text(engine::PageKey page, Point at) {
-  open_editor(TextOnPage(page, at), {});
+  const Content content = contents_[page];
+  if (!content) {
+    notice_ = tr("change.failed");
+    return notify();
+  }
+  open_editor(TextOnPage(page, content, at), {});
+  spawn(show_backdrop(editor_, page, {})).detach();
 }
 
 void EditTool::open_editor(TextOnPage text, std::optional<Point> caret) {
@@ -340,7 +355,7 @@ void EditTool::show_editor(Entity<TextEditor> editor) {
 
 Task<void> EditTool::show_backdrop(Entity<TextEditor> editor, engine::PageKey page,
                                    std::vector<engine::Rect> hidden) {
-  engine::Rect area = hidden.front();
+  engine::Rect area = hidden.empty() ? engine::Rect{0, 0, 1, 1} : hidden.front();
   for (const engine::Rect& box : hidden) area = content::marks::united(area, box);
   area = content::marks::grown(area, 1);
   float scale = viewer_->zoom();

@@ -15,7 +15,7 @@ namespace {
 
 using Matrix = std::array<float, 6>;
 
-Point placed(const Matrix& m, content::marks::Point p) {
+Point placed(const Matrix& m, LetterShape::Point p) {
   return {m[0] * p.x + m[2] * p.y + m[4], m[1] * p.x + m[3] * p.y + m[5]};
 }
 
@@ -42,9 +42,8 @@ void add(PathBuilder& path, const LetterShape& shape, const Matrix& matrix) {
 
 /// False if the font has no such letter, or one whose shape is unknown.
 bool PageLetters::add_shape(PathBuilder& path, const Drawn& letter) const {
-  if (!letter.font) return false;
-  auto font = fonts_.find(letter.font->name());
-  if (font == fonts_.end()) return false;
+  auto font = letter.font ? fonts_.find(letter.font->name()) : fonts_.end();
+  if (!letter.shape && font == fonts_.end()) return false;
   Matrix matrix = letter.matrix;
   for (size_t i = 0; i < 6; ++i) matrix[i] *= i % 2 == 0 ? state_.dots.width : state_.dots.height;
   // As on the page: small letters begin at thirds of a dot, on a whole one.
@@ -55,6 +54,7 @@ bool PageLetters::add_shape(PathBuilder& path, const Drawn& letter) const {
   }
   for (float& value : matrix) value /= state_.density;
 
+  if (letter.shape) return add(path, *letter.shape, matrix), true;
   const auto& shapes = font->second;
   static constexpr std::pair<std::u32string_view, char32_t> ligatures[] = {
       {U"ff", 0xfb00}, {U"fi", 0xfb01}, {U"fl", 0xfb02}, {U"ffi", 0xfb03}, {U"ffl", 0xfb04}};

@@ -55,6 +55,8 @@ void TextEditor::listen() {
     if (event.kind == Kind::Escape) emit(EditorWish::Cancel);
   });
   text_->rows(value());
+  // The page's own fonts come with the backdrop.
+  if (text_->is_new()) letters_.emplace(PageLetters::Fonts());
 }
 
 void TextEditor::start(std::optional<Point> caret, Window& window) {
@@ -109,7 +111,7 @@ void TextEditor::set_place(const viewer::PagePlace& place, Point corner, const B
 
 void TextEditor::set_backdrop(text_edit::Backdrop backdrop, engine::Rect area) {
   engine::PageBitmap& picture = backdrop.picture;
-  if (picture.width > 0)
+  if (picture.width > 0 && !text_->is_new())
     backdrop_ = Image::create(static_cast<int>(picture.width), static_cast<int>(picture.height),
                               std::move(picture.pixels), true);
   backdrop_area_ = area;
@@ -152,7 +154,7 @@ std::optional<TextEditor::Handle> TextEditor::handle_at(Point at) const {
 
 // --- Looks ---------------------------------------------------------------------------------------
 
-/// Old texts are drawn by `letters_`: here they only have their places.
+/// Texts are drawn by `letters_`: here they only have their places.
 Element TextEditor::input() const {
   const engine::Rect box = text_->box();
   const Font font = text_->font();
@@ -172,11 +174,10 @@ Element TextEditor::input() const {
                   .font_family(font.family)
                   .font_weight(font.weight)
                   .text(size, line)
-                  .text_color(text_->is_new() ? shown_colour(text_->colour()) : transparent())
+                  .text_color(transparent())
                   .block_pointer()
                   .child(input_);
   if (font.slant != FontSlant::Normal) area.italic();
-  if (text_->is_new() && text_->is_underlined()) area.underline();
   return area;
 }
 

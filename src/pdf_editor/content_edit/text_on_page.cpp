@@ -58,11 +58,11 @@ TextOnPage::TextOnPage(engine::PageKey page, std::shared_ptr<EditablePage> conte
   underlining_ = content_->underlining(text);
 }
 
-TextOnPage::TextOnPage(engine::PageKey page, Point start) : page_(page) {
+TextOnPage::TextOnPage(engine::PageKey page, std::shared_ptr<EditablePage> content, Point start)
+    : page_(page), content_(std::move(content)), is_new_(true) {
   new_text_.box = {start.x, start.y, new_width, 1.2f * new_size};
   new_text_.size = new_size;
   new_text_.leading = 1.2f * new_size;
-  new_text_.family = "Liberation Sans";
 }
 
 text_edit::FontLook TextOnPage::look() const {
@@ -90,7 +90,7 @@ const TextOnPage::Rows& TextOnPage::rows(std::string_view text) {
   if (text_ == text) return rows_;
   text_ = text;
   ++revision_;
-  if (is_new()) return rows_ = wrap_new_text(text);
+  if (is_new()) return set_new_text(text), rows_;
   wish_.new_text = text;
   wish_.may_overlap = false;
   auto set = content_->set(wish_);
@@ -104,28 +104,28 @@ const TextOnPage::Rows& TextOnPage::rows(std::string_view text) {
   return rows_;
 }
 
-TextOnPage::Rows TextOnPage::wrap_new_text(std::string_view text) const {
-  auto& system = app().text_system();
-  TextRun run{.length = text.size(), .font = font()};
-  WrapOptions options;
-  if (wish_.width) options.width = *wish_.width;
-  auto layout = system.layout(SharedString(text), size(), {&run, 1}, options);
-  Rows rows;
-  float width = wish_.width.value_or(layout->size().width);
-  for (const TextLayout::Row& from : layout->rows()) {
-    EditablePage::Row& row = rows.emplace_back();
-    row.start = from.start, row.end = from.end;
-    row.wraps = &from != &layout->rows().back() && from.end < text.size() && text[from.end] != '\n';
-    row.baseline = old().box.y + wish_.moved.y + 0.9f * size() +
-                   leading() * static_cast<float>(rows.size() - 1);
-    float free = width - from.line.width(), left = old().box.x + wish_.moved.x;
-    if (alignment() == Alignment::Center) left += free / 2;
-    if (alignment() == Alignment::Right) left += free;
-    for (const ShapedGlyph& glyph : from.line.glyphs())
-      row.letters.push_back({from.start + glyph.index, left + glyph.x});
-    row.right = left + from.line.width();
-  }
-  return rows;
+text_edit::AddText TextOnPage::added(std::string text) const {
+  return {
+      .page = page_,
+      .text = std::move(text),
+      .box = {old().box.x + wish_.moved.x, old().box.y + wish_.moved.y, wish_.width.value_or(0), 0},
+      .size = size(),
+      .look = look(),
+      .family = content_->family_key_of(family()),
+      .colour = colour(),
+      .alignment = alignment(),
+      .underline = is_underlined()};
+}
+
+void TextOnPage::set_new_text(std::string_view text) {
+  auto set = content_->set(added(std::string(text)));
+  if (!set) return;
+  rows_ = std::move(set->rows), rules_ = std::move(set->rules);
+  overlaps_ = std::ranges::any_of(rows_, [&](const EditablePage::Row& row) {
+    if (row.letters.empty()) return false;
+    const float left = row.letters.front().x, height = 0.5f * size();
+    return content_->has_text_in({left, row.baseline - height, row.right - left, height});
+  });
 }
 
 float TextOnPage::first_baseline() {
@@ -187,15 +187,7 @@ Point TextOnPage::place_of(size_t byte) const {
 std::optional<engine::DocumentEdit> TextOnPage::edit(std::string text) const {
   if (is_new()) {
     if (text.find_first_not_of(" \t\r\n") == std::string::npos) return std::nullopt;
-    return text_edit::AddText{.page = page_,
-                              .text = std::move(text),
-                              .box = {old().box.x + wish_.moved.x, old().box.y + wish_.moved.y,
-                                      wish_.width.value_or(0), 0},
-                              .size = size(),
-                              .look = look(),
-                              .colour = colour(),
-                              .alignment = alignment(),
-                              .underline = is_underlined()};
+    return added(std::move(text));
   }
   TextWish wish = wish_, untouched{.text = wish_.text, .new_text = old().text};
   wish.new_text = std::move(text);

@@ -30,12 +30,12 @@ class TextOnPage {
   /// One that is there.
   TextOnPage(engine::PageKey page, std::shared_ptr<EditablePage> content, size_t text);
   /// A new one that begins at this place.
-  TextOnPage(engine::PageKey page, framework::Point start);
+  TextOnPage(engine::PageKey page, std::shared_ptr<EditablePage> content, framework::Point start);
 
   engine::PageKey page() const { return page_; }
   /// Something else on the page was changed. If it was this text, its own change is refused later.
   void follow(engine::PageKey page) { page_ = page; }
-  bool is_new() const { return !content_; }
+  bool is_new() const { return is_new_; }
   bool has_lines() const { return is_new() || old().lines > 1; }
   const EditablePage::Text& old() const {
     return is_new() ? new_text_ : content_->texts()[wish_.text];
@@ -78,10 +78,12 @@ class TextOnPage {
   std::optional<engine::DocumentEdit> edit(std::string text) const;
 
  private:
-  Rows wrap_new_text(std::string_view text) const;
+  text_edit::AddText added(std::string text) const;
+  void set_new_text(std::string_view text);
 
   engine::PageKey page_;
   std::shared_ptr<EditablePage> content_;
+  bool is_new_ = false;
   EditablePage::Text new_text_;
   EditablePage::Underlining underlining_;
   TextWish wish_;

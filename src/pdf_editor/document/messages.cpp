@@ -60,6 +60,8 @@ SharedString change_failure(const EngineError& error) {
       return {};
     case Kind::TextNotEditable:
       return tr("change.text_not_editable");
+    case Kind::NoFontForText:
+      return tr("change.no_font");
     case Kind::TextWouldMoveOthers:
       return tr("change.text_moves_others");
     case Kind::TextOffPage:

@@ -245,11 +245,10 @@ std::string cell_lines(const WidgetLook& look, uint32_t cells) {
 }  // namespace
 
 AppearanceFont WidgetAppearances::choose_font(const WidgetLook& look, std::string_view text) const {
-  auto font = AppearanceFont::choose(look.font, text);
+  auto font = AppearanceFont::choose_built_in(look.font, text);
   if (font.can_show(text)) return font;
-  auto other = AppearanceFont::of_file(reader_, look.form_font, text);
-  if (!other) other = AppearanceFont::east_asian(text);
-  return other.value_or(font);
+  if (auto other = AppearanceFont::of_file(reader_, look.form_font, text)) return *other;
+  return AppearanceFont::choose(look.font, text);
 }
 
 bool WidgetAppearances::can_show(const FieldRecord& record, const WidgetLook& look,

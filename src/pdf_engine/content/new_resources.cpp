@@ -91,6 +91,11 @@ std::string NewResources::add(std::string_view category, std::string_view prefix
   return entries.back().key;
 }
 
+void NewResources::remove(std::string_view category, std::string_view name) {
+  changed_ |= std::erase_if(open(category).entries,
+                            [&](const Entry& entry) { return entry.key == name; }) > 0;
+}
+
 std::string NewResources::text() const {
   std::string text = "<<";
   for (const Category& category : categories_) {

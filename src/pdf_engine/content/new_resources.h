@@ -20,6 +20,9 @@ class NewResources {
   /// `prefix`. What is there already under a name of its own gets no second one.
   std::string add(std::string_view category, std::string_view prefix, const std::string& value);
 
+  /// What no content names any more.
+  void remove(std::string_view category, std::string_view name);
+
   bool is_changed() const { return changed_; }
   std::string text() const;
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "pdf_engine/conversion/document.h"
-#include "pdf_engine/fonts/system_font.h"
+#include "pdf_engine/fonts/appearance_font.h"
 
 namespace pdf_editor::convert {
 

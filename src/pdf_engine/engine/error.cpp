@@ -112,6 +112,8 @@ std::string EngineError::message() const {
       return "the crop area is too small";
     case TextNotEditable:
       return "this text cannot be edited here";
+    case NoFontForText:
+      return "no font here can write this text";
     case TextWouldMoveOthers:
       return "changing this text would also move other text on the page";
     case TextOffPage:

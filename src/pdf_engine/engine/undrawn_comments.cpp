@@ -168,7 +168,7 @@ class LookWriter {
 
     const Object contents = reader_.resolve(annotation_, "Contents");
     const std::string text = contents.string() ? pdf::decode_text_string(*contents.string()) : "";
-    auto font = pdf::fonts::AppearanceFont::choose({}, text);
+    auto font = pdf::fonts::AppearanceFont::choose_built_in({}, text);
     // A name that the page lacks is Helvetica for PDFium. There is no way to bring another font.
     if (font.is_embedded()) return;
     const double margin = 2 + width_;

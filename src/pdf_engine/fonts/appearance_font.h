@@ -7,10 +7,10 @@
 #include <string_view>
 #include <vector>
 
+#include "pdf_engine/fonts/drawn_font.h"
 #include "pdf_engine/fonts/font_names.h"
 #include "pdf_engine/fonts/liberation.h"
-#include "pdf_engine/fonts/subset.h"
-#include "pdf_engine/pdf/incremental_update.h"
+#include "pdf_engine/fonts/system_font.h"
 
 // Fonts for what the program draws into a document: measured, encoded and named without the page
 // renderer.
@@ -33,15 +33,20 @@ const LoadedFont* load_builtin_font(const LiberationFont& font);
 
 struct EastAsianFont;
 
-/// Glyphs with the text that each stands for.
-using GlyphTexts = std::map<uint16_t, std::u32string>;
-
 /// One of the standard fonts, which need not be embedded, or a built-in font of the same look and
-/// widths, of which the used glyphs are.
+/// widths, of which the used glyphs are. For what these lack, a font of the computer.
 class AppearanceFont {
  public:
-  /// A standard font when it can show the whole text, else one that is embedded.
+  /// The first that can show the whole text: a standard font, a built-in one, one of the computer
+  /// or several, one that every reader has for East Asian letters; else a built-in one that shows
+  /// "?".
   static AppearanceFont choose(const FontLook& look, std::string_view text);
+  /// The same, but always embedded where that is possible.
+  static AppearanceFont choose_embedded(const FontLook& look, std::string_view text);
+  /// The same among standard and built-in fonts.
+  static AppearanceFont choose_built_in(const FontLook& look, std::string_view text);
+  /// See SystemFont::named.
+  static std::optional<AppearanceFont> installed(std::string_view name, const FontLook& look);
   /// A font that the file itself has, for text in a script that the built-in fonts lack. Nothing
   /// when it cannot show the whole text either.
   static std::optional<AppearanceFont> of_file(const Reader& reader, const Object& font,
@@ -56,6 +61,10 @@ class AppearanceFont {
   static AppearanceFont embedded(const FontLook& look);
 
   const FontLook& look() const { return look_; }
+  /// What subsets of it are called, behind their tag: "LiberationSans-Bold".
+  std::string subset_name() const;
+  /// As this computer draws a letter of it; empty when that is not known.
+  LetterShape shape(char32_t character) const;
   bool is_embedded() const { return embedded_; }
 
   /// True when both may be written as one font, before either has encoded anything.
@@ -110,6 +119,8 @@ class AppearanceFont {
   // Fonts that take text as it is: the file's own, "12 0 R", or a new one.
   std::string utf16_font_;
   const EastAsianFont* east_asian_ = nullptr;
+  std::optional<SystemFont> installed_;
+  std::optional<DrawnFont> drawn_;
   bool takes_utf16() const { return !utf16_font_.empty() || east_asian_; }
 };
 

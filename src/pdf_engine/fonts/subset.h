@@ -15,6 +15,8 @@
 namespace pdf_editor::pdf::fonts {
 
 using GlyphSet = std::set<uint16_t>;
+/// Glyphs with the text that each stands for.
+using GlyphTexts = std::map<uint16_t, std::u32string>;
 using CharacterMap = std::map<char32_t, uint16_t>;
 
 /// Each glyph's program inside `font`; empty for a glyph without an outline.

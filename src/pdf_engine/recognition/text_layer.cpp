@@ -51,7 +51,7 @@ EditResult AddTextLayer::apply(EngineState& state, EngineDocument& document) con
 
   auto objects = TRY(ObjectEdits::begin(document));
   content::walk::Walk walk(objects->reader());
-  AppearanceFont font = AppearanceFont::choose({}, all);
+  AppearanceFont font = AppearanceFont::choose_built_in({}, all);
   struct Layer {
     uint32_t position;
     text_edit::PageModel model;

@@ -92,7 +92,7 @@ class Fonts {
     int curve_points = 0;
     for (int i = 0; i < pdfium.FPDFGlyphPath_CountGlyphSegments(path); ++i) {
       FPDF_PATHSEGMENT segment = pdfium.FPDFGlyphPath_GetGlyphPathSegment(path, i);
-      content::marks::Point to;
+      LetterShape::Point to;
       pdfium.FPDFPathSegment_GetPoint(segment, &to.x, &to.y);
       const int type = pdfium.FPDFPathSegment_GetType(segment);
       if (type == FPDF_SEGMENT_BEZIERTO && curve_points > 0) {

@@ -2,19 +2,11 @@
 
 #include "pdf_engine/content/marks/mark.h"
 #include "pdf_engine/engine/engine.h"
+#include "pdf_engine/fonts/letter_shape.h"
 
 namespace pdf_editor::text_edit {
 
-/// The outline of a letter of size 1, on its base line and with y upwards.
-struct LetterShape {
-  struct Step {
-    enum class Kind : uint8_t { Move, Line, Curve, Close } kind;
-    std::array<content::marks::Point, 3> points = {};  ///< the last one used is where it goes
-    bool operator==(const Step&) const = default;
-  };
-  std::vector<Step> steps;
-  float advance = 0;
-};
+using pdf::fonts::LetterShape;
 
 /// What somebody needs to show a text that is being edited as the page does.
 struct Backdrop {

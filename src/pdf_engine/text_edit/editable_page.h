@@ -8,6 +8,9 @@
 namespace pdf_editor::text_edit {
 
 using content::marks::Colour;
+using pdf::fonts::LetterShape;
+
+struct AddText;
 
 /// What is to become of a text of a page. Places are those of the page as it is shown.
 struct TextWish {
@@ -31,7 +34,7 @@ struct TextWish {
 class EditablePage {
  public:
   struct Text {
-    enum class Lock : uint8_t { None, Turned, Hidden };
+    enum class Lock : uint8_t { None, Turned, Hidden, Leftwards };
     Lock lock = Lock::None;
     engine::Rect box;
     std::string text;  ///< with a line feed where its writer began a line
@@ -62,8 +65,9 @@ class EditablePage {
   /// How a letter is drawn.
   struct Drawn {
     std::u32string text;
-    std::shared_ptr<const ShownFont> font;  ///< null: a built-in one
-    FontLook look;                          ///< of the built-in one that comes nearest
+    std::shared_ptr<const ShownFont> font;          ///< null: a built-in one
+    FontLook look;                                  ///< of the built-in one that comes nearest
+    std::shared_ptr<const LetterShape> shape = {};  ///< of a font that comes into the file
     float size = 0;
     /// From the letter's own space, of size 1 and upwards, to the page as it is shown.
     std::array<float, 6> matrix;
@@ -95,6 +99,12 @@ class EditablePage {
     std::vector<Rule> rules;
   };
   Result<Setting, EngineError> set(const TextWish& wish);
+  /// The same of a text that is new on the page.
+  Result<Setting, EngineError> set(const AddText& text);
+  /// Whether something that is written there would lie over a text of the page.
+  bool has_text_in(const engine::Rect& area) const;
+  /// What its fonts are called in a file.
+  std::string family_key_of(const std::string& family) const;
 
   /// The edit of the page's own text that a wish stands for.
   TextEdit edit_for(const TextWish& wish) const;
@@ -106,6 +116,7 @@ class EditablePage {
  private:
   void add_text(size_t paragraph);
   Drawn drawn(const Letter& letter, Place origin);
+  std::shared_ptr<const LetterShape> shape_of(size_t font, char32_t character);
   engine::Rect to_shown(const pdf::Rect& box) const;
 
   std::unique_ptr<engine::ObjectEdits> file_;
@@ -115,6 +126,7 @@ class EditablePage {
   std::vector<Text> texts_;  // one for each paragraph of the model
   std::vector<Picture> pictures_;
   std::vector<std::string> families_;
+  std::map<std::pair<size_t, char32_t>, std::shared_ptr<const LetterShape>> shapes_;
 };
 
 engine::Ticket<std::shared_ptr<EditablePage>> editable_page(const engine::Engine& engine,

@@ -39,6 +39,7 @@ struct AddText {
   engine::Rect box;  ///< its first line begins at the top; a width of 0 wraps nothing
   float size = 12;
   FontLook look = {};
+  std::string family = {};  ///< one of the page's own, by its family_key
   Colour colour = {};
   Alignment alignment = Alignment::Left;
   bool underline = false;

@@ -1,5 +1,7 @@
 #include "pdf_engine/text_edit/layout.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 
 namespace pdf_editor::text_edit {
@@ -100,6 +102,9 @@ class Flow {
       Row& row = rows_[i];
       bool is_last = part.end == row.words.size();
       double left = part.first == 0 ? row.left : row.words[part.first].left;
+      // Short centred rows may become as wide as the others.
+      if (part.first == 0 && setting_.wraps && setting_.alignment == Alignment::Center)
+        left = std::min(left, setting_.left);
       double end = end_of(row, part, left);
       size_t fitting = count_fitting(row, part, end - left);
       if (fitting == 0 && setting_.may_overlap) fitting = 1;
@@ -116,7 +121,7 @@ class Flow {
         if (row.ends_early || has_tabs(i + 1)) insert_row(i);
         rows_[i].ends_early = false;
       } else if (is_last) {
-        pull_up(i, end - left);
+        pull_up(i, part.first, end - left);
         part.end = rows_[i].words.size();
       }
       if (is_as_before(rows_[i])) {
@@ -151,8 +156,8 @@ class Flow {
   }
 
   /// Words of the next row that fit into the hole that shorter words have left.
-  void pull_up(size_t i, double width) {
-    while (i + 1 < rows_.size() && !rows_[i].ends_early && !has_tabs(i + 1) && !has_tabs(i)) {
+  void pull_up(size_t i, size_t first, double width) {
+    while (i + 1 < rows_.size() && !rows_[i].ends_early && !has_cells(i + 1) && !has_cells(i)) {
       Row &row = rows_[i], &next = rows_[i + 1];
       if (next.words.empty()) {
         row.ends_early = next.ends_early;
@@ -160,8 +165,8 @@ class Flow {
         continue;
       }
       double used = 0;
-      for (const Word& word : row.words)
-        used += word.width + (&word == &row.words[0] ? 0 : word.gap);
+      for (size_t k = first; k < row.words.size(); ++k)
+        used += row.words[k].width + (k == first ? 0 : row.words[k].gap);
       double gap = usual_gap(row, next.words.front());
       if (used + gap + next.words.front().width > width - 0.2 * setting_.size) return;
       Word word = std::move(next.words.front());
@@ -218,6 +223,14 @@ class Flow {
   bool has_tabs(size_t i) const {
     return i < rows_.size() &&
            std::ranges::any_of(rows_[i].words, [](const Word& word) { return word.tab; });
+  }
+  /// Those between the cells of a table.
+  bool has_cells(size_t i) const {
+    if (i >= rows_.size()) return false;
+    const auto& words = rows_[i].words;
+    for (size_t k = 0; k < words.size(); ++k)
+      if (words[k].tab && !is_behind_marker(rows_[i], k)) return true;
+    return false;
   }
 
   double usual_gap(const Row& row, const Word& neighbour) const {
@@ -367,6 +380,29 @@ class Flow {
   std::vector<Word> carried_;
 };
 
+/// The lines of a title were ended by hand: each stays one as long as it has room at both sides.
+template <class TryAll>
+bool grow_each(std::vector<Row>& rows, std::vector<size_t>& dropped, const Setting& setting,
+               TryAll try_all) {
+  const std::vector<Row> before = rows;
+  const std::vector<size_t> dropped_before = dropped;
+  Setting alone = setting;
+  alone.wraps = false;
+  for (Row& row : rows) row.ends_early = true;
+  if (try_all(alone) && rows.size() == before.size()) {
+    for (size_t i = 0; i < rows.size(); ++i) rows[i].ends_early = before[i].ends_early;
+    return true;
+  }
+  rows = before;
+  dropped = dropped_before;
+  return false;
+}
+
+bool begins_with_number(const Row& row) {
+  return row.words.size() > 1 && row.words[1].tab &&
+         row.words[0].text.find_first_not_of(U"0123456789.()") == std::u32string::npos;
+}
+
 }  // namespace
 
 Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& setting, const Room& room,
@@ -387,6 +423,9 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     }
     return Err(LayoutError::NoRoom);
   };
+  if (setting.alignment == Alignment::Center && !setting.anew &&
+      grow_each(rows, dropped, setting, try_all))
+    return {};
   auto result = try_all(setting);
   if (result || setting.anew) return result;
   // One or two lines hardly tell where their column ends, or that they are centred: perhaps they
@@ -395,8 +434,25 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   if (setting.lines > vague) return result;
   Setting growing = setting;
   growing.wraps = false;
-  growing.alignment = Alignment::Left;
-  return try_all(growing);
+  if (setting.lines == 1) growing.alignment = Alignment::Left;
+  result = try_all(growing);
+  // "9 Title" becomes "1.10 Title": what follows a number makes room for it.
+  if (!result && rows.size() == 1 && begins_with_number(rows.front())) {
+    rows.front().words[1].tab = false;
+    result = try_all(growing);
+  }
+  return result;
+}
+
+bool is_behind_marker(const Row& row, size_t word) {
+  constexpr size_t longest = 4;
+  if (word != 1 || row.words[0].text.empty() || row.words[0].text.size() > longest) return false;
+  std::u32string_view text = row.words[0].text;
+  if (text.size() == 1) return !u_isalnum(static_cast<UChar32>(text[0]));
+  if (text.back() != U'.' && text.back() != U')') return false;
+  text.remove_suffix(1);
+  if (text.front() == U'(') text.remove_prefix(1);
+  return text.size() == 1 || text.find_first_not_of(U"0123456789.") == text.npos;
 }
 
 void mark_gaps(std::vector<Word>& words, double size) {
@@ -411,18 +467,27 @@ void mark_gaps(std::vector<Word>& words, double size) {
   for (size_t start = 0; start < words.size(); ++start) {
     size_t end = start, dots = 0;
     for (; end < words.size() && has_only_dots(words[end]); ++end) dots += words[end].text.size();
-    const bool leads = dots >= 4 || leads_to_number(start, end);
+    constexpr size_t fewest = 4, fewest_at_end = 8;
+    const bool leads =
+        dots >= (end < words.size() ? fewest : fewest_at_end) || leads_to_number(start, end);
     for (size_t i = start; i < end && leads; ++i) words[i].leader = true;
     start = end;
   }
   std::vector<double> gaps;
   for (size_t i = 1; i < words.size(); ++i)
     if (!words[i].leader) gaps.push_back(words[i].gap);
-  // Justified lines have wide gaps, too; those between the cells of a table are wider still.
+  // Justified lines have wide gaps, too; those between the cells of a table are wider still, as is
+  // the one behind the number of a heading.
+  if (gaps.size() > 1) gaps.erase(std::ranges::max_element(gaps));
   double usual = std::min(median(gaps, 0), 0.8 * size);
   for (size_t i = 1; i < words.size(); ++i)
     words[i].tab = words[i].leader != words[i - 1].leader ||
                    (!words[i].leader && words[i].gap > std::max(tab_gap * size, 1.8 * usual));
+  // What follows the number of a line or a heading stays where it is.
+  if (words.size() > 1 && !words[0].leader && words[1].gap > 0.45 * size &&
+      (words.size() == 2 || words[1].gap > 1.4 * usual) &&
+      words[0].text.find_first_not_of(U"0123456789.") == words[0].text.npos)
+    words[1].tab = true;
 }
 
 }  // namespace pdf_editor::text_edit

@@ -64,6 +64,9 @@ enum class LayoutError : uint8_t { NoRoom };
 Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& setting, const Room& room,
                                    std::vector<size_t>& dropped);
 
+/// The gap behind the "•" or "12." of a list, however wide, does not make cells of the row.
+bool is_behind_marker(const Row& row, size_t word);
+
 /// Tells tabs and dots from words, by the gaps of the row.
 void mark_gaps(std::vector<Word>& words, double size);
 

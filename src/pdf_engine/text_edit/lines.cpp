@@ -81,7 +81,7 @@ class Finder {
   }
 
   Direction& direction_of(const ShownText& shown) {
-    Place up = shown.matrix.turn(0, shown.state.size);
+    const Place up = up_of(shown) * shown.state.size;
     Place normal{-shown.along.y, shown.along.x};
     bool mirrored = dot(up, normal) < 0;
     for (Direction& direction : directions_)
@@ -200,8 +200,9 @@ class Finder {
   bool goes_on(const Direction& direction, const Piece& last, const Piece& piece,
                double body) const {
     double size = std::max(body, piece.size), gap = piece.left - last.right;
-    const double overlap =
-        is_accent(last.glyphs.back()) || is_accent(piece.glyphs.front()) ? 1.2 : 0.5;
+    const double overlap = is_accent(last.glyphs.back()) || is_accent(piece.glyphs.front()) ? 1.2
+                           : is_half_empty(last.glyphs.back())                              ? 0.7
+                                                                                            : 0.5;
     if (last.hidden != piece.hidden || gap <= -overlap * size || gap >= 4 * size) return false;
     double ratio = std::min(body, piece.size) / size;
     // Small capitals touch the large ones.
@@ -295,6 +296,13 @@ class Finder {
   bool is_sign(const std::vector<size_t>& glyphs) const {
     const std::u32string& text = page_.glyphs[glyphs.front()].text;
     return glyphs.size() == 1 && text.size() == 1 && !u_isalnum(static_cast<UChar32>(text[0]));
+  }
+
+  /// East Asian brackets, commas and stops: what follows stands in their empty half.
+  bool is_half_empty(size_t glyph) const {
+    const std::u32string& text = page_.glyphs[glyph].text;
+    return text.size() == 1 &&
+           ((text[0] >= 0x3001 && text[0] <= 0x301f) || (text[0] >= 0xff01 && text[0] <= 0xff1f));
   }
 
   /// Drawn by itself, over or under its letter.
@@ -415,6 +423,10 @@ class Finder {
       line.text += text.empty() ? U"\uFFFD" : text;
       line.sources.resize(line.text.size(), glyph);
     }
+    const auto leftwards = std::ranges::count_if(line.text, is_read_leftwards);
+    line.leftwards = leftwards * 2 > std::ranges::count_if(line.text, [](char32_t c) {
+                       return u_isUAlphabetic(static_cast<UChar32>(c)) != 0;
+                     });
   }
   bool is_new_word(const Line& line, size_t before, size_t glyph) const {
     double gap = left_of(page_, line, glyph) - right_of(page_, line, before);
@@ -433,6 +445,19 @@ class Finder {
 };
 
 }  // namespace
+
+bool is_read_leftwards(char32_t character) {
+  const UCharDirection direction = u_charDirection(static_cast<UChar32>(character));
+  return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
+}
+
+bool is_turned_over(const ShownFont& font) {
+  return font.kind() == ShownFont::Kind::Type3 && font.glyph_matrix()[3] < 0;
+}
+
+Place up_of(const ShownText& shown) {
+  return shown.matrix.turn(0, is_turned_over(*shown.state.font) ? -1 : 1);
+}
 
 double left_of(const PageText& page, const Line& line, size_t glyph) {
   return line.x(page.glyphs[glyph].origin);

@@ -22,6 +22,7 @@ struct Line {
 
   bool hidden = false;  ///< drawn invisibly, as recognised text under a scan
   bool mirrored = false;
+  bool leftwards = false;  ///< most of its letters are read from right to left
 
   double x(Place p) const { return dot(along, p); }
   double y(Place p) const { return dot(up, p); }
@@ -37,6 +38,13 @@ struct PageLines {
 };
 
 PageLines find_lines(const PageText& page);
+
+bool is_read_leftwards(char32_t character);
+
+/// Type 3 fonts may have letters that stand on their head: the space around them turns them back.
+bool is_turned_over(const ShownFont& font);
+/// From the base line to the top of letters of size 1, on the page.
+Place up_of(const ShownText& shown);
 
 /// Where a letter begins and ends along its line.
 double left_of(const PageText& page, const Line& line, size_t glyph);

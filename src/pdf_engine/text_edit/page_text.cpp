@@ -75,12 +75,15 @@ class Reader : public walk::Visitor {
                     .first = page_.glyphs.size(),
                     .pen = text.end,
                     .continues = text.continues,
-                    .mark = {}};
+                    .mark = {},
+                    .tag = {}};
     for (const auto& operand : operation.operands)
       if (operation.name == "\"" && operand.kind == content::lexer::Token::Kind::Number)
         shown.spacing.push_back(operand.number);
-    for (const walk::MarkedContent& mark : operation.marks)
+    for (const walk::MarkedContent& mark : operation.marks) {
       if (mark.properties.get("ActualText")) shown.mark = mark.span;
+      if (mark.properties.get("MCID")) shown.tag = mark.span;
+    }
     Place along = text.matrix.turn(1, 0);
     shown.unit = along.length();
     if (!(shown.unit > 0) || !std::isfinite(shown.unit)) return;

@@ -181,8 +181,10 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
         while (next < end && text_.sources[next].glyph != nothing &&
                page_.glyphs[text_.sources[next].glyph].shown == page_.glyphs[glyph].shown)
           ++next;
-        all.push_back(
-            {.start = start, .end = next, .text = text_.text.substr(start, next - start)});
+        Change& same = all.emplace_back(
+            Change{.start = start, .end = next, .text = text_.text.substr(start, next - start)});
+        // Bullets come from fonts of signs.
+        same.keeps_font = !letters_.word(same.text, page_.glyphs[glyph].shown, style_);
       }
     };
     for (Change& change : changes) {
@@ -219,6 +221,8 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
       remember_gap(text_.sources[change.start].glyph, text_.sources[change.start].line);
     rows_.back().edited = true;
 
+    Style style = style_;
+    if (change.keeps_font) style = {.scale = style_.scale, .colour = style_.colour};
     const std::u32string& text = change.text;
     for (size_t start = 0; start < text.size();) {
       if (is_blank(text[start])) {
@@ -229,7 +233,8 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
       size_t end = start;
       while (end < text.size() && !is_blank(text[end])) ++end;
       bool blank_follows = end < text.size() && text[end] != U'\n';
-      if (!add_text(text.substr(start, end - start), anchor, blank_follows)) return std::nullopt;
+      if (!add_text(text.substr(start, end - start), anchor, style, blank_follows))
+        return std::nullopt;
       start = end;
     }
     next = change.end;
@@ -411,11 +416,12 @@ void RowBuilder::add_hyphen() {
   word.width = x + width;
 }
 
-bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, bool blank_follows) {
-  auto fresh = letters_.word(text, anchor.shown, style_);
+bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, const Style& style,
+                          bool blank_follows) {
+  auto fresh = letters_.word(text, anchor.shown, style);
   if (!fresh) return false;
   if (blank_follows)
-    if (auto blank = letters_.word(U" ", anchor.shown, style_);
+    if (auto blank = letters_.word(U" ", anchor.shown, style);
         blank && blank->front().font == fresh->back().font)
       fresh->push_back(blank->front());
   shown_ = anchor.shown;

@@ -23,6 +23,7 @@ struct Change {
   size_t start = 0, end = 0;
   std::u32string text;
   size_t like = nothing;  ///< a letter of the old text that the new ones look like; none: the first
+  bool keeps_font = false;  ///< whatever font is wanted for the others: it lacks these
 };
 
 /// What leads from one text to the other, word by word, so that everything else keeps its letters.
@@ -58,7 +59,8 @@ class RowBuilder {
   void follow_divided_word(const Change& change);
   void add_hyphen();
   void add_new_blank(bool breaks);
-  bool add_text(const std::u32string& text, const Anchor& anchor, bool blank_follows);
+  bool add_text(const std::u32string& text, const Anchor& anchor, const Style& style,
+                bool blank_follows);
 
   const PageText& page_;
   const std::vector<Line>& lines_;

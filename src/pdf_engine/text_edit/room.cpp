@@ -37,10 +37,16 @@ void Room::for_each_beside(double base, Use use) const {
     if (box.box.top > base - 0.1 * size_ && box.box.bottom < base + 0.65 * size_) use(box);
 }
 
+/// Wide brackets and other signs of neighbours may lie over the end of a text.
+bool Room::reaches_in(double start, double end, double from) const {
+  return start >= from - 0.6 * size_ && end > from;
+}
+
 double Room::right_end(double base, double from, double wanted) const {
   double end = std::min(wanted, area_.right - 0.5 * size_);
   for_each_beside(base, [&](const Box& box) {
-    if (box.box.left >= from - 0.1 * size_) end = std::min(end, box.box.left - box.distance);
+    if (box.box.left >= from - 0.1 * size_ || reaches_in(box.box.left, box.box.right, from))
+      end = std::min(end, box.box.left - box.distance);
   });
   return std::max(end, from);
 }
@@ -48,7 +54,8 @@ double Room::right_end(double base, double from, double wanted) const {
 double Room::left_end(double base, double from, double wanted) const {
   double end = std::max(wanted, area_.left + 0.5 * size_);
   for_each_beside(base, [&](const Box& box) {
-    if (box.box.right <= from + 0.1 * size_) end = std::max(end, box.box.right + box.distance);
+    if (box.box.right <= from + 0.1 * size_ || reaches_in(-box.box.right, -box.box.left, -from))
+      end = std::max(end, box.box.right + box.distance);
   });
   return std::min(end, from);
 }

@@ -21,6 +21,7 @@ class Room {
     pdf::Rect box;
     double distance;  // that text keeps from it
   };
+  bool reaches_in(double start, double end, double from) const;
   template <class Use>
   void for_each_beside(double base, Use use) const;
 

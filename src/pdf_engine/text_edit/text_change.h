@@ -56,6 +56,7 @@ struct ContentEdit {
   std::string text;                        ///< "%" stands for the name of `object`
   std::optional<std::string> object = {};  ///< its value: "12 0 R"
   std::string_view category = "XObject";   ///< of the resources
+  std::vector<size_t> fonts = {};          ///< or of these in LetterCase::fonts, one after another
 };
 
 /// What has to be written, and where the page may look different then.
@@ -70,6 +71,10 @@ struct PageChange {
 /// Draws something over everything else, in the page's own space.
 void draw_on_top(const PageText& page, PageChange& change, std::string content,
                  std::optional<std::string> font = {});
+
+/// Whether a text that was moved there would lie over another one.
+bool covers_text(const PageModel& model, size_t paragraph, const std::vector<Row>& rows,
+                 Place move);
 
 Result<PageChange, EngineError> change_text(const PageModel& model, LetterCase& letters,
                                             const TextEdit& edit);

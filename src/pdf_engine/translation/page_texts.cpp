@@ -83,8 +83,10 @@ void PageTexts::add_pieces(Text& text) {
       for (const Word& word : row.words) {
         const size_t start = word.letters.front().character;
         if (start == nothing) continue;
-        has_cells |= word.tab;
-        const bool begins = word.tab || &word == &row.words.front();
+        const bool is_cell =
+            word.tab && !is_behind_marker(row, static_cast<size_t>(&word - row.words.data()));
+        has_cells |= is_cell;
+        const bool begins = is_cell || &word == &row.words.front();
         if (begins || cells.empty()) cells.emplace_back(start, start);
         for (const Letter& letter : word.letters)
           if (letter.character != nothing) cells.back().second = letter.character + 1;
@@ -151,7 +153,8 @@ void PageTexts::note_poor_fonts(const Text& text, const std::vector<std::string>
   for (const Row& row : set->rows)
     for (const Word& word : row.words)
       for (const Letter& letter : word.letters)
-        if (letter.fresh && letter.fresh->font < fonts.size() && fonts[letter.fresh->font].built_in)
+        if (letter.fresh && letter.fresh->font < fonts.size() &&
+            fonts[letter.fresh->font].is_substitute)
           poor_fonts_.insert(plain_name(*model().page.shown[letter.fresh->shown].state.font));
 }
 

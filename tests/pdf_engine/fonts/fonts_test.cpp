@@ -134,5 +134,15 @@ TEST(AppearanceFont, TellsTheCharactersOfItsGlyphs) {
               ::testing::MatchesRegex("[A-Z]{6}.LiberationSerif-Italic"));
 }
 
+TEST(DrawnFont, HasLettersThatNoOtherFontHasTogether) {
+  const auto font = DrawnFont::for_text("aЖa", {});
+  ASSERT_TRUE(font);
+  EXPECT_TRUE(font->has(U'Ж'));
+  EXPECT_FALSE(font->has(U'b'));
+  EXPECT_NE(font->code(U'a'), font->code(U'Ж'));
+  EXPECT_GT(font->char_width(U'Ж'), 300);
+  EXPECT_FALSE(DrawnFont::for_text("a\xf3\xb0\x80\x80", {}));
+}
+
 }  // namespace
 }  // namespace pdf_editor::pdf::fonts

@@ -181,6 +181,30 @@ TEST_F(EditPage, TakesNewTexts) {
   }
   EXPECT_NE(apply(AddText{key(), " \n", {50, 60}}), "");
   EXPECT_NE(apply(AddText{key(), "far out", {390, 60}}), "");
+  EXPECT_EQ(apply(AddText{key(), "שלום", {50, 60}}), "no font here can write this text");
+}
+
+TEST_F(EditPage, NewTextsCanHaveTheFontsOfThePage) {
+  open("BT /F 10 Tf 20 300 Td (old) Tj ET");
+  const std::string family = texts->family_key_of("Helvetica");
+  EXPECT_EQ(apply(AddText{.page = key(), .text = "new", .box = {50, 200}, .family = family}), "");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_EQ(texts->texts()[1].family, "Helvetica");
+}
+
+TEST_F(EditPage, TellsThatATextWasDraggedOverAnother) {
+  open("BT /F 10 Tf 20 300 Td (above) Tj 0 -100 Td (below) Tj ET");
+  const std::string text = texts->texts()[0].text;
+  EXPECT_TRUE(texts->set({.new_text = text, .moved = {0, 50}}));
+  EXPECT_FALSE(texts->set({.new_text = text, .moved = {0, 100}}));
+  EXPECT_TRUE(texts->set({.new_text = text, .moved = {0, 100}, .may_overlap = true}));
+}
+
+TEST_F(EditPage, TextsThatLaterBackgroundsHideGoToTheTopWithTheirTag) {
+  open("/P << /MCID 0 >> BDC BT /F 10 Tf 20 300 Td (short) Tj ET EMC 0.9 g 0 250 300 46 re f");
+  EXPECT_EQ(apply(ReplaceWord{key(), "short", "short, then much longer", true}), "");
+  for (const Glyph& glyph : texts->model().page.glyphs)
+    EXPECT_GT(texts->model().page.shown[glyph.shown].tag.size(), 0u);
 }
 
 TEST_F(EditPage, MovesPicturesOutOfTheirClip) {

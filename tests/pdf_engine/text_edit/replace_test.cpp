@@ -78,7 +78,9 @@ TEST_F(Replace, FindsWordsHoweverTheyWereWritten) {
 TEST_F(Replace, TakesMissingLettersFromAnotherFont) {
   std::string file = page("BT /F 12 Tf 20 300 Td (one two three) Tj ET");
   EXPECT_EQ(replace(file, "two", "tőzß"), "one tőzß three");
-  EXPECT_EQ(replace(file, "two", "t\xf0\x9f\x90\xb1o"), "this text cannot be edited here");
+  EXPECT_EQ(replace(file, "two", "t漢字o"), "one t漢字o three");
+  EXPECT_EQ(replace(file, "two", "t\xf3\xb0\x80\x80o"), "no font here can write this text");
+  EXPECT_EQ(replace(file, "two", "שתיים"), "no font here can write this text");
   EXPECT_EQ(replace(file, "four", "five"), "this text cannot be edited here");
 }
 
@@ -104,6 +106,14 @@ TEST_F(Replace, WrapsAParagraph) {
   EXPECT_EQ(replace(page(paragraph), "bright cold day in", "day in"),
             "It was a day in April, and the clocks\nwere striking thirteen. Winston Smith\n"
             "slipped quickly through the doors of\nVictory Mansions.\nbelow");
+}
+
+TEST_F(Replace, LinesOfATitleStayLines) {
+  const std::string title = page(
+      "BT /F 12 Tf 60 300 Td (A title in the middle that) Tj 41.7 -15 Td (has two lines) Tj ET");
+  EXPECT_EQ(replace(title, "has", "now has"), "A title in the middle that\nnow has two lines");
+  EXPECT_EQ(replace(title, "middle that", "very middle that"),
+            "A title in the very middle that\nhas two lines");
 }
 
 TEST_F(Replace, KeepsDividedWordsDivided) {

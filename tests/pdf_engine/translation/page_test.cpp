@@ -61,6 +61,31 @@ TEST_F(TranslatePage, CellsAndMarkersStayWhereTheyAre) {
   EXPECT_THAT(text, HasSubstr("the@house.example"));
 }
 
+TEST_F(TranslatePage, ItemsOfSeveralLinesAreOneText) {
+  const std::string_view item =
+      "BT /F 10 Tf 20 250 Td (\\225) Tj 20 0 Td (The library is open. The library is open. The) "
+      "Tj 0 -12 Td (library is open.) Tj ET";
+  translate(std::string(item));
+  EXPECT_THAT(text, ::testing::StartsWith("•"));
+  EXPECT_THAT(text, Not(HasSubstr("library")));
+}
+
+TEST_F(TranslatePage, WordsOfStretchedLinesStandBesideEachOther) {
+  translate(
+      "BT /F 10 Tf 6 Tw 20 250 Td (The library is open. The library) Tj 0 -12 Td 1 Tw "
+      "(is open.) Tj ET");
+  EXPECT_THAT(text, Not(HasSubstr("library")));
+  const auto letters = need(engine.page_text(document, 0u).wait()).chars;
+  const CharBox* before = nullptr;
+  for (const CharBox& letter : letters) {
+    if (letter.codepoint <= ' ') continue;
+    if (before &&
+        std::abs(before->box.y + before->box.height - letter.box.y - letter.box.height) < 4)
+      EXPECT_GT(letter.box.x, before->box.x + before->box.width - 1);
+    before = &letter;
+  }
+}
+
 TEST_F(TranslatePage, WhatHasNoRoomGetsSmallerOrStays) {
   // "contract" becomes longer than the place between its neighbours.
   const PageReport report = translate(
