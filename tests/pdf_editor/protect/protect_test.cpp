@@ -4,6 +4,7 @@
 
 #include "framework/testing.h"
 #include "pdf_engine/engine/sample.h"
+#include "shell/home.h"
 #include "ui/brand.h"
 #include "ui/notice.h"
 #include "ui_component/init.h"
@@ -20,7 +21,7 @@ struct Content : View {
   Element render(Window&) override { return div(); }
 };
 
-class ProtectTest : public testing::Test {
+class ProtectTest : public HomeTest {
  protected:
   ProtectTest() {
     ui_component::init();
