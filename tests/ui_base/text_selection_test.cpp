@@ -5,6 +5,7 @@
 #include "framework/testing.h"
 #include "ui_base/init.h"
 #include "ui_base/root.h"
+#include "ui_base/touch_selection.h"
 
 namespace {
 
@@ -92,6 +93,27 @@ TEST_F(TextSelectionTest, ATextThatGoesTakesItsPartAlong) {
   window.update([](Window& it) { it.refresh(); });
   desktop.set_clipboard("before");
   EXPECT_EQ(copied(), "before");
+}
+
+TEST_F(TextSelectionTest, ANewTextStartsWithoutASelection) {
+  window.click(left_of("text-1"), 2);
+  EXPECT_EQ(copied(), "Second");
+  page.update([](Page& it) { it.texts[1] = "Another one"; });
+  window.update([](Window& it) { it.refresh(); });
+  desktop.set_clipboard("before");
+  EXPECT_EQ(copied(), "before");
+}
+
+TEST_F(TextSelectionTest, AFingerThatRestsSelectsAWordBetweenHandles) {
+  Point word = left_of("text-1") + Point{5, 0};
+  window.touch(word, word, TestWindow::Finger::Holds);
+  window.update([](Window& it) {
+    EXPECT_EQ(ui_base::text_selection::selected_text(it), "Second");
+    auto* target = ui_base::touch_selection::current(it);
+    ASSERT_TRUE(target);
+    auto ends = target->ends(it);
+    EXPECT_TRUE(ends && ends->start && ends->end);
+  });
 }
 
 }  // namespace
