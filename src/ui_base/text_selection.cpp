@@ -109,11 +109,34 @@ class ViewNode final : public ElementNode {
                             hitbox_ = std::make_shared<uint64_t>();
 };
 
+/// One text in one frame.
 struct Area {
   Hitbox hitbox;
   TextId id;
   Bounds mask;
+  std::optional<std::pair<size_t, size_t>> selected;
 };
+
+bool has_ground(const Highlight& look) {
+  return look.background.has_value();
+}
+
+/// Grounds and pictures cover what is painted below the text.
+Element selection_above(std::vector<Highlight> looks, bool covers_all,
+                        std::shared_ptr<const TextPlace> place, std::shared_ptr<const Area> area) {
+  if (covers_all) looks = {{.start = 0, .end = SIZE_MAX, .background = black()}};
+  auto paint = [looks = std::move(looks), place, area](const Bounds&, Window& window) {
+    if (!area->selected) return;
+    Hsla color = theme::Theme::current().selection;
+    for (const Highlight& look : looks) {
+      if (!has_ground(look)) continue;
+      auto [start, end] = *area->selected;
+      for (const Bounds& box : place->boxes(std::max(start, look.start), std::min(end, look.end)))
+        window.paint(Quad{.bounds = box, .fill = color.with_alpha(std::min(color.a, 0.35f))});
+    }
+  };
+  return canvas([](const Bounds&, Window&) {}, std::move(paint)).absolute().inset(0);
+}
 
 }  // namespace
 
@@ -146,39 +169,41 @@ Element SelectableText::render(Window& window) const {
         styles.push_back({.start = link.start, .end = link.end, .color = link_hover});
   }
 
-  auto prepaint = [passage = passage](const Bounds& bounds, Window& window) {
+  auto area = std::make_shared<Area>();
+  auto prepaint = [passage = passage, area](const Bounds& bounds, Window& window) {
     auto& selection = WindowSelection::of(window);
-    Area area{window.insert_hitbox(bounds),
-              selection.id_of(passage ? passage : window.global_id().hash()),
-              window.content_mask()};
-    if (auto wanted = selection.wanted_by(area.id, area.mask)) window.reveal(*wanted);
-    return area;
+    *area = {window.insert_hitbox(bounds),
+             selection.id_of(passage ? passage : window.global_id().hash()), window.content_mask()};
+    if (auto wanted = selection.wanted_by(area->id, area->mask)) window.reveal(*wanted);
   };
-  auto paint = [text = text, separator = separator, links = links, where, selectable = selectable](
-                   const Bounds& bounds, const Area& area, Window& window) {
-    bool is_on_link = window.is_hovered(area.hitbox) && link_at(links, *where, window.pointer());
+  auto paint = [text = text, separator = separator, links = links, where, selectable = selectable,
+                draws = draw != nullptr, area](const Bounds& bounds, Window& window) {
+    bool is_on_link = window.is_hovered(area->hitbox) && link_at(links, *where, window.pointer());
     if (is_on_link || selectable)
-      window.set_cursor(area.hitbox, is_on_link ? Cursor::PointingHand : Cursor::Text);
+      window.set_cursor(area->hitbox, is_on_link ? Cursor::PointingHand : Cursor::Text);
     if (!selectable) return;
     auto& selection = WindowSelection::of(window);
-    if (auto range = selection.range_in(area.id, text, window))
+    area->selected = selection.range_in(area->id, text, window);
+    if (auto range = area->selected; range && !draws)
       for (const Bounds& box : where->boxes(range->first, range->second))
         window.paint(Quad{.bounds = box, .fill = theme::Theme::current().selection});
-    selection.add({area.id, where, bounds, area.mask, area.hitbox.id},
-                  {area.id.passage, text, separator}, window);
+    selection.add({area->id, where, bounds, area->mask, area->hitbox.id},
+                  {area->id.passage, text, separator}, window);
   };
 
-  auto box = div()
-                 .id(id)
-                 .relative()
-                 .on_touch([selectable = selectable](const TouchEvent& event, Window& window) {
-                   if (event.is_hold && selectable) WindowSelection::of(window).hold(event, window);
-                 })
-                 .child(canvas(prepaint, paint).absolute().inset(0))
-                 .child(drawn ? drawn
-                              : Element(framework::text(text)
-                                            .highlights(std::move(styles))
-                                            .keep_layout(laid_out->text)));
+  auto box =
+      div()
+          .id(id)
+          .relative()
+          .on_touch([selectable = selectable](const TouchEvent& event, Window& window) {
+            if (event.is_hold && selectable) WindowSelection::of(window).hold(event, window);
+          })
+          .child(canvas(prepaint, paint).absolute().inset(0))
+          .child(
+              draw ? draw(styles)
+                   : Element(framework::text(text).highlights(styles).keep_layout(laid_out->text)));
+  if (selectable && (draw || std::ranges::any_of(styles, &has_ground)))
+    box.child(selection_above(std::move(styles), draw != nullptr, where, area));
   // By itself it is a view of its own.
   if (selectable && passage == 0 && !WindowSelection::of(window).is_in_view()) {
     auto key = std::make_shared<uint64_t>();

@@ -49,8 +49,8 @@ struct SelectableText {
   uint64_t passage = 0;           ///< which one it is, where its view names them all
   bool selectable = true;         ///< else it only has its links
 
-  /// Draws the text where a plain one does not do, and says where it stands.
-  framework::Element drawn = {};
+  /// Draws the text where a plain one does not do; `place` says where it stands.
+  std::function<framework::Element(std::vector<framework::Highlight> looks)> draw = {};
   std::shared_ptr<const TextPlace> place = {};
 
   framework::Element render(framework::Window& window) const;

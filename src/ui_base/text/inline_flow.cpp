@@ -68,8 +68,8 @@ namespace {
 
 class FlowNode final : public ElementNode {
  public:
-  FlowNode(std::vector<FlowPart> parts, std::shared_ptr<FlowPlace> place)
-      : parts_(std::move(parts)), place_(std::move(place)) {}
+  explicit FlowNode(const InlineFlow& flow)
+      : parts_(flow.parts), looks_(flow.looks), place_(flow.place) {}
 
   LayoutId request_layout(Window& window) override {
     style_ = window.text_style();
@@ -91,6 +91,9 @@ class FlowNode final : public ElementNode {
     place_->origin = bounds.origin;
   }
   void paint(const Bounds& bounds, Window& window) override {
+    for (const FlowPiece& piece : pieces_)
+      if (piece.is_text())
+        window.paint_line_background(piece.line, bounds.origin + piece.at, style_.line_height);
     for (const FlowPiece& piece : pieces_) {
       Point at = bounds.origin + piece.at;
       if (piece.picture)
@@ -135,7 +138,14 @@ class FlowNode final : public ElementNode {
   }
 
   void cut_words(const FlowPart& part, size_t before, float room) {
-    auto runs = merge_highlights(part.text.size(), style_.run(part.text.size()), part.looks);
+    std::vector<Highlight> looks;
+    size_t length = part.text.size();
+    for (Highlight look : looks_) {
+      look.start = std::clamp(look.start, before, before + length) - before;
+      look.end = std::clamp(look.end, before, before + length) - before;
+      if (look.start < look.end) looks.push_back(std::move(look));
+    }
+    auto runs = merge_highlights(length, style_.run(length), looks);
     std::string_view text = part.text.view();
     for (size_t start = 0, end = 0; start < text.size(); start = end) {
       end = end_of_word(text, start);
@@ -208,6 +218,7 @@ class FlowNode final : public ElementNode {
   }
 
   std::vector<FlowPart> parts_;
+  std::vector<Highlight> looks_;
   std::shared_ptr<FlowPlace> place_;
   std::vector<Size> sizes_;  ///< of the elements
   TextStyle style_;
@@ -219,7 +230,7 @@ class FlowNode final : public ElementNode {
 }  // namespace
 
 InlineFlow::operator Element() const {
-  return Element(static_cast<ElementNode*>(make_node<FlowNode>(parts, place)));
+  return Element(static_cast<ElementNode*>(make_node<FlowNode>(*this)));
 }
 
 }  // namespace ui_base::text

@@ -11,7 +11,6 @@ namespace ui_base::text {
 /// Text, or something that stands in the line like a word; `text` is then what it says.
 struct FlowPart {
   SharedString text = {};
-  std::vector<framework::Highlight> looks = {};
   framework::ImagePtr picture = {};
   std::optional<PictureSide> width = {}, height = {};
   framework::Element element = {};
@@ -49,6 +48,7 @@ class FlowPlace final : public text_selection::TextPlace {
 /// Words and pictures that wrap together.
 struct InlineFlow {
   std::vector<FlowPart> parts;
+  std::vector<framework::Highlight> looks = {};  ///< of all its text
   std::shared_ptr<FlowPlace> place = std::make_shared<FlowPlace>();
   operator framework::Element() const;
 };

@@ -150,35 +150,30 @@ class Renderer {
     add_looks(line);
     SelectableText text{.id = id.child("0"),
                         .text = line.words.text,
-                        .links = line.links,
+                        .looks = std::move(line.looks),
+                        .links = std::move(line.links),
                         .on_link = view_.on_link,
                         .link_hover = view_.looks.link_hover,
                         .link_tip = view_.link_tip,
                         .passage = line.passage,
                         .selectable = view_.selectable};
-    if (InlineFlow flow = flow_of(content, line); !flow.parts.empty()) {
-      text.drawn = flow;
+    if (InlineFlow flow = flow_of(content, line.words.text); !flow.parts.empty()) {
       text.place = flow.place;
-    } else {
-      text.looks = std::move(line.looks);
+      text.draw = [flow](std::vector<Highlight> looks) mutable -> Element {
+        flow.looks = std::move(looks);
+        return flow;
+      };
     }
     return text;
   }
 
   /// Empty if there is only text to show: that is laid out as a whole.
-  InlineFlow flow_of(const InlineContent& content, const Line& line) const {
+  InlineFlow flow_of(const InlineContent& content, const SharedString& all) const {
     InlineFlow flow;
     bool has_more = false;
     size_t at = 0;
     auto add_text = [&](size_t end) {
-      if (at >= end) return;
-      FlowPart part{.text = SharedString(line.words.text.view().substr(at, end - at))};
-      for (Highlight look : line.looks) {
-        look.start = std::clamp(look.start, at, end) - at,
-        look.end = std::clamp(look.end, at, end) - at;
-        if (look.start < look.end) part.looks.push_back(std::move(look));
-      }
-      flow.parts.push_back(std::move(part));
+      if (at < end) flow.parts.push_back({.text = SharedString(all.view().substr(at, end - at))});
       at = end;
     };
     for (const InlineItem& item : content) {
