@@ -279,6 +279,8 @@ class Renderer {
                    .border(1)
                    .border_color(is_done ? theme().link : theme().muted_foreground)
                    .role(Role::CheckBox)
+                   .label(item.children.empty() ? SharedString()
+                                                : as_words(item.children[0].content).text)
                    .toggled(is_done ? Toggled::On : Toggled::Off);
     if (is_done)
       box.background(theme().link)
