@@ -48,7 +48,9 @@ MessageStore::Message* MessageStore::message(uint64_t number) {
 void MessageStore::show(Notice notice, Replaces replaces) {
   bool is_outcome = replaces == Replaces::Nothing;
   for (const Message& it : messages_)
-    if (!is_outcome && !it.is_outcome && it.notice.window == notice.window) dismiss(it.number);
+    if (!is_outcome && !it.is_outcome && it.notice.window == notice.window &&
+        it.notice.place == notice.place)
+      dismiss(it.number);
   Message message{.number = ++last_number_, .is_outcome = is_outcome};
   message.remaining = notice.window.id() ? kOfWindow : kOfProgram;
   message.notice = std::move(notice);
