@@ -114,6 +114,10 @@ TEST_F(TextSelectionTest, AFingerThatRestsSelectsAWordBetweenHandles) {
     auto ends = target->ends(it);
     EXPECT_TRUE(ends && ends->start && ends->end);
   });
+  window.press("escape").update([](Window& it) {
+    EXPECT_FALSE(ui_base::touch_selection::current(it));
+    EXPECT_EQ(ui_base::text_selection::selected_text(it), "Second");
+  });
 }
 
 }  // namespace
