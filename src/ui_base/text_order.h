@@ -43,6 +43,7 @@ class TextOrder {
  public:
   std::vector<ViewTexts> views;
   std::vector<PaintedText> painted;
+  std::vector<uint64_t> keepers;  ///< hitboxes of areas whose presses select nothing
 
   std::optional<Spot> find(TextId id, size_t offset = 0) const;
   const Passage& passage(const Spot& spot) const { return views[spot.view].texts()[spot.passage]; }

@@ -262,6 +262,15 @@ std::vector<SelectedPart> selected_parts(const Passages& view, Window& window) {
   return WindowSelection::of(window).parts_of(view, window);
 }
 
+Element keeper() {
+  return canvas([](const Bounds& bounds, Window& window) { return window.insert_hitbox(bounds); },
+                [](const Bounds&, const Hitbox& hitbox, Window& window) {
+                  WindowSelection::of(window).add_keeper(hitbox.id);
+                })
+      .absolute()
+      .inset(0);
+}
+
 void clear(Window& window) {
   WindowSelection::of(window).clear(window);
 }

@@ -76,6 +76,10 @@ std::string selected_text(framework::Window& window);
 void clear(framework::Window& window);
 bool is_selectable_at(framework::Window& window, framework::Point position);
 
+/// As the first child of an area: a press there leaves the selection as it is, since its buttons do
+/// something with it.
+framework::Element keeper();
+
 /// What is selected of each passage of a view that names its texts.
 struct SelectedPart {
   uint64_t passage = 0;

@@ -215,8 +215,9 @@ void WindowSelection::press(const PressEvent& event, Window& window) {
   bool extends = event.modifiers.shift && anchor_ && event.click_count == 1;
   bool is_taken = global_state::GlobalState::current().pointer_press_taken;
   const PaintedText* text = text_at(event.position, window);
-  // A drag may begin between the texts of a view.
   auto hit = window.hitboxes_at_pointer();
+  if (std::ranges::find_first_of(hit, shown_.keepers) != hit.end()) return;
+  // A drag may begin between the texts of a view.
   if (!text && !hit.empty() && hit.front() != 0 &&
       std::ranges::find(shown_.views, hit.front(), &ViewTexts::hitbox) != shown_.views.end())
     text = nearest(event.position);

@@ -27,6 +27,7 @@ class WindowSelection {
   TextId id_of(uint64_t passage) const {
     return {around_.empty() ? passage : around_.back(), passage};
   }
+  void add_keeper(uint64_t hitbox) { painting_.keepers.push_back(hitbox); }
   void add(PaintedText painted, Passage passage, Window& window);
   /// The part of it that is selected. `text` is what it says now.
   std::optional<std::pair<size_t, size_t>> range_in(TextId id, const SharedString& text,

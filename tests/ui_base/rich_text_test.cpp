@@ -72,6 +72,18 @@ TEST(Markdown, LinesFormulasAndFacts) {
   EXPECT_EQ(plain_text(list), "done\nopen\n");
 }
 
+TEST(Markdown, OwnersMakeBlocksOfTheirOwn) {
+  auto read = [](const MarkdownBlock& block) -> std::optional<CustomBlock> {
+    if (block.info != "chart") return std::nullopt;
+    return CustomBlock{.name = "chart", .text = SharedString(block.source.substr(9, 3))};
+  };
+  Blocks blocks =
+      read_markdown("> ```chart\n> 1,2\n> ```", {.custom = std::make_shared<CustomReader>(read)});
+  const Node& chart = blocks.at(0).children.at(0);
+  EXPECT_EQ(chart.kind, Kind::Custom);
+  EXPECT_EQ(chart.name, "chart");
+}
+
 TEST(Markdown, TagsAndNotes) {
   Blocks blocks = read_markdown("a <b>bold</b> and <mark>marked</mark><br>next");
   const InlineItem& item = blocks.at(0).content.at(0);
@@ -183,6 +195,16 @@ TEST_F(LongTextTest, ADragAtTheEdgeScrollsToTheEnd) {
   desktop.advance(20s);
   window.release_at({box.left() + 300, box.bottom() + 30});
   EXPECT_EQ(copied(), text);
+}
+
+TEST_F(LongTextTest, TheWheelExtendsADrag) {
+  window.press_at({box.left() + 1, box.top() + 5}).move_to({box.left() + 300, box.top() + 100});
+  std::string before;
+  window.update([&](Window& it) { before = ui_base::text_selection::selected_text(it); });
+  window.wheel("answer", {0, -3000});
+  window.update([&](Window& it) {
+    EXPECT_GT(ui_base::text_selection::selected_text(it).size(), 2 * before.size());
+  });
 }
 
 TEST_F(LongTextTest, ASelectionBelongsToItsText) {

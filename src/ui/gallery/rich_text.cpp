@@ -116,6 +116,8 @@ class RichText : public View {
         row()
             .wrap()
             .gap(8)
+            .relative()
+            .child(ui_base::text_selection::keeper())
             .child(button("mark", "Mark the selection",
                           [this](const ClickEvent&, Window& window) {
                             state_.update([&](TextViewState& it) {

@@ -73,6 +73,8 @@ class FlowNode final : public ElementNode {
 
   LayoutId request_layout(Window& window) override {
     style_ = window.text_style();
+    for (const FlowPart& part : parts_) text_ += part.text.view();
+    runs_ = merge_highlights(text_.size(), style_.run(text_.size()), looks_);
     for (FlowPart& part : parts_)
       sizes_.push_back(
           part.element ? part.element.layout_as_root(
@@ -132,60 +134,69 @@ class FlowNode final : public ElementNode {
       else if (part.element)
         piece.element = i, piece.size = sizes_[i];
       else
-        cut_words(part, before, room);
+        cut_words(before, piece.end, room);
       if (!piece.is_text()) pieces_.push_back(std::move(piece));
     }
   }
 
-  void cut_words(const FlowPart& part, size_t before, float room) {
-    std::vector<Highlight> looks;
-    size_t length = part.text.size();
-    for (Highlight look : looks_) {
-      look.start = std::clamp(look.start, before, before + length) - before;
-      look.end = std::clamp(look.end, before, before + length) - before;
-      if (look.start < look.end) looks.push_back(std::move(look));
-    }
-    auto runs = merge_highlights(length, style_.run(length), looks);
-    std::string_view text = part.text.view();
-    for (size_t start = 0, end = 0; start < text.size(); start = end) {
-      end = end_of_word(text, start);
-      bool ends_line = text[end - 1] == '\n';
+  void cut_words(size_t start, size_t last, float room) {
+    for (size_t end = 0; start < last; start = end) {
+      end = std::min(end_of_word(text_, start), last);
+      bool ends_line = text_[end - 1] == '\n';
       size_t letters = end - ends_line;
-      FlowPiece word = shape(text, runs, start, letters, before);
+      FlowPiece word = shape(start, letters);
       // What is wider than a line breaks between its letters.
       if (room > 0 && word.size.width - word.blank > room) {
         size_t from = start;
         for (const WrapBoundary& cut : app().text_system().wrap_boundaries(word.line, room)) {
-          pieces_.push_back(shape(text, runs, from, start + cut.index, before));
+          pieces_.push_back(shape(from, start + cut.index));
           from = start + cut.index;
         }
-        word = shape(text, runs, from, letters, before);
+        word = shape(from, letters);
       }
       if (word.start < word.end) pieces_.push_back(std::move(word));
       if (ends_line)
-        pieces_.push_back({.start = before + letters,
-                           .end = before + end,
-                           .size = {0, style_.line_height},
-                           .ends_line = true});
+        pieces_.push_back(
+            {.start = letters, .end = end, .size = {0, style_.line_height}, .ends_line = true});
     }
   }
 
-  FlowPiece shape(std::string_view text, const std::vector<TextRun>& runs, size_t start, size_t end,
-                  size_t before) const {
+  FlowPiece shape(size_t start, size_t end) const {
     std::vector<TextRun> own;
     size_t at = 0;
-    for (const TextRun& run : runs) {
+    for (const TextRun& run : runs_) {
       size_t from = std::max(at, start), to = std::min(at + run.length, end);
       at += run.length;
       if (from < to) own.push_back(run), own.back().length = to - from;
     }
-    FlowPiece piece{.start = before + start, .end = before + end};
-    piece.line = app().text_system().shape_line(SharedString(text.substr(start, end - start)),
-                                                style_.size, own);
+    FlowPiece piece{.start = start, .end = end};
+    std::string text = text_.substr(start, end - start);
+    size_t last = text.find_last_not_of(' ');
+    piece.line = app().text_system().shape_line(SharedString(std::move(text)), style_.size, own);
     piece.size = {piece.line.width(), style_.line_height};
-    size_t last = text.substr(start, end - start).find_last_not_of(' ');
     piece.blank = piece.size.width - piece.line.x_for_index(last == text.npos ? 0 : last + 1);
     return piece;
+  }
+
+  /// Words that came to stand side by side are drawn as one, without seams between their grounds.
+  void join_words() {
+    std::vector<FlowPiece> joined;
+    for (size_t i = 0; i < pieces_.size(); ++i) {
+      size_t next = i + 1;
+      auto goes_on = [&](const FlowPiece& piece) {
+        return piece.is_text() && !piece.ends_line && piece.at.y == pieces_[i].at.y;
+      };
+      if (goes_on(pieces_[i]))
+        while (next < pieces_.size() && goes_on(pieces_[next])) ++next;
+      if (next == i + 1) {
+        joined.push_back(std::move(pieces_[i]));
+        continue;
+      }
+      joined.push_back(shape(pieces_[i].start, pieces_[next - 1].end));
+      joined.back().at = pieces_[i].at;
+      i = next - 1;
+    }
+    pieces_ = std::move(joined);
   }
 
   Size arrange(std::optional<float> width) {
@@ -214,6 +225,7 @@ class FlowNode final : public ElementNode {
       if (piece.ends_line) end_line(i + 1);
     }
     if (first < pieces_.size()) end_line(pieces_.size());
+    join_words();
     return size_;
   }
 
@@ -221,6 +233,8 @@ class FlowNode final : public ElementNode {
   std::vector<Highlight> looks_;
   std::shared_ptr<FlowPlace> place_;
   std::vector<Size> sizes_;  ///< of the elements
+  std::string text_;
+  std::vector<TextRun> runs_;  ///< of all text
   TextStyle style_;
   std::vector<FlowPiece> pieces_;
   std::optional<std::optional<float>> arranged_for_;
