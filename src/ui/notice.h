@@ -40,6 +40,7 @@ struct Notice {
   SharedString title = {};
   std::function<void()> on_click = {};  ///< anywhere on it; it is gone then
   Place place = Place::Bottom;
+  bool on_desktop = false;  ///< also as a notification of the desktop; what ends one ends both
 
   static void show(Notice notice);
   /// The newest one that is shown, or null.

@@ -112,7 +112,8 @@ TEST_F(Messages, StandWhereTheyAreWantedAndCanBeClicked) {
                 .window = desktop.window().handle(),
                 .title = "The disk is full",
                 .on_click = [&] { ++clicks; },
-                .place = Notice::Place::TopRight});
+                .place = Notice::Place::TopRight,
+                .on_desktop = true});
   Notice::show({.text = "Below"});
   desktop.advance(1s);
   Bounds card = desktop.window().find(Role::Alert, "The disk is full")->bounds;

@@ -204,7 +204,7 @@ Element ExchangeView::answer() const {
     if (!trimmed(text).empty()) lines.child(line(number, text));
     ++number;
   }
-  return ui_base::text_selection::together(id("answer"), lines);
+  return ui_base::text_selection::together(id("reply"), lines);
 }
 
 Element ExchangeView::status() const {

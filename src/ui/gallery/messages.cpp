@@ -72,7 +72,9 @@ Element messages(Window&) {
                                         .on_click = [] {},
                                         .place = Notice::Place::TopRight}))
               .child(notice("Left", {.text = "Messages may stand at any edge.",
-                                     .place = Notice::Place::Left}))))
+                                     .place = Notice::Place::Left}))
+              .child(notice("Desktop",
+                            {.text = "The desktop shows this one, too.", .on_desktop = true}))))
       .child(section("Running work",
                      row()
                          .gap(8)
