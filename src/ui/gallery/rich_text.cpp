@@ -161,7 +161,10 @@ class RichText : public View {
             .id = "write", .label = "Write", .size = Size::Small, .on_click = listener([this] {
                                                                     writing_ = spawn(write());
                                                                   })})
-        .child(TextView{.id = "answer", .text = SharedString(answer_), .fades_in = true});
+        .child(TextView{.id = "answer",
+                        .text = SharedString(answer_),
+                        .fades_in = true,
+                        .options = {.front_matter = true}});
   }
   Task<void> write() {
     for (answer_.clear(); answer_.size() < kSample.size();) {

@@ -270,18 +270,18 @@ class Renderer {
 
   Element task(const Node& item, ElementId id) const {
     bool is_done = *item.checked;
-    auto box = row()
-                   .id(std::move(id))
-                   .size(size_)
-                   .margin_top(size_ * 0.2f)
-                   .center()
-                   .radius(3)
-                   .border(1)
-                   .border_color(is_done ? theme().link : theme().muted_foreground)
-                   .role(Role::CheckBox)
-                   .label(item.children.empty() ? SharedString()
-                                                : as_words(item.children[0].content).text)
-                   .toggled(is_done ? Toggled::On : Toggled::Off);
+    auto box =
+        row()
+            .id(std::move(id))
+            .size(size_)
+            .margin_top(size_ * 0.2f)
+            .center()
+            .radius(3)
+            .border(1)
+            .border_color(is_done ? theme().link : theme().muted_foreground)
+            .role(Role::CheckBox)
+            .label(item.children.empty() ? SharedString() : as_words(item.children[0].content).text)
+            .toggled(is_done ? Toggled::On : Toggled::Off);
     if (is_done)
       box.background(theme().link)
           .text_color(theme().background)
