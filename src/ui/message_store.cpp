@@ -18,6 +18,23 @@ constexpr Duration kTick = 100ms;
 /// What is done sooner needs no row: it would only flicker.
 constexpr Duration kWorthShowing = 200ms;
 
+std::string tag_of(uint64_t number) {
+  return "notice/" + std::to_string(number);
+}
+
+/// Pressed on the desktop: the program comes to the front, and the message has been seen.
+void show_on_desktop(uint64_t number, const Notice& notice) {
+  auto press = [number, window = notice.window, run = notice.on_click] {
+    if (auto store = MessageStore::find())
+      store.update([&](MessageStore& it) { it.dismiss(number); });
+    window.update([](Window& it) { it.activate(); });
+    if (run) run();
+  };
+  bool has_title = !notice.title.empty();
+  app().platform().notify(tag_of(number), has_title ? notice.title.str() : notice.text.str(),
+                          has_title ? notice.text.str() : "", press);
+}
+
 struct Slot {
   Entity<MessageStore> store;
 };
@@ -48,9 +65,12 @@ MessageStore::Message* MessageStore::message(uint64_t number) {
 void MessageStore::show(Notice notice, Replaces replaces) {
   bool is_outcome = replaces == Replaces::Nothing;
   for (const Message& it : messages_)
-    if (!is_outcome && !it.is_outcome && it.notice.window == notice.window) dismiss(it.number);
+    if (!is_outcome && !it.is_outcome && it.notice.window == notice.window &&
+        it.notice.place == notice.place)
+      dismiss(it.number);
   Message message{.number = ++last_number_, .is_outcome = is_outcome};
   message.remaining = notice.window.id() ? kOfWindow : kOfProgram;
+  if (notice.on_desktop) show_on_desktop(message.number, notice);
   message.notice = std::move(notice);
   messages_.push_back(std::move(message));
   if (messages_.back().notice.kind == Notice::Kind::Ordinary) spawn(run_out(last_number_)).detach();
@@ -71,6 +91,7 @@ Task<void> MessageStore::run_out(uint64_t number) {
 void MessageStore::dismiss(uint64_t number) {
   Message* it = message(number);
   if (!it || std::exchange(it->is_leaving, true)) return;
+  if (it->notice.on_desktop) app().platform().dismiss_notification(tag_of(number));
   spawn(leave(number)).detach();
   notify();
 }

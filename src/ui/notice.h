@@ -13,7 +13,18 @@ namespace ui {
 ///   Notice::show({.text = tr("export.done"), .tone = Notice::Tone::Done, .window = window()});
 struct Notice {
   enum class Kind : uint8_t { Ordinary, Lasting };  ///< gone after a while, or only when replaced
-  enum class Tone : uint8_t { Failure, Done, Hint };
+  enum class Tone : uint8_t { Failure, Done, Hint, Warning };
+  /// Of the window's edge. Each place has a pile of its own.
+  enum class Place : uint8_t {
+    Bottom,
+    BottomLeft,
+    BottomRight,
+    Left,
+    Right,
+    Top,
+    TopLeft,
+    TopRight,
+  };
   struct Action {
     SharedString label;
     std::function<void()> run;
@@ -28,6 +39,10 @@ struct Notice {
   /// The only one that shows it; else all do. A window has one notice of its own, and the program
   /// one for all: the next replaces it.
   framework::WindowHandle window = {};
+  SharedString title = {};
+  std::function<void()> on_click = {};  ///< anywhere on it; it is gone then
+  Place place = Place::Bottom;
+  bool on_desktop = false;  ///< also as a notification of the desktop; what ends one ends both
 
   static void show(Notice notice);
   /// The newest one that is shown, or null.

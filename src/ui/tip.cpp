@@ -60,7 +60,41 @@ Element Kbd::render(Window&) const {
       .child(keys);
 }
 
+namespace {
+
+/// The tooltip that a window shows, or showed last.
+struct LastTip {
+  SharedString title;
+  Size size, from;
+  Instant begins, seen;
+};
+
+}  // namespace
+
 Element Tip::render(Window& window) const {
+  return card(window);
+}
+
+Element Tip::operator()(Window& window) const {
+  constexpr Duration kSlide = 200ms, kPause = 100ms;
+  Element measured = card(window);
+  Size size = measured.layout_as_root({}, window);
+  auto& last = window.value<LastTip>();
+  Instant now = window.frame_time();
+  bool goes_on = now - last.seen < kPause;
+  if (!goes_on || last.title != title)
+    last = {.title = title, .size = {}, .from = goes_on ? last.size : size, .begins = now};
+  float time =
+      std::chrono::duration<float>(now - last.begins) / std::chrono::duration<float>(kSlide);
+  float part = app().reduced_motion() ? 1 : ease_in_out(std::clamp(time, 0.f, 1.f));
+  last.seen = now;
+  last.size = {last.from.width + (size.width - last.from.width) * part,
+               last.from.height + (size.height - last.from.height) * part};
+  if (part >= 1 || last.from == size) return card(window);
+  return card(window).width(last.size.width).height(last.size.height).clip();
+}
+
+Container Tip::card(Window& window) const {
   const Palette& colors = palette();
   SharedString keys = shortcut.empty() ? keys_of(action, window) : shortcut;
   SharedString other =

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "framework/action.h"
+#include "framework/container.h"
 #include "framework/element.h"
 #include "framework/window.h"
 
@@ -23,8 +24,12 @@ struct Tip {
   framework::AnyAction action = {};  ///< shows the keys that are bound to it
 
   framework::Element render(framework::Window& window) const;
-  /// So that a Tip can stand where a tooltip's builder is wanted.
-  framework::Element operator()(framework::Window& window) const { return render(window); }
+  /// So that a Tip can stand where a tooltip's builder is wanted. It grows or shrinks from the size
+  /// of the one that was shown just before.
+  framework::Element operator()(framework::Window& window) const;
+
+ private:
+  framework::Container card(framework::Window& window) const;
 };
 
 /// The keys of an action, as people read them; empty if it has none.

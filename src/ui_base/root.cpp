@@ -5,6 +5,7 @@
 #include "ui_base/actions.h"
 #include "ui_base/global_state.h"
 #include "ui_base/text_selection.h"
+#include "ui_base/touch_selection.h"
 
 namespace ui_base::root {
 
@@ -19,6 +20,13 @@ void begin_press(const framework::PressEvent& event) {
     state.pointer_press_taken = false;
     if (event.is_touch) state.last_touch_start = app().now();
   });
+}
+
+/// Escape first hides the handles of what a finger has selected.
+void hide_handles(const framework::KeyDownEvent& event, Window& window) {
+  if (event.stroke.key != "escape" || !touch_selection::current(window)) return;
+  touch_selection::hide(window);
+  window.stop_propagation();
 }
 
 }  // namespace
@@ -46,6 +54,7 @@ Element Root::render(Window& window) {
                     .relative()
                     .key_context("Root")
                     .capture_press(begin_press)
+                    .capture_key_down(hide_handles)
                     .on_action<::root::Tab>([](const ::root::Tab&, Window& it) { it.focus_next(); })
                     .on_action<::root::TabPrev>(
                         [](const ::root::TabPrev&, Window& it) { it.focus_previous(); })

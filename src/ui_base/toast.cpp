@@ -43,6 +43,7 @@ class StackNode final : public ElementNode {
       // Behind a lower card, a higher one shows only its upper edge.
       float top = stack_.is_expanded ? expanded : front + behind * stack_.peek;
       card.top = animate(i, "top", top, movement);
+      card.height = own;
       height = top;
     }
     height = SpringTransition::animate(stack_.id, "height", height, movement, window);
@@ -53,7 +54,7 @@ class StackNode final : public ElementNode {
     for (size_t i = 0; i < cards_.size(); ++i)
       if (cards_[i].is_shown())
         stack_.toasts[i].content.prepaint_at(
-            {bounds.left() + cards_[i].inset, std::round(bounds.bottom() - cards_[i].top)}, window);
+            {bounds.left() + cards_[i].inset, std::round(top_of(cards_[i], bounds))}, window);
   }
 
   void paint(const Bounds& bounds, Window& window) override {
@@ -61,9 +62,12 @@ class StackNode final : public ElementNode {
     for (size_t i = 0; i < cards_.size(); ++i) {
       if (!cards_[i].is_shown()) continue;
       bool is_front = i + 1 == cards_.size();
-      Bounds above = Bounds::from_edges(bounds.left() - kShadow, 0, bounds.right() + kShadow,
-                                        bounds.bottom() + (is_front ? kShadow : 0));
-      window.with_content_mask({above}, [&] {
+      // Nothing looks out on the side where the newest one lies.
+      float edge = is_front ? kShadow : 0, height = window.viewport_size().height;
+      Bounds seen = Bounds::from_edges(
+          bounds.left() - kShadow, stack_.grows_down ? bounds.top() - edge : 0,
+          bounds.right() + kShadow, stack_.grows_down ? height : bounds.bottom() + edge);
+      window.with_content_mask({seen}, [&] {
         window.with_opacity(cards_[i].opacity, [&] { stack_.toasts[i].content.paint(window); });
       });
     }
@@ -71,11 +75,15 @@ class StackNode final : public ElementNode {
 
  private:
   struct Card {
-    float top = 0;  ///< above the pile's lower edge
+    float top = 0;  ///< above the pile's lower edge; its far side, whichever way the pile grows
+    float height = 0;
     float inset = 0;
     float opacity = 1;
     bool is_shown() const { return opacity > 0.01f; }
   };
+  float top_of(const Card& card, const Bounds& pile) const {
+    return stack_.grows_down ? pile.top() + card.top - card.height : pile.bottom() - card.top;
+  }
   ToastStack stack_;
   std::vector<Card> cards_;
 };

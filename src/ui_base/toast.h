@@ -7,8 +7,9 @@
 
 namespace ui_base::toast {
 
-/// A pile of cards that grows upwards. Collapsed, the newest one lies in front and older ones peek
-/// out above it; expanded, all stand below one another. They travel from one place to the other.
+/// A pile of cards that grows upwards, or downwards from an upper edge. Collapsed, the newest one
+/// lies in front and older ones peek out above it; expanded, all stand below one another. They
+/// travel from one place to the other.
 struct ToastStack {
   struct Toast {
     framework::ElementId id;  ///< who it is, from frame to frame
@@ -23,6 +24,7 @@ struct ToastStack {
   float gap = 8;            ///< between cards, expanded
   float narrower = 0.05f;   ///< each older one, as a part of the width
   Duration spring = 400ms;
+  bool grows_down = false;
 
   framework::Element render(framework::Window& window);
 };

@@ -105,4 +105,24 @@ TEST_F(Messages, WorkShowsItsProgressAndCanBeStopped) {
   EXPECT_FALSE(RunningWork::keeps_program_open());
 }
 
+TEST_F(Messages, StandWhereTheyAreWantedAndCanBeClicked) {
+  int clicks = 0;
+  Notice::show({.text = "Some changes are not saved yet.",
+                .tone = Notice::Tone::Warning,
+                .window = desktop.window().handle(),
+                .title = "The disk is full",
+                .on_click = [&] { ++clicks; },
+                .place = Notice::Place::TopRight,
+                .on_desktop = true});
+  Notice::show({.text = "Below"});
+  desktop.advance(1s);
+  Bounds card = desktop.window().find(Role::Alert, "The disk is full")->bounds;
+  EXPECT_EQ(card.right(), 500 - 16);
+  EXPECT_LT(card.bottom(), desktop.window().find(Role::Alert, "Below")->bounds.top());
+  desktop.window().click(card.center());
+  desktop.advance(1s);
+  EXPECT_EQ(clicks, 1);
+  EXPECT_TRUE(!shows("The disk is full") && shows("Below"));
+}
+
 }  // namespace

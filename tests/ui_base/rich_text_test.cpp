@@ -46,6 +46,44 @@ TEST(Markdown, KnowsWhereThingsStand) {
   EXPECT_EQ(blocks[1].children[0].box, (SourceRange{109, 112}));
 }
 
+TEST(Markdown, LinesFormulasAndFacts) {
+  auto text = [](std::string_view markdown) { return plain_text(read_markdown(markdown).at(0)); };
+  EXPECT_EQ(text("two  words\nand more"), "two words and more\n");
+  EXPECT_EQ(text("日本\n語 and\n語"), "日本語 and 語\n");
+
+  Blocks formula = read_markdown("a\n\n$$\nx = 1\n\n- y\n$$\n\nb");
+  ASSERT_EQ(formula.size(), 3u);
+  EXPECT_EQ(formula[1].kind, Kind::CodeBlock);
+  EXPECT_EQ(formula[1].code, "x = 1\n\n- y");
+  EXPECT_EQ(formula[1].name, "");
+  EXPECT_EQ(formula[2].source, (SourceRange{21, 22}));
+  EXPECT_EQ(read_markdown("from $$ 5 to $$ 6").at(0).kind, Kind::Paragraph);
+
+  Blocks facts = read_markdown("---\ntitle: x\n---\n# Text", {.front_matter = true});
+  ASSERT_EQ(facts.size(), 2u);
+  EXPECT_EQ(facts[0].name, "yml");
+  EXPECT_EQ(facts[0].code, "title: x");
+  EXPECT_EQ(facts[1].source->start, 17u);
+
+  Blocks nested = read_markdown("2. - [x] done\n   - [ ] open");
+  const Node& list = nested.at(0).children.at(0).children.at(0);
+  EXPECT_EQ(list.children.at(0).checked, true);
+  EXPECT_EQ(list.children.at(0).box, (SourceRange{5, 8}));
+  EXPECT_EQ(plain_text(list), "done\nopen\n");
+}
+
+TEST(Markdown, OwnersMakeBlocksOfTheirOwn) {
+  auto read = [](const MarkdownBlock& block) -> std::optional<CustomBlock> {
+    if (block.info != "chart") return std::nullopt;
+    return CustomBlock{.name = "chart", .text = SharedString(block.source.substr(9, 3))};
+  };
+  Blocks blocks =
+      read_markdown("> ```chart\n> 1,2\n> ```", {.custom = std::make_shared<CustomReader>(read)});
+  const Node& chart = blocks.at(0).children.at(0);
+  EXPECT_EQ(chart.kind, Kind::Custom);
+  EXPECT_EQ(chart.name, "chart");
+}
+
 TEST(Markdown, TagsAndNotes) {
   Blocks blocks = read_markdown("a <b>bold</b> and <mark>marked</mark><br>next");
   const InlineItem& item = blocks.at(0).content.at(0);
@@ -82,7 +120,7 @@ class TextViewTest : public testing::Test {
  protected:
   struct Page : View {
     TextView view{.id = "answer"};
-    Element render(Window&) override { return div().padding(20).child(view); }
+    Element render(Window&) override { return div().fill().padding(20).child(view); }
   };
   TextViewTest()
       : window((ui_base::init(), desktop.open([this](Window& it) {
@@ -121,7 +159,108 @@ TEST_F(TextViewTest, TasksAndTextCanBeUsed) {
   Bounds view = window.bounds("answer");
   window.drag({view.right() - 5, view.top() + 5}, {view.right() - 5, view.bottom() - 5});
   window.press("ctrl-a").press("ctrl-c");
-  EXPECT_EQ(desktop.clipboard(), "milk\n\ntea");
+  EXPECT_EQ(desktop.clipboard(), "milk\ntea");
+}
+
+/// A view that makes only what is in sight.
+class LongTextTest : public TextViewTest {
+ protected:
+  LongTextTest() {
+    page.update([](Page& it) { it.view.scrolls = true; });
+    for (int i = 0; i < 200; ++i) text += (i ? "\n\n" : "") + paragraph(i);
+    show(text);
+    box = window.bounds("answer");
+  }
+  static std::string paragraph(int number) { return "Paragraph " + std::to_string(number); }
+  std::string copied() {
+    desktop.set_clipboard("nothing");
+    return window.press("ctrl-c"), desktop.clipboard();
+  }
+  std::string text;
+  Bounds box;
+};
+
+TEST_F(LongTextTest, CopiesWhatScrolledOutOfSight) {
+  window.drag({box.left() + 1, box.top() + 5}, {box.left() + 300, box.top() + 200});
+  std::string before = copied();
+  EXPECT_THAT(before, testing::StartsWith("Paragraph 0\n\nParagraph 1\n\n"));
+  window.wheel("answer", {0, -3000});
+  EXPECT_EQ(copied(), before);
+  window.press("ctrl-a");
+  EXPECT_EQ(copied(), text) << "also what was never in sight";
+}
+
+TEST_F(LongTextTest, ADragAtTheEdgeScrollsToTheEnd) {
+  window.press_at({box.left() + 1, box.top() + 5}).move_to({box.left() + 300, box.bottom() + 30});
+  desktop.advance(20s);
+  window.release_at({box.left() + 300, box.bottom() + 30});
+  EXPECT_EQ(copied(), text);
+}
+
+TEST_F(LongTextTest, TheWheelExtendsADrag) {
+  window.press_at({box.left() + 1, box.top() + 5}).move_to({box.left() + 300, box.top() + 100});
+  std::string before;
+  window.update([&](Window& it) { before = ui_base::text_selection::selected_text(it); });
+  window.wheel("answer", {0, -3000});
+  window.update([&](Window& it) {
+    EXPECT_GT(ui_base::text_selection::selected_text(it).size(), 2 * before.size());
+  });
+}
+
+TEST_F(LongTextTest, ASelectionBelongsToItsText) {
+  window.click({box.left() + 1, box.top() + 5}, 2);
+  EXPECT_EQ(copied(), "Paragraph");
+  show(text + "\n\nMore");
+  EXPECT_EQ(copied(), "Paragraph") << "the text goes on";
+  show("Paragraph 0 of another text");
+  EXPECT_EQ(copied(), "nothing");
+}
+
+TEST_F(TextViewTest, CopiesTheSelectedPartAsMarkdown) {
+  auto state = make_entity<TextViewState>();
+  page.update([&](Page& it) { it.view.state = state; });
+  show("# A **bold** title\n\n1. one\n2. two");
+  Bounds box = window.bounds("answer");
+  window.click({box.left() + 20, box.top() + 10}).press("ctrl-a");
+  std::string all;
+  window.update([&](Window& it) { all = state->selected_markdown(it); });
+  EXPECT_EQ(all, "# A **bold** title\n\n1. one\n2. two\n");
+}
+
+TEST_F(TextViewTest, PicturesStandBetweenSelectableWords) {
+  std::string followed;
+  page.update([&](Page& it) {
+    it.view.picture = [](const SharedString&) {
+      return Image::create(20, 20, std::vector<uint8_t>(20 * 20 * 4, 255));
+    };
+    it.view.on_link = [&](const auto& link, Window&) { followed = link.target.str(); };
+  });
+  show("Press [![Open](a.png)](https://example.org) now");
+  Bounds box = window.bounds("answer");
+  window.click({box.left() + 5, box.top() + 10}).press("ctrl-a").press("ctrl-c");
+  EXPECT_EQ(desktop.clipboard(), "Press Open now");
+  window.click({box.left() + 50, box.top() + 10});
+  EXPECT_EQ(followed, "https://example.org");
+}
+
+TEST(MarkedParts, StayWithTheirWords) {
+  auto texts = [](std::vector<std::string> all) {
+    ui_base::text_selection::Passages passages;
+    for (auto& text : all) passages.push_back({passages.size() + 1, SharedString(text)});
+    return passages;
+  };
+  auto before = texts({"one", "some marked words", "three"});
+  std::vector<MarkedPart> marked{{.passage = 2, .start = 5, .end = 11}};
+  auto place = [&](std::vector<std::string> now) {
+    auto kept = carry_over(marked, before, texts(std::move(now)));
+    return kept.empty() ? std::pair(uint64_t(0), size_t(0))
+                        : std::pair(kept[0].passage, kept[0].start);
+  };
+  EXPECT_EQ(place({"one", "some marked words", "three", "four"}),
+            std::pair(uint64_t(2), size_t(5)));
+  EXPECT_EQ(place({"new", "one", "some marked words", "three"}), std::pair(uint64_t(3), size_t(5)));
+  EXPECT_EQ(place({"one", "a few marked words", "three"}), std::pair(uint64_t(2), size_t(6)));
+  EXPECT_EQ(place({"one", "some marred words", "three"}), std::pair(uint64_t(0), size_t(0)));
 }
 
 }  // namespace

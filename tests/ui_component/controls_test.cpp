@@ -4,6 +4,7 @@
 #include "ui_component/button.h"
 #include "ui_component/checkbox.h"
 #include "ui_component/init.h"
+#include "ui_component/label.h"
 #include "ui_component/progress.h"
 #include "ui_component/slider.h"
 #include "ui_component/switch.h"
@@ -166,6 +167,14 @@ TEST(SliderState, MapsValuesToPlaces) {
   auto empty = drag({.min = 5, .max = 5, .value = {5}}, 0.7f);
   EXPECT_EQ(empty->value().value, 5);
   EXPECT_EQ(empty->fraction(End), 0);
+}
+
+TEST(Label, MarksWordsInAnyCase) {
+  using Places = std::vector<std::pair<size_t, size_t>>;
+  EXPECT_EQ(places_of("aa", "aAaA"), (Places{{0, 2}, {1, 3}, {2, 4}}));
+  EXPECT_EQ(places_of("ÄR", "Bär, är"), (Places{{1, 4}, {6, 9}}));
+  EXPECT_EQ(places_of("b", "ab", true), Places());
+  EXPECT_EQ(places_of("", "ab"), Places());
 }
 
 }  // namespace

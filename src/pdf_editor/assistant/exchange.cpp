@@ -10,6 +10,7 @@
 #include "ui/icon_button.h"
 #include "ui/notice.h"
 #include "ui/palette.h"
+#include "ui/tip.h"
 #include "ui_base/text_selection.h"
 #include "ui_component/button.h"
 #include "ui_component/progress.h"
@@ -174,14 +175,16 @@ Element ExchangeView::line(size_t number, std::string_view text) const {
                      .target = std::to_string(citation.pages.front()),
                      .title = tr("assistant.go_to_page", {{"n", citation.pages.front()}})});
   }
-  const Element words =
-      SelectableText{.id = fmt::format("assistant-text-{}-{}", exchange.number, number),
-                     .text = shown.text,
-                     .looks = std::move(looks),
-                     .links = std::move(links),
-                     .on_link = [on_page = on_page](const auto& link, Window&) {
-                       on_page(static_cast<uint32_t>(std::stoul(link.target.str())) - 1);
-                     }};
+  const Element words = SelectableText{
+      .id = fmt::format("assistant-text-{}-{}", exchange.number, number),
+      .text = shown.text,
+      .looks = std::move(looks),
+      .links = std::move(links),
+      .on_link =
+          [on_page = on_page](const auto& link, Window&) {
+            on_page(static_cast<uint32_t>(std::stoul(link.target.str())) - 1);
+          },
+      .link_tip = [](const auto& link, Window& window) { return ui::Tip{link.title}(window); }};
   if (!shown.is_item) return words;
   return row()
       .align_items(Align::Start)
@@ -201,7 +204,7 @@ Element ExchangeView::answer() const {
     if (!trimmed(text).empty()) lines.child(line(number, text));
     ++number;
   }
-  return lines;
+  return ui_base::text_selection::together(id("reply"), lines);
 }
 
 Element ExchangeView::status() const {

@@ -131,7 +131,7 @@ Element LearnPanel::article(const std::vector<Guide>& guides, size_t index) {
     head.child(
         Picture::asset(guide.picture).size(kPicture, 0.625f * kPicture).fit(Fit::Cover).radius(8));
 
-  auto body = column().id("learn-article").width(width).gap(20).text(14, 21).child(head);
+  auto body = column().width(width).gap(20).text(14, 21).child(head);
   for (const Guide::Block& block : guide.blocks) {
     using Kind = Guide::Block::Kind;
     if (block.kind == Kind::Steps)
@@ -168,7 +168,7 @@ Element LearnPanel::article(const std::vector<Guide>& guides, size_t index) {
                     .variant = Variant::Ghost,
                     .size = ui_component::button::Size::Small,
                     .on_click = listener([this] { show_list(); })})
-      .child(body);
+      .child(ui_base::text_selection::together("learn-article", body));
 }
 
 }  // namespace shell::learn

@@ -1,6 +1,7 @@
 #include "ui/gallery/gallery.h"
 #include "ui/palette.h"
 #include "ui_component/icon.h"
+#include "ui_component/label.h"
 #include "ui_component/theme/theme.h"
 
 namespace ui::gallery {
@@ -85,6 +86,11 @@ Element basics(Window&) {
                     "image", "lock", "trash", "settings", "ellipsis"})
     icons.child(ui_component::make_icon(name));
 
+  auto labels = column()
+                    .gap(4)
+                    .child(ui_component::label({.text = "Total", .secondary = "12 items"}))
+                    .child(ui_component::label({.text = "Reading table, oak", .marks = "ta"}))
+                    .child(ui_component::label({.text = "secret", .is_secret = true}));
   return page()
       .child(section("Type", column()
                                  .gap(8)
@@ -94,6 +100,7 @@ Element basics(Window&) {
                                  .child(type_sample("Text", 13, 18, 400))
                                  .child(type_sample("Button", 13, 18, 500))
                                  .child(type_sample("Small", 12, 16, 400))))
+      .child(section("Labels", labels))
       .child(section("Colours of the widgets", roles))
       .child(section("Icons", icons));
 }

@@ -45,11 +45,13 @@ Element messages(Window&) {
                   }};
   };
   auto hover = row().gap(4);
-  for (auto name : {"Find", "Redact", "Print"})
+  for (auto [name, detail] : {std::pair("Find", "Neighbours take over."),
+                              std::pair("Redact", "A longer text makes the card grow on its way."),
+                              std::pair("Print", "")})
     hover.child(Button{.id = SharedString::from_static(name),
                        .label = SharedString::from_static(name),
                        .tooltip = Tip{.title = SharedString::from_static(name),
-                                      .detail = "Neighbours take over at once."}});
+                                      .detail = SharedString::from_static(detail)}});
   return page()
       .child(section(
           "Messages",
@@ -63,7 +65,16 @@ Element messages(Window&) {
               .child(notice("Success", {.text = "Saved. Before 11.8 MB, now 4.1 MB.",
                                         .action = Notice::Action{"Show", [] {}},
                                         .tone = Done}))
-              .child(notice("Hint", {.text = "These pages aren’t cropped."}))))
+              .child(notice("Hint", {.text = "These pages aren’t cropped."}))
+              .child(notice("Warning", {.text = "The newest changes are not saved yet.",
+                                        .tone = Warning,
+                                        .title = "The disk is nearly full",
+                                        .on_click = [] {},
+                                        .place = Notice::Place::TopRight}))
+              .child(notice("Left", {.text = "Messages may stand at any edge.",
+                                     .place = Notice::Place::Left}))
+              .child(notice("Desktop",
+                            {.text = "The desktop shows this one, too.", .on_desktop = true}))))
       .child(section("Running work",
                      row()
                          .gap(8)

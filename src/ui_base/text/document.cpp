@@ -57,7 +57,7 @@ std::vector<Segment> segments_of(const InlineContent& content) {
           picture->title.empty() ? "" : fmt::format(" \"{}\"", picture->title.view());
       segments.push_back(
           {fmt::format("![{}]({}{})", picture->description.view(), picture->source.view(), title),
-           {}});
+           {.link = picture->link}});
       continue;
     }
     std::vector<size_t> cuts = {0, item.text.size()};
@@ -173,6 +173,102 @@ std::string plain_text(const InlineContent& content) {
   return text;
 }
 
+size_t end_of_word(std::string_view text, size_t start) {
+  // U+3000 to U+9FFF: three bytes each.
+  auto is_sign = [&](size_t at) {
+    auto lead = static_cast<unsigned char>(text[at]);
+    return lead >= 0xE3 && lead <= 0xE9;
+  };
+  size_t at = start;
+  if (is_sign(at))
+    at = std::min(at + 3, text.size());
+  else
+    while (at < text.size() && text[at] != ' ' && text[at] != '\n' && !is_sign(at)) ++at;
+  while (at < text.size() && text[at] == ' ') ++at;
+  return at < text.size() && text[at] == '\n' ? at + 1 : at;
+}
+
+SharedString words_of(const InlineItem& item) {
+  if (!item.picture) return item.text;
+  return item.picture->description.empty() ? SharedString(" ") : item.picture->description;
+}
+
+InlineItem as_words(const InlineContent& content) {
+  if (content.size() == 1 && !content[0].picture) return content[0];
+  std::string text;
+  InlineItem all;
+  for (const InlineItem& item : content) {
+    SharedString words = words_of(item);
+    for (TextMark mark : item.marks) {
+      mark.start += text.size(), mark.end += text.size();
+      all.marks.push_back(std::move(mark));
+    }
+    if (item.picture && item.picture->link)
+      all.marks.push_back(
+          {.start = text.size(), .end = text.size() + words.size(), .link = item.picture->link});
+    text += words.view();
+  }
+  all.text = SharedString(std::move(text));
+  return all;
+}
+
+static InlineContent cut_out(const InlineContent& content, std::pair<size_t, size_t> part) {
+  InlineContent left;
+  size_t at = 0;
+  for (const InlineItem& item : content) {
+    size_t length = words_of(item).size();
+    size_t start = std::max(part.first, at), end = std::min(part.second, at + length);
+    if (start < end) {
+      InlineItem cut = item;
+      start -= at, end -= at;
+      if (!item.picture) cut.text = SharedString(item.text.view().substr(start, end - start));
+      for (TextMark& mark : cut.marks) {
+        mark.start = std::clamp(mark.start, start, end) - start;
+        mark.end = std::clamp(mark.end, start, end) - start;
+      }
+      left.push_back(std::move(cut));
+    }
+    at += length;
+  }
+  return left;
+}
+
+static bool is_nothing(const Node& node) {
+  return node.content.empty() && node.children.empty() && node.code.empty() && node.rows.empty();
+}
+
+static Node cut_out(const Node& node, const PartOf& part) {
+  Node left = node;
+  left.content = cut_out(node.content, part(&node.content));
+  left.children = cut_out(node.children, part);
+  if (node.is_ordered)
+    for (const Node& item : node.children) {
+      if (!is_nothing(cut_out(item, part))) break;
+      ++left.first_number;
+    }
+  auto [start, end] = part(&node.code);
+  left.code = SharedString(start < end ? node.code.view().substr(start, end - start) : "");
+  size_t cells = 0;
+  for (size_t row = 0; row < node.rows.size(); ++row)
+    for (size_t i = 0; i < node.rows[row].size(); ++i) {
+      left.rows[row][i] = cut_out(node.rows[row][i], part(&node.rows[row][i]));
+      if (!left.rows[row][i].empty() && ++cells == 1) left.content = left.rows[row][i];
+    }
+  // One cell is no table.
+  if (node.kind == Kind::Table && cells <= 1) left.kind = Kind::Paragraph, left.rows.clear();
+  if (node.kind == Kind::Table && cells > 1) left.content.clear();
+  return left;
+}
+
+Blocks cut_out(const Blocks& blocks, const PartOf& part) {
+  Blocks left;
+  for (const Node& node : blocks)
+    if (Node cut = cut_out(node, part);
+        !cut.content.empty() || !cut.children.empty() || !cut.code.empty() || !cut.rows.empty())
+      left.push_back(std::move(cut));
+  return left;
+}
+
 std::string plain_text(const Node& node) {
   std::string text;
   for (const Node& child : node.children) text += plain_text(child);
@@ -216,6 +312,8 @@ std::string to_markdown(const Node& node) {
       return write_table(node);
     case Kind::ThematicBreak:
       return "---\n";
+    case Kind::Custom:
+      return node.code.str() + "\n";
   }
   return {};
 }

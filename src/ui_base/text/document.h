@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -46,6 +48,7 @@ struct InlinePicture {
   SharedString description;
   SharedString title = {};
   std::optional<PictureSide> width = {}, height = {};
+  std::optional<LinkTarget> link = {};
   bool operator==(const InlinePicture&) const = default;
 };
 
@@ -71,15 +74,17 @@ struct Node {
     CodeBlock,
     Table,
     ThematicBreak,
+    Custom,  ///< what the owner's reader made of it, see `ReadOptions::custom`
   };
   Kind kind = Kind::Group;
   std::optional<SourceRange> source = {};
   std::vector<Node> children = {};  ///< of everything that holds blocks
 
-  InlineContent content = {};  ///< Paragraph, Heading
-  uint8_t level = 0;           ///< Heading: 1 to 6
-  SharedString name = {};      ///< Element; a CodeBlock's language
-  SharedString code = {};      ///< CodeBlock
+  InlineContent content = {};                ///< Paragraph, Heading
+  uint8_t level = 0;                         ///< Heading: 1 to 6
+  SharedString name = {};                    ///< Element, Custom; a CodeBlock's language
+  SharedString code = {};                    ///< CodeBlock; of a Custom node what it says
+  std::shared_ptr<const void> payload = {};  ///< Custom
 
   bool is_ordered = false;              ///< List
   uint32_t first_number = 1;            ///< List
@@ -96,11 +101,21 @@ struct Node {
 using Blocks = std::vector<Node>;
 
 std::string plain_text(const InlineContent& content);
+/// One text with its marks, in which pictures are what describes them: so it is read and copied.
+InlineItem as_words(const InlineContent& content);
+SharedString words_of(const InlineItem& item);
+/// Where a word with the blanks behind it ends. Signs of scripts without blanks stand alone.
+size_t end_of_word(std::string_view text, size_t start);
 /// What copying a whole block gives.
 std::string plain_text(const Node& node);
 /// The same as Markdown, which the reader would read the same way.
 std::string to_markdown(const InlineContent& content);
 std::string to_markdown(const Node& node);
 std::string to_markdown(const Blocks& blocks);
+
+/// The part of a text that somebody wants; none of it if empty.
+using PartOf = std::function<std::pair<size_t, size_t>(const void* content)>;
+/// What is left of the blocks: `part` is asked for each content, cell and code, by its address.
+Blocks cut_out(const Blocks& blocks, const PartOf& part);
 
 }  // namespace ui_base::text

@@ -45,6 +45,43 @@ std::string_view text_or_empty(const char* text) {
   return text ? std::string_view(text) : std::string_view();
 }
 
+constexpr std::string_view kFormula = "$$";
+
+std::string_view trimmed_line(std::string_view text, size_t start) {
+  std::string_view line = text.substr(start, text.find('\n', start) - start);
+  while (!line.empty() && std::isspace(static_cast<unsigned char>(line.front())))
+    line.remove_prefix(1);
+  while (!line.empty() && std::isspace(static_cast<unsigned char>(line.back())))
+    line.remove_suffix(1);
+  return line;
+}
+
+/// Formulas between lines of "$$" are code to the parser, which knows no others. Lines keep their
+/// number, so places in the text stay right.
+std::string with_fenced_formulas(std::string_view text) {
+  constexpr std::string_view kFence = "~~~~~~~~";
+  std::string result;
+  char code = 0;  // the fence of the code around
+  bool is_inside = false;
+  for (size_t start = 0; start < text.size();) {
+    size_t end = std::min(text.find('\n', start), text.size() - 1) + 1;
+    std::string_view line = trimmed_line(text, start), whole = text.substr(start, end - start);
+    bool is_fence = line.starts_with("```") || line.starts_with("~~~");
+    if (!is_inside && is_fence && (code == 0 || code == line[0])) code = code ? 0 : line[0];
+    if (code == 0 && line == kFormula) {
+      is_inside = !is_inside;
+      result += whole.substr(0, whole.find('$'));
+      result += kFence;
+      if (is_inside) result += kFormula;
+      if (whole.ends_with('\n')) result += '\n';
+    } else {
+      result += whole;
+    }
+    start = end;
+  }
+  return result;
+}
+
 /// Names the two sides of a tag: "<b>" and "</b>".
 struct Tag {
   std::string name;
@@ -96,8 +133,9 @@ class Reader {
     int line = CMARK(cmark_node_get_start_line)(node), end = CMARK(cmark_node_get_end_line)(node);
     if (line < 1 || end < line || static_cast<size_t>(end) > lines_.size()) return std::nullopt;
     auto place = [&](int on_line, int column) {
-      size_t at = lines_[static_cast<size_t>(on_line - 1)] + static_cast<size_t>(column);
-      return std::min(at, source_.size());
+      auto line = static_cast<size_t>(on_line);
+      size_t at = lines_[line - 1] + static_cast<size_t>(column);
+      return std::min(at, line < lines_.size() ? lines_[line] : source_.size());
     };
     size_t start = place(line, std::max(CMARK(cmark_node_get_start_column)(node) - 1, 0));
     size_t last = place(end, std::max(CMARK(cmark_node_get_end_column)(node), 0));
@@ -106,6 +144,7 @@ class Reader {
 
   std::optional<Node> block(cmark_node* node) {
     Node result{.source = range(node)};
+    if (options_.custom && read_custom(node, result)) return result;
     switch (CMARK(cmark_node_get_type)(node)) {
       case CMARK_NODE_BLOCK_QUOTE:
         result.kind = Kind::BlockQuote;
@@ -122,12 +161,15 @@ class Reader {
       case CMARK_NODE_ITEM:
         result.kind = Kind::ListItem;
         result.children = blocks(node);
-        if (type_name(node) == "tasklist") read_task(node, result);
+        if (type_name(node) == "tasklist")
+          read_task(node, result);
+        else
+          find_task(result);
         return result;
       case CMARK_NODE_CODE_BLOCK: {
         result.kind = Kind::CodeBlock;
         std::string_view info = text_or_empty(CMARK(cmark_node_get_fence_info)(node));
-        result.name = SharedString(info.substr(0, info.find(' ')));
+        if (info != kFormula) result.name = SharedString(info.substr(0, info.find(' ')));
         std::string_view code = literal(node);
         if (code.ends_with('\n')) code.remove_suffix(1);
         result.code = SharedString(code);
@@ -144,6 +186,7 @@ class Reader {
       }
       case CMARK_NODE_PARAGRAPH:
       case CMARK_NODE_FOOTNOTE_DEFINITION:
+        if (is_formula(result)) return result;
         result.kind = Kind::Paragraph;
         if (first(node) && CMARK(cmark_node_get_type)(first(node)) == CMARK_NODE_PARAGRAPH)
           result.content = phrasing(first(node));
@@ -178,6 +221,49 @@ class Reader {
     size_t open = own.find('['), close = own.find(']');
     if (open < close && close != own.npos)
       item.box = SourceRange{item.source->start + open, item.source->start + close + 1};
+  }
+
+  /// A task that is the first thing in another item is none to the parser.
+  void find_task(Node& item) const {
+    if (!item.source || item.children.empty() || item.children[0].content.empty()) return;
+    InlineItem& first = item.children[0].content[0];
+    std::string_view text = first.text.view();
+    std::string_view own = source_.substr(item.source->start - offset_);
+    size_t open = own.find('[');
+    if (text.size() < 4 || text[0] != '[' || text[2] != ']' || text[3] != ' ' ||
+        std::string_view(" xX").find(text[1]) == text.npos || open == own.npos ||
+        (open > 0 && own[open - 1] == '\\'))
+      return;
+    item.checked = text[1] != ' ';
+    item.box = SourceRange{item.source->start + open, item.source->start + open + 3};
+    first.text = SharedString(text.substr(4));
+  }
+
+  /// A line of its own between "$$" is one, too.
+  bool is_formula(Node& node) const {
+    if (!node.source) return false;
+    std::string_view own =
+        source_.substr(node.source->start - offset_, node.source->end - node.source->start);
+    while (own.ends_with('\n')) own.remove_suffix(1);
+    if (own.size() < 5 || !own.starts_with(kFormula) || own.find(kFormula, 2) != own.size() - 2)
+      return false;
+    node.kind = Kind::CodeBlock;
+    node.code = SharedString(own.substr(2, own.size() - 4));
+    return true;
+  }
+
+  bool read_custom(cmark_node* node, Node& result) const {
+    if (!result.source) return false;
+    auto made = (*options_.custom)(
+        {type_name(node),
+         source_.substr(result.source->start - offset_, result.source->end - result.source->start),
+         CMARK(cmark_node_get_type)(node) == CMARK_NODE_CODE_BLOCK
+             ? text_or_empty(CMARK(cmark_node_get_fence_info)(node))
+             : std::string_view()});
+    if (!made) return false;
+    result.kind = Kind::Custom;
+    result.name = made->name, result.code = made->text, result.payload = made->payload;
+    return true;
   }
 
   /// A quotation whose first line is "[!NOTE]" is what somebody draws under that name.
@@ -238,10 +324,10 @@ class Reader {
     for (; node && node != end; node = CMARK(cmark_node_next)(node)) {
       switch (CMARK(cmark_node_get_type)(node)) {
         case CMARK_NODE_TEXT:
-          all.push_back({.text = SharedString(literal(node))});
+          all.push_back({.text = with_single_blanks(literal(node))});
           break;
         case CMARK_NODE_SOFTBREAK:
-          all.push_back({.text = " "});
+          if (!is_between_signs(node)) all.push_back({.text = " "});
           break;
         case CMARK_NODE_LINEBREAK:
           all.push_back({.text = "\n"});
@@ -289,6 +375,41 @@ class Reader {
       }
     }
     return all;
+  }
+
+  static SharedString with_single_blanks(std::string_view text) {
+    std::string result;
+    for (char c : text) {
+      if (c == '\t') c = ' ';
+      if (c != ' ' || !result.ends_with(' ')) result += c;
+    }
+    return SharedString(std::move(result));
+  }
+
+  /// Scripts that write no blanks between words need none where a line goes on.
+  static bool is_between_signs(cmark_node* softbreak) {
+    auto literal_at = [](cmark_node* it, auto inside) {
+      while (it && CMARK(cmark_node_first_child)(it)) it = inside(it);
+      return it ? literal(it) : std::string_view();
+    };
+    std::string_view before = literal_at(CMARK(cmark_node_previous)(softbreak),
+                                         [](auto it) { return CMARK(cmark_node_last_child)(it); });
+    std::string_view after = literal_at(CMARK(cmark_node_next)(softbreak),
+                                        [](auto it) { return CMARK(cmark_node_first_child)(it); });
+    size_t last = before.size();
+    while (last > 0 && (static_cast<unsigned char>(before[--last]) & 0xC0) == 0x80) {
+    }
+    return is_sign(before.substr(last)) && is_sign(after);
+  }
+  /// Chinese, Japanese and wide signs; Korean has blanks.
+  static bool is_sign(std::string_view text) {
+    if (text.empty()) return false;
+    auto lead = static_cast<unsigned char>(text[0]);
+    auto next = text.size() > 1 ? static_cast<unsigned char>(text[1]) : 0;
+    if (lead == 0xE2) return next >= 0xBA;                  // U+2E80 and on
+    if (lead == 0xEF) return next >= 0xA4 && next <= 0xBF;  // U+F900 and on
+    return (lead >= 0xE3 && lead <= 0xE9) || (lead == 0xEA && next <= 0x93) ||
+           (lead == 0xF0 && next >= 0xA0);
   }
 
   InlineContent marked(cmark_node* node, const TextMark& look) {
@@ -369,6 +490,7 @@ void join_all(Blocks& blocks) {
 
 void mark_all(InlineContent& content, const TextMark& look) {
   for (InlineItem& item : content) {
+    if (item.picture && look.link) item.picture->link = look.link;
     if (item.text.empty()) continue;
     TextMark mark = look;
     mark.start = 0, mark.end = item.text.size();
@@ -376,10 +498,35 @@ void mark_all(InlineContent& content, const TextMark& look) {
   }
 }
 
+/// What stands between two lines of "---" or "+++" at the very start.
+static std::optional<Node> read_front_matter(std::string_view text) {
+  std::string_view fence = text.substr(0, 3);
+  if ((fence != "---" && fence != "+++") || trimmed_line(text, 0) != fence) return std::nullopt;
+  size_t first = text.find('\n');
+  for (size_t at = first; at != text.npos; at = text.find('\n', at + 1)) {
+    if (trimmed_line(text, at + 1) != fence) continue;
+    size_t end = std::min(text.find('\n', at + 1), text.size());
+    return Node{.kind = Kind::CodeBlock,
+                .source = SourceRange{0, end},
+                .name = fence == "---" ? SharedString("yml") : SharedString("toml"),
+                .code = SharedString(text.substr(first + 1, at - std::min(at, first + 1)))};
+  }
+  return std::nullopt;
+}
+
 Blocks read_markdown(std::string_view text, const ReadOptions& options, size_t offset) {
+  if (options.front_matter && offset == 0)
+    if (auto facts = read_front_matter(text)) {
+      size_t end = facts->source->end;
+      Blocks blocks = read_markdown(text.substr(end), options, end);
+      blocks.insert(blocks.begin(), std::move(*facts));
+      return blocks;
+    }
   Blocks blocks;
   if (library().is_there())
-    if (Tree tree = parse(text)) blocks = Reader(text, options, offset).blocks(tree.get());
+    if (Tree tree = parse(text.find(kFormula) == text.npos ? std::string(text)
+                                                           : with_fenced_formulas(text)))
+      blocks = Reader(text, options, offset).blocks(tree.get());
   if (blocks.empty() && text.find_first_not_of(" \t\r\n") != text.npos)
     blocks = {{.kind = Kind::Paragraph,
                .source = SourceRange{offset, offset + text.size()},

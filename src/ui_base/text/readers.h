@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <optional>
 #include <set>
 #include <string>
@@ -10,10 +11,27 @@
 
 namespace ui_base::text {
 
+/// A block as it stands in the text, before anything is made of it.
+struct MarkdownBlock {
+  std::string_view kind;  ///< "paragraph", "code_block", "table" and so on
+  std::string_view source;
+  std::string_view info;  ///< what stands behind the fence of code
+};
+/// What an owner's reader makes of a block: `name` for whoever draws it, and what it says.
+struct CustomBlock {
+  SharedString name;
+  SharedString text;
+  std::shared_ptr<const void> payload = {};
+};
+using CustomReader = std::function<std::optional<CustomBlock>(const MarkdownBlock&)>;
+
 struct ReadOptions {
-  bool reads_html = true;  ///< tags inside Markdown; else they stand as they are
+  bool reads_html = true;     ///< tags inside Markdown; else they stand as they are
+  bool front_matter = false;  ///< "---" and "+++" at the start enclose facts about the text
   std::set<std::string>
       elements;  ///< quotations that begin with "[!NOTE]" and the like, in capitals
+  std::shared_ptr<const CustomReader> custom = {};  ///< asked first, on any thread
+  bool operator==(const ReadOptions&) const = default;
 };
 
 /// CommonMark with the tables, tasks and strikethrough that people know from the web. Text that it

@@ -1,15 +1,26 @@
 #pragma once
 
 #include <functional>
-#include <map>
 #include <memory>
 
 #include "framework/container.h"
 #include "framework/list.h"
 #include "ui_base/text/readers.h"
+#include "ui_base/text/text_view_state.h"
 #include "ui_base/text_selection.h"
 
 namespace ui_base::text {
+
+/// Colours of a view's own; those that are missing come from the theme.
+struct TextLooks {
+  std::optional<Hsla> muted = {};  ///< quotations, small headings, markers
+  std::optional<Hsla> border = {};
+  std::optional<Hsla> link = {}, link_hover = {};
+  std::optional<Hsla> code_background = {};
+  float gap = 0.75f;  ///< between blocks, of the text size
+  /// Changes what a heading looks like.
+  std::function<void(framework::Container& heading, int level)> heading = {};
+};
 
 /// Shows Markdown or a web page's text, which can be selected and copied:
 ///   TextView{.id = "answer", .text = answer_, .on_link = follow}
@@ -23,10 +34,21 @@ struct TextView {
   Format format = Format::Markdown;
   bool scrolls = false;  ///< by itself, in all the room there is; only what is in view is made
   bool fades_in = false;
+  bool selectable = true;
+  size_t max_lines = 0;  ///< higher texts scroll; 0: any number
   ReadOptions options = {};
+  TextLooks looks = {};
+  /// For owners that mark places or bring them into view; else the view keeps its own.
+  framework::Entity<TextViewState> state = {};
 
   /// Without it links are plain text: where they lead is the writer's choice, not the user's.
   std::function<void(const Link&, framework::Window&)> on_link = {};
+  /// Where a link really leads; none: it is plain text.
+  std::function<std::optional<LinkTarget>(const LinkTarget&)> resolve_link = {};
+  /// Draws a link between the words in a way of its own; an empty element leaves it as text.
+  std::function<framework::Element(const LinkTarget&, const SharedString& text)> draw_link = {};
+  /// Shown while the pointer rests on a link that has a title.
+  std::function<framework::Element(const Link&, framework::Window&)> link_tip = {};
   /// Somebody ticks a task; `box` is the place of its "[ ]" in the text.
   std::function<void(bool checked, SourceRange box)> on_task = {};
   /// Loads a picture that the text names; without it, or without an answer, its description shows.
@@ -35,52 +57,18 @@ struct TextView {
   std::function<framework::Element(const SharedString& name,
                                    std::vector<framework::Element> inside)>
       element = {};
-  /// Colours for code, by its language.
+  /// Draws what `ReadOptions::custom` made; an empty element leaves it as text.
+  std::function<framework::Element(const Node& node)> custom = {};
+  /// Colours for code, by its language. Asked once for each code.
   std::function<std::vector<framework::Highlight>(const SharedString& code,
                                                   const SharedString& language)>
       highlight_code = {};
-  /// Stands at the upper right corner of each table: a button that copies it, for example.
+  bool shows_language = true;  ///< of code
+  /// Stands at the upper right corner of each code or table: a button that copies it, for example.
+  std::function<framework::Element(const Node& code)> code_actions = {};
   std::function<framework::Element(const Node& table)> table_actions = {};
 
   framework::Element render(framework::Window& window) const;
-};
-
-/// What a view keeps of its text from frame to frame.
-class TextViewState final : public framework::Model {
- public:
-  void set_text(const SharedString& text, TextView::Format format, const ReadOptions& options,
-                bool fades_in);
-  const Blocks& blocks() const { return *blocks_; }
-  const framework::ListState& list() const { return list_; }
-
-  /// How much of the new words of a block is there yet: 0 to 1, by where they stand.
-  struct Fade {
-    size_t start, end;
-    Instant begins;
-  };
-  const std::vector<Fade>* fades_of(const Node& block) const;
-  /// False once all is there.
-  bool fade(Instant now);
-
- private:
-  using BlocksPtr = std::shared_ptr<const Blocks>;
-  struct Result {
-    BlocksPtr blocks;
-    size_t same = 0;  ///< blocks at the start that are as they were
-  };
-  static Result read(BlocksPtr old, std::string text, bool grows, TextView::Format format,
-                     const ReadOptions& options);
-  Task<void> read_in_background(bool grows);
-  void apply(Result result, SharedString text);
-
-  SharedString text_, text_of_blocks_;
-  TextView::Format format_ = TextView::Format::Markdown;
-  ReadOptions options_;
-  bool fades_in_ = false, has_read_ = false;
-  BlocksPtr blocks_ = std::make_shared<Blocks>();
-  framework::ListState list_{0};
-  std::map<size_t, std::vector<Fade>> fades_;  ///< by where the block begins
-  Task<void> reading_;
 };
 
 }  // namespace ui_base::text

@@ -1,0 +1,69 @@
+#include "ui_component/label.h"
+
+#include <unicode/uchar.h>
+#include <unicode/utf8.h>
+
+#include "framework/elements.h"
+#include "ui_component/theme/theme.h"
+
+namespace ui_component {
+
+using namespace framework;
+
+namespace {
+
+struct Character {
+  UChar32 folded;
+  size_t start;
+};
+
+std::vector<Character> characters_of(std::string_view text) {
+  std::vector<Character> all;
+  for (size_t at = 0; at < text.size();) {
+    Character next{.folded = 0, .start = at};
+    U8_NEXT(text.data(), at, text.size(), next.folded);
+    next.folded = u_foldCase(next.folded, U_FOLD_CASE_DEFAULT);
+    all.push_back(next);
+  }
+  return all;
+}
+
+}  // namespace
+
+std::vector<std::pair<size_t, size_t>> places_of(std::string_view words, std::string_view text,
+                                                 bool at_start_only) {
+  std::vector<std::pair<size_t, size_t>> places;
+  auto wanted = characters_of(words), all = characters_of(text);
+  if (wanted.empty()) return places;
+  for (size_t i = 0; i + wanted.size() <= all.size() && (i == 0 || !at_start_only); ++i) {
+    size_t same = 0;
+    while (same < wanted.size() && all[i + same].folded == wanted[same].folded) ++same;
+    if (same < wanted.size()) continue;
+    places.emplace_back(all[i].start, i + same < all.size() ? all[i + same].start : text.size());
+  }
+  return places;
+}
+
+Container label(const LabelText& label) {
+  const auto& colors = theme::Theme::global().colors;
+  std::string all = label.text.str();
+  if (!label.secondary.empty()) all += " " + label.secondary.str();
+
+  std::vector<Highlight> looks;
+  if (label.is_secret) {
+    std::string dots;
+    for (size_t i = characters_of(all).size(); i > 0; --i) dots += "•";
+    all = std::move(dots);
+  } else {
+    if (!label.secondary.empty())
+      looks.push_back(
+          {.start = label.text.size(), .end = all.size(), .color = colors.muted_foreground});
+    for (auto [start, end] : places_of(label.marks, all, label.marks_start_only))
+      looks.push_back({.start = start, .end = end, .color = colors.base_blue});
+  }
+  auto box = div().line_height(20).text_color(colors.foreground);
+  if (!label.id.empty()) box.id(label.id);
+  return box.child(text(SharedString(std::move(all))).highlights(std::move(looks)));
+}
+
+}  // namespace ui_component
