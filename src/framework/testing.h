@@ -58,6 +58,8 @@ class TestApp {
 
   // The desktop
   void set_clipboard(std::string text);
+  /// As if another program owned it that takes its time to answer.
+  void slow_down_clipboard(Duration time);
   std::string clipboard();
   void set_appearance(Appearance appearance);
   void set_reduced_motion(bool reduced);
