@@ -31,10 +31,9 @@ TextRange CodeEditor::to_range(const CodeRange& range) const {
 }
 
 TextRange CodeEditor::word_around(size_t offset) const {
-  TextRange word = text_.word_at(offset).value_or(TextRange{offset, offset});
-  std::string_view text = text_.slice(word);
-  bool is_word = text.find_first_of(" \t\n") == std::string_view::npos;
-  return is_word ? word : TextRange{offset, offset};
+  // Punctuation is no word: a completion would take its place.
+  TextRange none{offset, offset};
+  return text_.has_letter_at(offset) ? text_.word_at(offset).value_or(none) : none;
 }
 
 void CodeEditor::set_support(LanguageSupport support) {
@@ -72,7 +71,8 @@ void CodeEditor::move_pointer(const MoveEvent& event) {
   point_at_gutter(gutter_bounds().contains(event.position));
   if (rows_.is_empty() || event.held != PointerButton::None) return;
   size_t offset = place_at(event.position).offset;
-  bool is_on_text = bounds_.contains(event.position);
+  bool is_on_text =
+      bounds_.contains(event.position) && rows_.character_at(event.position - text_origin());
 
   std::optional<Diagnostic> under;
   if (is_on_text)
@@ -186,8 +186,7 @@ void CodeEditor::typed(std::string_view text) {
   if (!support_.completions) return;
   bool starts = support_.is_completion_trigger
                     ? support_.is_completion_trigger(text)
-                    : word_around(caret().offset - std::min(text.size(), caret().offset)).end >=
-                          caret().offset;
+                    : text_.has_letter_at(text_.previous_character(caret().offset));
   if (starts) show_completions();
 }
 

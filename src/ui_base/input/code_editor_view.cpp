@@ -266,8 +266,8 @@ void CodeEditor::paint_line_marks(size_t line, const GutterPlaces& at, float y,
   }
   for (const LineColumn::Span& span : line_column_.spans)
     if (span.first_line <= line && line <= span.last_line)
-      window.paint(
-          Quad{.bounds = {{at.column, y}, {line_column_.width, height}}, .fill = span.color});
+      window.paint(Quad{.bounds = {{at.column + kColumnGap / 2, y}, {line_column_.width, height}},
+                        .fill = span.color});
 }
 
 void CodeEditor::paint_beside(Window& window) const {
@@ -337,6 +337,7 @@ void CodeEditor::paint_marks(Window& window) const {
 }
 
 bool CodeEditor::press_beside(const PressEvent& event) {
+  hide_hover();
   if (event.button != PointerButton::Left) return false;
   const float folds = gutter_places().folds;
   size_t row = SIZE_MAX;

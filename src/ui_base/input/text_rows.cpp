@@ -40,6 +40,10 @@ void TextRows::break_rows(Line& line) const {
       run.length = to - from;
       runs.push_back(std::move(run));
     }
+    if (line.runs.empty()) {
+      runs.push_back(look_.run);
+      runs.back().length = end - start;
+    }
     ShapedLine shaped = system.shape_line(SharedString(text.substr(start, end - start)), look_.size,
                                           runs, look_.tab_width);
     for (const Inline& it : line.elements) {
