@@ -100,6 +100,7 @@ class TestWindow {
   /// A finger that moves at once, or rests first.
   enum class Finger : bool { Pans, Holds };
   TestWindow& touch(Point from, Point to, Finger finger = Finger::Pans);
+  TestWindow& tap(Point at, int count = 1);
   TestWindow& drop_files(std::string_view id, std::vector<std::filesystem::path> files);
 
   // Keyboard

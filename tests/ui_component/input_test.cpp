@@ -457,6 +457,12 @@ TEST_F(InputTest, AFingerSelectsAndMovesBothEnds) {
   window().touch(two, two, Finger::Holds).press("escape");
   EXPECT_FALSE(window().has("touch-start"));
   EXPECT_EQ(form->escapes, 0) << "first the handles go";
+  window().tap(two, 2);
+  EXPECT_EQ(marked(), "one |two| three");
+  EXPECT_TRUE(window().has("touch-start"));
+  window().tap(two);
+  EXPECT_EQ(marked(), "one |two| three") << "a tap on it is for the menu";
+  EXPECT_TRUE(window().has("touch-menu"));
   // Behind the text and between two words a finger places the caret, to paste there.
   Point behind{box.right() - 10, two.y};
   window().touch(behind, behind, Finger::Holds);
@@ -533,6 +539,14 @@ TEST_F(InputTest, ALongTextKeepsTheWheelAtItsEnd) {
     desktop.advance(1s);
   }
   EXPECT_EQ(window().bounds(field).top(), top);
+  // There it gives way a little, and comes back.
+  auto last_line = [&] { return state->bounds_of({300, 300}).value().top(); };
+  float rest = last_line();
+  window().wheel(field, {0, -200});
+  desktop.advance(50ms);
+  EXPECT_LT(last_line(), rest);
+  desktop.advance(1s);
+  EXPECT_EQ(last_line(), rest);
   state.update([](InputBaseState& it) { it.set_value("short"); });
   desktop.advance(1s);
   window().wheel(field, {0, -50});

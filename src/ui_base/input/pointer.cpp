@@ -120,7 +120,8 @@ void InputBaseState::drag(Point pointer) {
   if (std::abs(way.x) + std::abs(way.y) > kClickReach) was_dragged_ = true;
   drag_->pointer = pointer;
   extend_drag();
-  if (!scrolls_with_drag_) drag_scroll_ = spawn(scroll_with_drag());
+  // How fast it goes follows from where the pointer is by then.
+  drag_scroll_.run(0, weak(this), [](InputBaseState& it, float) { return it.scroll_for_drag(); });
 }
 
 void InputBaseState::extend_drag() {
@@ -174,14 +175,14 @@ void InputBaseState::select_column(Point from, Point to) {
 }
 
 void InputBaseState::end_drag() {
-  drag_scroll_ = {};
-  scrolls_with_drag_ = false;
+  drag_scroll_.stop();
   if (!std::exchange(drag_, std::nullopt)) return;
   offer_selection();
   notify();
 }
 
 bool InputBaseState::scroll_for_drag() {
+  if (!drag_) return false;
   Point at = drag_->pointer, by;
   if (is_multiline()) {
     float zone = std::min(kScrollZone, bounds_.size.height / 4);
@@ -196,17 +197,9 @@ bool InputBaseState::scroll_for_drag() {
   auto after = scrolled_by(by);
   if (!after) return false;
   scroll_->place = *after;
+  extend_drag();
   notify();
   return true;
-}
-
-Task<void> InputBaseState::scroll_with_drag() {
-  scrolls_with_drag_ = true;
-  while (drag_ && scroll_for_drag()) {
-    extend_drag();
-    co_await sleep_for(16ms);
-  }
-  scrolls_with_drag_ = false;
 }
 
 std::optional<Point> InputBaseState::scrolled_by(Point pixels) const {

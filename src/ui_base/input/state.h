@@ -11,6 +11,7 @@
 #include "framework/text_input.h"
 #include "framework/window.h"
 #include "ui_base/actions.h"
+#include "ui_base/auto_scroll.h"
 #include "ui_base/input/blink_cursor.h"
 #include "ui_base/input/inline_tokens.h"
 #include "ui_base/input/modes.h"
@@ -289,8 +290,7 @@ class InputBaseState : public framework::View {
                          framework::Window& window);
   CaretPlace place_at(framework::Point in_window) const;
   TextRange unit_at(size_t offset) const;
-  /// Scrolls on while the pointer is held beyond an edge.
-  Task<void> scroll_with_drag();
+  /// One step of it, while the pointer is held beyond an edge.
   bool scroll_for_drag();
 
   // What is shown (element.cpp)
@@ -374,8 +374,7 @@ class InputBaseState : public framework::View {
   bool was_dragged_ = false;  ///< since the last press: that is no click
   framework::Point touched_at_;
   std::optional<TextRange> touched_;  ///< what a finger selected
-  Task<void> drag_scroll_;
-  bool scrolls_with_drag_ = false;
+  auto_scroll::AutoScroll drag_scroll_;
 
   framework::TextStyle style_;
   TextRows rows_, placeholder_rows_;
