@@ -526,6 +526,8 @@ TEST_F(InputTest, AListAboveItsFieldBeginsAtItsStart) {
   Bounds list = window().bounds("input-list");
   EXPECT_LT(list.bottom(), window().find(Role::TextField, "Field")->bounds.top());
   EXPECT_GT(window().bounds("suggestion-0").top(), list.top());
+  window().press("up").type("c");
+  EXPECT_GT(window().bounds("suggestion-0").top(), list.top()) << "a new list, a new beginning";
 }
 
 TEST_F(InputTest, ALongTextKeepsTheWheelAtItsEnd) {

@@ -93,6 +93,7 @@ class CodeEditor final : public InputBaseState {
   const std::vector<OfferedAction>& code_actions() const { return code_actions_; }
   void perform(const OfferedAction& offered);
   void close_menus();
+  uint64_t menu_number() const { return menu_number_; }  ///< another one for each list offered
 
  private:
   // Typing (code_editor.cpp)
@@ -199,6 +200,7 @@ class CodeEditor final : public InputBaseState {
   std::vector<OfferedAction> code_actions_;
   std::string suggestion_;
   Stamp menu_at_{}, suggested_at_{};  ///< the text and the caret that they belong to
+  uint64_t menu_number_ = 0;
   Task<void> pointer_task_, hover_task_, definition_task_, menu_task_, suggestion_task_,
       tokens_task_, colors_task_;
 };

@@ -209,6 +209,7 @@ Task<void> CodeEditor::find_completions(size_t start) {
   completions_ = std::move(items);
   completed_ = {start, asked.caret};
   menu_at_ = asked;
+  ++menu_number_;
   notify();
 }
 
@@ -274,6 +275,7 @@ Task<void> CodeEditor::find_code_actions() {
   completions_.clear();
   code_actions_ = std::move(offered);
   menu_at_ = now();
+  ++menu_number_;
   notify();
 }
 

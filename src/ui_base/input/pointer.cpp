@@ -210,14 +210,16 @@ std::optional<Point> InputBaseState::scrolled_by(Point pixels) const {
 
 void InputBaseState::scroll_by_gesture(Point pixels, std::optional<GesturePhase> phase,
                                        Window& window) {
-  // A text that is longer than its area keeps the gesture at its ends, too: what lies around would
-  // jump away from whoever reads.
   bool is_upright = std::abs(pixels.y) >= std::abs(pixels.x);
-  bool is_longer = is_upright ? scroll_->limit.y > 0 : scroll_->limit.x > 0;
-  if (!is_longer || !window.claim_gesture(entity_id())) return;
+  // A text that is longer than its area keeps the gesture at its ends, too: what lies around would
+  // jump away from whoever reads. A row that is cut off a little is no reason.
+  float beyond = is_upright ? scroll_->limit.y : scroll_->limit.x;
+  bool is_longer = beyond >= rows_.line_height();
+  if (!is_longer && !scrolled_by(pixels)) return;
+  if (!window.claim_gesture(entity_id())) return;
   window.stop_propagation();
   scrolled();
-  if (phase && is_upright && !app().reduced_motion()) {
+  if (phase && is_upright && is_longer && !app().reduced_motion()) {
     bool changed = overscroll_.on_wheel(*phase, pixels.y, bounds_.size.height, app().now(),
                                         ScrollHandle(scroll_));
     if (changed) notify();

@@ -188,7 +188,10 @@ void CodePopovers::attach(Container frame, Window& window) {
   keys(::input::MoveUp{}, [this](Window&) { return move(-1); });
   keys(::input::MoveDown{}, [this](Window&) { return move(1); });
 
-  if (std::exchange(shown_, count()) != count()) selected_ = 0;
+  if (uint64_t number = editor_->menu_number(); std::exchange(shown_, number) != number) {
+    selected_ = 0;
+    scroll_.scroll_to_top();
+  }
   bool is_open = count() > 0 && editor_->is_focused(window);
   if (!is_open)
     layer_.reset();

@@ -30,7 +30,8 @@ class CodePopovers final : public framework::Model {
                                 framework::Window& window);
 
   framework::Entity<ui_base::input::CodeEditor> editor_;
-  size_t selected_ = 0, shown_ = 0;
+  size_t selected_ = 0;
+  uint64_t shown_ = 0;  ///< the number of the list
   ui_base::global_state::OverlayToken layer_;
   std::shared_ptr<framework::Bounds> caret_ = std::make_shared<framework::Bounds>();
   std::shared_ptr<framework::Bounds> word_ = std::make_shared<framework::Bounds>();

@@ -57,6 +57,7 @@ void Menu::open() {
   searched_ = field_->value();
   found_ = suggestions_.find ? suggestions_.find(searched_) : std::vector<SharedString>();
   selected_.reset();
+  scroll_.scroll_to_top();
   is_open_ = true;
   if (found_.empty())
     layer_.reset();
