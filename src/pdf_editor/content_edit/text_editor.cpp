@@ -31,9 +31,10 @@ float stepped_size(float size, float by) {
   return std::clamp(std::round((size + by) * 2), 4.f, 800.f) / 2;
 }
 
-TextEditor::TextEditor(TextOnPage text)
+TextEditor::TextEditor(TextOnPage text, std::function<void(const WheelEvent&)> on_wheel)
     : text_(std::make_shared<TextOnPage>(std::move(text))),
-      input_(make_entity<InputBaseState>(TextareaMode{.rows = 1}, text_->wish().new_text)) {
+      input_(make_entity<InputBaseState>(TextareaMode{.rows = 1}, text_->wish().new_text)),
+      on_wheel_(std::move(on_wheel)) {
   input_.update([&](InputBaseState& it) { it.set_row_breaker(breaker()); });
   subscribe<ui_base::input::InputEvent>(input_, [this](const ui_base::input::InputEvent& event) {
     using Kind = ui_base::input::InputEvent::Kind;
@@ -152,6 +153,7 @@ Element TextEditor::input() const {
                   .text(size, line)
                   .text_color(text_->is_new() ? shown_colour(text_->colour()) : transparent())
                   .block_pointer()
+                  .on_wheel(on_wheel_)
                   .child(input_);
   if (font.slant != FontSlant::Normal) area.italic();
   if (text_->is_new() && text_->is_underlined()) area.underline();

@@ -15,7 +15,8 @@ enum class EditorWish : uint8_t { Apply, Cancel, Delete };
 /// everything that says how they look.
 class TextEditor : public framework::View {
  public:
-  explicit TextEditor(TextOnPage text);
+  /// `on_wheel` gets what is meant for the pages below.
+  TextEditor(TextOnPage text, std::function<void(const framework::WheelEvent&)> on_wheel);
 
   /// `caret`: a place on the page; none: at the start.
   void start(std::optional<framework::Point> caret, framework::Window& window);
@@ -68,6 +69,7 @@ class TextEditor : public framework::View {
   framework::ImagePtr backdrop_;
   engine::Rect backdrop_area_;
   viewer::PagePlace page_;
+  std::function<void(const framework::WheelEvent&)> on_wheel_;
   framework::Point corner_;
   framework::Bounds view_;
   bool is_frozen_ = false;
