@@ -123,14 +123,14 @@ void ContainerNode::prepaint_content(const Bounds& bounds, Window& window) {
     if (child >= child_boxes_.size()) return Bounds();
     return window.layout_bounds(child_boxes_[child]).moved(-view.origin);
   });
-  window.with_offset(offset, [&] {
+  auto prepaint_children = [&] {
     if (ContainerScroll* kept = scroller.own_state()) {
       kept->children.clear();
       for (LayoutId child : child_boxes_) kept->children.push_back(window.layout_bounds(child));
     }
     for (Element& child : children) child.prepaint(window);
-  });
-  scroller.follow_reveal(window, view);
+  };
+  scroller.prepaint(window, view, [&] { window.with_offset(offset, prepaint_children); });
 }
 
 void ContainerNode::paint_content(Window& window) {

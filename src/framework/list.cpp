@@ -195,13 +195,14 @@ struct List::Node final : BoxNode {
 
     std::ranges::sort(shown, {}, &Shown::index);
     y = view.top() - above;
-    for (Shown& item : shown) {
-      if (item.index < start || item.index >= end) continue;
-      item.element.prepaint_at({view.left(), y}, window);
-      y += items->heights[item.index];
-      item.in_view = y > bounds.top() && y - items->heights[item.index] < bounds.bottom();
-    }
-    scroller.follow_reveal(window, view);
+    scroller.prepaint(window, view, [&] {
+      for (Shown& item : shown) {
+        if (item.index < start || item.index >= end) continue;
+        item.element.prepaint_at({view.left(), y}, window);
+        y += items->heights[item.index];
+        item.in_view = y > bounds.top() && y - items->heights[item.index] < bounds.bottom();
+      }
+    });
     // A list that is as high as its content has to be laid out anew.
     bool changed = style.height.is_auto() && before != items->height_before(count);
     items->changes = changed ? items->changes + 1 : 0;

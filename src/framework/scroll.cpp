@@ -99,16 +99,23 @@ void Scroller::show(const Bounds& bounds, const Bounds& view) {
   state().set_offset(offset);
 }
 
-void Scroller::follow_reveal(Window& window, const Bounds& view) {
-  auto wanted = window.take_reveal();
-  if (!wanted) return;
+void Scroller::prepaint(Window& window, const Bounds& view, FunctionRef<void()> content) {
+  auto others = window.take_reveal();
+  content();
+  if (auto wanted = window.take_reveal())
+    follow_reveal(window, *wanted, view);
+  else if (others)
+    window.reveal(*others);
+}
+
+void Scroller::follow_reveal(Window& window, const Bounds& wanted, const Bounds& view) {
   Point before = state().offset();
-  show(wanted->moved(-view.origin - before), view);
+  show(wanted.moved(-view.origin - before), view);
   Point limit = state().max_offset(), after = state().offset();
   after = {within(after.x, limit.x), within(after.y, limit.y)};
   state().set_offset(after);
   if (after != before) window.refresh();
-  window.reveal(wanted->moved(after - before).intersect(view));
+  window.reveal(wanted.moved(after - before).intersect(view));
 }
 
 }  // namespace framework

@@ -21,8 +21,9 @@ struct Scroller {
   /// In prepaint: remembers what there is to scroll, follows wishes, and answers by how much the
   /// content is moved. `children` count from the content's start, see `moved`.
   Point update(const Bounds& view, Size content, FunctionRef<Bounds(size_t child)> child_bounds);
-  /// After the content's prepaint: scrolls to what something inside wants to show.
-  void follow_reveal(Window& window, const Bounds& view);
+  /// Prepaints the content, and scrolls to what something inside wants to show. What others want
+  /// to show concerns the areas around them.
+  void prepaint(Window& window, const Bounds& view, FunctionRef<void()> content);
 
   /// None if somebody handed in a state of his own.
   ContainerScroll* own_state() const {
@@ -30,6 +31,7 @@ struct Scroller {
   }
 
  private:
+  void follow_reveal(Window& window, const Bounds& wanted, const Bounds& view);
   void show(const Bounds& bounds, const Bounds& view);
   ScrollState& state() const { return *handle->state(); }
 };

@@ -58,6 +58,8 @@ class TestApp {
 
   // The desktop
   void set_clipboard(std::string text);
+  /// As if another program owned it that takes its time to answer.
+  void slow_down_clipboard(Duration time);
   std::string clipboard();
   void set_appearance(Appearance appearance);
   void set_reduced_motion(bool reduced);
@@ -98,6 +100,7 @@ class TestWindow {
   /// A finger that moves at once, or rests first.
   enum class Finger : bool { Pans, Holds };
   TestWindow& touch(Point from, Point to, Finger finger = Finger::Pans);
+  TestWindow& tap(Point at, int count = 1);
   TestWindow& drop_files(std::string_view id, std::vector<std::filesystem::path> files);
 
   // Keyboard

@@ -81,11 +81,12 @@ struct UniformList::Node final : BoxNode {
     measured->changes = changed ? measured->changes + 1 : 0;
     if (changed && style.height.is_auto() && measured->changes <= 3) window.refresh();
 
-    for (size_t i = 0; i < visible.size(); ++i) {
-      visible[i].layout_as_root(room, window, RootSize::Fill);
-      visible[i].prepaint_at(cells.at(start + i).origin, window);
-    }
-    scroller.follow_reveal(window, view);
+    scroller.prepaint(window, view, [&] {
+      for (size_t i = 0; i < visible.size(); ++i) {
+        visible[i].layout_as_root(room, window, RootSize::Fill);
+        visible[i].prepaint_at(cells.at(start + i).origin, window);
+      }
+    });
   }
 
   /// Builds the cells in view and returns the index of the first.

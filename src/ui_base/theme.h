@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 
 #include "foundation/shared_string.h"
@@ -8,6 +9,8 @@
 #include "framework/style.h"
 
 namespace ui_base::theme {
+
+struct HighlightThemeStyle;  // highlight_theme.h
 
 enum class ScrollbarShow : uint8_t {
   WhileScrolling,  ///< appears when the area moves, and fades
@@ -37,6 +40,7 @@ struct Theme {
   framework::Hsla misspelling = framework::rgb(0xc4231b);
   framework::Hsla link = framework::black();
   framework::Hsla focus_ring = framework::black(0.5f);
+  std::shared_ptr<const HighlightThemeStyle> highlight;  ///< of source text; may be missing
 
   framework::Fill scrollbar_track;
   framework::Hsla scrollbar_border;

@@ -142,8 +142,15 @@ TEST_F(CodeEditorTest, TokensStayWhole) {
   EXPECT_EQ(marked(), "see |{page 12}| now");
   window().press("home").click(window().find(Role::Button, "Page 12").value().bounds.center());
   EXPECT_EQ(activated, 1);
+  window().click(window().find(Role::Button, "Page 12").value().bounds.center(), 2);
+  EXPECT_EQ(activated, 2) << "a double click is one";
   window().press("right backspace");
   EXPECT_EQ(marked(), "see | now");
+  window().press("ctrl-z");
+  ASSERT_EQ(editor->tokens().size(), 1u);
+  EXPECT_EQ(editor->tokens()[0].range, (TextRange{4, 13}));
+  window().press("ctrl-shift-z");
+  EXPECT_TRUE(editor->tokens().empty());
 }
 
 Task<std::vector<CompletionItem>> two_words() {
@@ -164,6 +171,78 @@ TEST_F(CodeEditorTest, OffersCompletionsAndTakesTheChosenOne) {
   window().press("down enter");
   EXPECT_EQ(marked(), "x = private|");
   EXPECT_TRUE(editor->completions().empty());
+  // Offered for one place, they go when the caret does.
+  for (const char* keys : {"backspace", "left", "home"}) {
+    window().press("ctrl-end").type(" ").type("p");
+    desktop.settle();
+    ASSERT_FALSE(editor->completions().empty());
+    window().press(keys);
+    EXPECT_TRUE(editor->completions().empty()) << keys;
+  }
+}
+
+Task<std::string> rest_of_line() {
+  co_return " = 1";
+}
+
+TEST_F(CodeEditorTest, TabTakesASuggestionAndEscapeDropsIt) {
+  open("");
+  LanguageSupport support;
+  support.inline_suggestion = [](std::string, size_t) { return rest_of_line(); };
+  update([&](CodeEditor& it) { it.set_support(support); });
+  auto type = [&](std::string_view text) {
+    window().type(text);
+    desktop.advance(1s);
+  };
+  type("a");
+  window().press("tab");
+  EXPECT_EQ(marked(), "a = 1|");
+  type("b");
+  window().press("escape tab");
+  EXPECT_EQ(marked(), "a = 1b  |");
+  type("c");
+  window().press("left right tab");
+  EXPECT_EQ(marked(), "a = 1b  c  |") << "it belonged to another moment";
+}
+
+Task<std::optional<HoverResult>> long_answer() {
+  std::string text;
+  for (int i = 0; i < 100; ++i) text += "A paragraph.\n\n";
+  co_return HoverResult{SharedString(text)};
+}
+
+TEST_F(CodeEditorTest, WhatToolsSayLeavesWithThePointer) {
+  open("first\n\n\n\n\n\nword\n");
+  LanguageSupport support;
+  support.hover = [](std::string, size_t) { return long_answer(); };
+  update([&](CodeEditor& it) { it.set_support(support); });
+  Bounds word = editor->bounds_of({7 + 4, 11 + 4}).value();
+  window().move_to(word.center());
+  desktop.advance(1s);
+  ASSERT_TRUE(window().has("hover-text"));
+  Bounds text = window().bounds("hover-text");
+  EXPECT_TRUE(text.bottom() <= word.top() || text.top() >= word.bottom()) << "the word stays seen";
+  EXPECT_LE(text.bottom(), 400);
+  window().move_to(text.center());
+  EXPECT_TRUE(window().has("hover-text"));
+  window().move_to({word.left(), 395});
+  EXPECT_FALSE(window().has("hover-text"));
+}
+
+TEST_F(CodeEditorTest, ScrollsPastTheLastLineAndWrapsBelowTheIndentation) {
+  std::string lines = "  one", word = " wrapped";
+  for (int i = 0; i < 30; ++i) lines += word;
+  for (int i = 0; i < 40; ++i) lines += "\nline";
+  open(lines, {.wraps = true});
+  auto place = [&](size_t at) { return editor->bounds_of({at, at + 1}).value().origin; };
+  size_t second = 5;
+  while (place(second).y == place(2).y) ++second;
+  EXPECT_EQ(place(second).x, place(2).x);
+
+  window().wheel("input-state", {0, -5000});
+  desktop.advance(1s);
+  Bounds last = editor->bounds_of({lines.size(), lines.size()}).value();
+  EXPECT_LT(last.bottom(), window().bounds("input-state").bottom() - 3 * last.size.height);
 }
 
 }  // namespace

@@ -453,6 +453,117 @@ TEST_F(InputTest, AFingerSelectsAndMovesBothEnds) {
   EXPECT_FALSE(window().has("touch-menu"));
   window().touch(two, two, Finger::Holds).press("left");
   EXPECT_FALSE(window().has("touch-start")) << "another selection has no handles";
+
+  window().touch(two, two, Finger::Holds).press("escape");
+  EXPECT_FALSE(window().has("touch-start"));
+  EXPECT_EQ(form->escapes, 0) << "first the handles go";
+  window().tap(two, 2);
+  EXPECT_EQ(marked(), "one |two| three");
+  EXPECT_TRUE(window().has("touch-start"));
+  window().tap(two);
+  EXPECT_EQ(marked(), "one |two| three") << "a tap on it is for the menu";
+  EXPECT_TRUE(window().has("touch-menu"));
+  // Behind the text and between two words a finger places the caret, to paste there.
+  Point behind{box.right() - 10, two.y};
+  window().touch(behind, behind, Finger::Holds);
+  EXPECT_EQ(marked(), "one two three|");
+  window().click("touch-command-2");
+  EXPECT_EQ(text(), "one two threeone ");
+}
+
+TEST_F(InputTest, ALatePasteIsDroppedWhenTheUserWentOn) {
+  open();
+  desktop.set_clipboard("late");
+  desktop.slow_down_clipboard(300ms);
+  press("ctrl-v");
+  desktop.advance(400ms);
+  EXPECT_EQ(text(), "late");
+  press("ctrl-v").type("!");
+  desktop.advance(400ms);
+  EXPECT_EQ(text(), "late!");
+  press("ctrl-v left");
+  desktop.advance(400ms);
+  EXPECT_EQ(text(), "late!");
+  press("ctrl-v tab");
+  desktop.advance(400ms);
+  EXPECT_EQ(text() + form->other->value(), "late!");
+}
+
+TEST_F(InputTest, ARefusedLetterMovesNothing) {
+  open(InputMode{.validate = [](std::string_view it) { return !it.contains('?'); }}, "see [1]");
+  state.update([](InputBaseState& it) {
+    it.set_tokens({{{4, 7}, "page", "1", "Page 1"}});
+    it.select({0, 0});
+  });
+  desktop.settle();
+  window().type("?").type("!");
+  EXPECT_EQ(text(), "!see [1]");
+  EXPECT_EQ(state->tokens().at(0).range, (ui_base::input::TextRange{5, 8}));
+}
+
+/// A field at the lower edge: its list opens above.
+struct LowField : View {
+  Element render(Window&) override {
+    return column()
+        .height(full())
+        .child(div().flex())
+        .child(Input{.state = field, .name = "Field", .suggestions = {.find = [](std::string_view) {
+                                                        std::vector<SharedString> all;
+                                                        for (int i = 0; i < 20; ++i)
+                                                          all.emplace_back(std::to_string(i));
+                                                        return all;
+                                                      }}});
+  }
+  Entity<InputBaseState> field = make_entity<InputBaseState>();
+};
+
+TEST_F(InputTest, AListAboveItsFieldBeginsAtItsStart) {
+  ui_component::init();
+  auto view = ui_kit::open_window<LowField>({.size = {400, 300}},
+                                            [](Window&) { return make_entity<LowField>(); });
+  desktop.settle();
+  window().click(window().find(Role::TextField, "Field")->bounds.center()).type("a").type("b");
+  Bounds list = window().bounds("input-list");
+  EXPECT_LT(list.bottom(), window().find(Role::TextField, "Field")->bounds.top());
+  EXPECT_GT(window().bounds("suggestion-0").top(), list.top());
+  window().press("up").type("c");
+  EXPECT_GT(window().bounds("suggestion-0").top(), list.top()) << "a new list, a new beginning";
+}
+
+TEST_F(InputTest, ALongTextKeepsTheWheelAtItsEnd) {
+  std::string lines;
+  for (int i = 0; i < 60; ++i) lines += "line\n";
+  open(TextareaMode{}, lines);
+  std::string field = "input-" + std::to_string(state.id().as_u64());
+  float top = window().bounds(field).top();
+  for (int i = 0; i < 3; ++i) {
+    window().wheel(field, {0, -5000});
+    desktop.advance(1s);
+  }
+  EXPECT_EQ(window().bounds(field).top(), top);
+  // There it gives way a little, and comes back.
+  auto last_line = [&] { return state->bounds_of({300, 300}).value().top(); };
+  float rest = last_line();
+  window().wheel(field, {0, -200});
+  desktop.advance(50ms);
+  EXPECT_LT(last_line(), rest);
+  desktop.advance(1s);
+  EXPECT_EQ(last_line(), rest);
+  state.update([](InputBaseState& it) { it.set_value("short"); });
+  desktop.advance(1s);
+  window().wheel(field, {0, -50});
+  EXPECT_LT(window().bounds(field).top(), top);
+}
+
+TEST_F(InputTest, AltSelectsABlockOfColumns) {
+  open(TextareaMode{}, "aaaaaa\naaaaaa\naaaaaa");
+  Bounds field = window().find(Role::TextArea, "Field")->bounds;
+  auto at = [&](float x, int row) { return Point{field.left() + x, field.top() + 14 + 18 * row}; };
+  window().hold({.alt = true}).drag(at(8 + 8, 0), at(8 + 30, 2)).hold({});
+  press("delete");
+  std::string left = text();
+  EXPECT_LT(left.size(), 20u);
+  EXPECT_EQ(left.find('\n') * 3 + 2, left.size()) << left << ": as much of each row";
 }
 
 }  // namespace

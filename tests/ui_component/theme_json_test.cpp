@@ -49,6 +49,13 @@ TEST(ThemeJson, RefusesWrongTypes) {
       {R"({"colors": null})", "struct ThemeConfigColors"},
       {R"({"colors": {"border": 5}})", "a string"},
       {R"({"colors": ["red"]})", "invalid length 1"},
+      {R"({"highlight": {}})", "missing field `syntax`"},
+      {R"({"highlight": {"syntax": {"type": 1}}})", "struct ThemeStyle"},
+      {R"({"highlight": {"syntax": {"type": {"color": "red"}}}})", "invalid RGBA hex color: 'red'"},
+      {R"({"highlight": {"syntax": {"type": {"font_weight": 650}}}})", "expected one of: 100"},
+      {R"({"highlight": {"syntax": {"type": {"color": null, "color": null}}}})",
+       "duplicate field `color`"},
+      {R"({"highlight": {"syntax": {"type": {}, "type": {}}}})", "duplicate field `type`"},
       {R"({} {})", ""},
   };
   for (auto& it : cases) {
@@ -56,6 +63,18 @@ TEST(ThemeJson, RefusesWrongTypes) {
     ASSERT_FALSE(set) << it.theme;
     EXPECT_THAT(set.error(), HasSubstr(it.error)) << it.theme;
   }
+}
+
+TEST(ThemeJson, FindsTheStyleOfCode) {
+  auto set = read_theme_set(R"({"themes": [{"highlight": {"other": [], "syntax": {
+      "comment": {"font_style": "italic"}, "string": {"color": " #FfF "}, "string.special": null,
+      "unknown": 5}}}]})");
+  ASSERT_TRUE(set) << set.error();
+  const auto& syntax = (*set)[0].highlight->syntax;
+  EXPECT_EQ(syntax.style_for("string.special.symbol")->color, framework::white());
+  EXPECT_EQ(syntax.style_for("comment.doc")->slant, framework::FontSlant::Italic);
+  EXPECT_FALSE(syntax.style_for("comment_doc"));
+  EXPECT_FALSE(syntax.style_for("strings"));
 }
 
 }  // namespace

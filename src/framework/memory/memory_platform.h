@@ -168,6 +168,9 @@ class MemoryPlatform final : public Platform {
   void on_settings_changed(std::function<void()> f) override { settings_changed_ = std::move(f); }
   std::optional<ClipboardItem> read_clipboard() override { return clipboard; }
   void write_clipboard(ClipboardItem item) override { clipboard = std::move(item); }
+  Task<bool> clipboard_answers() override {
+    return clipboard_delay == 0ns ? Task<bool>::ready(true) : answer_after(clipboard_delay);
+  }
   std::string read_selection() override { return selection; }
   void write_selection(std::string text) override { selection = std::move(text); }
   bool open_address(const std::string& address) override;
@@ -180,12 +183,17 @@ class MemoryPlatform final : public Platform {
   void set_appearance(Appearance appearance);
   void set_reduced_motion(bool reduced);
 
+  static Task<bool> answer_after(Duration time) {
+    co_await sleep_for(time);
+    co_return true;
+  }
   MemoryExecutor& clock() { return *memory_executor_; }
 
   DialogAnswers<size_t, PromptOptions> prompts;
   DialogAnswers<std::vector<std::filesystem::path>, std::string> path_dialogs;  ///< by title
 
   std::optional<ClipboardItem> clipboard;
+  Duration clipboard_delay = 0ns;
   std::string selection;
   std::vector<std::string> opened_addresses;
   std::vector<std::filesystem::path> revealed;

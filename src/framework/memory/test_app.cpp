@@ -98,6 +98,10 @@ void TestApp::set_clipboard(std::string text) {
   state_->platform->clipboard = ClipboardItem{.text = std::move(text)};
 }
 
+void TestApp::slow_down_clipboard(Duration time) {
+  state_->platform->clipboard_delay = time;
+}
+
 std::string TestApp::clipboard() {
   auto& item = state_->platform->clipboard;
   return item ? item->as_text() : "";

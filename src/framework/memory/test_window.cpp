@@ -175,6 +175,16 @@ TestWindow& TestWindow::click(Point at, int count, PointerButton button) {
   return *this;
 }
 
+TestWindow& TestWindow::tap(Point at, int count) {
+  impl().forget_clicks();
+  for (int i = 0; i < count && is_open(); ++i) {
+    impl().press({.position = at, .is_touch = true});
+    if (is_open()) impl().release({.position = at, .is_touch = true});
+    settled();
+  }
+  return *this;
+}
+
 TestWindow& TestWindow::click(std::string_view id, int count) {
   return click(visible_center(id), count);
 }

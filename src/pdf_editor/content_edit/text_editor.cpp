@@ -176,6 +176,7 @@ Element TextEditor::input() const {
                   .text(size, line)
                   .text_color(transparent())
                   .block_pointer()
+                  .on_wheel(on_wheel_)
                   .child(input_);
   if (font.slant != FontSlant::Normal) area.italic();
   return area;

@@ -22,6 +22,10 @@ class TextEditor : public framework::View {
 
   /// `caret`: a place on the page; none: at the start.
   void start(std::optional<framework::Point> caret, framework::Window& window);
+  /// What turns over the text is meant for the pages below.
+  void pass_wheel_to(std::function<void(const framework::WheelEvent&)> pages) {
+    on_wheel_ = std::move(pages);
+  }
   const std::string& value() const { return input_->value(); }
   void set_value(std::string_view value);
   /// Where the caret stands on the page, as far as that has the text: `length` bytes of it.
@@ -81,6 +85,7 @@ class TextEditor : public framework::View {
   framework::ImagePtr backdrop_;
   engine::Rect backdrop_area_;
   viewer::PagePlace page_;
+  std::function<void(const framework::WheelEvent&)> on_wheel_;
   framework::Point corner_;
   framework::Bounds view_;
   bool is_frozen_ = false, is_replaced_ = false;

@@ -197,6 +197,9 @@ Element FormLayer::over_page(const PagePlace& place, Window&) {
     fields.child(place.area(is_button ? grown(field.box, place.zoom) : field.box)
                      .id(fmt::format("field-{}-{}", field.widget.number, field.widget.generation))
                      .block_pointer()
+                     .on_wheel([viewer = viewer_](const WheelEvent& event) {
+                       viewer.update([&](viewer::PdfViewer& it) { it.wheel(event); });
+                     })
                      .child(show(field, place)));
   }
   return fields;

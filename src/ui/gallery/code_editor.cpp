@@ -30,6 +30,82 @@ constexpr std::string_view kSource = R"({
 }
 )";
 
+// --- What a tool would know of such a text -------------------------------------------------------
+
+using ui_base::input::CodePosition;
+using ui_base::input::CompletionItem;
+using ui_base::input::DefinitionLink;
+using ui_base::input::HoverResult;
+using ui_base::input::SemanticTokens;
+
+Task<std::vector<CompletionItem>> complete() {
+  std::vector<CompletionItem> items(3);
+  items[0] = {.label = "paper", .detail = "size and margins", .documentation = "The **paper**."};
+  items[1] = {.label = "pages", .detail = "numbers"};
+  items[2] = {.label = "sheets", .detail = "see pages", .is_deprecated = true};
+  co_return items;
+}
+
+Task<std::string> suggest() {
+  co_return "\"colour\": true";
+}
+
+Task<std::optional<HoverResult>> explain(size_t offset) {
+  std::string text = fmt::format("Letter {} of the text.\n\n", offset);
+  for (int i = 1; i <= 30; ++i) text += fmt::format("- Paragraph {} of a long explanation\n", i);
+  co_return HoverResult{SharedString(text)};
+}
+
+Task<std::vector<DefinitionLink>> define() {
+  std::vector<DefinitionLink> links;
+  links.push_back({.target_range = {{8, 0}, {8, 4}}});
+  co_return links;
+}
+
+Task<std::vector<ui_base::input::CodeAction>> actions() {
+  std::vector<ui_base::input::CodeAction> all(1);
+  all[0].title = "Do nothing";
+  co_return all;
+}
+
+/// Names, texts and numbers.
+Task<SemanticTokens> read_tokens(std::string text) {
+  SemanticTokens tokens{.legend = {"property", "string", "number"}};
+  CodePosition at, last;
+  for (size_t i = 0; i < text.size();) {
+    size_t length = 1, kind = 3;
+    if (text[i] == '"') {
+      length = std::min(text.find('"', i + 1), text.size() - 1) + 1 - i;
+      kind = text.substr(i + length).starts_with(':') ? 0 : 1;
+    } else if (std::isdigit(static_cast<uint8_t>(text[i])) != 0) {
+      kind = 2;
+    }
+    uint32_t lines = at.line - last.line, by = lines ? at.character : at.character - last.character;
+    if (kind < 3) {
+      for (size_t it : {size_t{lines}, size_t{by}, length, kind, size_t{0}})
+        tokens.data.push_back(static_cast<uint32_t>(it));
+      last = at;
+    }
+    at.character += static_cast<uint32_t>(length);
+    if (text[i] == '\n') at = {at.line + 1, 0};
+    i += length;
+  }
+  co_return tokens;
+}
+
+ui_base::input::LanguageSupport example_support() {
+  ui_base::input::LanguageSupport support;
+  support.completions = [](std::string, size_t, std::string) { return complete(); };
+  support.inline_suggestion = [](std::string, size_t) { return suggest(); };
+  support.hover = [](std::string, size_t offset) { return explain(offset); };
+  support.definitions = [](std::string, size_t) { return define(); };
+  support.semantic_tokens = [](std::string text) { return read_tokens(std::move(text)); };
+  support.code_actions = {{.id = "example",
+                           .code_actions = [](std::string, auto) { return actions(); },
+                           .perform = [](const auto&) {}}};
+  return support;
+}
+
 constexpr std::string_view kWords =
     "Several looks in one text: bold words, a red one, {page 12} as a whole, and what is found.";
 
@@ -43,9 +119,12 @@ class Code final : public View {
     source_.update([&](CodeEditor& it) {
       it.set_diagnostics(
           {{place(kSource, "1O"), Diagnostic::Severity::Error, "This is no number."}});
+      it.set_support(example_support());
       it.set_styles(0, {{place(kSource, "#2b6cb0"), {.color = rgb(0x2b6cb0)}}});
+      it.set_highlights(0, {{place(kSource, "\"A4\",\n    \"margin\": 18"), {}, true}});
       it.set_folded(2, true);
-      it.set_line_marks({{8, rgb(0x2f855a), true}});
+      it.set_line_marks({{8, rgb(0x2f855a), true}, {11, rgb(0xc4231b), false, "icons/info.svg"}});
+      it.set_line_column({4, {{1, 1, rgb(0x2b6cb0)}, {7, 9, rgb(0xb7791f)}}});
       it.search_for("\"", true);
     });
     words_.update([&](InputBaseState& it) {
@@ -53,6 +132,11 @@ class Code final : public View {
                         {place(kWords, "red"), {.color = rgb(0xc4231b)}}});
       it.set_tokens({{place(kWords, "{page 12}"), "page", "12", "Page 12"}});
     });
+    std::string lines;
+    for (int i = 1; i <= 30; ++i)
+      lines += fmt::format("{}{}. A line that wraps where the view ends, below its first letter\n",
+                           std::string(static_cast<size_t>(i % 4) * 2, ' '), i);
+    wrapped_.update([&](CodeEditor& it) { it.set_value(lines); });
   }
 
   Element render(Window& window) override {
@@ -71,12 +155,16 @@ class Code final : public View {
         .child(section("Several looks, search and replace", Input{.state = words_,
                                                                   .name = "Words",
                                                                   .searchable = true,
-                                                                  .style = style().height(160)}));
+                                                                  .style = style().height(160)}))
+        .child(section("Wrapped lines, numbers behind the text",
+                       Input{.state = wrapped_, .name = "Wrapped", .style = mono}));
   }
 
  private:
   Entity<CodeEditor> source_ = make_entity<CodeEditor>(EditorMode{.language = "json"}, kSource);
   Entity<InputBaseState> words_ = make_entity<InputBaseState>(TextareaMode{}, kWords);
+  Entity<CodeEditor> wrapped_ =
+      make_entity<CodeEditor>(EditorMode{.wraps = true, .gutter_at_end = true});
   bool is_new_ = true;
 };
 

@@ -153,6 +153,7 @@ void CodeEditor::text_set() {
   folds_.clear();
   blocks_.clear();
   line_marks_.clear();
+  line_column_.spans.clear();
   scrollbar_marks_.clear();
   diagnostics_ = {};
   tokens_ = colors_ = {};
@@ -179,9 +180,14 @@ void CodeEditor::text_replaced(const TextShift& shift, std::string_view with) {
   diagnostics_.follow(shift);
   tokens_.follow(shift);
   colors_.follow(shift);
+  for (LineColumn::Span& span : line_column_.spans) {
+    if (span.first_line > last) span.first_line = moved(span.first_line);
+    if (span.last_line >= last) span.last_line = moved(span.last_line);
+  }
   scrollbar_marks_.clear();
   suggestion_.clear();
   links_.clear();
+  close_menus();
   ask_about_text();
 }
 
@@ -250,12 +256,20 @@ void CodeEditor::set_line_marks(std::vector<LineMark> marks) {
   notify();
 }
 
+void CodeEditor::set_line_column(LineColumn column) {
+  line_column_ = std::move(column);
+  notify();
+}
+
 void CodeEditor::set_scrollbar_marks(std::vector<ScrollbarMark> marks) {
   scrollbar_marks_ = std::move(marks);
   notify();
 }
 
 void CodeEditor::caret_placed() {
+  // What was offered for one place means nothing at another.
+  if (menu_at_ != now()) close_menus();
+  if (suggested_at_ != now()) suggestion_.clear();
   size_t line = text_.line_at(selections_.front().head());
   std::erase_if(
       folds_, [&](const FoldRange& fold) { return fold.start_row < line && line < fold.end_row; });

@@ -1,12 +1,23 @@
 #include <algorithm>
 
+#include "ui_base/highlight_theme.h"
 #include "ui_base/input/code_editor.h"
+#include "ui_base/theme.h"
 
 // What a code editor asks of tools that know the language.
 
 namespace ui_base::input {
 
 using namespace framework;
+
+namespace {
+
+std::optional<Highlight> style_of_theme(std::string_view kind) {
+  const auto& theme = theme::Theme::current();
+  return theme.highlight ? theme.highlight->syntax.style_for(kind) : std::nullopt;
+}
+
+}  // namespace
 
 size_t position_to_offset(const Text& text, CodePosition position) {
   TextRange line = text.line(position.line);
@@ -20,10 +31,9 @@ TextRange CodeEditor::to_range(const CodeRange& range) const {
 }
 
 TextRange CodeEditor::word_around(size_t offset) const {
-  TextRange word = text_.word_at(offset).value_or(TextRange{offset, offset});
-  std::string_view text = text_.slice(word);
-  bool is_word = text.find_first_of(" \t\n") == std::string_view::npos;
-  return is_word ? word : TextRange{offset, offset};
+  // Punctuation is no word: a completion would take its place.
+  TextRange none{offset, offset};
+  return text_.has_letter_at(offset) ? text_.word_at(offset).value_or(none) : none;
 }
 
 void CodeEditor::set_support(LanguageSupport support) {
@@ -40,10 +50,29 @@ void CodeEditor::set_diagnostics(std::vector<Diagnostic> diagnostics) {
 
 // --- The pointer ---------------------------------------------------------------------------------
 
+void CodeEditor::point_at_gutter(bool inside) {
+  if (std::exchange(points_at_gutter_, inside) != inside) notify();
+}
+
+void CodeEditor::hold(const Modifiers& modifiers) {
+  if (modifiers.alt) hide_hover();
+  if (!modifiers.control) drop_links();
+  notify();  // the pointer's shape
+}
+
+void CodeEditor::drop_links() {
+  if (links_.empty()) return;
+  links_.clear();
+  ++version_;
+  notify();
+}
+
 void CodeEditor::move_pointer(const MoveEvent& event) {
+  point_at_gutter(gutter_bounds().contains(event.position));
   if (rows_.is_empty() || event.held != PointerButton::None) return;
   size_t offset = place_at(event.position).offset;
-  bool is_on_text = bounds_.contains(event.position);
+  bool is_on_text =
+      bounds_.contains(event.position) && rows_.character_at(event.position - text_origin());
 
   std::optional<Diagnostic> under;
   if (is_on_text)
@@ -57,13 +86,10 @@ void CodeEditor::move_pointer(const MoveEvent& event) {
     if (!is_known) pointer_task_ = spawn(find_links(offset));
     return;
   }
-  if (!links_.empty()) {
-    links_.clear();
-    ++version_;
-    notify();
-  }
+  drop_links();
   bool is_shown = hover_ && hover_->range.start <= offset && offset < hover_->range.end;
-  if (support_.hover && is_on_text && !is_shown) pointer_task_ = spawn(find_hover(offset, true));
+  bool is_wanted = support_.hover && is_on_text && !event.modifiers.alt;
+  if (is_wanted && !is_shown) pointer_task_ = spawn(find_hover(offset, true));
 }
 
 // --- Definitions ---------------------------------------------------------------------------------
@@ -123,8 +149,9 @@ void CodeEditor::show_hover() {
 void CodeEditor::hide_hover() {
   pointer_task_ = {};
   hover_task_ = {};
-  if (!hover_) return;
+  if (!hover_ && !shown_diagnostic_) return;
   hover_.reset();
+  shown_diagnostic_.reset();
   notify();
 }
 
@@ -159,8 +186,7 @@ void CodeEditor::typed(std::string_view text) {
   if (!support_.completions) return;
   bool starts = support_.is_completion_trigger
                     ? support_.is_completion_trigger(text)
-                    : word_around(caret().offset - std::min(text.size(), caret().offset)).end >=
-                          caret().offset;
+                    : text_.has_letter_at(text_.previous_character(caret().offset));
   if (starts) show_completions();
 }
 
@@ -182,6 +208,8 @@ Task<void> CodeEditor::find_completions(size_t start) {
   if (asked != now() || !has_focus_ || composition_ || !can_edit()) co_return;
   completions_ = std::move(items);
   completed_ = {start, asked.caret};
+  menu_at_ = asked;
+  ++menu_number_;
   notify();
 }
 
@@ -208,6 +236,7 @@ Task<void> CodeEditor::find_suggestion() {
   std::string text = co_await support_.inline_suggestion(value(), asked.caret);
   if (asked != now() || !completions_.empty()) co_return;
   suggestion_ = std::move(text);
+  suggested_at_ = asked;
   arrange_rows();
   notify();
 }
@@ -217,6 +246,14 @@ bool CodeEditor::take_suggestion() {
   std::string text = std::exchange(suggestion_, {});
   size_t at = caret().offset;
   type(TextRange{at, at}, text, EditKind::Other);
+  return true;
+}
+
+bool CodeEditor::drop_suggestion() {
+  if (suggestion_.empty()) return false;
+  suggestion_.clear();
+  arrange_rows();
+  notify();
   return true;
 }
 
@@ -237,6 +274,8 @@ Task<void> CodeEditor::find_code_actions() {
   if (!offered.empty() && !has_focus_) co_return;
   completions_.clear();
   code_actions_ = std::move(offered);
+  menu_at_ = now();
+  ++menu_number_;
   notify();
 }
 
@@ -267,8 +306,9 @@ Task<void> CodeEditor::find_tokens() {
   for (size_t i = 0; i + 5 <= tokens.data.size(); i += 5) {
     const uint32_t* token = &tokens.data[i];
     at = {at.line + token[0], token[0] == 0 ? at.character + token[1] : token[1]};
-    if (token[3] >= tokens.legend.size() || !support_.token_style) continue;
-    auto style = support_.token_style(tokens.legend[token[3]]);
+    if (token[3] >= tokens.legend.size()) continue;
+    const SharedString& kind = tokens.legend[token[3]];
+    auto style = support_.token_style ? support_.token_style(kind) : style_of_theme(kind);
     TextRange range = to_range({at, {at.line, at.character + token[2]}});
     if (style && !range.empty()) styles.push_back({range, *style});
   }

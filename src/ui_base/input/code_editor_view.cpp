@@ -1,7 +1,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "framework/elements.h"
 #include "framework/path.h"
+#include "ui_base/highlight_theme.h"
 #include "ui_base/input/code_editor.h"
 #include "ui_base/theme.h"
 
@@ -14,6 +16,8 @@ using namespace framework;
 namespace {
 
 constexpr float kGutterGap = 10, kFoldWidth = 18, kChevron = 14, kStrip = 16;
+constexpr float kColumnGap = 4;                  // beside the owner's column
+constexpr float kIconRoom = 0.8f, kIcon = 0.6f;  // of a row's height
 
 Hsla color_of(Diagnostic::Severity severity) {
   const auto& theme = theme::Theme::current();
@@ -30,6 +34,13 @@ Hsla color_of(Diagnostic::Severity severity) {
   return theme.muted_foreground;
 }
 
+/// Those that the theme gives source text; most give none.
+const theme::HighlightThemeStyle& editor_colors() {
+  static const theme::HighlightThemeStyle none;
+  const auto& theme = theme::Theme::current();
+  return theme.highlight ? *theme.highlight : none;
+}
+
 void paint_chevron(const Bounds& box, bool is_folded, Hsla color, Window& window) {
   float unit = box.size.width / 24;
   auto at = [&](float x, float y) { return is_folded ? Point{y, x} * unit : Point{x, y} * unit; };
@@ -40,13 +51,33 @@ void paint_chevron(const Bounds& box, bool is_folded, Hsla color, Window& window
 
 }  // namespace
 
+float CodeEditor::room_below() const {
+  // One that grows with its text shows all of it.
+  if (editor_mode().area.max_rows > 0) return 0;
+  return std::max(3 * rows_.line_height(), bounds_.size.height / 2);
+}
+
+Bounds CodeEditor::gutter_bounds() const {
+  float left = editor_mode().gutter_at_end ? bounds_.right() : bounds_.left() - gutter_;
+  return {{left, bounds_.top()}, {gutter_, bounds_.size.height}};
+}
+
+void CodeEditor::laid_out(Window& window) {
+  gutter_box_.reset(), link_box_.reset();
+  if (gutter_ > 0) gutter_box_ = window.insert_hitbox(gutter_bounds());
+  if (links_.empty() || window.modifiers().alt) return;
+  if (auto link = bounds_of(link_range_)) link_box_ = window.insert_hitbox(*link);
+}
+
 std::vector<Highlight> CodeEditor::styles_in(TextRange line) const {
   std::vector<Highlight> found;
   auto add = [&](TextRange range, Highlight style) {
+    if (range.end <= line.start || range.start >= line.end) return;
     style.start = std::max(range.start, line.start) - line.start;
     style.end = std::min(range.end, line.end) - line.start;
-    if (style.start < style.end) found.push_back(std::move(style));
+    found.push_back(std::move(style));
   };
+  if (auto text = editor_colors().editor_foreground) add(line, {.color = text});
   auto add_decoration = [&](const StyleDecoration& it) { add(it.range, it.style); };
   tokens_.for_each_in(line, add_decoration);
   colors_.for_each_in(line, add_decoration);
@@ -75,9 +106,31 @@ float CodeEditor::gutter_width() {
     float digit = system.advance(system.resolve(style_.font), style_.size, U'0');
     gutter_ = digit * static_cast<float>(digits);
   }
+  bool has_icons = std::ranges::any_of(line_marks_, [](auto& it) { return !it.icon.empty(); });
+  icons_ = mode.line_numbers && has_icons ? std::round(style_.line_height * kIconRoom) : 0;
+  gutter_ += icons_;
+  if (line_column_.width > 0) gutter_ += line_column_.width + kColumnGap;
   if (mode.folding) gutter_ += kFoldWidth;
   if (gutter_ > 0) gutter_ += kGutterGap;
   return gutter_;
+}
+
+CodeEditor::GutterPlaces CodeEditor::gutter_places() const {
+  const Bounds gutter = gutter_bounds();
+  float used = kGutterGap;
+  // From the text outwards, on whichever side it is.
+  auto next = [&](float width) {
+    float start = used;
+    used += width;
+    return editor_mode().gutter_at_end ? gutter.left() + start : gutter.right() - used;
+  };
+  GutterPlaces at;
+  at.folds = next(editor_mode().folding ? kFoldWidth : 0);
+  at.column = next(line_column_.width > 0 ? line_column_.width + kColumnGap : 0);
+  at.numbers_width = gutter_ - used - icons_;
+  at.numbers = next(at.numbers_width);
+  at.icons = next(icons_);
+  return at;
 }
 
 template <class F>
@@ -104,8 +157,15 @@ void CodeEditor::paint_ground(Window& window) const {
   const auto& theme = theme::Theme::current();
   const EditorMode& mode = editor_mode();
   float line = rows_.line_height(), unit = tab_width();
+  const auto& colors = editor_colors();
+  if (colors.editor_background)
+    window.paint(Quad{.bounds = bounds_, .fill = *colors.editor_background});
+  size_t active = text_.line_at(selections_.front().head());
   std::vector<float> guides;  // an empty line goes on with those of the one before
   for_each_visible_row([&](size_t i, const TextRows::Row& row, Point at) {
+    if (colors.editor_active_line && mode.line_numbers && row.line_number == active && !row.is_gap)
+      window.paint(Quad{.bounds = {{bounds_.left(), at.y}, {bounds_.size.width, line}},
+                        .fill = *colors.editor_active_line});
     for (const LineMark& mark : line_marks_)
       if (mark.fills_line && mark.line == row.line_number && !row.is_gap)
         window.paint(Quad{.bounds = {{bounds_.left(), at.y}, {bounds_.size.width, line}},
@@ -143,7 +203,8 @@ void CodeEditor::paint_ground(Window& window) const {
 }
 
 void CodeEditor::paint_whitespace(const TextRows::Row& row, Point at, Window& window) const {
-  Hsla color = theme::Theme::current().muted_foreground.with_alpha(0.4f);
+  Hsla color = editor_colors().editor_invisible.value_or(
+      theme::Theme::current().muted_foreground.with_alpha(0.4f));
   float middle = std::round(at.y + rows_.line_height() / 2);
   std::string_view text = row.line.text();
   for (size_t i = text.find_first_of(" \t"); i != std::string_view::npos;
@@ -175,35 +236,66 @@ void CodeEditor::paint_suggestion(Window& window) const {
   }
 }
 
-void CodeEditor::paint_beside(Window& window) const {
+void CodeEditor::paint_line_number(size_t line, bool is_active, const GutterPlaces& at, float y,
+                                   Window& window) const {
   const auto& theme = theme::Theme::current();
+  const auto& colors = editor_colors();
+  TextRun run = style_.run(0);
+  run.color = is_active ? colors.editor_active_line_number.value_or(theme.foreground)
+                        : colors.editor_line_number.value_or(theme.muted_foreground);
+  SharedString digits(std::to_string(line + 1));
+  run.length = digits.size();
+  ShapedLine shaped = app().text_system().shape_line(digits, style_.size, {&run, 1});
+  float free = editor_mode().gutter_at_end ? 0 : at.numbers_width - shaped.width();
+  window.paint_line(shaped, {at.numbers + free, y}, rows_.line_height());
+}
+
+void CodeEditor::paint_line_marks(size_t line, const GutterPlaces& at, float y,
+                                  Window& window) const {
+  const float height = rows_.line_height(), icon = std::round(height * kIcon);
+  for (const LineMark& mark : line_marks_) {
+    if (mark.line != line) continue;
+    if (mark.icon.empty() || icons_ == 0) {
+      window.paint(Quad{.bounds = {{gutter_bounds().left(), y + 2}, {3, height - 4}},
+                        .fill = mark.color,
+                        .radii = Corners<float>::all(1.5f)});
+    } else if (auto shape = load_icon(mark.icon)) {
+      Point corner{std::round(at.icons), std::round(y + (height - icon) / 2)};
+      window.paint(PaintedIcon{shape, {corner, {icon, icon}}, mark.color});
+    }
+  }
+  for (const LineColumn::Span& span : line_column_.spans)
+    if (span.first_line <= line && line <= span.last_line)
+      window.paint(Quad{.bounds = {{at.column + kColumnGap / 2, y}, {line_column_.width, height}},
+                        .fill = span.color});
+}
+
+void CodeEditor::paint_beside(Window& window) const {
   const EditorMode& mode = editor_mode();
-  Bounds gutter{{bounds_.left() - gutter_, bounds_.top()}, {gutter_, bounds_.size.height}};
-  float line = rows_.line_height();
-  size_t active = text_.line_at(selections_.front().head());
+  const Bounds gutter = gutter_bounds();
+  const GutterPlaces places = gutter_places();
+  const size_t active = text_.line_at(selections_.front().head());
   const auto& foldable = foldable_ranges();
-  float numbers_end = gutter.right() - kGutterGap - (mode.folding ? kFoldWidth : 0);
+  if (gutter_box_) window.set_cursor(*gutter_box_, Cursor::Arrow);
+  if (link_box_) window.set_cursor(*link_box_, Cursor::PointingHand);
   window.with_content_mask({gutter}, [&] {
+    if (auto color = editor_colors().gutter_background; color && mode.line_numbers)
+      window.paint(Quad{.bounds = gutter, .fill = *color});
     for_each_visible_row([&](size_t, const TextRows::Row& row, Point at) {
       size_t number = row.line_number;
       if (row.is_gap || row.start != text_.line(number).start) return;
-      if (mode.line_numbers) {
-        TextRun run = style_.run(0);
-        run.color = number == active && has_focus_ ? theme.foreground : theme.muted_foreground;
-        SharedString digits(std::to_string(number + 1));
-        run.length = digits.size();
-        ShapedLine shaped = app().text_system().shape_line(digits, style_.size, {&run, 1});
-        window.paint_line(shaped, {numbers_end - shaped.width(), at.y}, line);
+      bool is_active = number == active;
+      if (mode.line_numbers)
+        paint_line_number(number, is_active && has_focus_, places, at.y, window);
+      paint_line_marks(number, places, at.y, window);
+      // Arrows everywhere would draw the eye away from the text.
+      bool shows_fold = points_at_gutter_ || is_active || is_folded(number);
+      if (mode.folding && shows_fold &&
+          std::ranges::binary_search(foldable, number, {}, &FoldRange::start_row)) {
+        float y = std::round(at.y + (rows_.line_height() - kChevron) / 2);
+        paint_chevron({{places.folds + 2, y}, {kChevron, kChevron}}, is_folded(number),
+                      theme::Theme::current().muted_foreground, window);
       }
-      for (const LineMark& mark : line_marks_)
-        if (mark.line == number)
-          window.paint(Quad{.bounds = {{gutter.left(), at.y + 2}, {3, line - 4}},
-                            .fill = mark.color,
-                            .radii = Corners<float>::all(1.5f)});
-      if (mode.folding && std::ranges::binary_search(foldable, number, {}, &FoldRange::start_row))
-        paint_chevron(
-            {{numbers_end + 2, std::round(at.y + (line - kChevron) / 2)}, {kChevron, kChevron}},
-            is_folded(number), theme.muted_foreground, window);
     });
   });
   paint_marks(window);
@@ -212,8 +304,8 @@ void CodeEditor::paint_beside(Window& window) const {
 void CodeEditor::paint_marks(Window& window) const {
   if (rows_.is_empty()) return;
   const float strip = theme::Theme::current().scrollbar_size.value_or(kStrip);
-  const float left = bounds_.right() + options_.insets.right - strip;
-  const float content = std::max(rows_.size().height, bounds_.size.height);
+  const float left = scroll_->view.right() + options_.insets.right - strip;
+  const float content = bounds_.size.height + scroll_->limit.y;
   auto paint_one = [&](size_t first, size_t last, Hsla color, ScrollbarMark::Lane lane) {
     auto place = [&](size_t number, bool behind) {
       TextRange text = text_.line(std::min(number, text_.line_count() - 1));
@@ -245,8 +337,9 @@ void CodeEditor::paint_marks(Window& window) const {
 }
 
 bool CodeEditor::press_beside(const PressEvent& event) {
+  hide_hover();
   if (event.button != PointerButton::Left) return false;
-  bool is_gutter = event.position.x < bounds_.left() - options_.insets.left;
+  const float folds = gutter_places().folds;
   size_t row = SIZE_MAX;
   for_each_visible_row([&](size_t i, const TextRows::Row& it, Point at) {
     bool is_here = event.position.y >= at.y && event.position.y < at.y + rows_.line_height();
@@ -254,8 +347,7 @@ bool CodeEditor::press_beside(const PressEvent& event) {
   });
   if (row == SIZE_MAX) return false;
   size_t line = rows_.rows()[row].line_number;
-  if (is_gutter && editor_mode().folding &&
-      event.position.x >= bounds_.left() - kGutterGap - kFoldWidth) {
+  if (editor_mode().folding && event.position.x >= folds && event.position.x < folds + kFoldWidth) {
     set_folded(line, !is_folded(line));
     return true;
   }
@@ -266,10 +358,15 @@ bool CodeEditor::press_beside(const PressEvent& event) {
   return follow_link(event);
 }
 
-void CodeEditor::bind_more(Container& root) {
-  root.key_context("Input mode=editor").on_move(listener([this](const MoveEvent& event) {
-    move_pointer(event);
-  }));
+void CodeEditor::bind_more(Container& root, Window& window) {
+  root.key_context("Input mode=editor")
+      .on_move(listener([this](const MoveEvent& event) { move_pointer(event); }))
+      .on_hover(listener([this](bool inside) {
+        if (!inside) point_at_gutter(false);
+      }))
+      .on_modifiers(listener([this](const ModifiersEvent& event) { hold(event.modifiers); }));
+  // With Alt a press adds a caret, and a drag selects a block.
+  if (window.modifiers().alt) root.cursor(Cursor::Crosshair);
   on<::input::GoToDefinition>(root, [this] { go_to_definition(); });
   on<::input::ShowHover>(root, [this] { show_hover(); });
   on<::input::ShowCompletions>(root, [this] { show_completions(); });

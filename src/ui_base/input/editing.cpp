@@ -80,6 +80,16 @@ bool InputBaseState::accepts(std::string_view text) const {
   return line->mask.is_valid(text) && (!line->validate || line->validate(text));
 }
 
+bool InputBaseState::refuses(const Edits& edits) const {
+  std::string wanted = value();
+  for (auto edit = edits.rbegin(); edit != edits.rend(); ++edit)
+    wanted.replace(edit->range.start, edit->range.length(), edit->text);
+  // What the program has set against the rules can be mended step by step.
+  bool refused = !accepts(wanted) && accepts(value());
+  if (is_secret_) platform::wipe(wanted);
+  return refused;
+}
+
 void InputBaseState::fit_length(Edits& edits) const {
   if (!max_length_) return;
   size_t length = count_code_points(value());
@@ -133,15 +143,12 @@ void InputBaseState::apply(Edits edits, EditKind kind, std::optional<Selections>
 
   // Only single lines may refuse or rewrite a text, and those are short.
   std::string before = is_multiline() ? std::string() : value();
+  if (!is_multiline() && refuses(joined)) return;
   std::vector<TextChange> changes;
   for (auto edit = joined.rbegin(); edit != joined.rend(); ++edit) {
-    changes.push_back({edit->range.start, std::string(text_.slice(edit->range)), edit->text});
+    changes.push_back({edit->range.start, std::string(text_.slice(edit->range)), edit->text,
+                       tokens_in(edit->range)});
     replace_text(edit->range, edit->text);
-  }
-  // What the program has set against the rules can be mended step by step.
-  if (!accepts(value()) && accepts(before)) {
-    text_ = Text(std::move(before));
-    return;
   }
 
   Selections selections_before = selections_;
@@ -232,7 +239,7 @@ void InputBaseState::compose(std::optional<TextRange> range, std::string_view te
       selections_ = {{selections_.front().id, target.start, target.end}};
     }
     TextRange target = selections_.front().range();
-    composition_ = {target, std::string(text_.slice(target)), selections_};
+    composition_ = {target, std::string(text_.slice(target)), tokens_in(target), selections_};
   }
   std::string shown = filter(text);
   if (shown.empty()) {
@@ -253,6 +260,7 @@ void InputBaseState::take_back_composition() {
   if (!composition_) return;
   Composition ended = *std::exchange(composition_, std::nullopt);
   replace_text(ended.marked, ended.replaced);
+  add_tokens(std::move(ended.tokens));
   selections_ = std::move(ended.before);
   shown_changed();
 }
@@ -338,6 +346,7 @@ void InputBaseState::escape(Window& window) {
     selections_.resize(1);
     return notify();
   }
+  if (handles_escape() || hide_handles(window)) return;
   if (composition_) return take_back_composition();
   if (options_.clears_on_escape && can_edit() && !text_.empty()) return replace_all("");
   window.propagate();
@@ -346,6 +355,7 @@ void InputBaseState::escape(Window& window) {
 
 void InputBaseState::indent(Indentation direction, bool whole_lines) {
   commit_composition();
+  if (direction == Indentation::More && !whole_lines && handles_tab()) return;
   const TextareaMode& area = *area_of(mode_);
   std::string unit = area.indent_with_tabs ? "\t" : std::string(area.indent_size, ' ');
   for (const Selection& it : selections_) whole_lines |= !it.empty();
@@ -383,14 +393,18 @@ void InputBaseState::redo() {
   replay(history_.redo(), false);
 }
 
-void InputBaseState::replay(const UndoManager::Step* step, bool backwards) {
+void InputBaseState::replay(UndoManager::Step* step, bool backwards) {
   if (!step) return;
-  if (backwards) {
-    for (auto it = step->changes.rbegin(); it != step->changes.rend(); ++it)
-      replace_text(it->new_range(), it->old_text);
-  } else {
-    for (const TextChange& it : step->changes) replace_text(it.old_range(), it.new_text);
-  }
+  auto change = [&](TextChange& it) {
+    TextRange range = backwards ? it.new_range() : it.old_range();
+    auto tokens = tokens_in(range);
+    replace_text(range, backwards ? it.old_text : it.new_text);
+    add_tokens(std::exchange(it.tokens, std::move(tokens)));
+  };
+  if (backwards)
+    std::for_each(step->changes.rbegin(), step->changes.rend(), change);
+  else
+    std::ranges::for_each(step->changes, change);
   selections_ = backwards ? step->before : step->after;
   at_row_end_ = false;
   text_changed();
@@ -427,20 +441,34 @@ void InputBaseState::cut() {
   type({}, {}, EditKind::Other);
 }
 
-void InputBaseState::paste() {
+void InputBaseState::paste(Window& window) {
   // Another program may be slow to hand over what it has copied, or hang.
   auto answers = app().platform().clipboard_answers();
-  if (answers.is_finished()) return paste_now();
-  spawn(paste_later(std::move(answers))).detach();
+  if (answers.is_finished()) return paste_now(window);
+  spawn(paste_later(std::move(answers), text_version_, selections_, WindowHandle(window.id())))
+      .detach();
 }
 
-Task<void> InputBaseState::paste_later(Task<bool> clipboard_answers) {
-  if (co_await std::move(clipboard_answers)) paste_now();
+Task<void> InputBaseState::paste_later(Task<bool> clipboard_answers, uint64_t version,
+                                       Selections selections, WindowHandle window) {
+  bool answers = co_await std::move(clipboard_answers);
+  // Whoever went on meanwhile no longer expects it here.
+  bool went_on = !has_focus_ || version != text_version_ || selections != selections_;
+  if (answers && !went_on) window.update([this](Window& it) { paste_now(it); });
 }
 
-void InputBaseState::paste_now() {
+void InputBaseState::paste_now(Window& window) {
   auto item = app().platform().read_clipboard();
-  std::string text = item ? item->as_text() : std::string();
+  if (!item || !can_edit()) return;
+  if (!paste_handler_) return paste_text(item->as_text());
+  // It may change this field.
+  window.defer([take = paste_handler_, item = *item, self = weak(this)](Window& it) {
+    if (!take(item, it))
+      self.update([&](InputBaseState& state) { state.paste_text(item.as_text()); });
+  });
+}
+
+void InputBaseState::paste_text(const std::string& text) {
   if (text.empty() || !can_edit()) return;
   commit_composition();
   normalize(selections_);

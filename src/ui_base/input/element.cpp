@@ -22,6 +22,33 @@ void paint_dots(const Bounds& word, float below, Window& window) {
                       .radii = Corners<float>::all(kSize / 2)});
 }
 
+/// One line around boxes that stand below each other.
+void paint_outline(std::span<const Bounds> boxes, Hsla color, Window& window) {
+  auto joins = [&](size_t i) {
+    const Bounds &above = boxes[i - 1], &below = boxes[i];
+    return std::abs(above.bottom() - below.top()) < 1 && above.left() < below.right() &&
+           below.left() < above.right();
+  };
+  // In the middle of a pixel a thin line is sharp.
+  auto edge = [](float at) { return std::round(at) + 0.5f; };
+  for (size_t first = 0, end = 0; first < boxes.size(); first = end) {
+    for (end = first + 1; end < boxes.size() && joins(end);) ++end;
+    auto bottom = [&](size_t i) { return edge(boxes[i].bottom()) - (i + 1 == end ? 1.f : 0.f); };
+    PathBuilder path = PathBuilder::stroke({.width = 1});
+    path.move_to({edge(boxes[first].left()), edge(boxes[first].top())});
+    for (size_t i = first; i < end; ++i) {
+      float right = edge(boxes[i].right()) - 1;
+      path.line_to({right, edge(boxes[i].top())}).line_to({right, bottom(i)});
+    }
+    for (size_t i = end; i-- > first;) {
+      float left = edge(boxes[i].left());
+      path.line_to({left, bottom(i)}).line_to({left, edge(boxes[i].top())});
+    }
+    path.close();
+    window.paint(PaintedPath{std::move(path).build(), {}, color});
+  }
+}
+
 }  // namespace
 
 // --- The element ---------------------------------------------------------------------------------
@@ -82,7 +109,8 @@ size_t InputBaseState::from_shown(size_t offset) const {
 }
 
 Point InputBaseState::text_origin() const {
-  return bounds_.origin + Point{std::round(scroll_->place.x), std::round(scroll_->place.y)};
+  float y = scroll_->place.y + overscroll_.displayed();
+  return bounds_.origin + Point{std::round(scroll_->place.x), std::round(y)};
 }
 
 void InputBaseState::lay_out_text(float width) {
@@ -92,7 +120,8 @@ void InputBaseState::lay_out_text(float width) {
                       .wraps = wraps(),
                       .width = std::max(width - kCaretWidth, 0.f),
                       .align = options_.align,
-                      .tab_width = tab_width()};
+                      .tab_width = tab_width(),
+                      .hangs = std::holds_alternative<EditorMode>(mode_)};
   rows_.update(shown_text(), version_, look);
   if (!text_.empty()) return;
   look.run.color = theme::Theme::current().muted_foreground;
@@ -110,7 +139,8 @@ float InputBaseState::height_in(float width) {
 void InputBaseState::lay_out(const Bounds& bounds, Window& window) {
   Bounds area = bounds;
   float beside = std::min(gutter_width(), bounds.size.width);
-  area.origin.x += beside;
+  auto* editor = std::get_if<EditorMode>(&mode_);
+  if (!editor || !editor->gutter_at_end) area.origin.x += beside;
   area.size.width -= beside;
   // A text that stood beside the caret does so in the new size.
   if (bounds_.size != area.size && has_focus_) shows_caret_next_ = true;
@@ -120,7 +150,10 @@ void InputBaseState::lay_out(const Bounds& bounds, Window& window) {
   scroll_->view = bounds;
   scroll_->limit = {
       wraps() ? 0 : std::max(std::ceil(text.width) + kCaretWidth - area.size.width, 0.f),
-      std::max(text.height - area.size.height, 0.f)};
+      std::max(text.height + room_below() - area.size.height, 0.f)};
+  if (app().reduced_motion()) overscroll_.reset();
+  if (overscroll_.is_moving() && overscroll_.step(window.frame_time()))
+    window.request_animation_frame();
   if (std::exchange(shows_caret_next_, false))
     show_place(caret_range(), window);
   else if (shows_next_)
@@ -132,6 +165,7 @@ void InputBaseState::lay_out(const Bounds& bounds, Window& window) {
   scroll_->place = {within(scroll_->place.x, scroll_->limit.x),
                     within(scroll_->place.y, scroll_->limit.y)};
   if (window.is_accessibility_active()) describe_rows(window);
+  laid_out(window);
 }
 
 void InputBaseState::reveal(TextRange range) {
@@ -228,13 +262,10 @@ void InputBaseState::paint_highlights(Window& window) const {
   for (const auto& [layer, highlights] : highlights_)
     highlights.for_each_in(seen, [&](const HighlightDecoration& it) {
       Hsla color = it.color.value_or(theme.match);
-      for_each_box(it.range, [&](const Bounds& box) {
-        if (it.is_outline)
-          window.paint(
-              Quad{.bounds = box, .border_widths = Edges<float>::all(1), .border_color = color});
-        else
-          window.paint(Quad{.bounds = box, .fill = color});
-      });
+      std::vector<Bounds> boxes;
+      for_each_box(it.range, [&](const Bounds& box) { boxes.push_back(box); });
+      if (it.is_outline) return paint_outline(boxes, color, window);
+      for (const Bounds& box : boxes) window.paint(Quad{.bounds = box, .fill = color});
     });
   if (!search_.open || searched_version_ != text_version_) return;
   auto match = std::ranges::lower_bound(search_.matches, seen.start, {}, &TextRange::end);

@@ -39,6 +39,20 @@ TextRange InputBaseState::around_tokens(TextRange range) const {
   return range;
 }
 
+std::vector<InlineToken> InputBaseState::tokens_in(TextRange range) const {
+  std::vector<InlineToken> found;
+  tokens_.for_each_in(range, [&](const InlineToken& it) {
+    if (it.range.start >= range.start && it.range.end <= range.end) found.push_back(it);
+  });
+  return found;
+}
+
+void InputBaseState::add_tokens(std::vector<InlineToken> tokens) {
+  if (tokens.empty()) return;
+  std::ranges::copy(tokens_.items(), std::back_inserter(tokens));
+  tokens_ = RangeList(std::move(tokens));
+}
+
 void InputBaseState::activate_token(const InlineToken& token, Window& window) {
   auto place = bounds_of(token.range);
   if (!token_presenter_.on_activate || !place || options_.disabled) return;
@@ -57,8 +71,11 @@ void InputBaseState::click_token(const InlineToken& token, const ClickEvent& eve
                                  Window& window) {
   bool is_known = std::ranges::find(tokens_.items(), token) != tokens_.items().end();
   if (!is_known || event.modifiers.shift || event.modifiers.alt) return;
+  bool by_pointer = event.source == ClickEvent::Source::Pointer;
+  if (by_pointer && was_dragged_) return;
   select(token.range);
-  activate_token(token, window);
+  // The second click of a double click has nothing to add.
+  if (!by_pointer || event.click_count == 1) activate_token(token, window);
 }
 
 Element InputBaseState::token_element(const InlineToken& token) const {

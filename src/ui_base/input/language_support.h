@@ -48,6 +48,7 @@ struct CompletionItem {
     std::string new_text;
   };
   std::optional<TextEdit> text_edit = {};  ///< in place of both
+  bool is_deprecated = false;
 };
 
 struct CodeAction {
@@ -88,7 +89,7 @@ struct LanguageSupport {
 
   std::vector<CodeActionProvider> code_actions;
   std::function<Task<SemanticTokens>(std::string text)> semantic_tokens;
-  /// How tokens of a kind look.
+  /// How tokens of a kind look; else as the theme says for a word of this class.
   std::function<std::optional<framework::Highlight>(const SharedString& kind)> token_style;
   std::function<Task<std::vector<DocumentColor>>(std::string text)> document_colors;
 };

@@ -1,5 +1,6 @@
 #include "ui_base/input/languages.h"
 
+#include <algorithm>
 #include <map>
 #include <string>
 
@@ -40,13 +41,31 @@ std::map<std::string, LanguageConfig, std::less<>> make_languages() {
 
 }  // namespace
 
+std::string canonical_language_name(std::string_view name) {
+  static constexpr std::pair<std::string_view, std::string_view> aliases[] = {
+      {"sh", "bash"},       {"cs", "csharp"},
+      {"c++", "cpp"},       {"scss", "css"},
+      {"ex", "elixir"},     {"js", "javascript"},
+      {"jsonc", "json"},    {"kt", "kotlin"},
+      {"kts", "kotlin"},    {"ktm", "kotlin"},
+      {"makefile", "make"}, {"md", "markdown"},
+      {"mdx", "markdown"},  {"php3", "php"},
+      {"php4", "php"},      {"php5", "php"},
+      {"phtml", "php"},     {"protobuf", "proto"},
+      {"py", "python"},     {"pyi", "python"},
+      {"rb", "ruby"},       {"rs", "rust"},
+      {"plain", "text"},    {"plaintext", "text"},
+      {"txt", "text"},      {"ts", "typescript"},
+      {"yml", "yaml"},      {"markdown-inline", "markdown_inline"}};
+  std::string lower = foundation::lower_case(name);
+  auto alias = std::ranges::find(aliases, lower, [](const auto& it) { return it.first; });
+  return alias == std::end(aliases) ? lower : std::string(alias->second);
+}
+
 const LanguageConfig& language_config(std::string_view name) {
   static const auto languages = make_languages();
   static const LanguageConfig other = usual();
-  std::string lower = foundation::lower_case(name);
-  if (lower == "py") lower = "python";
-  if (lower == "txt" || lower == "plain") lower = "text";
-  auto found = languages.find(lower);
+  auto found = languages.find(canonical_language_name(name));
   return found == languages.end() ? other : found->second;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -20,6 +21,9 @@ struct LanguageConfig {
   /// Whether a line that begins so stands further out.
   bool (*decreases_indent)(std::string_view after) = nullptr;
 };
+
+/// The usual name of a language: "python" for "py", "json" for "jsonc". In lower case.
+std::string canonical_language_name(std::string_view name);
 
 /// By name in any case, or an abbreviation such as "py". Unknown ones have the usual brackets.
 const LanguageConfig& language_config(std::string_view name);

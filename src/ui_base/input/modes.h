@@ -38,6 +38,7 @@ struct EditorMode {
   bool wraps = false;
   bool line_numbers = true, folding = true, indent_guides = true;
   bool show_whitespace = false;
+  bool gutter_at_end = false;  ///< the numbers stand behind the text
 };
 
 /// What kind of input it is, with what only that kind has.

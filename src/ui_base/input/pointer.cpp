@@ -12,6 +12,7 @@ using namespace framework;
 namespace {
 
 constexpr float kScrollZone = 16;  // at the edges, while a selection is dragged
+constexpr float kClickReach = 4;   // a click may move so far
 
 /// How fast a text scrolls below a pointer so far inside the zone or beyond it, in pixels a frame.
 float drag_speed(float distance) {
@@ -38,6 +39,18 @@ TextRange InputBaseState::unit_at(size_t offset) const {
   return offset == line.end ? line : text_.word_at(offset).value_or(TextRange{offset, offset});
 }
 
+TextRange InputBaseState::word_under(Point finger) const {
+  if (masked_) return {0, text_.size()};
+  CaretPlace place = place_at(finger);
+  TextRange caret{place.offset, place.offset};
+  auto letter = rows_.character_at(finger - text_origin());
+  if (!letter) return caret;
+  TextRange word = text_.word_at(from_shown(*letter)).value_or(caret);
+  if (shows_tokens()) word = around_tokens(word);
+  bool is_blank = text_.slice(word).find_first_not_of(" \t\r\n") == std::string_view::npos;
+  return is_blank ? caret : word;
+}
+
 void InputBaseState::press(const PressEvent& event, Window& window) {
   if (window.default_prevented()) return;
   bool is_left = event.button == PointerButton::Left;
@@ -47,10 +60,17 @@ void InputBaseState::press(const PressEvent& event, Window& window) {
   window.prevent_default();
   commit_composition();
   focus(window);
+  pressed_at_ = event.position;
+  was_dragged_ = false;
   // Before the first layout there is nothing to point at.
   if (rows_.is_empty() || press_beside(event)) return;
   CaretPlace place = place_at(event.position);
   history_.end_step();
+
+  // A tap on what a finger has selected is about that.
+  bool is_on_touched = event.is_touch && event.click_count == 1 && handles(window) &&
+                       touched_->start < place.offset && place.offset < touched_->end;
+  if (is_on_touched) return offer_handles(window);
 
   if (is_middle) {
     std::string text = app().platform().read_selection();
@@ -68,8 +88,8 @@ void InputBaseState::press(const PressEvent& event, Window& window) {
     return caret_moved();
   }
 
-  bool adds_caret = event.modifiers.alt && is_multiline() && event.click_count == 1;
-  if (adds_caret) {
+  bool is_block = event.modifiers.alt && is_multiline() && event.click_count == 1;
+  if (is_block && !event.modifiers.shift) {
     selections_.push_back(Selection::caret(next_selection_++, place.offset));
     std::iter_swap(selections_.begin(), selections_.end() - 1);
     normalize(selections_);
@@ -84,9 +104,11 @@ void InputBaseState::press(const PressEvent& event, Window& window) {
     drag_->origin = unit_at(place.offset);
     selection = {selection.id, drag_->origin.start, drag_->origin.end};
     at_row_end_ = false;
+    if (event.is_touch) offer_handles(window);
     return caret_moved();
   }
-  if (!event.modifiers.shift) selection = Selection::caret(selection.id, place.offset);
+  if (is_block) drag_->corner = event.position - text_origin();
+  if (is_block || !event.modifiers.shift) selection = Selection::caret(selection.id, place.offset);
   selection.extend_to(place.offset);
   drag_->origin = {selection.anchor(), selection.anchor()};
   at_row_end_ = place.at_row_end;
@@ -94,13 +116,22 @@ void InputBaseState::press(const PressEvent& event, Window& window) {
 }
 
 void InputBaseState::drag(Point pointer) {
+  Point way = pointer - pressed_at_;
+  if (std::abs(way.x) + std::abs(way.y) > kClickReach) was_dragged_ = true;
   drag_->pointer = pointer;
   extend_drag();
-  if (!scrolls_with_drag_) drag_scroll_ = spawn(scroll_with_drag());
+  // How fast it goes follows from where the pointer is by then.
+  drag_scroll_.run(0, weak(this), [](InputBaseState& it, float) { return it.scroll_for_drag(); });
 }
 
 void InputBaseState::extend_drag() {
+  if (drag_->corner) {
+    // A click that adds a caret may tremble.
+    if (was_dragged_) select_column(*drag_->corner, drag_->pointer - text_origin());
+    return;
+  }
   CaretPlace place = place_at(drag_->pointer);
+  if (drag_->moves_caret) drag_->origin = {place.offset, place.offset};
   TextRange unit{place.offset, place.offset}, origin = drag_->origin;
   if (drag_->unit != DragUnit::Character) unit = unit_at(place.offset);
   Selection& selection = selections_.front();
@@ -115,15 +146,43 @@ void InputBaseState::extend_drag() {
   shows_caret_next_ = false;  // dragging scrolls at its own pace
 }
 
+void InputBaseState::select_column(Point from, Point to) {
+  size_t first = rows_.row_at(from.y), last = rows_.row_at(to.y);
+  Selections block;
+  for (size_t row = std::min(first, last); row <= std::max(first, last); ++row) {
+    if (rows_.rows()[row].is_gap) continue;
+    auto offset_at = [&](float x) {
+      return clip_caret(from_shown(rows_.place_in_row(row, x).offset));
+    };
+    size_t anchor = offset_at(from.x), head = offset_at(to.x);
+    block.push_back(Selection::caret(next_selection_++, anchor));
+    block.back().extend_to(head);
+  }
+  if (block.empty()) return;
+  // The primary one is where the pointer is.
+  if (last > first) std::swap(block.front(), block.back());
+  auto ranges = [](const Selections& all) {
+    std::vector<TextRange> found;
+    for (const Selection& it : all) found.push_back(it.range());
+    return found;
+  };
+  normalize(block);
+  if (ranges(block) == ranges(selections_)) return;
+  selections_ = std::move(block);
+  at_row_end_ = false;
+  caret_moved();
+  shows_caret_next_ = false;
+}
+
 void InputBaseState::end_drag() {
-  drag_scroll_ = {};
-  scrolls_with_drag_ = false;
+  drag_scroll_.stop();
   if (!std::exchange(drag_, std::nullopt)) return;
   offer_selection();
   notify();
 }
 
 bool InputBaseState::scroll_for_drag() {
+  if (!drag_) return false;
   Point at = drag_->pointer, by;
   if (is_multiline()) {
     float zone = std::min(kScrollZone, bounds_.size.height / 4);
@@ -138,17 +197,9 @@ bool InputBaseState::scroll_for_drag() {
   auto after = scrolled_by(by);
   if (!after) return false;
   scroll_->place = *after;
+  extend_drag();
   notify();
   return true;
-}
-
-Task<void> InputBaseState::scroll_with_drag() {
-  scrolls_with_drag_ = true;
-  while (drag_ && scroll_for_drag()) {
-    extend_drag();
-    co_await sleep_for(16ms);
-  }
-  scrolls_with_drag_ = false;
 }
 
 std::optional<Point> InputBaseState::scrolled_by(Point pixels) const {
@@ -157,12 +208,28 @@ std::optional<Point> InputBaseState::scrolled_by(Point pixels) const {
   return after == scroll_->place ? std::nullopt : std::optional(after);
 }
 
-void InputBaseState::scroll_by_gesture(Point pixels, Window& window) {
-  // At its end the text leaves the gesture to the areas around it.
-  auto after = scrolled_by(pixels);
-  if (!after || !window.claim_gesture(entity_id())) return;
-  scroll_->place = *after;
+void InputBaseState::scroll_by_gesture(Point pixels, std::optional<GesturePhase> phase,
+                                       Window& window) {
+  bool is_upright = std::abs(pixels.y) >= std::abs(pixels.x);
+  // A text that is longer than its area keeps the gesture at its ends, too: what lies around would
+  // jump away from whoever reads. A row that is cut off a little is no reason.
+  float beyond = is_upright ? scroll_->limit.y : scroll_->limit.x;
+  bool is_longer = beyond >= rows_.line_height();
+  if (!is_longer && !scrolled_by(pixels)) return;
+  if (!window.claim_gesture(entity_id())) return;
   window.stop_propagation();
+  scrolled();
+  if (phase && is_upright && is_longer && !app().reduced_motion()) {
+    bool changed = overscroll_.on_wheel(*phase, pixels.y, bounds_.size.height, app().now(),
+                                        ScrollHandle(scroll_));
+    if (changed) notify();
+    pixels.y = 0;
+  } else {
+    overscroll_.reset();
+  }
+  auto after = scrolled_by(pixels);
+  if (!after) return;
+  scroll_->place = *after;
   notify();
 }
 
@@ -171,16 +238,17 @@ void InputBaseState::wheel(const WheelEvent& event, Window& window) {
   if (event.modifiers.shift && by.x == 0) std::swap(by.x, by.y);
   // A wheel that turns downwards is meant for what lies around a single line.
   if (!is_multiline() && std::abs(by.x) <= std::abs(by.y)) return;
-  scroll_by_gesture(by, window);
+  // A wheel with notches stops hard.
+  scroll_by_gesture(by, event.in_lines ? std::nullopt : std::optional(event.phase), window);
 }
 
 void InputBaseState::touch(const TouchEvent& event, Window& window) {
   if (!event.is_hold) {
     Point from = event.phase == GesturePhase::Began ? event.start : touched_at_;
     touched_at_ = event.position;
-    return scroll_by_gesture(event.position - from, window);
+    return scroll_by_gesture(event.position - from, event.phase, window);
   }
-  // A finger that rests on a word selects it, and goes on from there.
+  // A finger that rests on a word selects it, and goes on from there. Elsewhere it moves the caret.
   if (event.phase == GesturePhase::Began) {
     if (rows_.is_empty() || options_.disabled || !window.claim_gesture(entity_id())) return;
     window.stop_propagation();
@@ -188,8 +256,10 @@ void InputBaseState::touch(const TouchEvent& event, Window& window) {
     commit_composition();
     focus(window);
     drag_ = Drag{.unit = DragUnit::Word, .pointer = event.start};
-    TextRange word = unit_at(place_at(event.start).offset);
+    TextRange word = word_under(event.start);
     drag_->origin = word;
+    drag_->moves_caret = word.empty();
+    if (word.empty()) drag_->unit = DragUnit::Character;
     selections_ = {{selections_.front().id, word.start, word.end}};
     return caret_moved();
   }
@@ -211,8 +281,7 @@ void InputBaseState::offer_handles(Window& window) {
               return self.update([&](InputBaseState& it) { return it.move_handle(handle, to); })
                   .value_or(handle);
             },
-        .let_go =
-            [self](Window& it) { self.update([&](InputBaseState& state) { state.end_drag(); }); },
+        .let_go = [self](Window&) { self.update([](InputBaseState& state) { state.end_drag(); }); },
         .run =
             [self](Command command, Window& it) {
               if (command == Command::SelectAll) {
@@ -231,6 +300,13 @@ void InputBaseState::offer_handles(Window& window) {
               touch_selection::hide(it);
             }},
        window);
+}
+
+bool InputBaseState::hide_handles(Window& window) {
+  if (!touch_selection::current(window) || !handles(window)) return false;
+  touched_.reset();
+  touch_selection::hide(window);
+  return true;
 }
 
 std::optional<touch_selection::Ends> InputBaseState::handles(const Window& window) const {

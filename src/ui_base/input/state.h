@@ -11,6 +11,7 @@
 #include "framework/text_input.h"
 #include "framework/window.h"
 #include "ui_base/actions.h"
+#include "ui_base/auto_scroll.h"
 #include "ui_base/input/blink_cursor.h"
 #include "ui_base/input/inline_tokens.h"
 #include "ui_base/input/modes.h"
@@ -21,6 +22,7 @@
 #include "ui_base/input/text.h"
 #include "ui_base/input/text_rows.h"
 #include "ui_base/input/undo_manager.h"
+#include "ui_base/overscroll.h"
 #include "ui_base/touch_selection.h"
 
 namespace ui_base::input {
@@ -95,6 +97,10 @@ class InputBaseState : public framework::View {
   std::optional<TextRange> misspelling_at_caret() const;
   std::vector<SharedString> spelling_suggestions() const;
 
+  /// Gets first what is pasted; true if it took it: pictures, files.
+  using PasteHandler = std::function<bool(const framework::ClipboardItem&, framework::Window&)>;
+  void set_paste_handler(PasteHandler handler) { paste_handler_ = std::move(handler); }
+
   /// Rows that the owner breaks and places, for a text that belongs to a printed page.
   void set_row_breaker(TextRows::Breaker breaker);
 
@@ -147,24 +153,31 @@ class InputBaseState : public framework::View {
   virtual bool handles_typing(std::string_view) { return false; }
   virtual void typed(std::string_view) {}
   virtual bool handles_backspace() { return false; }
+  virtual bool handles_tab() { return false; }
+  virtual bool handles_escape() { return false; }
   virtual void break_line() { type({}, "\n", EditKind::Other); }
   virtual void text_replaced(const TextShift&, std::string_view) {}
   virtual void text_set() {}
   virtual void caret_placed() {}
+  virtual void scrolled() {}
   virtual std::vector<framework::Highlight> styles_in(TextRange line) const;
   virtual float gutter_width() { return 0; }
   virtual float tab_width() const { return 0; }
   virtual bool wraps() const { return is_multiline(); }
+  virtual float room_below() const { return 0; }  ///< to scroll on past the last row
+  virtual void laid_out(framework::Window&) {}
   virtual void paint_ground(framework::Window&) const {}
   virtual void paint_beside(framework::Window&) const {}
   /// A press that is not meant for the text.
   virtual bool press_beside(const framework::PressEvent&) { return false; }
-  virtual void bind_more(framework::Container&) {}
+  virtual void bind_more(framework::Container&, framework::Window&) {}
 
   // Tokens (inline_tokens.cpp)
   bool shows_tokens() const;
   /// The range with all of the tokens that it cuts.
   TextRange around_tokens(TextRange range) const;
+  std::vector<InlineToken> tokens_in(TextRange range) const;
+  void add_tokens(std::vector<InlineToken> tokens);
   void activate_token(const InlineToken& token, framework::Window& window);
   void activate_selected_token(framework::Window& window);
   framework::Element token_element(const InlineToken& token) const;
@@ -187,6 +200,7 @@ class InputBaseState : public framework::View {
   void type(std::optional<TextRange> range, std::string_view text,
             std::optional<EditKind> kind = {});
   std::string filter(std::string_view text) const;
+  bool refuses(const Edits& edits) const;
   void fit_length(Edits& edits) const;
   bool accepts(std::string_view text) const;
   /// Writes the text as the mask wants it. True if that changed anything.
@@ -212,6 +226,7 @@ class InputBaseState : public framework::View {
   struct Composition {
     TextRange marked;
     std::string replaced;
+    std::vector<InlineToken> tokens;  ///< of what is replaced
     Selections before;
   };
   void compose(std::optional<TextRange> range, std::string_view text,
@@ -222,12 +237,14 @@ class InputBaseState : public framework::View {
   // History and clipboard (editing.cpp)
   void undo();
   void redo();
-  void replay(const UndoManager::Step* step, bool backwards);
+  void replay(UndoManager::Step* step, bool backwards);
   void copy(framework::Window& window);
   void cut();
-  void paste();
-  Task<void> paste_later(Task<bool> clipboard_answers);
-  void paste_now();
+  void paste(framework::Window& window);
+  Task<void> paste_later(Task<bool> clipboard_answers, uint64_t version, Selections selections,
+                         framework::WindowHandle window);
+  void paste_now(framework::Window& window);
+  void paste_text(const std::string& text);
   std::string selected_text() const;
   void correct_spelling(const ::input::CorrectSpelling& action);
   void learn_spelling();
@@ -256,19 +273,24 @@ class InputBaseState : public framework::View {
   void press(const framework::PressEvent& event, framework::Window& window);
   void drag(framework::Point pointer);
   void extend_drag();
+  void select_column(framework::Point from, framework::Point to);
   void end_drag();
   void wheel(const framework::WheelEvent& event, framework::Window& window);
   void touch(const framework::TouchEvent& event, framework::Window& window);
+  /// What a finger means that rests there: a word, or a place for the caret.
+  TextRange word_under(framework::Point finger) const;
   void offer_handles(framework::Window& window);
+  bool hide_handles(framework::Window& window);
   std::optional<touch_selection::Ends> handles(const framework::Window& window) const;
   touch_selection::Handle move_handle(touch_selection::Handle handle, framework::Point to);
   /// Where the text would stand then; none if it can't go further.
   std::optional<framework::Point> scrolled_by(framework::Point pixels) const;
-  void scroll_by_gesture(framework::Point pixels, framework::Window& window);
+  /// With a phase it pulls the text past its ends.
+  void scroll_by_gesture(framework::Point pixels, std::optional<framework::GesturePhase> phase,
+                         framework::Window& window);
   CaretPlace place_at(framework::Point in_window) const;
   TextRange unit_at(size_t offset) const;
-  /// Scrolls on while the pointer is held beyond an edge.
-  Task<void> scroll_with_drag();
+  /// One step of it, while the pointer is held beyond an edge.
   bool scroll_for_drag();
 
   // What is shown (element.cpp)
@@ -338,23 +360,28 @@ class InputBaseState : public framework::View {
   bool keeps_selection_ = false;  ///< when it gets the focus next
   framework::WindowId watched_window_ = 0;
   std::vector<framework::Subscription> window_subscriptions_;
+  PasteHandler paste_handler_;
 
   struct Drag {
     DragUnit unit = DragUnit::Character;
     TextRange origin;  ///< what the press selected stays selected
     framework::Point pointer;
+    std::optional<framework::Point> corner = {};  ///< of a block of columns, in the text
+    bool moves_caret = false;                     ///< and selects nothing
   };
   std::optional<Drag> drag_;
+  framework::Point pressed_at_;
+  bool was_dragged_ = false;  ///< since the last press: that is no click
   framework::Point touched_at_;
   std::optional<TextRange> touched_;  ///< what a finger selected
-  Task<void> drag_scroll_;
-  bool scrolls_with_drag_ = false;
+  auto_scroll::AutoScroll drag_scroll_;
 
   framework::TextStyle style_;
   TextRows rows_, placeholder_rows_;
   framework::Bounds bounds_;  ///< of the text's area in the window, by the last layout
   std::shared_ptr<framework::ContainerScroll> scroll_ =
       std::make_shared<framework::ContainerScroll>();
+  overscroll::Overscroll overscroll_;
   bool shows_caret_next_ = false;                ///< scrolls to the caret in the next frame
   std::optional<TextRange> shows_next_;          ///< or to this
   std::optional<framework::Bounds> told_caret_;  ///< where input methods think it is

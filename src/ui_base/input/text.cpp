@@ -168,6 +168,11 @@ size_t Text::previous_word_start(size_t offset) const {
   return 0;
 }
 
+bool Text::has_letter_at(size_t offset) const {
+  return offset < text_.size() &&
+         class_of(code_point_at(text_, clip(offset))) == CharacterClass::Word;
+}
+
 std::optional<TextRange> Text::word_at(size_t offset) const {
   offset = clip(offset);
   if (offset == text_.size()) return std::nullopt;

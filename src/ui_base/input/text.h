@@ -56,6 +56,7 @@ class Text {
   size_t previous_word_start(size_t offset) const;
   /// What a double click selects: a word, a run of spaces, or one other character.
   std::optional<TextRange> word_at(size_t offset) const;
+  bool has_letter_at(size_t offset) const;  ///< or a digit, or "_"
 
   // The units of others: code points, and those of UTF-16, in which input methods count.
   size_t code_points_before(size_t offset) const;

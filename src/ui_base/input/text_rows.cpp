@@ -28,7 +28,7 @@ std::vector<TextRows::Inline> TextRows::elements_in(TextRange line) const {
   return found;
 }
 
-std::vector<TextLayout::Row> TextRows::rows_around(const Line& line) const {
+void TextRows::break_rows(Line& line) const {
   auto& system = app().text_system();
   std::string_view text = line.text;
   auto shape = [&](size_t start, size_t end) {
@@ -39,6 +39,10 @@ std::vector<TextLayout::Row> TextRows::rows_around(const Line& line) const {
       if (from >= to) continue;
       run.length = to - from;
       runs.push_back(std::move(run));
+    }
+    if (line.runs.empty()) {
+      runs.push_back(look_.run);
+      runs.back().length = end - start;
     }
     ShapedLine shaped = system.shape_line(SharedString(text.substr(start, end - start)), look_.size,
                                           runs, look_.tab_width);
@@ -51,29 +55,44 @@ std::vector<TextLayout::Row> TextRows::rows_around(const Line& line) const {
     return shaped;
   };
 
-  std::vector<TextLayout::Row> rows;
   ShapedLine whole = shape(0, text.size());
-  size_t start = 0;
+  size_t blank = look_.hangs ? text.find_first_not_of(" \t") : 0;
+  if (blank > 0 && blank != std::string_view::npos) {
+    float x = whole.x_for_index(blank);
+    line.hang = std::min(line.indent == 1 ? whole.width() - x : x, look_.width / 2);
+  }
+
+  std::vector<size_t> ends;
   if (look_.wraps)
-    for (WrapBoundary boundary : system.wrap_boundaries(whole, std::max(look_.width, 1.f))) {
-      size_t end = boundary.index;
-      for (const Inline& it : line.elements)
-        if (it.range.start < end && end < it.range.end)
-          end = it.range.start > start ? it.range.start : it.range.end;
-      if (end <= start || end >= text.size()) continue;
-      rows.push_back({start, end, shape(start, end)});
-      start = end;
-    }
-  rows.push_back({start, text.size(), start == 0 ? whole : shape(start, text.size())});
-  return rows;
+    for (WrapBoundary it : system.wrap_boundaries(whole, std::max(look_.width, 1.f)))
+      ends.push_back(it.index);
+  if (line.hang > 0 && !ends.empty()) {
+    ends.resize(1);  // there is less room for the rest
+    size_t start = ends.front();
+    float room = std::max(look_.width - line.hang, 1.f);
+    for (WrapBoundary it : system.wrap_boundaries(shape(start, text.size()), room))
+      ends.push_back(start + it.index);
+  }
+  size_t start = 0;
+  for (size_t end : ends) {
+    for (const Inline& it : line.elements)
+      if (it.range.start < end && end < it.range.end)
+        end = it.range.start > start ? it.range.start : it.range.end;
+    if (end <= start || end >= text.size()) continue;
+    line.rows.push_back({start, end, shape(start, end)});
+    start = end;
+  }
+  line.rows.push_back({start, text.size(), start == 0 ? whole : shape(start, text.size())});
 }
 
 TextRows::Line TextRows::make_line(const Text& text, TextRange range) const {
   Line line{SharedString(text.slice(range)), runs_of(range), elements_in(range)};
   float indent = look_.align == TextAlign::Center ? 0.5f : look_.align == TextAlign::End ? 1 : 0;
   line.indent = is_right_to_left(line.text) ? 1 - indent : indent;
-  if (!line.elements.empty()) {
-    line.rows = rows_around(line);
+  bool hangs = look_.hangs && look_.wraps &&
+               (line.text.view().starts_with(' ') || line.text.view().starts_with('\t'));
+  if (!line.elements.empty() || hangs) {
+    break_rows(line);
     return line;
   }
   WrapOptions options{.line_height = look_.line_height, .tab_width = look_.tab_width};
@@ -181,8 +200,9 @@ void TextRows::update(const Text& text, uint64_t version, const Look& look) {
     size_t start = text.line(i).start;
     const auto& line_rows = lines_[i].rows;
     for (const TextLayout::Row& row : line_rows) {
-      float free = std::max(look.width - row.line.width(), 0.f);
-      rows_.push_back({start + row.start, start + row.end, row.line, free * lines_[i].indent,
+      float free = std::max(look.width - row.line.width(), 0.f), indent = lines_[i].indent;
+      float hang = row.start > 0 ? lines_[i].hang * (1 - 2 * indent) : 0;
+      rows_.push_back({start + row.start, start + row.end, row.line, free * indent + hang,
                        &row != &line_rows.back(), i});
     }
     if (!gaps_.empty()) add_gaps(text, i, false);
@@ -238,10 +258,22 @@ CaretPlace TextRows::place_in_row(size_t number, float x) const {
   return {offset, row.wraps && offset == row.end};
 }
 
+size_t TextRows::row_at(float y) const {
+  float last = static_cast<float>(std::max<size_t>(rows_.size(), 1) - 1);
+  return static_cast<size_t>(std::clamp(y / look_.line_height, 0.f, last));
+}
+
 CaretPlace TextRows::place_at(Point point) const {
   if (rows_.empty()) return {};
-  float row = std::clamp(point.y / look_.line_height, 0.f, static_cast<float>(rows_.size() - 1));
-  return place_in_row(static_cast<size_t>(row), point.x);
+  return place_in_row(row_at(point.y), point.x);
+}
+
+std::optional<size_t> TextRows::character_at(Point point) const {
+  bool is_beside = point.y < 0 || point.y >= size().height;
+  if (rows_.empty() || is_beside) return std::nullopt;
+  const Row& row = rows_[row_at(point.y)];
+  auto found = row.is_gap ? std::nullopt : row.line.index_at_x(point.x - row.x);
+  return found ? std::optional(row.start + *found) : std::nullopt;
 }
 
 std::vector<Bounds> TextRows::boxes(TextRange range) const {

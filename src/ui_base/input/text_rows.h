@@ -29,6 +29,7 @@ class TextRows {
     float width = 0;  ///< to wrap and to align in
     framework::TextAlign align = framework::TextAlign::Start;
     float tab_width = 0;  ///< 0: eight spaces
+    bool hangs = false;   ///< what wraps stands below the line's first letter
     bool operator==(const Look&) const = default;
   };
   struct Row {
@@ -102,6 +103,10 @@ class TextRows {
   /// The nearest place. Above the text it is on the first row, below it on the last.
   CaretPlace place_at(framework::Point point) const;
   CaretPlace place_in_row(size_t row, float x) const;
+  /// The nearest one, of text or not.
+  size_t row_at(float y) const;
+  /// What is drawn there; none beside the text.
+  std::optional<size_t> character_at(framework::Point point) const;
   /// The row that is `by` rows of text further down, or the last on the way.
   size_t row_beyond(size_t row, int by) const;
   /// What a range covers, row by row; text that runs both ways gives several boxes. Line breaks in
@@ -115,9 +120,10 @@ class TextRows {
     std::vector<Inline> elements;          ///< from the start of the line
     std::vector<framework::TextLayout::Row> rows;
     float indent = 0;  ///< of its alignment: 0 at the left, 1 at the right
+    float hang = 0;    ///< by so much the rows after the first stand further in
   };
   Line make_line(const Text& text, TextRange range) const;
-  std::vector<framework::TextLayout::Row> rows_around(const Line& line) const;
+  void break_rows(Line& line) const;
   std::vector<Inline> elements_in(TextRange line) const;
   std::vector<framework::TextRun> runs_of(TextRange line) const;
   void add_gaps(const Text& text, size_t line, bool above);

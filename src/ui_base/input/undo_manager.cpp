@@ -69,7 +69,7 @@ void UndoManager::record(std::vector<TextChange> changes, EditKind kind, Selecti
   may_join_ = kind != EditKind::Other;
 }
 
-const UndoManager::Step* UndoManager::undo() {
+UndoManager::Step* UndoManager::undo() {
   end_step();
   if (done_.empty()) return nullptr;
   undone_.push_back(std::move(done_.back()));
@@ -77,7 +77,7 @@ const UndoManager::Step* UndoManager::undo() {
   return &undone_.back();
 }
 
-const UndoManager::Step* UndoManager::redo() {
+UndoManager::Step* UndoManager::redo() {
   end_step();
   if (undone_.empty()) return nullptr;
   done_.push_back(std::move(undone_.back()));

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "ui_base/input/inline_tokens.h"
 #include "ui_base/input/selection.h"
 
 namespace ui_base::input {
@@ -16,6 +17,7 @@ enum class EditKind : uint8_t { Insert, DeleteBackward, DeleteForward, Other };
 struct TextChange {
   size_t start = 0;
   std::string old_text, new_text;
+  std::vector<InlineToken> tokens = {};  ///< of the one that the text does not hold now
   TextRange old_range() const { return {start, start + old_text.size()}; }
   TextRange new_range() const { return {start, start + new_text.size()}; }
 };
@@ -37,8 +39,8 @@ class UndoManager {
   void clear() { *this = {}; }
 
   /// The step that is to be taken back, its last change first; none when there is no more.
-  const Step* undo();
-  const Step* redo();
+  Step* undo();
+  Step* redo();
 
  private:
   bool continues(const std::vector<TextChange>& changes, EditKind kind) const;

@@ -48,7 +48,7 @@ Element InputBaseState::render(Window& window) {
   bind_movement(root);
   if (is_multiline()) bind_rows(root);
   if (can_edit()) bind_editing(root);
-  bind_more(root);
+  bind_more(root, window);
   return root;
 }
 
@@ -104,7 +104,7 @@ void InputBaseState::bind_editing(Container& root) {
   on<::input::DeleteToEndOfLine>(root, [this] { delete_to_line_end(); });
   on<::input::Enter>(root, [this](const ::input::Enter& key, Window& it) { enter(key, it); });
   on<::input::Cut>(root, [this] { cut(); });
-  on<::input::Paste>(root, [this] { paste(); });
+  on<::input::Paste>(root, [this](Window& it) { paste(it); });
   on<::input::CorrectSpelling>(
       root, [this](const ::input::CorrectSpelling& it, Window&) { correct_spelling(it); });
   on<::input::LearnSpelling>(root, [this] { learn_spelling(); });

@@ -1,7 +1,11 @@
 #include "ui_component/input/code_popovers.h"
 
+#include <algorithm>
+
+#include "foundation/lower_case.h"
 #include "framework/elements.h"
 #include "ui_base/popup.h"
+#include "ui_base/scrollbar.h"
 #include "ui_base/text/text_view.h"
 #include "ui_component/input/list_popup.h"
 #include "ui_component/popover.h"
@@ -13,6 +17,33 @@ using namespace framework;
 using ui_base::global_state::GlobalState;
 using ui_base::input::CodeEditor;
 using ui_base::popup::PlacedOverlay;
+
+namespace {
+
+constexpr float kGap = 4, kMargin = 8;
+constexpr float kListWidth = 320, kLeastWidth = 120, kTextWidth = 360;
+constexpr float kHoverWidth = 512, kHoverHeight = 320, kLeastHeight = 40;
+
+/// Where the letters of `typed` stand in a name, one after the other: all together if they do.
+std::vector<Highlight> find_typed(std::string_view name, std::string_view typed, Hsla color) {
+  std::string in = foundation::lower_case(name), what = foundation::lower_case(typed);
+  std::vector<Highlight> found;
+  // Lower case may be longer in some languages: then places differ.
+  if (what.empty() || in.size() != name.size()) return found;
+  if (size_t at = in.find(what); at != std::string::npos)
+    return {{.start = at, .end = at + what.size(), .color = color}};
+  size_t at = 0;
+  for (size_t i = 0; i < what.size();) {
+    size_t length = ui_base::input::Text(what).next_character(i) - i;
+    at = in.find(what.substr(i, length), at);
+    if (at == std::string::npos) return {};
+    found.push_back({.start = at, .end = at + length, .color = color});
+    at += length, i += length;
+  }
+  return found;
+}
+
+}  // namespace
 
 CodePopovers::CodePopovers(Entity<CodeEditor> editor) : editor_(std::move(editor)) {}
 
@@ -51,12 +82,55 @@ bool CodePopovers::close() {
   return was_open;
 }
 
-Element CodePopovers::documentation(SharedString text) const {
-  return popover::surface(div()).max_width(360).padding(8, 10).text(13, 18).child(
-      ui_base::text::TextView{.id = "doc", .text = std::move(text)});
+Container CodePopovers::documentation(SharedString text, float width, float height) const {
+  return popover::surface(div())
+      .relative()
+      .max_width(width)
+      .text(13, 18)
+      .child(column()
+                 .id("text")
+                 .max_height(height)
+                 .padding(8, 10)
+                 .scroll_y()
+                 .track_scroll(text_scroll_)
+                 .child(ui_base::text::TextView{.id = "doc", .text = std::move(text)}))
+      .child(ui_base::scrollbar::Scrollbar{.id = "text-scrollbar", .scroll = text_scroll_});
 }
 
-Element CodePopovers::menu(Window&) {
+Element CodePopovers::hover_text(SharedString text, const Bounds& word, Window& window) {
+  Size view = window.viewport_size();
+  float room = std::max(word.top(), view.height - word.bottom()) - kMargin - kGap;
+  float height = std::clamp(room, kLeastHeight, kHoverHeight);
+  float width = std::min(kHoverWidth, std::max(view.width - 2 * kMargin, 0.f));
+  auto hide = [editor = editor_] { editor.update([](CodeEditor& it) { it.hide_hover(); }); };
+  auto listen = [hide, word = word_](const Bounds& area, Window& it) {
+    float left = std::min(area.left(), word->left()), top = std::min(area.top(), word->top());
+    Bounds both{{left, top},
+                {std::max(area.right(), word->right()) - left,
+                 std::max(area.bottom(), word->bottom()) - top}};
+    it.on_event<MoveEvent>([=](const MoveEvent& event, Phase phase) {
+      if (phase == Phase::Capture && !both.contains(event.position)) hide();
+    });
+    it.on_event<LeaveEvent>([=](const LeaveEvent&, Phase phase) {
+      if (phase == Phase::Capture) hide();
+    });
+  };
+  return documentation(std::move(text), width, height)
+      .id("hover-text")
+      .on_press_outside([hide](const PressEvent&) { hide(); })
+      .child(canvas([](const Bounds&, Window&) {}, listen).absolute().inset(0));
+}
+
+Element CodePopovers::label_of(size_t index) const {
+  const auto& item = editor_->completions()[index];
+  auto label = text(item.label)
+                   .highlights(find_typed(item.label, editor_->completed_word(),
+                                          theme::Theme::global().colors.base_blue));
+  if (item.is_deprecated) label.strikethrough();
+  return label;
+}
+
+Element CodePopovers::menu(Window& window) {
   const auto& completions = editor_->completions();
   auto rows = column().id("rows").max_height(240).padding(4).scroll_y().track_scroll(scroll_);
   for (size_t i = 0; i < count(); ++i) {
@@ -64,32 +138,42 @@ Element CodePopovers::menu(Window&) {
     const SharedString& label =
         completes ? completions[i].label : editor_->code_actions()[i].action.title;
     auto line =
-        list_popup::suggestion_row(i, count(), label, i == selected_)
+        list_popup::suggestion_row(i, count(), label, i == selected_,
+                                   completes ? label_of(i) : Element())
             .on_click(listener([this, i](const ClickEvent&, Window& it) { choose(i, it); }));
-    if (completes && !completions[i].detail.empty())
-      line.gap(12).child(div()
-                             .flex()
-                             .text_color(theme::Theme::global().colors.muted_foreground)
-                             .truncate()
-                             .child(completions[i].detail));
+    if (completes && !completions[i].detail.empty()) {
+      auto detail = div()
+                        .flex()
+                        .text_color(theme::Theme::global().colors.muted_foreground)
+                        .truncate()
+                        .child(completions[i].detail);
+      if (completions[i].is_deprecated) detail.strikethrough();
+      line.gap(12).child(detail);
+    }
     rows.child(line);
   }
-  auto body = row()
+  // It begins at the caret, whatever stands beside it.
+  float room = window.viewport_size().width - caret_->left() - kMargin;
+  bool is_beside = room >= kListWidth + kGap + kTextWidth;
+  auto body = (is_beside ? row() : column())
                   .id("code-menu")
                   .align_items(Align::Start)
-                  .gap(4)
+                  .gap(kGap)
                   // The editor keeps the focus.
                   .capture_press([](const PressEvent&, Window& it) { it.prevent_default(); })
                   .on_press_outside(listener([this] { close(); }))
                   .child(popover::surface(div())
-                             .min_width(120)
-                             .max_width(320)
+                             .min_width(kLeastWidth)
+                             .max_width(std::clamp(room, kLeastWidth, kListWidth))
                              .text(13, 18)
                              .role(Role::List)
                              .child(rows));
-  if (selected_ < completions.size() && !completions[selected_].documentation.empty())
-    body.child(documentation(completions[selected_].documentation));
-  return body;
+  if (selected_ >= completions.size() || completions[selected_].documentation.empty()) return body;
+  SharedString about = completions[selected_].documentation;
+  // Below the list there is room for one line.
+  if (!is_beside) about = SharedString(about.view().substr(0, about.view().find('\n')));
+  return body.child(documentation(
+      about, is_beside ? kTextWidth : std::clamp(room, kLeastWidth, kTextWidth), kHoverHeight));
 }
 
 void CodePopovers::attach(Container frame, Window& window) {
@@ -104,7 +188,10 @@ void CodePopovers::attach(Container frame, Window& window) {
   keys(::input::MoveUp{}, [this](Window&) { return move(-1); });
   keys(::input::MoveDown{}, [this](Window&) { return move(1); });
 
-  if (std::exchange(shown_, count()) != count()) selected_ = 0;
+  if (uint64_t number = editor_->menu_number(); std::exchange(shown_, number) != number) {
+    selected_ = 0;
+    scroll_.scroll_to_top();
+  }
   bool is_open = count() > 0 && editor_->is_focused(window);
   if (!is_open)
     layer_.reset();
@@ -125,10 +212,11 @@ void CodePopovers::attach(Container frame, Window& window) {
   if (is_open)
     frame.child(PlacedOverlay{.content = menu(window), .anchor = caret_, .placement = {.gap = 4}});
   SharedString about = hover ? hover->contents : diagnostic ? diagnostic->message : SharedString();
-  if (!about.empty() && !is_open)
-    frame.child(PlacedOverlay{.content = documentation(about),
-                              .anchor = word_,
-                              .placement = {.side = ui_base::popup::OverlaySide::Top, .gap = 4}});
+  auto place = editor_->bounds_of(word);
+  if (about.empty() || is_open || !place) return;
+  frame.child(PlacedOverlay{.content = hover_text(about, *place, window),
+                            .anchor = word_,
+                            .placement = {.side = ui_base::popup::OverlaySide::Top, .gap = kGap}});
 }
 
 }  // namespace ui_component::input

@@ -23,14 +23,19 @@ class CodePopovers final : public framework::Model {
   bool choose(size_t index, framework::Window& window);
   bool close();
   framework::Element menu(framework::Window& window);
-  framework::Element documentation(SharedString text) const;
+  framework::Element label_of(size_t index) const;
+  framework::Container documentation(SharedString text, float width, float height) const;
+  /// What tools say about a word; it goes when the pointer leaves both.
+  framework::Element hover_text(SharedString text, const framework::Bounds& word,
+                                framework::Window& window);
 
   framework::Entity<ui_base::input::CodeEditor> editor_;
-  size_t selected_ = 0, shown_ = 0;
+  size_t selected_ = 0;
+  uint64_t shown_ = 0;  ///< the number of the list
   ui_base::global_state::OverlayToken layer_;
   std::shared_ptr<framework::Bounds> caret_ = std::make_shared<framework::Bounds>();
   std::shared_ptr<framework::Bounds> word_ = std::make_shared<framework::Bounds>();
-  framework::ScrollHandle scroll_;
+  framework::ScrollHandle scroll_, text_scroll_;
 };
 
 }  // namespace ui_component::input

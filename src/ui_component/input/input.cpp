@@ -60,17 +60,15 @@ std::optional<Container> suffix_row(const Input& input) {
   return end;
 }
 
-using PasteHandler = std::function<bool(const ClipboardItem&, Window&)>;
-
-/// When the clipboard belongs to another program, which takes its time.
-Task<void> paste_later(Entity<InputBaseState> state, PasteHandler take, WindowHandle window,
-                       Task<bool> answers) {
-  if (!co_await std::move(answers)) co_return;
-  auto item = app().platform().read_clipboard();
-  window.update([&](Window& it) {
-    if (item && !take(*item, it))
-      state.update([&](InputBaseState& field) { field.insert(item->as_text()); });
-  });
+void add_code_items(const Entity<ui_base::input::CodeEditor>& editor, menu::PopupMenu& menu) {
+  bool is_disabled = editor->options().disabled;
+  menu.item({.label = tr("input.go_to_definition"),
+             .action = ::input::GoToDefinition{},
+             .disabled = is_disabled || !editor->has_definitions()})
+      .item({.label = tr("input.show_code_actions"),
+             .action = ::input::ToggleCodeActions{},
+             .disabled = !editor->can_edit() || !editor->has_code_actions()})
+      .separator();
 }
 
 }  // namespace
@@ -105,6 +103,7 @@ void fill_edit_menu(const Entity<InputBaseState>& state, menu::PopupMenu& menu) 
         .item({.label = tr("input.learn_spelling"), .action = ::input::LearnSpelling{}})
         .separator();
   }
+  if (auto editor = state.as<ui_base::input::CodeEditor>()) add_code_items(editor, menu);
   menu.item({.label = tr("menu.cut"), .action = ::input::Cut{}, .disabled = !can_edit || !can_copy})
       .item({.label = tr("menu.copy"), .action = ::input::Copy{}, .disabled = !can_copy})
       .item({.label = tr("menu.paste"), .action = ::input::Paste{}, .disabled = !can_edit})
@@ -131,6 +130,7 @@ Element Input::render(Window& window) const {
                     .read_only = read_only,
                     .clears_on_escape = cleanable,
                     .searchable = searchable});
+    it.set_paste_handler(paste_handler);
   });
   root::WindowState::sync_focus(
       {static_cast<uint8_t>(state->mode().index()), state.id(), state->focus_handle()}, window);
@@ -199,18 +199,6 @@ Element Input::render(Window& window) const {
     state.update([&](InputBaseState& field) { field.focus(it); });
     it.prevent_default();
   });
-  if (paste_handler && !read_only)
-    frame.capture_action<::input::Paste>([state = state, take = paste_handler](
-                                             const ::input::Paste&, Window& it) {
-      auto answers = app().platform().clipboard_answers();
-      if (!answers.is_finished()) {
-        it.stop_propagation();
-        app().spawn(paste_later(state, take, WindowHandle(it.id()), std::move(answers))).detach();
-        return;
-      }
-      auto item = app().platform().read_clipboard();
-      if (item && take(*item, it)) it.stop_propagation();
-    });
   return menu::with_context_menu(
       frame, [state = state, fill = context_menu](menu::PopupMenu& menu, Window& it) {
         if (ui_base::global_state::GlobalState::current().is_input_menu_blocked()) return;

@@ -17,7 +17,8 @@ namespace {
 constexpr float kHighest = 6 * 28 + 8;  // six rows
 }
 
-Container suggestion_row(size_t index, size_t count, const SharedString& text, bool is_selected) {
+Container suggestion_row(size_t index, size_t count, const SharedString& text, bool is_selected,
+                         Element shown) {
   const auto& theme = theme::Theme::global();
   auto line = row()
                   .id({"suggestion", index})
@@ -29,7 +30,7 @@ Container suggestion_row(size_t index, size_t count, const SharedString& text, b
                   .label(text)
                   .selected(is_selected)
                   .position_in_set(static_cast<uint32_t>(index + 1), static_cast<uint32_t>(count))
-                  .child(div().min_width(0).truncate().child(text));
+                  .child(div().min_width(0).truncate().child(shown ? shown : Element(text)));
   if (is_selected)
     line.background(theme.pressed());
   else
@@ -56,6 +57,7 @@ void Menu::open() {
   searched_ = field_->value();
   found_ = suggestions_.find ? suggestions_.find(searched_) : std::vector<SharedString>();
   selected_.reset();
+  scroll_.scroll_to_top();
   is_open_ = true;
   if (found_.empty())
     layer_.reset();

@@ -22,9 +22,9 @@ struct Suggestions {
 
 namespace list_popup {
 
-/// An entry of a list that belongs to an input.
+/// An entry of a list that belongs to an input. `shown` may stand in place of the plain text.
 framework::Container suggestion_row(size_t index, size_t count, const SharedString& text,
-                                    bool is_selected);
+                                    bool is_selected, framework::Element shown = {});
 
 /// The suggestions of one field, kept by its id.
 class Menu : public framework::Model {

@@ -8,6 +8,15 @@ using framework::white;
 
 namespace {
 
+/// Those of the built-in theme where a theme says nothing of source text.
+std::shared_ptr<const HighlightThemeStyle> highlight_of(const ThemeConfigPtr& config,
+                                                        ThemeMode mode) {
+  if (config && config->highlight) return {config, &*config->highlight};
+  for (const ThemeConfig& it : built_in_themes())
+    if (it.mode == mode && it.highlight) return {std::shared_ptr<void>(), &*it.highlight};
+  return nullptr;
+}
+
 /// The unstyled primitives follow the theme.
 void sync_kit_theme(const Theme& theme) {
   const ThemeColors& colors = theme.colors;
@@ -27,6 +36,7 @@ void sync_kit_theme(const Theme& theme) {
   kit.misspelling = colors.danger_background.color;
   kit.link = colors.link;
   kit.focus_ring = colors.ring;
+  kit.highlight = highlight_of(theme.is_dark() ? theme.dark : theme.light, theme.mode);
   kit.scrollbar_track = colors.scrollbar_background;
   kit.scrollbar_border = framework::transparent();
   kit.scrollbar_thumb = colors.scrollbar_thumb_background;

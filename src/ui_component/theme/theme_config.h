@@ -10,8 +10,11 @@
 
 #include "foundation/shared_string.h"
 #include "framework/global.h"
+#include "ui_base/highlight_theme.h"
 
 namespace ui_component::theme {
+
+using ui_base::theme::HighlightThemeStyle;
 
 enum class ThemeMode : uint8_t { Light, Dark };
 
@@ -27,6 +30,7 @@ struct ThemeConfig {
   /// Texts by key, see theme_colors.h and color.h. Unknown keys and unreadable texts count for
   /// nothing.
   std::map<std::string, SharedString, std::less<>> colors;
+  std::optional<HighlightThemeStyle> highlight = {};  ///< colours of source text
 
   using Override = std::pair<std::string_view, std::string_view>;  ///< key and colour
   /// The same theme under another name, with other colours.

@@ -9,81 +9,15 @@
 #include <span>
 
 #include "framework/image.h"
+#include "ui_component/theme/highlight_json.h"
+#include "ui_component/theme/json_record.h"
 #include "ui_component/theme/theme_colors.h"
 
 namespace ui_component::theme {
 
+using namespace json_record;
+
 namespace {
-
-using Done = Result<void, std::string>;
-
-std::unexpected<std::string> wrong_type(const Json& value, std::string_view expected) {
-  return Err(fmt::format("invalid type: {}, expected {}", value.type_name(), expected));
-}
-
-// --- Values --------------------------------------------------------------------------------------
-
-Done read(const Json& value, bool& to) {
-  if (!value.is_boolean()) return wrong_type(value, "a boolean");
-  to = value.get<bool>();
-  return {};
-}
-Done read(const Json& value, SharedString& to) {
-  if (!value.is_string()) return wrong_type(value, "a string");
-  to = value.get<std::string>();
-  return {};
-}
-Done read(const Json& value, float& to) {
-  if (!value.is_number()) return wrong_type(value, "f32");
-  to = static_cast<float>(value.get<double>());
-  return {};
-}
-Done read(const Json& value, uint64_t& to) {
-  if (!value.is_number_integer()) return wrong_type(value, "usize");
-  if (!value.is_number_unsigned() && value.get<int64_t>() < 0)
-    return Err(fmt::format("invalid value: {}, expected usize", value.get<int64_t>()));
-  to = value.get<uint64_t>();
-  return {};
-}
-Done read(const Json& value, ThemeMode& to) {
-  bool is_named = value.is_object() && value.size() == 1 && value.front().is_null();
-  if (!value.is_string() && !is_named) return wrong_type(value, "\"light\" or \"dark\"");
-  std::string name = is_named ? value.begin().key() : value.get<std::string>();
-  if (name != "light" && name != "dark")
-    return Err(fmt::format("unknown variant '{}', expected 'light' or 'dark'", name));
-  to = name == "dark" ? ThemeMode::Dark : ThemeMode::Light;
-  return {};
-}
-template <class T>
-Done read(const Json& value, std::optional<T>& to) {
-  to.reset();
-  return value.is_null() ? Done() : read(value, to.emplace());
-}
-
-// --- Records -------------------------------------------------------------------------------------
-
-struct Member {
-  std::string_view key;
-  std::function<Done(const Json&)> read;
-};
-
-/// By name, or as a list in the order of `members`.
-Done read_record(const Json& value, std::string_view type, std::span<const Member> members,
-                 size_t fewest) {
-  if (value.is_object()) {
-    for (const auto& [key, inner] : value.items()) {
-      auto member = std::ranges::find(members, key, &Member::key);
-      if (member != members.end()) TRY(member->read(inner));
-    }
-    return {};
-  }
-  if (!value.is_array()) return wrong_type(value, type);
-  if (value.size() < fewest || value.size() > members.size())
-    return Err(fmt::format("invalid length {}, expected {} with {} elements", value.size(), type,
-                           members.size()));
-  for (size_t i = 0; i < value.size(); ++i) TRY(members[i].read(value[i]));
-  return {};
-}
 
 /// In the order of the format: the plain colours come last, by name.
 const std::vector<std::string_view>& color_keys() {
@@ -135,6 +69,8 @@ std::vector<Member> theme_members(ThemeConfig& config) {
     members.push_back({key, [&place](const Json& value) { return read(value, place); }});
   });
   members.push_back({"colors", [&](const Json& value) { return read_colors(value, config); }});
+  members.push_back(
+      {"highlight", [&](const Json& value) { return read_highlight(value, config.highlight); }});
   return members;
 }
 
@@ -168,8 +104,11 @@ class Duplicates {
     ThemeConfig config;
     if (objects_.size() == 2 && inside(0, "themes"))
       return std::ranges::count(theme_members(config), key, &Member::key) > 0;
-    return objects_.size() == 3 && inside(0, "themes") && inside(1, "colors") &&
-           std::ranges::count(color_keys(), key) > 0;
+    if (objects_.size() < 3 || !inside(0, "themes")) return false;
+    if (objects_.size() == 3 && inside(1, "colors"))
+      return std::ranges::count(color_keys(), key) > 0;
+    return inside(1, "highlight") &&
+           is_highlight_key(key, objects_.size() - 3, objects_.size() == 3 || inside(2, "syntax"));
   }
   std::vector<Object> objects_;
 };
@@ -242,6 +181,7 @@ Json write_theme(const ThemeConfig& config) {
     auto color = config.colors.find(key);
     colors[std::string(key)] = color == config.colors.end() ? Json() : written(color->second);
   }
+  value["highlight"] = config.highlight ? write_highlight(*config.highlight) : Json();
   return value;
 }
 

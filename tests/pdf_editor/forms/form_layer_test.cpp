@@ -85,6 +85,17 @@ TEST_F(FormLayerTest, IsFilledInWithTheMouse) {
   open.desktop.advance(1s);
   window.click("items/row-1");
   EXPECT_EQ(value("colour"), "b");
+  // Fields are no places where scrolling ends, also while somebody writes there.
+  const framework::Point at = open.place(0, {100, 40});
+  std::string field;
+  for (const TestElement& it : window.elements())
+    if (it.bounds.contains(at) && it.path.contains("/field-") && field.empty()) field = it.path;
+  for (bool writes : {false, true}) {
+    if (writes) window.click(at);
+    window.wheel(field, {0, -20});
+    EXPECT_EQ(open.place(0, {100, 40}).y, at.y - 20);
+    window.wheel(field, {0, 20});
+  }
 }
 
 TEST_F(FormLayerTest, IsFilledInWithTheKeyboard) {
