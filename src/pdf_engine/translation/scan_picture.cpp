@@ -72,23 +72,26 @@ bool ScanPicture::has_ink(const Pixels& area, const Word& word) const {
   return false;
 }
 
-void ScanPicture::find_ends(Word& word, float end) const {
+void ScanPicture::find_ends(Word& word, float start, float end) const {
   // Without the line that may run below it.
   const Pixels band =
       pixels_of({word.x, word.baseline - 0.85f * word.size, word.width, 0.8f * word.size});
   const auto is_clean = [&](int x) { return !has_ink({x, band.top, x + 1, band.bottom}, word); };
-  int left = band.left, right = band.right;
-  for (int i = steps(0.2f * word.size); i > 0 && !is_clean(left - 1); --i) --left;
-  while (left < right && is_clean(left)) ++left;
-  if (left == right) return;
-  const int most = std::min(steps(end - 0.1f * word.size), band.right + steps(0.6f * word.size));
-  int clean = 0;
-  right = left + 1;
-  for (int x = right; x < most; ++x) {
+  const int between_letters = steps(0.15f * word.size), most = steps(0.8f * word.size);
+  const int first = std::max(steps(start), band.left - most);
+  const int last = std::min(steps(end - 0.1f * word.size), band.right + most);
+  int left = band.right, right = band.left;
+  for (int x = band.right - 1, clean = 0; x >= first; --x) {
+    clean = is_clean(x) ? clean + 1 : 0;
+    if (clean == 0) left = x;
+    if (x < band.left && clean > between_letters) break;
+  }
+  for (int x = band.left, clean = 0; x < last; ++x) {
     clean = is_clean(x) ? clean + 1 : 0;
     if (clean == 0) right = x + 1;
-    if (x >= band.right && clean > steps(0.15f * word.size)) break;
+    if (x >= band.right && clean > between_letters) break;
   }
+  if (left >= right) return;
   word.x = static_cast<float>(left) / scale_;
   word.width = static_cast<float>(right - left) / scale_;
 }

@@ -27,8 +27,8 @@ class ScanPicture {
     float size = 0;  ///< of its font
     Colour paper = {}, ink = {};
   };
-  /// Where its letters really begin and end. It ends before `end`.
-  void find_ends(Word& word, float end) const;
+  /// Where its letters really are, between the words before and behind it.
+  void find_ends(Word& word, float start, float end) const;
   /// All that it takes, also above and below its small letters.
   Rect area_of(const Word& word) const;
   /// How much of its small letters is ink.

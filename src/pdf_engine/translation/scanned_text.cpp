@@ -155,7 +155,7 @@ class WordFinder {
 
   /// Ink, paper, and where the words really are.
   void find_print(const ScanPicture& picture, ScannedLine& line) {
-    constexpr int alike = 90;
+    constexpr int alike = 45;
     const Rect &first = line.front().hidden, &last = line.back().hidden;
     const float size = line.front().size;
     const Rect letters{first.x, line.front().baseline - 0.7f * size, last.x + last.width - first.x,
@@ -177,8 +177,10 @@ class WordFinder {
                          size,
                          picture.paper(content::marks::grown(around, 0.5f * size)),
                          ink};
-      const float end = i + 1 < line.size() ? line[i + 1].hidden.x : hidden.x + hidden.width + size;
-      picture.find_ends(line[i].printed, end);
+      const ScanPicture::Word* before = i > 0 ? &line[i - 1].printed : nullptr;
+      picture.find_ends(
+          line[i].printed, before ? before->x + before->width : hidden.x - size,
+          i + 1 < line.size() ? line[i + 1].hidden.x : hidden.x + hidden.width + size);
     }
   }
 
@@ -238,7 +240,7 @@ class WordFinder {
 
   /// Lines that are much blacker than most.
   void find_bold(const ScanPicture& picture) {
-    constexpr float much = 1.3f;
+    constexpr float much = 1.14f;
     std::vector<std::pair<float, ScannedLine*>> lines;
     float all = 0, seen = 0, usual = 0;
     for (ScannedLine& line : lines_) {
