@@ -217,10 +217,11 @@ class WordFinder {
 
   /// The printed words are as wide as those of a font like theirs.
   void find_family() {
+    constexpr float clearly = 0.88f;
     FontLook best;
     float least = INFINITY;
     for (const GenericClass generic :
-         {GenericClass::Serif, GenericClass::Sans, GenericClass::Monospace}) {
+         {GenericClass::Sans, GenericClass::Serif, GenericClass::Monospace}) {
       const FontLook look{.generic = generic};
       float difference = 0;
       for (const ScannedLine& line : lines_)
@@ -228,7 +229,7 @@ class WordFinder {
           for (const ScannedWord& word : line)
             difference += std::abs(word.printed.width -
                                    size * (width_of(word, look).value_or(0) - 2 * bearing));
-      if (difference < least) least = difference, best = look;
+      if (difference < clearly * least) least = difference, best = look;
     }
     for (ScannedLine& line : lines_)
       for (ScannedWord& word : line) word.look = best;
