@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "foundation/random.h"
+#include "pdf_engine/translation/scanned_text.h"
 
 namespace pdf_editor::translation {
 
@@ -72,9 +73,11 @@ Result<Report, Failure> translate_document(const Engine& engine, engine::Documen
   for (size_t i = 0; i < options.pages.size(); ++i) {
     if (job.is_cancelled()) return Err(Failure::cancelled());
     if (options.pages[i] >= copy.pages()) continue;
+    const ScannedText scanned = TRY(ScannedText::show(engine, copy.document(), options.pages[i]));
     const auto page =
         TRY(translation.run(options.pages[i], job.part(static_cast<float>(i) / count,
                                                        static_cast<float>(i + 1) / count)));
+    TRY(scanned.settle());
     ++report.pages;
     report.replaced += page.replaced;
     report.set_smaller += page.set_smaller;
