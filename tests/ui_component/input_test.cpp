@@ -307,7 +307,7 @@ TEST_F(InputTest, TextAreasWrapGrowAndScroll) {
   press("home");
   EXPECT_EQ(state->selection().start, 0u);
   press("end");
-  EXPECT_EQ(state->selection().start, row);
+  EXPECT_EQ(state->selection().start, row - 1) << "what is typed now does not join the next word";
   press("end");
   EXPECT_EQ(state->selection().start, text().size());
   press("ctrl-end").type("\na\nb\nc");

@@ -142,6 +142,7 @@ struct PdfViewer::State {
   std::optional<Pan> pan;
   bool is_selecting = false;
   ui_base::auto_scroll::AutoScroll edge_scrolling;
+  bool closes_menu = false;  ///< the press is about an open menu, and marks nothing on the pages
   std::optional<Point> pressed_link;  ///< where the press was
   std::optional<Point> pressed_text;  ///< the same, for a single press that may become a click
   Point pointer;                      ///< in the view, while a button is held

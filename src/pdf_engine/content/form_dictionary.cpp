@@ -143,6 +143,8 @@ void FormDictionary::write() {
     return;
   }
   if (!entries_) {
+    // Readers call a form without a list of its fields broken, even one that only holds fonts.
+    if (!changes_["Fields"]) set("Fields", pdf::write::write_references({}));
     ObjectText text("<<");
     for (const auto& [key, value] : changes_)
       if (value) text.literal(" /" + key + " ").append(*value);

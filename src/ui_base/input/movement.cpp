@@ -80,7 +80,7 @@ void InputBaseState::move_to_line_edge(Towards side, Select select) {
       // First the edge of what is one row on the screen, then that of the whole line.
       CaretPlace caret{to_shown(it.head()), is_at_row_end && &it == &selections_.front()};
       const TextRows::Row& row = rows_.rows()[rows_.row_of(caret)];
-      CaretPlace edge = is_left ? CaretPlace{row.start} : CaretPlace{row.end, true};
+      CaretPlace edge = is_left ? CaretPlace{row.start} : row.caret_at_end();
       if (edge.offset != caret.offset) return {from_shown(edge.offset), edge.at_row_end};
     }
     return is_left ? CaretPlace{line.start} : CaretPlace{line.end, true};

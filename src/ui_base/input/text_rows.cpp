@@ -247,6 +247,11 @@ Point TextRows::position(CaretPlace place) const {
   return {row.x + x, static_cast<float>(number) * look_.line_height};
 }
 
+CaretPlace TextRows::Row::caret_at_end() const {
+  bool has_space = wraps && end > start + 1 && line.text().view().ends_with(' ');
+  return has_space ? CaretPlace{end - 1} : CaretPlace{end, true};
+}
+
 CaretPlace TextRows::place_in_row(size_t number, float x) const {
   // A gap belongs to its line: those above it come first.
   while (rows_[number].is_gap && number > 0 &&
@@ -255,7 +260,7 @@ CaretPlace TextRows::place_in_row(size_t number, float x) const {
   while (rows_[number].is_gap) ++number;
   const Row& row = rows_[number];
   size_t offset = std::min(row.start + row.line.closest_index(x - row.x), row.end);
-  return {offset, row.wraps && offset == row.end};
+  return row.wraps && offset == row.end ? row.caret_at_end() : CaretPlace{offset};
 }
 
 size_t TextRows::row_at(float y) const {

@@ -39,6 +39,9 @@ class TextRows {
     bool wraps = false;      ///< its line goes on in the next row
     size_t line_number = 0;  ///< of the line that it belongs to
     bool is_gap = false;     ///< no text: see `Gap`
+
+    /// Before the space at which it wraps: what is typed there must not join the next row's word.
+    CaretPlace caret_at_end() const;
   };
 
   /// How parts of a line differ from the rest; offsets count from its start.

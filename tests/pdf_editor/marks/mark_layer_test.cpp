@@ -254,6 +254,14 @@ TEST_F(MarkLayerTest, OffersWhatFitsThePlace) {
   window().request(Role::MenuItem, "Rotate Right");
   wait();
   EXPECT_EQ(document->state().undo, engine::EditKind::Rotate);
+
+  choose(MarkTool::Rectangle);
+  open_menu(400, 300);
+  drag(200, 300, 260, 340);
+  EXPECT_FALSE(has("Fit Page"));
+  EXPECT_TRUE(marks().empty()) << "that press was about the menu";
+  drag(200, 300, 260, 340);
+  EXPECT_EQ(marks().size(), 1u);
 }
 
 TEST_F(MarkLayerTest, PlacesPicturesAndSignatures) {

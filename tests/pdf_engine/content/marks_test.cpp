@@ -112,8 +112,8 @@ TEST_F(Marks, AreWhatTheyAreInOtherPrograms) {
   for (size_t i = 0; i < own.size(); ++i)
     EXPECT_EQ(own[i].kind, i == 8 ? MarkKind::Arrow : static_cast<MarkKind>(i));
 
-  EXPECT_THAT(run("pdftotext " + file.string() + " -"),
-              AllOf(HasSubstr("Főzés 5 € alatt"), HasSubstr("GENEHMIGT")));
+  EXPECT_THAT(run("pdftotext " + file.string() + " - 2>&1"),
+              AllOf(HasSubstr("Főzés 5 € alatt"), HasSubstr("GENEHMIGT"), Not(HasSubstr("Error"))));
   EXPECT_THAT(run("pdffonts " + file.string()), HasSubstr("+LiberationSans"));
   EXPECT_THAT(pdf::text_of(reader, {1, 0}), HasSubstr("/BaseFont /Helvetica"))
       << "the form names the font that a text box is written in";
