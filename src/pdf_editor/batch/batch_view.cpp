@@ -118,8 +118,12 @@ Element BatchWindow::row(size_t row) {
   const StatusLook look = look_of(file.status);
   const SharedString name(file.path.filename().string()), status = status_text(file.status);
   const bool breaks_signatures = file.status.result.breaks_signatures;
-  const SharedString detail =
-      breaks_signatures ? tr("signatures.broken") : SharedString(file.path.parent_path().string());
+  // Why a file was not done is long; beside the name it would leave that no room.
+  const bool failed = file.status.kind == Kind::Failed;
+  const bool tells_why = failed || file.status.kind == Kind::Skipped;
+  const SharedString detail = tells_why           ? status
+                              : breaks_signatures ? tr("signatures.broken")
+                                                  : SharedString(file.path.parent_path().string());
   auto line = framework::row()
                   .id({"batch-row", row})
                   .height(row_height)
@@ -145,14 +149,12 @@ Element BatchWindow::row(size_t row) {
                  .child(div().truncate().child(name))
                  .child(div()
                             .text(12, 16)
-                            .text_color(breaks_signatures ? colors.danger : colors.text_muted)
+                            .text_color(failed || breaks_signatures ? colors.danger
+                                                                    : colors.text_muted)
                             .truncate()
-                            .child(detail)))
-      .child(div()
-                 .no_shrink()
-                 .text(12, 16)
-                 .text_color(file.status.kind == Kind::Failed ? colors.danger : colors.text_muted)
-                 .child(status));
+                            .child(detail)));
+  if (!tells_why)
+    line.child(div().no_shrink().text(12, 16).text_color(colors.text_muted).child(status));
   // Its place stays free during a run, so that nothing moves.
   auto remove = column().size(28, 28).no_shrink().center().radius(6);
   if (!run_)
