@@ -170,22 +170,19 @@ struct WorkRow {
     }
     auto progress = work.job.progress();
     bool is_stopped = work.job.is_cancelled();
-    auto text = progress.what.empty() ? title : progress.what;
+    // What it is about is told whole; the file that it is at changes too fast for that.
+    auto text = div().child(progress.what.empty() ? title : progress.what);
+    if (!progress.what.empty()) text.truncate();
     return line.min_height(48)
         .padding(10)
         .padding_left(14)
         .gap(12)
         .child(
-            column()
-                .flex()
-                .min_width(0)
-                .gap(6)
-                .child(div().truncate().child(text))
-                .child(ui_component::progress::Progress{
-                    .id = "progress",
-                    .value = progress.done > 0 ? std::optional(100 * progress.done) : std::nullopt,
-                    .name = title,
-                    .size = ui_component::ControlSize::XSmall}))
+            column().flex().min_width(0).gap(6).child(text).child(ui_component::progress::Progress{
+                .id = "progress",
+                .value = progress.done > 0 ? std::optional(100 * progress.done) : std::nullopt,
+                .name = title,
+                .size = ui_component::ControlSize::XSmall}))
         .child(Button{.id = "stop",
                       .label = tr("common.stop"),
                       .size = ui_component::button::Size::Small,

@@ -15,6 +15,7 @@
 #include "framework/qt/no_client.h"
 #include "framework/qt/recent_documents.h"
 #include "framework/qt/surface.h"
+#include "framework/window_order.h"
 
 namespace framework::qt {
 namespace {
@@ -110,6 +111,20 @@ TEST_F(Desktop, MaximizedWindowsStaySoWhenTheyComeToTheFront) {
     shown->setWindowStates(Qt::WindowMaximized);
     window->activate();
     EXPECT_EQ(shown->windowStates(), Qt::WindowMaximized);
+    platform->stop();
+  });
+}
+
+TEST_F(Desktop, WindowsFitTheDisplayAndStayAboveOthers) {
+  platform->run([&] {
+    NoClient client;
+    auto below = platform->open_window({}, client);
+    auto window = platform->open_window({.minimum_size = {9000, 300}}, client);
+    dynamic_cast<OrderedWindow&>(*window).stay_above(*below);
+    const auto shown = QGuiApplication::topLevelWindows();
+    EXPECT_EQ(shown.back()->transientParent(), shown.front());
+    EXPECT_EQ(shown.back()->type(), Qt::Dialog) << "others are not kept above";
+    EXPECT_LT(shown.back()->minimumWidth(), 9000);
     platform->stop();
   });
 }

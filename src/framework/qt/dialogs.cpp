@@ -78,6 +78,7 @@ void set_filters(QFileDialog& dialog, const std::vector<OpenDialogOptions::Filte
     // Some desktops tell "scan.JPG" from "scan.jpg".
     for (const auto& pattern : filter.patterns)
       patterns << text(pattern) << text(pattern).toUpper();
+    patterns.removeDuplicates();
     names += text(filter.name) + " (" + patterns.join(' ') + ")";
   }
   if (!names.isEmpty()) dialog.setNameFilters(names);

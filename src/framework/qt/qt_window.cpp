@@ -55,6 +55,12 @@ void QtWindow::show_title() {
   surface_->setTitle(QString::fromStdString(edited_ ? "*" + title_ : title_));
 }
 
+void QtWindow::stay_above(PlatformWindow& other) {
+  // Window managers are told of the other one only for dialogs.
+  surface_->setFlags((surface_->flags() & ~Qt::WindowType_Mask) | Qt::Dialog);
+  surface_->setTransientParent(static_cast<QtWindow&>(other).surface_);
+}
+
 void QtWindow::set_title(const std::string& title) {
   if (title == title_) return;
   title_ = title;

@@ -2,11 +2,12 @@
 
 #include "framework/platform.h"
 #include "framework/qt/surface.h"
+#include "framework/window_order.h"
 
 namespace framework::qt {
 
 /// What the framework holds of a window.
-class QtWindow final : public PlatformWindow {
+class QtWindow final : public PlatformWindow, public OrderedWindow {
  public:
   /// `activation_token`: the right to come to the front, for the next `activate` of any window.
   QtWindow(const WindowOptions& options, PlatformWindowClient& client,
@@ -19,6 +20,7 @@ class QtWindow final : public PlatformWindow {
   bool is_active() const override { return surface_->is_active(); }
   bool is_maximized() const override { return surface_->is_maximized(); }
   void show() override { surface_->setVisible(true); }
+  void stay_above(PlatformWindow& other) override;
   void set_title(const std::string& title) override;
   void set_edited(bool edited) override;
   void activate() override;

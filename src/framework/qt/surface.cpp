@@ -70,7 +70,9 @@ Surface::Surface(const WindowOptions& options, PlatformWindowClient& client)
   if (!options.focused) setProperty("_q_showWithoutActivating", true);  // as Qt's own widgets do
 
   normal_ = place_window(options);
-  setMinimumSize({qRound(options.minimum_size.width), qRound(options.minimum_size.height)});
+  // On a small display the least size is what fits: all of the window can be reached.
+  const QSize least(qRound(options.minimum_size.width), qRound(options.minimum_size.height));
+  setMinimumSize(least.boundedTo(normal_.size()));
   if (!options.resizable) {
     setMinimumSize(normal_.size());
     setMaximumSize(normal_.size());

@@ -4,6 +4,7 @@
 
 #include "framework/window/window_impl.h"
 #include "framework/window/window_scope.h"
+#include "framework/window_order.h"
 
 // The window as the desktop sees it.
 
@@ -217,6 +218,13 @@ void WindowImpl::set_title(const SharedString& title) {
 
 void WindowImpl::set_edited(bool edited) {
   if (std::exchange(edited_, edited) != edited) platform_window_->set_edited(edited);
+}
+
+void keep_above(Window& window, WindowHandle other) {
+  auto* above = dynamic_cast<OrderedWindow*>(&static_cast<WindowImpl&>(window).platform_window());
+  if (!above) return;
+  other.update(
+      [&](Window& it) { above->stay_above(static_cast<WindowImpl&>(it).platform_window()); });
 }
 
 void WindowImpl::defer(std::function<void(Window&)> f) {

@@ -57,6 +57,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   void set_edited(bool edited) override;
   /// No desktop here shows it.
   void set_represented_file(const std::string&) override {}
+  PlatformWindow& platform_window() { return *platform_window_; }
   void activate() override { platform_window_->activate(); }
   void minimize() override { platform_window_->minimize(); }
   void toggle_maximized() override { platform_window_->toggle_maximized(); }

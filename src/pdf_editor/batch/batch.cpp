@@ -21,7 +21,7 @@ void open_batch_window(WeakEntity<tool::OpenDocuments> documents) {
     return;
   OpenWindow opened;
   const auto view = ui_kit::open_window<BatchWindow>(
-      {.title = tr("batch.title"), .size = {860, 620}, .minimum_size = {720, 480}},
+      {.title = tr("batch.title"), .size = {860, 620}, .minimum_size = {600, 440}},
       [&](Window& window) {
         opened.window = WindowHandle(window.id());
         return make_entity<BatchWindow>(window, std::move(documents));

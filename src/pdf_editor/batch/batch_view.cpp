@@ -118,8 +118,12 @@ Element BatchWindow::row(size_t row) {
   const StatusLook look = look_of(file.status);
   const SharedString name(file.path.filename().string()), status = status_text(file.status);
   const bool breaks_signatures = file.status.result.breaks_signatures;
-  const SharedString detail =
-      breaks_signatures ? tr("compress.signed") : SharedString(file.path.parent_path().string());
+  // Why a file was not done is long; beside the name it would leave that no room.
+  const bool failed = file.status.kind == Kind::Failed;
+  const bool tells_why = failed || file.status.kind == Kind::Skipped;
+  const SharedString detail = tells_why           ? status
+                              : breaks_signatures ? tr("signatures.broken")
+                                                  : SharedString(file.path.parent_path().string());
   auto line = framework::row()
                   .id({"batch-row", row})
                   .height(row_height)
@@ -131,7 +135,8 @@ Element BatchWindow::row(size_t row) {
                   .role(Role::ListItem)
                   .label(name)
                   .description(status)
-                  .tooltip(ui::Tip{.title = name, .detail = status})
+                  .tooltip(ui::Tip{.title = name,
+                                   .detail = breaks_signatures ? tr("compress.signed") : status})
                   .on_click(listener([this, row] { select(row); }));
   if (selected_ == row)
     line.background(colors.selected_row);
@@ -144,14 +149,12 @@ Element BatchWindow::row(size_t row) {
                  .child(div().truncate().child(name))
                  .child(div()
                             .text(12, 16)
-                            .text_color(breaks_signatures ? colors.danger : colors.text_muted)
+                            .text_color(failed || breaks_signatures ? colors.danger
+                                                                    : colors.text_muted)
                             .truncate()
-                            .child(detail)))
-      .child(div()
-                 .no_shrink()
-                 .text(12, 16)
-                 .text_color(file.status.kind == Kind::Failed ? colors.danger : colors.text_muted)
-                 .child(status));
+                            .child(detail)));
+  if (!tells_why)
+    line.child(div().no_shrink().text(12, 16).text_color(colors.text_muted).child(status));
   // Its place stays free during a run, so that nothing moves.
   auto remove = column().size(28, 28).no_shrink().center().radius(6);
   if (!run_)
@@ -235,7 +238,7 @@ Element BatchWindow::footer() {
   };
   auto line =
       framework::row().no_shrink().padding(10, 14).gap(12).border_top(1).border_color(colors.line);
-  if (is_running() || holds_results_) {
+  if (is_running()) {
     const SharedString progress =
         tr("batch.progress", {{"done", counts.finished()}, {"total", files_.size()}});
     const float part = static_cast<float>(counts.finished()) /
@@ -246,14 +249,14 @@ Element BatchWindow::footer() {
                                                     .name = progress,
                                                     .color = colors.info}))
         .child(note("batch-count", progress).no_shrink().text_color(colors.text_muted));
-  } else {
+  } else if (!holds_results_) {
     line.child(
         note("batch-count", tr_count("files.count", files_.size())).text_color(colors.text_muted));
-  }
-  if (!is_running() && holds_results_)
+  } else {
     line.child(note("batch-summary", tr("batch.summary", {{"ok", counts.done},
                                                           {"failed", counts.failed},
                                                           {"skipped", counts.skipped}})));
+  }
   line.child(div().flex());
   if (!is_running() && counts.first_result)
     line.child(

@@ -1,4 +1,5 @@
 #include "framework/global.h"
+#include "framework/window_order.h"
 #include "pdf_editor/actions/actions.h"
 #include "pdf_editor/bookmarks/bookmarks_window.h"
 #include "pdf_editor/tool/tool_type.h"
@@ -21,10 +22,12 @@ void show_bookmarks(const Entity<tool::OpenDocuments>& documents) {
       open && open->window.update([](Window& it) { it.activate(); }))
     return;
   OpenWindow opened;
+  const WindowHandle below = app().active_window();  // it shows the documents
   const auto view = ui_kit::open_window<BookmarksWindow>(
       {.title = tr("bookmarks.title"), .size = {340, 460}, .minimum_size = {300, 320}},
       [&](Window& window) {
         opened.window = WindowHandle(window.id());
+        keep_above(window, below);
         return make_entity<BookmarksWindow>(documents, window);
       });
   if (view) set_global(std::move(opened));

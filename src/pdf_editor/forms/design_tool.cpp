@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "pdf_editor/document/change.h"
+#include "pdf_editor/document/messages.h"
 #include "pdf_editor/forms/form_layer.h"
 #include "pdf_editor/tool/tool_host.h"
 #include "ui/notice.h"
@@ -212,8 +213,17 @@ std::vector<DesignTool::Typed> DesignTool::typed() const {
 }
 
 Task<bool> DesignTool::commit() {
-  for (ChangeField& change : typed_changes())
-    if (!co_await make(std::move(change))) co_return false;
+  const auto document = viewer_->document();
+  for (ChangeField& change : typed_changes()) {
+    if (!co_await document::allow(document, change.traits().needs, window_)) co_return false;
+    const auto made =
+        co_await document.update([&](document::Document& it) { return it.apply(change); });
+    // A text that means what holds already must not keep anybody from saving.
+    if (made || made.error() == engine::EngineError::Kind::NotApplicable) continue;
+    ui::Notice::show(
+        {.text = document::change_failure(made.error()), .tone = ui::Notice::Tone::Failure});
+    co_return false;
+  }
   co_return true;
 }
 

@@ -309,12 +309,15 @@ Element MergeSheet::password_lines(const Item& item) {
           .gap(8)
           .padding_top(6)
           .padding_bottom(10)
-          .child(div()
-                     .text(12, 16)
-                     .text_color(ui::palette().text_muted)
-                     .child(tr(item.needs_owner() ? "merge.enter_owner_password"_text
-                                                  : "merge.enter_password"_text,
-                               {{"name", item.name}})))
+          // Above the input: what stands below it may be out of sight.
+          .child(item.wrong_password
+                     ? warning(tr("merge.try_again"))
+                     : div()
+                           .text(12, 16)
+                           .text_color(ui::palette().text_muted)
+                           .child(tr(item.needs_owner() ? "merge.enter_owner_password"_text
+                                                        : "merge.enter_password"_text,
+                                     {{"name", item.name}})))
           .child(framework::row()
                      .gap(8)
                      .child(div().flex().min_width(0).child(
@@ -327,7 +330,6 @@ Element MergeSheet::password_lines(const Item& item) {
                                                          .label = tr("password.unlock_button"),
                                                          .size = ui_component::button::Size::Small,
                                                          .on_click = listener(unlock_item)}));
-  if (item.wrong_password) lines.child(warning(tr("merge.try_again")));
   return lines;
 }
 

@@ -87,6 +87,14 @@ TEST_F(DesignToolTest, MakesMovesAndChangesAField) {
   EXPECT_EQ(fields()[0].name, "Street");
   panel->press("ctrl-a").press("delete").press("enter");
   EXPECT_EQ(panel->find(Role::TextField, "Name")->access.value, "Street") << "it has no other";
+  panel->click(panel->find(Role::TextField, "Character limit")->bounds.center()).type("many");
+  bool is_done = false;  // no limit, as before: nothing keeps the document from being saved
+  app()
+      .spawn([](Entity<DesignTool> it, bool& done) -> Task<void> {
+        done = co_await it.update([](DesignTool& now) { return now.finish(); });
+      }(tool, is_done))
+      .detach();
+  open.desktop.wait_until([&] { return is_done; });
 
   use_pen(Pen::Select);
   window.drag(open.place(0, {200, 215}), open.place(0, {220, 315}));

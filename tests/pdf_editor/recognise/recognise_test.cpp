@@ -42,7 +42,7 @@ TEST(RecogniseText, APageGetsItsTextInOneStep) {
   });
   desktop.wait_until([&] { return window.has("pages"); });
   EXPECT_EQ(window.text("pages"), "1 page has no text yet.");
-  window.click("apply");
+  window.press("enter");
   desktop.wait_until([] { return ui::Notice::current() != nullptr; });
   EXPECT_EQ(ui::Notice::current()->text, "Text recognised on 1 page.");
   EXPECT_EQ(document->state().undo, engine::EditKind::RecogniseText);
