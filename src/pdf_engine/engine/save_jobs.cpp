@@ -94,7 +94,7 @@ Reply<void> check_targets(const EngineState& state,
     auto file = FileStamp::of(target);
     std::error_code error;
     if (!file || std::filesystem::is_directory(target, error)) continue;  // writing will tell
-    if (state.is_open(*file)) return Err(EngineError(Kind::SameFile));
+    if (!state.documents_of(*file).empty()) return Err(EngineError(Kind::SameFile));
     if (existing == ExistingFiles::Refuse) return Err(EngineError::file_exists(target));
   }
   return {};
