@@ -291,7 +291,8 @@ class Flow {
   /// Where a cell always ends.
   static std::optional<double> edge_of(const Row& row, const Part& part) {
     if (part.end < row.words.size()) return row.words[part.end].column_end;
-    if (part.first > 0 && row.ends_cell && row.ends_early) return row.right;
+    if (part.first > 0 && row.ends_cell && (row.ends_early || row.words[part.first - 1].leader))
+      return row.right;
     return std::nullopt;
   }
 
@@ -521,7 +522,7 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   // One or two lines hardly tell where their column ends, or that they are centred: perhaps they
   // may just grow to the right.
   constexpr size_t vague = 2;
-  if (setting.lines > vague) return result;
+  if (setting.lines > vague || (setting.lines > 1 && setting.has_edge)) return result;
   Setting growing = setting;
   growing.wraps = false;
   if (setting.lines == 1) growing.alignment = Alignment::Left;

@@ -53,6 +53,7 @@ struct Setting {
   double leading = 0;
   double size = 0;           ///< of its letters
   size_t lines = 1;          ///< that it had
+  bool has_edge = false;     ///< its column is known for sure
   bool wraps = false;        ///< some of its rows were full; else each is a line by itself
   bool may_overlap = false;  ///< whatever lies beside and below it
   bool anew = false;  ///< all of it, whatever its rows were: in another width, size or alignment

@@ -235,8 +235,14 @@ void RowBuilder::keep_other_looks(Change& change) const {
   while (tail < most - head &&
          text_.text[change.end - 1 - tail] == change.text[change.text.size() - 1 - tail])
     ++tail;
-  const size_t core = change.start + head;
-  if (core >= change.end - tail || !has_look(core)) return;
+  size_t core = change.start + head;
+  // New words behind a raised figure: "1." becomes "1 and more."
+  if (core == change.end - tail && core > 0 && has_look(core - 1) && head < change.text.size() &&
+      is_blank(change.text[head]))
+    core = body_letter(core - 1);
+  else if (core >= change.end - tail)
+    return;
+  if (!has_look(core)) return;
   const auto differs = [&](size_t at) { return has_look(at) && look(at) != look(core); };
   while (tail > 0 && !differs(change.end - tail)) --tail;
   while (head > 0 && !differs(change.start + head - 1)) --head;

@@ -35,8 +35,11 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
 
 template <class Use>
 void Room::for_each_beside(double base, Use use) const {
-  for (const Box& box : boxes_)
-    if (box.box.top > base - 0.1 * size_ && box.box.bottom < base + 0.65 * size_) use(box);
+  for (const Box& box : boxes_) {
+    // Few letters are as high as a line.
+    const double top = box.base ? *box.base + 0.8 * (box.box.top - *box.base) : box.box.top;
+    if (top > base - 0.1 * size_ && box.box.bottom < base + 0.65 * size_) use(box);
+  }
 }
 
 /// Wide brackets and other signs of neighbours may lie over the end of a text.
