@@ -170,7 +170,9 @@ Element SelectableText::render(Window& window) const {
   }
 
   auto area = std::make_shared<Area>();
-  auto prepaint = [passage = passage, area](const Bounds& bounds, Window& window) {
+  auto prepaint = [passage = passage, area, where, tell = on_layout](const Bounds& bounds,
+                                                                     Window& window) {
+    if (tell) tell(bounds, where);
     auto& selection = WindowSelection::of(window);
     *area = {window.insert_hitbox(bounds),
              selection.id_of(passage ? passage : window.global_id().hash()), window.content_mask()};

@@ -41,10 +41,6 @@ Tree parse(std::string_view text) {
   return tree;
 }
 
-std::string_view text_or_empty(const char* text) {
-  return text ? std::string_view(text) : std::string_view();
-}
-
 constexpr std::string_view kFormula = "$$";
 
 std::string_view trimmed_line(std::string_view text, size_t start) {
@@ -59,6 +55,7 @@ std::string_view trimmed_line(std::string_view text, size_t start) {
 /// Formulas between lines of "$$" are code to the parser, which knows no others. Lines keep their
 /// number, so places in the text stay right.
 std::string with_fenced_formulas(std::string_view text) {
+  if (text.find(kFormula) == text.npos) return std::string(text);
   constexpr std::string_view kFence = "~~~~~~~~";
   std::string result;
   char code = 0;  // the fence of the code around
@@ -80,6 +77,78 @@ std::string with_fenced_formulas(std::string_view text) {
     start = end;
   }
   return result;
+}
+
+// --- Formulas between words ----------------------------------------------------------------------
+
+/// What stands between dollar signs is kept as it was written. The parser knows no formulas; it
+/// leaves these bytes alone, and the reader makes them signs again.
+constexpr std::string_view kSigns = "\\&*_`[]<>!~";
+constexpr char kFirstKept = '\x0e';
+
+char kept(char sign) {
+  size_t place = kSigns.find(sign);
+  return place == kSigns.npos ? sign : static_cast<char>(kFirstKept + place);
+}
+bool is_kept(char c) {
+  return c >= kFirstKept && static_cast<size_t>(c - kFirstKept) < kSigns.size();
+}
+/// A text of the parser's; it may be missing.
+std::string written(const char* text) {
+  std::string result(text ? text : "");
+  for (char& c : result)
+    if (is_kept(c)) c = kSigns[static_cast<size_t>(c - kFirstKept)];
+  return result;
+}
+
+/// Two prices in a sentence are no formula: then the signs between them mean what they always do.
+bool is_formula(std::string_view text, const ReadOptions& options) {
+  if (options.custom && (*options.custom)({"inline_formula", text, {}})) return true;
+  Tree tree = parse(text);
+  cmark_node* paragraph = tree ? CMARK(cmark_node_first_child)(tree.get()) : nullptr;
+  if (!paragraph || CMARK(cmark_node_next)(paragraph)) return false;
+  for (cmark_node* it = CMARK(cmark_node_first_child)(paragraph); it;
+       it = CMARK(cmark_node_next)(it))
+    if (CMARK(cmark_node_get_type)(it) != CMARK_NODE_TEXT) return false;
+  return true;
+}
+
+/// Where a run of `c` ends.
+size_t end_of_run(std::string_view text, size_t start) {
+  return std::min(text.find_first_not_of(text[start], start), text.size());
+}
+/// Where an equal run to the one of [start, end) begins in the same line.
+size_t closing_run(std::string_view text, size_t start, size_t end) {
+  const char ends[] = {text[start], '\n'};
+  for (size_t at = end; (at = text.find_first_of({ends, 2}, at)) != text.npos && text[at] != '\n';
+       at = end_of_run(text, at))
+    if (end_of_run(text, at) - at == end - start) return at;
+  return text.npos;
+}
+
+std::string with_kept_formulas(std::string text, const ReadOptions& options) {
+  std::ranges::replace_if(text, is_kept, ' ');  // nothing that anybody could read
+  for (size_t at = 0; (at = text.find_first_of("\\`$", at)) != text.npos;) {
+    if (text[at] == '\\') {
+      at += 2;
+      continue;
+    }
+    bool is_code = text[at] == '`';
+    size_t inside = end_of_run(text, at), longest = is_code ? 80 : 2;  // nobody writes more
+    size_t close = inside - at > longest ? text.npos : closing_run(text, at, inside);
+    if (close == text.npos) {
+      at = inside;
+      continue;
+    }
+    size_t end = close + (inside - at);
+    std::string_view whole = std::string_view(text).substr(at, end - at);
+    if (!is_code && whole.find_first_of(kSigns) != whole.npos && is_formula(whole, options))
+      std::transform(text.begin() + static_cast<ptrdiff_t>(at),
+                     text.begin() + static_cast<ptrdiff_t>(end),
+                     text.begin() + static_cast<ptrdiff_t>(at), kept);
+    at = end;
+  }
+  return text;
 }
 
 /// Names the two sides of a tag: "<b>" and "</b>".
@@ -122,11 +191,11 @@ class Reader {
 
  private:
   static cmark_node* first(cmark_node* node) { return CMARK(cmark_node_first_child)(node); }
-  static std::string_view literal(cmark_node* node) {
-    return text_or_empty(CMARK(cmark_node_get_literal)(node));
+  static std::string literal(cmark_node* node) {
+    return written(CMARK(cmark_node_get_literal)(node));
   }
   static std::string_view type_name(cmark_node* node) {
-    return text_or_empty(CMARK(cmark_node_get_type_string)(node));
+    return CMARK(cmark_node_get_type_string)(node);
   }
 
   std::optional<SourceRange> range(cmark_node* node) const {
@@ -168,10 +237,10 @@ class Reader {
         return result;
       case CMARK_NODE_CODE_BLOCK: {
         result.kind = Kind::CodeBlock;
-        std::string_view info = text_or_empty(CMARK(cmark_node_get_fence_info)(node));
+        std::string info = written(CMARK(cmark_node_get_fence_info)(node));
         if (info != kFormula) result.name = SharedString(info.substr(0, info.find(' ')));
-        std::string_view code = literal(node);
-        if (code.ends_with('\n')) code.remove_suffix(1);
+        std::string code = literal(node);
+        if (code.ends_with('\n')) code.pop_back();
         result.code = SharedString(code);
         return result;
       }
@@ -254,12 +323,12 @@ class Reader {
 
   bool read_custom(cmark_node* node, Node& result) const {
     if (!result.source) return false;
-    auto made = (*options_.custom)(
-        {type_name(node),
-         source_.substr(result.source->start - offset_, result.source->end - result.source->start),
-         CMARK(cmark_node_get_type)(node) == CMARK_NODE_CODE_BLOCK
-             ? text_or_empty(CMARK(cmark_node_get_fence_info)(node))
-             : std::string_view()});
+    std::string info;
+    if (CMARK(cmark_node_get_type)(node) == CMARK_NODE_CODE_BLOCK)
+      info = written(CMARK(cmark_node_get_fence_info)(node));
+    auto [start, end] = *result.source;
+    auto made =
+        (*options_.custom)({type_name(node), source_.substr(start - offset_, end - start), info});
     if (!made) return false;
     result.kind = Kind::Custom;
     result.name = made->name, result.code = made->text, result.payload = made->payload;
@@ -345,19 +414,18 @@ class Reader {
           append(marked(node, {.bold = true}));
           break;
         case CMARK_NODE_LINK:
-          append(
-              marked(node, {.link = LinkTarget{
-                                SharedString(text_or_empty(CMARK(cmark_node_get_url)(node))),
-                                SharedString(text_or_empty(CMARK(cmark_node_get_title)(node)))}}));
+          append(marked(node, {.link = LinkTarget{
+                                   SharedString(written(CMARK(cmark_node_get_url)(node))),
+                                   SharedString(written(CMARK(cmark_node_get_title)(node)))}}));
           break;
         case CMARK_NODE_IMAGE:
-          all.push_back({.picture = InlinePicture{
-                             SharedString(text_or_empty(CMARK(cmark_node_get_url)(node))),
-                             SharedString(plain_text(phrasing(node))),
-                             SharedString(text_or_empty(CMARK(cmark_node_get_title)(node)))}});
+          all.push_back(
+              {.picture = InlinePicture{SharedString(written(CMARK(cmark_node_get_url)(node))),
+                                        SharedString(plain_text(phrasing(node))),
+                                        SharedString(written(CMARK(cmark_node_get_title)(node)))}});
           break;
         case CMARK_NODE_FOOTNOTE_REFERENCE: {
-          InlineContent number = {{.text = SharedString("[" + std::string(literal(node)) + "]")}};
+          InlineContent number = {{.text = SharedString("[" + literal(node) + "]")}};
           mark_all(number, {.italic = true});
           append(std::move(number));
           break;
@@ -390,16 +458,16 @@ class Reader {
   static bool is_between_signs(cmark_node* softbreak) {
     auto literal_at = [](cmark_node* it, auto inside) {
       while (it && CMARK(cmark_node_first_child)(it)) it = inside(it);
-      return it ? literal(it) : std::string_view();
+      return it ? literal(it) : std::string();
     };
-    std::string_view before = literal_at(CMARK(cmark_node_previous)(softbreak),
-                                         [](auto it) { return CMARK(cmark_node_last_child)(it); });
-    std::string_view after = literal_at(CMARK(cmark_node_next)(softbreak),
-                                        [](auto it) { return CMARK(cmark_node_first_child)(it); });
+    std::string before = literal_at(CMARK(cmark_node_previous)(softbreak),
+                                    [](auto it) { return CMARK(cmark_node_last_child)(it); });
+    std::string after = literal_at(CMARK(cmark_node_next)(softbreak),
+                                   [](auto it) { return CMARK(cmark_node_first_child)(it); });
     size_t last = before.size();
     while (last > 0 && (static_cast<unsigned char>(before[--last]) & 0xC0) == 0x80) {
     }
-    return is_sign(before.substr(last)) && is_sign(after);
+    return is_sign(std::string_view(before).substr(last)) && is_sign(after);
   }
   /// Chinese, Japanese and wide signs; Korean has blanks.
   static bool is_sign(std::string_view text) {
@@ -436,7 +504,7 @@ class Reader {
   InlineContent between_tags(cmark_node* open, cmark_node* close) {
     InlineContent content = phrasing(CMARK(cmark_node_next)(open), close);
     // What the tags do to a letter, they do to all that stands between them.
-    std::string sample = std::string(literal(open)) + "x" + std::string(literal(close));
+    std::string sample = literal(open) + "x" + literal(close);
     for (const InlineItem& item : read_inline_html(sample))
       for (const TextMark& mark : item.marks) mark_all(content, mark);
     return content;
@@ -524,8 +592,7 @@ Blocks read_markdown(std::string_view text, const ReadOptions& options, size_t o
     }
   Blocks blocks;
   if (library().is_there())
-    if (Tree tree = parse(text.find(kFormula) == text.npos ? std::string(text)
-                                                           : with_fenced_formulas(text)))
+    if (Tree tree = parse(with_kept_formulas(with_fenced_formulas(text), options)))
       blocks = Reader(text, options, offset).blocks(tree.get());
   if (blocks.empty() && text.find_first_not_of(" \t\r\n") != text.npos)
     blocks = {{.kind = Kind::Paragraph,

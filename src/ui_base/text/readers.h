@@ -11,7 +11,8 @@
 
 namespace ui_base::text {
 
-/// A block as it stands in the text, before anything is made of it.
+/// A block as it stands in the text, before anything is made of it. Of an "inline_formula", which
+/// is no block, only whether there is an answer counts: with one it stays as it is written.
 struct MarkdownBlock {
   std::string_view kind;  ///< "paragraph", "code_block", "table" and so on
   std::string_view source;
