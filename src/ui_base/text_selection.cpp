@@ -315,6 +315,9 @@ Element listener(Window& window) {
     window.on_event<ReleaseEvent>([](const ReleaseEvent&, Phase phase, Window& it) {
       if (phase == Phase::Bubble) WindowSelection::of(it).end_drag();
     });
+    window.on_event<TouchEvent>([](const TouchEvent& event, Phase phase, Window& it) {
+      if (phase == Phase::Capture) touch_selection::follow_finger(event, it);
+    });
   };
   return canvas([](const Bounds&, Window&) {}, listen).absolute();
 }
