@@ -96,6 +96,11 @@ TEST(Markdown, TagsAndNotes) {
   EXPECT_TRUE(item.marks[0].bold);
   EXPECT_EQ(item.marks[1].highlight, kMarker);
 
+  Blocks mdx = read_markdown(
+      "<Note kind=\"x\">Read *this*</Note>\n\n{a * b * c}\n\nUp {a*b*c} <b>x</b>", {.mdx = true});
+  ASSERT_EQ(mdx.size(), 3u);
+  EXPECT_EQ(to_markdown(mdx), "Read *this*\n\n```mdx\na * b * c\n```\n\nUp a*b*c \n");
+
   Blocks notes = read_markdown("> [!note]\n> Careful.", {.elements = {"NOTE"}});
   EXPECT_EQ(notes.at(0).kind, Kind::Element);
   EXPECT_EQ(plain_text(notes[0]), "Careful.\n");

@@ -120,6 +120,7 @@ class RichText : public View {
             section("At most three lines", TextView{.id = "three", .text = long_, .max_lines = 3}))
         .child(section("Text that cannot be selected",
                        TextView{.id = "fixed", .text = "Only *read* it.", .selectable = false}))
+        .child(section("On a ground of its own", on_other_ground()))
         .child(section("An answer that is being written", answer()));
   }
 
@@ -169,6 +170,19 @@ class RichText : public View {
                   .code_actions = copy_button,
                   .table_actions = copy_button};
     return column().gap(12).child(buttons).child(view);
+  }
+
+  static Element on_other_ground() {
+    bool is_dark = palette().is_dark;
+    return div()
+        .padding(12, 16)
+        .radius(8)
+        .background(is_dark ? rgb(0xf5f5f7) : rgb(0x1d1d1f))
+        .text_color(is_dark ? black() : white())
+        .child(TextView{.id = "ground",
+                        .text = "Colours follow the text: `code`, a [link](https://example.org)\n\n"
+                                "> and a quotation.",
+                        .on_link = [](const auto&, Window&) {}});
   }
 
   Element answer() {

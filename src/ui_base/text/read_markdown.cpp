@@ -7,6 +7,7 @@
 #include <memory>
 
 #include "platform/late_library.h"
+#include "ui_base/text/markdown_signs.h"
 #include "ui_base/text/readers.h"
 
 namespace ui_base::text {
@@ -41,66 +42,6 @@ Tree parse(std::string_view text) {
   return tree;
 }
 
-constexpr std::string_view kFormula = "$$";
-
-std::string_view trimmed_line(std::string_view text, size_t start) {
-  std::string_view line = text.substr(start, text.find('\n', start) - start);
-  while (!line.empty() && std::isspace(static_cast<unsigned char>(line.front())))
-    line.remove_prefix(1);
-  while (!line.empty() && std::isspace(static_cast<unsigned char>(line.back())))
-    line.remove_suffix(1);
-  return line;
-}
-
-/// Formulas between lines of "$$" are code to the parser, which knows no others. Lines keep their
-/// number, so places in the text stay right.
-std::string with_fenced_formulas(std::string_view text) {
-  if (text.find(kFormula) == text.npos) return std::string(text);
-  constexpr std::string_view kFence = "~~~~~~~~";
-  std::string result;
-  char code = 0;  // the fence of the code around
-  bool is_inside = false;
-  for (size_t start = 0; start < text.size();) {
-    size_t end = std::min(text.find('\n', start), text.size() - 1) + 1;
-    std::string_view line = trimmed_line(text, start), whole = text.substr(start, end - start);
-    bool is_fence = line.starts_with("```") || line.starts_with("~~~");
-    if (!is_inside && is_fence && (code == 0 || code == line[0])) code = code ? 0 : line[0];
-    if (code == 0 && line == kFormula) {
-      is_inside = !is_inside;
-      result += whole.substr(0, whole.find('$'));
-      result += kFence;
-      if (is_inside) result += kFormula;
-      if (whole.ends_with('\n')) result += '\n';
-    } else {
-      result += whole;
-    }
-    start = end;
-  }
-  return result;
-}
-
-// --- Formulas between words ----------------------------------------------------------------------
-
-/// What stands between dollar signs is kept as it was written. The parser knows no formulas; it
-/// leaves these bytes alone, and the reader makes them signs again.
-constexpr std::string_view kSigns = "\\&*_`[]<>!~";
-constexpr char kFirstKept = '\x0e';
-
-char kept(char sign) {
-  size_t place = kSigns.find(sign);
-  return place == kSigns.npos ? sign : static_cast<char>(kFirstKept + place);
-}
-bool is_kept(char c) {
-  return c >= kFirstKept && static_cast<size_t>(c - kFirstKept) < kSigns.size();
-}
-/// A text of the parser's; it may be missing.
-std::string written(const char* text) {
-  std::string result(text ? text : "");
-  for (char& c : result)
-    if (is_kept(c)) c = kSigns[static_cast<size_t>(c - kFirstKept)];
-  return result;
-}
-
 /// Two prices in a sentence are no formula: then the signs between them mean what they always do.
 bool is_formula(std::string_view text, const ReadOptions& options) {
   if (options.custom && (*options.custom)({"inline_formula", text, {}})) return true;
@@ -111,44 +52,6 @@ bool is_formula(std::string_view text, const ReadOptions& options) {
        it = CMARK(cmark_node_next)(it))
     if (CMARK(cmark_node_get_type)(it) != CMARK_NODE_TEXT) return false;
   return true;
-}
-
-/// Where a run of `c` ends.
-size_t end_of_run(std::string_view text, size_t start) {
-  return std::min(text.find_first_not_of(text[start], start), text.size());
-}
-/// Where an equal run to the one of [start, end) begins in the same line.
-size_t closing_run(std::string_view text, size_t start, size_t end) {
-  const char ends[] = {text[start], '\n'};
-  for (size_t at = end; (at = text.find_first_of({ends, 2}, at)) != text.npos && text[at] != '\n';
-       at = end_of_run(text, at))
-    if (end_of_run(text, at) - at == end - start) return at;
-  return text.npos;
-}
-
-std::string with_kept_formulas(std::string text, const ReadOptions& options) {
-  std::ranges::replace_if(text, is_kept, ' ');  // nothing that anybody could read
-  for (size_t at = 0; (at = text.find_first_of("\\`$", at)) != text.npos;) {
-    if (text[at] == '\\') {
-      at += 2;
-      continue;
-    }
-    bool is_code = text[at] == '`';
-    size_t inside = end_of_run(text, at), longest = is_code ? 80 : 2;  // nobody writes more
-    size_t close = inside - at > longest ? text.npos : closing_run(text, at, inside);
-    if (close == text.npos) {
-      at = inside;
-      continue;
-    }
-    size_t end = close + (inside - at);
-    std::string_view whole = std::string_view(text).substr(at, end - at);
-    if (!is_code && whole.find_first_of(kSigns) != whole.npos && is_formula(whole, options))
-      std::transform(text.begin() + static_cast<ptrdiff_t>(at),
-                     text.begin() + static_cast<ptrdiff_t>(end),
-                     text.begin() + static_cast<ptrdiff_t>(at), kept);
-    at = end;
-  }
-  return text;
 }
 
 /// Names the two sides of a tag: "<b>" and "</b>".
@@ -191,6 +94,7 @@ class Reader {
 
  private:
   static cmark_node* first(cmark_node* node) { return CMARK(cmark_node_first_child)(node); }
+  static cmark_node* last(cmark_node* node) { return CMARK(cmark_node_last_child)(node); }
   static std::string literal(cmark_node* node) {
     return written(CMARK(cmark_node_get_literal)(node));
   }
@@ -245,6 +149,7 @@ class Reader {
         return result;
       }
       case CMARK_NODE_HTML_BLOCK: {
+        if (options_.mdx) return component(literal(node), std::move(result));
         if (!options_.reads_html) {
           result.kind = Kind::Paragraph;
           result.content = {{.text = SharedString(literal(node))}};
@@ -255,10 +160,12 @@ class Reader {
       }
       case CMARK_NODE_PARAGRAPH:
       case CMARK_NODE_FOOTNOTE_DEFINITION:
-        if (is_formula(result)) return result;
+        if (is_formula(result) || (options_.mdx && is_expression(result))) return result;
         result.kind = Kind::Paragraph;
         if (first(node) && CMARK(cmark_node_get_type)(first(node)) == CMARK_NODE_PARAGRAPH)
           result.content = phrasing(first(node));
+        else if (options_.mdx && first(node) && closing(first(node)) == last(node))
+          result.content = phrasing(CMARK(cmark_node_next)(first(node)), last(node));
         else
           result.content = phrasing(node);
         return result;
@@ -319,6 +226,28 @@ class Reader {
     node.kind = Kind::CodeBlock;
     node.code = SharedString(own.substr(2, own.size() - 4));
     return true;
+  }
+
+  /// A value that stands by itself is shown as code.
+  bool is_expression(Node& node) const {
+    if (!node.source) return false;
+    std::string_view own =
+        source_.substr(node.source->start - offset_, node.source->end - node.source->start);
+    if (!own.starts_with('{') || end_of_expression(own, 0) != own.size()) return false;
+    node.kind = Kind::CodeBlock;
+    node.name = "mdx";
+    node.code = SharedString(own.substr(1, own.size() - 2));
+    return true;
+  }
+
+  /// Of a component only the text inside shows.
+  std::optional<Node> component(std::string_view whole, Node result) const {
+    size_t start = whole.find('>'), end = whole.rfind("</");
+    if (end == whole.npos || start > end) return std::nullopt;
+    result.kind = Kind::Paragraph;
+    for (Node& inner : read_markdown(whole.substr(start + 1, end - start - 1), options_))
+      std::ranges::move(inner.content, std::back_inserter(result.content));
+    return result.content.empty() ? std::nullopt : std::optional(std::move(result));
   }
 
   bool read_custom(cmark_node* node, Node& result) const {
@@ -431,7 +360,9 @@ class Reader {
           break;
         }
         case CMARK_NODE_HTML_INLINE:
-          if (!options_.reads_html)
+          if (options_.mdx)
+            node = closing(node) ? closing(node) : node;  // components have no place in a line
+          else if (!options_.reads_html)
             all.push_back({.text = SharedString(literal(node))});
           else if (cmark_node* close = closing(node))
             append(between_tags(node, close)), node = close;
@@ -592,7 +523,9 @@ Blocks read_markdown(std::string_view text, const ReadOptions& options, size_t o
     }
   Blocks blocks;
   if (library().is_there())
-    if (Tree tree = parse(with_kept_formulas(with_fenced_formulas(text), options)))
+    if (Tree tree = parse(with_kept_signs(
+            with_fenced_formulas(text), options.mdx,
+            [&](std::string_view formula) { return is_formula(formula, options); })))
       blocks = Reader(text, options, offset).blocks(tree.get());
   if (blocks.empty() && text.find_first_not_of(" \t\r\n") != text.npos)
     blocks = {{.kind = Kind::Paragraph,

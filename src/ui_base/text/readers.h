@@ -29,6 +29,7 @@ using CustomReader = std::function<std::optional<CustomBlock>(const MarkdownBloc
 struct ReadOptions {
   bool reads_html = true;     ///< tags inside Markdown; else they stand as they are
   bool front_matter = false;  ///< "---" and "+++" at the start enclose facts about the text
+  bool mdx = false;           ///< "{...}" is a value, "<Name>" a component, and nothing else a tag
   std::set<std::string>
       elements;  ///< quotations that begin with "[!NOTE]" and the like, in capitals
   std::shared_ptr<const CustomReader> custom = {};  ///< asked first, on any thread
