@@ -48,6 +48,14 @@ Hsla blend(Hsla under, Hsla over) {
   return to_hsla({mix(below.r, above.r), mix(below.g, above.g), mix(below.b, above.b), below.a});
 }
 
+float luminance(Hsla color) {
+  Rgba c = to_rgba(color);
+  auto linear = [](float v) {
+    return v <= 0.04045f ? v / 12.92f : std::pow((v + 0.055f) / 1.055f, 2.4f);
+  };
+  return 0.2126f * linear(c.r) + 0.7152f * linear(c.g) + 0.0722f * linear(c.b);
+}
+
 std::optional<Hsla> parse_color(std::string_view text) {
   if (!text.starts_with('#')) return std::nullopt;
   text.remove_prefix(1);

@@ -44,6 +44,8 @@ Hsla to_hsla(Rgba color);
 Hsla rgb(uint32_t hex);
 /// `over` laid on an opaque `under`.
 Hsla blend(Hsla under, Hsla over);
+/// How bright an opaque colour looks, from 0 to 1: what contrast is measured by.
+float luminance(Hsla color);
 
 /// Reads "#rgb", "#rgba", "#rrggbb" and "#rrggbbaa".
 std::optional<Hsla> parse_color(std::string_view text);

@@ -24,6 +24,7 @@ struct Font {
   FontSlant slant = FontSlant::Normal;
   std::vector<SharedString> fallbacks;                 ///< asked before the system's own
   std::vector<std::pair<SharedString, int>> features;  ///< OpenType: {"tnum", 1}
+  float scale = 1;                                     ///< of the text's size
   bool operator==(const Font&) const = default;
 };
 /// Names a resolved font; equal fonts have equal ids.
@@ -204,6 +205,7 @@ struct Highlight {
   std::optional<Underline> underline;
   std::optional<Strikethrough> strikethrough;
   std::optional<SharedString> family;
+  std::optional<float> scale;  ///< of the text's size
 };
 
 /// Lays highlights over a base run: the result covers `length` bytes, later ones win.

@@ -28,6 +28,13 @@ bool start_on_desktop(const std::filesystem::path& program) {
                          "--quiet", "--collect", program.string()});
 }
 
+bool show_character_palette() {
+  return run(
+      {"sh", "-c",
+       "for it in plasma-emojier gnome-characters; do command -v $it > /dev/null || continue;"
+       " setsid $it > /dev/null 2>&1 < /dev/null & exit 0; done; exit 1"});
+}
+
 std::filesystem::path program_of(const std::string& process) {
   std::error_code error;
   std::string path = std::filesystem::read_symlink("/proc/" + process + "/exe", error);

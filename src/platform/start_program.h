@@ -10,6 +10,10 @@ namespace platform {
 /// False if there is none.
 bool start_on_desktop(const std::filesystem::path& program);
 
+/// Opens the desktop's table of emoji and other signs, from which they are copied. False if it has
+/// none; then its input method may offer them.
+bool show_character_palette();
+
 /// The file of a running program, by its process number; empty if it can't be told. After an update
 /// that is the new one, which has taken the old one's place.
 std::filesystem::path program_of(const std::string& process);

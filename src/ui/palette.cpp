@@ -1,7 +1,6 @@
 #include "ui/palette.h"
 
 #include <algorithm>
-#include <cmath>
 #include <optional>
 
 #include "ui/brand.h"
@@ -81,18 +80,9 @@ Hsla lighter(Hsla color, float by) {
   return color;
 }
 
-float luminance(Hsla color) {
-  framework::Rgba c = framework::to_rgba(color);
-  auto linear = [](float v) {
-    v = std::clamp(v, 0.f, 1.f);
-    return v <= 0.03928f ? v / 12.92f : std::pow((v + 0.055f) / 1.055f, 2.4f);
-  };
-  return 0.2126f * linear(c.r) + 0.7152f * linear(c.g) + 0.0722f * linear(c.b);
-}
-
 /// The nearest lightness at which `color` can be read on `background`.
 Hsla readable_on(Hsla background, Hsla color) {
-  float step = luminance(background) <= 0.18f ? 0.01f : -0.01f;
+  float step = framework::luminance(background) <= 0.18f ? 0.01f : -0.01f;
   for (int i = 0; i < 100 && contrast(color, background) < 4.5f; ++i) color = lighter(color, step);
   return color;
 }
@@ -100,7 +90,8 @@ Hsla readable_on(Hsla background, Hsla color) {
 }  // namespace
 
 float contrast(Hsla color, Hsla background) {
-  float a = luminance(framework::blend(background, color)), b = luminance(background);
+  float a = framework::luminance(framework::blend(background, color)),
+        b = framework::luminance(background);
   return (std::max(a, b) + 0.05f) / (std::min(a, b) + 0.05f);
 }
 

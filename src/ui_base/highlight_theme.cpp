@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "ui_base/theme.h"
+
 namespace ui_base::theme {
 
 using framework::FontSlant;
@@ -29,6 +31,11 @@ std::optional<Highlight> SyntaxColors::style_for(std::string_view name) const {
       return highlight_of(*style);
   size_t dot = name.find('.');
   return dot == std::string_view::npos ? std::nullopt : style_for(name.substr(0, dot));
+}
+
+std::optional<Highlight> syntax_style(std::string_view name) {
+  const Theme& theme = Theme::current();
+  return theme.highlight ? theme.highlight->syntax.style_for(name) : std::nullopt;
 }
 
 }  // namespace ui_base::theme

@@ -70,6 +70,9 @@ struct SyntaxColors {
   bool operator==(const SyntaxColors&) const = default;
 };
 
+/// The same by the theme in force; most give source text no colours of their own.
+std::optional<framework::Highlight> syntax_style(std::string_view name);
+
 struct HighlightThemeStyle {
   using Color = std::optional<framework::Hsla>;
   Color editor_background, editor_foreground, editor_active_line, editor_line_number,

@@ -170,7 +170,9 @@ Element SelectableText::render(Window& window) const {
   }
 
   auto area = std::make_shared<Area>();
-  auto prepaint = [passage = passage, area](const Bounds& bounds, Window& window) {
+  auto prepaint = [passage = passage, area, where, tell = on_layout](const Bounds& bounds,
+                                                                     Window& window) {
+    if (tell) tell(bounds, where);
     auto& selection = WindowSelection::of(window);
     *area = {window.insert_hitbox(bounds),
              selection.id_of(passage ? passage : window.global_id().hash()), window.content_mask()};
@@ -312,6 +314,9 @@ Element listener(Window& window) {
     });
     window.on_event<ReleaseEvent>([](const ReleaseEvent&, Phase phase, Window& it) {
       if (phase == Phase::Bubble) WindowSelection::of(it).end_drag();
+    });
+    window.on_event<TouchEvent>([](const TouchEvent& event, Phase phase, Window& it) {
+      if (phase == Phase::Capture) touch_selection::follow_finger(event, it);
     });
   };
   return canvas([](const Bounds&, Window&) {}, listen).absolute();

@@ -52,6 +52,9 @@ struct SelectableText {
   /// Draws the text where a plain one does not do; `place` says where it stands.
   std::function<framework::Element(std::vector<framework::Highlight> looks)> draw = {};
   std::shared_ptr<const TextPlace> place = {};
+  /// In each prepaint; the place answers once all of the frame has its place.
+  std::function<void(const framework::Bounds&, const std::shared_ptr<const TextPlace>&)> on_layout =
+      {};
 
   framework::Element render(framework::Window& window) const;
 };

@@ -5,11 +5,12 @@ namespace ui_base::touch_selection {
 namespace {
 struct Shown {
   std::optional<Target> target;
+  bool is_scrolling = false;
 };
 }  // namespace
 
 void show(Target target, framework::Window& window) {
-  window.value<Shown>().target = std::move(target);
+  window.value<Shown>() = {std::move(target)};
   window.refresh();
 }
 
@@ -21,6 +22,16 @@ void hide(framework::Window& window) {
 const Target* current(framework::Window& window) {
   const auto& shown = window.value<Shown>();
   return shown.target ? &*shown.target : nullptr;
+}
+
+void follow_finger(const framework::TouchEvent& event, framework::Window& window) {
+  auto& shown = window.value<Shown>();
+  bool scrolls = !event.is_hold && event.phase < framework::GesturePhase::Ended;
+  if (std::exchange(shown.is_scrolling, scrolls) != scrolls && shown.target) window.refresh();
+}
+
+bool is_scrolling(framework::Window& window) {
+  return window.value<Shown>().is_scrolling;
 }
 
 }  // namespace ui_base::touch_selection

@@ -34,4 +34,8 @@ void hide(framework::Window& window);
 /// Null when no finger has selected anything.
 const Target* current(framework::Window& window);
 
+/// While a finger scrolls, the menu is out of the way.
+void follow_finger(const framework::TouchEvent& event, framework::Window& window);
+bool is_scrolling(framework::Window& window);
+
 }  // namespace ui_base::touch_selection

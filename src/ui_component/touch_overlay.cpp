@@ -140,7 +140,8 @@ Element TouchOverlay::render(Window& window) {
   }
   auto area = div().absolute();
   bool is_range = ends->start != ends->end;
-  if (!dragged_ && !ends->commands.empty() && (ends->start || ends->end)) area.child(menu(*ends));
+  bool is_at_rest = !dragged_ && !ui_base::touch_selection::is_scrolling(window);
+  if (is_at_rest && !ends->commands.empty() && (ends->start || ends->end)) area.child(menu(*ends));
   if (is_range && ends->start) area.child(handle(Handle::Start, *ends->start));
   if (is_range && ends->end) area.child(handle(Handle::End, *ends->end));
   return area;

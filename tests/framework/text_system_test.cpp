@@ -49,6 +49,8 @@ TEST_F(TextTest, MonospacedTextHasExactPositionsWhateverItSays) {
 TEST_F(TextTest, WidthGrowsWithTheSizeAndNotInSteps) {
   float one = line("Document", ".SystemUIFont", 10).width();
   EXPECT_NEAR(line("Document", ".SystemUIFont", 13.4f).width(), one * 1.34f, 0.001f);
+  std::vector<TextRun> runs{{.length = 8}, {.length = 8, .font = {.scale = 1.34f}}};
+  EXPECT_NEAR(system_->shape_line("DocumentDocument", 10, runs).width(), one * 2.34f, 0.001f);
 }
 
 TEST_F(TextTest, CaretsStandBetweenWhatUsersSeeAsCharacters) {

@@ -59,6 +59,10 @@ TEST(Markdown, LinesFormulasAndFacts) {
   EXPECT_EQ(formula[2].source, (SourceRange{21, 22}));
   EXPECT_EQ(read_markdown("from $$ 5 to $$ 6").at(0).kind, Kind::Paragraph);
 
+  // Between words they stay as they are written, which two prices do not.
+  EXPECT_EQ(text("for $\\{x_1\\}$ and \\{y\\}"), "for $\\{x_1\\}$ and {y}\n");
+  EXPECT_EQ(text("$5 and *now* $6"), "$5 and now $6\n");
+
   Blocks facts = read_markdown("---\ntitle: x\n---\n# Text", {.front_matter = true});
   ASSERT_EQ(facts.size(), 2u);
   EXPECT_EQ(facts[0].name, "yml");
@@ -91,6 +95,11 @@ TEST(Markdown, TagsAndNotes) {
   ASSERT_EQ(item.marks.size(), 2u);
   EXPECT_TRUE(item.marks[0].bold);
   EXPECT_EQ(item.marks[1].highlight, kMarker);
+
+  Blocks mdx = read_markdown(
+      "<Note kind=\"x\">Read *this*</Note>\n\n{a * b * c}\n\nUp {a*b*c} <b>x</b>", {.mdx = true});
+  ASSERT_EQ(mdx.size(), 3u);
+  EXPECT_EQ(to_markdown(mdx), "Read *this*\n\n```mdx\na * b * c\n```\n\nUp a*b*c \n");
 
   Blocks notes = read_markdown("> [!note]\n> Careful.", {.elements = {"NOTE"}});
   EXPECT_EQ(notes.at(0).kind, Kind::Element);
@@ -241,6 +250,22 @@ TEST_F(TextViewTest, PicturesStandBetweenSelectableWords) {
   EXPECT_EQ(desktop.clipboard(), "Press Open now");
   window.click({box.left() + 50, box.top() + 10});
   EXPECT_EQ(followed, "https://example.org");
+}
+
+TEST_F(TextViewTest, AHeightOfSomeLinesCutsNoneInHalf) {
+  page.update([](Page& it) { it.view.max_lines = 2; });
+  show("H\n\nH\n\nH");
+  Bounds box = window.bounds("answer");
+  ImagePtr picture = window.picture();
+  auto pixel = [&](int x, int y) {
+    return picture->pixels().subspan(static_cast<size_t>((y * 800 + x) * 4), 4);
+  };
+  int last = 0;  // row with a part of a letter
+  for (int y = 0; y < static_cast<int>(box.size.height); ++y)
+    for (int x = 20; x < 40; ++x)
+      if (!std::ranges::equal(pixel(x, 20 + y), pixel(700, 20 + y))) last = y;
+  EXPECT_GT(last, 0);
+  EXPECT_LT(last, 18) << "of the second only the upper half would be in view";
 }
 
 TEST(MarkedParts, StayWithTheirWords) {

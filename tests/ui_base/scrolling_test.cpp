@@ -6,6 +6,7 @@
 #include "ui_base/auto_scroll.h"
 #include "ui_base/init.h"
 #include "ui_base/overscroll.h"
+#include "ui_base/scroll_bounce.h"
 #include "ui_base/scrollbar.h"
 
 using namespace framework;
@@ -138,6 +139,33 @@ TEST(Overscroll, PullsLikeARubberBandAndSpringsBack) {
   EXPECT_LE(furthest, 36.1f);
   EXPECT_GT(steps, 10);
   EXPECT_EQ(it.displayed(), 0);
+}
+
+TEST(ScrollBounce, GivesWayAtTheEndOnlyWhereItIsOn) {
+  TestApp desktop;
+  ui_base::init();
+  ScrollHandle scroll;
+  bool enabled = true;
+  TestWindow window = desktop.show([&](Window&) {
+    auto rows = div().id("list").height(100).scroll_y().track_scroll(scroll).child(
+        div().id("row").height(300));
+    return ui_base::scroll_bounce::ScrollBounce{
+        .id = "bounce", .scroll = scroll, .content = rows, .enabled = enabled};
+  });
+  auto shift = [&] { return window.bounds("row").top() - scroll.offset().y; };
+  for (bool on : {true, false}) {
+    enabled = on;
+    window.update([](Window& it) { it.refresh(); });
+    window.wheel("list", {0, -150});
+    EXPECT_EQ(scroll.offset().y, -150);
+    window.wheel("list", {0, -150});
+    EXPECT_EQ(scroll.offset().y, -200);
+    desktop.advance(50ms);
+    EXPECT_EQ(shift() < 0, on);
+    desktop.advance(1s);
+    EXPECT_EQ(shift(), 0);
+    scroll.scroll_to_top();
+  }
 }
 
 TEST(Overscroll, KnowsTheSpeed) {

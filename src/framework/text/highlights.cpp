@@ -11,6 +11,7 @@ void lay_over(TextRun& run, const Highlight& highlight) {
   if (highlight.weight) run.font.weight = *highlight.weight;
   if (highlight.slant) run.font.slant = *highlight.slant;
   if (highlight.family) run.font.family = *highlight.family;
+  if (highlight.scale) run.font.scale = *highlight.scale;
   if (highlight.background) run.background = highlight.background;
   if (highlight.underline) run.underline = highlight.underline;
   if (highlight.strikethrough) run.strikethrough = highlight.strikethrough;

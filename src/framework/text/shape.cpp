@@ -275,7 +275,7 @@ class Placer {
       add_place(item.start, item.x, item.width);
       return;
     }
-    double scale = size_ / item.face->units_per_em();
+    double scale = size_of(item) / item.face->units_per_em();
     draw(item, glyphs, scale);
     size_t first_place = shape_.glyphs.size();
     int64_t pen = 0;
@@ -302,6 +302,8 @@ class Placer {
   }
 
  private:
+  float size_of(const Item& item) const { return size_ * item.font->font.scale; }
+
   void add_place(size_t index, double x, double width) {
     shape_.glyphs.push_back({index, static_cast<float>(x), static_cast<float>(width)});
   }
@@ -326,7 +328,7 @@ class Placer {
     for (size_t i = 0; i < glyphs.size();) {
       auto run = std::make_shared<GlyphRun>();
       run->face = item.face;
-      run->size = size_;
+      run->size = size_of(item);
       int64_t start = pen;
       size_t end = std::min(glyphs.size(), i + longest_run);
       run->glyphs.reserve(end - i);
@@ -380,8 +382,8 @@ Shape shape_text(std::string_view text, float size, std::span<const FontSpan> fo
   for (const FontSpan& span : fonts) {
     if (!span.font->face) continue;
     const FontFace& face = *span.font->face;
-    shape.ascent = std::max(shape.ascent, face.ascent() * size);
-    shape.descent = std::max(shape.descent, face.descent() * size);
+    shape.ascent = std::max(shape.ascent, span.font->ascent(size));
+    shape.descent = std::max(shape.descent, span.font->descent(size));
     if (&span != fonts.data()) continue;
     shape.underline_offset = face.underline_offset() * size;
     shape.strikethrough_offset = face.strikethrough_offset() * size;
@@ -414,7 +416,7 @@ Shape shape_text(std::string_view text, float size, std::span<const FontSpan> fo
       x = next_tab_stop(x, tab_width);
       item.width = x - item.x;
     } else if (item.face) {
-      x += item.width * size / item.face->units_per_em();
+      x += item.width * size * item.font->font.scale / item.face->units_per_em();
     }
   }
   shape.width = static_cast<float>(x);

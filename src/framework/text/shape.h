@@ -42,6 +42,9 @@ struct ResolvedFont {
   Font font;
   FontFacePtr face;  ///< none only where there are no fonts at all
   std::vector<hb_feature_t> features;
+
+  float ascent(float size) const { return face ? face->ascent() * size * font.scale : 0; }
+  float descent(float size) const { return face ? face->descent() * size * font.scale : 0; }
 };
 
 struct FontSpan {

@@ -81,12 +81,22 @@ void add_line_background(const ShapedLine& line, Point origin, float line_height
                          FunctionRef<void(Primitive)> add) {
   auto has_background = [](const TextRun& run) { return run.background.has_value(); };
   if (std::none_of(line.runs().begin(), line.runs().end(), has_background)) return;
+  float top = round_to(origin.y, scale), bottom = round_to(origin.y + line_height, scale);
+  // Neighbours on the same ground are one: else a seam would show between them.
+  std::optional<Quad> ground;
+  auto finish = [&] {
+    if (ground) add(*std::exchange(ground, std::nullopt));
+  };
   for_each_run(line, [&](const TextRun& run, float left, float right) {
+    left += origin.x, right += origin.x;
+    bool goes_on = ground && run.background && ground->fill == Fill(*run.background) &&
+                   std::abs(ground->bounds.right() - left) < 0.01f;
+    if (!goes_on) finish();
     if (!run.background) return;
-    float top = round_to(origin.y, scale), bottom = round_to(origin.y + line_height, scale);
-    add(Quad{.bounds = {{origin.x + left, top}, {right - left, bottom - top}},
-             .fill = *run.background});
+    if (goes_on) left = ground->bounds.left();
+    ground = Quad{.bounds = {{left, top}, {right - left, bottom - top}}, .fill = *run.background};
   });
+  finish();
 }
 
 }  // namespace framework

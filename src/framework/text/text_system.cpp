@@ -17,7 +17,7 @@ uint64_t hash_of(float value) {
 
 uint64_t hash_of(const Font& font) {
   uint64_t hash = foundation::quick_hash(font.family, static_cast<uint64_t>(font.slant));
-  hash = mix_hash(hash, hash_of(font.weight));
+  hash = mix_hash(mix_hash(hash, hash_of(font.weight)), hash_of(font.scale));
   for (const SharedString& name : font.fallbacks) hash = foundation::quick_hash(name, hash);
   for (const auto& [tag, value] : font.features)
     hash = foundation::quick_hash(tag, hash + static_cast<uint64_t>(value));
@@ -141,15 +141,16 @@ float HarfBuzzTextSystem::advance(FontId id, float size, char32_t character) {
   if (!face->glyph(character))
     if (FontFacePtr other = catalog_.find(resolved.font, {&character, 1}, false)) face = other;
   hb_position_t units = hb_font_get_glyph_h_advance(face->shaping(), face->glyph(character));
-  return static_cast<float>(units * static_cast<double>(size) / face->units_per_em());
+  double scaled = static_cast<double>(size) * resolved.font.scale;
+  return static_cast<float>(units * scaled / face->units_per_em());
 }
 
 float HarfBuzzTextSystem::ascent(FontId id, float size) {
-  return font(id).face ? font(id).face->ascent() * size : 0;
+  return font(id).ascent(size);
 }
 
 float HarfBuzzTextSystem::descent(FontId id, float size) {
-  return font(id).face ? font(id).face->descent() * size : 0;
+  return font(id).descent(size);
 }
 
 void HarfBuzzTextSystem::end_frame() {

@@ -149,9 +149,11 @@ class Code final : public View {
     }
     Style mono = style().height(300).font_family("monospace");
     return page()
-        .child(
-            section("Source text",
-                    Input{.state = source_, .name = "Source", .searchable = true, .style = mono}))
+        .child(section("Source text", Input{.state = source_,
+                                            .name = "Source",
+                                            .searchable = true,
+                                            .lists_stretch = true,
+                                            .style = mono}))
         .child(section("Several looks, search and replace", Input{.state = words_,
                                                                   .name = "Words",
                                                                   .searchable = true,

@@ -119,7 +119,7 @@ class GalleryView final : public View {
         .role(Role::Button)
         .label(label)
         .selected(is_chosen)
-        .child(label)
+        .child(div().min_width(0).truncate().child(label))
         .on_click(std::move(choose));
   }
 

@@ -8,6 +8,7 @@
 namespace ui::gallery {
 
 using namespace framework;
+using ui_base::text::CodeWord;
 using ui_base::text::Node;
 using ui_base::text::TextView;
 using ui_base::text::TextViewState;
@@ -24,7 +25,7 @@ title: The second edition
 Words may be **bold**, *italic*, ~~gone~~, `code` or a [link](https://example.org "Where it leads"),
 and <mark>marked</mark> where they matter. A picture ![red](red) stands between words, and
 [![blue](blue)](https://example.org "A picture that leads somewhere") may be a link. So may
-[page 12](page:12), which the owner draws.
+[page 12](page:12), which the owner draws. Formulas such as $\{x_1, x_2\}$ stay as they are written.
 
 ## What is new
 
@@ -41,6 +42,7 @@ and <mark>marked</mark> where they matter. A picture ![red](red) stands between 
 | :-- | --: | :-- |
 | Reading table, oak | 1,480.00 | Wood that grew for two hundred years |
 | Bench | 390.00 | Donaudampfschifffahrtsgesellschaft |
+| `shelf-2` ![red](red) | 95.00 | Pine |
 
 ```toml
 [page]
@@ -55,6 +57,21 @@ $$
 
 The end.
 )";
+
+/// What a tool would know of such a text.
+std::vector<CodeWord> toml_words(const SharedString& code, const SharedString& language) {
+  std::vector<CodeWord> words;
+  if (language != "toml") return words;
+  std::string_view text = code.view();
+  auto add = [&](char from, char to, SharedString kind) {
+    size_t start = text.find(from), end = text.find(to, start + 1);
+    if (start != text.npos) words.push_back({start, std::min(end, text.size() - 1) + 1, kind});
+  };
+  add('[', ']', "title");
+  add('"', '"', "string");
+  add('#', '\n', "comment");
+  return words;
+}
 
 ImagePtr square(const SharedString& source) {
   std::vector<uint8_t> pixels;
@@ -103,6 +120,7 @@ class RichText : public View {
             section("At most three lines", TextView{.id = "three", .text = long_, .max_lines = 3}))
         .child(section("Text that cannot be selected",
                        TextView{.id = "fixed", .text = "Only *read* it.", .selectable = false}))
+        .child(section("On a ground of its own", on_other_ground()))
         .child(section("An answer that is being written", answer()));
   }
 
@@ -148,9 +166,23 @@ class RichText : public View {
                   }),
                   .picture = square,
                   .element = note,
+                  .highlight_code = toml_words,
                   .code_actions = copy_button,
                   .table_actions = copy_button};
     return column().gap(12).child(buttons).child(view);
+  }
+
+  static Element on_other_ground() {
+    bool is_dark = palette().is_dark;
+    return div()
+        .padding(12, 16)
+        .radius(8)
+        .background(is_dark ? rgb(0xf5f5f7) : rgb(0x1d1d1f))
+        .text_color(is_dark ? black() : white())
+        .child(TextView{.id = "ground",
+                        .text = "Colours follow the text: `code`, a [link](https://example.org)\n\n"
+                                "> and a quotation.",
+                        .on_link = [](const auto&, Window&) {}});
   }
 
   Element answer() {

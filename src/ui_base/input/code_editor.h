@@ -147,6 +147,7 @@ class CodeEditor final : public InputBaseState {
   // Asking tools (code_editor_help.cpp)
   void move_pointer(const framework::MoveEvent& event);
   void point_at_gutter(bool inside);
+  void leave();
   void hold(const framework::Modifiers& modifiers);
   void drop_links();
   void go_to_definition();

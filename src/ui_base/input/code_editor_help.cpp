@@ -2,22 +2,12 @@
 
 #include "ui_base/highlight_theme.h"
 #include "ui_base/input/code_editor.h"
-#include "ui_base/theme.h"
 
 // What a code editor asks of tools that know the language.
 
 namespace ui_base::input {
 
 using namespace framework;
-
-namespace {
-
-std::optional<Highlight> style_of_theme(std::string_view kind) {
-  const auto& theme = theme::Theme::current();
-  return theme.highlight ? theme.highlight->syntax.style_for(kind) : std::nullopt;
-}
-
-}  // namespace
 
 size_t position_to_offset(const Text& text, CodePosition position) {
   TextRange line = text.line(position.line);
@@ -52,6 +42,12 @@ void CodeEditor::set_diagnostics(std::vector<Diagnostic> diagnostics) {
 
 void CodeEditor::point_at_gutter(bool inside) {
   if (std::exchange(points_at_gutter_, inside) != inside) notify();
+}
+
+void CodeEditor::leave() {
+  point_at_gutter(false);
+  // What is shown stays while the pointer is on it; what is only asked for comes too late.
+  if (!hover_) pointer_task_ = {};
 }
 
 void CodeEditor::hold(const Modifiers& modifiers) {
@@ -308,7 +304,7 @@ Task<void> CodeEditor::find_tokens() {
     at = {at.line + token[0], token[0] == 0 ? at.character + token[1] : token[1]};
     if (token[3] >= tokens.legend.size()) continue;
     const SharedString& kind = tokens.legend[token[3]];
-    auto style = support_.token_style ? support_.token_style(kind) : style_of_theme(kind);
+    auto style = support_.token_style ? support_.token_style(kind) : theme::syntax_style(kind);
     TextRange range = to_range({at, {at.line, at.character + token[2]}});
     if (style && !range.empty()) styles.push_back({range, *style});
   }

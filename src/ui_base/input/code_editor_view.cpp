@@ -362,7 +362,7 @@ void CodeEditor::bind_more(Container& root, Window& window) {
   root.key_context("Input mode=editor")
       .on_move(listener([this](const MoveEvent& event) { move_pointer(event); }))
       .on_hover(listener([this](bool inside) {
-        if (!inside) point_at_gutter(false);
+        if (!inside) leave();
       }))
       .on_modifiers(listener([this](const ModifiersEvent& event) { hold(event.modifiers); }));
   // With Alt a press adds a caret, and a drag selects a block.

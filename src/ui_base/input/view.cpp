@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "platform/start_program.h"
 #include "ui_base/input/element.h"
 #include "ui_base/scrollbar.h"
 
@@ -78,6 +79,8 @@ void InputBaseState::bind_movement(Container& root) {
   on<::input::SelectAll>(root, [this] { select_all(); });
   on<::input::Copy>(root, [this](Window& it) { copy(it); });
   on<::input::ActivateToken>(root, [this](Window& it) { activate_selected_token(it); });
+  on<::input::ShowCharacterPalette>(
+      root, [] { app().background([] { platform::show_character_palette(); }).detach(); });
   on<::input::Search>(root, [this](Window& it) { open_search(false, it); });
   on<::input::Replace>(root, [this](Window& it) { open_search(true, it); });
   on<::input::Escape>(root, [this](Window& it) { escape(it); });

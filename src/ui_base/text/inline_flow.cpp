@@ -81,8 +81,11 @@ class FlowNode final : public ElementNode {
                              {AvailableSpace::max_content(), AvailableSpace::max_content()}, window)
                        : Size());
     return window.request_measured_layout(
-        Style(), [this](std::optional<float> width, std::optional<float>, AvailableSize room,
-                        Window&) { return arrange(width ? width : room.width.definite()); });
+        Style(),
+        [this](std::optional<float> width, std::optional<float>, AvailableSize room, Window&) {
+          bool is_narrowest = room.width.kind == AvailableSpace::Kind::MinContent;
+          return arrange(width ? width : is_narrowest ? 0.f : room.width.definite());
+        });
   }
   void prepaint(const Bounds& bounds, Window& window) override {
     arrange(bounds.size.width);

@@ -7,6 +7,7 @@
 #include <memory>
 
 #include "platform/late_library.h"
+#include "ui_base/text/markdown_signs.h"
 #include "ui_base/text/readers.h"
 
 namespace ui_base::text {
@@ -41,45 +42,16 @@ Tree parse(std::string_view text) {
   return tree;
 }
 
-std::string_view text_or_empty(const char* text) {
-  return text ? std::string_view(text) : std::string_view();
-}
-
-constexpr std::string_view kFormula = "$$";
-
-std::string_view trimmed_line(std::string_view text, size_t start) {
-  std::string_view line = text.substr(start, text.find('\n', start) - start);
-  while (!line.empty() && std::isspace(static_cast<unsigned char>(line.front())))
-    line.remove_prefix(1);
-  while (!line.empty() && std::isspace(static_cast<unsigned char>(line.back())))
-    line.remove_suffix(1);
-  return line;
-}
-
-/// Formulas between lines of "$$" are code to the parser, which knows no others. Lines keep their
-/// number, so places in the text stay right.
-std::string with_fenced_formulas(std::string_view text) {
-  constexpr std::string_view kFence = "~~~~~~~~";
-  std::string result;
-  char code = 0;  // the fence of the code around
-  bool is_inside = false;
-  for (size_t start = 0; start < text.size();) {
-    size_t end = std::min(text.find('\n', start), text.size() - 1) + 1;
-    std::string_view line = trimmed_line(text, start), whole = text.substr(start, end - start);
-    bool is_fence = line.starts_with("```") || line.starts_with("~~~");
-    if (!is_inside && is_fence && (code == 0 || code == line[0])) code = code ? 0 : line[0];
-    if (code == 0 && line == kFormula) {
-      is_inside = !is_inside;
-      result += whole.substr(0, whole.find('$'));
-      result += kFence;
-      if (is_inside) result += kFormula;
-      if (whole.ends_with('\n')) result += '\n';
-    } else {
-      result += whole;
-    }
-    start = end;
-  }
-  return result;
+/// Two prices in a sentence are no formula: then the signs between them mean what they always do.
+bool is_formula(std::string_view text, const ReadOptions& options) {
+  if (options.custom && (*options.custom)({"inline_formula", text, {}})) return true;
+  Tree tree = parse(text);
+  cmark_node* paragraph = tree ? CMARK(cmark_node_first_child)(tree.get()) : nullptr;
+  if (!paragraph || CMARK(cmark_node_next)(paragraph)) return false;
+  for (cmark_node* it = CMARK(cmark_node_first_child)(paragraph); it;
+       it = CMARK(cmark_node_next)(it))
+    if (CMARK(cmark_node_get_type)(it) != CMARK_NODE_TEXT) return false;
+  return true;
 }
 
 /// Names the two sides of a tag: "<b>" and "</b>".
@@ -122,11 +94,12 @@ class Reader {
 
  private:
   static cmark_node* first(cmark_node* node) { return CMARK(cmark_node_first_child)(node); }
-  static std::string_view literal(cmark_node* node) {
-    return text_or_empty(CMARK(cmark_node_get_literal)(node));
+  static cmark_node* last(cmark_node* node) { return CMARK(cmark_node_last_child)(node); }
+  static std::string literal(cmark_node* node) {
+    return written(CMARK(cmark_node_get_literal)(node));
   }
   static std::string_view type_name(cmark_node* node) {
-    return text_or_empty(CMARK(cmark_node_get_type_string)(node));
+    return CMARK(cmark_node_get_type_string)(node);
   }
 
   std::optional<SourceRange> range(cmark_node* node) const {
@@ -168,14 +141,15 @@ class Reader {
         return result;
       case CMARK_NODE_CODE_BLOCK: {
         result.kind = Kind::CodeBlock;
-        std::string_view info = text_or_empty(CMARK(cmark_node_get_fence_info)(node));
+        std::string info = written(CMARK(cmark_node_get_fence_info)(node));
         if (info != kFormula) result.name = SharedString(info.substr(0, info.find(' ')));
-        std::string_view code = literal(node);
-        if (code.ends_with('\n')) code.remove_suffix(1);
+        std::string code = literal(node);
+        if (code.ends_with('\n')) code.pop_back();
         result.code = SharedString(code);
         return result;
       }
       case CMARK_NODE_HTML_BLOCK: {
+        if (options_.mdx) return component(literal(node), std::move(result));
         if (!options_.reads_html) {
           result.kind = Kind::Paragraph;
           result.content = {{.text = SharedString(literal(node))}};
@@ -186,10 +160,12 @@ class Reader {
       }
       case CMARK_NODE_PARAGRAPH:
       case CMARK_NODE_FOOTNOTE_DEFINITION:
-        if (is_formula(result)) return result;
+        if (is_formula(result) || (options_.mdx && is_expression(result))) return result;
         result.kind = Kind::Paragraph;
         if (first(node) && CMARK(cmark_node_get_type)(first(node)) == CMARK_NODE_PARAGRAPH)
           result.content = phrasing(first(node));
+        else if (options_.mdx && first(node) && closing(first(node)) == last(node))
+          result.content = phrasing(CMARK(cmark_node_next)(first(node)), last(node));
         else
           result.content = phrasing(node);
         return result;
@@ -252,14 +228,36 @@ class Reader {
     return true;
   }
 
+  /// A value that stands by itself is shown as code.
+  bool is_expression(Node& node) const {
+    if (!node.source) return false;
+    std::string_view own =
+        source_.substr(node.source->start - offset_, node.source->end - node.source->start);
+    if (!own.starts_with('{') || end_of_expression(own, 0) != own.size()) return false;
+    node.kind = Kind::CodeBlock;
+    node.name = "mdx";
+    node.code = SharedString(own.substr(1, own.size() - 2));
+    return true;
+  }
+
+  /// Of a component only the text inside shows.
+  std::optional<Node> component(std::string_view whole, Node result) const {
+    size_t start = whole.find('>'), end = whole.rfind("</");
+    if (end == whole.npos || start > end) return std::nullopt;
+    result.kind = Kind::Paragraph;
+    for (Node& inner : read_markdown(whole.substr(start + 1, end - start - 1), options_))
+      std::ranges::move(inner.content, std::back_inserter(result.content));
+    return result.content.empty() ? std::nullopt : std::optional(std::move(result));
+  }
+
   bool read_custom(cmark_node* node, Node& result) const {
     if (!result.source) return false;
-    auto made = (*options_.custom)(
-        {type_name(node),
-         source_.substr(result.source->start - offset_, result.source->end - result.source->start),
-         CMARK(cmark_node_get_type)(node) == CMARK_NODE_CODE_BLOCK
-             ? text_or_empty(CMARK(cmark_node_get_fence_info)(node))
-             : std::string_view()});
+    std::string info;
+    if (CMARK(cmark_node_get_type)(node) == CMARK_NODE_CODE_BLOCK)
+      info = written(CMARK(cmark_node_get_fence_info)(node));
+    auto [start, end] = *result.source;
+    auto made =
+        (*options_.custom)({type_name(node), source_.substr(start - offset_, end - start), info});
     if (!made) return false;
     result.kind = Kind::Custom;
     result.name = made->name, result.code = made->text, result.payload = made->payload;
@@ -345,25 +343,26 @@ class Reader {
           append(marked(node, {.bold = true}));
           break;
         case CMARK_NODE_LINK:
-          append(
-              marked(node, {.link = LinkTarget{
-                                SharedString(text_or_empty(CMARK(cmark_node_get_url)(node))),
-                                SharedString(text_or_empty(CMARK(cmark_node_get_title)(node)))}}));
+          append(marked(node, {.link = LinkTarget{
+                                   SharedString(written(CMARK(cmark_node_get_url)(node))),
+                                   SharedString(written(CMARK(cmark_node_get_title)(node)))}}));
           break;
         case CMARK_NODE_IMAGE:
-          all.push_back({.picture = InlinePicture{
-                             SharedString(text_or_empty(CMARK(cmark_node_get_url)(node))),
-                             SharedString(plain_text(phrasing(node))),
-                             SharedString(text_or_empty(CMARK(cmark_node_get_title)(node)))}});
+          all.push_back(
+              {.picture = InlinePicture{SharedString(written(CMARK(cmark_node_get_url)(node))),
+                                        SharedString(plain_text(phrasing(node))),
+                                        SharedString(written(CMARK(cmark_node_get_title)(node)))}});
           break;
         case CMARK_NODE_FOOTNOTE_REFERENCE: {
-          InlineContent number = {{.text = SharedString("[" + std::string(literal(node)) + "]")}};
+          InlineContent number = {{.text = SharedString("[" + literal(node) + "]")}};
           mark_all(number, {.italic = true});
           append(std::move(number));
           break;
         }
         case CMARK_NODE_HTML_INLINE:
-          if (!options_.reads_html)
+          if (options_.mdx)
+            node = closing(node) ? closing(node) : node;  // components have no place in a line
+          else if (!options_.reads_html)
             all.push_back({.text = SharedString(literal(node))});
           else if (cmark_node* close = closing(node))
             append(between_tags(node, close)), node = close;
@@ -390,16 +389,16 @@ class Reader {
   static bool is_between_signs(cmark_node* softbreak) {
     auto literal_at = [](cmark_node* it, auto inside) {
       while (it && CMARK(cmark_node_first_child)(it)) it = inside(it);
-      return it ? literal(it) : std::string_view();
+      return it ? literal(it) : std::string();
     };
-    std::string_view before = literal_at(CMARK(cmark_node_previous)(softbreak),
-                                         [](auto it) { return CMARK(cmark_node_last_child)(it); });
-    std::string_view after = literal_at(CMARK(cmark_node_next)(softbreak),
-                                        [](auto it) { return CMARK(cmark_node_first_child)(it); });
+    std::string before = literal_at(CMARK(cmark_node_previous)(softbreak),
+                                    [](auto it) { return CMARK(cmark_node_last_child)(it); });
+    std::string after = literal_at(CMARK(cmark_node_next)(softbreak),
+                                   [](auto it) { return CMARK(cmark_node_first_child)(it); });
     size_t last = before.size();
     while (last > 0 && (static_cast<unsigned char>(before[--last]) & 0xC0) == 0x80) {
     }
-    return is_sign(before.substr(last)) && is_sign(after);
+    return is_sign(std::string_view(before).substr(last)) && is_sign(after);
   }
   /// Chinese, Japanese and wide signs; Korean has blanks.
   static bool is_sign(std::string_view text) {
@@ -436,7 +435,7 @@ class Reader {
   InlineContent between_tags(cmark_node* open, cmark_node* close) {
     InlineContent content = phrasing(CMARK(cmark_node_next)(open), close);
     // What the tags do to a letter, they do to all that stands between them.
-    std::string sample = std::string(literal(open)) + "x" + std::string(literal(close));
+    std::string sample = literal(open) + "x" + literal(close);
     for (const InlineItem& item : read_inline_html(sample))
       for (const TextMark& mark : item.marks) mark_all(content, mark);
     return content;
@@ -524,8 +523,9 @@ Blocks read_markdown(std::string_view text, const ReadOptions& options, size_t o
     }
   Blocks blocks;
   if (library().is_there())
-    if (Tree tree = parse(text.find(kFormula) == text.npos ? std::string(text)
-                                                           : with_fenced_formulas(text)))
+    if (Tree tree = parse(with_kept_signs(
+            with_fenced_formulas(text), options.mdx,
+            [&](std::string_view formula) { return is_formula(formula, options); })))
       blocks = Reader(text, options, offset).blocks(tree.get());
   if (blocks.empty() && text.find_first_not_of(" \t\r\n") != text.npos)
     blocks = {{.kind = Kind::Paragraph,

@@ -11,7 +11,8 @@
 
 namespace ui_base::text {
 
-/// A block as it stands in the text, before anything is made of it.
+/// A block as it stands in the text, before anything is made of it. Of an "inline_formula", which
+/// is no block, only whether there is an answer counts: with one it stays as it is written.
 struct MarkdownBlock {
   std::string_view kind;  ///< "paragraph", "code_block", "table" and so on
   std::string_view source;
@@ -28,6 +29,7 @@ using CustomReader = std::function<std::optional<CustomBlock>(const MarkdownBloc
 struct ReadOptions {
   bool reads_html = true;     ///< tags inside Markdown; else they stand as they are
   bool front_matter = false;  ///< "---" and "+++" at the start enclose facts about the text
+  bool mdx = false;           ///< "{...}" is a value, "<Name>" a component, and nothing else a tag
   std::set<std::string>
       elements;  ///< quotations that begin with "[!NOTE]" and the like, in capitals
   std::shared_ptr<const CustomReader> custom = {};  ///< asked first, on any thread

@@ -6,8 +6,11 @@
 #include <cmath>
 
 #include "framework/elements.h"
+#include "ui_base/highlight_theme.h"
+#include "ui_base/scroll_bounce.h"
 #include "ui_base/scrollbar.h"
 #include "ui_base/text/inline_flow.h"
+#include "ui_base/text/whole_lines.h"
 #include "ui_base/theme.h"
 
 // What blocks look like. Sizes follow the text size around the view.
@@ -26,9 +29,18 @@ class Renderer {
   Renderer(const TextView& view, const TextViewState& state, Window& window)
       : view_(view),
         state_(state),
+        window_(window),
         size_(window.text_style().size),
-        color_(window.text_style().color),
-        now_(window.frame_time()) {}
+        text_color_(window.text_style().color),
+        color_(text_color_),
+        now_(window.frame_time()) {
+    // As bright as people see it.
+    auto brightness = [](const Hsla& color) { return std::cbrt(luminance(color)); };
+    is_on_other_ground_ = std::abs(brightness(text_color_) - brightness(theme().foreground)) > 0.6f;
+  }
+
+  /// Filled with where all texts stand, if somebody wants to know.
+  AllLines lines = {};
 
   Element block(const Node& node, const Node* before, bool is_last, ElementId id) const {
     float below = is_last ? 0 : view_.looks.gap * size_;
@@ -75,9 +87,26 @@ class Renderer {
 
  private:
   static const theme::Theme& theme() { return theme::Theme::current(); }
-  Hsla muted() const { return view_.looks.muted.value_or(theme().muted_foreground); }
-  Hsla border() const { return view_.looks.border.value_or(theme().border); }
-  Hsla link_color() const { return view_.looks.link.value_or(theme().link); }
+  Hsla color_of(const std::optional<Hsla>& own, const Hsla& of_theme, float part_of_text) const {
+    return own ? *own : is_on_other_ground_ ? text_color_.faded(part_of_text) : of_theme;
+  }
+  Hsla muted() const { return color_of(view_.looks.muted, theme().muted_foreground, 0.7f); }
+  Hsla border() const { return color_of(view_.looks.border, theme().border, 0.2f); }
+  Hsla link_color() const { return color_of(view_.looks.link, theme().link, 1); }
+  Hsla code_ground() const { return color_of(view_.looks.code_background, theme().border, 0.12f); }
+
+  /// What all texts of the view have in common.
+  SelectableText selectable(ElementId id, SharedString text, uint64_t passage) const {
+    SelectableText made{.id = std::move(id),
+                        .text = std::move(text),
+                        .passage = passage,
+                        .selectable = view_.selectable};
+    if (lines)
+      made.on_layout = [all = lines](const Bounds& bounds, const auto& place) {
+        all->push_back({bounds, place});
+      };
+    return made;
+  }
 
   /// A text between blocks: words, links and pictures.
   struct Line {
@@ -92,7 +121,8 @@ class Renderer {
     return view_.resolve_link ? view_.resolve_link(link) : link;
   }
 
-  void add_looks(Line& line) const {
+  Line line_of(const InlineContent& content) const {
+    Line line{.words = as_words(content), .passage = state_.passage_of(&content)};
     for (const TextMark& mark : line.words.marks) {
       Highlight look{.start = mark.start, .end = mark.end};
       if (mark.bold) look.weight = 700;
@@ -101,7 +131,8 @@ class Renderer {
       if (mark.underline) look.underline = Underline();
       if (mark.code) {
         look.family = theme().mono_font_family;
-        look.background = view_.looks.code_background.value_or(theme().border);
+        look.scale = kCodeScale;
+        look.background = code_ground();
       }
       if (mark.highlight) mark_with(look, *mark.highlight);
       if (auto target = mark.link ? target_of(*mark.link) : std::nullopt) {
@@ -113,12 +144,15 @@ class Renderer {
     }
     add_marked(line.passage, line.looks);
     add_fades(line.passage, line.words.text.size(), line.looks);
+    return line;
   }
 
   /// What can be read on a marker, whatever the theme.
   static void mark_with(Highlight& look, const Hsla& color) {
     look.background = color;
-    if (color.a > 0.5f) look.color = color.l > 0.45f ? black() : white();
+    if (color.is_transparent()) return;
+    float light = luminance(blend(theme().background, color)) + 0.05f;
+    look.color = light * light > 0.0525f ? black() : white();
   }
   void add_marked(uint64_t passage, std::vector<Highlight>& looks) const {
     for (const MarkedPart& part : state_.marked())
@@ -146,17 +180,13 @@ class Renderer {
   }
 
   Element words(const InlineContent& content, const ElementId& id) const {
-    Line line{.words = as_words(content), .passage = state_.passage_of(&content)};
-    add_looks(line);
-    SelectableText text{.id = id.child("0"),
-                        .text = line.words.text,
-                        .looks = std::move(line.looks),
-                        .links = std::move(line.links),
-                        .on_link = view_.on_link,
-                        .link_hover = view_.looks.link_hover,
-                        .link_tip = view_.link_tip,
-                        .passage = line.passage,
-                        .selectable = view_.selectable};
+    Line line = line_of(content);
+    SelectableText text = selectable(id.child("0"), line.words.text, line.passage);
+    text.looks = std::move(line.looks);
+    text.links = std::move(line.links);
+    text.on_link = view_.on_link;
+    text.link_hover = view_.looks.link_hover;
+    text.link_tip = view_.link_tip;
     if (InlineFlow flow = flow_of(content, line.words.text); !flow.parts.empty()) {
       text.place = flow.place;
       text.draw = [flow](std::vector<Highlight> looks) mutable -> Element {
@@ -245,10 +275,7 @@ class Renderer {
   Element custom(const Node& node, const ElementId& id) const {
     if (view_.custom)
       if (Element drawn = view_.custom(node)) return drawn;
-    return SelectableText{.id = id.child("text"),
-                          .text = node.code,
-                          .passage = state_.passage_of(&node.code),
-                          .selectable = view_.selectable};
+    return selectable(id.child("text"), node.code, state_.passage_of(&node.code));
   }
 
   Element list(const Node& node, const ElementId& id) const {
@@ -295,10 +322,15 @@ class Renderer {
 
   Element code(const Node& node, const ElementId& id) const {
     uint64_t passage = state_.passage_of(&node.code);
-    std::vector<Highlight> colors;
-    if (view_.highlight_code) colors = state_.colors_of(node, view_.highlight_code);
-    add_marked(passage, colors);
-    add_fades(passage, node.code.size(), colors);
+    SelectableText text = selectable(id.child("code"), node.code, passage);
+    if (view_.highlight_code)
+      for (const CodeWord& word : state_.words_of(node, view_.highlight_code))
+        if (auto look = theme::syntax_style(word.kind)) {
+          look->start = word.start, look->end = word.end;
+          text.looks.push_back(std::move(*look));
+        }
+    add_marked(passage, text.looks);
+    add_fades(passage, node.code.size(), text.looks);
     auto frame =
         div().relative().width(full()).radius(theme().radius).border(1).border_color(border());
     frame.child(div()
@@ -309,11 +341,7 @@ class Renderer {
                     .text(size_ * 0.9f, size_ * 1.4f)
                     .font_family(theme().mono_font_family)
                     .no_wrap()
-                    .child(SelectableText{.id = id.child("code"),
-                                          .text = node.code,
-                                          .looks = std::move(colors),
-                                          .passage = passage,
-                                          .selectable = view_.selectable}));
+                    .child(std::move(text)));
     bool names_language = view_.shows_language && !node.name.empty();
     if (!names_language && !view_.code_actions) return frame;
     auto corner = row().absolute().top(7).right(12).gap(8);
@@ -332,20 +360,31 @@ class Renderer {
     size_t count = 0;
     for (const auto& row : table.rows) count = std::max(count, row.size());
     std::vector<Column> columns(count);
-    auto& system = app().text_system();
-    Font font{.family = theme().font_family};
     for (size_t i = 0; i < table.rows.size(); ++i)
       for (size_t column = 0; column < table.rows[i].size(); ++column) {
-        font.weight = i == 0 ? 600 : 400;
-        SharedString text = as_words(table.rows[i][column]).text;
-        TextRun run{.length = text.size(), .font = font};
-        auto layout = system.layout(text, size, {&run, 1}, {});
+        auto [width, least] = widths_of(table.rows[i][column], size, i == 0 ? 600 : 400);
         Column& it = columns[column];
-        it.width = std::max(it.width, std::ceil(layout->size().width) + kPadding);
-        it.least = std::max(it.least,
-                            std::min(std::ceil(system.longest_word(*layout)), kLongest) + kPadding);
+        it.width = std::max(it.width, std::ceil(width) + kPadding);
+        it.least = std::max(it.least, std::min(std::ceil(least), kLongest) + kPadding);
       }
     return columns;
+  }
+  /// In one line, and as narrow as it gets.
+  std::pair<float, float> widths_of(const InlineContent& cell, float size, float weight) const {
+    Line line = line_of(cell);
+    if (InlineFlow flow = flow_of(cell, line.words.text); !flow.parts.empty()) {
+      flow.looks = std::move(line.looks);
+      auto width = [&](AvailableSpace room) {
+        return Element(flow).layout_as_root({room, AvailableSpace::max_content()}, window_).width;
+      };
+      return {width(AvailableSpace::max_content()), width(AvailableSpace::min_content())};
+    }
+    TextRun run = window_.text_style().run(line.words.text.size());
+    run.font.weight = weight;
+    auto& system = app().text_system();
+    auto runs = merge_highlights(run.length, run, line.looks);
+    auto layout = system.layout(line.words.text, size, runs, {});
+    return {layout->size().width, system.longest_word(*layout)};
   }
 
   Element cell(const Node& table, size_t row, size_t column, const Column& width,
@@ -393,10 +432,15 @@ class Renderer {
     return frame;
   }
 
+  static constexpr float kCodeScale = 0.875f;
+
   const TextView& view_;
   const TextViewState& state_;
+  Window& window_;
   float size_;
+  Hsla text_color_;
   mutable Hsla color_;  ///< of the text that is being made
+  bool is_on_other_ground_ = false;
   Instant now_;
 };
 
@@ -419,14 +463,25 @@ Element TextView::render(Window& window) const {
           .block(all[index], index > 0 ? &all[index - 1] : nullptr, index + 1 == all.size(),
                  {"block", index});
     };
+    ScrollHandle scroll(state->list());
     area.height(full())
-        .child(framework::list(state->list(), build).fill())
-        .child(scrollbar::Scrollbar{.id = "scrollbar", .scroll = ScrollHandle(state->list())});
+        .child(scroll_bounce::ScrollBounce{.id = "bounce",
+                                           .scroll = scroll,
+                                           .content = framework::list(state->list(), build).fill(),
+                                           .style = style().fill()})
+        .child(scrollbar::Scrollbar{.id = "scrollbar", .scroll = scroll});
   } else {
-    if (max_lines > 0)
-      area.max_height(std::round(window.text_style().line_height) * static_cast<float>(max_lines))
-          .scroll_y();
-    area.child(Renderer(*this, state.read(), window).blocks(state->blocks(), "blocks"));
+    Renderer renderer(*this, state.read(), window);
+    if (max_lines > 0) renderer.lines = std::make_shared<std::vector<PlacedLines>>();
+    Element blocks = renderer.blocks(state->blocks(), "blocks");
+    if (max_lines > 0) {
+      auto scroll =
+          window.with_state<ScrollHandle>(id.child("scroll"), [](auto& it) { return it; });
+      float line = std::round(window.text_style().line_height);
+      area.max_height(line * static_cast<float>(max_lines)).scroll_y().track_scroll(scroll);
+      blocks = whole_lines(std::move(blocks), scroll, renderer.lines);
+    }
+    area.child(std::move(blocks));
   }
   if (!selectable) return area.id(id);
   return text_selection::together(id, area, state->passages(), state->version());

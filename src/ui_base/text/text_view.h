@@ -11,7 +11,8 @@
 
 namespace ui_base::text {
 
-/// Colours of a view's own; those that are missing come from the theme.
+/// Colours of a view's own. Those that are missing come from the theme, or from the text where the
+/// view stands on a ground that the theme does not know.
 struct TextLooks {
   std::optional<Hsla> muted = {};  ///< quotations, small headings, markers
   std::optional<Hsla> border = {};
@@ -59,10 +60,8 @@ struct TextView {
       element = {};
   /// Draws what `ReadOptions::custom` made; an empty element leaves it as text.
   std::function<framework::Element(const Node& node)> custom = {};
-  /// Colours for code, by its language. Asked once for each code.
-  std::function<std::vector<framework::Highlight>(const SharedString& code,
-                                                  const SharedString& language)>
-      highlight_code = {};
+  /// Finds the words in code that have colours, by its language.
+  TextViewState::CodeReader highlight_code = {};
   bool shows_language = true;  ///< of code
   /// Stands at the upper right corner of each code or table: a button that copies it, for example.
   std::function<framework::Element(const Node& code)> code_actions = {};

@@ -4,7 +4,6 @@
 
 #include "foundation/lanes.h"
 #include "framework/app.h"
-#include "ui_base/theme.h"
 
 namespace ui_base::text {
 
@@ -90,7 +89,7 @@ void TextViewState::apply(Result result, SharedString text) {
     begin_fades(*before);
   else
     fades_.clear();
-  std::erase_if(colors_, [&](const auto& it) {
+  std::erase_if(code_words_, [&](const auto& it) {
     return std::ranges::none_of(*passages_,
                                 [&](const Passage& one) { return one.text == it.first.first; });
   });
@@ -209,16 +208,11 @@ bool TextViewState::fade(Instant now) {
   return !fades_.empty();
 }
 
-const std::vector<framework::Highlight>& TextViewState::colors_of(
-    const Node& code, const Highlighter& highlight) const {
-  Hsla ground = theme::Theme::current().background;
-  auto known = colors_.find({code.code, code.name});
-  if (known == colors_.end() || known->second.ground != ground)
-    known = colors_
-                .insert_or_assign({code.code, code.name},
-                                  Colors{highlight(code.code, code.name), ground})
-                .first;
-  return known->second.highlights;
+const std::vector<CodeWord>& TextViewState::words_of(const Node& code,
+                                                     const CodeReader& read) const {
+  auto [known, is_new] = code_words_.try_emplace({code.code, code.name});
+  if (is_new) known->second = read(code.code, code.name);
+  return known->second;
 }
 
 }  // namespace ui_base::text

@@ -11,6 +11,13 @@
 
 namespace ui_base::text {
 
+/// A word of source text and what it is, such as "keyword": the theme has colours for these, see
+/// `theme::SyntaxColors`.
+struct CodeWord {
+  size_t start = 0, end = 0;
+  SharedString kind;
+};
+
 /// What a view keeps of its text from frame to frame.
 class TextViewState final : public framework::Model {
  public:
@@ -50,11 +57,10 @@ class TextViewState final : public framework::Model {
   /// False once all is there.
   bool fade(Instant now);
 
-  /// Colours of code are asked for once, until the theme changes.
-  using Highlighter = std::function<std::vector<framework::Highlight>(
-      const SharedString& code, const SharedString& language)>;
-  const std::vector<framework::Highlight>& colors_of(const Node& code,
-                                                     const Highlighter& highlight) const;
+  using CodeReader =
+      std::function<std::vector<CodeWord>(const SharedString& code, const SharedString& language)>;
+  /// Asked once for each code.
+  const std::vector<CodeWord>& words_of(const Node& code, const CodeReader& read) const;
 
  private:
   using BlocksPtr = std::shared_ptr<const Blocks>;
@@ -83,11 +89,7 @@ class TextViewState final : public framework::Model {
   std::vector<MarkedPart> marked_;
   mutable const Node* wanted_ = nullptr;
 
-  struct Colors {
-    std::vector<framework::Highlight> highlights;
-    Hsla ground;
-  };
-  mutable std::map<std::pair<SharedString, SharedString>, Colors> colors_;
+  mutable std::map<std::pair<SharedString, SharedString>, std::vector<CodeWord>> code_words_;
   Task<void> reading_;
 };
 

@@ -24,6 +24,11 @@ constexpr float kGap = 4, kMargin = 8;
 constexpr float kListWidth = 320, kLeastWidth = 120, kTextWidth = 360;
 constexpr float kHoverWidth = 512, kHoverHeight = 320, kLeastHeight = 40;
 
+/// Not in the font of the source text around.
+StyleBuilder text_look() {
+  return style().text(13, 18).font_family(theme::Theme::global().font_family);
+}
+
 /// Where the letters of `typed` stand in a name, one after the other: all together if they do.
 std::vector<Highlight> find_typed(std::string_view name, std::string_view typed, Hsla color) {
   std::string in = foundation::lower_case(name), what = foundation::lower_case(typed);
@@ -86,7 +91,7 @@ Container CodePopovers::documentation(SharedString text, float width, float heig
   return popover::surface(div())
       .relative()
       .max_width(width)
-      .text(13, 18)
+      .refine(text_look())
       .child(column()
                  .id("text")
                  .max_height(height)
@@ -130,31 +135,49 @@ Element CodePopovers::label_of(size_t index) const {
   return label;
 }
 
+Element CodePopovers::entry(size_t index) {
+  const auto& completions = editor_->completions();
+  bool completes = !completions.empty();
+  const SharedString& label =
+      completes ? completions[index].label : editor_->code_actions()[index].action.title;
+  auto line =
+      list_popup::suggestion_row(index, count(), label, index == selected_,
+                                 completes ? label_of(index) : Element())
+          .on_click(listener([this, index](const ClickEvent&, Window& it) { choose(index, it); }));
+  if (!completes || completions[index].detail.empty()) return line;
+  auto detail = div()
+                    .flex()
+                    .text_color(theme::Theme::global().colors.muted_foreground)
+                    .truncate()
+                    .child(completions[index].detail);
+  if (completions[index].is_deprecated) detail.strikethrough();
+  return line.gap(12).child(detail);
+}
+
+size_t CodePopovers::longest_entry() const {
+  auto length = [&](size_t index) {
+    if (editor_->completions().empty()) return editor_->code_actions()[index].action.title.size();
+    const auto& item = editor_->completions()[index];
+    return item.label.size() + item.detail.size();
+  };
+  size_t longest = 0;
+  for (size_t i = 1; i < count(); ++i)
+    if (length(i) > length(longest)) longest = i;
+  return longest;
+}
+
 Element CodePopovers::menu(Window& window) {
   const auto& completions = editor_->completions();
-  auto rows = column().id("rows").max_height(240).padding(4).scroll_y().track_scroll(scroll_);
-  for (size_t i = 0; i < count(); ++i) {
-    bool completes = !completions.empty();
-    const SharedString& label =
-        completes ? completions[i].label : editor_->code_actions()[i].action.title;
-    auto line =
-        list_popup::suggestion_row(i, count(), label, i == selected_,
-                                   completes ? label_of(i) : Element())
-            .on_click(listener([this, i](const ClickEvent&, Window& it) { choose(i, it); }));
-    if (completes && !completions[i].detail.empty()) {
-      auto detail = div()
-                        .flex()
-                        .text_color(theme::Theme::global().colors.muted_foreground)
-                        .truncate()
-                        .child(completions[i].detail);
-      if (completions[i].is_deprecated) detail.strikethrough();
-      line.gap(12).child(detail);
-    }
-    rows.child(line);
-  }
   // It begins at the caret, whatever stands beside it.
   float room = window.viewport_size().width - caret_->left() - kMargin;
   bool is_beside = room >= kListWidth + kGap + kTextWidth;
+  float wanted = 0;
+  AvailableSize any{AvailableSpace::max_content(), AvailableSpace::max_content()};
+  window.with_text_style(text_look(), [&] {
+    wanted = entry(longest_entry()).layout_as_root(any, window).width +
+             2 * list_popup::Entries::kPadding;
+  });
+  float width = std::clamp(wanted, kLeastWidth, std::clamp(room, kLeastWidth, kListWidth));
   auto body = (is_beside ? row() : column())
                   .id("code-menu")
                   .align_items(Align::Start)
@@ -163,11 +186,14 @@ Element CodePopovers::menu(Window& window) {
                   .capture_press([](const PressEvent&, Window& it) { it.prevent_default(); })
                   .on_press_outside(listener([this] { close(); }))
                   .child(popover::surface(div())
-                             .min_width(kLeastWidth)
-                             .max_width(std::clamp(room, kLeastWidth, kListWidth))
-                             .text(13, 18)
+                             .width(width)
+                             .refine(text_look())
                              .role(Role::List)
-                             .child(rows));
+                             .child(list_popup::Entries{
+                                 .count = count(),
+                                 .make = [this](size_t index) { return entry(index); },
+                                 .scroll = scroll_,
+                                 .stretches = stretches_}));
   if (selected_ >= completions.size() || completions[selected_].documentation.empty()) return body;
   SharedString about = completions[selected_].documentation;
   // Below the list there is room for one line.
@@ -176,7 +202,8 @@ Element CodePopovers::menu(Window& window) {
       about, is_beside ? kTextWidth : std::clamp(room, kLeastWidth, kTextWidth), kHoverHeight));
 }
 
-void CodePopovers::attach(Container frame, Window& window) {
+void CodePopovers::attach(Container frame, bool stretches, Window& window) {
+  stretches_ = stretches;
   auto keys = [&]<class A>(A, auto act) {
     frame.capture_action<A>(listener([act](const A&, Window& it) {
       if (act(it)) it.stop_propagation();

@@ -15,7 +15,7 @@ class CodePopovers final : public framework::Model {
  public:
   explicit CodePopovers(framework::Entity<ui_base::input::CodeEditor> editor);
   /// `frame` is the editor's: it gets the keys and what floats. In every frame.
-  void attach(framework::Container frame, framework::Window& window);
+  void attach(framework::Container frame, bool stretches, framework::Window& window);
 
  private:
   size_t count() const;
@@ -24,6 +24,8 @@ class CodePopovers final : public framework::Model {
   bool close();
   framework::Element menu(framework::Window& window);
   framework::Element label_of(size_t index) const;
+  framework::Element entry(size_t index);
+  size_t longest_entry() const;
   framework::Container documentation(SharedString text, float width, float height) const;
   /// What tools say about a word; it goes when the pointer leaves both.
   framework::Element hover_text(SharedString text, const framework::Bounds& word,
@@ -31,6 +33,7 @@ class CodePopovers final : public framework::Model {
 
   framework::Entity<ui_base::input::CodeEditor> editor_;
   size_t selected_ = 0;
+  bool stretches_ = false;
   uint64_t shown_ = 0;  ///< the number of the list
   ui_base::global_state::OverlayToken layer_;
   std::shared_ptr<framework::Bounds> caret_ = std::make_shared<framework::Bounds>();

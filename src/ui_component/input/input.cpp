@@ -183,13 +183,14 @@ Element Input::render(Window& window) const {
 
   if (suggestions.find && !is_multiline) {
     auto list = window.keyed_entity<list_popup::Menu>({"input-list", state.id()}, state);
-    list.update([&](list_popup::Menu& it) { it.attach(frame, suggestions, window); });
+    list.update(
+        [&](list_popup::Menu& it) { it.attach(frame, suggestions, lists_stretch, window); });
     list.read();  // so that its changes draw the field again
   }
 
   if (auto editor = state.as<ui_base::input::CodeEditor>()) {
     auto popovers = window.keyed_entity<CodePopovers>({"code-popovers", state.id()}, editor);
-    popovers.update([&](CodePopovers& it) { it.attach(frame, window); });
+    popovers.update([&](CodePopovers& it) { it.attach(frame, lists_stretch, window); });
     popovers.read();  // so that its changes draw the field again
   }
 

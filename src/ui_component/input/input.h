@@ -41,6 +41,7 @@ struct Input {
   std::function<bool(const framework::ClipboardItem&, framework::Window&)> paste_handler = {};
   menu::FillMenu context_menu = {};  ///< in place of Cut, Copy and Paste
   Suggestions suggestions = {};      ///< below a single line
+  bool lists_stretch = false;        ///< what is offered beside the text gives way at its ends
   framework::Style style = {};       ///< of the frame: its width, the height of a text area
 
   framework::Element render(framework::Window& window) const;

@@ -1,8 +1,10 @@
 #include "ui_component/input/list_popup.h"
 
 #include "framework/elements.h"
+#include "framework/list.h"
 #include "ui_base/actions.h"
 #include "ui_base/popup.h"
+#include "ui_base/scroll_bounce.h"
 #include "ui_component/popover.h"
 #include "ui_component/theme/theme.h"
 
@@ -36,6 +38,20 @@ Container suggestion_row(size_t index, size_t count, const SharedString& text, b
   else
     line.hover(style().background(theme.hover()));
   return line;
+}
+
+Element Entries::render(Window&) const {
+  auto rows = uniform_list("rows", count,
+                           [make = make](size_t start, size_t end, Window&) {
+                             std::vector<Element> made;
+                             for (size_t i = start; i < end; ++i) made.push_back(make(i));
+                             return made;
+                           })
+                  .max_height(highest)
+                  .padding(kPadding)
+                  .track_scroll(scroll);
+  return ui_base::scroll_bounce::ScrollBounce{
+      .id = "bounce", .scroll = scroll, .content = rows, .enabled = stretches};
 }
 
 Menu::Menu(const Entity<InputBaseState>& field) : field_(field) {
@@ -92,8 +108,9 @@ void Menu::choose(size_t index, Window& window) {
     field_.update([&](InputBaseState& it) { it.replace_all(text.str()); });
 }
 
-void Menu::attach(Container frame, const Suggestions& suggestions, Window& window) {
+void Menu::attach(Container frame, const Suggestions& suggestions, bool stretches, Window& window) {
   suggestions_ = suggestions;
+  stretches_ = stretches;
   if (!field_->can_edit()) return close();
 
   // The list hears the keys first, and leaves the field those that are nothing to it.
@@ -129,12 +146,10 @@ void Menu::attach(Container frame, const Suggestions& suggestions, Window& windo
 }
 
 Element Menu::list(float width) {
-  auto rows = column().id("rows").max_height(kHighest).padding(4).scroll_y().track_scroll(scroll_);
-  for (size_t i = 0; i < found_.size(); ++i) {
-    rows.child(
-        suggestion_row(i, found_.size(), found_[i], i == selected_)
-            .on_click(listener([this, i](const ClickEvent&, Window& it) { choose(i, it); })));
-  }
+  auto entry = [this](size_t i) -> Element {
+    return suggestion_row(i, found_.size(), found_[i], i == selected_)
+        .on_click(listener([this, i](const ClickEvent&, Window& it) { choose(i, it); }));
+  };
   return popover::surface(div())
       .id("input-list")
       .width(width)
@@ -145,7 +160,11 @@ Element Menu::list(float width) {
       .on_press_outside(listener([this](const PressEvent& event) {
         if (!bounds_->contains(event.position)) close();
       }))
-      .child(rows);
+      .child(Entries{.count = found_.size(),
+                     .make = entry,
+                     .scroll = scroll_,
+                     .stretches = stretches_,
+                     .highest = kHighest});
 }
 
 }  // namespace ui_component::input::list_popup

@@ -26,13 +26,25 @@ namespace list_popup {
 framework::Container suggestion_row(size_t index, size_t count, const SharedString& text,
                                     bool is_selected, framework::Element shown = {});
 
+/// The entries, of which only those in view are made.
+struct Entries {
+  size_t count = 0;
+  std::function<framework::Element(size_t index)> make;
+  framework::ScrollHandle scroll;
+  bool stretches = false;  ///< at its ends, see `ScrollBounce`
+  float highest = 240;
+  static constexpr float kPadding = 4;
+
+  framework::Element render(framework::Window& window) const;
+};
+
 /// The suggestions of one field, kept by its id.
 class Menu : public framework::Model {
  public:
   explicit Menu(const framework::Entity<ui_base::input::InputBaseState>& field);
 
   /// `frame` is the field's: it gets the keys and the list. In every frame.
-  void attach(framework::Container frame, const Suggestions& suggestions,
+  void attach(framework::Container frame, const Suggestions& suggestions, bool stretches,
               framework::Window& window);
 
  private:
@@ -46,6 +58,7 @@ class Menu : public framework::Model {
 
   framework::Entity<ui_base::input::InputBaseState> field_;
   Suggestions suggestions_;
+  bool stretches_ = false;
   bool is_open_ = false;
   std::string searched_;  ///< the text that `found_` belongs to
   std::vector<SharedString> found_;
