@@ -153,6 +153,10 @@ std::optional<Cursor> EditTool::hover(std::optional<PagePoint> point, Window&) {
 }
 
 bool EditTool::press_handle(const viewer::PagePress& press, Window& window) {
+  if (opening_ != Opening::No && press.click_count == 2) {
+    opening_ = Opening::AtWord;
+    return true;
+  }
   auto page = key(press.page);
   if (!page || !editor_ || editor_->is_frozen() || editor_->text().page() != *page) return false;
   auto handle = editor_->handle_at(press.at);
@@ -183,7 +187,7 @@ bool EditTool::press(const viewer::PagePress& press, Window& window) {
   }
   pages_window_ = WindowHandle(window.id());
   is_pressed_ = true;
-  spawn(press_at(press)).detach();
+  spawn(open_at(press, May::EditAll)).detach();
   return true;
 }
 
@@ -200,7 +204,13 @@ Task<void> EditTool::fulfil(Wish wish) {
 void EditTool::edit_text_at(PagePoint at, Window& window) {
   has_panel_ = false;
   pages_window_ = WindowHandle(window.id());
-  spawn(press_at(at, May::EditText)).detach();
+  spawn(open_at(at, May::EditText)).detach();
+}
+
+Task<void> EditTool::open_at(PagePoint at, May may) {
+  opening_ = Opening::AtCaret;
+  co_await press_at(at, may);
+  opening_ = Opening::No;
 }
 
 /// What was typed before comes into the document first.
@@ -339,8 +349,10 @@ void EditTool::add_text(engine::PageKey page, Point at) {
 
 void EditTool::open_editor(TextOnPage text, std::optional<Point> caret) {
   show_editor(make_entity<TextEditor>(std::move(text)));
-  pages_window_.update(
-      [&](Window& it) { editor_.update([&](TextEditor& editor) { editor.start(caret, it); }); });
+  pages_window_.update([&](Window& it) {
+    editor_.update(
+        [&](TextEditor& editor) { editor.start(caret, opening_ == Opening::AtWord, it); });
+  });
 }
 
 void EditTool::show_editor(Entity<TextEditor> editor) {

@@ -27,7 +27,7 @@ class EditTool : public tool::Tool, public viewer::Writer {
   // Without its panel: a click on a text edits it, a press beside it ends that.
   void edit_text_at(viewer::PagePoint at, framework::Window& window);
   bool has_editor() const { return static_cast<bool>(editor_); }
-  /// Takes a press on one of the editor's handles.
+  /// Takes a press on one of the editor's handles, or the second of a double click.
   bool press_handle(const viewer::PagePress& press, framework::Window& window);
 
   framework::Element render(framework::Window& window) override;
@@ -83,6 +83,7 @@ class EditTool : public tool::Tool, public viewer::Writer {
 
   enum class May : uint8_t { EditAll, EditText };
   Task<void> press_at(viewer::PagePoint at, May may = May::EditAll);
+  Task<void> open_at(viewer::PagePoint at, May may);
   Task<void> fulfil(Wish wish);
   void edit_text(const Target& target, framework::Point at);
   void add_text(engine::PageKey page, framework::Point at);
@@ -119,6 +120,9 @@ class EditTool : public tool::Tool, public viewer::Writer {
   bool changes_picture_ = false;  ///< its new place is known once that is done
   std::optional<Drag> drag_;
   bool is_pressed_ = false;
+  /// The first press of a double click opens the editor, the second chooses a word in it: even if
+  /// that one comes first.
+  enum class Opening : uint8_t { No, AtCaret, AtWord } opening_ = Opening::No;
   bool adds_text_ = false;
   SharedString notice_;
 };

@@ -59,10 +59,11 @@ void TextEditor::listen() {
   if (text_->is_new()) letters_.emplace(PageLetters::Fonts());
 }
 
-void TextEditor::start(std::optional<Point> caret, Window& window) {
-  size_t byte = caret ? text_->byte_at(*caret) : 0;
+void TextEditor::start(std::optional<Point> caret, bool selects_word, Window& window) {
+  const size_t byte = caret ? text_->byte_at(*caret) : 0;
+  const ui_base::input::TextRange here{byte, byte};
   input_.update([&](InputBaseState& it) {
-    it.select({byte, byte});
+    it.select(selects_word ? ui_base::input::Text(it.value()).word_at(byte).value_or(here) : here);
     it.focus(window);
   });
 }

@@ -245,15 +245,6 @@ bool LayerPointer::release(const Viewer& viewer, Window& window) {
   return true;
 }
 
-Task<void> PdfViewer::State::click(PagePoint at) {
-  constexpr Duration pause = 250ms;
-  co_await sleep_for(pause);
-  self.window().update([&](Window& window) {
-    window.defer(
-        [viewer = self.weak(&self), at](Window& later) { LayerPointer::click(viewer, at, later); });
-  });
-}
-
 void LayerPointer::click(const Viewer& viewer, const PagePoint& at, Window& window) {
   std::vector<framework::Entity<PageLayer>> asked;
   viewer.update([&](PdfViewer& self) { asked = self.state_->pressable_layers(); });

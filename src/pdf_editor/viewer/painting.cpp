@@ -302,13 +302,13 @@ Element PdfViewer::State::root(Window&) {
     window.on_event<ReleaseEvent>([viewer](const ReleaseEvent& event, Phase phase, Window& window) {
       if (phase != Phase::Capture || event.button == PointerButton::Right) return;
       if (LayerPointer::release(viewer, window)) return;
+      std::optional<PagePoint> clicked;
       viewer.update([&](PdfViewer& self) {
         auto& it = *self.state_;
         it.pointer = event.position - it.origin;
-        const auto clicked = it.release();
-        if (const auto at = clicked ? it.layout.point_at(*clicked, it.scroll) : std::nullopt)
-          it.clicking = self.spawn(it.click(*at));
+        if (const auto at = it.release()) clicked = it.layout.point_at(*at, it.scroll);
       });
+      if (clicked) LayerPointer::click(viewer, *clicked, window);
     });
   };
 
@@ -326,10 +326,7 @@ Element PdfViewer::State::root(Window&) {
           .capture_press([viewer](const PressEvent&, Window& window) {
             const bool is_open =
                 ui_base::global_state::GlobalState::current().menu_in(window) != nullptr;
-            viewer.update([&](PdfViewer& it) {
-              it.state_->closes_menu = is_open;
-              it.state_->clicking = {};
-            });
+            viewer.update([&](PdfViewer& it) { it.state_->closes_menu = is_open; });
           })
           .on_press([viewer](const PressEvent& event, Window& window) {
             bool closes_menu = false;

@@ -161,9 +161,6 @@ struct PdfViewer::State {
   void select_to(Point at);
   /// Where the pages were clicked, if nothing came of it here.
   std::optional<Point> release();
-  /// Tells the layers of a click, unless it turns out to be the first half of a double click.
-  Task<void> click(PagePoint at);
-  Task<void> clicking;
   framework::Cursor cursor() const;
 
   // --- What stands out --------------------------------------------------------------------------

@@ -85,9 +85,10 @@ TEST_F(EditToolTest, KeepsWhatWasTypedWhenItIsRefused) {
 
 TEST_F(EditToolTest, TakesADoubleClickOnAPageThatIsStillBeingRead) {
   open(viewer::numbered_pages(1));
-  click(0, {100, 135});
-  click(0, {100, 135});
+  window().click(pages->place(0, {140, 135}), 2);
   pages->desktop.wait_until([&] { return is_open(); });
+  window().press("ctrl-c");
+  EXPECT_EQ(pages->desktop.clipboard(), "second") << "the word is selected";
 }
 
 TEST_F(EditToolTest, AClickEditsATextWithoutTheTool) {
@@ -98,7 +99,7 @@ TEST_F(EditToolTest, AClickEditsATextWithoutTheTool) {
   pages->finish_page();
   // What lies on the page is found a little later.
   pages->desktop.wait_until([&] {
-    if (!is_open()) click(0, {100, 135}), pages->desktop.advance(1s);
+    if (!is_open()) click(0, {100, 135});
     return is_open();
   });
   window().press("end").type("!!");
