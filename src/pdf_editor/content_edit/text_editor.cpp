@@ -176,9 +176,10 @@ Element TextEditor::input() const {
                   .font_weight(font.weight)
                   .text(size, line)
                   .text_color(transparent())
-                  .block_pointer()
-                  .on_wheel(on_wheel_)
-                  .child(input_);
+                  // Beside the text, not around it: the second press of the double click that opens
+                  // the editor is meant for the text.
+                  .child(div().absolute().inset(0).block_pointer())
+                  .child(div().relative().fill().on_wheel(on_wheel_).child(input_));
   if (font.slant != FontSlant::Normal) area.italic();
   return area;
 }
