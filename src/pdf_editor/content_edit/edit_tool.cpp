@@ -432,10 +432,17 @@ Task<bool> EditTool::apply_text(Then then) {
     close_editor();
     co_return true;
   }
-  if (editor->text().overlaps() && !std::exchange(warned_, true)) {
-    if (!has_panel_) ui::Notice::show({.text = tr("edit.overlaps"), .window = pages_window_});
+  const auto look_again = [&](bool tells, foundation::TextKey why) {
+    if (tells) ui::Notice::show({.text = tr(why), .window = pages_window_});
     pages_window_.update([&](Window& it) { editor.update([&](TextEditor& e) { e.focus(it); }); });
     notify();
+  };
+  if (editor->text().brings_leftwards(editor->value())) {
+    look_again(true, "edit.no_leftwards"_text);
+    co_return false;
+  }
+  if (editor->text().overlaps() && !std::exchange(warned_, true)) {
+    look_again(!has_panel_, "edit.overlaps"_text);
     co_return false;
   }
   // It stays in sight until the page shows the same.

@@ -184,6 +184,13 @@ Point TextOnPage::place_of(size_t byte) const {
   return place;
 }
 
+bool TextOnPage::brings_leftwards(std::string_view text) const {
+  const std::u32string before = text_edit::characters_of(old().text);
+  return std::ranges::any_of(text_edit::characters_of(text), [&](char32_t letter) {
+    return text_edit::is_read_leftwards(letter) && before.find(letter) == before.npos;
+  });
+}
+
 std::optional<engine::DocumentEdit> TextOnPage::edit(std::string text) const {
   if (is_new()) {
     if (text.find_first_not_of(" \t\r\n") == std::string::npos) return std::nullopt;

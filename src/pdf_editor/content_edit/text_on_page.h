@@ -69,6 +69,8 @@ class TextOnPage {
   engine::Rect box();
   /// It runs into others, and there is no other way.
   bool overlaps() const { return overlaps_; }
+  /// Letters of Hebrew or Arabic, which cannot be written yet.
+  bool brings_leftwards(std::string_view text) const;
   float first_baseline();
   size_t byte_at(framework::Point on_page);
   /// The other way round: where a caret there stands, in the middle of its row.

@@ -157,8 +157,9 @@ FontLook generic_look(const FontFacts& font) {
     look.generic = GenericClass::Monospace;
   else if (contains_any(text, {"sans"}))
     look.generic = GenericClass::Sans;
-  else if (contains_any(text, {"times", "serif", "roman", "georgia", "garamond", "cambria",
-                               "minion", "palatino", "book", "caslon", "baskerville"}) ||
+  else if (contains_any(text,
+                        {"times", "serif", "roman", "georgia", "garamond", "cambria", "minion",
+                         "palatino", "book", "caslon", "baskerville", "libertine"}) ||
            ((font.flags & Serif) && !contains_any(text, {"arial", "helvetica"})))
     look.generic = GenericClass::Serif;
 

@@ -5,6 +5,25 @@
 namespace pdf_editor::text_edit {
 namespace {
 
+/// "a_b", where a line between two letters is the third. It goes with the one before it.
+std::optional<Attached> underscore(const pdf::Rect& box, const PageText& page, const Line& line) {
+  const double size = line.size, reach = 0.2 * size;
+  if (box.width() < 0.2 * size || box.width() > 0.8 * size || box.top > line.base + 0.1 * size)
+    return std::nullopt;
+  for (const bool is_before : {true, false})
+    for (const size_t glyph : line.glyphs) {
+      const double from = left_of(page, line, glyph), to = right_of(page, line, glyph);
+      if (std::abs(is_before ? box.left - to : from - box.right) > reach) continue;
+      return Attached{.kind = Attached::Kind::Underscore,
+                      .letters = {glyph},
+                      .bottom = box.bottom - line.base,
+                      .top = box.top - line.base,
+                      .before = from - box.left,
+                      .after = box.right - to};
+    }
+  return std::nullopt;
+}
+
 /// The part of a line that a box lies on, if it lies on this line and no other.
 std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, const Line& line,
                                 bool is_link) {
@@ -24,7 +43,7 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
     found.letters.insert(glyph);
     left = std::min(left, from), right = std::max(right, to);
   }
-  if (found.letters.empty()) return std::nullopt;
+  if (found.letters.empty()) return is_link ? std::nullopt : underscore(box, page, line);
   found.bottom = box.bottom - line.base, found.top = box.top - line.base;
   found.before = left - box.left, found.after = box.right - right;
   // Above letters only what is as wide as they are, such as the line of a root.
@@ -82,7 +101,8 @@ std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page
     double left = INFINITY, right = -INFINITY;
     for (const Word& word : row.words)
       for (const Letter& letter : word.letters) {
-        const size_t on_page = letter.glyph == nothing ? letter.anchor : letter.glyph;
+        const bool may_be_new = attached.kind != Attached::Kind::Underscore;
+        const size_t on_page = letter.glyph == nothing && may_be_new ? letter.anchor : letter.glyph;
         if (!attached.letters.contains(on_page) || page.glyphs[on_page].is_blank()) continue;
         left = std::min(left, word.left + letter.x);
         right = std::max(right, word.left + letter.x + letter.width);

@@ -8,7 +8,12 @@
 namespace pdf_editor::text_edit {
 
 struct Attached {
-  enum class Kind : uint8_t { Underline, Strikethrough, Link } kind;
+  enum class Kind : uint8_t {
+    Underline,
+    Strikethrough,
+    Underscore,  ///< a letter that is drawn as a line
+    Link
+  } kind;
   size_t index = 0;              ///< in PageText::rules or PageText::links
   std::set<size_t> letters;      ///< of the page
   double bottom = 0, top = 0;    ///< seen from the base line

@@ -254,16 +254,28 @@ class Finder {
            !is_dot(piece) && !is_marker(last) && begins_column(direction, piece);
   }
 
-  /// Directly above or below, another piece of a line begins, or stands in the middle, at the same
-  /// place.
+  /// Directly above or below, or several times on the page, a text begins at the same place with
+  /// white in front of it.
   bool begins_column(const Direction& direction, const Piece& piece) const {
-    const double exact = 0.05 * piece.size;
-    return std::ranges::any_of(near(direction, piece.base, 2 * piece.size), [&](size_t i) {
+    constexpr double around = 40, directly = 2.5;
+    constexpr int several = 3;
+    int found = 0;
+    for (const size_t i : near(direction, piece.base, around * piece.size)) {
       const Piece& other = direction.pieces[i];
-      return std::abs(other.base - piece.base) > 0.5 * piece.size && other.hidden == piece.hidden &&
-             std::abs(other.size - piece.size) < exact &&
-             (std::abs(other.left - piece.left) < exact ||
-              std::abs(other.left + other.right - piece.left - piece.right) < exact);
+      const double distance = std::abs(other.base - piece.base);
+      if (distance < 0.5 * piece.size || other.hidden != piece.hidden ||
+          std::abs(other.left - piece.left) > 0.05 * piece.size ||
+          !has_white_before(direction, other))
+        continue;
+      if (distance <= directly * piece.size || ++found == several) return true;
+    }
+    return false;
+  }
+
+  bool has_white_before(const Direction& direction, const Piece& piece) const {
+    return std::ranges::none_of(near(direction, piece.base, 0.3 * piece.size), [&](size_t i) {
+      const Piece& other = direction.pieces[i];
+      return other.left < piece.left && other.right > piece.left - 0.85 * piece.size;
     });
   }
 

@@ -9,6 +9,20 @@ namespace pdf_editor::text_edit {
 using pdf::Object;
 using namespace pdf::fonts;
 
+namespace {
+
+/// Names may end in initials, as "LibertineTB" and "LibertineTBI": B is for bold if the stems are
+/// thick, too.
+bool has_bold_initial(std::string_view name, double stem) {
+  constexpr double thick = 105;
+  if (name.ends_with('I')) name.remove_suffix(1);
+  if (!name.ends_with('B') || name.size() < 2 || stem < thick) return false;
+  const char before = name[name.size() - 2];
+  return before >= 'A' && before <= 'Z';
+}
+
+}  // namespace
+
 FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
                       const std::set<uint32_t>& shown_codes) {
   FontFacts facts{.base_name = font.name()};
@@ -18,6 +32,7 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
   facts.weight = static_cast<int>(entry("FontWeight").number().value_or(-1));
   if (auto angle = entry("ItalicAngle").number()) facts.italic_angle = static_cast<int>(*angle);
   FontLook look = generic_look(facts);
+  look.bold |= has_bold_initial(font.name(), entry("StemV").number().value_or(0));
 
   // How far the widths are from those of each family, once all letters together are equally wide.
   std::array<double, 3> errors{};

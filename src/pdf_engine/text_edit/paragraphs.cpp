@@ -109,7 +109,8 @@ class Finder {
     Entry entry{.font = main,
                 .family = pdf::fonts::family_key(main->name()),
                 .bold = look.bold,
-                .is_typewriter = look.generic == pdf::fonts::GenericClass::Monospace};
+                .is_typewriter = pdf::fonts::generic_look({.base_name = main->name()}).generic ==
+                                 pdf::fonts::GenericClass::Monospace};
     for (const auto& [font, letters] : fonts) entry.fonts.insert(font);
     return entry;
   }

@@ -253,6 +253,9 @@ std::optional<PageTexts::Extent> PageTexts::set(const TextEdit& edit) {
 bool PageTexts::is_comfortable(const TextEdit& edit, const Extent& now) const {
   const Extent old = old_extent(edit.paragraph);
   const Line& first = line(edit.paragraph);
+  // Smaller letters are better than lines that run over the margin.
+  if (now.right > std::max(free_column(edit.paragraph).right, old.right) + 0.5 * first.size)
+    return false;
   if (tables_.contains(edit.paragraph) && (now.rows > old.rows || now.leaves_cell)) return false;
   if (now.bottom > old.bottom - 0.1 * first.size) return true;
   const Paragraph& paragraph = model().paragraphs[edit.paragraph];

@@ -221,6 +221,12 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_GT(texts->underlining(0).rules[0].x, old.x + 20);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, old.width, 0.1);
 
+  // A line between two letters is one of them.
+  open("BT /F 10 Tf 20 300 Td (a) Tj 8.6 0 Td (b) Tj ET 25.8 299 2.6 0.4 re f");
+  EXPECT_EQ(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = "an ab"}}), "");
+  EXPECT_TRUE(texts->model().page.rules.empty()) << "it went with its letter";
+
+  open("BT /F 10 Tf 20 300 Td (Please look here) Tj ET");
   text = texts->texts()[0].text;
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = text, .underline = true}}), "");
   EXPECT_TRUE(texts->underlining(0).most);
