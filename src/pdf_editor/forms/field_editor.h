@@ -21,6 +21,7 @@ class FieldEditor : public framework::View {
   const engine::FormField& field() const { return field_; }
   std::string text() const;
   void focus(framework::Window& window);
+  bool is_focused(const framework::Window& window) const { return input_->is_focused(window); }
   /// In place of the old text, or behind it where that may be long.
   void type(std::string_view text);
 

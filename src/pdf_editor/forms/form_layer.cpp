@@ -138,8 +138,15 @@ bool FormLayer::is_settling(const Field& field, uint64_t page_id) {
 }
 
 Task<bool> FormLayer::commit() {
+  const auto ended = editor_;
   auto value = close_editor(true);
-  co_return !value || co_await fill_typed(std::move(*value));
+  if (value && !co_await fill_typed(std::move(*value))) co_return false;
+  // Tab goes on from the field.
+  if (ended && !editor_)
+    window_.update([&](Window& it) {
+      if (ended->is_focused(it)) it.focus(focus_of(ended->field()));
+    });
+  co_return true;
 }
 
 Task<bool> FormLayer::commit_and_go_on() {
