@@ -107,15 +107,16 @@ SharedString tr_count(const TextKey& key, uint64_t count, TextValues values) {
 }
 
 std::string size_text(uint64_t bytes) {
+  const char* unit = language() == Language::French ? "o" : "B";  // it counts "octets"
   const double size = static_cast<double>(bytes);
-  if (bytes < 1'000'000) return fmt::format("{:.0f}\u00a0KB", std::max(size / 1e3, 1.));
+  if (bytes < 1'000'000) return fmt::format("{:.0f}\u00a0K{}", std::max(size / 1e3, 1.), unit);
   const bool is_giga = bytes >= 999'500'000;
   std::string number = is_giga ? fmt::format("{:.1f}", size / 1e9)
                                : fmt::format("{:.{}f}", size / 1e6, bytes < 99'950'000 ? 1 : 0);
   if (const size_t point = number.find('.');
       point != number.npos && language() != Language::English)
     number[point] = ',';
-  return number + (is_giga ? "\u00a0GB" : "\u00a0MB");
+  return fmt::format("{}\u00a0{}{}", number, is_giga ? 'G' : 'M', unit);
 }
 
 }  // namespace foundation

@@ -6,6 +6,7 @@
 #include "framework/action.h"
 #include "shell/actions.h"
 #include "shell/identity.h"
+#include "shell/update/updates.h"
 
 namespace shell::menus {
 namespace {
@@ -183,8 +184,9 @@ std::vector<Menu> build_menus(const MenuContent& content) {
       .items(content.tabs);
 
   Builder help;
-  help.command("menu.check_for_updates"_text, "shell::CheckForUpdates")
-      .command("menu.contact_support"_text, "shell::ContactSupport")
+  if (update::updates()->is_configured())
+    help.command("menu.check_for_updates"_text, "shell::CheckForUpdates");
+  help.command("menu.contact_support"_text, "shell::ContactSupport")
       .line()
       .command(tr("menu.about", {{"app", app().display_name}}), "shell::About");
 

@@ -14,7 +14,7 @@
 #include "pdf_editor/tool/asked_by.h"
 #include "pdf_editor/tool/tool_host.h"
 #include "pdf_engine/compression/save_smaller_copy.h"
-#include "pdf_engine/engine/open_copy.h"
+#include "pdf_engine/engine/unsaved_files.h"
 #include "pdf_engine/flattening/flatten.h"
 #include "pdf_engine/joining/output_names.h"
 #include "ui/running_work.h"

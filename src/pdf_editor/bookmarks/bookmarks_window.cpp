@@ -62,6 +62,7 @@ void BookmarksWindow::follow_window() {
   loading_ = {};
   bookmarks_.clear();
   selected_.reset();
+  is_naming_ = false;
   if (document_) {
     document_changes_ = framework::observe(document_, listener([this] {
                                              if (document_->state().number != loaded_state_) load();
@@ -87,23 +88,30 @@ Task<void> BookmarksWindow::receive(engine::Ticket<Bookmarks> ticket) {
 
 // --- Editing -------------------------------------------------------------------------------------
 
-Task<bool> BookmarksWindow::save() {
+/// `named` got a new name.
+Task<bool> BookmarksWindow::save(std::optional<BookmarkPath> named) {
+  is_naming_ = named.has_value();
+  loading_ = {};  // what is shown is newer
   notify();
-  return app().spawn(hand_over(weak(this), document_, bookmarks_, WindowHandle(window().id())));
+  return app().spawn(
+      hand_over(weak(this), document_, bookmarks_, WindowHandle(window().id()), std::move(named)));
 }
 
 Task<bool> BookmarksWindow::hand_over(WeakEntity<BookmarksWindow> self, tool::DocumentPtr document,
-                                      Bookmarks bookmarks, WindowHandle window) {
-  if (co_await document::change(document, content::EditOutline{std::move(bookmarks)}, window,
-                                document::Typing::Stay))
-    co_return true;
-  // What the document did not take must not look as if it had.
+                                      Bookmarks bookmarks, WindowHandle window,
+                                      std::optional<BookmarkPath> named) {
+  const bool is_done = co_await document::change(
+      document, content::EditOutline{std::move(bookmarks)}, window, document::Typing::Stay);
   self.update([&](BookmarksWindow& it) {
     if (it.document_ != document) return;
-    it.renamed_.reset();
+    it.is_naming_ = false;
+    if (is_done) return;
+    // What the document did not take must not look as if it had. Its name can still be changed.
+    it.renamed_ = std::move(named);
+    if (it.renamed_) window.update([&](Window& shown) { it.focus_title(shown); });
     it.load();
   });
-  co_return false;
+  co_return is_done;
 }
 
 void BookmarksWindow::add(Window& window) {
@@ -146,13 +154,17 @@ void BookmarksWindow::start_renaming(BookmarkPath path, Window& window) {
                                          else if (event.kind == Change)
                                            notify();
                                        }));
+  focus_title(window);
+  show(path);
+  renamed_ = std::move(path);
+  notify();
+}
+
+void BookmarksWindow::focus_title(Window& window) {
   title_.update([&](InputBaseState& it) {
     it.focus(window);
     it.select_all();
   });
-  show(path);
-  renamed_ = std::move(path);
-  notify();
 }
 
 void BookmarksWindow::show(const BookmarkPath& path) const {
@@ -169,7 +181,7 @@ std::optional<Bookmarks> BookmarksWindow::renamed_tree() const {
 }
 
 std::vector<BookmarksWindow::Typed> BookmarksWindow::typed() const {
-  auto tree = renamed_tree();
+  auto tree = is_naming_ ? std::optional(bookmarks_) : renamed_tree();
   if (!tree) return {};
   return {{title_->value(), {content::EditOutline{std::move(*tree)}}}};
 }
@@ -188,7 +200,7 @@ Task<bool> BookmarksWindow::end_renaming(bool keep) {
   notify();
   if (!tree) return Task<bool>::ready(true);
   bookmarks_ = std::move(*tree);
-  return save();
+  return save(path);
 }
 
 void BookmarksWindow::press(const BookmarkPath& path, const ClickEvent& click, Window& window) {

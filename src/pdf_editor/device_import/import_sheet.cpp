@@ -371,15 +371,16 @@ Element ImportSheet::page_view(float height) {
 
 Element ImportSheet::page_strip() {
   const auto& colors = ui::palette();
-  auto strip = row()
-                   .id("scan-pages")
-                   .fill()
-                   .padding(8)
-                   .gap(8)
-                   .scroll_x()
-                   .track_scroll(strip_scroll_)
-                   .role(Role::List)
-                   .label(tr("import.hint"));
+  auto strip =
+      row()
+          .id("scan-pages")
+          .fill()
+          .padding(8)
+          .gap(8)
+          .scroll_x()
+          .track_scroll(strip_scroll_)
+          .role(Role::List)
+          .label(pages_.empty() ? tr("import.hint") : tr_count("pages.count", pages_.size()));
   const auto tile = [&](bool is_shown, const ImagePtr& picture) {
     auto frame = column().relative().size(48, 60).no_shrink().center().radius(4);
     frame.border(2).border_color(is_shown ? colors.primary : transparent());

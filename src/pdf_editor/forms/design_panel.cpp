@@ -262,13 +262,13 @@ Element DesignTool::render(Window&) {
     selected.child(link_properties());
 
   auto button = [](ElementId id, TextKey label, const char* icon, auto on_click) {
-    return div().flex().child(Button{.id = std::move(id),
+    return div().grow().child(Button{.id = std::move(id),
                                      .label = tr(label),
                                      .icon = SharedString(std::string_view(icon)),
                                      .full_width = true,
                                      .on_click = std::move(on_click)});
   };
-  auto buttons = row().gap(8).margin_top(4);
+  auto buttons = row().wrap().gap(8).margin_top(4);
   if (can_duplicate(*item))
     buttons.child(button("form-duplicate", "forms.duplicate"_text, "icons/copy.svg",
                          listener([this] { duplicate(); })));

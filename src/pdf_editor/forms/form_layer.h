@@ -56,7 +56,7 @@ class FormLayer : public viewer::PageLayer, public viewer::Writer {
 
   // Filling
   Task<bool> apply(std::vector<FieldValue> values);
-  Task<void> fill_typed(FieldValue value);
+  Task<bool> fill_typed(FieldValue value);
   void fill(FieldValue value) { spawn(apply({std::move(value)})).detach(); }
   void toggle(const Field& field);
   void edit(const Field& field, framework::Window& window);

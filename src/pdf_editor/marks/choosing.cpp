@@ -42,6 +42,10 @@ Task<void> MarkLayer::switch_tool(MarkTool tool, ToolOption option) {
     co_return;
   // Whoever selected a text first wants that one marked.
   if (is_text_markup(tool) && viewer_->has_selection()) co_return mark_selected_text(tool);
+  // It has been done, or given up.
+  if (const auto* hint = ui::Notice::current();
+      hint && look_of(tool_).hint && hint->text == tr(*look_of(tool_).hint))
+    ui::Notice::dismiss();
   gesture_.reset();
   tool_ = tool;
   option_ = std::move(option);

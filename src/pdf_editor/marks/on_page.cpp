@@ -120,7 +120,11 @@ Element MarkLayer::floating(Container content, const Bounds& wanted, const PageP
   const Bounds view = viewer_->view_bounds();
   const framework::Point page = viewer_->window_bounds(place.page, {}).origin;
   const Bounds at = wanted.moved(page);
-  if (at.bottom() < view.top() || at.top() > view.bottom()) return {};
+  if (at.bottom() < view.top() || at.top() > view.bottom()) {
+    // An editor hears the keyboard there, too, and comes back with what is typed.
+    if (!editor_) return {};
+    return content.absolute().left(wanted.left()).top(wanted.top());
+  }
   const float x = std::max(std::min(at.left(), view.right() - at.size.width - from_edge),
                            view.left() + from_edge);
   const float y = std::max(std::min(at.top(), view.bottom() - at.size.height - from_edge),

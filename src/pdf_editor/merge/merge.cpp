@@ -2,6 +2,7 @@
 
 #include "foundation/lanes.h"
 #include "foundation/log.h"
+#include "pdf_editor/document/unsaved_files.h"
 #include "pdf_editor/merge/merge_sheet.h"
 #include "pdf_editor/tool/tool_type.h"
 #include "ui/running_work.h"
@@ -44,11 +45,23 @@ Task<Result<tool::DocumentPtr, EngineError>> merged(std::vector<joining::FileToJ
 
 namespace {
 
+std::vector<std::filesystem::path> paths_of(const std::vector<joining::FileToJoin>& files) {
+  std::vector<std::filesystem::path> paths;
+  for (const joining::FileToJoin& file : files) paths.push_back(file.path);
+  return paths;
+}
+
 Task<void> merge_in(WindowHandle window, WeakEntity<tool::OpenDocuments> documents,
                     std::filesystem::path folder) {
   auto sheet = ui::open_sheet<MergeSheet>(window, std::move(folder), documents);
-  if (!co_await sheet.answered()) co_return;
-  auto files = sheet->files();
+  std::vector<joining::FileToJoin> files;
+  for (bool may_join = false; !may_join;) {
+    if (!co_await sheet.answered()) co_return;
+    files = sheet->files();
+    const SharedString problem = co_await document::redaction_problem(paths_of(files));
+    may_join = problem.empty();
+    if (!may_join) sheet.refuse(problem);
+  }
   sheet.close();
   auto document = co_await merged(std::move(files), window);
   if (!document) co_return tell_failure(document.error());

@@ -291,8 +291,9 @@ Element MergeSheet::detail_line(const Item& item) const {
   auto line = div().text(12, 16).text_color(ui::palette().text_muted);
   if (!item.facts) return line.child(tr("merge.checking"));
   if (item.facts->lost_pages > 0)
-    return warning(tr("repair.some", {{"n", item.facts->pages},
-                                      {"total", item.facts->pages + item.facts->lost_pages}}));
+    return ui::WarningLine{
+        tr("repair.some",
+           {{"n", item.facts->pages}, {"total", item.facts->pages + item.facts->lost_pages}})};
   std::string text =
       item.facts->is_picture()
           ? tr("merge.picture", {{"width", item.facts->width}, {"height", item.facts->height}})

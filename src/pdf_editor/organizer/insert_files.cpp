@@ -5,6 +5,7 @@
 
 #include "foundation/log.h"
 #include "pdf_editor/actions/actions.h"
+#include "pdf_editor/document/unsaved_files.h"
 #include "pdf_editor/document/with_password.h"
 #include "pdf_editor/tool/tool_type.h"
 #include "pdf_engine/joining/insert_files.h"
@@ -20,9 +21,16 @@ using Path = std::filesystem::path;
 
 extern const tool::ToolType insert_from_file;
 
-Task<bool> insert_files(document::DocumentPtr document, InsertPosition to, std::vector<Path> files,
-                        WindowHandle window) {
-  if (!co_await document::allow(document, engine::Right::Assemble, window)) co_return false;
+namespace {
+
+using Inputs = std::shared_ptr<const std::vector<InputFile>>;
+
+void tell_failure(SharedString text) {
+  ui::Notice::show({.text = std::move(text), .tone = ui::Notice::Tone::Failure});
+}
+
+/// Null when one cannot be read; the user knows.
+Task<Inputs> read_files(std::vector<Path> files, WindowHandle window) {
   auto inputs = std::make_shared<std::vector<InputFile>>();
   for (const Path& file : files) {
     const SharedString name(file.filename().string());
@@ -31,18 +39,48 @@ Task<bool> insert_files(document::DocumentPtr document, InsertPosition to, std::
           return app().background([=] { return joining::read_file({file, password}); });
         });
     if (!input) {
-      if (input.error() == engine::EngineError::Kind::Cancelled) co_return false;
+      if (input.error() == engine::EngineError::Kind::Cancelled) co_return nullptr;
       log_warn("pdf_editor::organizer", "inserting failed: {}", input.error().message());
-      ui::Notice::show(
-          {.text = tr("insert.failed", {{"name", name}}), .tone = ui::Notice::Tone::Failure});
-      co_return false;
+      tell_failure(tr("insert.failed", {{"name", name}}));
+      co_return nullptr;
     }
     inputs->push_back(std::move(*input));
   }
-  const ui::RunningWork work(
-      {.title = insert_from_file.name(), .window = window, .can_stop = false});
-  co_return co_await document::change(document, joining::InsertFiles{to, std::move(inputs)},
-                                      window);
+  co_return inputs;
+}
+
+/// Empty when all pages of the files could be read.
+SharedString lost_pages(const Inputs& files) {
+  size_t read = 0, total = 0;
+  for (const InputFile& file : *files) {
+    read += file.readable_pages().size();
+    total += file.tree.pages.size();
+  }
+  return read == total ? SharedString() : tr("repair.some", {{"n", read}, {"total", total}});
+}
+
+}  // namespace
+
+Task<bool> insert_files(document::DocumentPtr document, InsertPosition to, std::vector<Path> files,
+                        WindowHandle window) {
+  if (!co_await document::allow(document, engine::Right::Assemble, window)) co_return false;
+  if (auto problem = co_await document::redaction_problem(files); !problem.empty()) {
+    tell_failure(problem);
+    co_return false;
+  }
+  const SharedString missing = co_await document::missing_changes(files);
+  const Inputs inputs = co_await read_files(std::move(files), window);
+  if (!inputs) co_return false;
+  {
+    const ui::RunningWork work(
+        {.title = insert_from_file.name(), .window = window, .can_stop = false});
+    if (!co_await document::change(document, joining::InsertFiles{to, inputs}, window))
+      co_return false;
+  }
+  const SharedString lost = lost_pages(inputs);
+  if (const SharedString text = lost.empty() ? missing : lost; !text.empty())
+    ui::Notice::show({.text = text});
+  co_return true;
 }
 
 Task<bool> insert_and_show(Entity<viewer::PdfViewer> viewer, InsertPosition to,

@@ -67,8 +67,8 @@ class Recovery : public framework::Model {
   void look_at(DocumentId document);
   Task<void> renew_copies(DocumentId id);
   Task<void> copy_all();
-  /// False when it is to be tried again.
-  Task<bool> renew_copy(DocumentId id);
+  /// How long to wait before it is tried again; none once all is kept.
+  Task<std::optional<Duration>> renew_copy(DocumentId id);
 
   std::vector<Kept> documents_;
   uint32_t next_number_ = 1;

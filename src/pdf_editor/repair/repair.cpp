@@ -1,5 +1,6 @@
 #include "foundation/lanes.h"
 #include "foundation/log.h"
+#include "pdf_editor/document/unsaved_files.h"
 #include "pdf_editor/document/with_password.h"
 #include "pdf_editor/tool/tool_type.h"
 #include "pdf_engine/joining/output_names.h"
@@ -52,6 +53,8 @@ Task<void> repair_chosen(Task<std::optional<std::vector<Path>>> choice, WindowHa
                          WeakEntity<tool::OpenDocuments> documents) {
   const auto files = co_await std::move(choice);
   if (!files || files->empty()) co_return;
+  if (auto problem = co_await document::redaction_problem({files->front()}); !problem.empty())
+    co_return Notice::show({.text = problem, .tone = Notice::Tone::Failure});
   const Outcome outcome = co_await repair(files->front(), window);
   if (!outcome) {
     if (outcome.error() == EngineError::Kind::Cancelled) co_return;

@@ -230,19 +230,19 @@ void KeyPicker::add_file(Container& to) {
                                                            .tip = ui::Tip{tr("sign.other_file")},
                                                            .on_click = choose})));
   if (!file_key_) {
-    to.child(
-        row()
-            .padding_x(8)
-            .gap(8)
-            .child(div().flex().min_width(0).child(Input{.state = file_password_,
-                                                         .placeholder = tr("sign.file_password"),
-                                                         .mask_toggle = true,
-                                                         .is_loading = opening_file_,
-                                                         .purpose = InputPurpose::Password}))
-            .child(Button{.id = "sign-unlock",
-                          .label = tr("sign.unlock"),
-                          .disabled = opening_file_,
-                          .on_click = listener([this] { unlock_file(); })}));
+    to.child(row()
+                 .padding_x(8)
+                 .gap(8)
+                 .child(div().flex().min_width(0).child(Input{.state = file_password_,
+                                                              .placeholder = tr("password.label"),
+                                                              .name = tr("sign.file_password"),
+                                                              .mask_toggle = true,
+                                                              .is_loading = opening_file_,
+                                                              .purpose = InputPurpose::Password}))
+                 .child(Button{.id = "sign-unlock",
+                               .label = tr("sign.unlock"),
+                               .disabled = opening_file_,
+                               .on_click = listener([this] { unlock_file(); })}));
   } else {
     const CertificateSummary& summary = file_key_->summary;
     to.child(

@@ -2,6 +2,7 @@
 
 #include "framework/elements.h"
 #include "pdf_editor/viewer/viewer_state.h"
+#include "pdf_editor/viewer/writer.h"
 
 // What lies over the pages. Layers read and change the viewer, so nothing here calls them while the
 // viewer is being updated.
@@ -119,6 +120,16 @@ void PdfViewer::State::add_layers(framework::Container& to, size_t page, bool is
   add(tool, false);
 }
 
+std::vector<uint64_t> LayerPointer::written_pages(const framework::WeakEntity<PdfViewer>& viewer) {
+  std::vector<framework::Entity<PageLayer>> asked;
+  viewer.update([&](PdfViewer& self) { asked = self.state_->pressable_layers(); });
+  std::vector<uint64_t> pages;
+  for (const auto& layer : asked)
+    if (const auto* writer = dynamic_cast<const Writer*>(&layer.read()))
+      if (const auto writing = writer->writing()) pages.push_back(writing->page_id);
+  return pages;
+}
+
 // --- The pointer ---------------------------------------------------------------------------------
 
 using Viewer = framework::WeakEntity<PdfViewer>;
@@ -234,15 +245,20 @@ bool LayerPointer::release(const Viewer& viewer, Window& window) {
   return true;
 }
 
-void LayerPointer::click(const Viewer& viewer, Point at, Window& window) {
-  std::vector<framework::Entity<PageLayer>> asked;
-  std::optional<PagePoint> place;
-  viewer.update([&](PdfViewer& self) {
-    place = self.state_->layout.point_at(at, self.state_->scroll);
-    asked = self.state_->pressable_layers();
+Task<void> PdfViewer::State::click(PagePoint at) {
+  constexpr Duration pause = 250ms;
+  co_await sleep_for(pause);
+  self.window().update([&](Window& window) {
+    window.defer(
+        [viewer = self.weak(&self), at](Window& later) { LayerPointer::click(viewer, at, later); });
   });
+}
+
+void LayerPointer::click(const Viewer& viewer, const PagePoint& at, Window& window) {
+  std::vector<framework::Entity<PageLayer>> asked;
+  viewer.update([&](PdfViewer& self) { asked = self.state_->pressable_layers(); });
   for (const auto& layer : asked)
-    if (place && layer.update([&](PageLayer& it) { return it.click(*place, window); })) return;
+    if (layer.update([&](PageLayer& it) { return it.click(at, window); })) return;
 }
 
 void PdfViewer::State::scroll_for_layer() {

@@ -250,6 +250,19 @@ void PdfViewer::reveal(size_t page, const Bounds& area) {
   if (to != it.scroll) it.scroll_to(to);
 }
 
+void PdfViewer::State::follow_caret(const Bounds& caret) {
+  constexpr float around = 24;
+  const auto beyond = [](float start, float end, float length) {
+    if (start < 0) return start - around;
+    return end > length ? end - length + around : 0;
+  };
+  const Bounds at = caret.moved(-origin);
+  const Size view = layout.view();
+  const Point by{beyond(at.left(), at.right(), view.width),
+                 beyond(at.top(), at.bottom(), view.height)};
+  if (by != Point()) scroll_by(by);
+}
+
 // --- Scrollbars ----------------------------------------------------------------------------------
 
 void PdfViewer::State::note_scrolling() {

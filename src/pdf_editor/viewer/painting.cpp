@@ -161,7 +161,8 @@ Element PdfViewer::State::link_element(size_t page, size_t index, const Window& 
 
 // --- All pages in view ---------------------------------------------------------------------------
 
-Element PdfViewer::State::pages_in_view(const Bounds& view, Window& window) {
+Element PdfViewer::State::pages_in_view(const Bounds& view, const std::vector<uint64_t>& written,
+                                        Window& window) {
   origin = view.origin;
   fit_view(view.size, window.scale_factor());
   if (zoom_is_settled || render_scale == 0)
@@ -183,6 +184,11 @@ Element PdfViewer::State::pages_in_view(const Bounds& view, Window& window) {
 
   auto all = div().fill();
   for (const images::PagePlan& plan : plans) all.child(page_element(plan, window));
+  for (uint64_t id : written)
+    if (const auto page = document->position_of(id);
+        page && *page < layout.count() &&
+        std::ranges::find(plans, *page, &images::PagePlan::page) == plans.end())
+      all.child(page_element({.page = *page}, window));
 
   bars = scrollbars(view.size, layout.content(), scroll);
   const float opacity = bar_opacity(window.frame_time());
@@ -269,10 +275,17 @@ Element PdfViewer::State::root(Window&) {
   // The pages are made when the view's size is known, so that a resize shows no stale layout.
   auto prepare = [weak = self.weak(&self)](const Bounds& bounds, Window& window) {
     Shown shown;
-    weak.update([&](PdfViewer& it) { shown.pages = it.state_->pages_in_view(bounds, window); });
+    const auto written = LayerPointer::written_pages(weak);
+    weak.update(
+        [&](PdfViewer& it) { shown.pages = it.state_->pages_in_view(bounds, written, window); });
     shown.hitbox = window.insert_hitbox(bounds);
     shown.pages.layout_as_root({bounds.size.width, bounds.size.height}, window, RootSize::Fill);
+    const auto others = window.take_reveal();
     shown.pages.prepaint_at(bounds.origin, window);
+    if (const auto caret = window.take_reveal())
+      weak.update([&](PdfViewer& it) { it.state_->follow_caret(*caret); });
+    else if (others)
+      window.reveal(*others);
     return shown;
   };
   const auto viewer = self.weak(&self);
@@ -289,12 +302,13 @@ Element PdfViewer::State::root(Window&) {
     window.on_event<ReleaseEvent>([viewer](const ReleaseEvent& event, Phase phase, Window& window) {
       if (phase != Phase::Capture || event.button == PointerButton::Right) return;
       if (LayerPointer::release(viewer, window)) return;
-      std::optional<Point> clicked;
-      viewer.update([&](PdfViewer& it) {
-        it.state_->pointer = event.position - it.state_->origin;
-        clicked = it.state_->release();
+      viewer.update([&](PdfViewer& self) {
+        auto& it = *self.state_;
+        it.pointer = event.position - it.origin;
+        const auto clicked = it.release();
+        if (const auto at = clicked ? it.layout.point_at(*clicked, it.scroll) : std::nullopt)
+          it.clicking = self.spawn(it.click(*at));
       });
-      if (clicked) LayerPointer::click(viewer, *clicked, window);
     });
   };
 
@@ -312,7 +326,10 @@ Element PdfViewer::State::root(Window&) {
           .capture_press([viewer](const PressEvent&, Window& window) {
             const bool is_open =
                 ui_base::global_state::GlobalState::current().menu_in(window) != nullptr;
-            viewer.update([&](PdfViewer& it) { it.state_->closes_menu = is_open; });
+            viewer.update([&](PdfViewer& it) {
+              it.state_->closes_menu = is_open;
+              it.state_->clicking = {};
+            });
           })
           .on_press([viewer](const PressEvent& event, Window& window) {
             bool closes_menu = false;

@@ -161,6 +161,9 @@ struct PdfViewer::State {
   void select_to(Point at);
   /// Where the pages were clicked, if nothing came of it here.
   std::optional<Point> release();
+  /// Tells the layers of a click, unless it turns out to be the first half of a double click.
+  Task<void> click(PagePoint at);
+  Task<void> clicking;
   framework::Cursor cursor() const;
 
   // --- What stands out --------------------------------------------------------------------------
@@ -190,13 +193,17 @@ struct PdfViewer::State {
   std::vector<framework::Entity<PageLayer>> pressable_layers() const;
   void add_layers(framework::Container& to, size_t page, bool is_drawn) const;
   void scroll_for_layer();
+  /// Scrolls to where somebody types on the pages. `caret`: in the window.
+  void follow_caret(const Bounds& caret);
 
   // --- Painting ---------------------------------------------------------------------------------
   framework::Element root(Window& window);
   /// The entries of an empty place.
   void fill_menu(ui_component::menu::PopupMenu& menu, size_t page);
-  /// The pages in view as they are now; asks for what is missing.
-  framework::Element pages_in_view(const Bounds& view, Window& window);
+  /// The pages in view as they are now; asks for what is missing. `written`: pages with an open
+  /// editor, which hears the keyboard out of sight, too.
+  framework::Element pages_in_view(const Bounds& view, const std::vector<uint64_t>& written,
+                                   Window& window);
   SharedString page_name(size_t page) const;
   framework::Element link_element(size_t page, size_t index, const Window& window);
   /// What lies over the page's picture, in points on the page.
@@ -213,10 +220,12 @@ struct LayerPointer {
   static bool move(const Viewer& viewer, const framework::MoveEvent& event, bool is_over_view,
                    Window& window);
   static bool release(const Viewer& viewer, Window& window);
-  static void click(const Viewer& viewer, Point at, Window& window);
+  static void click(const Viewer& viewer, const PagePoint& at, Window& window);
   static void press_for_menu(const Viewer& viewer, const framework::PressEvent& event,
                              Window& window);
   static void fill_menu(const Viewer& viewer, ui_component::menu::PopupMenu& menu, Window& window);
+  /// The pages on which somebody types.
+  static std::vector<uint64_t> written_pages(const Viewer& viewer);
 
  private:
   friend struct PdfViewer::State;

@@ -36,9 +36,9 @@ void bind_keys() {
       {"ctrl-g", pdf::FindNext{}},
       {"shift-f3", pdf::FindPrevious{}},
       {"ctrl-shift-g", pdf::FindPrevious{}},
-      {"ctrl-+", pdf::ZoomIn{}},
       {"ctrl-shift-=", pdf::ZoomIn{}},
       {"ctrl-=", pdf::ZoomIn{}},
+      {"ctrl-+", pdf::ZoomIn{}},  // every keyboard has it, "ctrl-=" only some
       {"ctrl--", pdf::ZoomOut{}},
       {"ctrl-0", pdf::ActualSize{}},
       {"ctrl-7", pdf::AutomaticZoom{}},

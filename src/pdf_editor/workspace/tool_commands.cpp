@@ -41,7 +41,10 @@ void Workspace::with_tool_commands(Container& root) {
 
 void Workspace::start_tool(const ToolType& type, Window& window) {
   if (const Tab* tab = active_tab()) {
-    if (type.open) tab->find.update([&](find::FindBar& it) { it.hide(window); });
+    if (type.open) {
+      tab->find.update([&](find::FindBar& it) { it.hide(window); });
+      inspector_scroll_.scroll_to_top();
+    }
     auto started =
         tab->host.update([&](ToolHost& it) { return it.start(type, WindowHandle(window.id())); });
     return std::move(started).detach();

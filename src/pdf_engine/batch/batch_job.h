@@ -62,7 +62,8 @@ enum class BatchFailure : uint8_t {
   AlreadyPdf,
   RecognitionFailed,
   ProcessingFailed,
-  Stopped,  ///< by the user
+  RedactionUnsaved,  ///< its file still has what was redacted in the open document
+  Stopped,           ///< by the user
 };
 /// There was nothing to do: nobody has to look at it.
 constexpr bool is_skip(BatchFailure failure) {

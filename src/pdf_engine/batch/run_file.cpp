@@ -19,6 +19,7 @@
 #include "pdf_engine/compression/save_smaller_copy.h"
 #include "pdf_engine/content/stamps/edits.h"
 #include "pdf_engine/engine/saving/write_checked.h"
+#include "pdf_engine/engine/unsaved_files.h"
 #include "pdf_engine/export/export_document.h"
 #include "pdf_engine/joining/file_as_pdf.h"
 #include "pdf_engine/joining/repair_file.h"
@@ -134,6 +135,8 @@ class FileRun {
         job_.convert_to == ConvertTarget::PdfFromPictures)
       return Err(BatchFailure::AlreadyPdf);
     if (!is_pdf && !convert::input_kind(input_)) return Err(BatchFailure::UnsupportedKind);
+    if (TRY(told(unsaved_in(engine_, {input_}).wait())).not_redacted)
+      return Err(BatchFailure::RedactionUnsaved);
 
     if (job_.makes_pictures()) {
       TRY(open(is_pdf));

@@ -7,6 +7,7 @@
 #include <cmath>
 
 #include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/fonts/line_breaks.h"
 
 namespace pdf_editor::convert {
 namespace {
@@ -30,36 +31,6 @@ char32_t look_alike(char32_t c) {
   if (c == 0xa0 || c == 0x202f || c == 0x205f || c == 0x3000 || (c >= 0x2000 && c <= 0x200a))
     return ' ';
   return 0;
-}
-
-int32_t break_class(char32_t c) {
-  return u_getIntPropertyValue(static_cast<UChar32>(c), UCHAR_LINE_BREAK);
-}
-
-/// Chinese and Japanese are written without blanks: a line may end nearly anywhere.
-bool may_break_between(char32_t before, char32_t after) {
-  if (before < 0x2e80 && after < 0x2e80) return false;
-  constexpr int32_t not_at_the_start[] = {U_LB_CLOSE_PUNCTUATION,
-                                          U_LB_CLOSE_PARENTHESIS,
-                                          U_LB_EXCLAMATION,
-                                          U_LB_NONSTARTER,
-                                          U_LB_INFIX_NUMERIC,
-                                          U_LB_QUOTATION,
-                                          U_LB_GLUE,
-                                          U_LB_COMBINING_MARK,
-                                          U_LB_BREAK_SYMBOLS,
-                                          U_LB_WORD_JOINER,
-                                          U_LB_CONDITIONAL_JAPANESE_STARTER};
-  constexpr int32_t not_at_the_end[] = {U_LB_OPEN_PUNCTUATION, U_LB_QUOTATION, U_LB_GLUE,
-                                        U_LB_WORD_JOINER};
-  const int32_t left = break_class(before), right = break_class(after);
-  const auto is_free = [](int32_t it) {
-    return it == U_LB_IDEOGRAPHIC || it == U_LB_CLOSE_PUNCTUATION || it == U_LB_NONSTARTER ||
-           it == U_LB_CONDITIONAL_JAPANESE_STARTER;
-  };
-  return (is_free(left) || is_free(right)) &&
-         std::ranges::find(not_at_the_start, right) == std::end(not_at_the_start) &&
-         std::ranges::find(not_at_the_end, left) == std::end(not_at_the_end);
 }
 
 /// What decides in which direction a text is read; 0: nothing does.
@@ -149,7 +120,7 @@ class Setter {
     if ((c == apart || c == joined) && !word_.empty() && fonts_.joins_letters(word_.back().font))
       return append_utf8(word_.back().text, c);
     if (is_invisible(c)) return;
-    if (last_ && may_break_between(last_, c)) end_word();
+    if (last_ && pdf::fonts::may_break_between(last_, c)) end_word();
     last_ = c;
     size_t font = fonts_.index_for(c, style);
     // Accents join the letter before them.

@@ -44,12 +44,13 @@ void EngineState::remove(DocumentId id) {
   published_.remove(id);
 }
 
-bool EngineState::is_open(const FileStamp& file) const {
-  return std::ranges::any_of(documents_, [&](const auto& entry) {
-    const auto& path = entry.second->path;
-    const auto now = path ? FileStamp::of(*path) : std::nullopt;
-    return now && now->same_file(file);
-  });
+std::vector<const EngineDocument*> EngineState::documents_of(const FileStamp& file) const {
+  std::vector<const EngineDocument*> found;
+  for (const auto& [id, document] : documents_) {
+    const auto now = document->path ? FileStamp::of(*document->path) : std::nullopt;
+    if (now && now->same_file(file)) found.push_back(document.get());
+  }
+  return found;
 }
 
 DocumentSnapshot EngineState::snapshot(DocumentId id) {

@@ -27,8 +27,8 @@ class EngineState {
   void remove(DocumentId id);
   /// Also tells the other threads about it: to be called after every change.
   DocumentSnapshot snapshot(DocumentId id);
-  /// One of the open documents is this file.
-  bool is_open(const FileStamp& file) const;
+  /// Those that were opened from this file, or saved to it.
+  std::vector<const EngineDocument*> documents_of(const FileStamp& file) const;
 
  private:
   std::unordered_map<DocumentId, std::unique_ptr<EngineDocument>> documents_;

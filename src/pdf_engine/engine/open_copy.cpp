@@ -1,7 +1,5 @@
 #include "pdf_engine/engine/open_copy.h"
 
-#include <algorithm>
-
 #include "pdf_engine/engine/engine_state.h"
 
 namespace pdf_editor::engine {
@@ -45,20 +43,6 @@ Ticket<DocumentSnapshot> open_copy(const Engine& engine, DocumentId id,
         DocumentSnapshot snapshot = state.snapshot(added);
         snapshot.unheard = std::make_shared<Unheard>([=] { engine.close_document(added); });
         return snapshot;
-      });
-}
-
-Ticket<bool> is_redaction_unsaved(const Engine& engine, DocumentId id) {
-  return engine.submit<bool>(
-      Priority::Now, [id](EngineState& state, const EngineRequest&) -> Result<bool, EngineError> {
-        const EngineDocument& document = *TRY(state.document(id));
-        // A save ends the undo of the redactions that it has written. Steps that the full list has
-        // dropped since then may have been some.
-        return std::ranges::any_of(
-                   document.undo,
-                   [](const HistoryStep& it) { return it.traits.kind == EditKind::Redact; }) ||
-               (document.was_redacted &&
-                document.oldest_undo_revision > document.saved_revision.value_or(0));
       });
 }
 

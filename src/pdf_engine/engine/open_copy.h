@@ -9,9 +9,6 @@ namespace pdf_editor::engine {
 Ticket<DocumentSnapshot> open_copy(const Engine& engine, DocumentId document,
                                    std::vector<TypedEdit> typed);
 
-/// Whether the document's file still has what was redacted in the open document.
-Ticket<bool> is_redaction_unsaved(const Engine& engine, DocumentId document);
-
 /// For the engine's own jobs.
 Result<std::unique_ptr<EngineDocument>, EngineError> copy_with(EngineState& state,
                                                                const EngineDocument& document,

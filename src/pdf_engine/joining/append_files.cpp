@@ -55,7 +55,9 @@ Result<std::vector<Reference>, EngineError> append_files(IncrementalUpdate& upda
     const InputFile& file = files[i];
     Importer importer(file, sink);
     importer.inherits_from_target = true;
-    for (uint32_t page = 0; page < file.tree.pages.size(); ++page) {
+    const std::vector<uint32_t> readable = file.readable_pages();
+    if (readable.empty()) return Err(cannot_join(file.name, engine::OpenError::Damaged));
+    for (const uint32_t page : readable) {
       pages.push_back({sink.new_number(), 0});
       importer.choose(page, pages.back().number);
     }

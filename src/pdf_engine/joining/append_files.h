@@ -5,7 +5,8 @@
 
 namespace pdf_editor::joining {
 
-/// Adds all pages of the files, with their fields, bookmarks and layers, to an existing document.
+/// Adds all readable pages of the files, with their fields, bookmarks and layers, to an existing
+/// document.
 /// The pages have `page_root` as their parent; it is for the caller to list them there.
 Result<std::vector<pdf::Reference>, engine::EngineError> append_files(
     pdf::update::IncrementalUpdate& update, pdf::Reference page_root,

@@ -9,7 +9,7 @@
 namespace pdf_editor::joining {
 
 /// Puts all pages of other files into an open document, with their links, fields, bookmarks and
-/// layers.
+/// layers; lost pages of damaged ones are left out.
 struct InsertFiles {
   engine::InsertPosition to;
   std::shared_ptr<const std::vector<InputFile>> files;

@@ -23,10 +23,10 @@ int run_batch(const Arguments& arguments) {
                                           "recognise", "number", "stamp", "protect"};
   constexpr std::string_view policies[] = {"skip", "replace", "both"};
   constexpr std::string_view failures[] = {
-      "protected",    "damaged",     "name taken",       "cannot shrink",
-      "no text",      "no tables",   "has text already", "nothing recognised",
-      "unknown kind", "not written", "is a PDF",         "recognition failed",
-      "failed",       "stopped"};
+      "protected",    "damaged",          "name taken",       "cannot shrink",
+      "no text",      "no tables",        "has text already", "nothing recognised",
+      "unknown kind", "not written",      "is a PDF",         "recognition failed",
+      "failed",       "not redacted yet", "stopped"};
   const auto action = choice<size_t>(arguments.files[0], actions);
   BatchJob job{.if_exists = choice<IfExists>(arguments.option("--exists", "both"), policies)};
   if (action < 7)

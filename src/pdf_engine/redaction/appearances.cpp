@@ -4,6 +4,7 @@
 #include <set>
 
 #include "pdf_engine/content/appearance_matrix.h"
+#include "pdf_engine/redaction/asides.h"
 #include "pdf_engine/text_edit/lines.h"
 
 namespace pdf_editor::redact {
@@ -155,8 +156,10 @@ PageCut cut_form(engine::ObjectEdits& objects, content::walk::Walk& walk, Refere
   if (model.page.streams.empty()) return {};
   auto places = places_of(model.page, words);
   places.insert(places.end(), areas.begin(), areas.end());
-  if (places.empty() && !may_hide(model.page, words)) return {};
+  const std::set<size_t> aside = clear_asides(model.page, words);
+  if (places.empty() && aside.empty() && !may_hide(model.page, words)) return {};
   PageCut cut = cut_text(model.page, places);
+  for (const size_t stream : aside) cut.change.content.push_back({stream, {0, 0}, " "});
   cut_shapes(walk, id, placed, model.page, places, pictures, cut);
   text_edit::LetterCase letters(objects.reader(), model.page);
   // Rather no drawing than one that still says what has to go.

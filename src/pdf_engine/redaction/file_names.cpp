@@ -19,24 +19,21 @@ using pdf::Reference;
 
 namespace {
 
-bool holds(const Words& words, const Object& value) {
-  if (!value.string()) return false;
-  std::string text = pdf::decode_text_string(*value.string());
-  return words.take_out_of(text);
-}
-
-/// The value as it stands in `target`: encrypted where the document is.
-std::string text_in(const pdf::Reader& reader, Reference target, const Object& value) {
+/// The value without the words, as it stands in `target`: encrypted where the document is.
+std::string text_in(const pdf::Reader& reader, Reference target, const Object& value,
+                    const Words& words) {
   std::string text = pdf::write::write_value(value);
   pdf::parse::Cursor cursor{text};
   const auto written = pdf::parse::parse_value(cursor);
-  if (!written || !reader.security().is_encrypted()) return text;
+  if (!written) return "null";
   const pdf::Span all{0, text.size()};
   std::vector<pdf::edit::ByteEdit> edits;
   pdf::edit::replace_strings(
       written->value, all,
       [&](std::string_view bytes) {
-        return security::encrypt_string(reader.security(), target, bytes);
+        std::string left = pdf::decode_text_string(bytes);
+        return (words.take_out_of(left) ? ObjectText().text(left) : ObjectText().string(bytes))
+            .render(reader.security(), target);
       },
       edits);
   return pdf::edit::apply_edits(std::move(edits), text, all).value();
@@ -44,7 +41,8 @@ std::string text_in(const pdf::Reader& reader, Reference target, const Object& v
 
 /// The names of one of the document's name trees, which then stands in one piece. Answers the new
 /// name for each that is changed.
-Renamed rename_in_tree(engine::ObjectEdits& objects, const char* tree, const Words& words) {
+Renamed rename_in_tree(engine::ObjectEdits& objects, const std::string& tree, const Words& words) {
+  const bool is_script = tree == "JavaScript";  // they stay
   const pdf::Reader& reader = objects.reader();
   const auto catalog = reader.catalog();
   const Object* names = catalog ? catalog->dictionary()->get("Names") : nullptr;
@@ -61,7 +59,7 @@ Renamed rename_in_tree(engine::ObjectEdits& objects, const char* tree, const Wor
       renamed[*key.string()] = pdf::text_string(fmt::format("{} {}", name, entries.size() + 1));
     const auto changed = renamed.find(*key.string());
     entries.emplace_back(changed == renamed.end() ? *key.string() : changed->second,
-                         text_in(reader, holder, value));
+                         text_in(reader, holder, value, is_script ? Words({}) : words));
   }
   if (renamed.empty()) return {};
   std::ranges::stable_sort(entries, {}, [](const auto& it) { return it.first; });
@@ -96,47 +94,16 @@ Renamed rename_old_places(engine::ObjectEdits& objects, const Words& words) {
   return renamed;
 }
 
-/// What another program kept of a page or drawing for itself, and what a picture says about itself.
-bool is_private(const pdf::FetchedObject& stream, const pdf::Reader& reader, const Words& words) {
-  if (!reader.resolve(*stream.dictionary(), "Type").is_name("Metadata")) return false;
-  const auto catalog = reader.catalog();
-  const Object* own = catalog ? catalog->dictionary()->get("Metadata") : nullptr;
-  if (own && own->reference() && *own->reference() == stream.id) return false;
-  const auto data = reader.decode_stream(stream);
-  if (!data) return true;
-  std::string text(data->data.view());
-  return words.take_out_of(text);
-}
-
 }  // namespace
 
 void forget_file_names(engine::ObjectEdits& objects, const Words& words) {
-  if (words.empty()) return;
-  rename_in_tree(objects, "EmbeddedFiles", words);
-  rename_in_tree(objects, "JavaScript", words);
-  const pdf::Reader& reader = objects.reader();
-  for (Reference id : reader.live_object_ids()) {
-    if (objects.update().written_objects().contains(id)) continue;
-    const auto object = reader.get_object(id);
-    if (!object || !object->is_stream) continue;
-    if (is_private(*object, reader, words)) {
-      objects.update().add_stream(id, "/Type /Metadata /Subtype /XML", pdf::SourceBytes());
-      continue;
-    }
-    const auto& entries = object->dictionary()->entries;
-    auto goes = [&](const pdf::DictEntry& it) {
-      return it.key == "PieceInfo" || holds(words, it.value);
-    };
-    if (std::ranges::none_of(entries, goes)) continue;
-    auto data = reader.raw_stream(*object);
-    if (!data) continue;
-    std::string left;
-    for (const pdf::DictEntry& entry : entries)
-      if (entry.key != "Length" && !goes(entry))
-        left += fmt::format("/{} {} ", entry.key,
-                            pdf::text_for(reader, *object, entry.value, entry.value_span(), id));
-    objects.update().add_stream(id, left, *data);
-  }
+  const auto catalog = objects.reader().catalog();
+  const auto trees = catalog ? objects.reader().resolve_dictionary(
+                                   objects.reader().resolve(*catalog->dictionary(), "Names"))
+                             : std::nullopt;
+  if (words.empty() || !trees) return;
+  for (const pdf::DictEntry& tree : trees->entries)
+    if (tree.key != "Dests") rename_in_tree(objects, tree.key, words);
 }
 
 Renamed forget_place_names(engine::ObjectEdits& objects, const Words& words) {

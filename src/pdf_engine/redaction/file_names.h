@@ -14,9 +14,7 @@ using Renamed = std::map<std::string, std::string>;
 /// Takes words out of the names of places in the document. Whatever leads there needs the new ones.
 Renamed forget_place_names(engine::ObjectEdits& objects, const Words& words);
 
-/// Takes words out of the names under which files are attached, and of those of the pictures and
-/// drawings that pages were made of, which some programs leave in a document together with data
-/// of their own.
+/// The same for the names under which files are attached, and for all other lists of names.
 void forget_file_names(engine::ObjectEdits& objects, const Words& words);
 
 }  // namespace pdf_editor::redact

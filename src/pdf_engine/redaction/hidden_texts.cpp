@@ -3,10 +3,12 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <map>
+#include <array>
 
+#include "pdf_engine/pdf/edit.h"
 #include "pdf_engine/pdf/leaf_entries.h"
 #include "pdf_engine/pdf/text_string.h"
+#include "pdf_engine/redaction/hidden_streams.h"
 
 namespace pdf_editor::redact {
 
@@ -26,32 +28,41 @@ bool is_signature(const Dictionary& dictionary) {
   return dictionary.get("ByteRange");
 }
 
-// Identifiers, dates and digests say nothing.
-constexpr std::string_view text_keys[] = {
-    "Contents", "RC",       "V",      "DV",          "Opt", "T", "TU",  //
-    "TM",       "CA",       "AC",     "ActualText",  "Alt", "E", "RV",  //
-    "Subj",     "F",        "UF",     "Desc",                           // of attached files
-    "Title",    "Subject",  "Author", "Keywords",                       // of drawings and articles
-    "Name",     "Location", "Reason", "ContactInfo",                    // of layers and signatures
-    "P"};  // before the numbers of pages
+// Identifiers, dates, digests and settings say nothing to people. Scripts stay, as the question
+// before a redaction tells.
+constexpr std::string_view no_texts[] = {
+    "ID",       "IDS",     "NM",         "Headers",      "Lang", "CreationDate",
+    "ModDate",  "M",       "CheckSum",   "LastModified", "Cert", "Registry",
+    "Ordering", "CharSet", "Panose",     "FontFamily",   "DA",   "DS",
+    "JS",       "State",   "StateModel", "XFA",          "EF",  // told before, as scripts are
+    "Names",    "Limits"};                                      // of trees, see file_names.h
 
 bool is_text(std::string_view key) {
-  return std::ranges::find(text_keys, key) != std::end(text_keys);
+  return std::ranges::find(no_texts, key) == std::end(no_texts);
 }
 
-/// Texts that stand in objects of their own, with the key that leads to them.
-void collect_outside(const Object& value, std::string_view key,
-                     std::map<Reference, std::string>& outside, int depth = 0) {
+/// A list of colours: its last element has their bytes.
+bool is_palette(const Object& value) {
+  const auto* elements = value.array();
+  return elements && !elements->empty() &&
+         (elements->front().value.is_name("Indexed") || elements->front().value.is_name("I"));
+}
+
+/// Objects with strings that are no texts.
+void collect_others(const Object& value, std::string_view key, std::set<Reference>& others,
+                    int depth = 0) {
   if (depth > 50) return;
   if (const Reference* id = value.reference()) {
-    if (is_text(key)) outside.emplace(*id, key);
+    if (!is_text(key)) others.insert(*id);
   } else if (const auto* elements = value.array()) {
     for (const pdf::Spanned& element : *elements)
-      collect_outside(element.value, key, outside, depth + 1);
-  } else if (const Dictionary* dictionary = value.dictionary();
-             dictionary && !is_bookmark(*dictionary) && !is_signature(*dictionary)) {
-    for (const pdf::DictEntry& entry : dictionary->entries)
-      collect_outside(entry.value, entry.key, outside, depth + 1);
+      collect_others(element.value, is_palette(value) ? "ID" : key, others, depth + 1);
+  } else if (const Dictionary* dictionary = value.dictionary()) {
+    for (const pdf::DictEntry& entry : dictionary->entries) {
+      const bool stays = key == "EF" || (entry.key == "Title" && is_bookmark(*dictionary)) ||
+                         (entry.key == "Contents" && is_signature(*dictionary));
+      collect_others(entry.value, stays ? "EF" : entry.key, others, depth + 1);
+    }
   }
 }
 
@@ -65,11 +76,10 @@ class Forgetter {
         labels_(labels),
         places_(places) {}
 
-  std::vector<pdf::edit::ByteEdit> edits_for(const pdf::FetchedObject& object, std::string_view key,
-                                             bool is_element) {
+  std::vector<pdf::edit::ByteEdit> edits_for(const pdf::FetchedObject& object, bool is_element) {
     edits_.clear();
     object_ = object.id;
-    visit(object.value, object.span, key, is_element, 0);
+    visit(object.value, object.span, {}, is_element, 0);
     return std::move(edits_);
   }
 
@@ -93,10 +103,11 @@ class Forgetter {
       if ((key == "F" || key == "UF") && text.empty()) text = "file";
       pdf::edit::push_edit(edits_, span, written(ObjectText().text(text)));
     } else if (const auto* elements = value.array()) {
+      if (is_palette(value)) return;
       for (const pdf::Spanned& element : *elements)
         visit(element.value, element.span, key, is_element, depth + 1);
     } else if (const Dictionary* dictionary = value.dictionary()) {
-      follow_places(*dictionary);
+      const pdf::DictEntry* place = follow_places(*dictionary);
       if (is_bookmark(*dictionary)) {  // they stay as they are
         if (const pdf::DictEntry* action = dictionary->find("A"))
           if (action->value.dictionary()) follow_places(*action->value.dictionary());
@@ -104,6 +115,8 @@ class Forgetter {
       }
       const size_t before = edits_.size();
       const bool is_note = dictionary->get("Rect");
+      const Object* kind = dictionary->get("Subtype");
+      const bool is_comment = is_note && kind && !kind->is_name("Widget");
       // Some programs keep a copy of the whole note in an entry of their own.
       auto is_copy = [&](const pdf::DictEntry& entry) {
         return is_note && entry.key.find(':') != entry.key.npos;
@@ -111,27 +124,30 @@ class Forgetter {
       for (const pdf::DictEntry& entry : dictionary->entries)
         if (entry.key == "PieceInfo" && !everywhere_.empty())
           pdf::edit::push_edit(edits_, entry.value_span(), "null");
-        else if (!is_copy(entry) && !(entry.key == "Contents" && is_signature(*dictionary)))
-          visit(entry.value, entry.value_span(), entry.key, is_element, depth + 1);
+        else if (&entry != place && !is_copy(entry) &&
+                 !(entry.key == "Contents" && is_signature(*dictionary)))
+          visit(entry.value, entry.value_span(),
+                is_comment && entry.key == "T" ? "Author" : entry.key, is_element, depth + 1);
       if (edits_.size() == before) return;
       for (const pdf::DictEntry& entry : dictionary->entries)
         if (is_copy(entry)) pdf::edit::push_edit(edits_, entry.value_span(), "null");
     }
   }
 
-  /// Of a link, a bookmark or an action.
-  void follow_places(const Dictionary& from) {
-    if (places_.empty()) return;
+  /// Of a link, a bookmark or an action. Answers the entry that has changed.
+  const pdf::DictEntry* follow_places(const Dictionary& from) {
+    if (places_.empty()) return nullptr;
     const Object* kind = from.get("S");
     const pdf::DictEntry* place = from.find(kind && kind->is_name("GoTo") ? "D" : "Dest");
-    if (!place) return;
+    if (!place) return nullptr;
     const std::string* text = place->value.string();
     const std::string* name = text ? text : place->value.name();
     const auto renamed = name ? places_.find(*name) : places_.end();
-    if (renamed != places_.end())
-      pdf::edit::push_edit(
-          edits_, place->value_span(),
-          text ? written(ObjectText().string(renamed->second)) : "/" + renamed->second);
+    if (renamed == places_.end()) return nullptr;
+    pdf::edit::push_edit(
+        edits_, place->value_span(),
+        text ? written(ObjectText().string(renamed->second)) : "/" + renamed->second);
+    return place;
   }
 
   /// Encrypted where the document is.
@@ -147,17 +163,44 @@ class Forgetter {
   int renamed_ = 0;
 };
 
-/// Fields and notes may keep what they say in a stream.
-void forget_long_text(engine::ObjectEdits& objects, const pdf::FetchedObject& stream,
-                      const Words& words) {
-  const auto data = objects.reader().decode_stream(stream);
-  if (!data) return;
-  std::string text(data->data.view());
-  const bool is_wide = text.starts_with("\xfe\xff");
-  if (is_wide) text = pdf::decode_text_string(text);
-  if (!words.take_out_of(text)) return;
-  objects.update().add_stream(
-      stream.id, "", pdf::SourceBytes::own(is_wide ? pdf::text_string(text) : std::move(text)));
+/// With other data, or the same.
+bool write_stream(engine::ObjectEdits& objects, const pdf::FetchedObject& stream,
+                  std::vector<pdf::edit::ByteEdit> edits, std::optional<std::string> data) {
+  const Dictionary& entries = *stream.dictionary();
+  const auto raw =
+      data ? Result<pdf::SourceBytes, pdf::ReadError>(pdf::SourceBytes::own(std::move(*data)))
+           : objects.reader().raw_stream(stream);
+  if (!raw) return false;
+  for (const char* key : {"Length", "Filter", "DecodeParms", "DL"})
+    if (const pdf::DictEntry* entry = entries.find(key); entry && (data || key[0] == 'L'))
+      edits.push_back({entry->entry_start, entry->entry_end, " "});
+  const auto text = pdf::edit::apply_edits(std::move(edits), stream.source.view(), entries.span());
+  if (!text || text->size() < 4) return false;
+  objects.update().add_stream(stream.id, text->substr(2, text->size() - 4), *raw);
+  return true;
+}
+
+/// Strings and streams that stay as they are, or are read elsewhere: properties, scripts, what
+/// pages draw.
+std::set<Reference> others_in(const engine::ObjectEdits& objects) {
+  const Reader& reader = objects.reader();
+  std::vector<Reference> found;
+  const auto add = [&](const Object* value) {
+    if (!value) return;
+    value->collect_references(found);
+    if (const Object list = reader.resolve(*value); list.array()) list.collect_references(found);
+  };
+  const Object* info = reader.trailer().get("Info");
+  if (const auto properties = info ? reader.resolve_dictionary(*info) : std::nullopt)
+    for (const pdf::DictEntry& entry : properties->entries) add(&entry.value);
+  if (const auto catalog = reader.catalog()) add(catalog->dictionary()->get("Metadata"));
+  for (const pdf::PageEntry& page : objects.pages())
+    if (const auto entries = reader.resolve_dictionary(Object(page.page)))
+      add(entries->get("Contents"));
+  std::set<Reference> others(found.begin(), found.end());
+  for (Reference id : reader.live_object_ids())
+    if (auto object = reader.get_object(id)) collect_others(object->value, {}, others);
+  return others;
 }
 
 }  // namespace
@@ -192,37 +235,34 @@ std::set<Reference> elements_of(const Reader& reader, Reference page,
   return elements;
 }
 
-void forget_texts(engine::ObjectEdits& objects, const Words& everywhere, const Words& spoken,
-                  const Words& labels, const std::set<Reference>& elements, const Renamed& places) {
-  if (everywhere.empty() && elements.empty()) return;
+bool forget_texts(engine::ObjectEdits& objects, content::walk::Walk& walk, const Words& everywhere,
+                  const Words& spoken, const Words& labels, const std::set<Reference>& elements,
+                  const Renamed& places) {
   const Reader& reader = objects.reader();
-  auto info = reader.trailer().get("Info");
   Forgetter forgetter(reader, everywhere, spoken, labels, places);
-  std::map<Reference, std::string> outside;
-  if (!everywhere.empty())
-    for (Reference id : reader.live_object_ids())
-      if (auto object = reader.get_object(id); object && !object->is_stream)
-        collect_outside(object->value, {}, outside);
-  auto forget = [&](Reference id) {
-    if (info && info->reference() && *info->reference() == id) return;
-    auto object = reader.get_object(id);
-    if (!object || objects.update().written_objects().contains(id)) return;
-    auto key = outside.find(id);
-    if (object->is_stream) {
-      constexpr std::string_view long_texts[] = {"V", "DV", "RV", "RC"};
-      if (key != outside.end() &&
-          std::ranges::find(long_texts, key->second) != std::end(long_texts))
-        forget_long_text(objects, *object, everywhere);
-      return;
-    }
-    auto edits = forgetter.edits_for(*object, key == outside.end() ? "" : key->second,
-                                     elements.contains(id));
-    if (!edits.empty()) (void)objects.update().write_edited(*object, std::move(edits));
+  const std::set<Reference> others =
+      everywhere.empty() ? std::set<Reference>() : others_in(objects);
+  const auto stays = [&](const pdf::FetchedObject& object) {
+    const bool is_dictionary = object.dictionary() && !object.is_stream;
+    return (!is_dictionary && others.contains(object.id)) ||
+           std::ranges::any_of(std::array{"Info", "Encrypt"}, [&](const char* key) {
+             const Object* value = reader.trailer().get(key);
+             return value && value->reference() && *value->reference() == object.id;
+           });
   };
-  if (everywhere.empty())
-    std::ranges::for_each(elements, forget);
-  else
-    std::ranges::for_each(reader.live_object_ids(), forget);
+  const auto forget = [&](Reference id) {
+    auto object = reader.get_object(id);
+    if (!object || stays(*object) || objects.update().written_objects().contains(id)) return true;
+    if (object->malformed)
+      if (auto mended = pdf::edit::mend(*object)) object = std::move(*mended);
+    auto edits = forgetter.edits_for(*object, elements.contains(id));
+    auto data = object->is_stream ? data_without(everywhere, walk, *object) : std::nullopt;
+    if (edits.empty() && !data) return true;
+    return object->is_stream ? write_stream(objects, *object, std::move(edits), std::move(data))
+                             : objects.update().write_edited(*object, std::move(edits));
+  };
+  return everywhere.empty() ? std::ranges::all_of(elements, forget)
+                            : std::ranges::all_of(reader.live_object_ids(), forget);
 }
 
 }  // namespace pdf_editor::redact

@@ -4,6 +4,8 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <charconv>
+#include <optional>
 
 #include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/text_edit/page_text.h"
@@ -170,6 +172,47 @@ bool has_accents(const std::vector<Accent>& accents, size_t at, size_t size,
   return left.empty();
 }
 
+std::u32string characters_of(std::string_view utf8) {
+  std::u32string text;
+  while (!utf8.empty()) text += pdf::take_character(utf8);
+  return text;
+}
+
+/// The character that "%62", "&#98;" or "&#x62;" at the start of the text stands for.
+std::optional<std::pair<char32_t, size_t>> read_escape(std::string_view text) {
+  const bool is_byte = text.starts_with('%'), is_hex = is_byte || text.starts_with("&#x");
+  const size_t start = is_byte ? 1 : is_hex ? 3 : 2;
+  if (!is_byte && !text.starts_with("&#")) return std::nullopt;
+  const std::string_view digits = text.substr(start, is_byte ? 2 : text.npos);
+  uint32_t value = 0;
+  const auto [end, error] =
+      std::from_chars(digits.data(), digits.data() + digits.size(), value, is_hex ? 16 : 10);
+  const auto length = static_cast<size_t>(end - digits.data());
+  if (error != std::errc() || (is_byte && length != 2)) return std::nullopt;
+  const bool is_closed = !is_byte && text.substr(start + length).starts_with(';');
+  return std::pair(value, start + length + is_closed);
+}
+
+/// Addresses and marked-up text as they are read.
+std::string without_escapes(std::string_view text) {
+  std::string plain;
+  const size_t last_tag = text.rfind('>');
+  for (size_t at = 0; at < text.size();) {
+    if (text[at] == '<' && last_tag != text.npos && at < last_tag) {
+      at = text.find('>', at) + 1;
+    } else if (const auto escape = read_escape(text.substr(at))) {
+      if (text[at] == '%')
+        plain += static_cast<char>(escape->first);
+      else
+        pdf::add_character(plain, escape->first);
+      at += escape->second;
+    } else {
+      plain += text[at++];
+    }
+  }
+  return plain;
+}
+
 }  // namespace
 
 struct Words::Word {
@@ -180,8 +223,7 @@ struct Words::Word {
 Words::Words(const std::vector<std::string>& words, WordRules rules) : rules_(rules) {
   std::vector<Word> list;
   for (const std::string& word : words) {
-    std::u32string text;
-    for (std::string_view rest = word; !rest.empty();) text += pdf::take_character(rest);
+    std::u32string text = characters_of(word);
     while (!text.empty() && text_edit::is_blank(text.front())) text.erase(0, 1);
     while (!text.empty() && text_edit::is_blank(text.back())) text.pop_back();
     Folded folded = fold(text, rules.match_case);
@@ -233,10 +275,14 @@ std::vector<Words::Range> Words::find(const std::u32string& text) const {
 
 bool Words::take_out_of(std::string& utf8) const {
   if (empty()) return false;
-  std::u32string text;
-  for (std::string_view rest = utf8; !rest.empty();) text += pdf::take_character(rest);
-  const auto found = find(text);
+  const auto found = find(characters_of(utf8));
+  const std::string plain = without_escapes(utf8);
+  if (plain != utf8 && find(characters_of(plain)).size() > found.size()) {
+    utf8.clear();
+    return true;
+  }
   if (found.empty()) return false;
+  const std::u32string text = characters_of(utf8);
   std::vector<bool> gone(text.size());
   for (const auto [start, end] : found)
     std::fill(gone.begin() + static_cast<ptrdiff_t>(start),

@@ -25,7 +25,8 @@ class Words {
   };
   /// Where they stand in a text, by characters.
   std::vector<Range> find(const std::u32string& text) const;
-  /// True when there was something to take out.
+  /// True when there was something to take out. Addresses and marked-up texts that write the words
+  /// in their own way, "M%C3%BCller" or "M<b>&#252;</b>ller", go as a whole.
   bool take_out_of(std::string& utf8) const;
 
  private:

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "pdf_engine/content/marks/drawing.h"
+#include "pdf_engine/fonts/line_breaks.h"
 #include "pdf_engine/pdf/security.h"
 #include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/pdf/write.h"
@@ -14,12 +15,6 @@ namespace pdf_editor::text_edit {
 namespace {
 
 using pdf::write::fmt_number;
-
-/// Lines may break in front of it without a blank.
-bool is_east_asian(char32_t character) {
-  constexpr char32_t first = 0x3041, last = 0xfaff;
-  return character >= first && character <= last;
-}
 
 class Setter {
  public:
@@ -57,7 +52,8 @@ class Setter {
   /// Behind the last blank that fits, or inside of a word that is too long.
   void wrap() {
     size_t at = line_.size() - 1;
-    while (at > 0 && !is_blank(line_[at - 1].character) && !is_east_asian(line_[at].character))
+    while (at > 0 && !is_blank(line_[at - 1].character) &&
+           !pdf::fonts::may_break_between(line_[at - 1].character, line_[at].character))
       --at;
     if (at == 0) at = line_.size() - 1;
     if (at > 0) close(at, line_[at].start, true);

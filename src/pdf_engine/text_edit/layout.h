@@ -26,9 +26,12 @@ struct Word {
   double gap = 0;   ///< in front of it
   double left = 0;  ///< where it stands, once its row is set
   double width = 0;
-  bool tab = false;     ///< the gap is a tab: it stays where it is, whatever comes before
+  bool tab = false;  ///< the gap is a tab: it stays where it is, whatever comes before
+  /// Behind a tab: the text in front of it ends here, as others above and below.
+  std::optional<double> column_end = {};
   bool leader = false;  ///< dots that lead over to a page number: some may go
   bool is_new = false;  ///< other letters than before
+  bool joined = false;  ///< no blank in front: East Asian letters may begin a row all the same
 };
 
 struct Row {
@@ -38,6 +41,7 @@ struct Row {
   double left = 0, right = 0;  ///< what it took before
   double base = 0;
   bool ends_early = true;  ///< the next row begins on purpose
+  bool ends_cell = false;  ///< what stands behind its last tab ends at `right`, as a page number
   bool edited = false;     ///< not what it was, and not set yet
   bool changed = false;    ///< stands in another place than before, or with other words
 };
@@ -49,6 +53,7 @@ struct Setting {
   double leading = 0;
   double size = 0;           ///< of its letters
   size_t lines = 1;          ///< that it had
+  bool has_edge = false;     ///< its column is known for sure
   bool wraps = false;        ///< some of its rows were full; else each is a line by itself
   bool may_overlap = false;  ///< whatever lies beside and below it
   bool anew = false;  ///< all of it, whatever its rows were: in another width, size or alignment

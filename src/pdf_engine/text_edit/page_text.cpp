@@ -86,7 +86,10 @@ class Reader : public walk::Visitor {
     }
     Place along = text.matrix.turn(1, 0);
     shown.unit = along.length();
-    if (!(shown.unit > 0) || !std::isfinite(shown.unit)) return;
+    if (!(shown.unit > 0) || !std::isfinite(shown.unit) || shown.state.size == 0) {
+      page_.unread.emplace_back(open_.back(), operation.span);  // nobody sees it
+      return;
+    }
     shown.along = along * (1 / shown.unit);
     // Negative widths write from right to left, with letters that are mirrored twice.
     if (shown.state.size * shown.state.scale < 0) shown.along = shown.along * -1;

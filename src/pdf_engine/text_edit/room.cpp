@@ -20,7 +20,9 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     if (dot(line.along, first.along) > 0.99)
       text_right_ = std::max(text_right_, std::min(line.right, area_.right));
     if (!line.hidden && std::ranges::find(paragraph.lines, i) == paragraph.lines.end())
-      boxes_.push_back({content::bounds(turn, line.box()), 0.6 * size_});
+      boxes_.push_back(
+          {content::bounds(turn, line.box()), 0.6 * size_,
+           dot(line.along, first.along) > 0.99 ? std::optional(line.base) : std::nullopt});
   }
   for (const Obstacle& obstacle : page.obstacles) {
     pdf::Rect box = content::bounds(turn, obstacle.box);
@@ -33,8 +35,11 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
 
 template <class Use>
 void Room::for_each_beside(double base, Use use) const {
-  for (const Box& box : boxes_)
-    if (box.box.top > base - 0.1 * size_ && box.box.bottom < base + 0.65 * size_) use(box);
+  for (const Box& box : boxes_) {
+    // Few letters are as high as a line.
+    const double top = box.base ? *box.base + 0.8 * (box.box.top - *box.base) : box.box.top;
+    if (top > base - 0.1 * size_ && box.box.bottom < base + 0.65 * size_) use(box);
+  }
 }
 
 /// Wide brackets and other signs of neighbours may lie over the end of a text.
@@ -42,11 +47,19 @@ bool Room::reaches_in(double start, double end, double from) const {
   return start >= from - 0.6 * size_ && end > from;
 }
 
+/// A fraction stands inside of its formula: there is no room beside it at all.
+bool Room::lies_across(const Box& box, double base, double at) const {
+  constexpr double closest_line = 0.75;
+  return box.base && std::abs(*box.base - base) < closest_line * size_ &&
+         box.box.left < at - size_ && box.box.right > at + size_;
+}
+
 double Room::right_end(double base, double from, double wanted) const {
   double end = std::min(wanted, area_.right - 0.5 * size_);
   for_each_beside(base, [&](const Box& box) {
     if (box.box.left >= from - 0.1 * size_ || reaches_in(box.box.left, box.box.right, from))
       end = std::min(end, box.box.left - box.distance);
+    if (lies_across(box, base, from)) end = from;
   });
   return std::max(end, from);
 }
@@ -56,12 +69,18 @@ double Room::left_end(double base, double from, double wanted) const {
   for_each_beside(base, [&](const Box& box) {
     if (box.box.right <= from + 0.1 * size_ || reaches_in(-box.box.right, -box.box.left, -from))
       end = std::max(end, box.box.right + box.distance);
+    if (lies_across(box, base, from)) end = from;
   });
   return std::min(end, from);
 }
 
 double Room::usual_margin(double left) const {
   return std::max(text_right_, area_.right - std::max(left - area_.left, 2 * size_));
+}
+
+double Room::margin_of_titles() const {
+  constexpr double usual = 0.12;
+  return std::max(text_right_, area_.right - usual * area_.width());
 }
 
 bool Room::is_free(double left, double right, double bottom, double top) const {

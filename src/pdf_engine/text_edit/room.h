@@ -14,13 +14,17 @@ class Room {
   double left_end(double base, double from, double wanted) const;
   /// Where texts on this page end, or would if its margins were equal.
   double usual_margin(double left) const;
+  /// The same for lines in the middle, which tell nothing about the page's margins.
+  double margin_of_titles() const;
   bool is_free(double left, double right, double bottom, double top) const;
 
  private:
   struct Box {
     pdf::Rect box;
-    double distance;  // that text keeps from it
+    double distance;                  // that text keeps from it
+    std::optional<double> base = {};  // of a text
   };
+  bool lies_across(const Box& box, double base, double at) const;
   bool reaches_in(double start, double end, double from) const;
   template <class Use>
   void for_each_beside(double base, Use use) const;

@@ -357,6 +357,7 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
                   .leading = paragraph.leading,
                   .size = first.size,
                   .lines = paragraph.lines.size(),
+                  .has_edge = paragraph.has_edge,
                   .wraps = edit.width || std::ranges::count(paragraph.ends_early, false) > 0,
                   .may_overlap = edit.may_overlap,
                   .anew = edit.sets_anew(),

@@ -85,7 +85,11 @@ Element LearnPanel::neighbour(const Guide* guide, bool is_next) {
                    .min_width(0)
                    .align_items(is_next ? Align::End : Align::Start)
                    .child(div().text(12, 16).text_color(colors.text_muted).child(label))
-                   .child(div().text(13, 18).font_weight(600).child(guide->title));
+                   .child(div()
+                              .text(13, 18)
+                              .font_weight(600)
+                              .text_align(is_next ? TextAlign::End : TextAlign::Start)
+                              .child(guide->title));
   auto link = row()
                   .id(is_next ? ElementId("learn-next") : ElementId("learn-previous"))
                   .flex()

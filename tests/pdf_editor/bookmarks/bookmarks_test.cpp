@@ -127,6 +127,13 @@ TEST(BookmarksWindow, ShowsNoneThatTheDocumentRefused) {
   window.press("escape");  // nobody knows the password
   open.desktop.wait_until([&] { return !window.has("bookmark-4"); });
   EXPECT_TRUE(window.has("bookmark-3"));
+
+  // A new name waits in its place until somebody does.
+  window.click("bookmark-0", 2).type("First").press("enter");
+  open.desktop.wait_until([&] { return window.has("apply"); });
+  window.press("escape");
+  open.desktop.wait_until([&] { return window.has("input-state"); });
+  EXPECT_EQ(window.text("input-state"), "First");
 }
 
 }  // namespace

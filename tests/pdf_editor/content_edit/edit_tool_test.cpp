@@ -98,7 +98,7 @@ TEST_F(EditToolTest, AClickEditsATextWithoutTheTool) {
   pages->finish_page();
   // What lies on the page is found a little later.
   pages->desktop.wait_until([&] {
-    if (!is_open()) click(0, {100, 135});
+    if (!is_open()) click(0, {100, 135}), pages->desktop.advance(1s);
     return is_open();
   });
   window().press("end").type("!!");

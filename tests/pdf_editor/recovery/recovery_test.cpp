@@ -9,11 +9,14 @@
 #include <csignal>
 #include <cstdlib>
 #include <fstream>
+#include <latch>
 
 #include "foundation/log.h"
 #include "framework/testing.h"
 #include "pdf_editor/preferences/preferences.h"
+#include "pdf_editor/tool/tool_host.h"
 #include "pdf_engine/content/pages.h"
+#include "pdf_engine/engine/engine_state.h"
 #include "shell/folders.h"
 #include "shell/identity.h"
 #include "support/test_files.h"
@@ -33,6 +36,8 @@ struct Program {
   framework::TestApp desktop;
   engine::Engine engine = *engine::Engine::global();
   framework::Entity<Recovery> recovery;
+  framework::Entity<viewer::PdfViewer> viewer;
+  framework::Entity<tool::ToolHost> host;
 
   Program() {
     ui_component::init();
@@ -40,10 +45,17 @@ struct Program {
     recovery = framework::make_entity<Recovery>();
   }
 
-  DocumentPtr open(const fs::path& file) {
+  DocumentPtr open(const fs::path& file, framework::Entity<viewer::PageLayer> typing = {}) {
     auto document =
         framework::make_entity<Document>(engine, *engine.open_document(file).wait(), "");
-    recovery.update([&](Recovery& it) { it.watch(document); });
+    if (typing) {
+      desktop.open([&](framework::Window& it) {
+        return viewer = framework::make_entity<viewer::PdfViewer>(document, it);
+      });
+      host = framework::make_entity<tool::ToolHost>(
+          viewer, framework::WeakEntity<tool::OpenDocuments>(), std::vector{typing});
+    }
+    recovery.update([&](Recovery& it) { it.watch(document, host); });
     return document;
   }
   void turn_page(const DocumentPtr& document) {
@@ -190,6 +202,55 @@ TEST_F(RecoveryTest, ACopyComesWithAPauseAndWhileEditsGoOnWithinAMinute) {
     run.desktop.advance(5s);
   }
   run.desktop.wait_until([] { return copies() == 2; });
+}
+
+/// Somebody types, which will turn the page.
+struct Typing : viewer::PageLayer {
+  void type(std::string now, uint64_t page_id = 0) {
+    text = std::move(now), page = page_id, notify();
+  }
+  std::vector<Typed> typed() const override {
+    if (text.empty()) return {};
+    return {{text, {content::RotatePages{{page}}}}};
+  }
+  std::string text;
+  uint64_t page = 0;
+};
+
+TEST_F(RecoveryTest, WhatIsTypedIsKept) {
+  Program run;
+  const auto typing = framework::make_entity<Typing>();
+  const auto document = run.open(file_, typing);
+  const uint64_t page = document->pages()->front().key.id;
+  const auto type = [&](const char* text) {
+    typing.update([&](Typing& it) { it.type(text, page); });
+    run.desktop.settle();
+  };
+  for (int i = 0; i < 2; ++i) {
+    type("The same");
+    run.pass_until([] { return copies() == 1; });
+    type("");
+    run.desktop.wait_until([] { return copies() == 0; });
+  }
+
+  // A page may keep the engine busy for long.
+  const auto is_turned = [&] {
+    const auto file = fs::directory_iterator(folder())->path() / "1.pdf";
+    const auto copy = run.engine.open_as_new(file).wait();
+    return copy && copy->pages->front().width > copy->pages->front().height;
+  };
+  std::latch free(1);
+  auto busy = run.engine.submit<void>(
+      engine::Priority::Now,
+      [&](engine::EngineState&, const engine::EngineRequest&) -> Result<void, engine::EngineError> {
+        free.wait();
+        return {};
+      });
+  type("More");
+  run.pass_until([] { return copies() == 1; });
+  free.count_down();
+  EXPECT_FALSE(is_turned());
+  run.pass_until(is_turned);
 }
 
 TEST_F(RecoveryTest, CopiesCountWithoutASoundRecord) {

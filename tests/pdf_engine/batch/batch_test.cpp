@@ -5,6 +5,7 @@
 
 #include "pdf_engine/batch/collect_files.h"
 #include "pdf_engine/batch/run_file.h"
+#include "pdf_engine/engine/engine_document.h"
 #include "pdf_engine/engine/sample.h"
 #include "support/test_files.h"
 
@@ -97,6 +98,27 @@ TEST_F(BatchRun, TellsWhatADamagedFileHasLost) {
   EXPECT_EQ(result->repair->pages, 1u);
   EXPECT_EQ(result->repair->total, 2u);
   EXPECT_EQ(engine.open_document(result->files.front()).wait()->pages->size(), 1u);
+}
+
+/// A redaction, as far as files are concerned.
+struct Blackout {
+  engine::EditTraits traits() const {
+    return {engine::EditKind::Redact, engine::Right::Change, engine::SaveLevel::Pages};
+  }
+  engine::EditResult apply(engine::EngineState&, engine::EngineDocument& document) const {
+    return engine::Edited{*document.pages};
+  }
+};
+
+TEST_F(BatchRun, BringsNothingBackThatWasRedacted) {
+  const fs::path letter = add("letter.pdf");
+  const auto open = engine.open_document(letter).wait()->document;
+  const BatchJob job{.convert_to = ConvertTarget::Text};
+  ASSERT_TRUE(run(job, {letter})[0]);
+  ASSERT_TRUE(engine.apply_edit(open, Blackout()).wait());
+  EXPECT_EQ(run(job, {letter})[0].error(), BatchFailure::RedactionUnsaved);
+  ASSERT_TRUE(engine.save(open, letter).wait());
+  EXPECT_TRUE(run(job, {letter})[0]);
 }
 
 TEST_F(BatchRun, FailuresLeaveNothingBehind) {

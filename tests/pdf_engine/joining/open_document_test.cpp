@@ -107,6 +107,19 @@ TEST_F(OpenDocument, ShowsNoPageOfOtherFilesThatNobodyCanDraw) {
   need(engine.save(document.document).wait());
 }
 
+TEST_F(OpenDocument, LeavesOutPagesThatDamagedFilesHaveLost) {
+  std::string damaged = pdf::small_pdf({"<< /Type /Catalog /Pages 2 0 R >>",
+                                        "<< /Type /Pages /Count 2 /Kids [9 0 R 3 0 R] >>",
+                                        "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 20 20] >>"});
+  damaged.resize(damaged.find("xref"));
+  std::vector<InputFile> files;
+  files.push_back(std::move(*InputFile::open("cut.pdf", pdf::SourceBytes::own(damaged))));
+  edit(InsertFiles{{Place::Start},
+                   std::make_shared<const std::vector<InputFile>>(std::move(files))});
+  ASSERT_EQ(document.pages->size(), 5u);
+  EXPECT_EQ(document.pages->front().width, 20);
+}
+
 TEST_F(OpenDocument, AddsBookmarksToEditedOnes) {
   auto outline = need(engine.outline(document.document).wait());
   outline[0].title = "Renamed";

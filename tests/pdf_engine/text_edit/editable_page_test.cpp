@@ -17,13 +17,16 @@ std::string page(std::string_view content, int rotate = 0) {
   return pdf::small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>",
        fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
-                   "/Resources << /Font << /F 5 0 R >> /XObject << /Im 6 0 R >> >> >>",
+                   "/Resources << /Font << /F 5 0 R /C 7 0 R >> /XObject << /Im 6 0 R >> >> >>",
                    rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
        stream("\xff",
               "/Type /XObject /Subtype /Image /Width 1 /Height 1 /ColorSpace /DeviceGray "
-              "/BitsPerComponent 8")});
+              "/BitsPerComponent 8"),
+       "<< /Type /Font /Subtype /Type0 /BaseFont /STSong-Light /Encoding /UniGB-UCS2-H "
+       "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 /BaseFont /STSong-Light "
+       "/CIDSystemInfo << /Registry (Adobe) /Ordering (GB1) /Supplement 0 >> /DW 1000 >>] >>"});
 }
 
 class EditPage : public ::testing::Test {
@@ -50,6 +53,23 @@ class EditPage : public ::testing::Test {
       list.push_back(fmt::format("{:.0f} {:.0f} {}", row.letters.empty() ? 0 : row.letters[0].x,
                                  row.baseline,
                                  wish.new_text.substr(row.start, row.end - row.start)));
+    return list;
+  }
+
+  /// "left word" for each word of a line after a change.
+  std::string places(std::string_view before, const std::string& after) {
+    const auto& all = texts->texts();
+    const auto text = std::ranges::find(all, before, &EditablePage::Text::text);
+    if (text == all.end()) return "there is no such text";
+    const auto set =
+        texts->set({.text = static_cast<size_t>(text - all.begin()), .new_text = after});
+    if (!set) return set.error().message();
+    std::string list;
+    for (const auto& letter : set->rows.front().letters) {
+      const bool begins = letter.start == 0 || after[letter.start - 1] == ' ';
+      if (begins) list += fmt::format("{}{:.0f} ", list.empty() ? "" : " ", letter.x);
+      list += after[letter.start];
+    }
     return list;
   }
 
@@ -122,6 +142,47 @@ TEST_F(EditPage, ColumnsAreTextsOfTheirOwn) {
   ASSERT_EQ(texts->texts().size(), 2u);
   EXPECT_EQ(texts->texts()[0].text.substr(0, 30), "The house is open on every day");
   EXPECT_EQ(texts->texts()[1].text.substr(0, 30), "Members pay nothing, but they ");
+}
+
+TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
+  open(
+      "BT /F 10 Tf "
+      // Numbers that end at one edge, in front of words.
+      "1 0 0 1 44.44 380 Tm (8) Tj 1 0 0 1 55 380 Tm (Apples) Tj "
+      "1 0 0 1 38.88 368 Tm (12) Tj 1 0 0 1 55 368 Tm (Pears) Tj "
+      "1 0 0 1 33.32 356 Tm (113) Tj 1 0 0 1 55 356 Tm (Plums) Tj "
+      // A heading, a line of a table of contents, what stands below a table, and a note.
+      "1 0 0 1 20 320 Tm (4) Tj 1 0 0 1 36 320 Tm (Fruit) Tj "
+      "1 0 0 1 20 280 Tm (Trees . . . . . . . . . . .) Tj 1 0 0 1 108.88 280 Tm (17) Tj "
+      "1 0 0 1 112.8 240 Tm (Table 1) Tj 1 0 0 1 157.2 240 Tm (All of it) Tj "
+      "1 0 0 1 20 200 Tm (A name) Tj /F 6 Tf 4 Ts (1) Tj ET");
+  EXPECT_EQ(places("12 Pears", "1234 Pears"), "28 1234 55 Pears");
+  EXPECT_EQ(places("4 Fruit", "4 All the Fruit"), "20 4 36 All 50 the 67 Fruit");
+  EXPECT_EQ(places("4 Fruit", "4 Fruits and nuts"), "20 4 36 Fruits 64 and 83 nuts");
+  EXPECT_EQ(places("Table 1 All of it", "Table 1 Some of it"),
+            "105 Table 133 1 150 Some 179 of 190 it");
+  const std::string dots = "Trees . . . . . . . . . . . ";
+  EXPECT_THAT(places(dots + "17", dots + "1234"), ::testing::EndsWith(" 98 1234"));
+  EXPECT_EQ(places("A name1", "A name1 here"), "20 A 29 name1 61 here");
+}
+
+TEST_F(EditPage, EastAsianLinesEndBetweenLetters) {
+  const auto line = [](char32_t first, int count) {
+    std::string hex;
+    for (int i = 0; i < count; ++i) hex += fmt::format("{:04x}", static_cast<int>(first) + i);
+    return "<" + hex + "> Tj T* ";
+  };
+  // Three lines of 10 letters and one of 4: 一丁丂... 倀倁..., 刀刁..., 吀吁...
+  open("BT /C 10 Tf 12 TL 20 300 Td " + line(0x4e00, 10) + line(0x5000, 10) + line(0x5200, 10) +
+       line(0x5400, 4) + "ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  TextWish wish{.new_text = texts->texts()[0].text};
+  EXPECT_EQ(wish.new_text.size(), 34u * 3) << "no blanks between the lines";
+  wish.new_text.insert(15, "的的，");
+  const auto changed = rows(wish);
+  ASSERT_EQ(changed.size(), 4u);
+  EXPECT_EQ(changed[0], "20 100 一丁丂七丄的的，丅丆");
+  EXPECT_THAT(changed[1], ::testing::StartsWith("20 112 万丈三"));
 }
 
 TEST_F(EditPage, SetsATextInAnotherLook) {

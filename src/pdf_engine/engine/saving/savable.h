@@ -20,6 +20,7 @@ struct SavableDocument {
   bool has_signatures = false;               ///< that are not lost already
   bool keeps_signatures = true;              ///< a promise: the user has seen it
   bool is_redacted = false;                  ///< no copy of the old file shall stay
+  bool has_typed = false;                    ///< also what is still being typed
 
   static SavableDocument of(const engine::EngineDocument& document,
                             engine::DocumentSnapshot snapshot);

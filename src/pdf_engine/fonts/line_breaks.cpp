@@ -1,0 +1,41 @@
+#include "pdf_engine/fonts/line_breaks.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+
+namespace pdf_editor::pdf::fonts {
+namespace {
+
+int32_t break_class(char32_t c) {
+  return u_getIntPropertyValue(static_cast<UChar32>(c), UCHAR_LINE_BREAK);
+}
+
+}  // namespace
+
+bool may_break_between(char32_t before, char32_t after) {
+  if (before < 0x2e80 && after < 0x2e80) return false;
+  constexpr int32_t not_at_the_start[] = {U_LB_CLOSE_PUNCTUATION,
+                                          U_LB_CLOSE_PARENTHESIS,
+                                          U_LB_EXCLAMATION,
+                                          U_LB_NONSTARTER,
+                                          U_LB_INFIX_NUMERIC,
+                                          U_LB_QUOTATION,
+                                          U_LB_GLUE,
+                                          U_LB_COMBINING_MARK,
+                                          U_LB_BREAK_SYMBOLS,
+                                          U_LB_WORD_JOINER,
+                                          U_LB_CONDITIONAL_JAPANESE_STARTER};
+  constexpr int32_t not_at_the_end[] = {U_LB_OPEN_PUNCTUATION, U_LB_QUOTATION, U_LB_GLUE,
+                                        U_LB_WORD_JOINER};
+  const int32_t left = break_class(before), right = break_class(after);
+  const auto is_free = [](int32_t it) {
+    return it == U_LB_IDEOGRAPHIC || it == U_LB_CLOSE_PUNCTUATION || it == U_LB_NONSTARTER ||
+           it == U_LB_CONDITIONAL_JAPANESE_STARTER;
+  };
+  return (is_free(left) || is_free(right)) &&
+         std::ranges::find(not_at_the_start, right) == std::end(not_at_the_start) &&
+         std::ranges::find(not_at_the_end, left) == std::end(not_at_the_end);
+}
+
+}  // namespace pdf_editor::pdf::fonts

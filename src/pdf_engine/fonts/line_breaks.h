@@ -1,0 +1,8 @@
+#pragma once
+
+namespace pdf_editor::pdf::fonts {
+
+/// Chinese and Japanese are written without blanks: a line may end nearly anywhere.
+bool may_break_between(char32_t before, char32_t after);
+
+}  // namespace pdf_editor::pdf::fonts
