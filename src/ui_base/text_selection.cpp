@@ -164,8 +164,14 @@ Element SelectableText::render(Window& window) const {
   std::vector<Highlight> styles = looks;
   if (!links.empty()) {
     pointed = window.with_state<PointedLink>(id.child("link"), [](auto& it) { return it.start; });
+    // On a ground of its own the colour might not be readable.
+    auto has_own_ground = [&](const Link& link) {
+      return std::ranges::any_of(looks, [&](const Highlight& it) {
+        return has_ground(it) && it.start < link.end && link.start < it.end;
+      });
+    };
     for (const Link& link : links)
-      if (link_hover && *pointed == link.start)
+      if (link_hover && *pointed == link.start && !has_own_ground(link))
         styles.push_back({.start = link.start, .end = link.end, .color = link_hover});
   }
 

@@ -36,6 +36,10 @@ TEST(Markdown, NestsNoDeeperThanAnybodyWrites) {
   std::string tags;
   for (int i = 0; i < 10'000; ++i) tags += "<div>";
   read_html(tags + "x");
+  // Between words, too; many that nobody closes take no time.
+  std::string left_open, open, close;
+  for (int i = 0; i < 50'000; ++i) left_open += "<i>", open += "<b>", close += "</b>";
+  read_markdown("a " + left_open + open + "x" + close);
 }
 
 TEST(Markdown, KnowsWhereThingsStand) {

@@ -11,6 +11,7 @@
 #include "pdf_engine/pdf/text_string.h"
 #include "ui/tip.h"
 #include "ui_base/popup.h"
+#include "ui_component/input/list_popup.h"
 #include "ui_component/popover.h"
 #include "ui_component/theme/theme.h"
 
@@ -196,34 +197,27 @@ Element FieldEditor::suggestion_row(size_t index) {
       window.stop_propagation();
     };
   };
-  auto line = row()
-                  .id({"form-suggestion", index})
-                  .height(28)
-                  .padding_left(8)
-                  .padding_right(4)
-                  .gap(8)
-                  .radius(6)
-                  .text(13, 18)
-                  .role(Role::ListItem)
-                  .label(suggestions_[index])
-                  .selected(highlighted_ == index)
-                  .hover(style().background(theme.hover()))
-                  .on_press(on_press(listener([this, index] { choose(index); })))
-                  .child(div().flex().min_width(0).truncate().child(suggestions_[index]))
-                  .child(row()
-                             .id({"form-suggestion-forget", index})
-                             .size(20)
-                             .center()
-                             .no_shrink()
-                             .radius(4)
-                             .role(Role::Button)
-                             .label(tr("forms.forget"))
-                             .tooltip(ui::Tip{tr("forms.forget")})
-                             .hover(style().background(theme.pressed()))
-                             .on_press(on_press(listener([this, index] { forget(index); })))
-                             .child(svg("icons/x.svg").size(12)));
-  if (highlighted_ == index) line.background(theme.hover());
-  return line;
+  auto forget = row()
+                    .id({"form-suggestion-forget", index})
+                    .size(20)
+                    .center()
+                    .no_shrink()
+                    .radius(4)
+                    .role(Role::Button)
+                    .label(tr("forms.forget"))
+                    .tooltip(ui::Tip{tr("forms.forget")})
+                    .hover(style().background(theme.pressed()))
+                    .on_press(on_press(listener([this, index] { this->forget(index); })))
+                    .child(svg("icons/x.svg").size(12));
+  return ui_component::input::list_popup::suggestion_row(index, suggestions_.size(),
+                                                         suggestions_[index], highlighted_ == index)
+      .id({"form-suggestion", index})
+      .padding_right(4)
+      .gap(8)
+      .justify(Justify::SpaceBetween)
+      .text(13, 18)
+      .on_press(on_press(listener([this, index] { choose(index); })))
+      .child(forget);
 }
 
 Element FieldEditor::suggestion_list() {

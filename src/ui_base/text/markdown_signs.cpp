@@ -81,7 +81,8 @@ std::string with_kept_signs(std::string text, bool has_expressions,
       continue;
     }
     if (text[at] == '{') {
-      size_t end = end_of_expression(text, at);
+      constexpr size_t kLongest = 1000;  // or many open braces would each look through all
+      size_t end = end_of_expression(std::string_view(text).substr(0, at + kLongest), at);
       if (end > 0) {
         keep(text, at, end);
         text[at] = text[end - 1] = kNothing;

@@ -4,7 +4,10 @@
 
 #include <algorithm>
 #include <cstring>
+#include <map>
 #include <memory>
+#include <set>
+#include <unordered_map>
 
 #include "platform/late_library.h"
 #include "ui_base/text/markdown_signs.h"
@@ -418,22 +421,33 @@ class Reader {
   }
 
   /// The tag that ends what `node` begins, if both are simple ones.
-  static cmark_node* closing(cmark_node* node) {
-    auto opens = read_tag(literal(node));
-    if (!opens || opens->closes) return nullptr;
-    int depth = 1;
-    while ((node = CMARK(cmark_node_next)(node))) {
-      if (CMARK(cmark_node_get_type)(node) != CMARK_NODE_HTML_INLINE) continue;
-      auto tag = read_tag(literal(node));
-      if (!tag || tag->name != opens->name) continue;
-      depth += tag->closes ? -1 : 1;
-      if (depth == 0) return node;
+  cmark_node* closing(cmark_node* node) {
+    cmark_node* parent = CMARK(cmark_node_parent)(node);
+    if (paired_.insert(parent).second) pair_tags(parent);
+    auto found = closing_.find(node);
+    return found == closing_.end() ? nullptr : found->second;
+  }
+  void pair_tags(cmark_node* parent) {
+    std::map<std::string, std::vector<cmark_node*>> open;
+    for (cmark_node* it = first(parent); it; it = CMARK(cmark_node_next)(it)) {
+      if (CMARK(cmark_node_get_type)(it) != CMARK_NODE_HTML_INLINE) continue;
+      auto tag = read_tag(literal(it));
+      if (!tag) continue;
+      auto& same = open[tag->name];
+      if (!tag->closes) {
+        same.push_back(it);
+      } else if (!same.empty()) {
+        closing_[same.back()] = it;
+        same.pop_back();
+      }
     }
-    return nullptr;
   }
 
   InlineContent between_tags(cmark_node* open, cmark_node* close) {
+    if (depth_ == kDeepest) return {};
+    ++depth_;
     InlineContent content = phrasing(CMARK(cmark_node_next)(open), close);
+    --depth_;
     // What the tags do to a letter, they do to all that stands between them.
     std::string sample = literal(open) + "x" + literal(close);
     for (const InlineItem& item : read_inline_html(sample))
@@ -448,6 +462,8 @@ class Reader {
   const ReadOptions& options_;
   size_t offset_;
   std::vector<size_t> lines_;  ///< where each begins
+  std::unordered_map<cmark_node*, cmark_node*> closing_;
+  std::set<cmark_node*> paired_;  ///< whose tags are in `closing_`
 };
 
 /// One item for all text between pictures: it is shaped and selected as a whole.
