@@ -108,9 +108,11 @@ Reference FieldChain::field() const {
 }
 
 std::string FieldChain::full_name() const {
+  constexpr size_t longest = 10'000;  // thousands of fields may share what stands before them
   std::string name;
   for (const Level& level : levels_) {
-    Object part = tree_->reader().resolve(*level.dictionary, "T");
+    const Object part = tree_->reader().resolve(*level.dictionary, "T");
+    if (!name.empty() && part.string() && name.size() + part.string()->size() > longest) break;
     if (part.string()) name = decode_text_string(*part.string()) + (name.empty() ? "" : "." + name);
   }
   return name;

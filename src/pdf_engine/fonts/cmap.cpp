@@ -171,6 +171,8 @@ void CMap::parse(std::string_view source, int depth) {
 void CMap::add_text(uint32_t first, uint32_t last, std::u32string text) {
   if (text.empty() || last < first) return;
   if (first == last && text == std::u32string(1, 0)) return;
+  constexpr size_t longest = 64;  // a letter stands for a word, but for no book
+  if (text.size() > longest) text.resize(longest);
   if (first == last)
     texts_.insert_or_assign(first, std::move(text));
   else

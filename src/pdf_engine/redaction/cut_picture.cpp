@@ -155,8 +155,12 @@ std::optional<Reference> PictureCutter::cut(Reference id, const content::Matrix&
                                             const Areas& areas) {
   auto picture = objects_.reader().get_object(id);
   if (!picture || !picture->is_stream || !picture->dictionary()) return std::nullopt;
-  if (auto copy = cut_samples(*picture, placed, areas)) return copy;
-  return cut_drawn(*picture, placed, areas);
+  if (std::ranges::find(open_, id) != open_.end()) return std::nullopt;  // its own mask
+  open_.push_back(id);
+  auto copy = cut_samples(*picture, placed, areas);
+  if (!copy) copy = cut_drawn(*picture, placed, areas);
+  open_.pop_back();
+  return copy;
 }
 
 /// The entries that a copy keeps. Its masks would show the shape of what was there: they are cut,

@@ -49,6 +49,7 @@ class PictureCutter {
 
   engine::ObjectEdits& objects_;
   const engine::EngineDocument& document_;
+  std::vector<pdf::Reference> open_;  ///< pictures, each the mask of the one before it
 };
 
 }  // namespace pdf_editor::redact

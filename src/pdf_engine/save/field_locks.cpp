@@ -1,6 +1,7 @@
 #include "pdf_engine/save/field_locks.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "pdf_engine/pdf/page_tree.h"
@@ -56,11 +57,22 @@ class LockReader {
  private:
   void visit_signature(const Dictionary& field) {
     const Object* value = field.get("V");
-    if (!value || !reader_.resolve_dictionary(*value)) return;  // not signed yet
+    if (!value || !is_signed(*value)) return;
     const Object* lock = field.get("Lock");
     if (auto entries = lock ? reader_.resolve_dictionary(*lock) : std::nullopt)
       locks_.rules.push_back(rule_of(reader_, *entries));
-    visit_references(*value);
+  }
+
+  /// Fields may share a signature, which is long: it is read once.
+  bool is_signed(const Object& value) {
+    const Reference* id = value.reference();
+    if (id)
+      if (const auto known = signatures_.find(*id); known != signatures_.end())
+        return known->second;
+    const bool is_signed = reader_.resolve_dictionary(value).has_value();
+    if (is_signed) visit_references(value);
+    if (id) signatures_[*id] = is_signed;
+    return is_signed;
   }
 
   void visit_references(const Object& signature) {
@@ -87,6 +99,7 @@ class LockReader {
   const Reader& reader_;
   FieldLocks& locks_;
   std::unordered_set<Reference> visited_;
+  std::unordered_map<Reference, bool> signatures_;
 };
 
 }  // namespace
