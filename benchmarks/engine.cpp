@@ -33,6 +33,12 @@ void beside_bare_pdfium() {
           {{"mutool", "draw", "-q", "-r", "72", "-o", files + "/%d.ppm", file, "1-50"}}, no_limit);
   compare("all text", {{probe, "text", file}}, {{"pdftotext", file, files + "/text.txt"}},
           no_limit);
+
+  const std::string pages = files + "/pages.pdf";
+  write_text_document(pages, 200);
+  compare("200 pages as PNG",
+          {{probe, "batch", "png", pages, "--folder", files, "--exists", "replace"}},
+          {{"mutool", "draw", "-q", "-r", "150", "-o", files + "/%d.png", pages}}, 0.6);
   std::filesystem::remove_all(files);
 }
 MEASURE(beside_bare_pdfium);
@@ -105,6 +111,31 @@ double time_of(F run) {
   }
   return median(std::move(times));
 }
+
+/// The find bar has the pages read while the user types; each search after that looks only at the
+/// pages that have the word's letters.
+void searching_long_documents() {
+  const Engine engine = need(Engine::global());
+  const Folder folder;
+  write_text_document(folder.path / "text.pdf");
+  const auto open = [&] {
+    return need(engine.open_document(folder.path / "text.pdf").wait()).document;
+  };
+  const auto search = [&](DocumentId document, std::string text) {
+    const auto start = std::chrono::steady_clock::now();
+    const auto hits = need(engine.find_text(document, {.text = std::move(text)}).wait());
+    if (hits.empty()) fatal("nothing found");
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start)
+        .count();
+  };
+  const DocumentId unread = open(), read = open();
+  figure("search in 2,000 pages that nobody has read", search(unread, "page 12"), "ms");
+  need(engine.read_for_search(read).wait());
+  figure("first search, those pages read ahead", search(read, "page 12"), "ms", 500);
+  figure("next search", search(read, "page 17"), "ms", 500);
+  for (const DocumentId document : {unread, read}) engine.close_document(document);
+}
+MEASURE(searching_long_documents);
 
 DocumentEdit comment_on(const DocumentSnapshot& document) {
   return content::AddMarks{{{.page_id = document.pages->front().key.id,

@@ -4,6 +4,12 @@ include(GoogleTest)
 add_custom_target(programs)
 add_custom_target(benchmarks)
 
+# In seconds. Sanitizers make everything several times as slow.
+set(test_patience 120)
+if(KELVO_SANITIZE)
+  set(test_patience 600)
+endif()
+
 # kelvo_module(<folder> [USES <module>...] [LIBS <library>...] [PRIVATE_LIBS <library>...])
 #
 # Makes one static library of src/<folder>, one test program of tests/<folder>, and one program of
@@ -66,8 +72,8 @@ function(kelvo_module folder)
     # What is tested is optimised as users get it; the tests themselves build in half the time.
     target_compile_options(test-${name} PRIVATE -O0 -fPIC)
     kelvo_precompile(test-${name} TEST)
-    gtest_discover_tests(test-${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-                         TEST_PREFIX "${name}: " PROPERTIES TIMEOUT 120)
+    gtest_discover_tests(test-${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT ${test_patience}
+                         TEST_PREFIX "${name}: " PROPERTIES TIMEOUT ${test_patience})
   endif()
 endfunction()
 

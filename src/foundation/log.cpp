@@ -16,9 +16,10 @@ struct Filter {
   std::vector<std::pair<std::string, LogLevel>> targets;
 };
 
-std::atomic<std::shared_ptr<const Filter>> filter = std::make_shared<const Filter>();
-std::mutex sink_mutex;
-std::function<void(const LogRecord&)> sink;
+// Never destroyed: other threads still log while the program ends.
+auto& filter = *new std::atomic<std::shared_ptr<const Filter>>(std::make_shared<const Filter>());
+auto& sink_mutex = *new std::mutex;
+auto& sink = *new std::function<void(const LogRecord&)>;
 
 constexpr std::string_view level_names[] = {"error", "warn", "info", "debug", "trace", "off"};
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "framework/testing.h"
+#include "support/test_files.h"
 
 namespace framework {
 namespace {
@@ -290,7 +291,7 @@ TEST(Picture, AppearsWhenItsFileHasBeenRead) {
   TestWindow window = show(desktop, [](Window&) {
     return row()
         .align_items(Align::Start)
-        .child(div().id("there").child(Picture(std::filesystem::path("/proc/self/exe")).width(40)))
+        .child(div().id("there").child(Picture(test_file("one-page.pdf")).width(40)))
         .child(div().id("missing").child(Picture(std::filesystem::path("/nowhere.png"))));
   });
   desktop.wait_until([&] { return window.bounds("there").size == Size{40, 20}; });

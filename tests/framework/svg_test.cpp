@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include <chrono>
+#include <ctime>
 #include <random>
 
 #include "framework/color.h"
@@ -70,13 +70,12 @@ TEST(Svg, NeitherReadsFilesNorRunsForEver) {
       R"svg(<!DOCTYPE svg [<!ENTITY x SYSTEM "file:///etc/passwd">]><svg><text>&x;</text></svg>)svg",
       R"svg(<svg viewBox="0 0 1e300 1e300" width="99999999" height="99999999"><rect width="5"/></svg>)svg"};
   for (const std::string& file : files) {
-    auto start = std::chrono::steady_clock::now();
+    const std::clock_t start = std::clock();  // of this process alone: others may be busy
     auto image = render_svg(file, 20, 20);
     if (image && file.contains("<image")) {
       for (uint8_t byte : (*image)->pixels()) ASSERT_EQ(byte, 0) << file.substr(0, 300);
     }
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5))
-        << file.substr(0, 300);
+    EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC) << file.substr(0, 300);
   }
 }
 

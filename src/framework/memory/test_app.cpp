@@ -1,5 +1,7 @@
 #include "framework/testing.h"
 
+#include <fmt/format.h>
+
 #include "framework/memory/test_app_state.h"
 
 // The application on a desktop in memory. What a test does with a window stands in
@@ -84,10 +86,15 @@ void TestApp::advance(Duration time) {
 }
 
 void TestApp::wait_until(std::function<bool()> done) {
+#ifdef KELVO_SANITIZED
+  constexpr auto patience = 100s;
+#else
+  constexpr auto patience = 20s;
+#endif
   auto start = std::chrono::steady_clock::now();
   for (settle(); !done(); settle()) {
-    if (std::chrono::steady_clock::now() - start > 20s)
-      throw TestFailure("waited 20 seconds in vain");
+    if (std::chrono::steady_clock::now() - start > patience)
+      throw TestFailure(fmt::format("waited {} seconds in vain", patience / 1s));
     state_->platform->clock().wait_for(10ms);
   }
 }

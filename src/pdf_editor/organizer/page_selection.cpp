@@ -67,7 +67,7 @@ void PageSelection::toggle(uint64_t page) {
 void PageSelection::extend_to(uint64_t page) {
   const auto end = position_of(page);
   if (!end) return;
-  const auto [first, last] = std::minmax(position_of(anchor_).value_or(*end), *end);
+  const auto [first, last] = std::minmax({position_of(anchor_).value_or(*end), *end});
   chosen_.clear();
   for (size_t i = first; i <= last; ++i) chosen_.insert((*pages_)[i].key.id);
   cursor_ = page;

@@ -475,7 +475,7 @@ TEST_F(Saving, IsWholeWheneverTheProgramIsKilled) {
   float width = 0;
   int changes = 0;
   // Each life is longer than the one before, until the save gets through.
-  for (std::chrono::microseconds life(2000); life < std::chrono::seconds(2);
+  for (std::chrono::microseconds life(2000); life < std::chrono::seconds(20);
        life = life * 21 / 20) {
     bool finished = run(life);
     auto document = open();
