@@ -210,6 +210,9 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
   std::set<uint32_t> redacted;
   std::set<pdf::Reference> replaced, drawn;
   for (const auto& [engine_page, page_marks] : marked) {
+    // Nobody sees what is on it, and PDFium cannot tell whether the words have gone.
+    if (document.is_too_complex(engine_page, document.file.get()))
+      return Err(EngineError(Kind::RedactionUnsure));
     const pdf::PageEntry& page = objects.pages()[engine_page];
     text_edit::PageModel model{.page = text_edit::read_page_text(walk, page)};
     Areas& places = areas[engine_page] = areas_of(model.page, page_marks);
