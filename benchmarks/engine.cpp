@@ -26,7 +26,8 @@ void beside_bare_pdfium() {
   // The probe also loads the libraries of its other commands, which takes some milliseconds.
   compare("first page", {{probe, "draw", file, "1"}}, {{bare, "draw", file, "1"}}, 1.5);
   compare("50 pages", {{probe, "draw", file, "50"}}, {{bare, "draw", file, "50"}}, 1.2);
-  compare("all text", {{probe, "text", file}}, {{bare, "text", file}}, 1.2);
+  // Faster than with nothing around it, as memory stays between pages.
+  compare("all text", {{probe, "text", file}}, {{bare, "text", file}}, 1.05);
   compare("save one turned page", {{probe, "rotate", file, "1", out}},
           {{bare, "save", file, other}}, 1.3);
   compare("50 pages", {{probe, "draw", file, "50"}},
