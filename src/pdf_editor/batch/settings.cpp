@@ -276,6 +276,7 @@ Element BatchWindow::settings() {
       .id = "batch-existing",
       .options = {{tr("batch.skip")}, {tr("batch.replace")}, {tr("batch.keep_both")}},
       .selected = static_cast<size_t>(job_.if_exists),
+      .full_width = true,
       .wrap = true,
       .name = tr("batch.if_exists"),
       .on_change = listener([this](size_t chosen) {
