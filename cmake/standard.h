@@ -1,3 +1,4 @@
+#include <fmt/format.h>
 #include <algorithm>
 #include <chrono>
 #include <cmath>
@@ -17,4 +18,3 @@
 #include <unordered_map>
 #include <variant>
 #include <vector>
-#include <fmt/format.h>

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <fmt/format.h>
 #include <algorithm>
 #include <chrono>
 #include <cmath>
@@ -19,4 +20,3 @@
 #include <unordered_map>
 #include <variant>
 #include <vector>
-#include <fmt/format.h>
