@@ -1,4 +1,3 @@
-#include <fmt/format.h>
 #include <algorithm>
 #include <chrono>
 #include <cmath>
@@ -18,3 +17,4 @@
 #include <unordered_map>
 #include <variant>
 #include <vector>
+#include <fmt/format.h>

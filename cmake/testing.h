@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-#include <fmt/format.h>
 #include <algorithm>
 #include <chrono>
 #include <cmath>
@@ -20,3 +19,4 @@
 #include <unordered_map>
 #include <variant>
 #include <vector>
+#include <fmt/format.h>
