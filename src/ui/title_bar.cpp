@@ -73,10 +73,18 @@ Element TitleBar::render(Window&) {
   // The caption buttons push the middle to the left; the left side makes up for them.
   auto left = row().flex().basis(kButtons + kEnd - kStart).height(full()).child(leading_group);
   auto middle = row().padding_x(12).justify(Justify::Center).child(center);
-  if (pin_center)
+  Element right;
+  if (pin_center) {
+    // Both sides push it away before they lie over it.
+    auto buttons = row().id("title-bar-trailing").no_shrink().block_pointer().gap(4);
+    for (components::overflow::OverflowItem& item : trailing) buttons.child(item.element);
+    right = row().flex().height(full()).justify(Justify::End).child(buttons);
     middle.no_shrink();
-  else
+  } else {
+    right =
+        components::overflow::OverflowRow{.id = "title-bar-trailing", .items = std::move(trailing)};
     middle.shrink().min_width(0);
+  }
 
   auto drag = row()
                   .id("title-bar-drag")
@@ -88,8 +96,7 @@ Element TitleBar::render(Window&) {
                   .window_area(WindowArea::Drag)
                   .child(left)
                   .child(middle)
-                  .child(components::overflow::OverflowRow{.id = "title-bar-trailing",
-                                                           .items = std::move(trailing)});
+                  .child(right);
   return row()
       .id("title-bar")
       .no_shrink()

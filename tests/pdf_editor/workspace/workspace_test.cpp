@@ -120,7 +120,7 @@ TEST_F(WorkspaceTest, PastesOnThePageThatWasChosen) {
   desktop.window().click("thumb-0");
   viewer.update([&](viewer::PdfViewer& it) { it.select_mark(marks()[0].id); });
   desktop.window().update([&](Window& it) { it.focus(viewer->focus()); });
-  desktop.settle();
+  desktop.wait_until([&] { return desktop.window().has("mini-bar"); });
   press("ctrl-c");
   desktop.window().click("thumb-2");
   press("ctrl-v");
