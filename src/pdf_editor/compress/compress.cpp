@@ -61,7 +61,8 @@ Task<void> save_smaller(DocumentPtr document, WindowHandle window) {
                                                  {"after", foundation::size_text(saved->after)}}),
                     .action = Notice::Action{tr("common.show"),
                                              [target] { app().platform().reveal_file(*target); }},
-                    .tone = Notice::Tone::Done});
+                    .tone = Notice::Tone::Done,
+                    .window = window});
       break;
     }
     if (saved.error() == Kind::Cancelled) break;
