@@ -73,18 +73,10 @@ Element TitleBar::render(Window&) {
   // The caption buttons push the middle to the left; the left side makes up for them.
   auto left = row().flex().basis(kButtons + kEnd - kStart).height(full()).child(leading_group);
   auto middle = row().padding_x(12).justify(Justify::Center).child(center);
-  Element right;
-  if (pin_center) {
-    // Both sides push it away before they lie over it.
-    auto buttons = row().id("title-bar-trailing").no_shrink().block_pointer().gap(4);
-    for (components::overflow::OverflowItem& item : trailing) buttons.child(item.element);
-    right = row().flex().height(full()).justify(Justify::End).child(buttons);
+  if (pin_center)
     middle.no_shrink();
-  } else {
-    right =
-        components::overflow::OverflowRow{.id = "title-bar-trailing", .items = std::move(trailing)};
+  else
     middle.shrink().min_width(0);
-  }
 
   auto drag = row()
                   .id("title-bar-drag")
@@ -96,7 +88,8 @@ Element TitleBar::render(Window&) {
                   .window_area(WindowArea::Drag)
                   .child(left)
                   .child(middle)
-                  .child(right);
+                  .child(components::overflow::OverflowRow{.id = "title-bar-trailing",
+                                                           .items = std::move(trailing)});
   return row()
       .id("title-bar")
       .no_shrink()
