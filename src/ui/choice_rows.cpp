@@ -1,5 +1,7 @@
 #include "ui/choice_rows.h"
 
+#include <utility>
+
 #include "framework/elements.h"
 #include "ui/choice_keys.h"
 #include "ui/palette.h"
@@ -8,6 +10,12 @@
 namespace ui::widgets {
 
 using namespace framework;
+
+namespace {
+struct Shown {
+  std::optional<size_t> selected;
+};
+}  // namespace
 
 Container choice_column(ElementId id, SharedString name, const FocusHandle& focus,
                         std::optional<size_t> selected, size_t count,
@@ -31,6 +39,8 @@ Container choice_column(ElementId id, SharedString name, const FocusHandle& focu
 Element ChoiceRows::render(Window& window) const {
   const Palette& colors = palette();
   FocusHandle focus = ui_component::focus_of(id, window);
+  const bool is_new = window.with_state<Shown>(
+      id, [&](Shown& it) { return std::exchange(it.selected, selected) != selected; });
   auto list =
       choice_column(id, name, focus, selected, options.size(), on_choose).gap(2).margin_x(-8);
   for (size_t i = 0; i < options.size(); ++i) {
@@ -53,6 +63,9 @@ Element ChoiceRows::render(Window& window) const {
               at.prevent_default();
             })
             .on_click([i, choose = on_choose](const ClickEvent&, Window& at) { choose(i, at); });
+    // In a low window the rows scroll.
+    if (is_selected && is_new)
+      line.on_layout([](const Bounds& bounds, Window& at) { at.reveal(bounds); });
     if (is_selected)
       line.background(colors.selected_row);
     else

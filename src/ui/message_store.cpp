@@ -63,6 +63,8 @@ MessageStore::Message* MessageStore::message(uint64_t number) {
 }
 
 void MessageStore::show(Notice notice, Replaces replaces) {
+  // Nobody would see it in a window that was closed meanwhile.
+  if (!notice.window.is_open()) notice.window = {};
   bool is_outcome = replaces == Replaces::Nothing;
   for (const Message& it : messages_)
     if (!is_outcome && !it.is_outcome && it.notice.window == notice.window &&

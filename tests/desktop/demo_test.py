@@ -76,6 +76,9 @@ def test(desktop, reader):
         if abs(now - (width - 50)) <= 2: return True
         desktop.drag((x + now - 2, y + 300), (x + width - 52, y + 300))
     wait_until("the window to shrink", shrunk)
+    # A short click there must not leave the border at the pointer.
+    desktop.do("mousemove", x + 1, y + 300, "click", 1, "mousemove", x + 100, y + 300)
+    assert reader.resting_bounds(window)[0] == x
     desktop.do("mousemove", x + 200, y + 20, "click", 1, "click", 1)
     wait_until("the window to be maximised", lambda: reader.bounds(window)[2] == 1280)
 

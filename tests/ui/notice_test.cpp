@@ -60,6 +60,12 @@ TEST_F(Messages, LeaveAfterTheirTimeUnlessTheyLastOrAreLookedAt) {
   EXPECT_EQ(runs, 1);
   desktop.advance(1s);
   EXPECT_FALSE(shows("Lasting"));
+
+  const WindowHandle second = desktop.window(1).handle();
+  desktop.window(1).close();
+  Notice::show({.text = "Of a closed window", .window = second});
+  desktop.settle();
+  EXPECT_TRUE(shows("Of a closed window"));
 }
 
 TEST_F(Messages, StandAboveDialogsAndTakeNoFocus) {

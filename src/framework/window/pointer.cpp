@@ -85,7 +85,11 @@ bool WindowImpl::press(const PressEvent& given) {
   hide_tooltip();
 
   if (event.button == PointerButton::Left)
-    if (auto edge = edge_at(pointer_)) return start_resize(*edge), true;
+    if (auto edge = edge_at(pointer_)) {
+      // Not yet: the window would cling to the pointer if the button is up already.
+      press_ = Press{.button = event.button, .position = event.position, .edge = edge};
+      return true;
+    }
 
   auto& last = last_press_;
   float slack = event.is_touch ? kDoubleTapDistance : kDoubleClickDistance;
@@ -201,6 +205,12 @@ bool WindowImpl::move(const MoveEvent& event) {
     if (shows_press()) refresh();
     press_.reset();
     if (drag_ && !drag_->from_outside) end_drag();
+  }
+  if (press_ && press_->edge && event.position != press_->position) {
+    const ResizeEdge edge = *press_->edge;
+    press_.reset();
+    start_resize(edge);
+    return true;
   }
   if (press_ && !press_->dragged && press_->button == PointerButton::Left &&
       (event.position - press_->position).length() >= kDragDistance) {

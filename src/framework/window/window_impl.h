@@ -401,7 +401,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
     std::vector<uint64_t> armed;  ///< elements that heard it, the innermost first
     int click_count;
     bool dragged = false;
-    bool moves_window = false;
+    std::optional<ResizeEdge> edge = {};  ///< of the window, to be dragged
     WindowArea area = WindowArea::None;
   };
   std::optional<Press> press_;

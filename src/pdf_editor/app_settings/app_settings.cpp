@@ -44,18 +44,20 @@ Row open_zoom_row() {
                                   }}};
 }
 
-Task<void> become_default_app() {
+Task<void> become_default_app(framework::WindowHandle window) {
   std::string desktop_file = fmt::format("{}.desktop", shell::app().app_id);
   bool done = co_await framework::app().background(
       [desktop_file] { return platform::make_default_app(desktop_file, "application/pdf"); });
   auto name = shell::app().display_name;
   if (done) {
-    ui::Notice::show(
-        {.text = tr("settings.default_app_done", {{"app", name}}), .tone = ui::Notice::Tone::Done});
+    ui::Notice::show({.text = tr("settings.default_app_done", {{"app", name}}),
+                      .tone = ui::Notice::Tone::Done,
+                      .window = window});
   } else {
     log_warn("pdf_editor::app_settings", "the desktop did not take {} for PDF files", desktop_file);
     ui::Notice::show({.text = tr("settings.default_app_failed", {{"app", name}}),
-                      .tone = ui::Notice::Tone::Failure});
+                      .tone = ui::Notice::Tone::Failure,
+                      .window = window});
   }
 }
 
@@ -63,8 +65,9 @@ Row default_app_row() {
   return shell::settings::button_row(
       "default-app", tr("settings.default_app"),
       tr("settings.default_app_help", {{"app", shell::app().display_name}}),
-      tr("settings.default_app_button"),
-      [] { framework::app().spawn(become_default_app()).detach(); });
+      tr("settings.default_app_button"), [](framework::Window& window) {
+        framework::app().spawn(become_default_app(framework::WindowHandle(window.id()))).detach();
+      });
 }
 
 Row form_entries_row() {

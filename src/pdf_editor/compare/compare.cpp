@@ -58,7 +58,8 @@ Task<void> compare_in(DocumentPtr document, Task<std::optional<std::vector<Path>
   if (!compared) {
     if (compared.error() == Kind::Cancelled) co_return;
     log_warn("pdf_editor::compare", "comparing failed: {}", compared.error().message());
-    co_return ui::Notice::show({.text = tr("compare.failed"), .tone = ui::Notice::Tone::Failure});
+    co_return ui::Notice::show(
+        {.text = tr("compare.failed"), .tone = ui::Notice::Tone::Failure, .window = window});
   }
   auto view = make_entity<CompareView>(std::move(*compared), document->name(), other);
   window.update([&](Window& it) { show(view, other, it); });

@@ -52,6 +52,7 @@ void TextEditor::listen() {
     if (is_replaced_) return;
     using Kind = ui_base::input::InputEvent::Kind;
     if (event.kind == Kind::Change) text_->rows(value()), notify();
+    if (event.kind == Kind::Enter && event.secondary) emit(EditorWish::Apply);
     if (event.kind == Kind::Escape) emit(EditorWish::Cancel);
   });
   text_->rows(value());

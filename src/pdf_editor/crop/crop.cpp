@@ -29,7 +29,8 @@ Task<void> remove_crop_in(DocumentPtr document, engine::PageIds pages, WindowHan
   const bool was_whole = done.error() == engine::EngineError::Kind::NotApplicable;
   ui::Notice::show(
       {.text = was_whole ? tr("change.not_cropped") : document::change_failure(done.error()),
-       .tone = was_whole ? ui::Notice::Tone::Hint : ui::Notice::Tone::Failure});
+       .tone = was_whole ? ui::Notice::Tone::Hint : ui::Notice::Tone::Failure,
+       .window = window});
 }
 
 template <auto work>

@@ -14,15 +14,16 @@ using ui::Notice;
 
 namespace {
 
-void tell_failure(const engine::EngineError& error) {
+void tell_failure(const engine::EngineError& error, WindowHandle window) {
   log_warn("pdf_editor::document", "a change failed: {}", error.message());
   SharedString message = change_failure(error);
-  if (!message.empty()) Notice::show({.text = message, .tone = Notice::Tone::Failure});
+  if (!message.empty())
+    Notice::show({.text = message, .tone = Notice::Tone::Failure, .window = window});
 }
 
-Task<bool> report(Task<Document::Reply> change) {
+Task<bool> report(Task<Document::Reply> change, WindowHandle window = {}) {
   auto reply = co_await std::move(change);
-  if (!reply) tell_failure(reply.error());
+  if (!reply) tell_failure(reply.error(), window);
   co_return reply.has_value();
 }
 
@@ -49,10 +50,11 @@ Task<bool> allow(DocumentPtr document, engine::Right right, WindowHandle window,
       continue;
     }
     if (!unlocked)
-      tell_failure(unlocked.error());
+      tell_failure(unlocked.error(), window);
     else if (document->allows(engine::Right::Change))
       Notice::show({.text = tr("password.unlocked", {{"name", document->name()}}),
-                    .tone = Notice::Tone::Done});
+                    .tone = Notice::Tone::Done,
+                    .window = window});
     break;
   }
   co_return document->allows(right);
@@ -62,7 +64,7 @@ Task<bool> change(DocumentPtr document, engine::DocumentEdit edit, WindowHandle 
                   Typing typing) {
   if (!co_await allow(document, edit.traits().needs, window)) co_return false;
   if (typing == Typing::Finish && !co_await document->finish_typing()) co_return false;
-  co_return co_await report(document.update([&](Document& it) { return it.apply(edit); }));
+  co_return co_await report(document.update([&](Document& it) { return it.apply(edit); }), window);
 }
 
 Task<bool> undo(DocumentPtr document) {

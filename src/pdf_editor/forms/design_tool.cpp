@@ -26,6 +26,12 @@ Point corner_of(const Rect& box, Corner corner) {
   return {box.x + (is_right ? box.width : 0), box.y + (is_low ? box.height : 0)};
 }
 
+Rect kept_on(const engine::PageEntry& page, Rect box) {
+  box.x = std::clamp(box.x, 0.0f, std::max(page.width - box.width, 0.0f));
+  box.y = std::clamp(box.y, 0.0f, std::max(page.height - box.height, 0.0f));
+  return box;
+}
+
 /// Programs for such forms never show fields that are added here.
 bool can_design(const engine::SharedForm& form, WindowHandle window) {
   if (!form || form->xfa != engine::XfaPresence::Only) return true;
@@ -217,8 +223,9 @@ Task<bool> DesignTool::commit() {
         co_await document.update([&](document::Document& it) { return it.apply(change); });
     // A text that means what holds already must not keep anybody from saving.
     if (made || made.error() == engine::EngineError::Kind::NotApplicable) continue;
-    ui::Notice::show(
-        {.text = document::change_failure(made.error()), .tone = ui::Notice::Tone::Failure});
+    ui::Notice::show({.text = document::change_failure(made.error()),
+                      .tone = ui::Notice::Tone::Failure,
+                      .window = window_});
     co_return false;
   }
   co_return true;
@@ -235,7 +242,9 @@ void DesignTool::add(AddField field, size_t page) {
 void DesignTool::draw(const Stroke& stroke) {
   auto box = drawn_box(pen_, stroke.from, stroke.to);
   if (!box) return;
-  AddField field{.box = *box};
+  const auto& pages = *viewer_->document()->pages();
+  if (stroke.page >= pages.size()) return;
+  AddField field{.box = kept_on(pages[stroke.page], *box)};
   auto named = [&](foundation::TextKey pattern) { field.name = new_name(pattern, names()); };
   switch (pen_) {
     case Pen::Select:
@@ -446,9 +455,8 @@ void DesignTool::press_key(const KeyDownEvent& event, Window& window) {
   if (by == Point()) return;
   const engine::PageEntry& page = (*viewer_->document()->pages())[item->page];
   Rect box = item->box;
-  box.x = std::clamp(box.x + by.x, 0.0f, std::max(page.width - box.width, 0.0f));
-  box.y = std::clamp(box.y + by.y, 0.0f, std::max(page.height - box.height, 0.0f));
-  move(*item, box);
+  box.x += by.x, box.y += by.y;
+  move(*item, kept_on(page, box));
 }
 
 bool DesignTool::dismiss(Window&) {

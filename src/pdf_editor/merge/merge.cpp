@@ -14,14 +14,14 @@ using engine::EngineError;
 
 namespace {
 
-void tell_failure(const EngineError& error) {
+void tell_failure(const EngineError& error, WindowHandle window) {
   if (error == EngineError::Kind::Cancelled) return;
   log_warn("pdf_editor::merge", "merging failed: {}", error.message());
   SharedString text = tr("merge.failed");
   if (error == EngineError::Kind::OpenFailed)
     text =
         tr("merge.file_failed", {{"name", error.text}, {"reason", problem_text(error.open_error)}});
-  ui::Notice::show({.text = text, .tone = ui::Notice::Tone::Failure});
+  ui::Notice::show({.text = text, .tone = ui::Notice::Tone::Failure, .window = window});
 }
 
 }  // namespace
@@ -64,13 +64,14 @@ Task<void> merge_in(WindowHandle window, WeakEntity<tool::OpenDocuments> documen
   }
   sheet.close();
   auto document = co_await merged(std::move(files), window);
-  if (!document) co_return tell_failure(document.error());
+  if (!document) co_return tell_failure(document.error(), window);
   const auto open = documents.upgrade();
   window.update([&](Window& it) {
     if (open) open.update([&](tool::OpenDocuments& all) { all.add_document(*document, it); });
   });
-  ui::Notice::show(
-      {.text = tr_count("merge.done", (*document)->page_count()), .tone = ui::Notice::Tone::Done});
+  ui::Notice::show({.text = tr_count("merge.done", (*document)->page_count()),
+                    .tone = ui::Notice::Tone::Done,
+                    .window = window});
 }
 
 }  // namespace

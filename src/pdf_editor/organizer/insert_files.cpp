@@ -25,8 +25,8 @@ namespace {
 
 using Inputs = std::shared_ptr<const std::vector<InputFile>>;
 
-void tell_failure(SharedString text) {
-  ui::Notice::show({.text = std::move(text), .tone = ui::Notice::Tone::Failure});
+void tell_failure(SharedString text, WindowHandle window) {
+  ui::Notice::show({.text = std::move(text), .tone = ui::Notice::Tone::Failure, .window = window});
 }
 
 /// Null when one cannot be read; the user knows.
@@ -41,7 +41,7 @@ Task<Inputs> read_files(std::vector<Path> files, WindowHandle window) {
     if (!input) {
       if (input.error() == engine::EngineError::Kind::Cancelled) co_return nullptr;
       log_warn("pdf_editor::organizer", "inserting failed: {}", input.error().message());
-      tell_failure(tr("insert.failed", {{"name", name}}));
+      tell_failure(tr("insert.failed", {{"name", name}}), window);
       co_return nullptr;
     }
     inputs->push_back(std::move(*input));
@@ -65,7 +65,7 @@ Task<bool> insert_files(document::DocumentPtr document, InsertPosition to, std::
                         WindowHandle window) {
   if (!co_await document::allow(document, engine::Right::Assemble, window)) co_return false;
   if (auto problem = co_await document::redaction_problem(files); !problem.empty()) {
-    tell_failure(problem);
+    tell_failure(problem, window);
     co_return false;
   }
   const SharedString missing = co_await document::missing_changes(files);
@@ -79,7 +79,7 @@ Task<bool> insert_files(document::DocumentPtr document, InsertPosition to, std::
   }
   const SharedString lost = lost_pages(inputs);
   if (const SharedString text = lost.empty() ? missing : lost; !text.empty())
-    ui::Notice::show({.text = text});
+    ui::Notice::show({.text = text, .window = window});
   co_return true;
 }
 

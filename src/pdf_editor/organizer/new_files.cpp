@@ -130,7 +130,9 @@ const tool::ToolType split_pages{
     .needs = engine::Right::Copy,
     .action = ::pdf::SplitPages{},
     .run = [](const tool::ToolContext& context) {
-      if (context.document->page_count() < 2) return Notice::show({.text = tr("split.one_page")});
+      if (context.document->page_count() < 2)
+        return Notice::show(
+            {.text = tr("split.one_page"), .window = WindowHandle(context.window.id())});
       auto choice = context.window.prompt_for_paths({.title = tr("split.save_here").str(),
                                                      .files = false,
                                                      .folders = true,

@@ -69,7 +69,8 @@ Task<void> change_protection(DocumentPtr document, WindowHandle window) {
         app().background([file = *file] { previews::forget_old_picture(file); }).detach();
       Notice::show({.text = tr(removes ? "protect.removed"_text : "protect.done"_text,
                                {{"name", document->name()}}),
-                    .tone = Notice::Tone::Done});
+                    .tone = Notice::Tone::Done,
+                    .window = window});
       break;
     }
     log_warn("pdf_editor::protect", "changing the password failed: {}", done.error().message());

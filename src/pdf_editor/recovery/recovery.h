@@ -67,6 +67,7 @@ class Recovery : public framework::Model {
   void look_at(DocumentId document);
   Task<void> renew_copies(DocumentId id);
   Task<void> copy_all();
+  Task<void> make_last_copy(DocumentId id);
   /// How long to wait before it is tried again; none once all is kept.
   Task<std::optional<Duration>> renew_copy(DocumentId id);
 

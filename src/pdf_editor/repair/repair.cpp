@@ -54,21 +54,23 @@ Task<void> repair_chosen(Task<std::optional<std::vector<Path>>> choice, WindowHa
   const auto files = co_await std::move(choice);
   if (!files || files->empty()) co_return;
   if (auto problem = co_await document::redaction_problem({files->front()}); !problem.empty())
-    co_return Notice::show({.text = problem, .tone = Notice::Tone::Failure});
+    co_return Notice::show({.text = problem, .tone = Notice::Tone::Failure, .window = window});
   const Outcome outcome = co_await repair(files->front(), window);
   if (!outcome) {
     if (outcome.error() == EngineError::Kind::Cancelled) co_return;
     log_warn("pdf_editor::repair", "repair failed: {}", outcome.error().message());
     const bool was_read = outcome.error() == EngineError::Kind::WriteFailed;
     co_return Notice::show({.text = tr(was_read ? "save.failed"_text : "repair.failed"_text),
-                            .tone = Notice::Tone::Failure});
+                            .tone = Notice::Tone::Failure,
+                            .window = window});
   }
   if (const auto open = documents.upgrade())
     co_await open.update([&](tool::OpenDocuments& it) { return it.open_document(outcome->file); });
   const auto& [file, pages, lost] = *outcome;
   Notice::show({.text = lost == 0 ? tr_count("repair.all", pages)
                                   : tr("repair.some", {{"n", pages}, {"total", pages + lost}}),
-                .tone = Notice::Tone::Done});
+                .tone = Notice::Tone::Done,
+                .window = window});
 }
 
 }  // namespace

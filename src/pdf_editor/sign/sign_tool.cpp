@@ -310,7 +310,8 @@ Task<void> SignTool::sign_document() {
   is_signing_ = false;
   password_.update([](InputBaseState& it) { it.set_value(""); });
   ui::Notice::show({.text = tr("sign.done", {{"name", target->filename().string()}}),
-                    .tone = ui::Notice::Tone::Done});
+                    .tone = ui::Notice::Tone::Done,
+                    .window = window()});
   emit(tool::ToolDone{.open = *target});
 }
 

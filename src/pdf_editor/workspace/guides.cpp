@@ -87,7 +87,8 @@ Task<void> practise(framework::WeakEntity<Workspace> workspace, Sample sample,
       co_await framework::app().background([sample] { return shell::home::copy_sample(sample); });
   if (!copy) {
     ui::Notice::show({.text = tr("start.sample_failed", {{"error", copy.error()}}),
-                      .tone = ui::Notice::Tone::Failure});
+                      .tone = ui::Notice::Tone::Failure,
+                      .window = window});
     co_return;
   }
   auto owner = workspace.upgrade();

@@ -28,13 +28,14 @@ fs::path resolved(const fs::path& file) {
 }
 
 /// Empty when the user gave up.
-void tell_problem(const SharedString& message) {
+void tell_problem(const SharedString& message, framework::WindowHandle window) {
   using Kind = ui::Notice::Kind;
   const bool is_long = message.view().find('\n') != std::string_view::npos;
   if (!message.empty())
     ui::Notice::show({.text = message,
                       .kind = is_long ? Kind::Lasting : Kind::Ordinary,
-                      .tone = ui::Notice::Tone::Failure});
+                      .tone = ui::Notice::Tone::Failure,
+                      .window = window});
 }
 
 }  // namespace
@@ -69,7 +70,7 @@ Task<void> Workspace::open_in_turn(std::vector<Path> files) {
     if (const auto opened = co_await open(std::move(file), Protected::Ask);
         !opened && !opened.error().empty())
       problems += (problems.empty() ? "" : "\n") + opened.error().str();
-  tell_problem(SharedString(problems));
+  tell_problem(SharedString(problems), window());
 }
 
 Task<Workspace::Opened> Workspace::open_file(Path file, Protected files) {
@@ -79,7 +80,7 @@ Task<Workspace::Opened> Workspace::open_file(Path file, Protected files) {
 Task<Workspace::Opened> Workspace::open_and_tell(Path file, Protected files,
                                                  SharedString asked_by) {
   auto opened = co_await open(std::move(file), files, std::move(asked_by));
-  if (!opened) tell_problem(opened.error());
+  if (!opened) tell_problem(opened.error(), window());
   co_return opened;
 }
 
@@ -133,8 +134,9 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files, Shar
   }
   recent_.update([&](RecentFiles& recent) { recent.add(file); });
   if (document->state().was_repaired)
-    ui::Notice::show(
-        {.text = tr("open.repaired", {{"name", name}}), .tone = ui::Notice::Tone::Hint});
+    ui::Notice::show({.text = tr("open.repaired", {{"name", name}}),
+                      .tone = ui::Notice::Tone::Hint,
+                      .window = window()});
   co_return document;
 }
 
@@ -168,8 +170,9 @@ Task<Workspace::Opened> Workspace::open_converted(Path file, SharedString asked_
     const tool::AskedBy asked(asked_by);
     window().update([&](Window& window) { add_document(document, window); });
   }
-  ui::Notice::show(
-      {.text = tr("convert.done", {{"name", new_name}}), .tone = ui::Notice::Tone::Hint});
+  ui::Notice::show({.text = tr("convert.done", {{"name", new_name}}),
+                    .tone = ui::Notice::Tone::Hint,
+                    .window = window()});
   co_return document;
 }
 

@@ -71,7 +71,8 @@ Task<void> Workspace::open_left_copy(Entry left) {
   if (!opened) {
     log_warn("pdf_editor::workspace", "recovery copy did not open: {}", opened.error().message());
     SharedString message = document::open_failure(opened.error(), name);
-    if (!message.empty()) ui::Notice::show({.text = message, .tone = ui::Notice::Tone::Failure});
+    if (!message.empty())
+      ui::Notice::show({.text = message, .tone = ui::Notice::Tone::Failure, .window = window()});
     co_return;
   }
   auto document = recovery_.update([&](recovery::Recovery& it) {

@@ -169,13 +169,17 @@ ToolbarFit fit_toolbar(float window_width, const ToolbarWidths& widths) {
   auto is_centered = [&] { return window_width >= 2 * std::max(left(), right()) + center; };
   auto has_room = [&] { return window_width >= left() + right() + center; };
 
-  if (!is_centered()) fit.zoom_buttons = false;
-  if (!is_centered()) fit.chip_label = false;
-  // Long documents need more room in the centre, which is no reason to hide the menus.
+  // Long words and long documents need more room, which is no reason to hide what fits.
   constexpr float kMostOffCenter = 40;
   auto is_nearly_centered = [&] {
     return window_width >= 2 * std::max(left(), right()) + center - 2 * kMostOffCenter;
   };
+  auto fits_all = [&] {
+    return is_centered() || (is_nearly_centered() && has_room() && left() > right());
+  };
+
+  if (!fits_all()) fit.zoom_buttons = false;
+  if (!fits_all()) fit.chip_label = false;
   if (!is_nearly_centered()) fit.menu_strip = false;
   // What stands at the right goes only where that helps.
   if (!is_centered() && (right() > left() || !has_room())) fit.manage_pages_button = false;

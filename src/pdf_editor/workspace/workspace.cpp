@@ -238,7 +238,8 @@ Task<void> Workspace::follow_link(std::string address) {
   auto link = shell::WebAddress::read(address);
   if (!link) {
     log_warn("pdf_editor::workspace", "a link to {} was not opened", address);
-    ui::Notice::show({.text = tr("link.refused"), .tone = ui::Notice::Tone::Hint});
+    ui::Notice::show(
+        {.text = tr("link.refused"), .tone = ui::Notice::Tone::Hint, .window = window()});
     co_return;
   }
   auto answer = co_await ask({.message = tr("link.question").str(),

@@ -104,7 +104,7 @@ TEST_F(EditToolTest, AClickEditsATextWithoutTheTool) {
   });
   window().press("end").type("!!");
   EXPECT_TRUE(host->is_editing());
-  click(0, {300, 400});
+  window().press("ctrl-enter");
   wait_for_change();
   EXPECT_TRUE(text().contains("really.!!")) << text();
   EXPECT_FALSE(host->tool());

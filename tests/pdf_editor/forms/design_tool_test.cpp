@@ -107,6 +107,14 @@ TEST_F(DesignToolTest, MakesMovesAndChangesAField) {
   EXPECT_EQ(fields()[1].name, "Street 2");
   panel->click("form-delete");
   EXPECT_EQ(fields().size(), 1u);
+
+  // A click makes one of the usual size, which has its place on the page, too.
+  use_pen(Pen::TextField);
+  window.click(open.place(0, {500, 400}));
+  EXPECT_EQ(fields().size(), 2u);
+  form = *open.engine.form_fields(open.document->engine_id()).wait();
+  const auto& box = form->pages[0].fields[1].box;
+  EXPECT_NEAR(box.x + box.width, open.document->pages()->front().width, 1);
 }
 
 TEST_F(DesignToolTest, SaysWhyALinkIsNotMade) {

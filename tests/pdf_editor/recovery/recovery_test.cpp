@@ -239,18 +239,38 @@ TEST_F(RecoveryTest, WhatIsTypedIsKept) {
     const auto copy = run.engine.open_as_new(file).wait();
     return copy && copy->pages->front().width > copy->pages->front().height;
   };
+  const auto keep_busy = [&](std::latch& until) {
+    return run.engine.submit<void>(
+        engine::Priority::Now,
+        [&](engine::EngineState&,
+            const engine::EngineRequest&) -> Result<void, engine::EngineError> {
+          until.wait();
+          return {};
+        });
+  };
   std::latch free(1);
-  auto busy = run.engine.submit<void>(
-      engine::Priority::Now,
-      [&](engine::EngineState&, const engine::EngineRequest&) -> Result<void, engine::EngineError> {
-        free.wait();
-        return {};
-      });
+  auto busy = keep_busy(free);
   type("More");
   run.pass_until([] { return copies() == 1; });
   free.count_down();
   EXPECT_FALSE(is_turned());
   run.pass_until(is_turned);
+
+  // The last copy before the program ends waits for it.
+  std::latch free_again(1);
+  busy = keep_busy(free_again);
+  type("The end");
+  const auto file = fs::directory_iterator(folder())->path() / "1.pdf";
+  const auto before = fs::last_write_time(file);
+  auto last = run.recovery.update([](Recovery& it) { return it.copy_all_now(); });
+  run.desktop.wait_until([&] { return fs::last_write_time(file) != before; });
+  free_again.count_down();
+  run.desktop.settle();
+  run.desktop.wait_until([&] {
+    run.desktop.advance(100ms);
+    return last.is_finished();
+  });
+  EXPECT_TRUE(is_turned());
 }
 
 TEST_F(RecoveryTest, CopiesCountWithoutASoundRecord) {

@@ -402,6 +402,7 @@ TEST(Toolbar, GivesUpWhatMattersLeast) {
     last = width;
   }
   EXPECT_TRUE(fit_toolbar(1300, widths).zoom_buttons);
+  EXPECT_TRUE(fit_toolbar(1400, {400, 76, 181}).zoom_buttons) << "long words";
   EXPECT_TRUE(fit_toolbar(1180, widths).menu_strip);
   EXPECT_FALSE(fit_toolbar(800, widths).menu_strip);
   EXPECT_TRUE(fit_toolbar(1180, {325, 76, 235}).menu_strip) << "a long document";

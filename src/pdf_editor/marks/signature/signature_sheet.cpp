@@ -109,7 +109,9 @@ Task<void> SignatureSheet::choose_picture() {
     return {signature_from_picture(file), image ? *image : ImagePtr()};
   });
   if (!loaded.signature || !loaded.preview) {
-    ui::Notice::show({.text = tr("signature.no_picture"), .tone = ui::Notice::Tone::Failure});
+    ui::Notice::show({.text = tr("signature.no_picture"),
+                      .tone = ui::Notice::Tone::Failure,
+                      .window = window()});
     co_return;
   }
   strokes_.clear();
@@ -195,7 +197,8 @@ Task<std::optional<SavedSignature>> make_signature(WindowHandle window) {
   if (!co_await sheet.answered()) co_return std::nullopt;
   auto signature = sheet->signature();
   if (signature && !store_signature(*signature, sheet->remembers()))
-    ui::Notice::show({.text = tr("signature.not_saved"), .tone = ui::Notice::Tone::Failure});
+    ui::Notice::show(
+        {.text = tr("signature.not_saved"), .tone = ui::Notice::Tone::Failure, .window = window});
   co_return signature;
 }
 
