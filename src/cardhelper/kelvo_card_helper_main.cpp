@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <csignal>
 #include <optional>
 
 #include "cardhelper/protocol.h"
@@ -46,7 +47,8 @@ Reply serve() {
   const auto line = read_line(65'536);
   if (!line) return bad_request("no request");
   const auto request = read_request(line->view());
-  if (!request) return bad_request("unreadable request");
+  if (!request)
+    return bad_request(request.error() == "bad data" ? "unreadable data" : "unreadable request");
   if (const auto* list = std::get_if<ListTokens>(&*request))
     return reply_of(list_tokens(list->module));
   const auto& signing = std::get<Sign>(*request);
@@ -58,6 +60,8 @@ Reply serve() {
 
 int main() {
   ::prctl(PR_SET_DUMPABLE, 0);  // a crash must not leave the PIN in a file
+  // When the card service or the main program goes away, a write fails and no more.
+  std::signal(SIGPIPE, SIG_IGN);
   // Whatever a card's library prints does not get into the reply.
   const int output = ::dup(STDOUT_FILENO);
   ::dup2(::open("/dev/null", O_WRONLY | O_CLOEXEC), STDOUT_FILENO);

@@ -161,6 +161,18 @@ TEST_F(TextViewTest, GrowsWithItsText) {
   desktop.wait_until([&] { return window.text().find("paragraph 1999") != std::string::npos; });
 }
 
+TEST_F(TextViewTest, ShowsWhatWasReadWhileMoreComes) {
+  auto state = make_entity<TextViewState>();
+  std::string text;
+  for (int i = 0; i < 2'000; ++i) text += "**some** _words_ and `code`\n";
+  desktop.wait_until([&] {
+    text += "more ";
+    state.update([&](TextViewState& it) { it.set_text(SharedString(text), false, {}, false); });
+    return !state->blocks().empty();
+  });
+  desktop.wait_until([&] { return plain_text(state->blocks().back()).ends_with("more\n"); });
+}
+
 TEST_F(TextViewTest, TasksAndTextCanBeUsed) {
   std::optional<SourceRange> ticked;
   page.update([&](Page& it) {

@@ -291,6 +291,22 @@ TEST_F(InputTest, LongTextFollowsTheCaret) {
   EXPECT_EQ(state->selection().start, 0u);
 }
 
+TEST_F(InputTest, ScreenReadersHearWhatLiesAroundTheCaretOfAVeryLongText) {
+  std::string long_text;
+  while (long_text.size() <= 1 << 20) long_text += std::string(999, '.') + "\n";
+  open(TextareaMode{.rows = 3}, long_text + "here ");
+  press("ctrl-end").type("and there");
+  const std::string told = window().find(Role::TextArea, "Field")->access.value.str();
+  EXPECT_TRUE(told.ends_with("\nhere and there"));
+  EXPECT_LT(told.size(), 10'000u);
+
+  const size_t place = told.find("and");
+  window().request(
+      Role::TextArea, "Field",
+      {.action = AccessAction::SetSelection, .selection_start = place, .selection_end = place + 3});
+  EXPECT_EQ(text().substr(state->selection().start), "and there");
+}
+
 TEST_F(InputTest, TextAreasWrapGrowAndScroll) {
   open(TextareaMode{.rows = 1, .max_rows = 3});
   auto height = [&] { return window().find(Role::TextArea, "Field")->bounds.size.height; };

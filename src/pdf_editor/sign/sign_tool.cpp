@@ -14,6 +14,7 @@
 #include "platform/folders.h"
 #include "platform/http.h"
 #include "ui/notice.h"
+#include "ui/running_work.h"
 
 // What the tool does. How its panel looks stands in sign_panel.cpp.
 
@@ -286,6 +287,8 @@ Task<void> SignTool::sign_document() {
   is_signing_ = true;
   problem_ = {};
   notify();
+  const ui::RunningWork running(
+      {.title = sign.name(), .window = window(), .must_finish = true, .has_row = false});
 
   const auto password = co_await document()->engine().password(document()->engine_id());
   work.password = password ? password->value_or("") : "";

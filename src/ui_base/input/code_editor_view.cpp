@@ -306,6 +306,7 @@ void CodeEditor::paint_marks(Window& window) const {
   const float strip = theme::Theme::current().scrollbar_size.value_or(kStrip);
   const float left = scroll_->view.right() + options_.insets.right - strip;
   const float content = bounds_.size.height + scroll_->limit.y;
+  std::vector<Quad> bars;
   auto paint_one = [&](size_t first, size_t last, Hsla color, ScrollbarMark::Lane lane) {
     auto place = [&](size_t number, bool behind) {
       TextRange text = text_.line(std::min(number, text_.line_count() - 1));
@@ -318,8 +319,20 @@ void CodeEditor::paint_marks(Window& window) const {
     top = std::clamp(top, 0.f, std::max(bounds_.size.height - height, 0.f));
     bool is_all = lane == ScrollbarMark::Lane::All;
     float x = is_all ? left : left + static_cast<float>(lane) * strip / 3;
-    window.paint(Quad{.bounds = {{x, bounds_.top() + top}, {is_all ? strip : strip / 3, height}},
-                      .fill = color});
+    Quad bar{.bounds = {{x, bounds_.top() + top}, {is_all ? strip : strip / 3, height}},
+             .fill = color};
+    // Neighbours are one bar: colours that shine through would add up.
+    if (!bars.empty() && bars.back().fill == bar.fill) {
+      Bounds& last = bars.back().bounds;
+      bool continues = last.left() == bar.bounds.left() &&
+                       last.size.width == bar.bounds.size.width && last.top() <= bar.bounds.top() &&
+                       bar.bounds.top() <= last.bottom() + 1;
+      if (continues) {
+        last.size.height = std::max(last.bottom(), bar.bounds.bottom()) - last.top();
+        return;
+      }
+    }
+    bars.push_back(std::move(bar));
   };
   for (const ScrollbarMark& mark : scrollbar_marks_)
     paint_one(mark.first_line, mark.last_line, mark.color, mark.lane);
@@ -334,6 +347,7 @@ void CodeEditor::paint_marks(Window& window) const {
   for (const Diagnostic& it : diagnostics_.items())
     if (auto [first, last] = lines(it.range); true)
       paint_one(first, last, color_of(it.severity), ScrollbarMark::Lane::Right);
+  for (Quad& bar : bars) window.paint(std::move(bar));
 }
 
 bool CodeEditor::press_beside(const PressEvent& event) {

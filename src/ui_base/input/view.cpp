@@ -17,6 +17,15 @@ constexpr size_t kLongestValue = 1 << 20;
 /// key's time.
 constexpr size_t kDescribed = 1024;
 
+/// All of the text; of a very long one what lies around the caret. It moves in steps: each time it
+/// differs, a screen reader may read it out anew.
+TextRange told_part(const Text& text, size_t caret) {
+  constexpr size_t kStep = 2048;
+  if (text.size() <= kLongestValue) return {0, text.size()};
+  const size_t step = caret / kStep * kStep;
+  return text.clip(TextRange{step - std::min(step, kStep), step + 2 * kStep});
+}
+
 }  // namespace
 
 Element InputBaseState::render(Window& window) {
@@ -135,16 +144,23 @@ void InputBaseState::describe(Container& root, const Window& window) {
     node.read_only = !can_edit();
     node.multiline = is_multiline();
     // What is hidden from the eye is not read out either.
-    if (!window.is_accessibility_active() || text_.size() > kLongestValue) return;
-    node.value = SharedString(shown_text().str());
+    if (!window.is_accessibility_active()) return;
+    const Text& text = shown_text();
     const Selection& it = selections_.front();
-    node.selection = {to_shown(it.anchor()), to_shown(it.head())};
+    const TextRange told = told_part(text, to_shown(it.head()));
+    auto place = [&](size_t offset) {
+      return std::clamp(to_shown(offset), told.start, told.end) - told.start;
+    };
+    node.value = SharedString(text.slice(told));
+    node.selection = {place(it.anchor()), place(it.head())};
     node.actions = {AccessAction::SetSelection};
-    if (can_edit()) node.actions.push_back(AccessAction::SetValue);
+    if (can_edit() && told.length() == text.size()) node.actions.push_back(AccessAction::SetValue);
   });
   root.on_access_request(listener([this](const AccessRequest& request) {
+    const size_t first = told_part(shown_text(), to_shown(selections_.front().head())).start;
     if (request.action == AccessAction::SetSelection)
-      select({from_shown(request.selection_start), from_shown(request.selection_end)});
+      select(
+          {from_shown(first + request.selection_start), from_shown(first + request.selection_end)});
     auto* text = std::get_if<std::string>(&request.value);
     if (request.action == AccessAction::SetValue && text) type(TextRange{0, text_.size()}, *text);
   }));

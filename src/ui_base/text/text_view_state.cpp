@@ -36,7 +36,11 @@ void TextViewState::set_text(const SharedString& text, bool is_html, const ReadO
   // What was read last may be older than the last text: work on that one stops here.
   bool grows = has_read_ && same_way && !is_html && !text_of_blocks_.empty() &&
                text.view().starts_with(text_of_blocks_.view());
+  // A text that grows faster than it is read shows what was read so far.
+  bool reads_on = has_read_ && same_way && !is_html && reading_ && !reading_.is_finished() &&
+                  text.view().starts_with(text_.view());
   text_ = text;
+  if (reads_on) return;
   is_html_ = is_html;
   options_ = options;
   has_read_ = true;
@@ -50,11 +54,14 @@ void TextViewState::set_text(const SharedString& text, bool is_html, const ReadO
 }
 
 Task<void> TextViewState::read_in_background(bool grows) {
-  auto result = co_await lanes.run(
-      Lane::Compute, [old = blocks_, text = text_.str(), grows, is_html = is_html_,
-                      options = options_] { return read(old, text, grows, is_html, options); });
-  apply(std::move(result), text_);
-  notify();
+  for (SharedString text; text != text_; grows = true) {
+    text = text_;
+    auto result = co_await lanes.run(
+        Lane::Compute, [old = blocks_, text = text.str(), grows, is_html = is_html_,
+                        options = options_] { return read(old, text, grows, is_html, options); });
+    apply(std::move(result), text);
+    notify();
+  }
 }
 
 TextViewState::Result TextViewState::read(BlocksPtr old, std::string text, bool grows, bool is_html,
