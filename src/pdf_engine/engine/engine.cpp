@@ -377,6 +377,10 @@ Ticket<DocumentSnapshot> Engine::protect(DocumentId document, ProtectionChange c
       document, WhenDropped::RunAnyway,
       [=](EngineState& state) { return jobs::savable_protected(state, document, change); },
       [=, *this](const Engine& engine, save::SavableDocument taken) {
+        if (const auto now = queue_->published.find(document)) {  // as above
+          taken.snapshot.path = now->snapshot.path;
+          taken.stamp = now->stamp;
+        }
         return files::save(engine, queue_->published, std::move(taken),
                            {change.target, KeepBackup::No, changed});
       },

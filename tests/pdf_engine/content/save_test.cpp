@@ -447,11 +447,17 @@ TEST_F(Saving, KnowsWhatItWroteItselfMeanwhile) {
       });
   const auto other = folder.path() / "other.pdf";
   auto first = save(), second = save(), elsewhere = save(other), last = save();
+  auto locked = engine.protect(
+      document.document, {.protection = security::ProtectionRequest{.user_password = "secret"}});
+  auto still_locked = save();
   release.count_down();
   need(first.wait());
   need(second.wait());
   need(elsewhere.wait());
   EXPECT_EQ(need(last.wait()).path, other);
+  need(locked.wait());
+  need(still_locked.wait());
+  EXPECT_EQ(engine.open_as_new(other).wait().error(), EngineError::Kind::PasswordProtected);
 }
 
 TEST_F(Saving, LeavesWhatAnotherProgramWritesMeanwhile) {
