@@ -8,6 +8,8 @@
 #include <array>
 #include <utility>
 
+#include "foundation/trim.h"
+
 namespace cardhelper {
 
 namespace {
@@ -58,9 +60,7 @@ FailureCode code_of(CK_RV value) {
 template <size_t size>
 std::string field_text(const unsigned char (&field)[size]) {
   std::string_view text(reinterpret_cast<const char*>(field), size);
-  text = text.substr(0, text.find('\0'));
-  const size_t start = std::min(text.find_first_not_of(' '), text.size());
-  return std::string(text.substr(start, text.find_last_not_of(' ') + 1 - start));
+  return std::string(foundation::trimmed(text.substr(0, text.find('\0'))));
 }
 
 std::optional<CallError> failed(const char* function, CK_RV value) {

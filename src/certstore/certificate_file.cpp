@@ -5,9 +5,9 @@
 #include <openssl/provider.h>
 
 #include <algorithm>
-#include <fstream>
 
 #include "certstore/file_signer.h"
+#include "platform/read_file.h"
 
 namespace certstore {
 
@@ -202,14 +202,10 @@ Result<SigningKey, SignError> read_certificate_file(std::string_view bytes,
 
 Result<SigningKey, SignError> open_certificate_file(const std::filesystem::path& path,
                                                     const Secret& password) {
-  constexpr size_t largest = 1 << 20;
-  std::ifstream file(path, std::ios::binary);
-  std::string bytes(largest + 1, '\0');
-  file.read(bytes.data(), static_cast<std::streamsize>(bytes.size()));
-  bytes.resize(static_cast<size_t>(std::max<std::streamsize>(file.gcount(), 0)));
-  if (bytes.empty() || bytes.size() > largest) return Err(SignError(NotCertificateFile));
-  auto key = read_certificate_file(bytes, password);
-  platform::wipe(bytes);
+  auto bytes = platform::read_file(path, 1 << 20);
+  if (!bytes || bytes->empty()) return Err(SignError(NotCertificateFile));
+  auto key = read_certificate_file(*bytes, password);
+  platform::wipe(*bytes);
   return key;
 }
 

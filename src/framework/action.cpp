@@ -24,10 +24,6 @@ const ActionType* find_action(std::string_view name) {
   return found == types().end() ? nullptr : *found;
 }
 
-const std::vector<const ActionType*>& registered_actions() {
-  return types();
-}
-
 Result<AnyAction, std::string> build_action(std::string_view name) {
   auto* type = find_action(name);
   if (!type) return Err(fmt::format("there is no action \"{}\"", name));

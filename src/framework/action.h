@@ -81,7 +81,6 @@ struct ActionType {
 };
 
 const ActionType* find_action(std::string_view name);
-const std::vector<const ActionType*>& registered_actions();  ///< in order of registration
 Result<AnyAction, std::string> build_action(std::string_view name);
 
 /// An action with data. Use it behind the structure, in the same namespace.

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/hex_digit.h"
+
 namespace framework {
 
 namespace {
@@ -63,13 +65,8 @@ std::optional<Hsla> parse_color(std::string_view text) {
   if (!is_short && text.size() != 6 && text.size() != 8) return std::nullopt;
   std::array<int, 8> digits{};
   for (size_t i = 0; i < text.size(); ++i) {
-    char c = text[i];
-    int digit = c >= '0' && c <= '9'   ? c - '0'
-                : c >= 'a' && c <= 'f' ? c - 'a' + 10
-                : c >= 'A' && c <= 'F' ? c - 'A' + 10
-                                       : -1;
-    if (digit < 0) return std::nullopt;
-    digits[i] = digit;
+    digits[i] = foundation::hex_digit(text[i]);
+    if (digits[i] < 0) return std::nullopt;
   }
   auto channel = [&](size_t i) {
     if (i * (is_short ? 1 : 2) >= text.size()) return 1.f;

@@ -124,10 +124,6 @@ void ContainerNode::prepaint_content(const Bounds& bounds, Window& window) {
     return window.layout_bounds(child_boxes_[child]).moved(-view.origin);
   });
   auto prepaint_children = [&] {
-    if (ContainerScroll* kept = scroller.own_state()) {
-      kept->children.clear();
-      for (LayoutId child : child_boxes_) kept->children.push_back(window.layout_bounds(child));
-    }
     for (Element& child : children) child.prepaint(window);
   };
   scroller.prepaint(window, view, [&] { window.with_offset(offset, prepaint_children); });

@@ -88,7 +88,6 @@ struct Interactivity {
   struct GroupStyle {
     SharedString group;
     StyleBuilder style;
-    bool pressed;
   };
   std::vector<GroupStyle> group_styles;
   SharedString group;
@@ -132,14 +131,11 @@ class Interactive {
   Self on_pinch(auto f) { return add<PinchEvent>(std::move(f)); }
   Self on_touch(auto f) { return add<TouchEvent>(std::move(f)); }
   Self on_key_down(auto f) { return add<KeyDownEvent>(std::move(f)); }
-  Self on_key_up(auto f) { return add<KeyUpEvent>(std::move(f)); }
   Self on_modifiers(auto f) { return add<ModifiersEvent>(std::move(f)); }
   Self capture_press(auto f) { return capture<PressEvent>(std::move(f)); }
-  Self capture_release(auto f) { return capture<ReleaseEvent>(std::move(f)); }
   Self capture_key_down(auto f) { return capture<KeyDownEvent>(std::move(f)); }
   /// In the capture phase, when the pointer is not over this element.
   Self on_press_outside(auto f) { return outside<PressEvent>(std::move(f)); }
-  Self on_release_outside(auto f) { return outside<ReleaseEvent>(std::move(f)); }
   /// `f(bool hovered, Window&)`
   Self on_hover(auto f) {
     return add<detail::HoverChange>(
@@ -179,10 +175,7 @@ class Interactive {
   /// Names this element for `group_hover` inside it.
   Self group(SharedString name) { return on().group = std::move(name), self(); }
   Self group_hover(SharedString name, StyleBuilder style) {
-    return on().group_styles.push_back({std::move(name), std::move(style), false}), self();
-  }
-  Self group_pressed(SharedString name, StyleBuilder style) {
-    return on().group_styles.push_back({std::move(name), std::move(style), true}), self();
+    return on().group_styles.push_back({std::move(name), std::move(style)}), self();
   }
 
   /// Shown near the pointer after it rested here.

@@ -247,17 +247,6 @@ class WeakEntity {
       return entity ? std::optional<R>(entity.update(f)) : std::nullopt;
     }
   }
-  /// The same with `f(T&, Window&)`, if the window that shows the entity is open too.
-  template <class F>
-  bool update_in_window(F&& f) const {
-    Entity<T> entity = upgrade();
-    if (!entity) return false;
-    detail::UpdateScope scope;
-    Window* window = detail::find_window(cell_->window);
-    if (!window) return false;
-    entity.update([&](T& value) { f(value, *window); });
-    return true;
-  }
 
  private:
   detail::CellPtr cell_;
@@ -308,12 +297,6 @@ Subscription subscribe(const Entity<T>& entity, F f) {
                         [f = std::move(f)](const void* event) mutable {
                           detail::call_with(f, *static_cast<const Event*>(event));
                         });
-}
-/// `f()` when the entity has been released.
-Subscription observe_release_of(const detail::CellPtr& cell, std::function<void()> f);
-template <class T, class F>
-Subscription observe_release(const Entity<T>& entity, F f) {
-  return observe_release_of(entity.cell(), std::move(f));
 }
 
 /// Any entity may emit it: "close me".

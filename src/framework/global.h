@@ -58,10 +58,6 @@ const T& global_or_make() {
   if (!slot) slot = std::make_shared<T>();
   return *static_cast<const T*>(slot.get());
 }
-template <class T>
-void remove_global() {
-  app().global_slot(type_id<T>()).reset();
-}
 /// `f()` after each change.
 template <class T, class F>
 Subscription observe_global(F f) {

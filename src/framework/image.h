@@ -53,16 +53,8 @@ Result<ImagePtr, std::string> render_svg(std::string_view svg, int width, int he
 /// The same at its natural size.
 Result<ImagePtr, std::string> render_svg(std::string_view svg);
 
-/// Where icons, pictures and fonts of the program come from, by path: "icons/save.svg".
-class AssetSource {
- public:
-  virtual ~AssetSource() = default;
-  /// None if there is no such asset. The text lives as long as the program.
-  virtual std::optional<std::string_view> load(std::string_view path) const = 0;
-  virtual std::vector<SharedString> list(std::string_view prefix) const = 0;
-};
-/// Before the first window. Later sources are asked first, the files of assets/ last.
-void add_asset_source(std::shared_ptr<const AssetSource> source);
+/// Icons, pictures and fonts of the program, by path: "icons/save.svg". The text lives as long as
+/// the program.
 std::optional<std::string_view> load_asset(std::string_view path);
 std::vector<SharedString> list_assets(std::string_view prefix);
 

@@ -6,6 +6,7 @@
 
 #include "foundation/lower_case.h"
 #include "foundation/texts.h"
+#include "foundation/utf8.h"
 #include "framework/keymap.h"
 
 namespace framework {
@@ -56,9 +57,8 @@ std::string shown_name(const KeyName& key) {
 }
 
 bool is_one_character(std::string_view text) {
-  if (text.empty()) return false;
-  auto continues = [](char c) { return (c & 0xc0) == 0x80; };
-  return !continues(text[0]) && std::all_of(text.begin() + 1, text.end(), continues);
+  return !text.empty() && !foundation::continues_character(text[0]) &&
+         foundation::count_characters(text) == 1;
 }
 
 bool is_function_key(std::string_view key) {

@@ -194,13 +194,6 @@ KeyBinding::KeyBinding(std::string_view text, AnyAction action, std::string_view
   this->context = std::move(*predicate);
 }
 
-KeyBinding KeyBinding::unbind(std::string_view strokes, AnyAction action,
-                              std::string_view context) {
-  KeyBinding binding(strokes, std::move(action), context);
-  binding.unbinds = true;
-  return binding;
-}
-
 void Keymap::add(std::vector<KeyBinding> bindings) {
   std::ranges::move(bindings, std::back_inserter(bindings_));
   ++version_;
@@ -215,10 +208,8 @@ bool Keymap::is_hidden(size_t index) const {
   auto& binding = bindings_[index];
   return std::any_of(bindings_.begin() + static_cast<ptrdiff_t>(index) + 1, bindings_.end(),
                      [&](const KeyBinding& later) {
-                       bool hides = later.unbinds ? later.action.type() == binding.action.type()
-                                                  : later.action.is<NoAction>() &&
-                                                        !binding.action.is<NoAction>();
-                       return hides && later.strokes == binding.strokes &&
+                       return later.action.is<NoAction>() && !binding.action.is<NoAction>() &&
+                              later.strokes == binding.strokes &&
                               (!later.context || later.context == binding.context);
                      });
 }
@@ -232,7 +223,7 @@ Keymap::Match Keymap::match(const std::vector<KeyStroke>& typed,
   Match match;
   for (size_t i = 0; i < bindings_.size(); ++i) {
     auto& binding = bindings_[i];
-    if (binding.unbinds || binding.strokes.size() < typed.size() ||
+    if (binding.strokes.size() < typed.size() ||
         !std::equal(typed.begin(), typed.end(), binding.strokes.begin(),
                     [](auto& pressed, auto& bound) { return bound.matches(pressed); }))
       continue;
@@ -257,7 +248,7 @@ const KeyBinding* Keymap::binding_for(const AnyAction& action,
                                       const std::vector<KeyContext>& path) const {
   for (size_t i = bindings_.size(); i-- > 0;) {
     auto& binding = bindings_[i];
-    if (binding.unbinds || !(binding.action == action)) continue;
+    if (!(binding.action == action)) continue;
     if (binding.context && !binding.context->depth(path)) continue;
     if (is_hidden(i)) continue;
     // Another binding of the same keys may come first from here.

@@ -70,12 +70,9 @@ struct KeyBinding {
   std::vector<KeyStroke> strokes;  ///< one, or a sequence
   AnyAction action;
   std::optional<ContextPredicate> context;  ///< none: everywhere
-  bool unbinds = false;                     ///< hides earlier bindings of these strokes to `action`
 
   /// A text that cannot be read stops the program: bindings are written by us.
   KeyBinding(std::string_view strokes, AnyAction action, std::string_view context = {});
-  static KeyBinding unbind(std::string_view strokes, AnyAction action,
-                           std::string_view context = {});
 };
 
 /// All bindings. Later ones win over earlier ones, inner contexts over outer ones, and bindings

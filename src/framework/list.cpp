@@ -99,10 +99,6 @@ void ListState::reset(size_t count) {
   if (items_->place && items_->place->item >= count) items_->place.reset();
 }
 
-void ListState::remeasure(size_t start, size_t end) {
-  for (size_t i = start; i < std::min(end, count()); ++i) items_->heights[i] = kUnknown;
-}
-
 ListState::Place ListState::top() const {
   if (items_->place) return *items_->place;
   return {items_->anchor == Anchor::End ? count() : 0, 0};
@@ -112,12 +108,6 @@ void ListState::scroll_to(Place place) {
 }
 void ListState::show_item(size_t item) {
   items_->wanted = item;
-}
-
-std::optional<Bounds> ListState::item_bounds(size_t item) const {
-  if (item >= count() || items_->heights[item] == kUnknown) return std::nullopt;
-  float top = items_->view.top() + items_->offset().y + items_->height_before(item);
-  return Bounds{{items_->view.left(), top}, {items_->view.size.width, items_->heights[item]}};
 }
 
 ListState::operator ScrollHandle() const {

@@ -45,7 +45,6 @@ class ListState {
   void splice(size_t start, size_t end, size_t count);
   /// Everything is new; the logical place is kept where it can be.
   void reset(size_t count);
-  void remeasure(size_t start, size_t end);
 
   struct Place {
     size_t item = 0;
@@ -54,7 +53,6 @@ class ListState {
   Place top() const;
   void scroll_to(Place place);
   void show_item(size_t item);
-  std::optional<Bounds> item_bounds(size_t item) const;  ///< in the window, if it was measured
 
   operator ScrollHandle() const;
 

@@ -1,11 +1,11 @@
 #include <algorithm>
 #include <cmath>
-#include <fstream>
 
 #include "foundation/log.h"
 #include "framework/container_node.h"
 #include "framework/elements.h"
 #include "framework/global.h"
+#include "platform/read_file.h"
 
 // Pictures and icons.
 
@@ -51,13 +51,8 @@ class LoadedPicture : public Model {
     std::string svg;  ///< empty for other pictures
   };
   static File read(const std::filesystem::path& file, const SharedString& asset) {
-    std::string bytes;
-    if (asset.empty()) {
-      std::ifstream stream(file, std::ios::binary);
-      bytes.assign(std::istreambuf_iterator<char>(stream), {});
-    } else {
-      bytes = load_asset(asset).value_or("");
-    }
+    std::string bytes = asset.empty() ? platform::read_file(file).value_or("")
+                                      : std::string(load_asset(asset).value_or(""));
     auto image = decode_image({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
     if (!is_svg(bytes)) bytes.clear();
     return {std::move(image), std::move(bytes)};

@@ -13,19 +13,6 @@ void ScrollHandle::show_child(size_t index) const {
   if (auto* scroll = dynamic_cast<ContainerScroll*>(state_.get())) scroll->wanted_child = index;
 }
 
-void ScrollHandle::show_bounds(const Bounds& in_content) const {
-  if (auto* scroll = dynamic_cast<ContainerScroll*>(state_.get()))
-    scroll->wanted_bounds = in_content;
-}
-
-std::optional<Bounds> ScrollHandle::child_bounds(size_t index) const {
-  auto* scroll = dynamic_cast<ContainerScroll*>(state_.get());
-  if (!scroll) return std::nullopt;
-  if (index < scroll->cells.count) return scroll->cells.at(index);
-  if (index < scroll->children.size()) return scroll->children[index];
-  return std::nullopt;
-}
-
 // --- Scrolling -----------------------------------------------------------------------------------
 
 namespace {
@@ -83,7 +70,6 @@ Point Scroller::update(const Bounds& view, Size content,
                   y ? std::max(0.0f, content.height - view.size.height) : 0};
     if (own->wanted_child)
       show(child_bounds(*std::exchange(own->wanted_child, std::nullopt)), view);
-    if (own->wanted_bounds) show(*std::exchange(own->wanted_bounds, std::nullopt), view);
   }
   Point offset = state().offset(), limit = state().max_offset();
   Point inside{within(offset.x, limit.x), within(offset.y, limit.y)};

@@ -31,13 +31,9 @@ class ScrollHandle {
   Point max_offset() const { return state_->max_offset(); }
   Bounds viewport() const { return state_->viewport(); }
   void scroll_to_top() const { set_offset({}); }
-  void scroll_to_end() const { set_offset(-max_offset()); }
 
-  // For scrolling containers and uniform lists: scroll as little as needed, in the next frame.
+  /// For scrolling containers and uniform lists: scrolls as little as needed, in the next frame.
   void show_child(size_t index) const;
-  void show_bounds(const Bounds& in_content) const;
-  /// Bounds of a direct child by the last layout, in the window.
-  std::optional<Bounds> child_bounds(size_t index) const;
 
   const std::shared_ptr<ScrollState>& state() const { return state_; }
   bool operator==(const ScrollHandle&) const = default;
@@ -51,19 +47,7 @@ struct ContainerScroll : ScrollState {
   Point place;
   Point limit;
   Bounds view;
-  std::vector<Bounds> children;
-  /// Equal cells instead of `children`, for lists that make only what is in view.
-  struct Cells {
-    Bounds first;  ///< in the window
-    Size step;
-    size_t columns = 1, count = 0;
-    Bounds at(size_t index) const {
-      return first.moved({static_cast<float>(index % columns) * step.width,
-                          static_cast<float>(index / columns) * step.height});
-    }
-  } cells;
   std::optional<size_t> wanted_child;
-  std::optional<Bounds> wanted_bounds;
 
   Point offset() const override { return place; }
   void set_offset(Point offset) override { place = offset; }

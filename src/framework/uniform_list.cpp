@@ -20,6 +20,17 @@ struct UniformList::Node final : BoxNode {
     int changes = 0;   ///< in frames that followed one another
   };
 
+  /// Where equal cells lie.
+  struct Cells {
+    Bounds first;  ///< in the window
+    Size step;
+    size_t columns = 1;
+    Bounds at(size_t index) const {
+      return first.moved({static_cast<float>(index % columns) * step.width,
+                          static_cast<float>(index / columns) * step.height});
+    }
+  };
+
   size_t row_count() const { return (count + columns - 1) / columns; }
 
   LayoutId request_content(Window& window) override {
@@ -94,13 +105,11 @@ struct UniformList::Node final : BoxNode {
     float width = cell_width(area.size.width), rows = static_cast<float>(row_count());
     cells = {{area.origin, {width, measured->cell.height}},
              {width + gap_x, std::max(1.0f, measured->cell.height + gap_y)},
-             columns,
-             count};
+             columns};
     float padding = view.size.height - area.size.height;
     Size content{view.size.width, padding + std::max(0.0f, rows * cells.step.height - gap_y)};
     cells.first.origin += scroller.update(
         view, content, [&](size_t cell) { return cells.at(cell).moved(-view.origin); });
-    if (ContainerScroll* kept = scroller.own_state()) kept->cells = cells;
 
     auto row_at = [&](float y) {
       float row = std::floor((y - cells.first.top()) / cells.step.height);
@@ -123,7 +132,7 @@ struct UniformList::Node final : BoxNode {
   size_t columns = 1;
   float gap_x = 0, gap_y = 0;
   std::shared_ptr<Measured> measured;
-  ContainerScroll::Cells cells;
+  Cells cells;
   Element first;  ///< only to be measured, when nothing is known yet
   std::vector<Element> visible;
 };

@@ -12,6 +12,7 @@
 
 #include "foundation/log.h"
 #include "foundation/random.h"
+#include "foundation/utf8.h"
 
 namespace platform {
 
@@ -87,11 +88,7 @@ fs::path backup_name(const fs::path& file, int number) {
   const std::string mark = number == 1 ? ".bak" : fmt::format(".bak {}", number);
   std::string stem = file.stem(), ending = file.extension();
   const size_t room = longest - std::min(longest, mark.size() + ending.size());
-  if (stem.size() > room) {
-    size_t end = room;
-    while (end > 0 && (stem[end] & 0xc0) == 0x80) --end;
-    stem.resize(end);
-  }
+  stem.resize(foundation::character_start(stem, room));
   return folder_of(file) / (stem + mark + ending);
 }
 

@@ -8,10 +8,9 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
-#include <fstream>
-#include <iterator>
 #include <sstream>
 
+#include "platform/read_file.h"
 #include "platform/start_program.h"
 
 namespace platform {
@@ -95,8 +94,7 @@ std::string LocalSocket::peer_process() const {
   if (::getsockopt(socket_.get(), SOL_SOCKET, SO_PEERCRED, &peer, &size) != 0) return {};
   // Numbers of processes are used again, so it takes the instant of its start: the 22nd field, the
   // 20th behind the name, which may hold blanks.
-  std::ifstream file("/proc/" + std::to_string(peer.pid) + "/stat");
-  std::string facts((std::istreambuf_iterator<char>(file)), {});
+  const std::string facts = read_file("/proc/" + std::to_string(peer.pid) + "/stat").value_or("");
   std::istringstream rest(facts.substr(std::min(facts.rfind(')') + 1, facts.size())));
   std::string start;
   for (int field = 0; field < 20; ++field) rest >> start;

@@ -7,7 +7,6 @@
 #include <array>
 #include <cstdlib>
 #include <fstream>
-#include <iterator>
 #include <thread>
 
 #include "foundation/hash.h"
@@ -15,6 +14,7 @@
 #include "foundation/log.h"
 #include "foundation/random.h"
 #include "platform/folders.h"
+#include "platform/read_file.h"
 #include "shell/file_links.h"
 #include "shell/folders.h"
 
@@ -76,15 +76,10 @@ bool hand_over(const std::vector<fs::path>& files) {
   return taken;
 }
 
-std::string read_file(const fs::path& path) {
-  std::ifstream file(path, std::ios::binary);
-  return {std::istreambuf_iterator<char>(file), {}};
-}
-
 std::optional<HandedOver> take_message(const fs::path& path) {
-  std::string text = read_file(path);
+  std::string text = platform::read_file(path).value_or("");
   fs::path token_path = fs::path(path).replace_extension(".token");
-  HandedOver message{.activation_token = read_file(token_path)};
+  HandedOver message{.activation_token = platform::read_file(token_path).value_or("")};
   std::error_code error;
   fs::remove(token_path, error);
   if (!fs::remove(path, error)) return std::nullopt;

@@ -6,7 +6,6 @@
 #include <cerrno>
 #include <charconv>
 #include <fstream>
-#include <iterator>
 
 #include "foundation/json.h"
 #include "foundation/log.h"
@@ -14,6 +13,7 @@
 #include "foundation/texts.h"
 #include "platform/file_replacement.h"
 #include "platform/folders.h"
+#include "platform/read_file.h"
 #include "shell/file_links.h"
 #include "shell/folders.h"
 
@@ -42,8 +42,7 @@ std::optional<uint32_t> number_of_copy(const fs::path& file) {
 }
 
 std::optional<Info> read_info(const fs::path& file) {
-  std::ifstream stream(file, std::ios::binary);
-  auto record = foundation::parse_json(std::string(std::istreambuf_iterator<char>(stream), {}));
+  auto record = foundation::parse_json(platform::read_file(file).value_or(""));
   if (!record || !record->is_object()) return std::nullopt;
   const Json name = record->value("name", Json());
   const Json original = record->value("original", Json());

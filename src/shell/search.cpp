@@ -7,6 +7,8 @@
 
 #include <vector>
 
+#include "foundation/trim.h"
+
 namespace shell::search {
 namespace {
 
@@ -22,13 +24,6 @@ std::vector<std::string> words_of(std::string_view text, bool (*belongs)(UChar32
   }
   if (words.back().empty()) words.pop_back();
   return words;
-}
-
-std::string_view trimmed(std::string_view text) {
-  constexpr std::string_view kBlanks = " \t\r\n";
-  size_t start = text.find_first_not_of(kBlanks);
-  if (start == text.npos) return {};
-  return text.substr(start, text.find_last_not_of(kBlanks) - start + 1);
 }
 
 }  // namespace
@@ -74,7 +69,7 @@ std::optional<uint32_t> score(std::string_view query, std::string_view title,
     else
       return std::nullopt;
   }
-  return in_title.starts_with(trimmed(wanted)) ? score + 2 : score;
+  return in_title.starts_with(foundation::trimmed(wanted)) ? score + 2 : score;
 }
 
 }  // namespace shell::search

@@ -2,8 +2,6 @@
 
 #include <condition_variable>
 #include <cstring>
-#include <fstream>
-#include <iterator>
 #include <map>
 #include <mutex>
 #include <thread>
@@ -11,6 +9,7 @@
 #include "foundation/log.h"
 #include "platform/file_replacement.h"
 #include "platform/folders.h"
+#include "platform/read_file.h"
 #include "shell/folders.h"
 
 namespace shell {
@@ -79,8 +78,7 @@ Writer& writer() {
 }  // namespace
 
 std::string read_state_file(const std::string& name) {
-  std::ifstream file(app_data_dir() / name, std::ios::binary);
-  return {std::istreambuf_iterator<char>(file), {}};
+  return platform::read_file(app_data_dir() / name).value_or("");
 }
 
 void save_state_file(std::string name, std::string content) {

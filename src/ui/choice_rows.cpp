@@ -9,26 +9,30 @@ namespace ui::widgets {
 
 using namespace framework;
 
+Container choice_column(ElementId id, SharedString name, const FocusHandle& focus,
+                        std::optional<size_t> selected, size_t count,
+                        ui_component::Handler<size_t, Window&> on_choose) {
+  return column()
+      .id(std::move(id))
+      .radius(6)
+      .track_focus(focus)
+      .focusable()
+      .focused(style().shadow(ui_component::focus_ring()))
+      .role(Role::List)
+      .label(std::move(name))
+      .on_key_down([=](const KeyDownEvent& event, Window& window) {
+        const auto next = choice_by_key(event.stroke, selected.value_or(0), count);
+        if (!next || next == selected) return;
+        on_choose(*next, window);
+        window.stop_propagation();
+      });
+}
+
 Element ChoiceRows::render(Window& window) const {
   const Palette& colors = palette();
   FocusHandle focus = ui_component::focus_of(id, window);
-  auto list = column()
-                  .id(id)
-                  .gap(2)
-                  .margin_x(-8)
-                  .radius(6)
-                  .track_focus(focus)
-                  .focusable()
-                  .focused(style().shadow(ui_component::focus_ring()))
-                  .role(Role::List)
-                  .label(name)
-                  .on_key_down([selected = selected, count = options.size(), choose = on_choose](
-                                   const KeyDownEvent& event, Window& at) {
-                    auto next = choice_by_key(event.stroke, selected.value_or(0), count);
-                    if (!next || next == selected) return;
-                    choose(*next, at);
-                    at.stop_propagation();
-                  });
+  auto list =
+      choice_column(id, name, focus, selected, options.size(), on_choose).gap(2).margin_x(-8);
   for (size_t i = 0; i < options.size(); ++i) {
     const Option& option = options[i];
     bool is_selected = i == selected;

@@ -3,10 +3,17 @@
 #include <optional>
 #include <vector>
 
+#include "framework/container.h"
 #include "framework/window.h"
 #include "ui_component/handler.h"
 
 namespace ui::widgets {
+
+/// What choices lie in below one another. It has the focus, and takes the keys for all of them.
+framework::Container choice_column(framework::ElementId id, SharedString name,
+                                   const framework::FocusHandle& focus,
+                                   std::optional<size_t> selected, size_t count,
+                                   ui_component::Handler<size_t, framework::Window&> on_choose);
 
 /// One of a few choices that need explaining, each in a row. Arrow keys, Home and End choose too.
 ///   ChoiceRows{.id = "level",

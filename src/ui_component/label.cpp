@@ -1,8 +1,8 @@
 #include "ui_component/label.h"
 
 #include <unicode/uchar.h>
-#include <unicode/utf8.h>
 
+#include "foundation/utf8.h"
 #include "framework/elements.h"
 #include "ui_component/theme/theme.h"
 
@@ -19,11 +19,10 @@ struct Character {
 
 std::vector<Character> characters_of(std::string_view text) {
   std::vector<Character> all;
-  for (size_t at = 0; at < text.size();) {
-    Character next{.folded = 0, .start = at};
-    U8_NEXT(text.data(), at, text.size(), next.folded);
-    next.folded = u_foldCase(next.folded, U_FOLD_CASE_DEFAULT);
-    all.push_back(next);
+  for (std::string_view rest = text; !rest.empty();) {
+    const size_t start = text.size() - rest.size();
+    const auto letter = static_cast<UChar32>(take_character(rest));
+    all.push_back({u_foldCase(letter, U_FOLD_CASE_DEFAULT), start});
   }
   return all;
 }
@@ -52,7 +51,7 @@ Container label(const LabelText& label) {
   std::vector<Highlight> looks;
   if (label.is_secret) {
     std::string dots;
-    for (size_t i = characters_of(all).size(); i > 0; --i) dots += "•";
+    for (size_t i = foundation::count_characters(all); i > 0; --i) dots += "•";
     all = std::move(dots);
   } else {
     if (!label.secondary.empty())

@@ -15,7 +15,7 @@ TEST_F(Texts, SpeakTheLanguageThatIsSet) {
   set_language(Language::German);
   EXPECT_EQ(tr("document.unsaved", {{"name", std::string("b.pdf")}}),
             "„b.pdf“ hat nicht gespeicherte Änderungen.");
-  EXPECT_EQ(tr("app.name"_text), "Kelvo PDF");
+  EXPECT_EQ(tr("common.cancel"_text), "Abbrechen");
 }
 
 TEST_F(Texts, TakeThePluralOfTheLanguage) {

@@ -54,7 +54,6 @@ TEST(Scrolling, StopsAtTheEndsAndBringsThingsIntoView) {
   scroll.show_child(15);
   refresh(window);
   EXPECT_EQ(window.bounds("line-20").bottom(), 300) << "it was in view already";
-  EXPECT_EQ(scroll.child_bounds(20), window.bounds("line-20"));
 }
 
 TEST(Scrolling, AnInnerAreaLeavesTheWheelToTheOuterOneAtItsEnd) {
@@ -151,7 +150,7 @@ TEST(UniformList, ScrollsWithWhatIsAroundIt) {
           return lines(start, end);
         }).no_shrink());
   });
-  scroll.scroll_to_end();
+  scroll.set_offset(-scroll.max_offset());
   refresh(window);
   EXPECT_EQ(window.bounds("line-9999").bottom(), 300);
   EXPECT_LE(most, 20u);
@@ -174,7 +173,6 @@ TEST(List, KeepsItsPlaceWhileItemsChange) {
   state.splice(0, 7, 0);  // seven items above are gone
   refresh(window);
   EXPECT_EQ(window.bounds("item-43").top(), top);
-  EXPECT_EQ(state.item_bounds(43)->top(), top);
   window.wheel("item-43", {0, -100'000});
   EXPECT_EQ(window.bounds("item-92").bottom(), 300);
   window.wheel("item-92", {0, 100'000});

@@ -72,16 +72,12 @@ TEST(Entity, HearsOnlyWhatComesAfterItSubscribed) {
 TEST(Entity, LivesAsLongAsAHandle) {
   auto counter = make_entity<Counter>();
   auto weak = counter.weak();
-  bool told = false;
-  observe_release(counter, [&] { told = true; }).detach();
   {
     detail::UpdateScope update;
     counter = {};
     EXPECT_FALSE(weak.upgrade());
     EXPECT_FALSE(weak.update([](Counter& it) { it.add(1); }));
-    EXPECT_FALSE(told);
   }
-  EXPECT_TRUE(told);
 }
 
 TEST(Entity, DropsASubscriptionInsideItsOwnCallback) {

@@ -136,10 +136,6 @@ TEST_F(KeysTest, BindingsWithoutAContextComeLast) {
   auto window = open();
   window.press("ctrl-s");
   EXPECT_THAT(log, ElementsAre("capture", "editor key", "page key", "page saves"));
-  log.clear();
-  app().keymap().add({KeyBinding::unbind("ctrl-s", test::Save{}, "Page")});
-  window.press("ctrl-s");
-  EXPECT_THAT(log, ElementsAre("capture", "editor key", "page key", "closes"));
 }
 
 TEST_F(KeysTest, NoActionHidesOuterBindings) {

@@ -27,7 +27,6 @@ class AppImpl final : public App, private detail::StoreListener {
 
   void quit() override;
   Subscription on_quit(std::function<void()> hook) override;
-  bool has_quit() const { return quitting_; }
 
   void defer(std::function<void()> f) override;
   void refresh_windows() override;

@@ -17,9 +17,6 @@ Watchers& watchers_of(EntityCell& cell) {
   return *cell.watchers;
 }
 
-/// Marks the releases of an entity among the events of its watchers.
-struct Released {};
-
 }  // namespace
 
 EntityId Store::take_slot() {
@@ -58,9 +55,8 @@ bool Store::destroy_released() {
     if (cell->executor) cell->executor->cancel_all_tasks();
     if (void* value = std::exchange(cell->value, nullptr)) cell->destroy(value);
     cell->model = nullptr;
+    cell->watchers = nullptr;
     free_slots_.push_back(cell->id.slot);
-    if (auto watchers = std::exchange(cell->watchers, nullptr))
-      queue([watchers] { watchers->call(type_id<Released>(), nullptr); });
   }
   return !released.empty();
 }
@@ -168,12 +164,6 @@ Subscription subscribe_cell(const detail::CellPtr& cell, TypeId event,
                             std::function<void(const void*)> f) {
   detail::watchers_of(*cell);
   return detail::Watchers::add(cell->watchers, event, std::move(f));
-}
-
-Subscription observe_release_of(const detail::CellPtr& cell, std::function<void()> f) {
-  detail::watchers_of(*cell);
-  return detail::Watchers::add(cell->watchers, type_id<detail::Released>(),
-                               [f = std::move(f)](const void*) mutable { f(); });
 }
 
 Model::Model() : cell_(std::exchange(detail::under_construction, nullptr)) {

@@ -11,7 +11,12 @@
 #include <unordered_map>
 #include <vector>
 
+#include "foundation/trim.h"
+
 namespace framework {
+
+using foundation::trimmed;
+
 namespace {
 
 constexpr qsizetype longest_file = 32 << 20;
@@ -101,12 +106,6 @@ struct Node {
   }
 };
 
-std::string_view trim(std::string_view text) {
-  size_t first = text.find_first_not_of(" \t\r\n"), last = text.find_last_not_of(" \t\r\n");
-  return first == std::string_view::npos ? std::string_view()
-                                         : text.substr(first, last - first + 1);
-}
-
 /// "fill: red; stroke: none"
 template <class F>
 void for_each_declaration(std::string_view css, F f) {
@@ -118,7 +117,7 @@ void for_each_declaration(std::string_view css, F f) {
     if (colon == std::string_view::npos) continue;
     std::string_view value = declaration.substr(colon + 1);
     value = value.substr(0, value.find('!'));  // "!important"
-    f(trim(declaration.substr(0, colon)), trim(value));
+    f(trimmed(declaration.substr(0, colon)), trimmed(value));
   }
 }
 
@@ -154,7 +153,7 @@ bool is_safe_value(std::string_view name, std::string_view value) {
   }
   size_t reference = value.find("url(");
   if (reference != std::string_view::npos) {
-    std::string_view target = trim(value.substr(reference + 4));
+    std::string_view target = trimmed(value.substr(reference + 4));
     if (!target.starts_with('#') && !target.starts_with("'#") && !target.starts_with("\"#"))
       return false;
     return true;
@@ -268,7 +267,7 @@ class Cleaner {
       std::string body(css.substr(open + 1, close - open - 1));
       while (!selectors.empty()) {
         size_t comma = std::min(selectors.find(','), selectors.size());
-        std::string_view selector = trim(selectors.substr(0, comma));
+        std::string_view selector = trimmed(selectors.substr(0, comma));
         selectors.remove_prefix(std::min(selectors.size(), comma + 1));
         if (!selector.empty() && selector.find_first_of(" >+~:[@*") == std::string_view::npos &&
             rules_.size() < 10'000)
@@ -292,7 +291,7 @@ class Cleaner {
       apply_rule(node.name);
       if (const std::string* classes = node.attribute("class")) {
         std::string_view rest = *classes;
-        while (!(rest = trim(rest)).empty()) {
+        while (!(rest = trimmed(rest)).empty()) {
           size_t end = std::min(rest.find_first_of(" \t\r\n"), rest.size());
           apply_rule("." + std::string(rest.substr(0, end)));
           rest.remove_prefix(end);

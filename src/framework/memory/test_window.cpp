@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "foundation/utf8.h"
 #include "framework/memory/test_app_state.h"
 #include "framework/window/window_scope.h"
 
@@ -30,10 +31,8 @@ bool is_named(std::string_view path, std::string_view name) {
 
 std::vector<std::string> characters(std::string_view text) {
   std::vector<std::string> all;
-  for (char c : text) {
-    if ((c & 0xc0) != 0x80 || all.empty()) all.emplace_back();
-    all.back() += c;
-  }
+  for (; !text.empty(); text.remove_prefix(all.back().size()))
+    all.emplace_back(foundation::first_characters(text, 1));
   return all;
 }
 

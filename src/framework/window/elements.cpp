@@ -107,8 +107,7 @@ void WindowImpl::apply_looks(uint64_t key, const detail::Interactivity& on, Styl
   for (auto& look : on.group_styles) {
     auto group = std::find_if(groups_.rbegin(), groups_.rend(),
                               [&](auto& it) { return it.name == look.group; });
-    if (group == groups_.rend()) continue;
-    if (look.pressed ? is_pressed(group->key) : is_hovered(group->key)) style.merge(look.style);
+    if (group != groups_.rend() && is_hovered(group->key)) style.merge(look.style);
   }
   if (on.hover_style && is_hovered(key)) style.merge(*on.hover_style);
   if (on.focus_style && keyboard_used_ && on.focus && on.focus == focused_)

@@ -7,6 +7,7 @@
 
 #include "foundation/texts.h"
 #include "foundation/trim.h"
+#include "foundation/utf8.h"
 
 namespace pdf_editor::ai {
 
@@ -105,15 +106,10 @@ std::string list_pages(const std::vector<uint32_t>& places) {
 
 // --- Values --------------------------------------------------------------------------------------
 
-size_t count_characters(std::string_view utf8) {
-  return static_cast<size_t>(
-      std::ranges::count_if(utf8, [](char c) { return (c & 0xc0) != 0x80; }));
-}
-
 Checked<std::string> require_text(const std::string& text, std::string_view what) {
   const std::string_view trimmed = foundation::trimmed(text);
   if (trimmed.empty()) return Err(invalid(fmt::format("The {} is empty.", what)));
-  if (count_characters(trimmed) > longest_text)
+  if (foundation::count_characters(trimmed) > longest_text)
     return Err(invalid(fmt::format("The {} is longer than {} characters.", what, longest_text)));
   return std::string(trimmed);
 }

@@ -29,7 +29,6 @@ Checked<PagePick> pick_pages(const DocumentPtr& document, const PageNumbers& num
 Checked<uint32_t> pick_page(const DocumentPtr& document, uint32_t number);
 PagePick all_pages(const DocumentPtr& document);
 
-size_t count_characters(std::string_view utf8);
 /// Without white space at its ends. `what` is its name in messages: "search text".
 Checked<std::string> require_text(const std::string& text, std::string_view what);
 Checked<float> require_finite(float number, std::string_view what);

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "foundation/texts.h"
+#include "foundation/utf8.h"
 #include "pdf_editor/ai/actions.h"
 #include "pdf_editor/ai/change.h"
 #include "pdf_engine/forms/fill.h"
@@ -124,7 +125,7 @@ Result<forms::FieldValue, std::string> match(const Widgets& widgets, const Field
   forms::FieldValue value{field.widget, {}};
   if (field.kind == FieldKind::Text && text) {
     const size_t most = field.max_length.value_or(0);
-    if (most > 0 && count_characters(*text) > most)
+    if (most > 0 && foundation::count_characters(*text) > most)
       return Err(fmt::format("a text field for at most {} characters", most));
     value.value = *text;
     return value;
@@ -221,7 +222,7 @@ Task<ToolReply> fill_form_field(RunPtr run, FillArgs args) {
   const DocumentPtr document = CO_TRY(find_document(*run, args.document));
   const std::string name = CO_TRY(require_text(args.field, "field name"));
   if (const auto* text = std::get_if<std::string>(&args.value);
-      text && count_characters(*text) > longest_value)
+      text && foundation::count_characters(*text) > longest_value)
     co_return Err(invalid(fmt::format("The value is longer than {} characters.", longest_value)));
   const engine::SharedForm form = CO_TRY(co_await read_form(document));
   // Many forms have names that end with a blank.

@@ -5,8 +5,9 @@
 #include <algorithm>
 #include <set>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/content/marks/list.h"
-#include "pdf_engine/pdf/text_string.h"
+#include "pdf_engine/engine/boxes.h"
 
 namespace pdf_editor::ai {
 
@@ -15,8 +16,7 @@ constexpr size_t most_contexts = 200;
 constexpr size_t context_width = 40, shown_width = 28;
 
 bool covers(const engine::Rect& area, const engine::Rect& box) {
-  const float x = box.x + box.width / 2, y = box.y + box.height / 2;
-  return x >= area.x && x <= area.x + area.width && y >= area.y && y <= area.y + area.height;
+  return holds(area, framework::Point{box.x + box.width / 2, box.y + box.height / 2});
 }
 }  // namespace
 
@@ -44,14 +44,13 @@ namespace {
 /// One for each time that the words stand there.
 void add_places(const std::string& text, const redact::Words& words, WrittenPlace place,
                 std::vector<WrittenPlace>& to) {
-  std::u32string letters;
-  for (std::string_view rest = text; !rest.empty();) letters += pdf::take_character(rest);
+  const std::u32string letters = foundation::to_utf32(text);
   for (const auto [start, end] : words.find(letters)) {
     const size_t first = start - std::min(start, shown_width);
     const size_t last = std::min(end + shown_width, letters.size());
     place.text.clear();
     for (size_t i = first; i < last; ++i)
-      pdf::add_character(place.text, letters[i] < ' ' ? U' ' : letters[i]);
+      add_character(place.text, letters[i] < ' ' ? U' ' : letters[i]);
     place.text =
         fmt::format("{}{}{}", first > 0 ? "…" : "", place.text, last < letters.size() ? "…" : "");
     to.push_back(place);

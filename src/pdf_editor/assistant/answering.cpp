@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "foundation/trim.h"
+#include "foundation/utf8.h"
 #include "pdf_editor/assistant/page_reading.h"
 #include "pdf_editor/assistant/prompts.h"
 
@@ -145,11 +146,8 @@ class Answering {
   }
 
   std::string cut(std::string text, size_t room) const {
-    while (!text.empty() && count(text) > room) {
-      text.resize(text.size() * 9 / 10);
-      while (!text.empty() && (text.back() & 0xc0) == 0x80) text.pop_back();
-      if (!text.empty() && (text.back() & 0x80)) text.pop_back();
-    }
+    while (!text.empty() && count(text) > room)
+      text.resize(foundation::character_start(text, text.size() * 9 / 10));
     return text;
   }
 

@@ -6,7 +6,7 @@
 #include <charconv>
 
 #include "foundation/trim.h"
-#include "pdf_engine/pdf/text_string.h"
+#include "foundation/utf8.h"
 
 namespace pdf_editor::assistant {
 
@@ -20,7 +20,7 @@ constexpr std::string_view digits = "0123456789";
 bool is_word_for_page(std::string_view text) {
   size_t characters = 0;
   while (!text.empty()) {
-    const char32_t c = pdf::take_character(text);
+    const char32_t c = take_character(text);
     if (++characters > 8 || (c != U'.' && !u_isalpha(static_cast<UChar32>(c)))) return false;
   }
   return true;

@@ -5,8 +5,8 @@
 #include <algorithm>
 
 #include "foundation/trim.h"
+#include "foundation/utf8.h"
 #include "pdf_editor/assistant/prompts.h"
-#include "pdf_engine/pdf/text_string.h"
 
 namespace pdf_editor::assistant {
 
@@ -19,7 +19,7 @@ bool has_text(std::string_view text) {
   constexpr int least_letters = 16;
   int letters = 0;
   while (!text.empty() && letters < least_letters)
-    letters += u_isalnum(static_cast<UChar32>(pdf::take_character(text))) != 0;
+    letters += u_isalnum(static_cast<UChar32>(take_character(text))) != 0;
   return letters == least_letters;
 }
 
@@ -27,7 +27,7 @@ std::string tidy_line(std::string_view line) {
   std::string tidy;
   for (line = trimmed(line); !line.empty();) {
     const std::string_view before = line;
-    const char32_t character = pdf::take_character(line);
+    const char32_t character = take_character(line);
     if (!u_isUWhiteSpace(static_cast<UChar32>(character)))
       tidy += before.substr(0, before.size() - line.size());
     else if (!tidy.ends_with(' '))
@@ -36,22 +36,15 @@ std::string tidy_line(std::string_view line) {
   return tidy;
 }
 
-size_t character_start(std::string_view text, size_t at) {
-  while (at > 0 && at < text.size() && (text[at] & 0xc0) == 0x80) --at;
-  return at;
-}
-
 /// How much of the text fits, up to a good place.
 size_t cut_of(std::string_view text, size_t room,
               const std::function<size_t(std::string_view)>& count) {
   constexpr size_t heading = 8;  // tokens of "[Page 3]"
   size_t length = text.size();
   while (length >= 2 && count(text.substr(0, length)) + heading > room)
-    length = character_start(text, length * 4 / 5);
+    length = foundation::character_start(text, length * 4 / 5);
   if (length == text.size()) return length;
-  std::string_view first = text;
-  pdf::take_character(first);
-  length = std::max(length, text.size() - first.size());
+  length = std::max(length, foundation::first_characters(text, 1).size());
   for (const std::string_view end : {"\n\n", "\n", ". ", " "}) {
     const size_t at = text.substr(0, length).rfind(end);
     if (at != text.npos && at > length / 2) return at + end.size();

@@ -1,4 +1,3 @@
-#include "framework/global.h"
 #include "pdf_editor/batch/batch_window.h"
 #include "pdf_editor/tool/tool_type.h"
 #include "ui_kit/open_window.h"
@@ -7,26 +6,10 @@ namespace pdf_editor::batch {
 
 using namespace framework;
 
-namespace {
-
-struct OpenWindow {
-  WindowHandle window;
-};
-
-}  // namespace
-
 void open_batch_window(WeakEntity<tool::OpenDocuments> documents) {
-  if (const auto* open = find_global<OpenWindow>();
-      open && open->window.update([](Window& it) { it.activate(); }))
-    return;
-  OpenWindow opened;
-  const auto view = ui_kit::open_window<BatchWindow>(
+  ui_kit::open_only_window<BatchWindow>(
       {.title = tr("batch.title"), .size = {860, 620}, .minimum_size = {600, 440}},
-      [&](Window& window) {
-        opened.window = WindowHandle(window.id());
-        return make_entity<BatchWindow>(window, std::move(documents));
-      });
-  if (view) set_global(std::move(opened));
+      [&](Window& window) { return make_entity<BatchWindow>(window, std::move(documents)); });
 }
 
 extern const tool::ToolType batch;

@@ -2,9 +2,10 @@
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "pdf_editor/batch/batch_window.h"
-#include "ui/choice_keys.h"
+#include "ui/choice_rows.h"
 #include "ui/field.h"
 #include "ui/palette.h"
+#include "ui/panel_texts.h"
 #include "ui/segmented.h"
 #include "ui_component/control.h"
 #include "ui_component/input/input.h"
@@ -23,16 +24,11 @@ using ui_component::input::Input;
 namespace {
 
 Container section(SharedString title) {
-  return column().gap(6).child(div()
-                                   .text(12, 16)
-                                   .font_weight(600)
-                                   .text_color(ui::palette().text_muted)
-                                   .role(Role::Heading)
-                                   .child(std::move(title)));
+  return column().gap(6).child(ui::panel::title(std::move(title)).padding_x(0).font_weight(600));
 }
 
 Element note(SharedString text) {
-  return div().text(12, 17).text_color(ui::palette().text_muted).child(std::move(text));
+  return ui::panel::note(std::move(text)).padding_x(0);
 }
 
 /// Choices below one another, each in a frame. Arrow keys, Home and End choose too.
@@ -50,22 +46,8 @@ struct Chips {
   Element render(Window& window) const {
     const auto& colors = ui::palette();
     FocusHandle focus = ui_component::focus_of(id, window);
-    auto list = column()
-                    .id(id)
-                    .gap(6)
-                    .radius(6)
-                    .track_focus(focus)
-                    .focusable()
-                    .focused(style().shadow(ui_component::focus_ring()))
-                    .role(Role::List)
-                    .label(name)
-                    .on_key_down([selected = selected, count = options.size(), choose = on_choose](
-                                     const KeyDownEvent& event, Window& at) {
-                      auto next = ui::choice_by_key(event.stroke, selected.value_or(0), count);
-                      if (!next || next == selected) return;
-                      choose(*next, at);
-                      at.stop_propagation();
-                    });
+    auto list =
+        ui::widgets::choice_column(id, name, focus, selected, options.size(), on_choose).gap(6);
     for (size_t i = 0; i < options.size(); ++i) {
       const bool is_selected = i == selected;
       auto chip =
@@ -276,6 +258,7 @@ Element BatchWindow::settings() {
       .id = "batch-existing",
       .options = {{tr("batch.skip")}, {tr("batch.replace")}, {tr("batch.keep_both")}},
       .selected = static_cast<size_t>(job_.if_exists),
+      .full_width = true,
       .wrap = true,
       .name = tr("batch.if_exists"),
       .on_change = listener([this](size_t chosen) {

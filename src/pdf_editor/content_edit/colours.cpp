@@ -5,9 +5,8 @@
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "ui/color/custom_color.h"
-#include "ui/palette.h"
+#include "ui/color/swatch.h"
 #include "ui/tip.h"
-#include "ui_component/button.h"
 #include "ui_component/popover.h"
 
 namespace pdf_editor::content_edit {
@@ -25,14 +24,8 @@ constexpr Named usual[] = {{"edit.colour_black"_text, {0x1c, 0x1c, 0x1e}},
                            {"edit.colour_red"_text, {0xff, 0x3b, 0x30}},
                            {"edit.colour_blue"_text, {0x0a, 0x84, 0xff}}};
 
-Container swatch(Colour colour, bool selected) {
-  auto ring = row().size(22).center().pill();
-  if (selected) ring.border(2).border_color(ui::palette().primary);
-  return ring.child(div()
-                        .size(14)
-                        .pill()
-                        .background(shown_colour(colour))
-                        .shadow({{{0, 0}, 0, 1, ui::palette().card_ring}}));
+ui::color::Rgb rgb_of(Colour colour) {
+  return {colour.red, colour.green, colour.blue};
 }
 
 }  // namespace
@@ -45,14 +38,7 @@ Element ColourSwatches::render(Window&) const {
   auto list = [*this] {
     auto all = row().gap(2);
     auto add = [&](ElementId id, Colour colour, foundation::TextKey name, bool is_selected) {
-      all.child(swatch(colour, is_selected)
-                    .id(id)
-                    .role(Role::RadioButton)
-                    .label(tr(name))
-                    .selected(is_selected)
-                    .tooltip(ui::Tip{tr(name)})
-                    .focusable()
-                    .focused(style().shadow(ui_component::button::focus_ring()))
+      all.child(ui::color::color_choice(id, rgb_of(colour), tr(name), is_selected)
                     .on_click([choose = on_choose, colour] { choose(colour); }));
     };
     bool is_original = original && selected == *original;
@@ -63,20 +49,19 @@ Element ColourSwatches::render(Window&) const {
     const bool is_own = !is_original && std::ranges::none_of(usual, [&](const Named& it) {
       return it.colour == selected;
     });
-    return all.child(ui::color::CustomColor{
-        .id = "text-custom-color",
-        .color = is_own ? std::optional(ui::color::Rgb{selected.red, selected.green, selected.blue})
-                        : std::nullopt,
-        .selected = is_own,
-        .on_change = [choose = on_choose](ui::color::Rgb it) {
-          choose(Colour{it.red, it.green, it.blue});
-        }});
+    return all.child(
+        ui::color::CustomColor{.id = "text-custom-color",
+                               .color = is_own ? std::optional(rgb_of(selected)) : std::nullopt,
+                               .selected = is_own,
+                               .on_change = [choose = on_choose](ui::color::Rgb it) {
+                                 choose(Colour{it.red, it.green, it.blue});
+                               }});
   };
   if (!folded) return list().id(id);
   return ui_component::popover::Popover{
       .id = id,
       .trigger = [colour = selected](const auto& it) -> Element {
-        return swatch(colour, false)
+        return ui::color::swatch(rgb_of(colour), false)
             .id("swatch")
             .role(Role::Button)
             .label(tr("edit.colour"))

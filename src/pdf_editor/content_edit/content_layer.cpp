@@ -6,6 +6,7 @@
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/tool/tool_host.h"
+#include "pdf_engine/engine/boxes.h"
 
 namespace pdf_editor::content_edit {
 

@@ -4,6 +4,7 @@
 #include "pdf_editor/tool/tool_host.h"
 #include "ui/icon_button.h"
 #include "ui/palette.h"
+#include "ui/panel_texts.h"
 #include "ui_component/button.h"
 
 // How the tool looks: its panel, and what it draws on the pages.
@@ -31,27 +32,8 @@ const tool::ToolType edit_content{
 
 namespace {
 
-Container hint(foundation::TextKey text) {
-  return div().padding_x(8).text(12, 16).text_color(ui::palette().text_muted).child(tr(text));
-}
-
 Container heading(foundation::TextKey text) {
   return div().padding_x(8).font_weight(600).role(Role::Heading).child(tr(text));
-}
-
-Container warning(SharedString text) {
-  const auto& colors = ui::palette();
-  return row()
-      .padding(8, 10)
-      .gap(8)
-      .margin_x(8)
-      .radius(8)
-      .align_items(Align::Start)
-      .background(colors.warning_tint)
-      .text(12, 16)
-      .role(Role::Alert)
-      .child(svg("icons/triangle-alert.svg").size(16).text_color(colors.warning))
-      .child(div().flex().min_width(0).child(std::move(text)));
 }
 
 // Pages stay white in the dark.
@@ -121,8 +103,8 @@ Element EditTool::over_page(const PagePlace& place, Window&) {
 void EditTool::add_text_controls(Container& to) {
   const TextOnPage& text = editor_->text();
   to.child(heading(text.has_lines() ? "edit.paragraph"_text : "edit.line"_text));
-  if (text.has_lines()) to.child(hint("edit.paragraph_hint"_text));
-  if (warned_ && text.overlaps()) to.child(warning(tr("edit.overlaps")));
+  if (text.has_lines()) to.child(ui::panel::note(tr("edit.paragraph_hint")));
+  if (warned_ && text.overlaps()) to.child(ui::panel::warning(tr("edit.overlaps")));
   auto wish = [this](auto f) {
     return listener([this, f](auto&&... value) {
       editor_.update([&](TextEditor& it) {
@@ -170,7 +152,7 @@ void EditTool::add_picture_controls(Container& to) {
                                      .on_click = listener(run)});
   };
   to.child(heading("edit.picture"_text))
-      .child(hint("edit.picture_hint"_text))
+      .child(ui::panel::note(tr("edit.picture_hint")))
       .child(row()
                  .padding_x(8)
                  .gap(8)
@@ -182,8 +164,8 @@ void EditTool::add_picture_controls(Container& to) {
 
 Element EditTool::render(Window&) {
   auto panel = column().gap(8).align_items(Align::Stretch);
-  panel.child(hint("edit.hint"_text))
-      .child(hint("edit.drag_hint"_text))
+  panel.child(ui::panel::note(tr("edit.hint")))
+      .child(ui::panel::note(tr("edit.drag_hint")))
       .child(row().padding(4, 8).child(Button{.id = "text-add",
                                               .label = tr("edit.add_text"),
                                               .icon = "icons/type.svg",
@@ -193,14 +175,14 @@ Element EditTool::render(Window&) {
                                                 notify();
                                               })}));
   if (adds_text_) panel.child(div().padding_x(8).text(12, 16).child(tr("edit.add_where")));
-  if (!notice_.empty()) panel.child(warning(notice_));
+  if (!notice_.empty()) panel.child(ui::panel::warning(notice_));
   auto more = column().gap(8).margin_top(8).align_items(Align::Stretch);
   if (editor_)
     add_text_controls(more);
   else if (picture_)
     add_picture_controls(more);
   else
-    more.child(hint("edit.point"_text));
+    more.child(ui::panel::note(tr("edit.point")));
   return panel.child(more);
 }
 

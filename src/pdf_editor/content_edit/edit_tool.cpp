@@ -10,6 +10,7 @@
 #include "pdf_editor/viewer/page_images.h"
 #include "pdf_engine/content/marks/edits.h"
 #include "pdf_engine/content/marks/read_image.h"
+#include "pdf_engine/engine/boxes.h"
 #include "ui/notice.h"
 
 // What the tool does. How its panel looks stands in edit_panel.cpp.
@@ -373,7 +374,7 @@ void EditTool::show_editor(Entity<TextEditor> editor) {
 Task<void> EditTool::show_backdrop(Entity<TextEditor> editor, engine::PageKey page,
                                    std::vector<engine::Rect> hidden) {
   engine::Rect area = hidden.empty() ? engine::Rect{0, 0, 1, 1} : hidden.front();
-  for (const engine::Rect& box : hidden) area = content::marks::united(area, box);
+  for (const engine::Rect& box : hidden) area = united(area, box);
   area = content::marks::grown(area, 1);
   float scale = viewer_->zoom();
   window().update([&](Window& it) { scale *= it.scale_factor(); });

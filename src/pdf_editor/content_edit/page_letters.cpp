@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "foundation/utf8.h"
 #include "framework/app.h"
 #include "framework/elements.h"
 #include "pdf_editor/content_edit/colours.h"
@@ -72,7 +73,7 @@ bool PageLetters::add_shape(PathBuilder& path, const Drawn& letter) const {
 }
 
 void PageLetters::add_run(const Drawn& letter) {
-  std::string text = text_edit::utf8_of(letter.text);
+  std::string text = foundation::to_utf8(letter.text);
   const float x = letter.matrix[4], y = letter.matrix[5];
   auto goes_on = [&](const Run& run) {
     return run.look.matrix[5] == y && run.look.look == letter.look &&

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/utf8.h"
 #include "framework/app.h"
+#include "pdf_engine/engine/boxes.h"
 
 namespace pdf_editor::content_edit {
 
@@ -31,11 +33,6 @@ Font built_in_font(const text_edit::FontLook& look) {
   return {.family = families[static_cast<size_t>(look.generic)],
           .weight = look.bold ? 700.f : 400.f,
           .slant = look.italic ? FontSlant::Italic : FontSlant::Normal};
-}
-
-bool holds(const engine::Rect& box, Point at, float slack) {
-  return at.x >= box.x - slack && at.x <= box.x + box.width + slack && at.y >= box.y - slack &&
-         at.y <= box.y + box.height + slack;
 }
 
 std::optional<PageItem> item_at(const EditablePage& page, Point at) {
@@ -165,9 +162,7 @@ size_t TextOnPage::byte_at(Point on_page) {
     if (on_page.x < (letters[i].x + end) / 2) return letters[i].start;
   }
   // Behind the last letter, in front of the blank that leads to the next row.
-  size_t end = letters.back().start + 1;
-  while (end < wish_.new_text.size() && (wish_.new_text[end] & 0xc0) == 0x80) ++end;
-  return end;
+  return foundation::character_end(wish_.new_text, letters.back().start + 1);
 }
 
 Point TextOnPage::place_of(size_t byte) const {

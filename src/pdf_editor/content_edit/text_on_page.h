@@ -1,6 +1,7 @@
 #pragma once
 
 #include "framework/text_system.h"
+#include "pdf_engine/engine/boxes.h"
 #include "pdf_engine/text_edit/edits.h"
 #include "ui_base/input/text_rows.h"
 
@@ -11,9 +12,6 @@ using text_edit::TextWish;
 
 /// The font of the window that looks like a built-in one of the engine.
 framework::Font built_in_font(const text_edit::FontLook& look);
-
-/// `slack`: how far beside the box still counts.
-bool holds(const engine::Rect& box, framework::Point at, float slack);
 
 /// A text or a picture of a page.
 struct PageItem {

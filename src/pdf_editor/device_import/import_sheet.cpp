@@ -6,6 +6,7 @@
 #include "foundation/texts.h"
 #include "framework/app.h"
 #include "framework/elements.h"
+#include "platform/read_file.h"
 #include "ui/choice_list.h"
 #include "ui/choice_rows.h"
 #include "ui/field.h"
@@ -241,8 +242,7 @@ Task<void> ImportSheet::read_tiles(size_t device) {
         platform::copy_small_pictures(
             camera, pictures, folder,
             [&](size_t picture, const fs::path& file) {
-              std::ifstream stream(file, std::ios::binary);
-              const std::string bytes(std::istreambuf_iterator<char>(stream), {});
+              const std::string bytes = platform::read_file(file).value_or("");
               auto decoded =
                   decode_image({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
               if (decoded) sender.send({picture, *decoded});

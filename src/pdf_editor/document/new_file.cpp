@@ -86,4 +86,11 @@ Task<std::optional<fs::path>> ask_for_new_file(WindowHandle window, fs::path fol
   co_return target.path;
 }
 
+ui::Notice written_notice(SharedString text, fs::path file) {
+  return {.text = std::move(text),
+          .action =
+              ui::Notice::Action{tr("common.show"), [file] { app().platform().reveal_file(file); }},
+          .tone = ui::Notice::Tone::Done};
+}
+
 }  // namespace pdf_editor::document

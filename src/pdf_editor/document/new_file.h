@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "framework/window.h"
+#include "ui/notice.h"
 
 namespace pdf_editor::document {
 
@@ -21,5 +22,8 @@ Task<std::optional<std::filesystem::path>> ask_for_new_file(framework::WindowHan
                                                             std::filesystem::path folder,
                                                             std::string name, FileKind kind = {},
                                                             SharedString title = {});
+
+/// Says that a file is written, and leads to it.
+ui::Notice written_notice(SharedString text, std::filesystem::path file);
 
 }  // namespace pdf_editor::document

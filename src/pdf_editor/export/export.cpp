@@ -25,13 +25,6 @@ std::string name_of(const DocumentPtr& document) {
   return joining::without_ending(document->name().str());
 }
 
-Notice done(SharedString text, fs::path file) {
-  return {
-      .text = std::move(text),
-      .action = Notice::Action{tr("common.show"), [file] { app().platform().reveal_file(file); }},
-      .tone = Notice::Tone::Done};
-}
-
 SharedString message(const EngineError& error) {
   switch (error.kind) {
     case Kind::NoText:
@@ -82,7 +75,8 @@ Task<Saved> save_pictures(DocumentPtr document, std::vector<uint32_t> pages, For
     tell_failure(work, written.error());
     co_return Err(written.error());
   }
-  work.finish(done(tr_count("export.pictures_saved", *written), targets.front()));
+  work.finish(
+      document::written_notice(tr_count("export.pictures_saved", *written), targets.front()));
   co_return targets;
 }
 
@@ -104,8 +98,8 @@ Task<Saved> save_file(DocumentPtr document, ExportOptions options, WindowHandle 
     tell_failure(work, written.error());
     co_return Err(written.error());
   }
-  work.finish(
-      done(tr("export.saved", {{"name", SharedString(target->filename().string())}}), *target));
+  work.finish(document::written_notice(
+      tr("export.saved", {{"name", SharedString(target->filename().string())}}), *target));
   co_return std::vector<fs::path>{*target};
 }
 

@@ -1,7 +1,6 @@
 #include "pdf_editor/export/export_sheet.h"
 
 #include <array>
-#include <numeric>
 
 #include "foundation/texts.h"
 #include "framework/elements.h"
@@ -47,9 +46,7 @@ std::optional<std::vector<uint32_t>> ExportSheet::chosen_pages() const {
   const auto count = static_cast<uint32_t>(pages_->size());
   if (scope_ == Scope::Range) return content::parse_page_ranges(range_->value(), count);
   if (scope_ == Scope::Current) return std::vector{std::min(current_page_, count - 1)};
-  std::vector<uint32_t> all(count);
-  std::iota(all.begin(), all.end(), 0u);
-  return all;
+  return content::every_page(count);
 }
 
 SharedString ExportSheet::title() const {

@@ -1,12 +1,12 @@
 #include "pdf_editor/form_history/form_history.h"
 
 #include <algorithm>
-#include <fstream>
 #include <limits>
 
 #include "foundation/json.h"
 #include "foundation/time.h"
 #include "foundation/trim.h"
+#include "foundation/utf8.h"
 #include "framework/global.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "shell/folders.h"
@@ -50,16 +50,6 @@ bool is_secret(const Entry& entry) {
   return is_payment_number(entry.value) || is_secret_name(words);
 }
 
-std::string read_file() {
-  std::ifstream file(shell::app_data_dir() / file_name, std::ios::binary);
-  return {std::istreambuf_iterator<char>(file), {}};
-}
-
-size_t length(std::string_view utf8) {
-  return static_cast<size_t>(
-      std::ranges::count_if(utf8, [](char c) { return (c & '\xc0') != '\x80'; }));
-}
-
 bool is_short_number(std::string_view text) {
   return (text.size() == 3 || text.size() == 4) &&
          std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; });
@@ -67,7 +57,7 @@ bool is_short_number(std::string_view text) {
 
 }  // namespace
 
-History::History() : History(read(read_file())) {}
+History::History() : History(read(shell::read_state_file(file_name))) {}
 
 History History::read(std::string_view file) {
   std::vector<Entry> entries;
@@ -159,8 +149,9 @@ const History& current() {
 
 void remember(const FieldKey& field, std::string_view value) {
   value = trimmed(value);
-  if (!preferences::current().form_history || value.empty() || length(value) > longest_value ||
-      is_payment_number(value) || (field.short_numbers_are_secret && is_short_number(value)))
+  if (!preferences::current().form_history || value.empty() ||
+      foundation::count_characters(value) > longest_value || is_payment_number(value) ||
+      (field.short_numbers_are_secret && is_short_number(value)))
     return;
   auto now = std::chrono::floor<std::chrono::seconds>(foundation::wall_now());
   change([&](History& it) {

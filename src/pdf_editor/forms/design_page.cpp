@@ -4,6 +4,7 @@
 #include "framework/elements.h"
 #include "pdf_editor/forms/design_tool.h"
 #include "pdf_editor/forms/page_colors.h"
+#include "pdf_engine/engine/boxes.h"
 
 // Fields and links over the page while a form is designed.
 
@@ -83,10 +84,7 @@ Element DesignTool::over_page(const PagePlace& place, Window&) {
   auto page = div().fill();
   for (const Item& item : items_on(place.page)) page.child(show(item, place));
   if (stroke_ && stroke_->kind == Stroke::Kind::Draw && stroke_->page == place.page) {
-    const Point from = stroke_->from, to = stroke_->to;
-    page.child(place
-                   .area({std::min(from.x, to.x), std::min(from.y, to.y), std::abs(to.x - from.x),
-                          std::abs(to.y - from.y)})
+    page.child(place.area(engine::box_between(stroke_->from, stroke_->to))
                    .ignore_pointer()
                    .background(page_colors::field.with_alpha(0.12f))
                    .border(1)

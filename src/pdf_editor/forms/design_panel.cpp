@@ -5,6 +5,8 @@
 #include "framework/elements.h"
 #include "pdf_editor/forms/design_tool.h"
 #include "ui/choice_list.h"
+#include "ui/color/swatch.h"
+#include "ui/field.h"
 #include "ui/palette.h"
 #include "ui/segmented.h"
 #include "ui_component/button.h"
@@ -60,14 +62,13 @@ TextKey kind_text(const FormField& field) {
 
 constexpr uint32_t font_sizes[] = {0, 6, 8, 9, 10, 11, 12, 14, 16, 18, 20, 24};
 
-using Rgb = std::array<uint8_t, 3>;
+using ui::color::Rgb;
 constexpr Rgb text_colours[] = {{0x00, 0x00, 0x00}, {0x33, 0x33, 0x33}, {0x00, 0x33, 0x99},
                                 {0x1a, 0x73, 0xe8}, {0xc6, 0x28, 0x28}, {0x2e, 0x7d, 0x32}};
 
-bool is_near(const std::array<float, 3>& colour, const Rgb& other) {
-  for (size_t i = 0; i < 3; ++i)
-    if (std::abs(std::round(colour[i] * 255) - static_cast<float>(other[i])) > 2) return false;
-  return true;
+bool is_near(const std::array<float, 3>& colour, const std::array<float, 3>& other) {
+  return std::ranges::equal(colour, other,
+                            [](float a, float b) { return std::abs(a - b) < 2.5f / 255; });
 }
 
 Container small(Element content) {
@@ -103,15 +104,7 @@ Element DesignTool::pens() {
 }
 
 Element DesignTool::problem() const {
-  if (!problem_) return {};
-  const auto& colors = ui::palette();
-  return row()
-      .gap(6)
-      .text(12, 16)
-      .text_color(colors.danger)
-      .role(Role::Alert)
-      .child(svg("icons/circle-alert.svg").size(14).no_shrink())
-      .child(div().flex().min_width(0).child(tr(*problem_)));
+  return problem_ ? Element(ui::ErrorLine{tr(*problem_)}) : Element();
 }
 
 Element DesignTool::hint() {
@@ -174,27 +167,13 @@ Element DesignTool::text_style(const FormField& field) {
                          change(SetAlignment{static_cast<engine::FieldAlignment>(index)});
                        })};
 
-  auto swatches = row().gap(6).role(Role::Group).label(tr("forms.text_colour"));
+  auto swatches = row().gap(2).role(Role::Group).label(tr("forms.text_colour"));
   for (size_t i = 0; i < std::size(text_colours); ++i) {
-    const auto [red, green, blue] = text_colours[i];
-    const std::array<float, 3> colour{red / 255.f, green / 255.f, blue / 255.f};
-    const bool is_chosen = is_near(field.text_colour, text_colours[i]);
-    swatches.child(
-        row()
-            .id({"form-colour", i})
-            .size(20)
-            .center()
-            .pill()
-            .border(2)
-            .border_color(is_chosen ? ui::palette().primary : transparent())
-            .focusable()
-            .focused(style().shadow(ui_component::button::focus_ring()))
-            .cursor(Cursor::PointingHand)
-            .role(Role::RadioButton)
-            .label(fmt::format("#{:02x}{:02x}{:02x}", red, green, blue))
-            .toggled(is_chosen ? Toggled::On : Toggled::Off)
-            .on_click(listener([this, colour] { change(SetTextColour{colour}); }))
-            .child(div().size(14).pill().background(to_hsla({colour[0], colour[1], colour[2]}))));
+    const Rgb it = text_colours[i];
+    const std::array<float, 3> colour{it.red / 255.f, it.green / 255.f, it.blue / 255.f};
+    swatches.child(ui::color::color_choice({"form-colour", i}, it, ui::color::format_rgb_hex(it),
+                                           is_near(field.text_colour, colour))
+                       .on_click(listener([this, colour] { change(SetTextColour{colour}); })));
   }
   return column()
       .gap(12)

@@ -6,6 +6,7 @@
 
 #include "foundation/lower_case.h"
 #include "foundation/trim.h"
+#include "pdf_engine/engine/boxes.h"
 
 namespace pdf_editor::forms::design {
 
@@ -25,8 +26,7 @@ Rect resized(Rect box, Corner corner, Point by) {
 }
 
 std::optional<Rect> drawn_box(Pen pen, Point from, Point to) {
-  Rect drawn{std::min(from.x, to.x), std::min(from.y, to.y), std::abs(to.x - from.x),
-             std::abs(to.y - from.y)};
+  const Rect drawn = engine::box_between(from, to);
   auto at_least = [&](float width, float height, float lowest) {
     constexpr float shortest = 20;
     const bool is_click = drawn.width < shortest;

@@ -7,6 +7,7 @@
 #include "pdf_editor/document/messages.h"
 #include "pdf_editor/forms/form_layer.h"
 #include "pdf_editor/tool/tool_host.h"
+#include "pdf_engine/engine/boxes.h"
 #include "ui/notice.h"
 #include "ui_component/menu/popup_menu.h"
 
@@ -18,10 +19,6 @@ using engine::Rect;
 using viewer::PagePoint;
 
 namespace {
-
-bool contains(const Rect& box, Point at) {
-  return at.x >= box.x && at.x <= box.x + box.width && at.y >= box.y && at.y <= box.y + box.height;
-}
 
 Point corner_of(const Rect& box, Corner corner) {
   const bool is_right = corner == Corner::TopRight || corner == Corner::BottomRight;
@@ -110,7 +107,7 @@ std::optional<DesignTool::Item> DesignTool::item_at(const PagePoint& at) const {
   // Of boxes inside one another the smallest is meant.
   std::optional<Item> best;
   for (const Item& item : all)
-    if (contains(item.box, at.at) &&
+    if (holds(item.box, at.at) &&
         (!best || item.box.width * item.box.height < best->box.width * best->box.height))
       best = item;
   return best;

@@ -6,6 +6,7 @@
 
 #include "framework/window.h"
 #include "pdf_editor/form_history/form_history.h"
+#include "pdf_engine/acroform/letter_size.h"
 #include "pdf_engine/engine/form_index.h"
 #include "pdf_engine/forms/fill.h"
 #include "ui_base/input/state.h"
@@ -46,6 +47,8 @@ class FieldEditor : public framework::View {
     float size, line, above, beside;
   };
   Measures measures() const;
+  void fit_letters();
+  pdf::acroform::TextRoom room() const;
   /// How many boxes the letters stand in; 0: none.
   uint32_t cells() const;
   ui_base::input::TextRows::Breaker spread_over_cells() const;
@@ -67,6 +70,7 @@ class FieldEditor : public framework::View {
   std::optional<history::FieldKey> key_;
   std::vector<std::string> suggestions_;
   std::optional<size_t> highlighted_;
+  float letter_size_ = 0;  ///< in points
   float zoom_ = 1;
 };
 

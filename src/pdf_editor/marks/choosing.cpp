@@ -1,12 +1,10 @@
-#include <fstream>
-#include <iterator>
-
 #include "foundation/trim.h"
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/document/file_kinds.h"
 #include "pdf_editor/marks/mark_layer.h"
 #include "pdf_editor/marks/signature/signature_sheet.h"
 #include "pdf_engine/content/marks/read_image.h"
+#include "platform/read_file.h"
 #include "ui/notice.h"
 #include "ui/sheet.h"
 #include "ui_component/input/input.h"
@@ -71,14 +69,10 @@ struct LoadedPicture {
 };
 
 LoadedPicture load_picture(const std::filesystem::path& path) {
-  constexpr std::streamsize largest = 64 << 20;
-  std::ifstream file(path, std::ios::binary | std::ios::ate);
-  if (!file) return {};
-  if (file.tellg() > largest) return {.too_large = true};
-  file.seekg(0);
-  std::string bytes{std::istreambuf_iterator<char>(file), {}};
-  auto shown = decode_image({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
-  auto image = content::marks::read_image(std::move(bytes));
+  auto bytes = platform::read_file(path);
+  if (!bytes) return {.too_large = bytes.error().code == EFBIG};
+  auto shown = decode_image({reinterpret_cast<const uint8_t*>(bytes->data()), bytes->size()});
+  auto image = content::marks::read_image(std::move(*bytes));
   if (!shown || !image) return {};
   return {false, std::make_shared<const content::marks::Image>(std::move(*image)), *shown};
 }

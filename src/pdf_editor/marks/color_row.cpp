@@ -2,47 +2,25 @@
 
 #include "framework/elements.h"
 #include "ui/color/custom_color.h"
-#include "ui/palette.h"
-#include "ui/tip.h"
-#include "ui_component/control.h"
+#include "ui/color/swatch.h"
 
 namespace pdf_editor::marks {
 
 using namespace framework;
 
-Container swatch(Rgb color, bool selected) {
-  const auto& colors = ui::palette();
-  return row()
-      .no_shrink()
-      .size(22)
-      .center()
-      .pill()
-      .border(2)
-      .border_color(selected ? colors.primary : transparent())
-      .child(div()
-                 .size(14)
-                 .pill()
-                 .background(color.fill())
-                 .shadow({{.spread = 1, .color = colors.is_dark ? white(0.28f) : black(0.1f)}}));
-}
-
 Element ColorRow::render(Window&) const {
   auto all = row().no_shrink().gap(1).role(Role::Group).label(tr("mark.color"));
   auto add = [&](ElementId id, Rgb color) {
-    auto spot = swatch(color, enabled && current == color)
+    if (enabled)
+      all.child(ui::color::color_choice(std::move(id), color, color_name(color), current == color)
+                    .on_click([choose = on_choose, color] { choose(color); }));
+    else
+      all.child(swatch(color, false)
                     .id(std::move(id))
                     .role(Role::RadioButton)
                     .label(color_name(color))
-                    .selected(current == color);
-    if (enabled)
-      spot.focusable()
-          .focused(style().shadow(ui_component::focus_ring()))
-          .cursor(Cursor::PointingHand)
-          .tooltip(ui::Tip{color_name(color)})
-          .on_click([choose = on_choose, color] { choose(color); });
-    else
-      spot.opacity(0.35f).disabled();
-    all.child(spot);
+                    .opacity(0.35f)
+                    .disabled());
   };
   for (size_t i = 0; i < palette.size(); ++i)
     add({SharedString(fmt::format("{}-swatch", name)), i}, palette[i].color);

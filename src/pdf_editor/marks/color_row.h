@@ -7,9 +7,6 @@
 
 namespace pdf_editor::marks {
 
-/// A round spot of colour in a ring that tells whether it is the present one.
-framework::Container swatch(Rgb color, bool selected);
-
 /// The colours that marks can have, those chosen last among them, and any other.
 struct ColorRow {
   SharedString name;  ///< of the row, for its ids: "mark"

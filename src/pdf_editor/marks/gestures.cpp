@@ -7,6 +7,7 @@
 #include "pdf_editor/marks/shape_preview.h"
 #include "pdf_editor/viewer/page_text_geometry.h"
 #include "pdf_engine/content/marks/look.h"
+#include "pdf_engine/engine/boxes.h"
 
 // What presses, drags and keys on the pages do.
 
@@ -25,11 +26,6 @@ constexpr float least_move = 2;                    ///< points
 
 Place place(framework::Point at) {
   return {at.x, at.y};
-}
-
-bool holds(const Rect& box, Place at, float reach) {
-  return at.x >= box.x - reach && at.x <= box.x + box.width + reach && at.y >= box.y - reach &&
-         at.y <= box.y + box.height + reach;
 }
 
 bool is_markup(MarkKind kind) {

@@ -3,6 +3,7 @@
 #include "pdf_editor/marks/look_button.h"
 #include "pdf_editor/marks/mark_layer.h"
 #include "ui/color/custom_color.h"
+#include "ui/color/swatch.h"
 #include "ui/icon_button.h"
 #include "ui/palette.h"
 #include "ui_component/control.h"
@@ -140,7 +141,7 @@ Element MarkLayer::color_button(ColorSlot slot, Rgb current, bool also_selected)
   return DropdownMenu{
       .id = "mark-colors-menu",
       .trigger = look_button("mark-colors", color_name(current),
-                             [current]() -> Element { return swatch(current, false); }),
+                             [current]() -> Element { return ui::color::swatch(current, false); }),
       .menu = fill};
 }
 

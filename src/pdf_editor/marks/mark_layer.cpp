@@ -190,7 +190,16 @@ struct MarkClipboard {
   content::marks::CopiedMarkPtr mark;
 };
 
+/// The engine may be busy while a mark is copied. Who pastes right after that means this mark.
+struct ClipboardTurns {
+  foundation::Turns turns;
+};
+Task<foundation::Turns::Turn> clipboard_turn() {
+  return update_global<ClipboardTurns>([](ClipboardTurns& it) { return it.turns.next(); });
+}
+
 Task<void> copy_to_clipboard(engine::Ticket<content::marks::CopiedMarkPtr> copy, std::string text) {
+  const auto turn = co_await clipboard_turn();
   auto mark = co_await std::move(copy);
   if (!mark) co_return;
   app().platform().write_clipboard({.text = text});
@@ -226,6 +235,7 @@ void MarkLayer::paste(std::optional<PagePoint> at) {
 }
 
 Task<void> MarkLayer::paste_copy(uint64_t page_id, std::optional<Point> at) {
+  co_await clipboard_turn();
   // Another program may own the clipboard, and be slow.
   if (!co_await app().platform().clipboard_answers()) co_return;
   auto mark = mark_in_clipboard();

@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/utf8.h"
+#include "pdf_engine/engine/boxes.h"
+
 namespace pdf_editor::marks {
 
 using namespace content::marks;
@@ -31,16 +34,10 @@ Rect picture_box(const Pull& pull, float ratio, float usual_width) {
                       pull.page);
 }
 
-size_t letters(std::string_view text) {
-  return static_cast<size_t>(
-      std::ranges::count_if(text, [](char byte) { return (byte & 0xc0) != 0x80; }));
-}
-
 }  // namespace
 
 Rect box_of(const Pull& pull) {
-  return {std::min(pull.from.x, pull.to.x), std::min(pull.from.y, pull.to.y),
-          std::abs(pull.to.x - pull.from.x), std::abs(pull.to.y - pull.from.y)};
+  return engine::box_between(pull.from, pull.to);
 }
 
 Rect kept_on_page(Rect box, Size page) {
@@ -79,7 +76,8 @@ std::optional<Shape> new_shape(MarkTool tool, const ToolOption& option, const Ma
     case MarkTool::Stamp: {
       if (option.stamp_text.empty()) return std::nullopt;
       const float width =
-          std::clamp(13 * static_cast<float>(letters(option.stamp_text)) + 30, 90.f, 320.f);
+          std::clamp(13 * static_cast<float>(foundation::count_characters(option.stamp_text)) + 30,
+                     90.f, 320.f);
       return Stamp{option.stamp_text, kept_on_page(around(pull.from, width, 40), pull.page)};
     }
     case MarkTool::Check: {

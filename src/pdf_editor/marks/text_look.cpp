@@ -133,17 +133,7 @@ void MarkLayer::add_style_controls(Container& to, const content::marks::TextStyl
     };
     to.child(DropdownMenu{.id = SharedString(fmt::format("{}-menu", id)),
                           .trigger = [id, name, face](const DropdownMenu::Trigger& it) -> Element {
-                            return div()
-                                .id(id)
-                                .radius(6)
-                                .focusable()
-                                .focused(style().shadow(ui_component::focus_ring()))
-                                .role(Role::Button)
-                                .label(name)
-                                .expanded(it.is_open)
-                                .tooltip(ui::Tip{name})
-                                .on_click(it.on_click)
-                                .child(face(it));
+                            return look_trigger(it, id, name).child(face(it));
                           },
                           .menu = fill});
   };

@@ -46,17 +46,6 @@ class DraggedFileView : public View {
   SharedString name_;
 };
 
-Element warning(SharedString text) {
-  return framework::row()
-      .gap(5)
-      .text(12, 16)
-      .text_color(ui::palette().danger)
-      .role(Role::Alert)
-      .label(text)
-      .child(svg("icons/circle-alert.svg").size(12).no_shrink())
-      .child(div().min_width(0).child(text));
-}
-
 }  // namespace
 
 SharedString problem_text(OpenError problem) {
@@ -287,7 +276,7 @@ Element MergeSheet::empty_list() const {
 }
 
 Element MergeSheet::detail_line(const Item& item) const {
-  if (item.problem) return warning(problem_text(*item.problem));
+  if (item.problem) return ui::ErrorLine{problem_text(*item.problem)};
   auto line = div().text(12, 16).text_color(ui::palette().text_muted);
   if (!item.facts) return line.child(tr("merge.checking"));
   if (item.facts->lost_pages > 0)
@@ -312,7 +301,7 @@ Element MergeSheet::password_lines(const Item& item) {
           .padding_bottom(10)
           // Above the input: what stands below it may be out of sight.
           .child(item.wrong_password
-                     ? warning(tr("merge.try_again"))
+                     ? Element(ui::ErrorLine{tr("merge.try_again")})
                      : div()
                            .text(12, 16)
                            .text_color(ui::palette().text_muted)

@@ -30,13 +30,6 @@ std::string stem_of(const DocumentPtr& document) {
   return joining::without_ending(document->name().str());
 }
 
-Notice done(SharedString text, Path file) {
-  return {
-      .text = std::move(text),
-      .action = Notice::Action{tr("common.show"), [file] { app().platform().reveal_file(file); }},
-      .tone = Notice::Tone::Done};
-}
-
 Notice failure(const EngineError& error) {
   log_warn("pdf_editor::organizer", "pages were not written: {}", error.message());
   SharedString text = tr("extract.failed");
@@ -92,8 +85,8 @@ Task<void> split(DocumentPtr document, Task<std::optional<std::vector<Path>>> ch
       co_await save_pages(document, std::move(files), engine::ExistingFiles::Refuse, work);
   if (!written) co_return;
   const SharedString lost = co_await losses(document, targets);
-  work.finish(
-      done(SharedString(tr_count("split.saved", *written).str() + lost.str()), targets.front()));
+  work.finish(document::written_notice(
+      SharedString(tr_count("split.saved", *written).str() + lost.str()), targets.front()));
 }
 
 }  // namespace
@@ -114,7 +107,7 @@ Task<Result<Path, EngineError>> extract(DocumentPtr document, engine::PageIds pa
   const SharedString lost = co_await losses(document, {*target});
   const SharedString saved =
       tr("extract.saved", {{"name", SharedString(target->filename().string())}});
-  work.finish(done(SharedString(saved.str() + lost.str()), *target));
+  work.finish(document::written_notice(SharedString(saved.str() + lost.str()), *target));
   co_return *target;
 }
 

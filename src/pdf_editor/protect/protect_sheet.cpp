@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/texts.h"
+#include "foundation/utf8.h"
 #include "framework/elements.h"
 #include "ui/field.h"
 #include "ui/palette.h"
@@ -30,8 +31,7 @@ Entity<InputBaseState> password_field() {
 
 /// As people count: an accented letter is one.
 bool is_too_short(const std::string& password) {
-  return std::ranges::count_if(password, [](char byte) { return (byte & 0xC0) != 0x80; }) <
-         static_cast<long>(fewest_characters);
+  return foundation::count_characters(password) < fewest_characters;
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "pdf_editor/actions/actions.h"
 #include "pdf_editor/redact/redact_tool.h"
 #include "ui/palette.h"
+#include "ui/panel_texts.h"
 #include "ui_component/button.h"
 #include "ui_component/checkbox.h"
 #include "ui_component/progress.h"
@@ -38,14 +39,6 @@ constexpr foundation::TextKey kind_names[sensitive_kinds] = {
     "redact.emails"_text,      "redact.phones"_text,         "redact.bank_accounts"_text,
     "redact.tax_numbers"_text, "redact.social_numbers"_text, "redact.id_numbers"_text};
 
-Container note(SharedString text) {
-  return div()
-      .padding_x(8)
-      .text(12, 16)
-      .text_color(ui::palette().text_muted)
-      .child(std::move(text));
-}
-
 /// A button that looks like text, at the end of a line.
 template <class F>
 Container quiet_button(ElementId id, SharedString label, F run) {
@@ -72,21 +65,6 @@ Container line(Element text, Element button) {
   line.child(div().flex().min_width(0).child(std::move(text)));
   if (button) line.child(std::move(button));
   return line;
-}
-
-Element warning(SharedString text) {
-  const ui::Palette& colors = ui::palette();
-  return row()
-      .margin_x(8)
-      .padding(8, 10)
-      .gap(8)
-      .radius(8)
-      .align_items(Align::Start)
-      .background(colors.warning_tint)
-      .text(12, 16)
-      .role(Role::Alert)
-      .child(svg("icons/triangle-alert.svg").size(14).margin_top(1).text_color(colors.warning))
-      .child(div().flex().min_width(0).child(std::move(text)));
 }
 
 CheckboxState state_of(size_t ticked, size_t all) {
@@ -117,7 +95,8 @@ Element RedactTool::over_page(const viewer::PagePlace& place, Window&) {
 
 Element RedactTool::render(Window&) {
   const size_t marked = marked_count();
-  auto marks = column().gap(8).align_items(Align::Stretch).child(note(tr("redact.hint")));
+  auto marks =
+      column().gap(8).align_items(Align::Stretch).child(ui::panel::note(tr("redact.hint")));
   if (marked == 0)
     marks.child(
         div().padding_x(8).text_color(ui::palette().text_muted).child(tr("redact.nothing_marked")));
@@ -130,7 +109,7 @@ Element RedactTool::render(Window&) {
       .align_items(Align::Stretch)
       .child(marks)
       .child(finder())
-      .child(note(tr("redact.about")));
+      .child(ui::panel::note(tr("redact.about")));
 }
 
 Element RedactTool::finder() {
@@ -144,15 +123,10 @@ Element RedactTool::finder() {
                                                .size = ui_component::button::Size::Small,
                                                .focus = find_focus_,
                                                .on_click = find}))
-        .child(note(tr("redact.find_hint")));
+        .child(ui::panel::note(tr("redact.find_hint")));
 
   const bool is_done = search_.state == Search::State::Done;
-  section.child(line(div()
-                         .text(12, 16)
-                         .font_weight(500)
-                         .text_color(ui::palette().text_muted)
-                         .role(Role::Heading)
-                         .child(tr("redact.find")),
+  section.child(line(ui::panel::title(tr("redact.find")).padding_x(0),
                      is_done ? Element(quiet_button("redact-find", tr("redact.search_again"), find)
                                            .track_focus(find_focus_))
                              : Element()));
@@ -160,9 +134,9 @@ Element RedactTool::finder() {
   if (!found_.empty())
     add_found(section);
   else if (is_done)
-    section.child(note(tr("redact.nothing_found")));
+    section.child(ui::panel::note(tr("redact.nothing_found")));
   if (is_done && !search_.without_text.empty())
-    section.child(warning(tr_count("redact.no_text_pages", search_.without_text.size())))
+    section.child(ui::panel::warning(tr_count("redact.no_text_pages", search_.without_text.size())))
         .child(row().padding_x(8).child(Button{.id = "redact-recognise",
                                                .label = tr("tool.recognise"),
                                                .icon = "icons/scan-text.svg",
@@ -171,7 +145,7 @@ Element RedactTool::finder() {
                                                  window.dispatch(::pdf::RecogniseText{});
                                                }}));
   if (is_done && search_.failed > 0)
-    section.child(warning(tr_count("redact.failed_pages", search_.failed)));
+    section.child(ui::panel::warning(tr_count("redact.failed_pages", search_.failed)));
   return section;
 }
 
@@ -180,7 +154,7 @@ void RedactTool::add_progress(Container& to) const {
   const float done =
       static_cast<float>(search_.page) / static_cast<float>(std::max<size_t>(search_.total, 1));
   const SharedString text = tr("redact.searching", {{"n", page}, {"total", search_.total}});
-  to.child(note(text))
+  to.child(ui::panel::note(text))
       .child(div().padding_x(8).child(
           ui_component::progress::Progress{.id = "redact-progress",
                                            .value = 100 * std::max(done, 0.02f),
@@ -195,7 +169,7 @@ void RedactTool::add_found(Container& to) {
                                              [](const Found& it) { return it.hit.ticked; }));
   };
   const size_t all = found_.size();
-  to.child(note(tr_count("redact.found", all)))
+  to.child(ui::panel::note(tr_count("redact.found", all)))
       .child(row().padding_x(8).child(
           Checkbox{.id = "redact-select-all",
                    .state = state_of(ticked(0, all), all),

@@ -5,6 +5,7 @@
 #include "foundation/texts.h"
 #include "framework/app.h"
 #include "pdf_editor/document/change.h"
+#include "pdf_engine/engine/boxes.h"
 #include "ui/notice.h"
 #include "ui_component/dialog/dialog.h"
 
@@ -28,8 +29,7 @@ RedactTool::RedactTool(const tool::ToolContext& context) : viewer_(context.viewe
 // --- Marks ---------------------------------------------------------------------------------------
 
 engine::Rect RedactTool::Drag::area() const {
-  return {std::min(from.x, to.x), std::min(from.y, to.y), std::abs(from.x - to.x),
-          std::abs(from.y - to.y)};
+  return engine::box_between(from, to);
 }
 
 size_t RedactTool::marked_count() const {
@@ -76,16 +76,13 @@ std::optional<Cursor> RedactTool::hover(std::optional<PagePoint> point, Window&)
 
 /// The one on top, counted through those that were drawn and those that were found.
 std::optional<size_t> RedactTool::mark_at(engine::PageKey page, Point at) const {
-  auto holds = [&](const engine::Rect& area) {
-    return at.x >= area.x && at.x < area.x + area.width && at.y >= area.y &&
-           at.y < area.y + area.height;
-  };
+  auto is_here = [&](const engine::Rect& area) { return holds(area, at); };
   for (size_t i = found_.size(); i-- > 0;)
     if (found_[i].hit.ticked && found_[i].page == page &&
-        std::ranges::any_of(found_[i].hit.rects, holds))
+        std::ranges::any_of(found_[i].hit.rects, is_here))
       return marks_.size() + i;
   for (size_t i = marks_.size(); i-- > 0;)
-    if (marks_[i].page == page && holds(marks_[i].area)) return i;
+    if (marks_[i].page == page && is_here(marks_[i].area)) return i;
   return std::nullopt;
 }
 

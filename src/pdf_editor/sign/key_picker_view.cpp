@@ -3,6 +3,7 @@
 #include "pdf_editor/sign/panel.h"
 #include "ui/icon_button.h"
 #include "ui/palette.h"
+#include "ui/panel_texts.h"
 #include "ui/segmented.h"
 #include "ui_component/button.h"
 #include "ui_component/icon.h"
@@ -111,12 +112,12 @@ Element KeyPicker::refresh_button() {
 
 void KeyPicker::add_computer(Container& to) {
   using State = Listing<Certificate>::State;
-  if (computer_.state == State::Failed) to.child(problem(computer_.problem));
+  if (computer_.state == State::Failed) to.child(ui::panel::problem(computer_.problem));
   if (computer_.state == State::Loading || computer_.state == State::NotLoaded)
     to.child(busy(tr("sign.looking")));
   if (computer_.state != State::Loaded) return;
   if (computer_.items.empty()) {
-    to.child(note(tr("sign.computer_none")));
+    to.child(ui::panel::note(tr("sign.computer_none")));
     return;
   }
   auto list = card().role(Role::Group).label(tr("sign.certificate"));
@@ -130,7 +131,7 @@ void KeyPicker::add_computer(Container& to) {
                                  changed();
                                })));
   }
-  to.child(list).child(note(tr("sign.computer_about")));
+  to.child(list).child(ui::panel::note(tr("sign.computer_about")));
 }
 
 void KeyPicker::add_tokens(Container& to) {
@@ -144,12 +145,12 @@ void KeyPicker::add_tokens(Container& to) {
       to.child(busy(tr("sign.looking")));
       return;
     case State::Failed:
-      to.child(problem(cards_.problem));
+      to.child(ui::panel::problem(cards_.problem));
       return;
     case State::Loaded:
       break;
   }
-  if (cards_.items.empty()) to.child(note(tr("sign.no_card")));
+  if (cards_.items.empty()) to.child(ui::panel::note(tr("sign.no_card")));
   size_t number = 0;
   for (const TokenKeys& token : cards_.items) {
     to.child(row()
@@ -160,7 +161,7 @@ void KeyPicker::add_tokens(Container& to) {
                  .child(ui_component::make_icon("credit-card").size(14))
                  .child(div().min_width(0).truncate().child(SharedString(token.label))));
     if (token.keys.empty()) {
-      to.child(note(tr("sign.empty_card")));
+      to.child(ui::panel::note(tr("sign.empty_card")));
       continue;
     }
     auto list = card().role(Role::Group).label(SharedString(token.label));
@@ -186,7 +187,7 @@ void KeyPicker::add_cards(Container& to) {
                                 tr("sign.use_module", {{"name", modules_[i].name}}),
                                 listener([this, path = modules_[i].path] { set_module(path); })));
     to.child(buttons.child(wide_button("sign-choose-module", tr("sign.choose_module"), choose)))
-        .child(note(tr("sign.module_about")));
+        .child(ui::panel::note(tr("sign.module_about")));
     return;
   }
   to.child(row()
@@ -201,21 +202,21 @@ void KeyPicker::add_cards(Container& to) {
   add_tokens(to);
   if (!card_choice_) return;
   if (card_choice_->token.pin_pad) {
-    to.child(note(tr("sign.pin_pad")));
+    to.child(ui::panel::note(tr("sign.pin_pad")));
     return;
   }
   to.child(inset(Input{.state = pin_,
                        .placeholder = tr("sign.pin"),
                        .mask_toggle = true,
                        .purpose = InputPurpose::Password}))
-      .child(note(tr("sign.pin_about")));
+      .child(ui::panel::note(tr("sign.pin_about")));
 }
 
 void KeyPicker::add_file(Container& to) {
   const auto choose = listener([this] { spawn(choose_file()).detach(); });
   if (file_.empty()) {
     to.child(inset(wide_button("sign-choose-certificate", tr("sign.choose_certificate"), choose)))
-        .child(note(tr("sign.file_about")));
+        .child(ui::panel::note(tr("sign.file_about")));
     return;
   }
   to.child(card().child(row()
@@ -259,9 +260,9 @@ void KeyPicker::add_file(Container& to) {
                        .text_color(ui::palette().text_muted)
                        .child(tr("sign.valid_between", {{"from", date_text(summary.not_before)},
                                                         {"to", date_text(summary.not_after)}}))));
-    if (summary.self_issued) to.child(warning(tr("sign.self_signed")));
+    if (summary.self_issued) to.child(ui::panel::warning(tr("sign.self_signed")));
   }
-  if (!file_problem_.empty()) to.child(problem(file_problem_));
+  if (!file_problem_.empty()) to.child(ui::panel::problem(file_problem_));
 }
 
 Element KeyPicker::render(Window&) {

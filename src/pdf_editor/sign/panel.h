@@ -11,12 +11,6 @@ namespace pdf_editor::sign {
 
 /// A titled group; `button` stands at the end of its title.
 framework::Container section(SharedString title, framework::Element button = {});
-/// Small grey text that explains.
-framework::Container note(SharedString text);
-/// Something is wrong: an icon and words, since red alone means the brand.
-framework::Container problem(SharedString text);
-/// Something to think of before going on.
-framework::Container warning(SharedString text);
 /// Work that has no measure.
 framework::Element busy(SharedString text);
 /// Rows with lines between them, on white.

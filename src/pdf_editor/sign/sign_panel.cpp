@@ -2,8 +2,10 @@
 #include "pdf_editor/marks/signature/saved_signature.h"
 #include "pdf_editor/sign/panel.h"
 #include "pdf_editor/sign/sign_tool.h"
+#include "pdf_engine/engine/boxes.h"
 #include "platform/http.h"
 #include "ui/palette.h"
+#include "ui/panel_texts.h"
 #include "ui/segmented.h"
 #include "ui_component/button.h"
 #include "ui_component/checkbox.h"
@@ -41,9 +43,7 @@ Element SignTool::over_page(const PagePlace& place, Window&) {
   const ui::Palette& colors = ui::palette();
   std::optional<engine::Rect> box;
   if (drag_ && drag_->from.page == place.page)
-    box = engine::Rect{
-        std::min(drag_->from.at.x, drag_->to.at.x), std::min(drag_->from.at.y, drag_->to.at.y),
-        std::abs(drag_->from.at.x - drag_->to.at.x), std::abs(drag_->from.at.y - drag_->to.at.y)};
+    box = engine::box_between(drag_->from.at, drag_->to.at);
   else if (placed_ && !drag_ && placed_->page_id == place.key.id)
     box = placed_->box;
   auto layer = div().relative().fill();
@@ -63,7 +63,7 @@ Element SignTool::below_buttons(Window&) const {
         .align_items(Align::Stretch)
         .child(ui_component::progress::Progress{.id = "signing", .name = tr("sign.running")})
         .child(div().text(12, 16).text_color(ui::palette().text_muted).child(tr("sign.running")));
-  return problem_.empty() ? Element() : Element(problem(problem_));
+  return problem_.empty() ? Element() : Element(ui::panel::problem(problem_));
 }
 
 /// What was signed before, folded up: the form comes first.
@@ -116,11 +116,11 @@ void SignTool::add_place(Container& to) {
                                         notify();
                                       })}));
   if (!visible_) {
-    to.child(group.child(note(tr("sign.invisible_about"))));
+    to.child(group.child(ui::panel::note(tr("sign.invisible_about"))));
     return;
   }
   if (const auto where = place())
-    group.child(note(tr("sign.placed", {{"n", where->page + 1}})));
+    group.child(ui::panel::note(tr("sign.placed", {{"n", where->page + 1}})));
   else
     group.child(row()
                     .padding_x(8)
@@ -185,20 +185,20 @@ void SignTool::add_timestamp(Container& to) {
   group.child(list);
   if (timestamp_ && !login().empty())
     group.child(platform::is_https(login_address())
-                    ? note(tr("sign.password_about"))
-                    : problem(tr("sign.error.timestamp_login_in_clear")));
-  to.child(group.child(note(tr("sign.timestamp_about"))));
+                    ? ui::panel::note(tr("sign.password_about"))
+                    : ui::panel::problem(tr("sign.error.timestamp_login_in_clear")));
+  to.child(group.child(ui::panel::note(tr("sign.timestamp_about"))));
 }
 
 Element SignTool::render(Window&) {
   auto panel = column().gap(20).align_items(Align::Stretch);
   add_list(panel);
-  panel.child(note(tr("sign.introduction")));
+  panel.child(ui::panel::note(tr("sign.introduction")));
   if (!document()->path() || document()->is_unsaved())
     panel.child(column()
                     .gap(8)
                     .align_items(Align::Stretch)
-                    .child(warning(tr("sign.save_first")))
+                    .child(ui::panel::warning(tr("sign.save_first")))
                     .child(row().padding_x(8).child(
                         Button{.id = "sign-save",
                                .label = tr("menu.save"),

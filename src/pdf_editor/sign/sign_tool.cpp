@@ -3,11 +3,13 @@
 #include <algorithm>
 
 #include "foundation/texts.h"
+#include "foundation/trim.h"
 #include "framework/app.h"
 #include "pdf_editor/document/new_file.h"
 #include "pdf_editor/document/password_sheet.h"
 #include "pdf_editor/marks/signature/saved_signature.h"
 #include "pdf_editor/sign/panel.h"
+#include "pdf_engine/engine/boxes.h"
 #include "pdf_engine/joining/output_names.h"
 #include "platform/folders.h"
 #include "platform/http.h"
@@ -46,17 +48,12 @@ InputPtr field(std::string_view text = "") {
 }
 
 std::string trimmed(const InputPtr& input) {
-  constexpr std::string_view blanks = " \t\r\n";
-  const std::string& text = input->value();
-  const size_t start = text.find_first_not_of(blanks);
-  return start == std::string::npos ? ""
-                                    : text.substr(start, text.find_last_not_of(blanks) + 1 - start);
+  return std::string(foundation::trimmed(input->value()));
 }
 
 /// Whatever the corners' order, and all of it on the page.
 engine::Rect box_between(PagePoint from, PagePoint to, const engine::PageEntry& page) {
-  engine::Rect box{std::min(from.at.x, to.at.x), std::min(from.at.y, to.at.y),
-                   std::abs(from.at.x - to.at.x), std::abs(from.at.y - to.at.y)};
+  engine::Rect box = engine::box_between(from.at, to.at);
   if (box.width < smallest || box.height < smallest)  // a click
     box = {to.at.x - standard_width / 2, to.at.y - standard_height / 2, standard_width,
            standard_height};

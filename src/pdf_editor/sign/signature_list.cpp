@@ -5,6 +5,7 @@
 #include "foundation/texts.h"
 #include "pdf_editor/sign/panel.h"
 #include "ui/palette.h"
+#include "ui/panel_texts.h"
 #include "ui_component/button.h"
 #include "ui_component/icon.h"
 
@@ -166,13 +167,13 @@ Element SignatureList::render(Window&) {
   if (!reports()) {
     list.child(busy(tr("signatures.checking")));
   } else if (reports()->empty()) {
-    list.child(note(tr("signatures.none")));
+    list.child(ui::panel::note(tr("signatures.none")));
   } else {
     auto cards = card().role(Role::List);
     for (size_t i = 0; i < reports()->size(); ++i) cards.child(entry((*reports())[i], i));
-    list.child(cards).child(note(tr("signatures.scope")));
+    list.child(cards).child(ui::panel::note(tr("signatures.scope")));
   }
-  if (viewer_->document()->is_unsaved()) list.child(note(tr("signatures.as_saved")));
+  if (viewer_->document()->is_unsaved()) list.child(ui::panel::note(tr("signatures.as_saved")));
   return list;
 }
 

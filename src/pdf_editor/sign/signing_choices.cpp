@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <fstream>
-#include <iterator>
 
 #include "foundation/json.h"
 #include "shell/folders.h"
@@ -15,9 +13,7 @@ namespace {
 
 constexpr std::array<std::string_view, 3> sources = {"computer", "token", "file"};
 
-std::filesystem::path file() {
-  return shell::app_data_dir() / "signing.json";
-}
+constexpr const char* file_name = "signing.json";
 
 /// Null stands for a text that was never chosen.
 Json text_or_null(const std::string& text) {
@@ -28,9 +24,7 @@ Json text_or_null(const std::string& text) {
 
 SigningChoices SigningChoices::load() {
   SigningChoices choices;
-  std::ifstream stream(file(), std::ios::binary);
-  const std::string text(std::istreambuf_iterator<char>(stream), {});
-  const auto json = foundation::parse_json(text);
+  const auto json = foundation::parse_json(shell::read_state_file(file_name));
   if (!json || !json->is_object()) return choices;
 
   const auto read = [&]<class T>(const char* key, bool (Json::*is_right)() const noexcept, T& to) {

@@ -2,6 +2,7 @@
 #include "pdf_editor/stamps/stamp_tool.h"
 #include "ui/color/rgb.h"
 #include "ui/palette.h"
+#include "ui/panel_texts.h"
 #include "ui/segmented.h"
 #include "ui/slider.h"
 #include "ui/tip.h"
@@ -30,16 +31,7 @@ Container section(SharedString title) {
       .padding_x(8)
       .gap(8)
       .align_items(Align::Stretch)
-      .child(div()
-                 .text(12, 16)
-                 .font_weight(500)
-                 .text_color(ui::palette().text_muted)
-                 .role(Role::Heading)
-                 .child(std::move(title)));
-}
-
-Element hint(SharedString text) {
-  return div().text(12, 16).text_color(ui::palette().text_muted).child(std::move(text));
+      .child(ui::panel::title(std::move(title)).padding_x(0));
 }
 
 /// One of several choices beside each other; `mark` stands before its name.
@@ -78,7 +70,8 @@ Container choices(Container content) {
 void StampTool::show_watermark(Container& panel) {
   panel.child(section(tr("stamps.text"))
                   .child(Input{.state = text_, .name = tr("stamps.text")})
-                  .child(hint(tr("stamps.text_hint", {{"date", "{d}"}, {"file", "{f}"}}))));
+                  .child(ui::panel::note(tr("stamps.text_hint", {{"date", "{d}"}, {"file", "{f}"}}))
+                             .padding_x(0)));
 
   auto all = choices(row());
   for (size_t i = 0; i < std::size(colors); ++i) {
@@ -118,7 +111,7 @@ void StampTool::show_watermark(Container& panel) {
                      .checked = is_diagonal_,
                      .name = tr("stamps.diagonal"),
                      .on_change = listener([this](bool on) { is_diagonal_ = on, notify(); })}))
-      .child(hint(tr("stamps.every_page")));
+      .child(ui::panel::note(tr("stamps.every_page")).padding_x(0));
   panel.child(look);
 }
 
@@ -168,7 +161,7 @@ void StampTool::show_margins(Container& panel) {
   panel.child(section(tr("stamps.insert")).child(chips));
   show_font_size(panel);
   show_numbering(panel);
-  if (!settings()) panel.child(div().padding_x(8).child(hint(tr("stamps.empty"))));
+  if (!settings()) panel.child(ui::panel::note(tr("stamps.empty")));
 }
 
 void StampTool::show_numbers(Container& panel) {

@@ -1,7 +1,6 @@
 #include "pdf_editor/translate/translate_sheet.h"
 
 #include <algorithm>
-#include <numeric>
 
 #include "foundation/texts.h"
 #include "framework/elements.h"
@@ -63,9 +62,7 @@ std::vector<std::string> TranslateSheet::models() const {
 
 std::optional<std::vector<uint32_t>> TranslateSheet::pages() const {
   if (is_range_) return content::parse_page_ranges(range_->value(), page_count_);
-  std::vector<uint32_t> all(page_count_);
-  std::iota(all.begin(), all.end(), 0u);
-  return all;
+  return content::every_page(page_count_);
 }
 
 bool TranslateSheet::is_available() const {

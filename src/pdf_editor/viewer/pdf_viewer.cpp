@@ -5,6 +5,7 @@
 #include "pdf_editor/actions/actions.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/viewer/viewer_state.h"
+#include "pdf_engine/engine/boxes.h"
 
 namespace pdf_editor::viewer {
 
@@ -255,8 +256,7 @@ const engine::PageLink* PdfViewer::State::link_at(Point at) const {
   if (!found) return nullptr;
   // The last one lies on top.
   for (auto link = found->rbegin(); link != found->rend(); ++link)
-    if (Bounds{{link->box.x, link->box.y}, {link->box.width, link->box.height}}.contains(place->at))
-      return &*link;
+    if (holds(link->box, place->at)) return &*link;
   return nullptr;
 }
 

@@ -4,9 +4,10 @@
 
 #include <algorithm>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/acroform/display_text.h"
+#include "pdf_engine/acroform/letter_size.h"
 #include "pdf_engine/acroform/visual_order.h"
-#include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::pdf::acroform {
@@ -101,27 +102,16 @@ std::string sign_content(const WidgetLook& look, char name) {
 /// The text of one widget while it is laid out.
 class TextContent {
  public:
-  TextContent(const WidgetLook& look, AppearanceFont& font)
-      : look_(look),
-        font_(font),
-        margin_(look.margin()),
-        edge_(2 + margin_),
-        room_(std::max(look.width - 2 * edge_, 1.f)) {}
+  TextContent(const WidgetLook& look, AppearanceFont& font) : look_(look), font_(font) {}
 
   void draw_line(std::string_view text) {
-    float size = look_.text.size;
-    if (size <= 0) {
-      size = std::clamp((look_.height - 2 * margin_) * 0.62f, 4.f, 12.f);
-      if (float width = font_.text_width(text, size); width > room_)
-        size = std::max(size * room_ / width, 4.f);
-    }
+    const float size = size_of(text, TextFlow::Line);
     set_font(size);
     show(text, size, baseline(size));
   }
 
   void draw_cells(std::string_view text, uint32_t cells) {
-    float size = look_.text.size;
-    if (size <= 0) size = std::clamp((look_.height - 2 * margin_) * 0.62f, 4.f, 12.f);
+    const float size = size_of(text, TextFlow::Cells);
     set_font(size);
     float cell = look_.width / static_cast<float>(cells);
     for (uint32_t i = 0; i < cells && !text.empty(); ++i) {
@@ -134,20 +124,13 @@ class TextContent {
   }
 
   void draw_lines(std::string_view text) {
-    constexpr float spacing = 1.15f, smallest = 6;
-    float size = look_.text.size > 0 ? look_.text.size : 10;
-    auto lines = font_.wrap(text, size, room_);
-    auto fits = [&] {
-      return static_cast<float>(lines.size()) * size * spacing <= look_.height - 2 * edge_;
-    };
-    while (look_.text.size <= 0 && size > smallest && !fits())
-      lines = font_.wrap(text, size -= 0.5f, room_);
+    const float size = size_of(text, TextFlow::Lines);
     set_font(size);
-    float y = look_.height - edge_ - 0.86f * size;
-    for (const std::string& line : lines) {
+    float y = look_.height - room_.edge() - 0.86f * size;
+    for (const std::string& line : font_.wrap(text, size, room_.line_width())) {
       if (y < -size) break;
       show(line, size, y);
-      y -= spacing * size;
+      y -= line_spacing * size;
     }
   }
 
@@ -155,13 +138,13 @@ class TextContent {
   void draw_options(const FieldRecord& record, std::span<const std::string> chosen,
                     std::string& behind) {
     float size = look_.text.size > 0 ? look_.text.size : 12;
-    float row = size * 1.15f, y = look_.height - margin_;
+    float row = size * line_spacing, y = look_.height - room_.margin;
     set_font(size);
-    for (size_t i = look_.top_index; i < record.options.size() && y > margin_; ++i, y -= row) {
+    for (size_t i = look_.top_index; i < record.options.size() && y > room_.margin; ++i, y -= row) {
       const FieldOption& option = record.options[i];
       if (std::ranges::find(chosen, option.exported) != chosen.end())
         behind += "0.6 0.757 0.855 rg " +
-                  numbers({margin_, y - row, look_.width - 2 * margin_, row}) + "re f\n";
+                  numbers({room_.margin, y - row, look_.width - 2 * room_.margin, row}) + "re f\n";
       show(option.shown, size, y - 0.86f * size);
     }
   }
@@ -171,14 +154,23 @@ class TextContent {
  private:
   float baseline(float size) const { return (look_.height - 0.72f * size) / 2; }
 
+  float size_of(std::string_view text, TextFlow flow) {
+    room_.flow = flow;
+    return look_.text.size > 0 ? look_.text.size : letter_size(font_, text, room_);
+  }
+
   void set_font(float size) {
     content_ += fmt::format("/F1 {} Tf {}\n", fmt_number(size), look_.text.colour.fill());
   }
   void show(std::string_view line, float size, float y) {
     auto order = visual_order(line);
     std::string_view text = font_.can_show(order.joined) ? order.joined : order.text;
-    float left = room_ - font_.text_width(text, size);
-    show_at(text, edge_ + (look_.alignment == 1 ? left / 2 : look_.alignment == 2 ? left : 0), y);
+    float left = room_.line_width() - font_.text_width(text, size);
+    show_at(text,
+            room_.edge() + (look_.alignment == 1   ? left / 2
+                            : look_.alignment == 2 ? left
+                                                   : 0),
+            y);
   }
   void show_at(std::string_view text, float x, float y) {
     if (!text.empty())
@@ -187,7 +179,7 @@ class TextContent {
 
   const WidgetLook& look_;
   AppearanceFont& font_;
-  const float margin_, edge_, room_;
+  TextRoom room_{look_.width, look_.height, look_.margin()};
   std::string content_;
 };
 

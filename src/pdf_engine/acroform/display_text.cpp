@@ -9,6 +9,7 @@
 #include <cmath>
 
 #include "foundation/trim.h"
+#include "foundation/utf8.h"
 #include "pdf_engine/pdf/text_string.h"
 
 namespace pdf_editor::pdf::acroform {

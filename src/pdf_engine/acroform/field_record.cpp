@@ -138,4 +138,19 @@ bool FieldRecord::is_checked() const {
   return !values.empty() && values.front() == on_state;
 }
 
+std::vector<Reference> widgets_on(const Reader& reader, Reference page) {
+  const auto object = reader.get_object(page);
+  const Object* list =
+      object && object->dictionary() ? object->dictionary()->get("Annots") : nullptr;
+  auto annotations = list ? references_of(reader, *list) : std::nullopt;
+  if (!annotations) return {};
+  std::erase_if(*annotations, [&](Reference id) {
+    const auto annotation = reader.get_object(id);
+    const Object* subtype =
+        annotation && annotation->dictionary() ? annotation->dictionary()->get("Subtype") : nullptr;
+    return !subtype || !subtype->is_name("Widget");
+  });
+  return std::move(*annotations);
+}
+
 }  // namespace pdf_editor::pdf::acroform

@@ -67,4 +67,7 @@ struct FieldRecord {
   static std::optional<FieldRecord> read(const FormTree& tree, Reference widget);
 };
 
+/// The widgets on a page, in the order of its annotations.
+std::vector<Reference> widgets_on(const Reader& reader, Reference page);
+
 }  // namespace pdf_editor::pdf::acroform

@@ -35,6 +35,8 @@ int rotation_of_appearance(const Reader& reader, const Dictionary& widget) {
 }
 
 void read_border(const Reader& reader, const Dictionary& widget, WidgetLook& look) {
+  if (Object style = reader.resolve(widget, "MK"); style.dictionary())
+    look.border = colour_of(reader, *style.dictionary(), "BC");
   look.border_width = look.border ? 1 : 0;
   std::optional<double> width;
   if (Object style = reader.resolve(widget, "BS"); style.dictionary()) {
@@ -120,6 +122,13 @@ fonts::FontLook font_look(const FormTree& tree, std::string_view name) {
   return look_of(tree.reader(), font_of_form(tree, name), name);
 }
 
+float border_margin(const Reader& reader, Reference widget) {
+  WidgetLook look;
+  const auto object = reader.get_object(widget);
+  if (object && object->dictionary()) read_border(reader, *object->dictionary(), look);
+  return look.margin();
+}
+
 WidgetLook WidgetLook::read(const FormTree& tree, const FieldRecord& record) {
   const Reader& reader = tree.reader();
   WidgetLook look{.alignment = record.kind == FieldKind::PushButton ? 1 : record.alignment};
@@ -131,7 +140,6 @@ WidgetLook WidgetLook::read(const FormTree& tree, const FieldRecord& record) {
   bool is_turned = false;
   if (Object style = reader.resolve(widget, "MK"); style.dictionary()) {
     look.background = colour_of(reader, *style.dictionary(), "BG");
-    look.border = colour_of(reader, *style.dictionary(), "BC");
     if (Object caption = reader.resolve(*style.dictionary(), "CA"); caption.string())
       look.caption = decode_text_string(*caption.string());
     if (auto degrees = reader.resolve(*style.dictionary(), "R").number())

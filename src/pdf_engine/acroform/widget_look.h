@@ -30,6 +30,9 @@ struct WidgetLook {
   float margin() const { return border ? border_width : 0; }
 };
 
+/// `WidgetLook::margin` alone.
+float border_margin(const Reader& reader, Reference widget);
+
 /// The look of one of the form's fonts, by the name that default appearances call it.
 fonts::FontLook font_look(const FormTree& tree, std::string_view name);
 

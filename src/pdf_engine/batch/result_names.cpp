@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "foundation/trim.h"
+#include "foundation/utf8.h"
 #include "pdf_engine/export/format.h"
 
 namespace pdf_editor::batch {
@@ -40,9 +41,7 @@ std::string result_stem(const std::string& pattern, const fs::path& input) {
   constexpr size_t longest = 230;
   std::string own = input.stem().string(), name = name_with(own, pattern);
   while (name.size() > longest && !own.empty()) {
-    // A whole letter.
-    while (own.size() > 1 && (own.back() & 0xc0) == 0x80) own.pop_back();
-    own.pop_back();
+    own.resize(foundation::character_start(own, own.size() - 1));
     name = name_with(own, pattern);
   }
   return name;

@@ -11,12 +11,12 @@
 #include <cerrno>
 #include <cstring>
 #include <mutex>
-#include <numeric>
 #include <set>
 
 #include "foundation/log.h"
 #include "foundation/lower_case.h"
 #include "pdf_engine/compression/save_smaller_copy.h"
+#include "pdf_engine/content/page_ranges.h"
 #include "pdf_engine/content/stamps/edits.h"
 #include "pdf_engine/engine/saving/write_checked.h"
 #include "pdf_engine/engine/unsaved_files.h"
@@ -213,9 +213,7 @@ class FileRun {
   }
 
   std::vector<uint32_t> all_positions() const {
-    std::vector<uint32_t> all(document_->pages->size());
-    std::iota(all.begin(), all.end(), 0);
-    return all;
+    return content::every_page(document_->pages->size());
   }
 
   // --- Actions: each writes `part_` --------------------------------------------------------------

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <set>
 
-#include "pdf_engine/pdf/object_copy.h"
 #include "pdf_engine/pdf/parse.h"
 
 namespace pdf_editor::content {
@@ -43,18 +42,8 @@ NewResources::NewResources(const pdf::Reader& reader, Reference holder, Referenc
   if (!node || !value) return;
   Fetched resources = follow(reader, *node, *value);
   if (!resources || !resources->dictionary()) return;
-  for (Entry& entry : entries_of(*resources, resources->value))
+  for (Entry& entry : pdf::entry_texts(reader, *resources, resources->value, target))
     categories_.push_back({std::move(entry.key), std::move(entry.value), {}, false});
-}
-
-std::vector<NewResources::Entry> NewResources::entries_of(const FetchedObject& holder,
-                                                          const Object& value) const {
-  std::vector<Entry> entries;
-  if (value.dictionary())
-    for (const pdf::DictEntry& entry : value.dictionary()->entries)
-      entries.push_back(
-          {entry.key, pdf::text_for(reader_, holder, entry.value, entry.value_span(), target_)});
-  return entries;
 }
 
 NewResources::Category& NewResources::open(std::string_view name) {
@@ -68,7 +57,7 @@ NewResources::Category& NewResources::open(std::string_view name) {
   if (!value) return *category;
   if (value->value.reference()) {
     if (Fetched object = reader_.get_object(*value->value.reference()))
-      category->entries = entries_of(*object, object->value);
+      category->entries = pdf::entry_texts(reader_, *object, object->value, target_);
   } else if (value->value.dictionary()) {
     for (const pdf::DictEntry& entry : value->value.dictionary()->entries)
       category->entries.push_back(

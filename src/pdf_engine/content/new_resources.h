@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "pdf_engine/pdf/incremental_update.h"
+#include "pdf_engine/pdf/object_copy.h"
 
 namespace pdf_editor::content {
 
@@ -27,9 +28,7 @@ class NewResources {
   std::string text() const;
 
  private:
-  struct Entry {
-    std::string key, value;
-  };
+  using Entry = pdf::EntryText;
   struct Category {
     std::string key;
     std::string value;  // as it stood, when it was not looked into
@@ -37,7 +36,6 @@ class NewResources {
     bool is_open = false;
   };
   Category& open(std::string_view category);
-  std::vector<Entry> entries_of(const pdf::FetchedObject& holder, const pdf::Object& value) const;
 
   const pdf::Reader& reader_;
   pdf::Reference target_;

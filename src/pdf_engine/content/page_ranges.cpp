@@ -2,16 +2,14 @@
 
 #include <algorithm>
 #include <charconv>
+#include <numeric>
+
+#include "foundation/trim.h"
 
 namespace pdf_editor::content {
 namespace {
 
-std::string_view trimmed(std::string_view text) {
-  constexpr std::string_view blanks = " \t\r\n\f\v";
-  const size_t start = text.find_first_not_of(blanks);
-  if (start == std::string_view::npos) return {};
-  return text.substr(start, text.find_last_not_of(blanks) + 1 - start);
-}
+using foundation::trimmed;
 
 std::optional<uint32_t> number(std::string_view text) {
   text = trimmed(text);
@@ -45,6 +43,12 @@ std::optional<std::vector<uint32_t>> parse_page_ranges(std::string_view text, ui
     pages.erase(std::ranges::unique(pages).begin(), pages.end());
   }
   return pages.empty() ? std::nullopt : std::optional(std::move(pages));
+}
+
+std::vector<uint32_t> every_page(size_t page_count) {
+  std::vector<uint32_t> pages(page_count);
+  std::iota(pages.begin(), pages.end(), 0u);
+  return pages;
 }
 
 }  // namespace pdf_editor::content

@@ -59,6 +59,19 @@ void trim(Paragraph& paragraph) {
   }
 }
 
+bool is_all_bold(const TableRow& row) {
+  bool has_text = false;
+  for (const TableCell& cell : row.cells)
+    for (const Block& block : cell.blocks)
+      if (const auto* paragraph = std::get_if<Paragraph>(&block))
+        for (const TextRun& run : paragraph->runs) {
+          if (run.text.find_first_not_of(" \t\n") == run.text.npos) continue;
+          if (!run.style.bold) return false;
+          has_text = true;
+        }
+  return has_text;
+}
+
 void detect_list_marker(Paragraph& paragraph) {
   if (paragraph.marker || paragraph.kind == ParagraphKind::Heading) return;
   const std::string text = plain_text(paragraph);

@@ -98,6 +98,8 @@ class Budget {
   size_t text_ = 0, pictures_ = 0;
 };
 
+/// Throughout, as names of columns are.
+bool is_all_bold(const TableRow& row);
 /// "•" for what begins like an item of a list, with that beginning taken off.
 void detect_list_marker(Paragraph& paragraph);
 /// Of a style's name: "Heading 2", "Überschrift 2", "Címsor 2".

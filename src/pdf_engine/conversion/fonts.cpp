@@ -4,13 +4,12 @@
 
 #include <algorithm>
 
-#include "pdf_engine/pdf/text_string.h"
+#include "foundation/utf8.h"
 #include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::convert {
 namespace {
 
-using pdf::take_character;
 using pdf::fonts::FontLook;
 using pdf::fonts::GenericClass;
 
@@ -26,12 +25,12 @@ std::string turned_round(std::string_view text) {
   while (!text.empty()) {
     std::string letter;
     char32_t first = take_character(text);
-    pdf::add_character(letter, static_cast<char32_t>(u_charMirror(static_cast<UChar32>(first))));
+    add_character(letter, static_cast<char32_t>(u_charMirror(static_cast<UChar32>(first))));
     while (!text.empty()) {
       std::string_view rest = text;
       const char32_t next = take_character(rest);
       if (u_charType(static_cast<UChar32>(next)) != U_NON_SPACING_MARK) break;
-      pdf::add_character(letter, next);
+      add_character(letter, next);
       text = rest;
     }
     result.insert(0, letter);

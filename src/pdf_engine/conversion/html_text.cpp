@@ -5,7 +5,7 @@
 #include <unordered_map>
 
 #include "foundation/lower_case.h"
-#include "pdf_engine/pdf/text_string.h"
+#include "foundation/utf8.h"
 
 namespace pdf_editor::convert::html {
 namespace {
@@ -144,7 +144,7 @@ std::string decode_entities(std::string_view text, Place place) {
       result += text[i++];
       continue;
     }
-    pdf::add_character(result, *character == 0 ? 0xfffd : *character);
+    add_character(result, *character == 0 ? 0xfffd : *character);
     i = end + is_closed;
   }
   return result;

@@ -4,10 +4,10 @@
 #include <map>
 #include <numeric>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/content/marks/read_image.h"
 #include "pdf_engine/conversion/frame_text.h"
 #include "pdf_engine/conversion/set_paragraph.h"
-#include "pdf_engine/engine/text_page.h"
 
 namespace pdf_editor::convert {
 namespace {
@@ -285,8 +285,7 @@ class Flow {
             style.mono |= look.is_mono;
             size_t font = fonts_.index_for(' ', style);
             for (std::string_view rest = run.text; !rest.empty();)
-              if (const char32_t c = engine::take_character(rest);
-                  !fonts_.has(c, font) && c >= 0x20)
+              if (const char32_t c = take_character(rest); !fonts_.has(c, font) && c >= 0x20)
                 font = fonts_.index_for(c, style);
             for (size_t i = 0; i < run.text.size();) {
               const size_t end = std::min(run.text.find_first_of(" \n", i), run.text.size());

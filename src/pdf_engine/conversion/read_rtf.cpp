@@ -3,9 +3,11 @@
 #include <map>
 #include <tuple>
 
+#include "foundation/hex_digit.h"
 #include "foundation/lower_case.h"
+#include "foundation/trim.h"
+#include "foundation/utf8.h"
 #include "pdf_engine/conversion/readers.h"
-#include "pdf_engine/pdf/text_string.h"
 
 namespace pdf_editor::convert {
 namespace {
@@ -140,10 +142,7 @@ class RtfReader {
       pending_ += c;
       return;
     }
-    const int digit = c >= '0' && c <= '9'   ? c - '0'
-                      : c >= 'a' && c <= 'f' ? c - 'a' + 10
-                      : c >= 'A' && c <= 'F' ? c - 'A' + 10
-                                             : -1;
+    const int digit = foundation::hex_digit(c);
     if (digit < 0) return;
     if (picture_.half < 0) {
       picture_.half = digit;
@@ -385,7 +384,7 @@ class RtfReader {
     if (c >= 0xf000 && c < 0xf100 && fonts_[group().font].is_symbol()) c = 0x2022;
     if (c >= 0xd800 && c < 0xe000) c = 0xfffd;
     std::string text;
-    pdf::add_character(text, c);
+    add_character(text, c);
     add(text);
     skip_ = group().fallback;
   }
@@ -450,19 +449,14 @@ class RtfReader {
     if (group().is_aside) end_aside();
     groups_.pop_back();
     if (group().destination == ended) return;
-    auto trimmed = [&] {
-      const size_t first = collected_.find_first_not_of(" \t\n");
-      const size_t last = collected_.find_last_not_of(" \t\n");
-      return first == collected_.npos ? std::string() : collected_.substr(first, last - first + 1);
-    };
+    const std::string text(foundation::trimmed(collected_));
     if (ended == Destination::ListText) {
-      const std::string text = trimmed();
       const bool says_something = std::ranges::any_of(
           text, [](char c) { return std::isalnum(static_cast<unsigned char>(c)) != 0; });
       list_text_ = says_something ? text : "•";
     }
-    if (ended == Destination::FieldCode) read_field(trimmed());
-    if (ended == Destination::Title) document_.title = trimmed();
+    if (ended == Destination::FieldCode) read_field(text);
+    if (ended == Destination::Title) document_.title = text;
     if (ended == Destination::Picture && picture_.is_known && !picture_.bytes.empty()) {
       Image image{std::make_shared<const std::string>(std::move(picture_.bytes))};
       if (picture_.width > 0 && picture_.height > 0)
@@ -524,20 +518,6 @@ class RtfReader {
     budget_.block();
   }
 
-  /// Throughout, as names of columns are.
-  static bool is_bold(const TableRow& row) {
-    bool has_text = false;
-    for (const TableCell& cell : row.cells)
-      for (const Block& block : cell.blocks)
-        if (const auto* paragraph = std::get_if<Paragraph>(&block))
-          for (const TextRun& run : paragraph->runs) {
-            if (run.text.find_first_not_of(" \t\n") == run.text.npos) continue;
-            if (!run.style.bold) return false;
-            has_text = true;
-          }
-    return has_text;
-  }
-
   void end_row() {
     if (cell_ || !paragraph_.runs.empty()) end_cell();
     TableRow row = std::exchange(row_, TableRow());
@@ -550,7 +530,7 @@ class RtfReader {
           table_->column_widths.push_back(std::max(right - left, 1.f)), left = right;
       }
     }
-    row.is_header = is_header_row_ || (table_->rows.empty() && is_bold(row));
+    row.is_header = is_header_row_ || (table_->rows.empty() && is_all_bold(row));
     table_->rows.push_back(std::move(row));
   }
 

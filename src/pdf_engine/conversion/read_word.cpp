@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/conversion/package.h"
 #include "pdf_engine/conversion/readers.h"
 #include "pdf_engine/conversion/word_styles.h"
@@ -317,8 +318,9 @@ class WordReader {
       const std::string& link = field == fields_.rend() ? outer_link : field->link;
       budget_.text(text.size());
       push_run(filling.paragraph, text, style, link);
-      const size_t visible = static_cast<size_t>(std::ranges::count_if(
-          text, [](char c) { return c != ' ' && c != '\t' && c != '\n' && (c & 0xc0) != 0x80; }));
+      const size_t visible = foundation::count_characters(text) -
+                             static_cast<size_t>(std::ranges::count_if(
+                                 text, [](char c) { return c == ' ' || c == '\t' || c == '\n'; }));
       if (visible == 0) return;
       filling.characters += visible;
       filling.largest = std::max(filling.largest, filling.size);
@@ -471,19 +473,6 @@ class WordReader {
     if (!table->rows.empty() && !table->rows.front().is_header)
       table->rows.front().is_header = is_all_bold(table->rows.front());
     blocks.push_back(std::move(table));
-  }
-
-  static bool is_all_bold(const TableRow& row) {
-    bool any = false;
-    for (const TableCell& cell : row.cells)
-      for (const Block& block : cell.blocks)
-        if (const auto* paragraph = std::get_if<Paragraph>(&block))
-          for (const TextRun& run : paragraph->runs) {
-            if (run.text.find_first_not_of(" \t\n") == run.text.npos) continue;
-            if (!run.style.bold) return false;
-            any = true;
-          }
-    return any;
   }
 
   void read_rows(xml_node container, Table& table, int depth) {

@@ -6,14 +6,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/fonts/line_breaks.h"
 
 namespace pdf_editor::convert {
 namespace {
-
-using engine::append_utf8;
-using engine::take_character;
 
 constexpr Color text_color{0.0784f, 0.0784f, 0.0863f}, link_color{0.08f, 0.33f, 0.75f};
 
@@ -118,7 +116,7 @@ class Setter {
     }
     constexpr char32_t apart = 0x200c, joined = 0x200d;  // say how letters of some scripts join
     if ((c == apart || c == joined) && !word_.empty() && fonts_.joins_letters(word_.back().font))
-      return append_utf8(word_.back().text, c);
+      return add_character(word_.back().text, c);
     if (is_invisible(c)) return;
     if (last_ && pdf::fonts::may_break_between(last_, c)) end_word();
     last_ = c;
@@ -132,7 +130,7 @@ class Setter {
     if (word_.empty() || word_.back().font != font || word_.back().style != style ||
         *word_.back().link != link)
       word_.push_back({"", style, &link, font});
-    append_utf8(word_.back().text, c);
+    add_character(word_.back().text, c);
     // After these a long word may go on in the next line.
     if ((c == '-' || c == '/' || c == 0x2013 || c == 0x2014) && !look_.is_mono &&
         fonts_.width(word_.back().text, font, look_.size) > 3 * look_.size)
@@ -156,7 +154,7 @@ class Setter {
         const std::string text = std::exchange(part.text, {});
         for (std::string_view rest = text; !rest.empty();) {
           Entry piece = part;
-          append_utf8(piece.text, take_character(rest));
+          add_character(piece.text, take_character(rest));
           piece.width = fonts_.width(piece.text, part.font, look_.size);
           if (x_ + piece.width > width_ + 0.01f && !entries_.empty()) finish_line(false);
           append(std::move(piece));

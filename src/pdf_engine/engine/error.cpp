@@ -54,12 +54,6 @@ EngineError EngineError::file_exists(std::filesystem::path file) {
   return error;
 }
 
-EngineError EngineError::replace_failed(std::filesystem::path left_at) {
-  EngineError error(Kind::ReplaceFailed);
-  error.path = std::move(left_at);
-  return error;
-}
-
 EngineError EngineError::partly_written(uint64_t files, std::filesystem::path failed,
                                         EngineError why) {
   EngineError error(Kind::PartlyWritten);

@@ -88,7 +88,6 @@ struct EngineError {
   static EngineError write_failed(std::string text) { return {Kind::WriteFailed, std::move(text)}; }
   static EngineError no_such_page(uint64_t number);
   static EngineError file_exists(std::filesystem::path file);
-  static EngineError replace_failed(std::filesystem::path left_at);
   static EngineError partly_written(uint64_t files, std::filesystem::path failed, EngineError why);
 
   std::string message() const;

@@ -87,22 +87,14 @@ Result<FormIndex, EngineError> build_index(EngineDocument& document) {
   std::map<std::string, pdf::fonts::FontLook> looks;
   for (size_t i = 0; i < index.pages.size(); ++i) {
     uint32_t engine_page = (*document.pages)[i].engine_page;
-    auto page = reader.get_object(objects.pages()[engine_page].page);
-    const Object* list = page && page->dictionary() ? page->dictionary()->get("Annots") : nullptr;
-    auto annotations = list ? references_of(reader, *list) : std::nullopt;
-    if (!annotations || annotations->empty()) continue;
     std::optional<PageTransform> transform;  // pages without fields need not be loaded
     auto& fields = index.pages[i].fields;
-    for (pdf::Reference id : *annotations) {
-      auto annotation = reader.get_object(id);
-      const Object* subtype = annotation && annotation->dictionary()
-                                  ? annotation->dictionary()->get("Subtype")
-                                  : nullptr;
-      if (!subtype || !subtype->is_name("Widget")) continue;
+    for (pdf::Reference id : pdf::acroform::widgets_on(reader, objects.pages()[engine_page].page)) {
       auto record = FieldRecord::read(tree, id);
       if (!record || record->hidden) continue;
       if (!transform) transform = TRY(page_transform(TRY(document.page(engine_page))));
       fields.push_back(field_of(*record, *transform));
+      fields.back().margin = pdf::acroform::border_margin(reader, id);
       const std::string& font = fields.back().font;
       auto [look, is_new] = looks.try_emplace(font);
       if (is_new) look->second = pdf::acroform::font_look(tree, font);

@@ -32,6 +32,7 @@ struct FormField {
   bool checked = false;
   std::optional<uint32_t> max_length;
   Rect box;
+  float margin = 0;  ///< that its border takes on each side
 
   std::string font;  ///< the name among the form's fonts
   pdf::fonts::FontLook font_look;

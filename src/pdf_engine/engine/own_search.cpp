@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <string>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
 
 namespace pdf_editor::engine {
@@ -36,7 +37,7 @@ bool is_letter(char32_t code) {
 void append_letter(std::string& letters, uint32_t code) {
   if (!is_scalar(code) || !is_letter(code)) return;
   const UChar32 small = u_tolower(static_cast<UChar32>(code));
-  append_utf8(letters, static_cast<uint32_t>(u_foldCase(small, 0)));
+  add_character(letters, static_cast<uint32_t>(u_foldCase(small, 0)));
 }
 
 }  // namespace

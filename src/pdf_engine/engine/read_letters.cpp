@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
 
 namespace pdf_editor::engine {
@@ -129,7 +130,7 @@ std::string text_of(const std::vector<ReadLetter>& letters) {
   std::string text;
   text.reserve(letters.size());
   for (const ReadLetter& letter : letters)
-    if (letter.code != 0 && letter.code != line_hyphen) append_utf8(text, letter.code);
+    if (letter.code != 0 && letter.code != line_hyphen) add_character(text, letter.code);
   return text;
 }
 

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <limits>
 
+#include "foundation/utf8.h"
+#include "pdf_engine/engine/boxes.h"
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/page_lookup.h"
 #include "pdf_engine/engine/text_page.h"
@@ -82,24 +84,11 @@ class LineReader {
     next.size =
         std::max(1.f, static_cast<float>(pdfium.FPDFText_GetFontSize(text_, index)) * scale);
 
-    int flags = 0;
-    unsigned long length = pdfium.FPDFText_GetFontInfo(text_, index, nullptr, 0, &flags);
-    std::string name(length, '\0');
-    pdfium.FPDFText_GetFontInfo(text_, index, name.data(), length, &flags);
-    if (!name.empty()) name.pop_back();  // the final zero
-    auto known = std::ranges::find(page_.fonts, name);
+    const LetterFont font = font_of(text_, index);
+    const auto known = std::ranges::find(page_.fonts, font.name);
     next.font = static_cast<uint32_t>(known - page_.fonts.begin());
-    if (known == page_.fonts.end()) page_.fonts.push_back(name);
-
-    std::ranges::transform(name, name.begin(), [](char c) {
-      return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-    });
-    auto named = [&](std::string_view word) { return name.find(word) != std::string::npos; };
-    constexpr int force_bold = 0x40000, italic = 0x40;
-    int weight = pdfium.FPDFText_GetFontWeight(text_, index);
-    next.bold = (flags & force_bold) || (weight >= 600 && weight <= 900 && weight % 100 == 0) ||
-                named("bold") || named("black") || named("heavy");
-    next.italic = (flags & italic) || named("italic") || named("oblique");
+    if (known == page_.fonts.end()) page_.fonts.push_back(font.name);
+    next.bold = font.bold, next.italic = font.italic;
   }
 
   FPDF_TEXTPAGE text_;
@@ -120,12 +109,6 @@ std::vector<Rect> object_boxes(FPDF_PAGE page, const PageTransform& transform) {
   return boxes;
 }
 
-Rect united(const Rect& a, const Rect& b) {
-  float x = std::min(a.x, b.x), y = std::min(a.y, b.y);
-  return {x, y, std::max(a.x + a.width, b.x + b.width) - x,
-          std::max(a.y + a.height, b.y + b.height) - y};
-}
-
 }  // namespace
 
 std::vector<TextRun> StyledText::runs() const {
@@ -136,7 +119,7 @@ std::vector<TextRun> StyledText::runs() const {
       bool same = !first && runs.back().font == next.font && runs.back().size == next.size &&
                   runs.back().bold == next.bold && runs.back().italic == next.italic;
       if (!same) runs.push_back({"", next.box, next.size, next.bold, next.italic, next.font});
-      append_utf8(runs.back().text, next.code);
+      add_character(runs.back().text, next.code);
       runs.back().box = united(runs.back().box, next.box);
       first = false;
     }

@@ -5,6 +5,7 @@
 #include <span>
 #include <string_view>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
 
 namespace pdf_editor::engine {
@@ -189,7 +190,7 @@ std::vector<std::string> text_lines(const std::string& page_text) {
     } else {
       if (gap && !line.empty()) line += ' ';
       gap = false;
-      append_utf8(line, code);
+      add_character(line, code);
     }
   }
   finish();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pdf_engine/engine/boxes.h"
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/own_search.h"
 #include "pdf_engine/engine/page_lookup.h"
@@ -151,19 +152,13 @@ bool goes_on(const Rect& last, const Rect& next) {
   return overlap > height / 2 && gap < height;
 }
 
-Rect around(const Rect& a, const Rect& b) {
-  const float x = std::min(a.x, b.x), y = std::min(a.y, b.y);
-  return {x, y, std::max(a.x + a.width, b.x + b.width) - x,
-          std::max(a.y + a.height, b.y + b.height) - y};
-}
-
 /// The places of one hit, a box for each line that it runs over.
 std::vector<Rect> boxes_of(FPDF_TEXTPAGE text, TextRange range, const PageTransform& transform) {
   std::vector<Rect> boxes;
   auto add = [&](const Rect& box) {
     if (box.width <= 0 || box.height <= 0) return;
     if (!boxes.empty() && goes_on(boxes.back(), box))
-      boxes.back() = around(boxes.back(), box);
+      boxes.back() = united(boxes.back(), box);
     else
       boxes.push_back(box);
   };

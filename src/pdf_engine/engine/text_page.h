@@ -11,14 +11,18 @@ namespace pdf_editor::engine {
 
 Result<PdfiumTextPage, EngineError> load_text(FPDF_PAGE page);
 
+/// What a letter is set in, as far as its font tells.
+struct LetterFont {
+  std::string name;
+  bool bold = false, italic = false;
+};
+LetterFont font_of(FPDF_TEXTPAGE text, int letter);
+
 constexpr bool is_scalar(uint32_t code) {
   return code <= 0x10ffff && !(code >= 0xd800 && code <= 0xdfff);
 }
 bool is_white_space(uint32_t code);
 bool is_blank(std::string_view utf8);
-void append_utf8(std::string& text, uint32_t code);
-/// Takes one character off the front of text that is not empty; U+FFFD for a byte that is no UTF-8.
-uint32_t take_character(std::string_view& utf8);
 /// Bytes that are not UTF-8 become U+FFFD.
 std::u16string to_utf16(std::string_view utf8);
 /// Unpaired surrogates become U+FFFD.

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "foundation/trim.h"
+#include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
 
 namespace pdf_editor::exports {
@@ -26,7 +27,7 @@ bool is_digit(char c) {
 size_t blank_at(std::string_view text) {
   if (text.empty()) return 0;
   std::string_view rest = text;
-  return engine::is_white_space(engine::take_character(rest)) ? text.size() - rest.size() : 0;
+  return engine::is_white_space(take_character(rest)) ? text.size() - rest.size() : 0;
 }
 
 std::optional<int> small_number(std::string_view digits) {
@@ -95,7 +96,7 @@ std::optional<Digits> read_digits(std::string_view text, bool decimal_comma) {
   size_t digits = 0, commas = 0, points = 0;
   std::string plain;  // blanks of all kinds as one byte
   for (std::string_view rest = text; !rest.empty();) {
-    const uint32_t code = engine::take_character(rest);
+    const uint32_t code = take_character(rest);
     if (code < 0x80 && is_digit(static_cast<char>(code)))
       ++digits;
     else if (code == ',')

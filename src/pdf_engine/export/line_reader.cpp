@@ -215,22 +215,11 @@ void LineReader::read_style(int index, FPDF_PAGEOBJECT object) {
 }
 
 void LineReader::read_font(int index) {
-  int flags = 0;
-  const unsigned long length = pdfium.FPDFText_GetFontInfo(text_, index, nullptr, 0, &flags);
-  std::string name(length, '\0');
-  pdfium.FPDFText_GetFontInfo(text_, index, name.data(), length, &flags);
-  if (!name.empty()) name.pop_back();  // the final zero
-  auto known = std::ranges::find(page_.fonts, name);
+  const engine::LetterFont font = engine::font_of(text_, index);
+  const auto known = std::ranges::find(page_.fonts, font.name);
   style_.font = static_cast<uint16_t>(known - page_.fonts.begin());
-  if (known == page_.fonts.end()) page_.fonts.push_back(name);
-
-  name = foundation::lower_case(name);
-  auto named = [&](std::string_view word) { return name.find(word) != std::string::npos; };
-  constexpr int force_bold = 0x40000, italic = 0x40;
-  const int weight = pdfium.FPDFText_GetFontWeight(text_, index);
-  style_.bold = (flags & force_bold) || (weight >= 600 && weight <= 900 && weight % 100 == 0) ||
-                named("bold") || named("black") || named("heavy");
-  style_.italic = (flags & italic) || named("italic") || named("oblique");
+  if (known == page_.fonts.end()) page_.fonts.push_back(font.name);
+  style_.bold = font.bold, style_.italic = font.italic;
 }
 
 void place_accents(std::vector<TextLine>& lines) {

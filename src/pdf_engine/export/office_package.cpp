@@ -4,7 +4,7 @@
 
 #include <memory>
 
-#include "pdf_engine/engine/text_page.h"
+#include "foundation/utf8.h"
 
 namespace pdf_editor::exports {
 
@@ -63,7 +63,7 @@ std::string escaped(std::string_view text) {
   std::string result;
   result.reserve(text.size());
   while (!text.empty()) {
-    const uint32_t code = engine::take_character(text);
+    const uint32_t code = take_character(text);
     if (code == '"')
       result += "&quot;";
     else if (code == '&')
@@ -73,7 +73,7 @@ std::string escaped(std::string_view text) {
     else if (code == '>')
       result += "&gt;";
     else if ((code >= 0x20 || code == '\t') && code != 0xfffe && code != 0xffff)
-      engine::append_utf8(result, code);
+      add_character(result, code);
   }
   return result;
 }

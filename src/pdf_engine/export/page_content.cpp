@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/engine/drawing_pause.h"
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/picture_size.h"
@@ -136,14 +137,10 @@ bool runs_leftwards(char32_t code) {
          (code >= 0xfe70 && code < 0xfeff);
 }
 
-void append_text(std::string& text, char32_t code) {
-  append_utf8(text, code);
-}
-
 std::string TextLine::text() const {
   std::string text;
   text.reserve(letters.size());
-  for (const Letter& letter : letters) append_text(text, letter.code);
+  for (const Letter& letter : letters) add_character(text, letter.code);
   return text;
 }
 

@@ -96,7 +96,6 @@ class PageReader {
   engine::DocumentId document_;
 };
 
-void append_text(std::string& text, char32_t code);
 /// Hebrew, Arabic and their like.
 bool runs_leftwards(char32_t code);
 

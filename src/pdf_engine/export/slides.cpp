@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "foundation/lower_case.h"
+#include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/export/reading_direction.h"
 #include "pdf_engine/fonts/appearance_font.h"
@@ -159,7 +160,7 @@ std::vector<TextItem> items_of(const PageContent& page) {
         items.push_back({&letter, letter.x, letter.right(), {}, leftwards});
       }
       TextItem& item = items.back();
-      append_text(item.text, letter.code);
+      add_character(item.text, letter.code);
       item.left = std::min(item.left, letter.x), item.right = std::max(item.right, letter.right());
     }
   }

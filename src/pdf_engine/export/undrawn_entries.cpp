@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
 
 namespace pdf_editor::exports {

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/export/office_package.h"
 #include "pdf_engine/export/reading_order.h"
@@ -60,7 +61,7 @@ std::string styles() {
 
 bool has_leftward_letters(std::string_view text) {
   while (!text.empty())
-    if (runs_leftwards(engine::take_character(text))) return true;
+    if (runs_leftwards(take_character(text))) return true;
   return false;
 }
 

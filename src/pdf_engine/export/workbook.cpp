@@ -1,34 +1,21 @@
 #include "pdf_engine/export/workbook.h"
 
 #include <fmt/format.h>
-#include <unistd.h>
+#include <sys/mman.h>
 #include <xlsxwriter.h>
 
 #include <algorithm>
-#include <cstdlib>
-#include <filesystem>
-#include <fstream>
 #include <map>
 #include <memory>
 
 #include "foundation/lower_case.h"
-#include "pdf_engine/engine/text_page.h"
+#include "foundation/utf8.h"
 #include "pdf_engine/export/cell_value.h"
+#include "platform/file_descriptor.h"
+#include "platform/read_file.h"
 
 namespace pdf_editor::exports {
 namespace {
-
-size_t length(std::string_view text) {
-  size_t count = 0;
-  for (; !text.empty(); ++count) engine::take_character(text);
-  return count;
-}
-
-std::string first_characters(std::string_view text, size_t count) {
-  std::string_view rest = text;
-  for (; count > 0 && !rest.empty(); --count) engine::take_character(rest);
-  return std::string(text.substr(0, text.size() - rest.size()));
-}
 
 /// What a cell can hold: no control characters, and not more than the format allows.
 std::string cell_text(std::string_view text) {
@@ -36,7 +23,8 @@ std::string cell_text(std::string_view text) {
   std::string result;
   for (const char c : text)
     if (static_cast<uint8_t>(c) >= 0x20 || c == '\t') result += c;
-  return result.size() > most ? first_characters(result, most) : result;
+  result.resize(foundation::first_characters(result, most).size());
+  return result;
 }
 
 class SheetNames {
@@ -52,7 +40,8 @@ class SheetNames {
     if (wanted.empty()) wanted = "Sheet";
     for (int n = 1;; ++n) {
       const std::string suffix = n == 1 ? "" : fmt::format(" ({})", n);
-      std::string name = first_characters(wanted, 31 - suffix.size()) + suffix;
+      std::string name(foundation::first_characters(wanted, 31 - suffix.size()));
+      name += suffix;
       std::string key = foundation::lower_case(name);
       if (std::ranges::find(used_, key) != used_.end()) continue;
       used_.push_back(std::move(key));
@@ -66,13 +55,7 @@ class SheetNames {
 
 class Workbook {
  public:
-  explicit Workbook(const std::filesystem::path& file) : file_(file) {
-    lxw_workbook_options options{};
-    options.use_zip64 = LXW_FALSE;
-    folder_ = file.parent_path();
-    options.tmpdir = folder_.data();
-    book_ = workbook_new_opt(file_.c_str(), &options);
-  }
+  Workbook() : book_(workbook_new(file_name().c_str())) {}
   ~Workbook() {
     if (book_) lxw_workbook_free(book_);
   }
@@ -120,11 +103,13 @@ class Workbook {
                                 std::clamp(widths_[column] + 2, 6., widest), nullptr));
   }
 
-  Result<void, std::string> close() {
+  Result<std::string, std::string> finish() {
     const lxw_error closed = workbook_close(std::exchange(book_, nullptr));
     if (error_ == LXW_NO_ERROR) error_ = closed;
     if (error_ != LXW_NO_ERROR) return Err(std::string(lxw_strerror(error_)));
-    return {};
+    auto bytes = platform::read_file(file_name(), SIZE_MAX);
+    if (!bytes) return Err(bytes.error().message());
+    return std::move(*bytes);
   }
 
  private:
@@ -147,7 +132,8 @@ class Workbook {
 
   void note_width(size_t column, std::string_view text) {
     if (widths_.size() <= column) widths_.resize(column + 1);
-    widths_[column] = std::max(widths_[column], static_cast<double>(length(text)));
+    widths_[column] =
+        std::max(widths_[column], static_cast<double>(foundation::count_characters(text)));
   }
 
   void add_cell(const Table& table, uint32_t row, uint32_t column, const CellRange* merged,
@@ -200,7 +186,10 @@ class Workbook {
     return format;
   }
 
-  std::string file_, folder_;
+  std::string file_name() const { return fmt::format("/proc/self/fd/{}", file_.get()); }
+
+  /// The library only writes files. This one is in memory, and has no name that could stay behind.
+  const platform::FileDescriptor file_{::memfd_create("workbook", MFD_CLOEXEC)};
   lxw_workbook* book_ = nullptr;
   lxw_worksheet* sheet_ = nullptr;
   lxw_error error_ = LXW_NO_ERROR;
@@ -255,27 +244,9 @@ Result<std::string, std::string> write_workbook(const std::vector<NumberedTables
       }))
     return std::string();
 
-  // The library only writes files.
-  std::error_code error;
-  std::string folder = std::filesystem::temp_directory_path(error) / "kelvo-XXXXXX";
-  if (error || !mkdtemp(folder.data())) return Err(std::string("no temporary folder"));
-  struct Removal {
-    const std::string& folder;
-    ~Removal() {
-      std::error_code ignored;
-      std::filesystem::remove_all(folder, ignored);
-    }
-  } removal{folder};
-  const std::filesystem::path file = std::filesystem::path(folder) / "tables.xlsx";
-  {
-    Workbook book(file);
-    fill(book, pages, options);
-    TRY(book.close());
-  }
-  std::ifstream stream(file, std::ios::binary);
-  std::string bytes{std::istreambuf_iterator<char>(stream), {}};
-  if (!stream || bytes.empty()) return Err(std::string("the workbook could not be read"));
-  return bytes;
+  Workbook book;
+  fill(book, pages, options);
+  return book.finish();
 }
 
 }  // namespace pdf_editor::exports

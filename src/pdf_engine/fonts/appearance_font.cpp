@@ -7,11 +7,11 @@
 #include <algorithm>
 #include <mutex>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/fonts/subset.h"
 #include "pdf_engine/fonts/true_type.h"
 #include "pdf_engine/fonts/win_ansi.h"
 #include "pdf_engine/pdf/stream_filter.h"
-#include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::pdf::fonts {

@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/pdf/stream_filter.h"
-#include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::pdf::fonts {

@@ -6,7 +6,7 @@
 #include <array>
 
 #include "foundation/lower_case.h"
-#include "pdf_engine/pdf/text_string.h"
+#include "foundation/utf8.h"
 
 namespace pdf_editor::pdf::fonts {
 namespace {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <bit>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/fonts/true_type.h"
-#include "pdf_engine/pdf/text_string.h"
 
 namespace pdf_editor::pdf::fonts {
 

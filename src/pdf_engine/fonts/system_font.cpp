@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/fonts/appearance_font.h"
 #include "pdf_engine/fonts/true_type.h"
 #include "pdf_engine/pdf/stream_filter.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "pdf_engine/pdf/text_string.h"
+#include "foundation/utf8.h"
 
 namespace pdf_editor::content {
 namespace {
@@ -26,14 +26,13 @@ std::optional<uint8_t> winansi_code(char32_t character) {
 
 bool fits_win_ansi_line(std::string_view text) {
   while (!text.empty())
-    if (!winansi_code(pdf::take_character(text))) return false;
+    if (!winansi_code(take_character(text))) return false;
   return true;
 }
 
 bool fits_win_ansi(std::string_view text) {
   while (!text.empty())
-    if (char32_t character = pdf::take_character(text);
-        character != '\n' && !winansi_code(character))
+    if (char32_t character = take_character(text); character != '\n' && !winansi_code(character))
       return false;
   return true;
 }

@@ -24,17 +24,9 @@ Result<std::unique_ptr<FormEdits>, EngineError> FormEdits::begin(EngineDocument&
 }
 
 void FormEdits::read_widgets() {
-  const pdf::Reader& reader = objects_->reader();
   for (uint32_t i = 0; i < objects_->pages().size(); ++i) {
-    auto page = reader.get_object(objects_->pages()[i].page);
-    const Object* list = page && page->dictionary() ? page->dictionary()->get("Annots") : nullptr;
-    for (pdf::Reference id : (list ? pdf::references_of(reader, *list) : std::nullopt)
-                                 .value_or(std::vector<pdf::Reference>{})) {
-      auto annotation = reader.get_object(id);
-      const Object* subtype = annotation && annotation->dictionary()
-                                  ? annotation->dictionary()->get("Subtype")
-                                  : nullptr;
-      if (!subtype || !subtype->is_name("Widget")) continue;
+    for (pdf::Reference id :
+         pdf::acroform::widgets_on(objects_->reader(), objects_->pages()[i].page)) {
       auto record = FieldRecord::read(tree_, id);
       if (!record || !by_id_.emplace(id, widgets_.size()).second) continue;
       by_name_.emplace(record->name, widgets_.size());

@@ -2,8 +2,7 @@
 
 #include <algorithm>
 
-#include "pdf_engine/engine/jobs.h"
-#include "pdf_engine/engine/saving/compose.h"
+#include "pdf_engine/engine/saving/document_copy.h"
 #include "pdf_engine/pdf/protection.h"
 
 namespace pdf_editor::joining {
@@ -13,25 +12,10 @@ using Kind = EngineError::Kind;
 
 Result<TakenDocument, EngineError> TakenDocument::take(const Engine& engine, DocumentId id,
                                                        Right needs) {
-  auto document =
-      TRY(engine
-              .submit<save::SavableDocument>(Priority::Now,
-                                             [id, needs](EngineState& state, const EngineRequest&) {
-                                               return jobs::savable(state, id, needs);
-                                             })
-              .wait());
-  document.keeps_signatures = false;  // they hold for the whole document only
-  const auto written = TRY(save::compose_file(document));
-  // A large file that is as it was is not copied.
-  const auto pieces = written.bytes.pieces();
-  const pdf::SourceBytes& as_it_was = document.content.bytes;
-  auto bytes = pieces.size() == 1 && pieces.front().data() == as_it_was.view().data() &&
-                       pieces.front().size() == as_it_was.size()
-                   ? as_it_was
-                   : pdf::SourceBytes::own(written.bytes.to_string());
+  auto [document, file] = TRY(save::DocumentCopy::take(engine, id, needs));
   return TakenDocument{
       document.content.pages,
-      TRY(InputFile::open("", std::move(bytes), document.file_password.value_or("")))};
+      TRY(InputFile::open("", std::move(file), document.file_password.value_or("")))};
 }
 
 Result<pdf::ByteChain, EngineError> TakenDocument::join(const PageIds& ids) const {

@@ -4,18 +4,11 @@
 #include <cmath>
 
 #include "foundation/fatal.h"
+#include "foundation/hex_digit.h"
 
 namespace pdf_editor::pdf {
-namespace {
 
-int hex_digit(char byte) {
-  if (byte >= '0' && byte <= '9') return byte - '0';
-  if (byte >= 'a' && byte <= 'f') return byte - 'a' + 10;
-  if (byte >= 'A' && byte <= 'F') return byte - 'A' + 10;
-  return -1;
-}
-
-}  // namespace
+using foundation::hex_digit;
 
 const DictEntry* Dictionary::find(std::string_view key) const {
   for (const DictEntry& entry : entries)

@@ -21,6 +21,16 @@ std::string text_for(const Reader& reader, const FetchedObject& object, const Ob
   return edit::apply_edits(std::move(edits), object.source, span).value();
 }
 
+std::vector<EntryText> entry_texts(const Reader& reader, const FetchedObject& object,
+                                   const Object& dictionary, Reference target) {
+  std::vector<EntryText> texts;
+  if (dictionary.dictionary())
+    for (const DictEntry& entry : dictionary.dictionary()->entries)
+      texts.push_back(
+          {entry.key, text_for(reader, object, entry.value, entry.value_span(), target)});
+  return texts;
+}
+
 void place_below_root(const Reader& reader, Reference page, Reference target, Reference root,
                       update::IncrementalUpdate& update) {
   constexpr std::array<std::string_view, 4> inheritable = {"Resources", "MediaBox", "CropBox",

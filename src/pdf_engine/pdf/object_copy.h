@@ -13,6 +13,13 @@ namespace pdf_editor::pdf {
 std::string text_for(const Reader& reader, const FetchedObject& object, const Object& value,
                      Span span, Reference target);
 
+/// The entries of a dictionary in `object`, in the same way.
+struct EntryText {
+  std::string key, value;
+};
+std::vector<EntryText> entry_texts(const Reader& reader, const FetchedObject& object,
+                                   const Object& dictionary, Reference target);
+
 /// Puts `target`, which is the page `page` or a copy of it, directly below the root of the page
 /// tree, with what the page has from the nodes between.
 void place_below_root(const Reader& reader, Reference page, Reference target, Reference root,

@@ -1,9 +1,10 @@
 #include "pdf_engine/pdf/outline_numbers.h"
 
 #include <unicode/uchar.h>
-#include <unicode/utf8.h>
 
 #include <string_view>
+
+#include "foundation/utf8.h"
 
 namespace pdf_editor::pdf::outline {
 
@@ -12,11 +13,8 @@ namespace {
 /// Readers and writers disagree on spaces, line breaks and punctuation in titles.
 std::u32string letters_and_digits(std::string_view title) {
   std::u32string kept;
-  const int32_t length = static_cast<int32_t>(title.size());
-  for (int32_t position = 0; position < length;) {
-    UChar32 character;
-    U8_NEXT(title.data(), position, length, character);
-    if (character < 0) continue;
+  while (!title.empty()) {
+    const auto character = static_cast<UChar32>(take_character(title));
     if (u_isUAlphabetic(character) || (U_GET_GC_MASK(character) & U_GC_N_MASK))
       kept += static_cast<char32_t>(character);
   }

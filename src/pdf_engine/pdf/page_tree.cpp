@@ -156,45 +156,6 @@ class PageTreeWalk {
   std::unordered_set<Reference> nodes_;
 };
 
-class PageCounter {
- public:
-  explicit PageCounter(const Reader& reader) : reader_(reader) {}
-
-  Result<int64_t, ReadError> count(Reference id, int depth) {
-    const auto fail = [&](std::string_view problem) {
-      return Err(ReadError{ReadError::Kind::Damaged, problem, id.number});
-    };
-    if (depth > 64) return fail("the page tree is too deep");
-    if (pages_.contains(id)) return 1;
-    const FetchedObject node = TRY(reader_.get_object(id));
-    if (!node.dictionary()) return fail("a page is not a dictionary");
-    const Object* kids = node.dictionary()->get("Kids");
-    if (!kids) {
-      pages_.insert(id);
-      return 1;
-    }
-    if (!nodes_.insert(id).second) return fail("the page tree holds a node twice");
-    Object holder;
-    const auto* list = array_of(reader_, *kids, holder);
-    if (!list) return fail("/Kids is not an array");
-    int64_t pages = 0;
-    for (const Spanned& kid : *list) {
-      if (!kid.value.reference()) return fail("/Kids holds something else than references");
-      pages += TRY(count(*kid.value.reference(), depth + 1));
-    }
-    if (reader_.resolve(*node.dictionary(), "Count").integer() != pages)
-      fixes.push_back({id, pages});
-    return pages;
-  }
-
-  std::vector<CountFix> fixes;
-
- private:
-  const Reader& reader_;
-  std::unordered_set<Reference> nodes_;
-  std::unordered_set<Reference> pages_;
-};
-
 }  // namespace
 
 Result<PageTree, ReadError> read_page_tree(const Reader& reader) {
@@ -226,20 +187,6 @@ Result<std::vector<Reference>, ReadError> page_ids(const Reader& reader) {
   ids.reserve(tree.pages.size());
   for (const PageEntry& entry : tree.pages) ids.push_back(entry.page);
   return ids;
-}
-
-Result<std::vector<CountFix>, ReadError> page_count_fixes(const Reader& reader) {
-  const FetchedObject catalog = TRY(reader.catalog());
-  const Object* pages = catalog.dictionary()->get("Pages");
-  if (!pages || !pages->reference())
-    return Err(ReadError{ReadError::Kind::Damaged, "the document catalog names no pages",
-                         catalog.id.number});
-  PageCounter counter(reader);
-  TRY(counter.count(*pages->reference(), 0));
-  std::vector<CountFix> fixes = std::move(counter.fixes);
-  std::sort(fixes.begin(), fixes.end(),
-            [](const CountFix& a, const CountFix& b) { return a.node < b.node; });
-  return fixes;
 }
 
 std::optional<std::vector<double>> read_numbers(const Reader& reader, const Object& value) {

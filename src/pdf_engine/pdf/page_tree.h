@@ -50,15 +50,6 @@ Result<PageTree, ReadError> read_page_tree(const Reader& reader);
 Result<std::vector<PageEntry>, ReadError> page_entries(const Reader& reader);
 Result<std::vector<Reference>, ReadError> page_ids(const Reader& reader);
 
-struct CountFix {
-  Reference node;
-  int64_t pages = 0;  ///< what its /Count should say
-};
-
-/// The nodes whose /Count is missing or wrong, in ascending order. Fails for a tree in which
-/// another program would find other pages: a node met twice, or a kid that cannot be read.
-Result<std::vector<CountFix>, ReadError> page_count_fixes(const Reader& reader);
-
 /// The crop box as far as it lies on the media box, or the media box.
 Rect visible_box(const PageEntry& page);
 

@@ -3,6 +3,8 @@
 #include <array>
 #include <charconv>
 
+#include "foundation/hex_digit.h"
+
 namespace pdf_editor::pdf::parse {
 namespace {
 
@@ -16,13 +18,6 @@ constexpr std::array<uint8_t, 256> make_classes() {
   return classes;
 }
 constexpr auto byte_classes = make_classes();
-
-int hex_digit(char byte) {
-  if (byte >= '0' && byte <= '9') return byte - '0';
-  if (byte >= 'a' && byte <= 'f') return byte - 'a' + 10;
-  if (byte >= 'A' && byte <= 'F') return byte - 'A' + 10;
-  return -1;
-}
 
 bool is_octal(char byte) {
   return byte >= '0' && byte <= '7';
@@ -117,7 +112,7 @@ bool parse_hex_string(Cursor& cursor, std::string& bytes) {
       cursor.position = position + 1;
       return true;
     }
-    const int digit = hex_digit(byte);
+    const int digit = foundation::hex_digit(byte);
     if (digit < 0 && (forgiving || is_space(byte))) continue;
     if (digit < 0) return false;
     if (high < 0) {

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "foundation/random.h"
+#include "foundation/utf8.h"
 #include "pdf_engine/pdf/edit.h"
 #include "pdf_engine/pdf/parse.h"
 #include "pdf_engine/pdf/write.h"
@@ -19,10 +20,7 @@ std::string_view view(const Key256& key) {
 
 /// The standard lets 127 bytes count; a character is not cut in two.
 std::string_view cut_password(std::string_view password) {
-  if (password.size() <= 127) return password;
-  size_t end = 127;
-  while (end > 0 && (static_cast<uint8_t>(password[end]) & 0xC0) == 0x80) --end;
-  return password.substr(0, end);
+  return password.substr(0, foundation::character_start(password, 127));
 }
 
 class PasswordProtection : public ObjectEncryptor {

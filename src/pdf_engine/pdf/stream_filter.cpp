@@ -9,6 +9,7 @@
 #include <memory>
 
 #include "foundation/fatal.h"
+#include "foundation/hex_digit.h"
 
 namespace pdf_editor::pdf {
 
@@ -175,10 +176,7 @@ Unpacked undo_ascii_hex(std::string_view data) {
       result.damaged = false;
       break;
     }
-    int digit = -1;
-    if (byte >= '0' && byte <= '9') digit = byte - '0';
-    if (byte >= 'a' && byte <= 'f') digit = byte - 'a' + 10;
-    if (byte >= 'A' && byte <= 'F') digit = byte - 'A' + 10;
+    const int digit = foundation::hex_digit(byte);
     if (digit < 0) continue;
     if (high < 0) {
       high = digit;

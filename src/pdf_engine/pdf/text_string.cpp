@@ -1,10 +1,11 @@
 #include "pdf_engine/pdf/text_string.h"
 
 #include <unicode/utf16.h>
-#include <unicode/utf8.h>
 
 #include <array>
 #include <cstdint>
+
+#include "foundation/utf8.h"
 
 namespace pdf_editor::pdf {
 namespace {
@@ -24,13 +25,6 @@ constexpr std::array<SpecialByte, 40> special_bytes = {{
     {0x9C, 0x0153}, {0x9D, 0x0161}, {0x9E, 0x017E}, {0xA0, 0x20AC},
 }};
 
-void append_utf8(std::string& text, char32_t character) {
-  std::array<char, U8_MAX_LENGTH> bytes;
-  size_t length = 0;
-  U8_APPEND_UNSAFE(bytes.data(), length, character);
-  text.append(bytes.data(), length);
-}
-
 std::string decode_utf16(std::string_view bytes, bool big_endian) {
   std::u16string units;
   for (size_t i = 0; i + 1 < bytes.size(); i += 2) {
@@ -42,21 +36,12 @@ std::string decode_utf16(std::string_view bytes, bool big_endian) {
   for (size_t i = 0; i < units.size();) {
     char32_t character = 0;
     U16_NEXT_OR_FFFD(units, i, units.size(), character);
-    append_utf8(text, character);
+    add_character(text, character);
   }
   return text;
 }
 
 }  // namespace
-
-char32_t take_character(std::string_view& text) {
-  const auto* bytes = reinterpret_cast<const uint8_t*>(text.data());
-  size_t length = 0;
-  char32_t character = 0;
-  U8_NEXT_OR_FFFD(bytes, length, text.size(), character);
-  text.remove_prefix(length);
-  return character;
-}
 
 std::optional<std::string> pdf_doc_encoding(std::string_view utf8) {
   std::string bytes;
@@ -108,7 +93,7 @@ std::string decode_text_string(std::string_view bytes) {
   std::string text;
   if (bytes.starts_with("\xEF\xBB\xBF")) {
     bytes.remove_prefix(3);
-    while (!bytes.empty()) append_utf8(text, take_character(bytes));
+    while (!bytes.empty()) add_character(text, take_character(bytes));
     return text;
   }
   for (const char byte : bytes) {
@@ -118,26 +103,9 @@ std::string decode_text_string(std::string_view bytes) {
         character = special.character;
         break;
       }
-    append_utf8(text, character);
+    add_character(text, character);
   }
   return text;
-}
-
-void add_character(std::string& utf8, char32_t c) {
-  if (c > 0x10ffff || (c >= 0xd800 && c < 0xe000)) c = 0xfffd;
-  auto tail = [&](int shift) { utf8 += static_cast<char>(0x80 | (c >> shift & 63)); };
-  if (c < 0x80) {
-    utf8 += static_cast<char>(c);
-  } else if (c < 0x800) {
-    utf8 += static_cast<char>(0xc0 | c >> 6);
-    tail(0);
-  } else if (c < 0x10000) {
-    utf8 += static_cast<char>(0xe0 | c >> 12);
-    tail(6), tail(0);
-  } else {
-    utf8 += static_cast<char>(0xf0 | c >> 18);
-    tail(12), tail(6), tail(0);
-  }
 }
 
 }  // namespace pdf_editor::pdf

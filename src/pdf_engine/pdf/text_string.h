@@ -17,9 +17,4 @@ std::optional<std::string> pdf_doc_encoding(std::string_view utf8);
 /// The text of a PDF text string in UTF-8. Invalid sequences become U+FFFD.
 std::string decode_text_string(std::string_view bytes);
 
-/// Takes one character off the front of a text; U+FFFD for an invalid sequence.
-char32_t take_character(std::string_view& utf8);
-/// Puts one character behind a text; U+FFFD for what is none.
-void add_character(std::string& utf8, char32_t character);
-
 }  // namespace pdf_editor::pdf

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <fstream>
 
 #include "pdf_engine/picture/decoders.h"
 #include "pdf_engine/picture/upright.h"
+#include "platform/read_file.h"
 
 namespace pdf_editor::picture {
 namespace {
@@ -65,15 +65,9 @@ Result<Picture, Failure> picture_from_bytes(std::string file, const Limits& limi
 Result<Picture, PictureError> read_picture_file(const std::filesystem::path& path,
                                                 const Limits& limits) {
   auto failed = [&](Failure reason) { return Err(PictureError{path.filename().string(), reason}); };
-  std::error_code error;
-  uint64_t size = std::filesystem::file_size(path, error);
-  if (error) return failed(Failure::Unreadable);
-  if (size > limits.file_size) return failed(Failure::TooLarge);
-  std::string bytes(size, '\0');
-  std::ifstream file(path, std::ios::binary);
-  if (!file.read(bytes.data(), static_cast<std::streamsize>(size)))
-    return failed(Failure::Unreadable);
-  auto picture = picture_from_bytes(std::move(bytes), limits);
+  auto bytes = platform::read_file(path, limits.file_size);
+  if (!bytes) return failed(bytes.error().code == EFBIG ? Failure::TooLarge : Failure::Unreadable);
+  auto picture = picture_from_bytes(std::move(*bytes), limits);
   if (!picture) return failed(picture.error());
   return std::move(*picture);
 }

@@ -1,9 +1,9 @@
 #include "pdf_engine/printing/print_file.h"
 
 #include <cmath>
-#include <numeric>
 
 #include "foundation/log.h"
+#include "pdf_engine/content/page_ranges.h"
 #include "pdf_engine/engine/crowded_page.h"
 #include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/picture/encode.h"
@@ -162,10 +162,8 @@ Result<PrintFile, EngineError> make_print_file(const Engine& engine,
     }
   }
   auto pictures = TRY(picture_pages(engine, document, pages, job));
-  std::vector<uint32_t> all(pages.size());
-  std::iota(all.begin(), all.end(), 0);
-  pictures.sheets =
-      TRY(lay_on_paper(pdf::SourceBytes::own(pictures.sheets.to_string()), all, paper, fit));
+  pictures.sheets = TRY(lay_on_paper(pdf::SourceBytes::own(pictures.sheets.to_string()),
+                                     content::every_page(pages.size()), paper, fit));
   return pictures;
 }
 

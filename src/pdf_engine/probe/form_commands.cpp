@@ -4,7 +4,6 @@
 #include "foundation/json.h"
 #include "pdf_engine/forms/fill.h"
 #include "pdf_engine/forms/list.h"
-#include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/probe/opened.h"
 
 namespace pdf_editor::probe {

@@ -1,7 +1,7 @@
 #include <cstdio>
 #include <fstream>
-#include <numeric>
 
+#include "pdf_engine/content/page_ranges.h"
 #include "pdf_engine/printing/print_file.h"
 #include "pdf_engine/probe/opened.h"
 
@@ -18,8 +18,7 @@ int print_pages(const Arguments& arguments) {
   paper.printable = {0, 0, paper.width, paper.height};
   const Fit fit = arguments.option("--fit") == "enlarge" ? Fit::Enlarge : Fit::Shrink;
   Opened file(arguments);
-  std::vector<uint32_t> pages(file.document.pages->size());
-  std::iota(pages.begin(), pages.end(), 0);
+  const auto pages = content::every_page(file.document.pages->size());
   const PrintFile sheets = need(make_print_file(file.engine, file.document, pages, paper, fit));
   std::ofstream out(arguments.files[1], std::ios::binary);
   for (std::string_view piece : sheets.sheets.pieces())

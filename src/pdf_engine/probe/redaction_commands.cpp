@@ -1,4 +1,5 @@
 #include "foundation/json.h"
+#include "pdf_engine/engine/boxes.h"
 #include "pdf_engine/probe/opened.h"
 #include "pdf_engine/redaction/personal_data.h"
 #include "pdf_engine/redaction/redact.h"
@@ -41,12 +42,7 @@ int personal_data(const Arguments& arguments) {
     if (!hits) stop(fmt::format("page {} could not be searched", i + 1));
     for (const redact::RedactHit& hit : *hits) {
       Rect box = hit.rects.front();
-      for (const Rect& line : hit.rects) {
-        const float right = std::max(box.x + box.width, line.x + line.width);
-        const float bottom = std::max(box.y + box.height, line.y + line.height);
-        box.x = std::min(box.x, line.x), box.y = std::min(box.y, line.y);
-        box.width = right - box.x, box.height = bottom - box.y;
-      }
+      for (const Rect& line : hit.rects) box = united(box, line);
       list.push_back({{"kind", kinds[static_cast<size_t>(hit.kind)]},
                       {"text", hit.text},
                       {"page", i + 1},

@@ -1,5 +1,4 @@
-#include <numeric>
-
+#include "pdf_engine/content/page_ranges.h"
 #include "pdf_engine/probe/opened.h"
 #include "pdf_engine/translation/translate_document.h"
 
@@ -26,8 +25,7 @@ int translate(const Arguments& arguments) {
   for (size_t i = 0; i < language_count; ++i)
     if (code_of(static_cast<Language>(i)) == arguments.option("--to", "de"))
       options.to = static_cast<Language>(i);
-  options.pages.resize(file.document.pages->size());
-  std::iota(options.pages.begin(), options.pages.end(), 0u);
+  options.pages = content::every_page(file.document.pages->size());
   const auto report = translate_document(file.engine, file.id(), options, {});
   if (!report) stop(report.error().reason);
   fmt::print("{} pages, {} texts, {} of them smaller, {} left\n", report->pages, report->replaced,

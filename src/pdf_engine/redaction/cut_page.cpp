@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/pdf/edit.h"
-#include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/redaction/cut_outline.h"
 #include "pdf_engine/text_edit/lines.h"
@@ -405,19 +405,13 @@ void add_boxes(const PageText& text, const Areas& areas, const content::Matrix& 
   change.content.push_back({0, {is_changed_behind ? size : end, size}, after});
 }
 
-std::string utf8(const std::u32string& text) {
-  std::string result;
-  for (char32_t character : text) pdf::add_character(result, character);
-  return result;
-}
-
 }  // namespace
 
 PageCut cut_text(const PageText& text, const Areas& areas) {
   PageCut cut;
   std::u32string piece;
   auto end_piece = [&] {
-    if (!piece.empty()) cut.words.push_back(utf8(piece));
+    if (!piece.empty()) cut.words.push_back(foundation::to_utf8(piece));
     piece.clear();
   };
   for (size_t i = 0; i < text.shown.size(); ++i) {

@@ -9,7 +9,8 @@
 #include <functional>
 
 #include "foundation/fatal.h"
-#include "pdf_engine/pdf/text_string.h"
+#include "foundation/utf8.h"
+#include "pdf_engine/engine/boxes.h"
 #include "pdf_engine/redaction/check_digits.h"
 #include "pdf_engine/redaction/names.h"
 
@@ -51,7 +52,7 @@ class Pattern {
       const size_t* ends = pcre2_get_ovector_pointer(match);
       const size_t start = ends[0], end = ends[1];
       at = std::max(end > start ? use({start, end}) : end, start + 1);
-      while (at < text.size() && (text[at] & 0xc0) == 0x80) ++at;
+      if (at < text.size()) at = foundation::character_end(text, at);
     }
     pcre2_match_data_free(match);
     return found == PCRE2_ERROR_NOMATCH || found > 0;
@@ -204,17 +205,12 @@ class Finder {
   }
   /// The bytes of the next characters.
   size_t forward(size_t from, size_t characters) const {
-    size_t at = from;
-    for (; at < text_.size() && characters > 0; --characters) do
-        ++at;
-      while (at < text_.size() && (text_[at] & 0xc0) == 0x80);
-    return at - from;
+    return foundation::first_characters(text_.substr(from), characters).size();
   }
   bool follows(const Pattern& keyword, Range match, size_t characters) const {
     size_t start = match.start;
-    for (; start > 0 && characters > 0; --characters) do
-        --start;
-      while (start > 0 && (text_[start] & 0xc0) == 0x80);
+    for (; start > 0 && characters > 0; --characters)
+      start = foundation::character_start(text_, start - 1);
     return keyword.first(text_.substr(start, match.start - start)).has_value();
   }
 
@@ -250,8 +246,7 @@ class Finder {
              (is_family_name(word(i)) || (word(i).size() > 2 && word(i).ends_with("né")));
     };
     auto is_plausible = [&](size_t i) {
-      return !is_no_name(word(i)) &&
-             std::ranges::count_if(word(i), [](char c) { return (c & 0xc0) != 0x80; }) > 2;
+      return !is_no_name(word(i)) && foundation::count_characters(word(i)) > 2;
     };
     size_t free = 0;
     for (size_t i = 0; i < words.size(); ++i) {
@@ -320,10 +315,7 @@ std::vector<engine::Rect> boxes_of(const engine::PageText& page, size_t start, s
       const bool is_turned = across < std::min(line.width, box.width) / 4 && gap < box.height / 4 &&
                              line.width < 1.5f * box.width;
       if (is_turned || (down < std::max(line.height, box.height) / 2 && box.x >= line.x - 1)) {
-        const float right = std::max(line.x + line.width, box.x + box.width);
-        const float bottom = std::max(line.y + line.height, box.y + box.height);
-        line.x = std::min(line.x, box.x), line.y = std::min(line.y, box.y);
-        line.width = right - line.x, line.height = bottom - line.y;
+        line = united(line, box);
         continue;
       }
     }
@@ -358,7 +350,7 @@ std::optional<std::vector<SensitiveMatch>> find_sensitive_text(std::string_view 
   std::vector<SensitiveMatch> matches;
   size_t at = 0, characters = 0;
   auto count_to = [&](size_t byte) {
-    for (; at < byte; ++at) characters += (text[at] & 0xc0) != 0x80;
+    for (; at < byte; ++at) characters += !foundation::continues_character(text[at]);
     return characters;
   };
   for (const Finding& finding : *found) {
@@ -400,9 +392,7 @@ std::string label_of(const engine::FormField& field, const engine::PageText& pag
       label += static_cast<char32_t>(letter.codepoint);
   }
   if (label.size() > longest) label.erase(0, label.size() - longest);
-  std::string text;
-  for (const char32_t c : label) pdf::add_character(text, c);
-  return text.empty() ? field.tooltip : text;
+  return label.empty() ? field.tooltip : foundation::to_utf8(label);
 }
 
 std::string shown_value(const engine::FormField& field) {
@@ -425,8 +415,7 @@ bool add_from_field(const engine::FormField& field, const engine::PageText& page
   const std::string before = label_of(field, page) + ": ";
   const auto matches = find_sensitive_text(before + value);
   if (!matches) return false;
-  const auto length =
-      static_cast<size_t>(std::ranges::count_if(before, [](char c) { return (c & 0xc0) != 0x80; }));
+  const size_t length = foundation::count_characters(before);
   for (const SensitiveMatch& match : *matches)
     if (match.start >= length)
       hits.push_back({match.text, {field.box}, page.position, true, match.kind});
@@ -452,7 +441,7 @@ std::optional<std::vector<RedactHit>> find_on_page(const engine::PageText& page,
       c = ' ';
     }
     after_break = is_break;
-    pdf::add_character(text, c);
+    add_character(text, c);
     sources.push_back(i);
   }
   auto matches = find_sensitive_text(text);

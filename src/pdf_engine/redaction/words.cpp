@@ -7,7 +7,7 @@
 #include <charconv>
 #include <optional>
 
-#include "pdf_engine/pdf/text_string.h"
+#include "foundation/utf8.h"
 #include "pdf_engine/text_edit/page_text.h"
 
 namespace pdf_editor::redact {
@@ -172,12 +172,6 @@ bool has_accents(const std::vector<Accent>& accents, size_t at, size_t size,
   return left.empty();
 }
 
-std::u32string characters_of(std::string_view utf8) {
-  std::u32string text;
-  while (!utf8.empty()) text += pdf::take_character(utf8);
-  return text;
-}
-
 /// The character that "%62", "&#98;" or "&#x62;" at the start of the text stands for.
 std::optional<std::pair<char32_t, size_t>> read_escape(std::string_view text) {
   const bool is_byte = text.starts_with('%'), is_hex = is_byte || text.starts_with("&#x");
@@ -204,7 +198,7 @@ std::string without_escapes(std::string_view text) {
       if (text[at] == '%')
         plain += static_cast<char>(escape->first);
       else
-        pdf::add_character(plain, escape->first);
+        add_character(plain, escape->first);
       at += escape->second;
     } else {
       plain += text[at++];
@@ -223,7 +217,7 @@ struct Words::Word {
 Words::Words(const std::vector<std::string>& words, WordRules rules) : rules_(rules) {
   std::vector<Word> list;
   for (const std::string& word : words) {
-    std::u32string text = characters_of(word);
+    std::u32string text = foundation::to_utf32(word);
     while (!text.empty() && text_edit::is_blank(text.front())) text.erase(0, 1);
     while (!text.empty() && text_edit::is_blank(text.back())) text.pop_back();
     Folded folded = fold(text, rules.match_case);
@@ -275,21 +269,21 @@ std::vector<Words::Range> Words::find(const std::u32string& text) const {
 
 bool Words::take_out_of(std::string& utf8) const {
   if (empty()) return false;
-  const auto found = find(characters_of(utf8));
+  const auto found = find(foundation::to_utf32(utf8));
   const std::string plain = without_escapes(utf8);
-  if (plain != utf8 && find(characters_of(plain)).size() > found.size()) {
+  if (plain != utf8 && find(foundation::to_utf32(plain)).size() > found.size()) {
     utf8.clear();
     return true;
   }
   if (found.empty()) return false;
-  const std::u32string text = characters_of(utf8);
+  const std::u32string text = foundation::to_utf32(utf8);
   std::vector<bool> gone(text.size());
   for (const auto [start, end] : found)
     std::fill(gone.begin() + static_cast<ptrdiff_t>(start),
               gone.begin() + static_cast<ptrdiff_t>(end), true);
   utf8.clear();
   for (size_t i = 0; i < text.size(); ++i)
-    if (!gone[i]) pdf::add_character(utf8, text[i]);
+    if (!gone[i]) add_character(utf8, text[i]);
   return true;
 }
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/trim.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/save/usage_rights.h"
 #include "pdf_engine/signatures/cades.h"
@@ -24,12 +25,6 @@ using update::IncrementalUpdate;
 using enum SignError::Kind;
 
 namespace {
-
-std::string_view trimmed(std::string_view text) {
-  constexpr std::string_view blanks = " \t\r\n";
-  const size_t start = std::min(text.find_first_not_of(blanks), text.size());
-  return text.substr(start, text.find_last_not_of(blanks) + 1 - start);
-}
 
 Result<void, SignError> check_certificate(const SignRequest& request) {
   const certstore::CertificateSummary& summary = request.key.summary;
@@ -141,7 +136,7 @@ class Writer {
     ObjectText text("<< /Type /Sig /Filter /Adobe.PPKLite /SubFilter /ETSI.CAdES.detached /M ");
     text.text(date::format_pdf_date(request_.signing_time, request_.utc_offset_minutes));
     const auto add = [&](std::string_view key, std::string_view value) {
-      if (value = trimmed(value); !value.empty()) text.literal(key).text(value);
+      if (value = foundation::trimmed(value); !value.empty()) text.literal(key).text(value);
     };
     add(" /Name ", request_.key.summary.subject_name);
     add(" /Reason ", request_.reason);

@@ -4,10 +4,10 @@
 
 #include <algorithm>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/content/marks/drawing.h"
 #include "pdf_engine/fonts/line_breaks.h"
 #include "pdf_engine/pdf/security.h"
-#include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/text_edit/edits.h"
 
@@ -28,7 +28,7 @@ class Setter {
     std::string_view rest = text_.text;
     while (!rest.empty()) {
       const size_t start = text_.text.size() - rest.size();
-      const char32_t character = pdf::take_character(rest);
+      const char32_t character = take_character(rest);
       if (character == U'\r') continue;
       if (character == U'\n') {
         close(line_.size(), start, false);

@@ -3,14 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/content/marks/drawing.h"
 #include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/engine/page_lookup.h"
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/fonts/font_names.h"
-#include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/text_edit/added_text.h"
 #include "pdf_engine/text_edit/edits.h"
+#include "pdf_engine/text_edit/page_work.h"
 
 namespace pdf_editor::text_edit {
 
@@ -37,14 +38,8 @@ std::string display_name(const ShownFont& font) {
 
 std::u32string characters_of(std::string_view utf8) {
   std::u32string text;
-  while (!utf8.empty()) text += pdf::fonts::without_ligature(pdf::take_character(utf8));
+  while (!utf8.empty()) text += pdf::fonts::without_ligature(take_character(utf8));
   return text;
-}
-
-std::string utf8_of(std::u32string_view text) {
-  std::string utf8;
-  for (char32_t character : text) engine::append_utf8(utf8, character);
-  return utf8;
 }
 
 EditablePage::EditablePage(std::unique_ptr<ObjectEdits> file, const pdf::PageEntry& page)
@@ -69,14 +64,14 @@ void EditablePage::add_text(size_t number) {
   const Paragraph& paragraph = model_.paragraphs[number];
   const Line& first = model_.lines()[paragraph.lines[0]];
   Text& text = texts_.emplace_back();
-  text.text = utf8_of(ParagraphText::read(model_.lines(), paragraph).text);
+  text.text = foundation::to_utf8(ParagraphText::read(model_.lines(), paragraph).text);
   text.lines = paragraph.lines.size();
   text.size = static_cast<float>(first.size);
   text.leading = static_cast<float>(paragraph.leading);
   text.alignment = paragraph.alignment;
   for (size_t line : paragraph.lines) {
     Rect box = to_shown(model_.lines()[line].box());
-    text.box = text.box.width > 0 ? content::marks::united(text.box, box) : box;
+    text.box = text.box.width > 0 ? united(text.box, box) : box;
   }
 
   const ShownText& shown = model_.page.shown[model_.page.glyphs[first.glyphs[0]].shown];
@@ -202,7 +197,7 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
   std::vector<size_t> bytes{0};
   for (std::string_view rest = wish.new_text; !rest.empty();) {
     size_t before = rest.size();
-    char32_t character = pdf::take_character(rest);
+    char32_t character = take_character(rest);
     size_t next = bytes.back() + before - rest.size();
     bytes.insert(bytes.end(), pdf::fonts::without_ligature(character).size(), next);
   }
@@ -300,10 +295,7 @@ Ticket<std::shared_ptr<EditablePage>> editable_page(const Engine& engine, Docume
       [id, key](EngineState& state,
                 const EngineRequest&) -> Result<std::shared_ptr<EditablePage>, EngineError> {
         EngineDocument* document = TRY(state.document(id));
-        FoundPage page = TRY(resolve_page(document->pages, key));
-        auto file = TRY(ObjectEdits::begin(*document));
-        pdf::PageEntry entry = file->pages()[page.entry.engine_page];
-        return std::make_shared<EditablePage>(std::move(file), entry);
+        return TRY(PageWork::begin(*document, key)).page;
       });
 }
 

@@ -134,6 +134,5 @@ engine::Ticket<std::shared_ptr<EditablePage>> editable_page(const engine::Engine
                                                             engine::PageKey page);
 
 std::u32string characters_of(std::string_view utf8);
-std::string utf8_of(std::u32string_view text);
 
 }  // namespace pdf_editor::text_edit

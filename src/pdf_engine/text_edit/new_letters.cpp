@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/text_edit/lines.h"
 
@@ -126,9 +127,8 @@ size_t LetterCase::add(AppearanceFont font, bool is_substitute) {
 std::optional<LetterCase::PlainLetter> LetterCase::from_added(size_t font, char32_t character) {
   if (font == SIZE_MAX || !fonts_[font].added->has(character)) return std::nullopt;
   AppearanceFont& added = *fonts_[font].added;
-  std::string text;
-  engine::append_utf8(text, character);
-  return PlainLetter{font, added.codes(text), double{added.char_width(character)} / 1000};
+  return PlainLetter{font, added.codes(foundation::to_utf8({&character, 1})),
+                     double{added.char_width(character)} / 1000};
 }
 
 std::optional<NewLetter> LetterCase::from_added(size_t font, char32_t character, size_t shown,
@@ -157,9 +157,7 @@ size_t LetterCase::find_substitute(char32_t character, const FontLook& look) {
     if (fonts_[i].is_substitute && fonts_[i].added->look() == look &&
         fonts_[i].added->has(character))
       return i;
-  std::string text;
-  engine::append_utf8(text, character);
-  auto font = AppearanceFont::choose_embedded(look, text);
+  auto font = AppearanceFont::choose_embedded(look, foundation::to_utf8({&character, 1}));
   return font.has(character) ? add(std::move(font), true) : SIZE_MAX;
 }
 

@@ -7,7 +7,7 @@
 #include <string>
 #include <unordered_map>
 
-#include "pdf_engine/pdf/text_string.h"
+#include "foundation/utf8.h"
 
 namespace pdf_editor::translation {
 
@@ -85,13 +85,13 @@ std::optional<Language> detect_language(std::string_view text) {
     word.clear();
   };
   while (!text.empty()) {
-    const auto character = static_cast<UChar32>(pdf::take_character(text));
+    const auto character = static_cast<UChar32>(take_character(text));
     const auto lower = static_cast<char32_t>(u_tolower(character));
     score_letter(lower, scores);
     if (!u_isalpha(character))
       end_word();
     else
-      pdf::add_character(word, lower);
+      add_character(word, lower);
   }
   end_word();
   if (words <= 2) return std::nullopt;

@@ -4,10 +4,9 @@
 #include <fmt/ranges.h>
 
 #include <algorithm>
-#include <fstream>
-#include <iterator>
 
 #include "pdf_engine/translation/beam_search.h"
+#include "platform/read_file.h"
 
 namespace pdf_editor::translation {
 
@@ -27,10 +26,9 @@ Result<std::filesystem::path, Failure> find_file(const std::vector<std::filesyst
 }
 
 Result<std::string, Failure> read_file(const std::filesystem::path& path) {
-  std::ifstream file(path, std::ios::binary);
-  std::string bytes(std::istreambuf_iterator<char>(file), {});
-  if (!file || bytes.empty()) return Err(problem(path.filename().string() + " cannot be read"));
-  return bytes;
+  auto bytes = platform::read_file(path);
+  if (!bytes || bytes->empty()) return Err(problem(path.filename().string() + " cannot be read"));
+  return std::move(*bytes);
 }
 
 Result<onnx::Session, Failure> open(const std::filesystem::path& path) {

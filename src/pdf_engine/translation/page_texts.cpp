@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/translation/sentences.h"
 
 namespace pdf_editor::translation {
@@ -24,7 +25,8 @@ size_t length_of_marker(std::u32string_view text) {
   const size_t end = text.find(U' ');
   if (end == text.npos) return 0;
   const std::u32string_view word = text.substr(0, end);
-  const bool is_bullet = word.size() == 1 && !has_words(utf8_of(text.substr(0, 1)) + "a") &&
+  const bool is_bullet = word.size() == 1 &&
+                         !has_words(foundation::to_utf8(text.substr(0, 1)) + "a") &&
                          (word[0] < U'0' || word[0] > U'9');
   const bool is_number = word.find_first_not_of(U"0123456789.()") == word.npos;
   const bool is_letter = word.size() == 2 && (word[1] == U'.' || word[1] == U')');
@@ -98,7 +100,8 @@ void PageTexts::add_pieces(Text& text) {
   const ParagraphText read = ParagraphText::read(model().lines(), model().paragraphs[text.number]);
   for (const auto& [first, last] : cells) {
     const auto [start, end] = words_of(characters, first, last);
-    std::string content = utf8_of(std::u32string_view(characters).substr(start, end - start));
+    std::string content =
+        foundation::to_utf8(std::u32string_view(characters).substr(start, end - start));
     if (!has_words(content) || is_address(content)) continue;
     text.pieces.push_back({start, end, std::move(content)});
     find_usual_letter(read, text.pieces.back());

@@ -11,7 +11,7 @@
 #include "pdf_engine/engine/page_lookup.h"
 #include "pdf_engine/pdf/security.h"
 #include "pdf_engine/pdf/write.h"
-#include "pdf_engine/text_edit/editable_page.h"
+#include "pdf_engine/text_edit/page_work.h"
 #include "pdf_engine/text_edit/write.h"
 #include "pdf_engine/translation/scan_picture.h"
 
@@ -294,25 +294,12 @@ class WordFinder {
 
 // --- Changing the page ---------------------------------------------------------------------------
 
-/// The page's own content is about to change.
-struct Work {
-  FoundPage place;
-  std::unique_ptr<EditablePage> page;
-
-  static Result<Work, EngineError> begin(EngineDocument& document, PageKey key) {
-    FoundPage place = TRY(resolve_page(document.pages, key));
-    auto file = TRY(ObjectEdits::begin(document));
-    const pdf::PageEntry entry = file->pages()[place.entry.engine_page];
-    return Work{place, std::make_unique<EditablePage>(std::move(file), entry)};
-  }
-  EditResult finish(EngineState& state, EngineDocument& document, const PageChange& change) {
-    TRY(write_change(page->file(), page->model(), change, page->letters()));
-    Edited edited{*document.pages};
-    TRY(std::move(page->file()).commit(document));
-    state.refresh(document, edited.pages[place.position]);
-    return edited;
-  }
-};
+EditResult finish(PageWork& work, EngineState& state, EngineDocument& document,
+                  const PageChange& change) {
+  Edited edited = TRY(work.write(document, change));
+  state.refresh(document, edited.pages[work.place.position]);
+  return edited;
+}
 
 constexpr EditTraits traits_of_both{EditKind::EditText, Right::Change, SaveLevel::Pages};
 
@@ -322,7 +309,7 @@ struct ShowWords {
 
   EditTraits traits() const { return traits_of_both; }
   EditResult apply(EngineState& state, EngineDocument& document) const {
-    Work work = TRY(Work::begin(document, page));
+    PageWork work = TRY(PageWork::begin(document, page));
     std::string content;
     std::vector<size_t> fonts;
     for (const ScannedWord& word : words) write(word, work.page->letters(), content, fonts);
@@ -331,7 +318,7 @@ struct ShowWords {
         work.page->model().page, change,
         fmt::format("{} {}{}", work.page->shown().matrix_operator(), patches_go_here, content));
     change.content.back().fonts = std::move(fonts);
-    return work.finish(state, document, change);
+    return finish(work, state, document, change);
   }
 
  private:
@@ -366,7 +353,7 @@ struct SettleWords {
 
   EditTraits traits() const { return traits_of_both; }
   EditResult apply(EngineState& state, EngineDocument& document) const {
-    Work work = TRY(Work::begin(document, page));
+    PageWork work = TRY(PageWork::begin(document, page));
     const text_edit::PageText& text = work.page->model().page;
     PageChange change;
     std::string patches;
@@ -389,12 +376,12 @@ struct SettleWords {
         text.streams.empty() ? std::string::npos : text.streams[0].content.rfind(patches_go_here);
     if (place == std::string::npos) return Err(EngineError(EngineError::Kind::PageChanged));
     change.content.push_back({0, {place, place + patches_go_here.size()}, std::move(patches)});
-    return work.finish(state, document, change);
+    return finish(work, state, document, change);
   }
 
  private:
   /// Those that begin in this part of a line.
-  static std::vector<size_t> letters_in(const Work& work, bool hidden, const Rect& part,
+  static std::vector<size_t> letters_in(const PageWork& work, bool hidden, const Rect& part,
                                         float slack) {
     const text_edit::PageText& text = work.page->model().page;
     std::vector<size_t> found;
@@ -409,13 +396,13 @@ struct SettleWords {
     }
     return found;
   }
-  static std::vector<size_t> hidden_letters(const Work& work, const ScannedWord& word) {
+  static std::vector<size_t> hidden_letters(const PageWork& work, const ScannedWord& word) {
     return letters_in(work, true, word.hidden, 0.05f);
   }
-  static std::vector<size_t> shown_letters(const Work& work, const ScannedWord& word) {
+  static std::vector<size_t> shown_letters(const PageWork& work, const ScannedWord& word) {
     return letters_in(work, false, {word.x, word.baseline, word.advance, 0}, 0.05f);
   }
-  static bool still_says(const Work& work, const ScannedWord& word) {
+  static bool still_says(const PageWork& work, const ScannedWord& word) {
     std::u32string text;
     for (const size_t glyph : shown_letters(work, word))
       text += work.page->model().page.glyphs[glyph].text;

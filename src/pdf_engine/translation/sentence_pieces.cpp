@@ -12,7 +12,7 @@
 
 #include "foundation/json.h"
 #include "foundation/trim.h"
-#include "pdf_engine/pdf/text_string.h"
+#include "foundation/utf8.h"
 
 namespace pdf_editor::translation {
 
@@ -84,12 +84,6 @@ class Message {
   bool is_broken_ = false;
 };
 
-std::u32string characters(std::string_view utf8) {
-  std::u32string text;
-  while (!utf8.empty()) text += pdf::take_character(utf8);
-  return text;
-}
-
 /// Pieces with their scores, as the SentencePiece model lists them.
 std::optional<std::unordered_map<std::u32string, float>> read_scores(std::string_view model) {
   enum Type : uint64_t { Normal = 1, UserDefined = 4 };
@@ -110,7 +104,8 @@ std::optional<std::unordered_map<std::u32string, float>> read_scores(std::string
       if (part->number == 3) type = part->value;
     }
     if (piece.is_broken()) return std::nullopt;
-    if (!text.empty() && (type == Normal || type == UserDefined)) scores[characters(text)] = score;
+    if (!text.empty() && (type == Normal || type == UserDefined))
+      scores[foundation::to_utf32(text)] = score;
   }
   if (message.is_broken() || scores.empty()) return std::nullopt;
   return scores;
@@ -146,12 +141,12 @@ Result<SentencePieces, Failure> SentencePieces::read(std::string_view model,
     if (!number.is_number_unsigned() || number.get<uint64_t>() >= it.pieces_.size())
       return Err(problem("vocabulary numbers"));
     it.pieces_[number.get<size_t>()] = piece;
-    number_of[characters(piece)] = number.get<uint32_t>();
+    number_of[foundation::to_utf32(piece)] = number.get<uint32_t>();
   }
   const std::pair<const char*, uint32_t*> marks[] = {
       {"</s>", &it.end_}, {"<pad>", &it.padding_}, {"<unk>", &it.unknown_}};
   for (const auto& [name, number] : marks) {
-    const auto found = number_of.find(characters(name));
+    const auto found = number_of.find(foundation::to_utf32(name));
     if (found == number_of.end()) return Err(problem(name));
     *number = found->second;
   }
@@ -220,10 +215,10 @@ std::string SentencePieces::decode(const std::vector<uint32_t>& pieces) const {
   std::u32string text;
   for (const uint32_t piece : pieces)
     if (piece < pieces_.size() && piece != end_ && piece != padding_ && piece != unknown_)
-      text += characters(pieces_[piece]);
+      text += foundation::to_utf32(pieces_[piece]);
   std::string utf8;
   for (const char32_t character : text)
-    pdf::add_character(utf8, character == word_mark ? U' ' : character);
+    add_character(utf8, character == word_mark ? U' ' : character);
   return std::string(foundation::trimmed(utf8));
 }
 

@@ -6,7 +6,7 @@
 #include <optional>
 #include <string>
 
-#include "pdf_engine/pdf/text_string.h"
+#include "foundation/utf8.h"
 
 namespace pdf_editor::translation {
 
@@ -34,7 +34,7 @@ struct Characters {
   explicit Characters(std::string_view line) {
     for (std::string_view rest = line; !rest.empty();) {
       places.push_back(line.size() - rest.size());
-      text += pdf::take_character(rest);
+      text += take_character(rest);
     }
     places.push_back(line.size());
   }
@@ -48,7 +48,7 @@ bool is_shortened(std::u32string_view word) {
   bool has_other = false;
   for (const char32_t character : word) {
     has_other |= character < U'0' || character > U'9';
-    pdf::add_character(lower, static_cast<char32_t>(u_tolower(static_cast<UChar32>(character))));
+    add_character(lower, static_cast<char32_t>(u_tolower(static_cast<UChar32>(character))));
   }
   if (word.empty()) return false;
   return !has_other || (word.size() == 1 && u_isalpha(static_cast<UChar32>(word[0]))) ||
@@ -97,7 +97,7 @@ std::vector<std::string_view> sentences_of(std::string_view line) {
 bool has_words(std::string_view text) {
   int letters = 0;
   while (!text.empty() && letters < 2)
-    letters = u_isalpha(static_cast<UChar32>(pdf::take_character(text))) ? letters + 1 : 0;
+    letters = u_isalpha(static_cast<UChar32>(take_character(text))) ? letters + 1 : 0;
   return letters == 2;
 }
 
@@ -105,7 +105,7 @@ bool has_lost_signs(std::string_view text, std::string_view translation) {
   const auto signs_of = [](std::string_view rest) {
     std::u32string signs;
     while (!rest.empty()) {
-      const char32_t character = pdf::take_character(rest);
+      const char32_t character = take_character(rest);
       const uint32_t kind = U_GET_GC_MASK(static_cast<UChar32>(character));
       if (kind & (U_GC_SM_MASK | U_GC_SC_MASK | U_GC_SO_MASK | U_GC_CO_MASK)) signs += character;
     }

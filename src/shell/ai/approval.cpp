@@ -3,6 +3,7 @@
 #include <array>
 
 #include "foundation/texts.h"
+#include "foundation/utf8.h"
 #include "framework/elements.h"
 #include "framework/user_attention.h"
 #include "shell/actions.h"
@@ -305,12 +306,8 @@ class OpenQuestion {
 }  // namespace
 
 SharedString shorten_for_display(const SharedString& text) {
-  size_t characters = 0;
-  const std::string_view all = text.view();
-  for (size_t at = 0; at < all.size(); ++at)
-    if ((all[at] & 0xc0) != 0x80 && characters++ == longest_text)
-      return SharedString(std::string(all.substr(0, at)) + "…");
-  return text;
+  const std::string_view start = foundation::first_characters(text.view(), longest_text);
+  return start.size() == text.size() ? text : SharedString(std::string(start) + "…");
 }
 
 Task<Answer> ask_user(Question question, WindowHandle window) {

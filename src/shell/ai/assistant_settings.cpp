@@ -3,12 +3,12 @@
 #include <fmt/format.h>
 
 #include <cstdlib>
-#include <fstream>
 #include <sstream>
 
 #include "foundation/json.h"
 #include "platform/file_replacement.h"
 #include "platform/folders.h"
+#include "platform/read_file.h"
 #include "platform/start_program.h"
 #include "shell/identity.h"
 
@@ -31,16 +31,11 @@ Format format_of(Assistant assistant) {
 
 /// Empty for a file that does not exist.
 Result<std::string, std::string> read(const fs::path& path) {
-  constexpr size_t largest = 4 << 20;
-  std::error_code error;
-  if (!fs::exists(path, error) && !error) return std::string();
-  std::ifstream file(path, std::ios::binary);
-  std::string text(largest + 1, '\0');
-  file.read(text.data(), std::ssize(text));
-  if (file.bad() || (!file.is_open())) return Err(std::string("the file cannot be read"));
-  text.resize(static_cast<size_t>(file.gcount()));
-  if (text.size() > largest) return Err(std::string("the file is too large"));
-  return text;
+  auto text = platform::read_file(path, 4 << 20);
+  if (text) return std::move(*text);
+  if (text.error().code == ENOENT) return std::string();
+  return Err(std::string(text.error().code == EFBIG ? "the file is too large"
+                                                    : "the file cannot be read"));
 }
 
 fs::path resolved(const fs::path& path) {

@@ -5,6 +5,7 @@
 #include <array>
 
 #include "foundation/trim.h"
+#include "foundation/utf8.h"
 #include "platform/folders.h"
 #include "shell/ai/plain_line.h"
 
@@ -222,9 +223,9 @@ std::string client_label(std::string_view name) {
   constexpr size_t longest = 64;  // characters
   std::string label;
   size_t characters = 0;
-  while (!name.empty()) {
+  for (std::string_view character; !name.empty(); name.remove_prefix(character.size())) {
+    character = foundation::first_characters(name, 1);
     // What is not seen itself makes a name look like another.
-    const std::string_view character = take_character(name);
     if (is_unseen(character)) continue;
     if (characters++ == longest) break;
     label += character;

@@ -3,10 +3,10 @@
 #include <fmt/format.h>
 
 #include <cerrno>
-#include <fstream>
 #include <thread>
 
 #include "foundation/trim.h"
+#include "platform/read_file.h"
 
 namespace shell::ai {
 
@@ -20,11 +20,7 @@ ToolReply failed(std::string message, ToolFailure kind = ToolFailure::Failed) {
 }
 
 std::string read_secret(const std::filesystem::path& path) {
-  std::ifstream file(path);
-  std::string text(256, '\0');
-  file.read(text.data(), std::ssize(text));
-  text.resize(static_cast<size_t>(file.gcount()));
-  return std::string(foundation::trimmed(text));
+  return std::string(foundation::trimmed(platform::read_file(path, 256).value_or("")));
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "foundation/trim.h"
+#include "foundation/utf8.h"
 
 namespace shell::ai {
 
@@ -21,14 +22,6 @@ bool is_harmless(std::string_view character) {
 
 }  // namespace
 
-std::string_view take_character(std::string_view& text) {
-  size_t end = 1;
-  while (end < text.size() && (text[end] & 0xc0) == 0x80) ++end;
-  const std::string_view character = text.substr(0, std::min(end, text.size()));
-  text.remove_prefix(character.size());
-  return character;
-}
-
 bool is_unseen(std::string_view character) {
   const auto first = static_cast<unsigned char>(character.front());
   return first < 0x20 || first == 0x7f || is_between(character, "\u0080", "\u009f") ||
@@ -40,8 +33,9 @@ bool is_unseen(std::string_view character) {
 std::string plain_line(std::string_view text) {
   std::string line;
   bool blank = false;
-  for (text = foundation::trimmed(text); !text.empty();) {
-    const std::string_view character = take_character(text);
+  text = foundation::trimmed(text);
+  for (std::string_view character; !text.empty(); text.remove_prefix(character.size())) {
+    character = foundation::first_characters(text, 1);
     constexpr std::string_view blanks = " \t\n\v\f\r";
     if (blanks.find(character) != blanks.npos || character == "\u0085" ||
         is_between(character, "\u2028", "\u2029")) {

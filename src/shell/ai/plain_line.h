@@ -9,8 +9,6 @@ namespace shell::ai {
 /// turn the writing round shows as "�".
 std::string plain_line(std::string_view text);
 
-/// Takes the first character off a text in UTF-8.
-std::string_view take_character(std::string_view& text);
 /// It has no place of its own on a screen: control characters, line breaks, direction marks.
 bool is_unseen(std::string_view character);
 

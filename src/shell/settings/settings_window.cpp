@@ -4,7 +4,6 @@
 
 #include "foundation/texts.h"
 #include "framework/elements.h"
-#include "framework/global.h"
 #include "shell/actions.h"
 #include "shell/navigation.h"
 #include "shell/settings/pages.h"
@@ -22,11 +21,11 @@ namespace {
 
 constexpr float kNavigation = 208, kNarrow = 620;
 
-/// There is at most one.
-struct SettingsWindow {
-  WindowHandle window;
-  WeakEntity<Settings> view;
-};
+Entity<Settings> open_settings() {
+  return ui_kit::open_only_window<Settings>(
+      {.title = tr("settings.title"), .size = {760, 540}, .minimum_size = {480, 400}},
+      [] { return make_entity<Settings>(); });
+}
 
 Container empty_card() {
   const ui::Palette& colors = ui::palette();
@@ -70,24 +69,11 @@ Element cards(std::vector<Row> rows) {
 }  // namespace
 
 void open_window() {
-  auto* open = find_global<SettingsWindow>();
-  if (open && open->window.update([](Window& it) { it.activate(); })) return;
-  SettingsWindow opened;
-  auto view = ui_kit::open_window<Settings>(
-      {.title = tr("settings.title"), .size = {760, 540}, .minimum_size = {480, 400}},
-      [&](Window& window) {
-        opened.window = WindowHandle(window.id());
-        return make_entity<Settings>();
-      });
-  if (!view) return;
-  opened.view = view.weak();
-  set_global(std::move(opened));
+  open_settings();
 }
 
 void show_section(Section section) {
-  open_window();
-  if (auto* open = find_global<SettingsWindow>())
-    open->view.update([&](Settings& it) { it.show(std::move(section)); });
+  if (auto view = open_settings()) view.update([&](Settings& it) { it.show(std::move(section)); });
 }
 
 void Settings::show(Section section) {

@@ -6,6 +6,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "foundation/trim.h"
 #include "framework/global.h"
 
 namespace ui::color {
@@ -47,9 +48,7 @@ std::string format_rgb_hex(Rgb color) {
 }
 
 std::optional<Rgb> parse_rgb_hex(std::string_view text) {
-  constexpr std::string_view kSpace = " \t\r\n\u00a0";
-  text.remove_prefix(std::min(text.find_first_not_of(kSpace), text.size()));
-  text = text.substr(0, text.find_last_not_of(kSpace) + 1);
+  text = foundation::trimmed(text);
   text.remove_prefix(std::min(text.find_first_not_of('#'), text.size()));
   std::string digits(text);
   if (text.size() == 3) digits = {text[0], text[0], text[1], text[1], text[2], text[2]};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/utf8.h"
 #include "ui_base/input/languages.h"
 
 namespace ui_base::input {
@@ -73,7 +74,7 @@ bool CodeEditor::closes_pair(size_t caret, std::string_view text) {
 
 bool CodeEditor::handles_typing(std::string_view text) {
   const Selection& only = selections_.front();
-  bool is_character = !text.empty() && count_code_points(text) == 1;
+  bool is_character = !text.empty() && foundation::count_characters(text) == 1;
   return editor_mode().auto_pairs && is_character && selections_.size() == 1 && only.empty() &&
          (types_over(only.start, text) || closes_pair(only.start, text));
 }

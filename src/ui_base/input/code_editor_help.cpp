@@ -73,10 +73,11 @@ void CodeEditor::move_pointer(const MoveEvent& event) {
   std::optional<Diagnostic> under;
   if (is_on_text)
     // Both ends count; of several the first.
-    diagnostics_.for_each_in(
-        {offset - std::min<size_t>(offset, 1), offset + 1}, [&](const Diagnostic& it) {
-          if (!under && it.range.start <= offset && offset <= it.range.end) under = it;
-        });
+    diagnostics_.for_each_in({offset - std::min<size_t>(offset, 1), offset + 1},
+                             [&](const Diagnostic& it) {
+                               if (!under && it.range.start <= offset && offset <= it.range.end)
+                                 under = it;
+                             });
   bool is_other = under.has_value() != shown_diagnostic_.has_value() ||
                   (under && under->range != shown_diagnostic_->range);
   if (is_other) shown_diagnostic_ = under, notify();

@@ -2,6 +2,7 @@
 #include <charconv>
 #include <set>
 
+#include "foundation/utf8.h"
 #include "platform/secret.h"
 #include "ui_base/input/state.h"
 
@@ -92,8 +93,8 @@ bool InputBaseState::refuses(const Edits& edits) const {
 
 void InputBaseState::fit_length(Edits& edits) const {
   if (!max_length_) return;
-  size_t length = count_code_points(value());
-  for (const Edit& edit : edits) length -= count_code_points(text_.slice(edit.range));
+  size_t length = foundation::count_characters(value());
+  for (const Edit& edit : edits) length -= foundation::count_characters(text_.slice(edit.range));
   size_t room = length < *max_length_ ? (*max_length_ - length) / edits.size() : 0;
   for (Edit& edit : edits) {
     Text text(edit.text);

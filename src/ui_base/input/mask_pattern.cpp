@@ -4,17 +4,15 @@
 #include <array>
 #include <utility>
 
+#include "foundation/utf8.h"
+
 namespace ui_base::input {
 namespace {
 
 std::vector<std::string_view> code_points(std::string_view text) {
   std::vector<std::string_view> found;
-  for (size_t i = 0; i < text.size();) {
-    size_t end = i + 1;
-    while (end < text.size() && (static_cast<uint8_t>(text[end]) & 0xC0) == 0x80) ++end;
-    found.push_back(text.substr(i, end - i));
-    i = end;
-  }
+  for (; !text.empty(); text.remove_prefix(found.back().size()))
+    found.push_back(foundation::first_characters(text, 1));
   return found;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/utf8.h"
 #include "platform/secret.h"
 #include "ui_base/global_state.h"
 
@@ -130,7 +131,7 @@ void InputBaseState::shown_changed() {
   dots_ = {};
   if (masked_) {
     std::string dots;
-    for (size_t i = count_code_points(value()); i > 0; --i) dots += kDot;
+    for (size_t i = foundation::count_characters(value()); i > 0; --i) dots += kDot;
     dots_ = Text(std::move(dots));
   }
   if (search_.open) refresh_matches();

@@ -8,14 +8,11 @@
 #include <algorithm>
 
 #include "foundation/fatal.h"
+#include "foundation/utf8.h"
 #include "platform/secret.h"
 
 namespace ui_base::input {
 namespace {
-
-bool is_inside_character(std::string_view text, size_t offset) {
-  return offset < text.size() && (static_cast<unsigned char>(text[offset]) & 0xC0) == 0x80;
-}
 
 UChar32 code_point_at(std::string_view text, size_t offset) {
   UChar32 found = U_SENTINEL;
@@ -124,9 +121,8 @@ void Text::wipe() {
 }
 
 size_t Text::clip(size_t offset, Bias bias) const {
-  offset = std::min(offset, text_.size());
-  while (is_inside_character(text_, offset)) offset += bias == Bias::Left ? -1 : 1;
-  return offset;
+  return bias == Bias::Left ? foundation::character_start(text_, offset)
+                            : foundation::character_end(text_, offset);
 }
 
 size_t Text::line_at(size_t offset) const {
@@ -227,13 +223,8 @@ std::vector<TextRange> words_in(std::string_view text) {
   return found;
 }
 
-size_t count_code_points(std::string_view text) {
-  return static_cast<size_t>(
-      std::ranges::count_if(text, [](char c) { return (static_cast<uint8_t>(c) & 0xC0) != 0x80; }));
-}
-
 size_t Text::code_points_before(size_t offset) const {
-  return count_code_points(slice({0, clip(offset, Bias::Right)}));
+  return foundation::count_characters(slice({0, clip(offset, Bias::Right)}));
 }
 
 size_t Text::offset_of_code_point(size_t number) const {
@@ -247,7 +238,7 @@ size_t Text::utf16_before(size_t offset) const {
   // Characters of four bytes are two units.
   auto pairs =
       std::ranges::count_if(before, [](char c) { return static_cast<uint8_t>(c) >= 0xF0; });
-  return count_code_points(before) + static_cast<size_t>(pairs);
+  return foundation::count_characters(before) + static_cast<size_t>(pairs);
 }
 
 size_t Text::offset_of_utf16(size_t units) const {

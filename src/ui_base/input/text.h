@@ -71,8 +71,6 @@ class Text {
 
 /// Everything in a text that has letters; numbers, addresses and the like are none.
 std::vector<TextRange> words_in(std::string_view text);
-/// How many code points a text has.
-size_t count_code_points(std::string_view text);
 /// Whether the first letter with a direction is written from right to left.
 bool is_right_to_left(std::string_view text);
 

@@ -9,6 +9,7 @@
 #include <set>
 #include <unordered_map>
 
+#include "foundation/utf8.h"
 #include "platform/late_library.h"
 #include "ui_base/text/markdown_signs.h"
 #include "ui_base/text/readers.h"
@@ -394,13 +395,12 @@ class Reader {
       while (it && CMARK(cmark_node_first_child)(it)) it = inside(it);
       return it ? literal(it) : std::string();
     };
-    std::string before = literal_at(CMARK(cmark_node_previous)(softbreak),
-                                    [](auto it) { return CMARK(cmark_node_last_child)(it); });
-    std::string after = literal_at(CMARK(cmark_node_next)(softbreak),
-                                   [](auto it) { return CMARK(cmark_node_first_child)(it); });
-    size_t last = before.size();
-    while (last > 0 && (static_cast<unsigned char>(before[--last]) & 0xC0) == 0x80) {
-    }
+    const std::string before = literal_at(CMARK(cmark_node_previous)(softbreak),
+                                          [](auto it) { return CMARK(cmark_node_last_child)(it); });
+    const std::string after = literal_at(CMARK(cmark_node_next)(softbreak),
+                                         [](auto it) { return CMARK(cmark_node_first_child)(it); });
+    if (before.empty()) return false;
+    const size_t last = foundation::character_start(before, before.size() - 1);
     return is_sign(std::string_view(before).substr(last)) && is_sign(after);
   }
   /// Chinese, Japanese and wide signs; Korean has blanks.

@@ -65,7 +65,6 @@ class PopupMenu : public framework::View {
   PopupMenu& max_height(float height) { return max_height_ = height, *this; }
   /// Check marks stand at the end of the rows rather than in the column of the icons.
   PopupMenu& check_at_end() { return check_at_end_ = true, *this; }
-  PopupMenu& small_rows() { return small_rows_ = true, *this; }
 
   bool is_empty() const { return entries_.empty(); }
   const framework::FocusHandle& focus() const { return focus_; }
@@ -138,7 +137,6 @@ class PopupMenu : public framework::View {
   std::shared_ptr<ui_base::popup::OverlaySide> submenu_side_;
   std::optional<float> min_width_, max_height_;
   bool check_at_end_ = false;
-  bool small_rows_ = false;
 };
 
 }  // namespace ui_component::menu

@@ -92,10 +92,10 @@ Element PopupMenu::render_entry(size_t index, Window& window) {
   auto row = framework::row()
                  .id({"row", index})
                  .no_shrink()
-                 .min_height(small_rows_ ? 20 : 26)
+                 .min_height(26)
                  .padding_x(8)
                  .gap(10)
-                 .radius(std::min(theme.radius, 8.0f) / (small_rows_ ? 2 : 1));
+                 .radius(std::min(theme.radius, 8.0f));
 
   Hsla icon_color = colors.muted_foreground;
   if (item.accent && !item.disabled) icon_color = colors.primary_background.color;
@@ -187,8 +187,7 @@ SharedString PopupMenu::keys_of(const AnyAction& action, const Window& window) c
   // "Copy" belongs to the pages, and a text field with the focus copies with the same keys.
   const auto& bindings = app().keymap().bindings();
   for (size_t i = bindings.size(); !binding && i-- > 0;)
-    if (!bindings[i].unbinds && bindings[i].action == action && !app().keymap().is_hidden(i))
-      binding = &bindings[i];
+    if (bindings[i].action == action && !app().keymap().is_hidden(i)) binding = &bindings[i];
   return binding ? SharedString(binding->strokes.front().display()) : SharedString();
 }
 

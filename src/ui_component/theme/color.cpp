@@ -9,9 +9,11 @@
 #include <vector>
 
 #include "foundation/lower_case.h"
+#include "foundation/trim.h"
 
 namespace ui_component::theme {
 
+using foundation::trimmed;
 using framework::Fill;
 using framework::GradientStop;
 using framework::Hsla;
@@ -84,19 +86,12 @@ constexpr Family kFamilies[] = {
       0x881337, 0x4c0519}},
 };
 
-std::string_view trim(std::string_view text) {
-  constexpr std::string_view space = " \t\r\n\f\v";
-  size_t first = text.find_first_not_of(space);
-  if (first == text.npos) return {};
-  return text.substr(first, text.find_last_not_of(space) + 1 - first);
-}
-
 std::vector<std::string_view> words(std::string_view text) {
   std::vector<std::string_view> found;
-  for (text = trim(text); !text.empty();) {
+  for (text = trimmed(text); !text.empty();) {
     size_t end = std::min(text.find_first_of(" \t\r\n\f\v"), text.size());
     found.push_back(text.substr(0, end));
-    text = trim(text.substr(end));
+    text = trimmed(text.substr(end));
   }
   return found;
 }
@@ -126,7 +121,7 @@ Hsla in_tenths(Hsla color) {
 /// `text` is in lower case: "135deg", "to top right".
 Result<float, std::string> parse_direction(std::string_view text) {
   if (text.ends_with("deg")) {
-    float angle = std::fmod(TRY(read_number(trim(text.substr(0, text.size() - 3)))), 360.f);
+    float angle = std::fmod(TRY(read_number(trimmed(text.substr(0, text.size() - 3)))), 360.f);
     return angle < 0 ? angle + 360 : angle;
   }
   if (!text.starts_with("to "))
@@ -168,7 +163,7 @@ Result<GradientStop, std::string> parse_stop(std::string_view text, float positi
 
 Result<Fill, std::string> parse_gradient(std::string_view text) {
   constexpr std::string_view start = "linear-gradient(";
-  text = trim(text);
+  text = trimmed(text);
   if (!foundation::lower_case(text).starts_with(start) || !text.ends_with(')'))
     return Err(std::string("Unsupported background value"));
 
@@ -178,7 +173,7 @@ Result<Fill, std::string> parse_gradient(std::string_view text) {
   int depth = 0;
   for (size_t i = 0; i <= text.size(); ++i) {
     if (i == text.size() || (text[i] == ',' && depth == 0)) {
-      parts.push_back(trim(text.substr(part, i - part)));
+      parts.push_back(trimmed(text.substr(part, i - part)));
       part = i + 1;
     } else if (text[i] == '(') {
       ++depth;
@@ -214,7 +209,7 @@ std::optional<Hsla> palette_color(std::string_view family, uint32_t step) {
 Result<Hsla, std::string> try_parse_color(std::string_view text) {
   if (text.empty()) return Err(std::string("Empty color name"));
   if (text.starts_with('#')) {
-    if (auto color = framework::parse_color(trim(text))) return *color;
+    if (auto color = framework::parse_color(trimmed(text))) return *color;
     return Err(fmt::format(
         "invalid RGBA hex color: '{}'. Expected #rgb, #rgba, #rrggbb, or #rrggbbaa", text));
   }

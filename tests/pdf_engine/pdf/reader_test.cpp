@@ -202,20 +202,6 @@ TEST(PageTree, OfAHostileFileIsReadSoon) {
   EXPECT_EQ(page_count(open_pdf(small_pdf(objects))), 0u) << "nodes that share their kids";
 }
 
-TEST(PageTree, KnowsItsWrongCounts) {
-  auto objects = two_pages;
-  EXPECT_TRUE(page_count_fixes(open_pdf(small_pdf(objects)))->empty());
-  objects[1] = "<< /Type /Pages /Kids [3 0 R 5 0 R 4 0 R] /Count 2 >>";
-  objects.push_back("<< /Type /Pages /Kids [3 0 R 4 0 R] /Count 2.0 >>");
-  const auto fixes = page_count_fixes(open_pdf(small_pdf(objects)));
-  ASSERT_TRUE(fixes);
-  ASSERT_EQ(fixes->size(), 2u);
-  EXPECT_EQ((*fixes)[0].pages, 4);
-  EXPECT_EQ((*fixes)[1].pages, 2);
-  objects[4] = "<< /Type /Pages /Kids [2 0 R] >>";
-  EXPECT_FALSE(page_count_fixes(open_pdf(small_pdf(objects)))) << "a circle";
-}
-
 TEST(Outline, IsReadFromTopToBottom) {
   const auto items = outline::read_outline_items(open_pdf(small_pdf({
       "<< /Type /Catalog /Outlines 5 0 R /Pages 2 0 R >>",

@@ -1,8 +1,6 @@
 #include "pdf_editor/marks/signature/saved_signature.h"
 
 #include <algorithm>
-#include <fstream>
-#include <iterator>
 
 #include "foundation/json.h"
 #include "foundation/log.h"
@@ -10,6 +8,7 @@
 #include "pdf_engine/content/marks/shown_page.h"
 #include "platform/file_replacement.h"
 #include "platform/folders.h"
+#include "platform/read_file.h"
 #include "shell/folders.h"
 
 namespace pdf_editor::marks::signature {
@@ -46,11 +45,6 @@ fs::path picture_file() {
 void forget(const fs::path& file) {
   std::error_code ignored;
   fs::remove(file, ignored);
-}
-
-std::string read_file(const fs::path& path) {
-  std::ifstream file(path, std::ios::binary);
-  return {std::istreambuf_iterator<char>(file), {}};
 }
 
 std::string write_strokes(const DrawnSignature& drawn) {
@@ -95,9 +89,10 @@ std::optional<SavedSignature> read_strokes(std::string_view text) {
 }
 
 std::optional<SavedSignature> read_saved() {
-  if (const std::string strokes = read_file(strokes_file()); !strokes.empty())
+  if (const std::string strokes = platform::read_file(strokes_file()).value_or("");
+      !strokes.empty())
     return read_strokes(strokes);
-  return signature_from_picture(read_file(picture_file()));
+  return signature_from_picture(platform::read_file(picture_file()).value_or(""));
 }
 
 }  // namespace

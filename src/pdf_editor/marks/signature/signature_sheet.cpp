@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <fstream>
-#include <iterator>
 
 #include "foundation/texts.h"
 #include "framework/app.h"
@@ -11,6 +9,7 @@
 #include "framework/path.h"
 #include "pdf_editor/document/file_kinds.h"
 #include "pdf_engine/content/marks/mark.h"
+#include "platform/read_file.h"
 #include "ui/notice.h"
 #include "ui/palette.h"
 #include "ui/sheet.h"
@@ -28,14 +27,6 @@ namespace {
 
 constexpr Size pad{460, 170};
 constexpr float pen = 2.4f, shortest_move = 0.75f;
-
-std::string read_file(const std::filesystem::path& path) {
-  constexpr std::streamsize largest = 64 << 20;
-  std::ifstream file(path, std::ios::binary | std::ios::ate);
-  if (!file || file.tellg() > largest) return {};
-  file.seekg(0);
-  return {std::istreambuf_iterator<char>(file), {}};
-}
 
 class SignatureSheet : public ui::Sheet {
  public:
@@ -113,7 +104,7 @@ Task<void> SignatureSheet::choose_picture() {
     ImagePtr preview;
   };
   auto loaded = co_await app().background([path = chosen->front()]() -> Loaded {
-    const std::string file = read_file(path);
+    const std::string file = platform::read_file(path).value_or("");
     const auto image = decode_image({reinterpret_cast<const uint8_t*>(file.data()), file.size()});
     return {signature_from_picture(file), image ? *image : ImagePtr()};
   });

@@ -7,7 +7,6 @@
 #include <algorithm>
 
 #include "pdf_engine/pdf/object_copy.h"
-#include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::content::marks {

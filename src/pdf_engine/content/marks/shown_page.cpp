@@ -69,12 +69,6 @@ std::string ShownPage::matrix_operator() const {
                      pdf::write::fmt_number(origin.y));
 }
 
-Rect united(const Rect& a, const Rect& b) {
-  float x = std::min(a.x, b.x), y = std::min(a.y, b.y);
-  return {x, y, std::max(a.x + a.width, b.x + b.width) - x,
-          std::max(a.y + a.height, b.y + b.height) - y};
-}
-
 Rect grown(const Rect& box, float by) {
   return {box.x - by, box.y - by, box.width + 2 * by, box.height + 2 * by};
 }

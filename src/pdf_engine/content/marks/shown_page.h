@@ -3,6 +3,7 @@
 #include <string>
 
 #include "pdf_engine/content/marks/mark.h"
+#include "pdf_engine/engine/boxes.h"
 #include "pdf_engine/pdf/page_tree.h"
 
 namespace pdf_editor::content::marks {
@@ -31,7 +32,6 @@ class ShownPage {
   pdf::Rect box_;
 };
 
-Rect united(const Rect& a, const Rect& b);
 Rect grown(const Rect& box, float by);
 /// Nothing for no points.
 Rect bounds_of(const Stroke& points);

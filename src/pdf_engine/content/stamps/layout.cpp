@@ -7,7 +7,6 @@
 #include <cmath>
 
 #include "foundation/trim.h"
-#include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::content::stamps {

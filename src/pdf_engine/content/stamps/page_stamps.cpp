@@ -76,16 +76,6 @@ PageStamps::PageStamps(engine::ObjectEdits& objects, const pdf::PageEntry& page,
   read_resources();
 }
 
-std::vector<PageStamps::Entry> PageStamps::entries_of(const FetchedObject& holder,
-                                                      const Object& value) const {
-  std::vector<Entry> entries;
-  if (value.dictionary())
-    for (const pdf::DictEntry& entry : value.dictionary()->entries)
-      entries.push_back({entry.key, pdf::text_for(objects_.reader(), holder, entry.value,
-                                                  entry.value_span(), page_.page)});
-  return entries;
-}
-
 void PageStamps::read_resources() {
   const pdf::Reader& reader = objects_.reader();
   // A page may have them from the nodes above it.
@@ -106,12 +96,12 @@ void PageStamps::read_resources() {
   };
   auto resources = follow(*holder, *value);
   if (!resources || !resources->dictionary()) return;
-  resources_ = entries_of(*resources, resources->value);
+  resources_ = pdf::entry_texts(reader, *resources, resources->value, page_.page);
   std::erase_if(resources_, [](const Entry& entry) { return entry.key == "XObject"; });
   const Object* forms = resources->dictionary()->get("XObject");
   auto objects = forms ? follow(*resources, *forms) : resources;
   if (!forms || !objects || !objects->dictionary()) return;
-  forms_ = entries_of(*objects, objects->value);
+  forms_ = pdf::entry_texts(reader, *objects, objects->value, page_.page);
   for (const pdf::DictEntry& entry : objects->dictionary()->entries)
     if (auto stamp = read_stamp(reader, entry.key, entry.value))
       stamps_.push_back(std::move(*stamp));

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/trim.h"
+#include "foundation/utf8.h"
 #include "shell/ai/chat/llama_library.h"
 #include "shell/ai/chat/visible_text.h"
 
@@ -78,7 +79,7 @@ bool is_cancelled(void* job) {
 size_t unfinished_bytes(std::string_view text) {
   for (size_t back = 1; back <= std::min<size_t>(3, text.size()); ++back) {
     const auto byte = static_cast<unsigned char>(text[text.size() - back]);
-    if ((byte & 0xc0) == 0x80) continue;
+    if (foundation::continues_character(text[text.size() - back])) continue;
     const size_t length = byte >= 0xf0 ? 4 : byte >= 0xe0 ? 3 : byte >= 0xc0 ? 2 : 1;
     return length > back ? back : 0;
   }
