@@ -28,6 +28,10 @@ fs::path inbox_dir() {
   return app_data_dir() / "inbox";
 }
 
+fs::path lock_file() {
+  return app_data_dir() / "instance.lock";
+}
+
 std::string activation_token() {
   for (const char* name : {"XDG_ACTIVATION_TOKEN", "DESKTOP_STARTUP_ID"})
     if (const char* token = std::getenv(name); token && *token) return token;
@@ -115,13 +119,18 @@ void watch_inbox(const Sender<HandedOver>& sender) {
 
 }  // namespace
 
+bool Instance::is_running() {
+  const auto lock = platform::FileLock::try_take(lock_file());
+  return lock && !*lock;
+}
+
 std::optional<Instance> Instance::claim(const std::vector<fs::path>& files) {
   Instance instance;
   std::error_code error;
   if (!platform::make_private_folder(app_data_dir())) return instance;
   fs::create_directories(inbox_dir(), error);
   if (error) return instance;
-  auto lock = platform::FileLock::try_take(app_data_dir() / "instance.lock");
+  auto lock = platform::FileLock::try_take(lock_file());
   if (!lock) {
     log_warn("shell::instance", "{}", lock.error().message());
     return instance;

@@ -24,6 +24,8 @@ class Instance {
   /// Nothing when a running program has taken the files: this one ends then. If no lock can be had,
   /// or the running program does not answer within 3 seconds, this one works on its own.
   static std::optional<Instance> claim(const std::vector<std::filesystem::path>& files);
+  /// Whether a second start would only bring the window to the front.
+  static bool is_running();
 
   /// What later starts hand over, in their order. Never a value in a program that works on its own.
   Receiver<HandedOver> listen();

@@ -52,8 +52,10 @@ TEST_F(Startup, OfQuickChangesTheLastOneStays) {
 }
 
 TEST_F(Startup, ASecondStartHandsItsFilesOver) {
+  EXPECT_FALSE(Instance::is_running());
   auto first = Instance::claim({});
   ASSERT_TRUE(first);
+  EXPECT_TRUE(Instance::is_running());
   auto inbox = first->listen();
   pid_t second = fork();
   if (second == 0) {

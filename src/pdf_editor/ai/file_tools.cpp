@@ -260,6 +260,9 @@ Task<ToolReply> open_file(RunPtr run, OpenArgs args) {
   const fs::path given = args.path;
   if (!given.is_absolute() || std::ranges::find(given, "..") != given.end())
     co_return Err(invalid("Give the file's full path, without \"..\" in it."));
+  // The system would open what stands before it, and not the name that the user is shown.
+  if (args.path.contains('\0'))
+    co_return Err(invalid("A path cannot have a zero character in it."));
   // The folder where it lies, not a link that leads there.
   const fs::path path = co_await lanes.run(Lane::Blocking, [given] {
     std::error_code error;

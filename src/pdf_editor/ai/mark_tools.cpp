@@ -159,6 +159,9 @@ Task<ToolReply> redact_text(RunPtr run, SearchArgs args) {
   ChangeRequest request{.summary = tr("ai.redact", {{"text", query.text}, {"pages", shown}}),
                         .notes = {tr("ai.places", {{"count", count}}), tr("ai.redact_for_good")},
                         .items = places_as_text(*found)};
+  if (found->hits.size() > found->contexts.size())
+    request.items.push_back(
+        tr("ai.more", {{"count", found->hits.size() - found->contexts.size()}}));
   for (const WrittenPlace& it : written)
     request.items.push_back(
         it.is_field ? tr("ai.place_field", {{"page", it.position + 1}, {"context", it.text}})

@@ -9,6 +9,7 @@
 #include "pdf_editor/mcp/server.h"
 #include "platform/start_program.h"
 #include "shell/ai/bridge_client.h"
+#include "shell/instance.h"
 
 namespace pdf_editor::mcp {
 
@@ -20,8 +21,10 @@ int run_stdio(const shell::ServerIdentity& identity) {
   foundation::set_log_sink([](const foundation::LogRecord&) {});
   std::signal(SIGPIPE, SIG_IGN);
   const auto endpoint = shell::ai::Endpoint::for_app(identity.identifier);
+  // Where it runs with AI Connect turned off, its window must not come before what the user does.
   BridgeClient bridge({.endpoint = endpoint, .app = identity.title, .start_app = [] {
-                         return platform::start_on_desktop(platform::own_program());
+                         return !shell::Instance::is_running() &&
+                                platform::start_on_desktop(platform::own_program());
                        }});
   BridgeClient second({.endpoint = endpoint, .app = identity.title});
   using Way = Server::Way;

@@ -362,6 +362,11 @@ Ticket<DocumentSnapshot> Engine::save(DocumentId document,
       document, WhenDropped::RunAnyway,
       [=](EngineState& state) { return jobs::savable(state, document); },
       [=, *this](const Engine& engine, save::SavableDocument taken) {
+        // Another save may have ended since this one was asked for: the file is a new one, perhaps
+        // elsewhere or with a password.
+        const auto now = queue_->published.find(document);
+        if (now && now->stamp && !(taken.stamp && now->stamp->unchanged_since(*taken.stamp)))
+          taken = *now;
         return files::save(engine, queue_->published, std::move(taken), {target, backup, changed});
       });
 }
@@ -372,6 +377,10 @@ Ticket<DocumentSnapshot> Engine::protect(DocumentId document, ProtectionChange c
       document, WhenDropped::RunAnyway,
       [=](EngineState& state) { return jobs::savable_protected(state, document, change); },
       [=, *this](const Engine& engine, save::SavableDocument taken) {
+        if (const auto now = queue_->published.find(document)) {  // as above
+          taken.snapshot.path = now->snapshot.path;
+          taken.stamp = now->stamp;
+        }
         return files::save(engine, queue_->published, std::move(taken),
                            {change.target, KeepBackup::No, changed});
       },

@@ -122,6 +122,10 @@ TEST_F(AssistantTest, MarksAndRedactsText) {
   ASSERT_EQ(asked.back().items.size(), 1u);
   EXPECT_EQ(asked.back().items[0], "Page 2: …two…");
   EXPECT_EQ(text("get_page_text", R"({"from_page":2})"), "--- Page 2 ---\n\n");
+
+  text("add_header_footer", R"({"size":6,"header_left":")" + std::string(60, 'j') + "\"}");
+  text("redact_text", R"({"query":"j"})");
+  EXPECT_EQ(asked.back().items.back(), "and 40 more") << "of 240";
 }
 
 TEST_F(AssistantTest, RedactsWhatIsWrittenOverThePages) {

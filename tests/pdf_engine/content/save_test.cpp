@@ -434,6 +434,32 @@ TEST_F(Saving, ABusyEngineDoesNotLeaveAPasswordOut) {
   EXPECT_EQ(engine.open_as_new(file).wait().error(), EngineError::Kind::PasswordProtected);
 }
 
+TEST_F(Saving, KnowsWhatItWroteItselfMeanwhile) {
+  auto document = open();
+  const auto save = [&](std::optional<std::filesystem::path> target = {}) {
+    return engine.save(document.document, target, KeepBackup::No, ChangedFile::Refuse);
+  };
+  std::latch release(1);
+  auto busy = engine.submit<void>(
+      Priority::Now, [&](EngineState&, const EngineRequest&) -> Result<void, EngineError> {
+        release.wait();
+        return {};
+      });
+  const auto other = folder.path() / "other.pdf";
+  auto first = save(), second = save(), elsewhere = save(other), last = save();
+  auto locked = engine.protect(
+      document.document, {.protection = security::ProtectionRequest{.user_password = "secret"}});
+  auto still_locked = save();
+  release.count_down();
+  need(first.wait());
+  need(second.wait());
+  need(elsewhere.wait());
+  EXPECT_EQ(need(last.wait()).path, other);
+  need(locked.wait());
+  need(still_locked.wait());
+  EXPECT_EQ(engine.open_as_new(other).wait().error(), EngineError::Kind::PasswordProtected);
+}
+
 TEST_F(Saving, LeavesWhatAnotherProgramWritesMeanwhile) {
   auto document = open();
   need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());

@@ -180,7 +180,9 @@ TEST(Engine, FindsTextWhereItIsShown) {
   EXPECT_GE(text.chars[0].box.x, hits[0].rects[0].x - 12);
   EXPECT_THAT(need(engine.find_text(document.document, {.text = "ONE", .match_case = true}).wait()),
               IsEmpty());
-  EXPECT_THAT(need(engine.find_text(document.document, {.text = " "}).wait()), IsEmpty());
+  using std::string_literals::operator""s;
+  for (const std::string& text : {" "s, "\0"s, "one\0"s})
+    EXPECT_THAT(need(engine.find_text(document.document, {.text = text}).wait()), IsEmpty());
   EXPECT_EQ(need(engine.pages_without_text(document.document).wait()).size(), 4u);
 }
 
