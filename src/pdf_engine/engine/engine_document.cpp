@@ -6,6 +6,7 @@
 #include "pdf_engine/engine/crowded_page.h"
 #include "pdf_engine/engine/font_texts.h"
 #include "pdf_engine/engine/undrawn_comments.h"
+#include "pdf_engine/pdf/password_forms.h"
 #include "pdf_engine/pdf/unfolded_size.h"
 
 namespace pdf_editor::engine {
@@ -31,8 +32,11 @@ EngineError last_load_error(bool password_given) {
 
 Result<LoadedPdf, EngineError> LoadedPdf::load(pdf::SourceBytes bytes,
                                                const std::optional<std::string>& password) {
-  PdfiumDocument document(pdfium.FPDF_LoadMemDocument64(bytes.view().data(), bytes.size(),
-                                                        password ? password->c_str() : nullptr));
+  PdfiumDocument document;
+  for (const std::string& form : security::password_forms(password.value_or(""))) {
+    document.reset(pdfium.FPDF_LoadMemDocument64(bytes.view().data(), bytes.size(), form.c_str()));
+    if (document || pdfium.FPDF_GetLastError() != FPDF_ERR_PASSWORD) break;
+  }
   if (!document) return Err(last_load_error(password.has_value()));
   return LoadedPdf{std::move(bytes), std::move(document)};
 }

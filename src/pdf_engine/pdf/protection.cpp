@@ -3,9 +3,9 @@
 #include <fmt/format.h>
 
 #include "foundation/random.h"
-#include "foundation/utf8.h"
 #include "pdf_engine/pdf/edit.h"
 #include "pdf_engine/pdf/parse.h"
+#include "pdf_engine/pdf/password_forms.h"
 #include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::security {
@@ -16,11 +16,6 @@ namespace {
 
 std::string_view view(const Key256& key) {
   return {reinterpret_cast<const char*>(key.data()), key.size()};
-}
-
-/// The standard lets 127 bytes count; a character is not cut in two.
-std::string_view cut_password(std::string_view password) {
-  return password.substr(0, foundation::character_start(password, 127));
 }
 
 class PasswordProtection : public ObjectEncryptor {

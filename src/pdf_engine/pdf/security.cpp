@@ -4,6 +4,7 @@
 
 #include "foundation/fatal.h"
 #include "foundation/random.h"
+#include "pdf_engine/pdf/password_forms.h"
 #include "pdf_engine/pdf/reader.h"
 #include "pdf_engine/pdf/text_string.h"
 
@@ -212,9 +213,17 @@ class DictionaryReader {
     handler_.string_method = method("StrF");
     handler_.stream_method = method("StmF");
 
-    password = password.substr(0, 127);
-    const std::string_view owner_entry = *owner.string();
-    const std::string_view user_entry = std::string_view(*user.string()).substr(0, 48);
+    for (const std::string& form : password_forms(password))
+      if (open_aes256(form, *owner.string(), *user.string(), *owner_key.string(),
+                      *user_key.string()))
+        return handler_;
+    return fail(ReadError::Kind::Password, "the password does not open the file");
+  }
+
+  bool open_aes256(std::string_view password, std::string_view owner_entry,
+                   std::string_view user_entry, std::string_view owner_key,
+                   std::string_view user_key) {
+    user_entry = user_entry.substr(0, 48);
     const auto hash = [&](std::string_view entry, size_t salt, std::string_view extra) {
       return password_hash(handler_.revision, password, entry.substr(salt, 8), extra);
     };
@@ -224,15 +233,15 @@ class DictionaryReader {
     };
     Key256 key;
     if (matches(hash(owner_entry, 32, user_entry), owner_entry)) {
-      key = unwrap_file_key(hash(owner_entry, 40, user_entry), *owner_key.string());
+      key = unwrap_file_key(hash(owner_entry, 40, user_entry), owner_key);
       handler_.opened_as_owner = true;
     } else if (matches(hash(user_entry, 32, {}), user_entry)) {
-      key = unwrap_file_key(hash(user_entry, 40, {}), *user_key.string());
+      key = unwrap_file_key(hash(user_entry, 40, {}), user_key);
     } else {
-      return fail(ReadError::Kind::Password, "the password does not open the file");
+      return false;
     }
     handler_.key.assign(key.begin(), key.end());
-    return handler_;
+    return true;
   }
 
   const Reader& reader_;

@@ -201,8 +201,13 @@ TEST_F(Saving, CopiesAFileThatIsAsItWas) {
   EXPECT_EQ(read_file(folder / "copy.pdf"), read_file(file));
 }
 
-TEST_F(Saving, KeepsThePassword) {
-  const std::string password = "jelszó";
+class SavingProtected : public Saving, public testing::WithParamInterface<std::string> {};
+// Of a long password only the beginning counts, whoever reads the file.
+INSTANTIATE_TEST_SUITE_P(Passwords, SavingProtected,
+                         testing::Values("jelszó", std::string(126, 'a') + "é and more"));
+
+TEST_P(SavingProtected, KeepsThePassword) {
+  const std::string& password = GetParam();
   const pdf::Reader plain = pdf::open_pdf(sample_pdf());
   auto protection =
       security::new_protection(security::build_password_protection({.user_password = password}));

@@ -10,6 +10,7 @@
 
 #include "foundation/hash.h"
 #include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/pdf/password_forms.h"
 #include "platform/file_descriptor.h"
 
 namespace pdf_editor::save {
@@ -154,8 +155,9 @@ Result<void, EngineError> FileLook::open() {
   if (!written_->file || fstat(written_->file.get(), &facts) != 0) return closed();
   written_->access = {static_cast<unsigned long>(facts.st_size), &WrittenFile::read_block,
                       written_.get()};
-  written_->document = PdfiumDocument(pdfium.FPDF_LoadCustomDocument(
-      &written_->access, new_password_ ? new_password_->c_str() : nullptr));
+  for (const std::string& form : security::password_forms(new_password_.value_or("")))
+    if (!written_->document)
+      written_->document.reset(pdfium.FPDF_LoadCustomDocument(&written_->access, form.c_str()));
   if (!written_->document) return closed();
   if (pdfium.FPDF_GetPageCount(written_->document.get()) != static_cast<int>(order_.size()))
     return Err(EngineError(EngineError::Kind::WrittenFileDiffers));
