@@ -193,7 +193,8 @@ std::pair<size_t, size_t> WindowSelection::unit_at(const PaintedText& text, Poin
   size_t offset = offset_at(text, at);
   if (!spot || unit_ == Unit::Character) return {offset, offset};
   input::Text all(shown_.passage(*spot).text.str());
-  offset = all.clip(offset);
+  // The letter's right half counts as well, though a caret would stand behind it.
+  offset = all.clip(text.place->index_at(at).value_or(offset));
   input::TextRange unit{offset, offset};
   if (unit_ == Unit::Line) unit = all.line_around(offset);
   if (unit_ == Unit::Word) unit = all.word_at(offset).value_or(unit);

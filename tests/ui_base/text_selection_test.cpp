@@ -76,6 +76,8 @@ TEST_F(TextSelectionTest, ADragThatRestsAtTheEdgeScrollsToTheEnd) {
 TEST_F(TextSelectionTest, ClicksSelectWordsAndLines) {
   window.click(left_of("text-0"), 2);
   EXPECT_EQ(copied(), "First");
+  window.click(right_of("text-1"), 2);
+  EXPECT_EQ(copied(), "Second") << "on the right half of its last letter";
   window.click(left_of("text-0"), 3);
   EXPECT_EQ(copied(), "First words here");
   window.press("ctrl-a");

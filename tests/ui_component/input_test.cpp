@@ -138,6 +138,14 @@ TEST_F(InputTest, DeadKeysAndCompositionEndInOneUndoStep) {
   EXPECT_EQ(form->escapes, 0);
 }
 
+TEST_F(InputTest, ADoubleClickTakesTheWordUnderIt) {
+  open(InputMode{}, "m m");
+  for (float x : {3, 9}) {  // both halves of the letter
+    window().click({area().left() + x, area().center().y}, 2);
+    EXPECT_EQ(marked(), "|m| m") << x;
+  }
+}
+
 TEST_F(InputTest, ThePointerSelects) {
   open(InputMode{}, "first second third");
   Point middle = area().center(), left{area().left() + 2, middle.y};

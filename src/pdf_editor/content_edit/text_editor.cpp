@@ -61,10 +61,11 @@ void TextEditor::listen() {
 }
 
 void TextEditor::start(std::optional<Point> caret, bool selects_word, Window& window) {
-  const size_t byte = caret ? text_->byte_at(*caret) : 0;
-  const ui_base::input::TextRange here{byte, byte};
+  const auto near = caret ? text_->near(*caret) : TextOnPage::Near();
+  const ui_base::input::TextRange here{near.caret, near.caret};
   input_.update([&](InputBaseState& it) {
-    it.select(selects_word ? ui_base::input::Text(it.value()).word_at(byte).value_or(here) : here);
+    const ui_base::input::Text text(it.value());
+    it.select(selects_word ? text.word_at(near.letter).value_or(here) : here);
     it.focus(window);
   });
 }
@@ -91,8 +92,14 @@ TextRows::Breaker TextEditor::breaker() const {
       if (from.letters.empty()) continue;
       const float first = from.letters.front().x;
       row.x += (first - edge) * zoom;
-      for (const auto& letter : from.letters)
+      for (size_t i = 0; i < from.letters.size(); ++i) {
+        const auto& letter = from.letters[i];
         row.letters.push_back({letter.start - from.start, (letter.x - first) * zoom});
+        const size_t end = text->end_of(from, i);
+        const bool ends_word = i + 1 == from.letters.size() || end < from.letters[i + 1].start;
+        if (ends_word && end > letter.start)
+          row.letters.push_back({end - from.start, (letter.right - first) * zoom});
+      }
     }
     return rows;
   };

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "foundation/utf8.h"
 #include "framework/app.h"
 #include "pdf_engine/engine/boxes.h"
 
@@ -146,23 +145,24 @@ engine::Rect TextOnPage::box() {
   return {left, top, right - left, last + 0.25f * size() - top};
 }
 
-size_t TextOnPage::byte_at(Point on_page) {
+TextOnPage::Near TextOnPage::near(Point on_page) {
   const Rows& rows = this->rows(wish_.new_text);
-  const EditablePage::Row* nearest = nullptr;
-  for (const EditablePage::Row& row : rows) {
-    auto distance = [&](const EditablePage::Row& it) {
-      return std::abs(it.baseline - 0.35f * size() - on_page.y);
-    };
-    if (!nearest || distance(row) < distance(*nearest)) nearest = &row;
-  }
-  if (!nearest || nearest->letters.empty()) return 0;
-  const auto& letters = nearest->letters;
-  for (size_t i = 0; i < letters.size(); ++i) {
-    float end = i + 1 < letters.size() ? letters[i + 1].x : nearest->right;
-    if (on_page.x < (letters[i].x + end) / 2) return letters[i].start;
-  }
-  // Behind the last letter, in front of the blank that leads to the next row.
-  return foundation::character_end(wish_.new_text, letters.back().start + 1);
+  const auto row = std::ranges::min_element(rows, {}, [&](const EditablePage::Row& it) {
+    return std::abs(it.baseline - 0.35f * size() - on_page.y);
+  });
+  if (row == rows.end() || row->letters.empty()) return {};
+  const auto& letters = row->letters;
+  auto distance = [&](const EditablePage::Row::Letter& it) {
+    return std::max({it.x - on_page.x, on_page.x - it.right, 0.f});
+  };
+  const auto letter = std::ranges::min_element(letters, {}, distance);
+  if (on_page.x < (letter->x + letter->right) / 2) return {letter->start, letter->start};
+  return {letter->start, end_of(*row, static_cast<size_t>(letter - letters.begin()))};
+}
+
+size_t TextOnPage::end_of(const EditablePage::Row& row, size_t letter) const {
+  const size_t next = letter + 1 < row.letters.size() ? row.letters[letter + 1].start : row.end;
+  return text_->find_last_not_of(" \t\r\n", next - 1) + 1;
 }
 
 Point TextOnPage::place_of(size_t byte) const {

@@ -28,9 +28,9 @@ constexpr std::string_view tax[] = {"adoszam",   "adoazonosito", "adoazonositoje
 constexpr std::string_view tax_whole[] = {"vat", "cui", "cif", "nif", "dic", "ust", "tin"};
 constexpr std::string_view taj[] = {"tajszam", "tajszama", "socialsecurity", "sozialversicherung"};
 constexpr std::string_view taj_whole[] = {"taj", "ssn"};
-constexpr std::string_view personal_id[] = {"szemelyiigazolvany", "idcard", "personalausweis",
-                                            "buletin", "obcianskypreukaz"};
-constexpr std::string_view personal_id_whole[] = {"cnp", "rodnecislo"};
+constexpr std::string_view personal_id[] = {"szemelyiigazolvany", "idcard",  "personalausweis",
+                                            "rodnecislo",         "buletin", "obcianskypreukaz"};
+constexpr std::string_view personal_id_whole[] = {"cnp"};
 constexpr std::string_view mother[] = {"anyjaneve",  "anyjaszuletesi", "mothersname",
                                        "mothername", "numelemamei",    "geburtsnamedermutter"};
 constexpr std::string_view birth_place[] = {

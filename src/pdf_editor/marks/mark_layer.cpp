@@ -76,6 +76,12 @@ Task<void> MarkLayer::load_marks(engine::PageKey page) {
     select_new_on_.reset();
     if (!marks.all.empty()) select(marks.all.back().id);
   }
+  // Undo may have taken the chosen one away.
+  const auto& chosen = viewer_->selected_mark();
+  const auto now = document()->position_of(page.id);
+  if (chosen && chosen->page_id == page.id && !find(*chosen) && now &&
+      (*document()->pages())[*now].key == page)
+    select(std::nullopt);
   notify();
 }
 

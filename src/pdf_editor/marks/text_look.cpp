@@ -139,7 +139,7 @@ void MarkLayer::add_style_controls(Container& to, const content::marks::TextStyl
   };
   colors("box-fill", "icons/paint-bucket.svg", tr("mark.fill"),
          {0xffffff, 0xfff6b3, 0xdceeff, 0xddf5dd, 0xffe0e0, 0xeeeeee}, &TextStyle::fill);
-  colors("box-border", "icons/square.svg", tr("mark.border"),
+  colors("box-border", "icons/square-dashed.svg", tr("mark.border"),
          {0x1d1d1f, 0x8e8e93, 0x0a84ff, 0xff3b30, 0x34c759}, &TextStyle::border);
 }
 

@@ -97,6 +97,7 @@ void PdfViewer::State::follow_pages() {
   is_selecting = false;
   edge_scrolling.stop();
   pressed_link.reset();
+  if (selected_mark && !document->position_of(selected_mark->page_id)) selected_mark.reset();
 
   typical_width = typical_page_width(*pages);
   current_page = place.value_or(std::min(current_page, std::max<size_t>(pages->size(), 1) - 1));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <map>
 
 #include "foundation/lower_case.h"
@@ -33,7 +34,18 @@ std::optional<float> number(std::string_view text) {
   if (text.ends_with("px")) text.remove_suffix(2);
   float value = 0;
   auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-  if (error != std::errc() || end != text.data() + text.size() || !(value > 0)) return std::nullopt;
+  if (error != std::errc() || end != text.data() + text.size() || !(value > 0) ||
+      !std::isfinite(value))
+    return std::nullopt;
+  return value;
+}
+
+/// Of an item in a list, which may be the zeroth.
+std::optional<uint32_t> item_number(std::string_view text) {
+  text = trimmed(text);
+  uint32_t value = 0;
+  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+  if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
   return value;
 }
 
@@ -144,7 +156,7 @@ class Builder {
     if (is_any(name, blocks_of_html)) end_paragraph();
     std::string broken = declaration(token, "page-break-before");
     if (broken.empty()) broken = declaration(token, "break-before");
-    if (tables_.empty() &&
+    if (tables_.empty() && !broken.starts_with("avoid") &&
         (broken.find("always") != broken.npos || broken.find("page") != broken.npos))
       place(PageBreak{});
 
@@ -181,15 +193,14 @@ class Builder {
       const std::string_view type = token.attribute("type");
       if (type.size() == 1 && std::string_view("AIai").find(type) != std::string_view::npos)
         list.type = type;
-      list.counter = static_cast<uint32_t>(number(token.attribute("start")).value_or(1));
+      list.counter = item_number(token.attribute("start")).value_or(1);
       lists_.push_back(std::move(list));
     } else if (name == "li") {
       constexpr std::string_view bullets[] = {"•", "◦", "▪"};
       const size_t depth = lists_.empty() ? 0 : lists_.size() - 1;
       marker_ = bullets[depth % 3];
       if (!lists_.empty() && lists_.back().is_ordered) {
-        if (auto value = number(token.attribute("value")))
-          lists_.back().counter = static_cast<uint32_t>(*value);
+        if (auto value = item_number(token.attribute("value"))) lists_.back().counter = *value;
         marker_ = format_list_number(lists_.back().counter++, lists_.back().type);
       }
       marker_level_ = static_cast<uint8_t>(std::min<size_t>(depth, 255));

@@ -226,8 +226,8 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
         if (letter.character == nothing) continue;
         Place at = frame.place(word.left + letter.x, from.base) + edit.move;
         float x = shown_.to_shown(at.x, at.y).x;
-        row.letters.push_back({byte(letter.character), x});
         row.right = x + static_cast<float>(letter.width);
+        row.letters.push_back({byte(letter.character), x, row.right});
         row.drawn.push_back(drawn(letter, at + frame.up * letter.lift));
       }
   }
@@ -269,7 +269,7 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const AddText& text
         Row{.start = from.start, .end = from.end, .wraps = from.wraps, .baseline = from.baseline});
     row.right = from.right;
     for (const AddedText::Letter& letter : from.letters) {
-      row.letters.push_back({letter.start, letter.x});
+      row.letters.push_back({letter.start, letter.x, letter.x + letter.width});
       if (is_blank(letter.character)) continue;
       const NewFont& font = letters_.fonts()[letter.font];
       Drawn drawn{.text = {letter.character}, .font = font.shown, .look = text.look};

@@ -83,7 +83,7 @@ class EditablePage {
     float baseline = 0;
     struct Letter {
       size_t start;  ///< its first byte
-      float x;
+      float x, right;
     };
     std::vector<Letter> letters;  ///< without blanks
     float right = 0;              ///< behind the last one

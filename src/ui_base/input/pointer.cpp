@@ -101,7 +101,9 @@ void InputBaseState::press(const PressEvent& event, Window& window) {
   drag_ = Drag{.pointer = event.position};
   if (event.click_count >= 2) {
     drag_->unit = event.click_count == 2 ? DragUnit::Word : DragUnit::Line;
-    drag_->origin = unit_at(place.offset);
+    // The letter's right half counts as well, though the caret goes behind it.
+    const auto letter = rows_.character_at(event.position - text_origin());
+    drag_->origin = unit_at(clip_caret(letter.value_or(place.offset)));
     selection = {selection.id, drag_->origin.start, drag_->origin.end};
     at_row_end_ = false;
     if (event.is_touch) offer_handles(window);
@@ -133,7 +135,10 @@ void InputBaseState::extend_drag() {
   CaretPlace place = place_at(drag_->pointer);
   if (drag_->moves_caret) drag_->origin = {place.offset, place.offset};
   TextRange unit{place.offset, place.offset}, origin = drag_->origin;
-  if (drag_->unit != DragUnit::Character) unit = unit_at(place.offset);
+  if (drag_->unit != DragUnit::Character) {
+    const auto letter = rows_.character_at(drag_->pointer - text_origin());
+    unit = unit_at(clip_caret(letter.value_or(place.offset)));
+  }
   Selection& selection = selections_.front();
   Selection before = selection;
   selection.start = std::min(unit.start, origin.start);

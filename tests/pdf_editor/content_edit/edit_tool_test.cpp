@@ -91,6 +91,25 @@ TEST_F(EditToolTest, TakesADoubleClickOnAPageThatIsStillBeingRead) {
   EXPECT_EQ(pages->desktop.clipboard(), "second") << "the word is selected";
 }
 
+TEST_F(EditToolTest, PutsTheCaretWhereTheTextWasPressed) {
+  open(viewer::numbered_pages(1));
+  // "second" ends at 206, and "line" begins at 212.7.
+  for (const auto& [x, expected] : std::map<float, std::string>{{195, "secon!d line"},
+                                                                {203, "second! line"},
+                                                                {208, "second! line"},
+                                                                {211, "second !line"},
+                                                                {214, "second !line"}}) {
+    click(0, {x, 135});
+    pages->desktop.wait_until([&] { return is_open(); });
+    window().type("!").press("ctrl-a ctrl-c escape");
+    EXPECT_TRUE(pages->desktop.clipboard().contains(expected)) << x << pages->desktop.clipboard();
+  }
+  window().click(pages->place(0, {203, 135}), 2);
+  pages->desktop.wait_until([&] { return is_open(); });
+  window().press("ctrl-c");
+  EXPECT_EQ(pages->desktop.clipboard(), "second");
+}
+
 TEST_F(EditToolTest, AClickEditsATextWithoutTheTool) {
   pages.emplace(viewer::numbered_pages(1));
   host =

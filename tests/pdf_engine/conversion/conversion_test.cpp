@@ -35,6 +35,8 @@ TEST(Conversion, ReadsWebPages) {
            {"<h2>A</h2><p>a <b>b</b> c", "h2:A a <b>b</b> c"},
            {"<ol start=3 type=i><li>x<li>y</ol><ul><li>a<ul><li>b</ul></ul>",
             "iii.:x iv.:y •:a ◦:b"},
+           {"<ol start=0><li>x<li value=99999999999>y</ol>", "0.:x 1.:y"},
+           {"a<p style='break-before: avoid-page'>b", "a b"},
            {"<table><tr><th>a<th>b<tr><td>c</table>", "[!<b>a</b>|<b>b</b>][c]"},
            {"<p>1<p>2<script>if (a<b) {}</SCRIPT>3", "1 23"},
            {"a &lt; b &amp;&#65;&euro &unknown;", "a < b &A€ &unknown;"},
