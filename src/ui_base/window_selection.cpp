@@ -22,6 +22,9 @@ void WindowSelection::begin_frame(Window& window) {
   painting_ = {};
   around_.clear();
   ++frame_;
+  // Whoever went to another program mostly let the button go there.
+  const bool is_active = window.is_active();
+  if (std::exchange(was_active_, is_active) && !is_active) end_drag();
   // Texts that scrolled under a resting pointer: it now means another place.
   if (std::exchange(has_moved_, false) && is_dragging_) {
     moved_in_ = frame_;

@@ -106,7 +106,8 @@ class WindowSelection {
   struct {
     TextId text;
     size_t start = 0, end = 0;
-  } origin_;                                    ///< the word or line that a drag began with
+  } origin_;  ///< the word or line that a drag began with
+  bool was_active_ = false;
   bool is_dragging_ = false, is_held_ = false;  ///< by a finger
   Point pressed_at_, pointer_;
   std::vector<Scroll> scrolls_;

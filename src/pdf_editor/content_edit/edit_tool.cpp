@@ -27,7 +27,8 @@ namespace {
 /// A new picture for a page, read in the background.
 std::shared_ptr<const content::marks::Image> read_image(const std::filesystem::path& file) {
   auto bytes = pdf::SourceBytes::read_file(file);
-  auto image = bytes ? content::marks::read_image(std::string(bytes->view())) : std::nullopt;
+  if (!bytes) return nullptr;
+  auto image = content::marks::read_image(std::string(bytes->view()));
   return image ? std::make_shared<const content::marks::Image>(std::move(*image)) : nullptr;
 }
 

@@ -7,6 +7,7 @@ namespace pdf_editor::document {
 using content::marks::MarkKind;
 using engine::EditKind;
 using engine::EngineError;
+using engine::OpenError;
 using Kind = EngineError::Kind;
 
 SharedString open_failure(const EngineError& error, const SharedString& name) {
@@ -48,8 +49,42 @@ SharedString save_failure(const EngineError& error, const SharedString& name) {
   }
 }
 
+namespace {
+
+foundation::TextKey problem_text(OpenError problem) {
+  switch (problem) {
+    case OpenError::PasswordProtected:
+      return "open.problem_protected"_text;
+    case OpenError::WrongPassword:
+      return "open.problem_password"_text;
+    case OpenError::OwnerPassword:
+      return "open.problem_restricted"_text;
+    case OpenError::Unreadable:
+      return "open.problem_unreadable"_text;
+    case OpenError::NotPdfOrPicture:
+      return "open.problem_kind"_text;
+    case OpenError::Damaged:
+      break;
+    case OpenError::PictureTooLarge:
+      return "open.problem_picture"_text;
+    case OpenError::TooLargeToConvert:
+      return "open.problem_document"_text;
+    case OpenError::HiddenLayersWouldShow:
+      return "open.problem_layers"_text;
+  }
+  return "open.problem_damaged"_text;
+}
+
+}  // namespace
+
+SharedString adding_failure(OpenError problem, const SharedString& name) {
+  return tr("open.cannot_add", {{"name", name}, {"problem", tr(problem_text(problem))}});
+}
+
 SharedString change_failure(const EngineError& error) {
   switch (error.kind) {
+    case Kind::OpenFailed:
+      return adding_failure(error.open_error, error.text);
     case Kind::PageChanged:
       return tr("change.pages_changed");
     case Kind::LastPage:

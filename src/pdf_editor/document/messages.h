@@ -12,6 +12,8 @@ namespace pdf_editor::document {
 /// Why the file `name` could not be opened; empty when the user gave it up.
 SharedString open_failure(const engine::EngineError& error, const SharedString& name);
 SharedString save_failure(const engine::EngineError& error, const SharedString& name);
+/// Why the file `name` could not be taken into a document.
+SharedString adding_failure(engine::OpenError problem, const SharedString& name);
 /// Why a change was not made; empty when there is nothing to tell.
 SharedString change_failure(const engine::EngineError& error);
 

@@ -1,9 +1,11 @@
 #include "foundation/trim.h"
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/document/file_kinds.h"
+#include "pdf_editor/document/messages.h"
 #include "pdf_editor/marks/mark_layer.h"
 #include "pdf_editor/marks/signature/signature_sheet.h"
 #include "pdf_engine/content/marks/read_image.h"
+#include "pdf_engine/engine/picture_error.h"
 #include "platform/read_file.h"
 #include "ui/notice.h"
 #include "ui/sheet.h"
@@ -14,6 +16,7 @@
 namespace pdf_editor::marks {
 
 using namespace framework;
+using engine::OpenError;
 using viewer::PdfViewer;
 
 void MarkLayer::start(MarkTool tool, Window&) {
@@ -62,19 +65,16 @@ Task<void> MarkLayer::switch_tool(MarkTool tool, ToolOption option) {
 
 namespace {
 
-struct LoadedPicture {
-  bool too_large = false;
-  std::shared_ptr<const content::marks::Image> image;
-  ImagePtr shown;
-};
-
-LoadedPicture load_picture(const std::filesystem::path& path) {
+Result<ToolOption, OpenError> load_picture(const std::filesystem::path& path) {
   auto bytes = platform::read_file(path);
-  if (!bytes) return {.too_large = bytes.error().code == EFBIG};
+  if (!bytes)
+    return Err(bytes.error().code == EFBIG ? OpenError::PictureTooLarge : OpenError::Unreadable);
   auto shown = decode_image({reinterpret_cast<const uint8_t*>(bytes->data()), bytes->size()});
   auto image = content::marks::read_image(std::move(*bytes));
-  if (!shown || !image) return {};
-  return {false, std::make_shared<const content::marks::Image>(std::move(*image)), *shown};
+  if (!image) return Err(engine::open_error(image.error()));
+  if (!shown) return Err(OpenError::Damaged);
+  return ToolOption{.picture = std::make_shared<const content::marks::Image>(std::move(*image)),
+                    .picture_shown = *shown};
 }
 
 }  // namespace
@@ -90,15 +90,14 @@ Task<void> MarkLayer::choose_picture() {
   const auto files = co_await std::move(answer);
   if (!files || files->empty()) co_return;
   auto loaded = co_await app().background([file = files->front()] { return load_picture(file); });
-  const std::string name = files->front().filename().string();
-  if (!loaded.image) {
-    ui::Notice::show({.text = loaded.too_large ? tr("mark.large_picture", {{"name", name}})
-                                               : tr("mark.bad_picture", {{"name", name}}),
+  if (!loaded) {
+    const std::string name = files->front().filename().string();
+    ui::Notice::show({.text = document::adding_failure(loaded.error(), name),
                       .tone = ui::Notice::Tone::Failure,
                       .window = window()});
     co_return;
   }
-  choose(MarkTool::Picture, {.picture = loaded.image, .picture_shown = loaded.shown});
+  choose(MarkTool::Picture, std::move(*loaded));
 }
 
 // --- Signatures ----------------------------------------------------------------------------------

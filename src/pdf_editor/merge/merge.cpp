@@ -2,6 +2,7 @@
 
 #include "foundation/lanes.h"
 #include "foundation/log.h"
+#include "pdf_editor/document/messages.h"
 #include "pdf_editor/document/unsaved_files.h"
 #include "pdf_editor/merge/merge_sheet.h"
 #include "pdf_editor/tool/tool_type.h"
@@ -17,11 +18,11 @@ namespace {
 void tell_failure(const EngineError& error, WindowHandle window) {
   if (error == EngineError::Kind::Cancelled) return;
   log_warn("pdf_editor::merge", "merging failed: {}", error.message());
-  SharedString text = tr("merge.failed");
-  if (error == EngineError::Kind::OpenFailed)
-    text =
-        tr("merge.file_failed", {{"name", error.text}, {"reason", problem_text(error.open_error)}});
-  ui::Notice::show({.text = text, .tone = ui::Notice::Tone::Failure, .window = window});
+  const bool is_one_file = error == EngineError::Kind::OpenFailed;
+  ui::Notice::show({.text = is_one_file ? document::adding_failure(error.open_error, error.text)
+                                        : tr("merge.failed"),
+                    .tone = ui::Notice::Tone::Failure,
+                    .window = window});
 }
 
 }  // namespace

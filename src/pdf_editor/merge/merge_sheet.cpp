@@ -46,8 +46,6 @@ class DraggedFileView : public View {
   SharedString name_;
 };
 
-}  // namespace
-
 SharedString problem_text(OpenError problem) {
   switch (problem) {
     case OpenError::PasswordProtected:
@@ -71,6 +69,8 @@ SharedString problem_text(OpenError problem) {
   }
   return {};
 }
+
+}  // namespace
 
 // --- The list ------------------------------------------------------------------------------------
 

@@ -75,7 +75,4 @@ class MergeSheet : public ui::Sheet {
   bool files_over_ = false;
 };
 
-/// The short words for why a file cannot be joined.
-SharedString problem_text(engine::OpenError problem);
-
 }  // namespace pdf_editor::merge

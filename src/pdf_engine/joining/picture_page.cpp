@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 
+#include "pdf_engine/engine/picture_error.h"
 #include "pdf_engine/joining/new_file.h"
 #include "pdf_engine/pdf/stream_filter.h"
 #include "pdf_engine/pdf/write.h"
@@ -13,6 +14,7 @@
 
 namespace pdf_editor::joining {
 
+using engine::open_error;
 using engine::OpenError;
 using pdf::SourceBytes;
 
@@ -105,19 +107,6 @@ Result<uint8_t, picture::Failure> write_image(const SourceBytes& file, uint8_t o
   sink.stream(number, image_entries(picture.width, picture.height, rest),
               SourceBytes::own(pdf::deflate(rows, pdf::DeflateEffort::Less)));
   return uint8_t{1};
-}
-
-OpenError open_error(picture::Failure failure) {
-  switch (failure) {
-    case picture::Failure::NotAPicture:
-      return OpenError::NotPdfOrPicture;
-    case picture::Failure::TooLarge:
-      return OpenError::PictureTooLarge;
-    case picture::Failure::Unreadable:
-    case picture::Failure::Damaged:
-      break;
-  }
-  return OpenError::Damaged;
 }
 
 }  // namespace

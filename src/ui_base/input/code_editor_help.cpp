@@ -161,7 +161,7 @@ Task<void> CodeEditor::find_hover(size_t offset, bool at_pointer) {
   if (at_pointer && !hover_) co_await sleep_for(150ms);
   Stamp asked = now();
   auto answer = co_await support_.hover(value(), offset);
-  if (at_pointer ? asked.version != text_version_ : asked != now()) co_return;
+  if (at_pointer ? asked.version != text_version_ : asked != now() || !has_focus_) co_return;
   hover_.reset();
   if (answer)
     hover_ =

@@ -320,12 +320,26 @@ TEST_F(MarkLayerTest, PlacesPicturesAndSignatures) {
   desktop.wait_until([&] { return layer->tool() == MarkTool::Signature; });
   click(300, 500);
   EXPECT_EQ(marks().size(), 2u);
+}
 
-  std::ofstream(file, std::ios::binary) << "no picture";
-  desktop.answer_paths({{file}});
-  choose(MarkTool::Picture);
-  desktop.wait_until([&] { return ui::Notice::current() != nullptr; });
-  EXPECT_EQ(layer->tool(), MarkTool::Select);
+TEST_F(MarkLayerTest, SaysWhyAPictureCannotBeAdded) {
+  using namespace std::literals;
+  // A bitmap of 20,000 by 20,000 pixels, as far as it says.
+  const std::string large = "BM"s + std::string(12, '\0') +
+                            "\x28\0\0\0\x20\x4e\0\0\x20\x4e\0\0\1\0\x18\0"s + std::string(24, '\0');
+  const std::filesystem::path file = home_ / "a.bmp";
+  for (const auto& [content, reason] :
+       {std::pair("no picture"s, "this kind of file cannot be added"),
+        std::pair("\x89PNG\r\n\x1a\n"s, "it is damaged"),
+        std::pair(large, "the picture is too large")}) {
+    std::ofstream(file, std::ios::binary) << content;
+    desktop.answer_paths({{file}});
+    choose(MarkTool::Picture);
+    desktop.wait_until([&] { return ui::Notice::current() != nullptr; });
+    EXPECT_EQ(ui::Notice::current()->text, fmt::format("“a.bmp” can’t be added: {}.", reason));
+    EXPECT_EQ(layer->tool(), MarkTool::Select);
+    ui::Notice::dismiss();
+  }
 }
 
 TEST_F(MarkLayerTest, WorksByKeyboard) {

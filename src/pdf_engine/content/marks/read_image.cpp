@@ -1,18 +1,15 @@
 #include "pdf_engine/content/marks/read_image.h"
 
-#include "pdf_engine/picture/picture.h"
-
 namespace pdf_editor::content::marks {
 
-std::optional<Image> read_image(std::string file) {
-  auto picture = picture::picture_from_bytes(std::move(file));
-  if (!picture) return std::nullopt;
-  auto& pixels = picture->pixels.bgra;
+Result<Image, picture::Failure> read_image(std::string file) {
+  auto picture = TRY(picture::picture_from_bytes(std::move(file)));
+  auto& pixels = picture.pixels.bgra;
   for (size_t i = 0; i < pixels.size(); i += 4) std::swap(pixels[i], pixels[i + 2]);
-  return Image{.jpeg = std::move(picture->jpeg),
+  return Image{.jpeg = std::move(picture.jpeg),
                .rgba = std::move(pixels),
-               .width = picture->width,
-               .height = picture->height};
+               .width = picture.width,
+               .height = picture.height};
 }
 
 }  // namespace pdf_editor::content::marks
