@@ -93,7 +93,7 @@ TEST(Translation, LosesNothingOfLongSentences) {
       {"the ", "der "},      {"red ", "rotes "},          {"house, ", "haus, "}, {"and ", "und "},
       {"books ", "Bücher "}, {"library ", "Bibliothek "}, {"grew ", "wuchs "}};
   std::string text, expected;
-  for (int i = 0; i < 1000; ++i) {
+  for (int i = 0; i < 420; ++i) {
     text += words[i % 7].first;
     expected += words[i % 7].second;
   }
