@@ -192,7 +192,7 @@ std::optional<SharedString> BatchWindow::start_blocker() const {
 
 bool BatchWindow::replaces_originals() const {
   return job_.if_exists == IfExists::Replace && !job_.target_folder &&
-         result_ending(job_) == ".pdf" && trimmed(name_->value()) == "{name}" &&
+         result_ending(job_) == ".pdf" && result_stem(name_->value(), "{name}") == "{name}" &&
          !(job_.action == BatchAction::Convert &&
            job_.convert_to == ConvertTarget::PdfFromPictures);
 }

@@ -173,7 +173,8 @@ Json Server::initialize(const Json& params) {
 void Server::call_tool(const Json& id, const Json& params, const BatchPtr& batch) {
   if (!params.is_object() || !params.value("name", Json()).is_string())
     return send_error(id, invalid_params, "The name of the tool is missing.", batch);
-  Json arguments = params.value("arguments", Json::object());
+  Json arguments = params.value("arguments", Json());
+  if (arguments.is_null()) arguments = Json::object();
   if (!arguments.is_object())
     return send_error(id, invalid_params, "The arguments must be an object.", batch);
   const ai::Tool* tool = ai::find_tool(params["name"].get<std::string>());

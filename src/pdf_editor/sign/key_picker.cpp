@@ -261,10 +261,10 @@ void KeyPicker::restore_card_choice() {
   add_to(last);
   card_choice_.reset();
   for (const TokenKeys& card : cards_.items) {
-    const bool is_the_one =
-        last.token_serial.empty()
-            ? card.serial.empty() && (last.token_label.empty() || last.token_label == card.label)
-            : last.token_serial == card.serial;
+    const bool is_the_one = !last.token_serial.empty() ? last.token_serial == card.serial
+                            : !last.token_label.empty()
+                                ? card.serial.empty() && last.token_label == card.label
+                                : true;
     if (!is_the_one) continue;
     for (const Certificate& certificate : card.keys)
       if (!card_choice_ && certificate.fingerprint() == remembered_ &&
@@ -300,9 +300,11 @@ void KeyPicker::unlock_file() {
 }
 
 Task<void> KeyPicker::open_file(Secret password) {
+  const auto file = file_;
   auto key = co_await app().background(
-      [file = file_, password] { return certstore::open_certificate_file(file, password); });
+      [file, password] { return certstore::open_certificate_file(file, password); });
   opening_file_ = false;
+  if (file != file_) co_return notify();  // another one was chosen meanwhile
   if (key) {
     file_password_.update([](InputBaseState& it) { it.set_value(""); });
     file_problem_ = problem_with(key->summary);

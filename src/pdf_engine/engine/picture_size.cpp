@@ -12,7 +12,8 @@ PixelSize picture_size(const PageEntry& page, uint32_t dpi) {
   float fit = std::min({longest_side / width, longest_side / height,
                         std::sqrt(most_pixels / (width * height)), 1.f});
   auto pixels = [&](float side) {
-    return static_cast<uint32_t>(std::max(1.f, std::round(side * fit)));
+    side *= fit;
+    return static_cast<uint32_t>(std::max(1.f, fit < 1 ? std::floor(side) : std::round(side)));
   };
   return {pixels(width), pixels(height)};
 }

@@ -1,11 +1,10 @@
 #include "pdf_engine/printing/print_file.h"
 
-#include <cmath>
-
 #include "foundation/log.h"
 #include "pdf_engine/content/page_ranges.h"
 #include "pdf_engine/engine/crowded_page.h"
 #include "pdf_engine/engine/engine_state.h"
+#include "pdf_engine/engine/picture_size.h"
 #include "pdf_engine/picture/encode.h"
 #include "pdf_engine/save/rewrite.h"
 
@@ -84,11 +83,12 @@ Ticket<FlatDocument> flatten(const Engine& engine, DocumentId id, std::vector<ui
       });
 }
 
-/// Pages as pictures of at most 150 dots an inch, in a document of their own.
+/// Pages as pictures in a document of their own.
 Result<PrintFile, EngineError> picture_pages(const Engine& engine, const DocumentSnapshot& document,
                                              const std::vector<uint32_t>& pages,
                                              const JobControl& job) {
-  constexpr float scale = 150.f / 72, longest_side = 16000;
+  // Some owners allow only coarse prints.
+  const uint32_t dpi = document.access.print == PrintRight::Allowed ? 300 : 150;
   pdf::save::ObjectSink file("1.7");
   constexpr pdf::Reference catalog{1}, tree{2};
   std::string kids;
@@ -98,14 +98,11 @@ Result<PrintFile, EngineError> picture_pages(const Engine& engine, const Documen
     if (job.is_cancelled()) return Err(EngineError(EngineError::Kind::Cancelled));
     if (position >= document.pages->size()) return Err(EngineError::no_such_page(position));
     const PageEntry& page = (*document.pages)[position];
-    const float fitting = std::min(scale, longest_side / std::max(page.width, page.height));
-    auto pixels = [&](float side) {
-      return static_cast<uint32_t>(std::max(1.f, std::round(side * fitting)));
-    };
+    const PixelSize size = picture_size(page, dpi);
     const auto drawn = engine
                            .render_page(document.document, {.page = page.key,
-                                                            .target_width = pixels(page.width),
-                                                            .target_height = pixels(page.height),
+                                                            .target_width = size.width,
+                                                            .target_height = size.height,
                                                             .print_mode = true,
                                                             .priority = Priority::Soon})
                            .wait();

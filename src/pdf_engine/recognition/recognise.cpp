@@ -9,6 +9,7 @@
 
 #include "foundation/log.h"
 #include "foundation/parallel.h"
+#include "pdf_engine/engine/picture_size.h"
 #include "pdf_engine/recognition/straighten.h"
 #include "platform/child_process.h"
 
@@ -19,9 +20,6 @@ using namespace engine;
 namespace {
 
 constexpr std::string_view codes[languages] = {"eng", "deu", "fra", "spa", "hun", "slk", "ron"};
-
-/// At most 300 dots an inch, and no more than the reading program takes.
-constexpr float most_scale = 300.f / 72, longest_side = 10000;
 
 /// Reading takes a core and much memory: however many documents are read, there is one page for
 /// each core.
@@ -103,14 +101,10 @@ Result<RecognisedPage, Failure> recognise_page(const Engine& engine, DocumentId 
                                                const JobControl& job) {
   const auto turn = Turn::wait(job);
   if (!turn) return Err(Failure::Cancelled);
-  const float longer = std::max({page.width, page.height, 1.f});
-  const float scale = std::min(longest_side / longer, most_scale);
-  auto pixels = [&](float length) {
-    return static_cast<uint32_t>(std::clamp(std::round(length * scale), 1.f, longest_side));
-  };
+  const PixelSize size = picture_size(page, 300);
   const auto drawing = engine.render_page(document, {.page = page.key,
-                                                     .target_width = pixels(page.width),
-                                                     .target_height = pixels(page.height),
+                                                     .target_width = size.width,
+                                                     .target_height = size.height,
                                                      .priority = Priority::Later});
   // Others may be drawn before it.
   std::optional<Result<PageBitmap, EngineError>> drawn;

@@ -84,6 +84,9 @@ TEST_F(McpTest, HandsCallsOn) {
           R"("params":{"name":"rotate_pages","arguments":{"pages":[1]}}})"),
       "{\"jsonrpc\":\"2.0\",\"id\":5,\"result\":{\"content\":[{\"type\":\"text\",\"text\":"
       "\"Claude rotate_pages\"}],\"structuredContent\":{\"pages\":[1]},\"isError\":false}}\n");
+  EXPECT_THAT(say(R"({"jsonrpc":"2.0","id":5,"method":"tools/call",)"
+                  R"("params":{"name":"app_status","arguments":null}})"),
+              HasSubstr(R"("structuredContent":{})"));
   EXPECT_THAT(say(R"({"jsonrpc":"2.0","id":5,"method":"tools/call","params":{"name":"x"}})"),
               HasSubstr(R"("text":"There is no tool of that name."}],"isError":true)"));
   EXPECT_THAT(say(R"({"jsonrpc":"2.0","id":5,"method":"tools/call","params":{"name":3}})"),
