@@ -70,7 +70,8 @@ Task<void> DesignTool::load() {
   form_ = std::move(*form);
   if (!can_design(form_, window_)) co_return emit(tool::ToolDone{});
   links_ = std::move(*found);
-  moved_.clear();
+  // What was read may be older than a move that is still being made.
+  if (moves_under_way_ == 0) moved_.clear();
   if (awaited_)
     for (const Item& item : items_on(awaited_->first))
       if (!awaited_->second.contains(item.id)) {
@@ -284,7 +285,16 @@ void DesignTool::draw(const Stroke& stroke) {
 void DesignTool::move(const Item& item, Rect box) {
   if (box == item.box) return;
   moved_[item.id] = box;  // until the engine says so, too
-  edit(MoveField{item.id, box, item.link != nullptr});
+  ++moves_under_way_;
+  spawn(make_move({item.id, box, item.link != nullptr})).detach();
+  notify();
+}
+
+Task<void> DesignTool::make_move(MoveField move) {
+  const bool is_made = co_await make(move);
+  --moves_under_way_;
+  if (is_made) co_return;
+  moved_.erase(move.widget);
   notify();
 }
 

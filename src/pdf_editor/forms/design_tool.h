@@ -73,6 +73,8 @@ class DesignTool : public tool::Tool {
   void add(AddField field, size_t page);
   void draw(const Stroke& stroke);
   void move(const Item& item, engine::Rect box);
+  /// What could not be moved goes back to its place.
+  Task<void> make_move(MoveField move);
   /// Neither push buttons nor signatures can be made here, nor links that do something else.
   static bool can_duplicate(const Item& item);
   void duplicate();
@@ -107,6 +109,7 @@ class DesignTool : public tool::Tool {
   std::optional<std::pair<size_t, std::set<pdf::Reference>>> awaited_;
   std::optional<Stroke> stroke_;
   std::map<pdf::Reference, engine::Rect> moved_;
+  int moves_under_way_ = 0;
   std::optional<pdf::Reference> hovered_;
   framework::Entity<FieldInputs> inputs_ = framework::make_entity<FieldInputs>();
   framework::Entity<ui_base::input::InputBaseState> new_target_;

@@ -2,6 +2,7 @@
 
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/viewer/sample.h"
+#include "platform/read_file.h"
 #include "shell/home.h"
 
 namespace pdf_editor::forms::design {
@@ -50,7 +51,7 @@ TEST(DesignRules, ReadWhereALinkLeads) {
 
 class DesignToolTest : public HomeTest {
  protected:
-  DesignToolTest() {
+  explicit DesignToolTest(std::string pdf = viewer::numbered_pages(1)) : open(std::move(pdf)) {
     shell::preferences::install(preferences::record({}));
     window.update([&](Window& it) {
       tool = make_entity<DesignTool>(
@@ -69,7 +70,7 @@ class DesignToolTest : public HomeTest {
     panel->click(fmt::format("form-tools/segment-{}", static_cast<int>(pen)));
   }
 
-  viewer::OpenViewer open{viewer::numbered_pages(1)};
+  viewer::OpenViewer open;
   TestWindow& window = *open.window;
   std::optional<TestWindow> panel;
   Entity<DesignTool> tool;
@@ -125,6 +126,35 @@ TEST_F(DesignToolTest, SaysWhyALinkIsNotMade) {
   window.drag(open.place(0, {100, 200}), open.place(0, {300, 230}));
   open.desktop.wait_until([&] { return !open.document->is_busy(); });
   EXPECT_EQ(list_links(open.engine, open.document->engine_id()).wait()->size(), 3u);
+}
+
+std::string locked_pages() {
+  const auto file = std::filesystem::path(testing::TempDir()) / "forbids-moving.pdf";
+  const auto engine = *engine::Engine::global();
+  const auto opened = engine.open_bytes(viewer::numbered_pages(1)).wait();
+  const security::ProtectionRequest request{.owner_password = "owner", .allow_change = false};
+  EXPECT_TRUE(engine.protect(opened->document, {.protection = request, .target = file}).wait());
+  engine.close_document(opened->document);
+  std::string pdf = platform::read_file(file).value_or("");
+  std::filesystem::remove(file);
+  return pdf;
+}
+
+class LockedDesignTest : public DesignToolTest {
+ protected:
+  LockedDesignTest() : DesignToolTest(locked_pages()) {}
+};
+
+TEST_F(LockedDesignTest, PutsALinkBackWhenNobodyKnowsThePassword) {
+  const auto link = list_links(open.engine, open.document->engine_id()).wait()->at(0).id;
+  const std::string id = fmt::format("design-{}-{}", link.number, link.generation);
+  const Bounds start = window.bounds(id);
+  window.drag(open.place(0, {100, 200}), open.place(0, {150, 300}));
+  open.desktop.settle();
+  EXPECT_NE(window.bounds(id), start);
+  window.press("escape");
+  open.desktop.settle();
+  EXPECT_EQ(window.bounds(id), start);
 }
 
 }  // namespace
