@@ -7,6 +7,7 @@
 #include "pdf_editor/actions/actions.h"
 #include "pdf_editor/document/messages.h"
 #include "pdf_engine/content/marks/list.h"
+#include "ui/notice.h"
 #include "ui/palette.h"
 #include "ui_component/button.h"
 #include "ui_component/menu/context_menu.h"
@@ -199,8 +200,13 @@ Element CommentsPanel::render(Window&) {
                  .fill()
                  .padding(2, 4)
                  .padding_right(kBesideScrollbar - ring);
-  return column()
-      .id("comments")
+  auto panel = column();
+  if (const auto chosen = selected(); chosen && !marks_[*chosen].can.movable)
+    panel.on_action<::pdf::DeleteMark>(listener([this] {
+      ui::Notice::show(
+          {.text = tr("mark.locked"), .tone = ui::Notice::Tone::Hint, .window = window()});
+    }));
+  return panel.id("comments")
       .flex()
       .min_height(0)
       .margin(ring)
