@@ -183,9 +183,10 @@ Container TextEditor::look_buttons() {
                     [](TextWish& wish, const TextOnPage& it) { wish.bold = !it.look().bold; }))
       .child(toggle("text-italic", "icons/italic.svg", "edit.italic"_text, text_->look().italic,
                     [](TextWish& wish, const TextOnPage& it) { wish.italic = !it.look().italic; }))
-      .child(toggle(
-          "text-underline", "icons/underline.svg", "mark.underline"_text, text_->is_underlined(),
-          [](TextWish& wish, const TextOnPage& it) { wish.underline = !it.is_underlined(); }));
+      .child(toggle("text-underline", "icons/underline.svg", "mark.underline_tool"_text,
+                    text_->is_underlined(), [](TextWish& wish, const TextOnPage& it) {
+                      wish.underline = !it.is_underlined();
+                    }));
 }
 
 void TextEditor::resize(float by) {

@@ -9,9 +9,9 @@ namespace pdf_editor::marks {
 const ToolLook& look_of(MarkTool tool) {
   static const ToolLook looks[] = {
       {"mark.select"_text, "icons/mouse-pointer-2.svg", {}},
-      {"mark.highlight"_text, "icons/highlighter.svg", "mark.highlight_hint"_text},
-      {"mark.underline"_text, "icons/underline.svg", "mark.underline_hint"_text},
-      {"mark.strikeout"_text, "icons/strikethrough.svg", "mark.strikeout_hint"_text},
+      {"mark.highlight_tool"_text, "icons/highlighter.svg", "mark.highlight_hint"_text},
+      {"mark.underline_tool"_text, "icons/underline.svg", "mark.underline_hint"_text},
+      {"mark.strikeout_tool"_text, "icons/strikethrough.svg", "mark.strikeout_hint"_text},
       {"mark.text"_text, "icons/type.svg", "mark.text_hint"_text},
       {"mark.note"_text, "icons/sticky-note.svg", "mark.note_hint"_text},
       {"mark.signature"_text, "icons/signature.svg", "mark.signature_hint"_text},
@@ -22,7 +22,7 @@ const ToolLook& look_of(MarkTool tool) {
       {"mark.line"_text, "icons/slash.svg", "mark.line_hint"_text},
       {"mark.arrow"_text, "icons/move-up-right.svg", "mark.arrow_hint"_text},
       {"mark.stamp"_text, "icons/stamp.svg", "mark.stamp_hint"_text},
-      {"mark.check"_text, "icons/square-check-big.svg", "mark.check_hint"_text},
+      {"mark.check_tool"_text, "icons/square-check-big.svg", "mark.check_hint"_text},
   };
   return looks[static_cast<size_t>(tool)];
 }

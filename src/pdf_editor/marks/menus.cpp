@@ -54,10 +54,17 @@ void MarkLayer::fill_menu(const MarkEntry& mark, PopupMenu& menu, Window& window
               }));
         },
         window);
-  auto add = [&](SharedString label, auto run) {
-    menu.item({.label = std::move(label), .on_choose = listener(std::move(run))});
+  // The press has only just selected the mark: no command knows of it yet.
+  auto add = [&](SharedString label, auto run, AnyAction command = {}) {
+    menu.item({.label = std::move(label),
+               .action = std::move(command),
+               .on_choose = listener(std::move(run))});
   };
-  menu.separator().item({.label = tr("menu.copy"), .action = ::pdf::Copy{}});
+  menu.separator();
+  auto copy_mark = [this] {
+    if (const MarkEntry* it = selected()) copy(*it);
+  };
+  add(tr("menu.copy"), copy_mark, ::pdf::Copy{});
   add(tr("mark.duplicate"), [this] {
     if (const MarkEntry* it = selected()) spawn(duplicate(it->id)).detach();
   });
@@ -67,7 +74,9 @@ void MarkLayer::fill_menu(const MarkEntry& mark, PopupMenu& menu, Window& window
   menu.separator();
   if (all.back().id != mark.id) add(tr("mark.to_front"), [this] { arrange(Order::ToFront); });
   if (all.front().id != mark.id) add(tr("mark.to_back"), [this] { arrange(Order::ToBack); });
-  menu.separator().item({.label = tr("mark.delete"), .action = ::pdf::DeleteMark{}});
+  menu.separator();
+  add(
+      tr("mark.delete"), [this] { delete_selected(); }, ::pdf::DeleteMark{});
 }
 
 void MarkLayer::offer_new(const PagePoint& at, MenuSubject subject, PopupMenu& menu, Window&) {

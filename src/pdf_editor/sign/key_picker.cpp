@@ -214,6 +214,7 @@ void KeyPicker::set_module(std::filesystem::path module) {
   module_ = std::move(module);
   card_choice_.reset();
   list_cards();
+  changed();
 }
 
 Task<void> KeyPicker::choose_module() {
@@ -288,7 +289,7 @@ Task<void> KeyPicker::choose_file() {
   file_problem_ = {};
   file_password_.update([](InputBaseState& it) { it.set_value(""); });
   window().update([&](Window& it) { it.focus(file_password_->focus_handle()); });
-  notify();
+  changed();
 }
 
 void KeyPicker::unlock_file() {

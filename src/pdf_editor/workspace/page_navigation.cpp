@@ -11,8 +11,11 @@ using ui_base::input::InputEvent;
 using ui_base::input::InputMode;
 
 void Workspace::turn_page(const Tab& tab, int by) {
-  auto target = static_cast<int64_t>(tab.viewer->current_page()) + by;
-  if (target < 0 || target >= static_cast<int64_t>(tab.document->page_count())) return;
+  const auto last = static_cast<int64_t>(tab.document->page_count()) - 1;
+  if (last < 0) return;
+  // At either end, the page that is read comes back to its top.
+  const auto target =
+      std::clamp<int64_t>(static_cast<int64_t>(tab.viewer->current_page()) + by, 0, last);
   tab.viewer.update([&](viewer::PdfViewer& it) { it.scroll_to_page(static_cast<size_t>(target)); });
 }
 

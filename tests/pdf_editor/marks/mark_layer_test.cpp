@@ -295,6 +295,16 @@ TEST_F(MarkLayerTest, OffersWhatFitsThePlace) {
   EXPECT_TRUE(marks().empty()) << "that press was about the menu";
   drag(200, 300, 260, 340);
   EXPECT_EQ(marks().size(), 1u);
+
+  choose(MarkTool::Select);
+  desktop.wait_until([&] {
+    press("escape escape");
+    open_menu(200, 320);
+    return has("Delete");
+  });
+  window().request(Role::MenuItem, "Delete");
+  wait();
+  EXPECT_TRUE(marks().empty()) << "nothing was selected before the menu opened";
 }
 
 TEST_F(MarkLayerTest, PlacesPicturesAndSignatures) {

@@ -7,6 +7,7 @@
 #include "pdf_engine/content/marks/edits.h"
 #include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/signatures/sign_pdf.h"
+#include "pdf_engine/small_pdf.h"
 #include "support/test_files.h"
 #include "ui/running_work.h"
 #include "workspace_fixture.h"
@@ -104,6 +105,23 @@ TEST_F(WorkspaceTest, CommentsAreListedShownAndDeleted) {
   EXPECT_EQ(document->page_count(), 4u) << "not the page";
   press("ctrl-z");
   desktop.wait_until([&] { return window.has("note-1"); });
+}
+
+TEST_F(WorkspaceTest, SaysWhyALockedCommentStays) {
+  open({file("locked.pdf",
+             pdf_editor::pdf::small_pdf(
+                 {"<< /Type /Catalog /Pages 2 0 R >>",
+                  "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 300] >>",
+                  "<< /Type /Page /Parent 2 0 R /Annots [4 0 R] >>",
+                  "<< /Type /Annot /Subtype /Square /Rect [50 50 90 90] /F 132 >>"}))});
+  auto window = desktop.window();
+  window.request(Role::Tab, "Comments");
+  desktop.wait_until([&] { return window.has("note-0"); });
+  window.click("comments");
+  window.press("down");
+  window.press("delete");
+  EXPECT_EQ(notice(), "The document locks this comment, so it cannot be deleted.");
+  EXPECT_TRUE(view->active_tab()->viewer->selected_mark());
 }
 
 TEST_F(WorkspaceTest, PastesOnThePageThatWasChosen) {
