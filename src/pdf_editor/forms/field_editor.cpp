@@ -27,10 +27,17 @@ namespace {
 
 using Why = EditorDone::Why;
 
-/// What people read: of a list whose text may be typed the words, not what they stand for.
+/// What people read: of a list whose text may be typed the words, not what they stand for. Many
+/// programs end lines with "\r"; where there is only one line, the page shows blanks.
 std::string shown_text(const engine::FormField& field) {
   auto option = std::ranges::find(field.options, field.value, &engine::FieldOption::exported);
-  return option == field.options.end() ? field.value : option->shown;
+  std::string text = option == field.options.end() ? field.value : option->shown;
+  for (size_t at = 0; (at = text.find("\r\n", at)) != text.npos;) text.erase(at, 1);
+  std::ranges::replace(text, '\r', '\n');
+  if (!field.multiline)
+    std::ranges::replace_if(
+        text, [](char c) { return c == '\n' || c == '\t'; }, ' ');
+  return text;
 }
 
 SharedString font_family(const engine::FormField& field) {
