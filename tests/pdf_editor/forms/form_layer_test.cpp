@@ -159,6 +159,8 @@ TEST_F(TwinFieldsTest, StayAsTheyAreWhenOnlyLookedAt) {
   EXPECT_EQ(value("street"), "Elm\rRoad");
   window.click(open.place(0, {100, 130})).press("ctrl-home end").type(" 5").press("ctrl-enter");
   EXPECT_EQ(value("address"), "Elm 5\nUlm") << "two lines also here";
+  window.click(open.place(0, {100, 100})).press("ctrl-a delete down enter");
+  EXPECT_EQ(value("street"), "Elm 5 Ulm") << "offered, as it is an address, too";
 }
 
 TEST_F(FormLayerTest, OffersWhatWasTypedBeforeButNoSecrets) {
