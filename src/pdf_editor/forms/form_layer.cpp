@@ -4,8 +4,10 @@
 
 #include "foundation/utf8.h"
 #include "pdf_editor/document/change.h"
+#include "pdf_editor/document/messages.h"
 #include "pdf_editor/tool/tool_host.h"
 #include "pdf_editor/viewer/page_images.h"
+#include "ui/notice.h"
 
 namespace pdf_editor::forms {
 
@@ -76,8 +78,17 @@ std::vector<FormLayer::Place> FormLayer::fillable(bool only_text) const {
 
 Task<bool> FormLayer::apply(std::vector<FieldValue> values) {
   if (values.empty()) co_return true;
-  co_return co_await document::change(viewer_->document(), FillFields{std::move(values)}, window_,
-                                      document::Typing::Stay);
+  auto document = viewer_->document();
+  const FillFields fill{std::move(values)};
+  if (!co_await document::allow(document, fill.traits().needs, window_)) co_return false;
+  const auto done =
+      co_await document.update([&](document::Document& it) { return it.apply(fill); });
+  // The same may have been typed into another field of this name.
+  if (done || done.error() == engine::EngineError::Kind::NotApplicable) co_return true;
+  ui::Notice::show({.text = document::change_failure(done.error()),
+                    .tone = ui::Notice::Tone::Failure,
+                    .window = window_});
+  co_return false;
 }
 
 bool FormLayer::is_editing() const {

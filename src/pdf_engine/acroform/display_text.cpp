@@ -36,10 +36,11 @@ int64_t integer(const Arguments& arguments, size_t index, int64_t otherwise) {
   return whole<int64_t>(text).value_or(otherwise);
 }
 
-std::string unquoted(std::string_view argument) {
+/// Nothing for names and sums: only the script itself would know what they stand for.
+std::optional<std::string> written_text(std::string_view argument) {
   if (argument.size() < 2 || (argument.front() != '"' && argument.front() != '\'') ||
       argument.back() != argument.front())
-    return std::string(argument);
+    return std::nullopt;
   argument = argument.substr(1, argument.size() - 2);
   std::string text;
   for (size_t i = 0; i < argument.size(); ++i) {
@@ -98,7 +99,7 @@ std::optional<std::string> number_format(std::string_view value, const Arguments
   std::string text = format_amount(*number, integer(arguments, 0, 2), style);
   bool is_negative = *number < 0 && is_not_zero(text);
   if (arguments.size() > 4) {
-    std::string currency = unquoted(arguments[4]);
+    std::string currency = written_text(arguments[4]).value_or("");
     text = arguments.size() > 5 && arguments[5] == "true" ? currency + text : text + currency;
   }
   if (!is_negative) return text;
@@ -115,7 +116,8 @@ std::optional<std::string> percent_format(std::string_view value, const Argument
 }
 
 std::optional<std::string> date_pattern_format(std::string_view value, const Arguments& arguments) {
-  return format_date(value, unquoted(arguments.front()));
+  const auto pattern = written_text(arguments.front());
+  return pattern ? format_date(value, *pattern) : std::nullopt;
 }
 
 std::optional<std::string> date_index_format(std::string_view value, const Arguments& arguments) {
@@ -196,6 +198,9 @@ std::optional<Date> read_date(std::string_view value, std::string_view pattern) 
     std::erase(order, 'm');
   }
   if (parts->numbers.empty() || parts->numbers.size() < order.size()) return std::nullopt;
+  // A time was typed, too. It is not read, and midnight would be wrong.
+  if (parts->numbers.size() > order.size() && pattern.find_first_of("HhMs") != pattern.npos)
+    return std::nullopt;
   for (size_t i = 0; i < order.size(); ++i) {
     uint32_t number = parts->numbers[i];
     if (order[i] == 'd') date.day = number;

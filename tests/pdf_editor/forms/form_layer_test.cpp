@@ -134,6 +134,35 @@ TEST_F(OneFieldTest, TabLeavesItWithItsText) {
   EXPECT_EQ(value("town"), "Ulm");
 }
 
+struct TwinFieldsTest : FormLayerTest {
+  TwinFieldsTest()
+      : FormLayerTest(pdf::small_pdf({
+            "<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [5 0 R 6 0 R 7 0 R 8 0 R] >> >>",
+            "<< /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 400 600] >>",
+            "<< /Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R 7 0 R 8 0 R] >>",
+            "<< /Type /Page /Parent 2 0 R >>",
+            widget(550, "/FT /Tx /T (town) /DA (/Helv 10 Tf 0 g)"),
+            widget(520, "/FT /Tx /T (town) /DA (/Helv 10 Tf 0 g)"),
+            widget(490, "/FT /Tx /T (street) /V (Elm\\rRoad) /DA (/Helv 10 Tf 0 g)"),
+            widget(460, "/FT /Tx /Ff 4096 /T (address) /V (Elm\\rUlm) /DA (/Helv 8 Tf 0 g)"),
+        })) {}
+};
+
+TEST_F(TwinFieldsTest, TakeTheSameTextTwice) {
+  window.click(open.place(0, {100, 40})).type("Ulm").press("tab").type("Ulm").press("enter");
+  EXPECT_EQ(value("town"), "Ulm");
+  EXPECT_FALSE(window.has("field-editor")) << "nothing was refused";
+}
+
+TEST_F(TwinFieldsTest, StayAsTheyAreWhenOnlyLookedAt) {
+  window.click(open.place(0, {100, 100})).press("enter");
+  EXPECT_EQ(value("street"), "Elm\rRoad");
+  window.click(open.place(0, {100, 130})).press("ctrl-home end").type(" 5").press("ctrl-enter");
+  EXPECT_EQ(value("address"), "Elm 5\nUlm") << "two lines also here";
+  window.click(open.place(0, {100, 100})).press("ctrl-a delete down enter");
+  EXPECT_EQ(value("street"), "Elm 5 Ulm") << "offered, as it is an address, too";
+}
+
 TEST_F(FormLayerTest, OffersWhatWasTypedBeforeButNoSecrets) {
   window.click(open.place(0, {100, 40})).type("Anna Okafor").press("enter");
   window.click(open.place(0, {100, 190})).type("Anna's secret").press("enter");

@@ -323,7 +323,7 @@ TEST_F(Marks, KeepTheirDrawingInAnotherColour) {
       pdf::small_pdf({
           "<< /Type /Catalog /Pages 2 0 R >>",
           "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] >>",
-          "<< /Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R 6 0 R] >>",
+          "<< /Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R 6 0 R 12 0 R] >>",
           "<< /Type /Annot /Subtype /Text /Rect [0 160 40 200] /C [1 0 0] /AP << /N 7 0 R >> >>",
           "<< /Type /Annot /Subtype /FreeText /Rect [50 160 90 200] /Contents (Ab) "
           "/DA (/Helv 10 Tf 1 0 0 rg) /RC (<p style=\"color:#000000\">Ab</p>) /AP << /N 9 0 R >> "
@@ -340,6 +340,9 @@ TEST_F(Marks, KeepTheirDrawingInAnotherColour) {
               "1 0 0 rg 0 0 40 10 re f BT 0 g /F 99 Tf -5 12 Td (I) Tj ET"),
           drawing("", "0 0 1 rg 1 0 0 RG 8 w 4 4 32 32 re B"),
           "<< /XObject << /Fm0 8 0 R >> >>",
+          "<< /Type /Annot /Subtype /Square /Rect [150 160 190 200] /C [] /IC [1 0 0] "
+          "/AP << /N 13 0 R >> >>",
+          drawing("", "1 0 0 rg 0 0 40 40 re f"),
       }));
   open();
   for (const MarkEntry& mark : marks()) edit(RecolorMark{mark.id, {0, 128, 0}});
@@ -350,6 +353,7 @@ TEST_F(Marks, KeepTheirDrawingInAnotherColour) {
   EXPECT_EQ(pixel(0, 59, 10), green) << "the letter";
   EXPECT_EQ(pixel(0, 103, 20), green);
   EXPECT_EQ(pixel(0, 120, 20), blue);
+  EXPECT_EQ(pixel(0, 170, 20), green) << "without a border";
   save();
   EXPECT_THAT(run("qpdf --qdf --object-streams=disable " + file.string() + " -"),
               HasSubstr("color:#008000"));

@@ -162,6 +162,9 @@ TEST(DisplayText, WritesAmountsAndDates) {
            {"AFDate_FormatEx('yyyy-mm-dd');", "2021-13-01", "2021-13-01"},
            {"AFDate_Format(+3)", "7/99", "07/99"},
            {"AFDate_Format(12)", "7/99", "7/99"},
+           {"AFDate_FormatEx(\"dd.mm.yyyy HH:MM\");", "5.3.2024 12:30", "5.3.2024 12:30"},
+           {"AFDate_FormatEx(wanted);", "5.3.2024", "5.3.2024"},
+           {"AFNumber_Format(2, 0, 0, 0, currency, true);", "1234.5", "1,234.50"},
            {"AFNumber_Format(2, 0", "7", "7"},
        })
     EXPECT_EQ(pdf::acroform::display_text(c.value, c.script), c.shown) << c.script;

@@ -125,7 +125,8 @@ std::optional<MarkEntry> mark_entry(const Reader& reader, const Listed& listed,
   if (entry.kind == MarkKind::Line && points(reader, annotation)) entry.kind = MarkKind::Arrow;
   if (const Object* box = annotation.get("Rect"))
     if (auto edges = pdf::read_box(reader, *box)) entry.box = page.to_shown(*edges);
-  if (auto colour = read_colour(reader, annotation, "C")) entry.colour = to_colour(*colour);
+  for (const char* key : {"IC", "C"})  // without a border, a shape has the colour that fills it
+    if (auto colour = read_colour(reader, annotation, key)) entry.colour = to_colour(*colour);
   auto text = [&](std::string_view key) {
     Object value = reader.resolve(annotation, key);
     return value.string() ? text_of_annotation(*value.string()) : std::string();

@@ -76,13 +76,15 @@ Result<Entries, EngineError> recoloured_entries(const Dictionary& annotation, Co
   const auto subtype = reader.resolve(annotation, "Subtype");
   if (subtype.is_name("FreeText")) return recoloured_text(annotation, colour, next, page, update);
 
-  const auto old = read_colour(reader, annotation, "C");
+  const auto inside = read_colour(reader, annotation, "IC");
+  const auto border = read_colour(reader, annotation, "C");
+  const auto old = border ? border : inside;
   if (!old || to_colour(*old) == colour) return Err(refused);
   const std::string written = "[" + components(next) + "]";
-  Entries entries{{"C", written}};
+  Entries entries;
+  if (border) entries.emplace_back("C", written);
   // What fills it has a colour of its own, unless both are the same.
-  if (auto inside = read_colour(reader, annotation, "IC"); inside && is_near(*inside, *old))
-    entries.emplace_back("IC", written);
+  if (inside && is_near(*inside, *old)) entries.emplace_back("IC", written);
   // Icons play with their colour; in drawings another one is a choice.
   const OldColours replaced{.colours = {*old}, .with_shades = subtype.is_name("Text")};
   if (auto look = recoloured(annotation, replaced, next, update))
