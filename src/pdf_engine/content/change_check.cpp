@@ -29,7 +29,7 @@ Result<CheckedLook, EngineError> draw_for_check(EngineDocument& document, uint32
   picture.width = pixels(width), picture.height = pixels(height);
   picture.pixels.assign(size_t{4} * picture.width * picture.height, 0xff);
   const int columns = static_cast<int>(picture.width), rows = static_cast<int>(picture.height);
-  PdfiumBitmap bitmap(pdfium.FPDFBitmap_CreateEx(columns, rows, FPDFBitmap_BGRx,
+  PdfiumBitmap bitmap(pdfium.FPDFBitmap_CreateEx(columns, rows, FPDFBitmap_BGRA,
                                                  picture.pixels.data(), 4 * columns));
   if (!bitmap) return Err(EngineError::failed("no picture could be made"));
   pdfium.FPDF_RenderPageBitmap(bitmap.get(), page, 0, 0, columns, rows, 0,

@@ -115,7 +115,7 @@ class PageDrawer {
                {std::vector<uint8_t>(size_t{4} * size.width * size.height, 0xff), size.width,
                 size.height}};
     const int width = static_cast<int>(size.width), height = static_cast<int>(size.height);
-    bitmap_.reset(pdfium.FPDFBitmap_CreateEx(width, height, FPDFBitmap_BGRx,
+    bitmap_.reset(pdfium.FPDFBitmap_CreateEx(width, height, FPDFBitmap_BGRA,
                                              result_.picture.pixels.data(), 4 * width));
     if (!bitmap_) return Err(EngineError::failed("no room for the picture of a page"));
     return {};

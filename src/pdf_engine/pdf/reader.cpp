@@ -19,6 +19,7 @@ using Kind = XrefEntry::Kind;
 
 constexpr size_t largest_object_stream = size_t{128} << 20;
 constexpr size_t most_cached_bytes = size_t{256} << 20;
+constexpr size_t large_object = 64 << 10, most_large_objects = 8 << 20;
 // What a reader spends on hostile files: a damaged one needs a small part of it.
 constexpr size_t most_unpacked_bytes = size_t{1} << 30;
 constexpr size_t most_bytes_parsed_in_vain = size_t{512} << 20;
@@ -49,6 +50,8 @@ struct Reader::State {
 
   std::unordered_map<uint32_t, std::shared_ptr<const ObjectStream>> object_streams;
   size_t cached_bytes = 0;
+  std::unordered_map<uint32_t, FetchedObject> large_objects;  // thousands may refer to each
+  size_t large_bytes = 0;
   size_t unpacked_bytes = 0;
   size_t bytes_parsed_in_vain = 0;
   size_t searched_bytes = 0;
@@ -58,6 +61,23 @@ struct Reader::State {
   std::unordered_set<uint32_t> loading;  // object streams that are being read right now
 
   Result<FetchedObject, ReadError> get(Reference id) {
+    const auto known = large_objects.find(id.number);
+    if (known != large_objects.end() && known->second.id == id) return known->second;
+    auto object = read(id);
+    if (is_open && object && object->span.size() > large_object) keep(*object);
+    return object;
+  }
+
+  void keep(const FetchedObject& object) {
+    large_bytes += object.span.size();
+    if (large_bytes > most_large_objects) {
+      large_objects.clear();
+      large_bytes = object.span.size();
+    }
+    if (large_bytes <= most_large_objects) large_objects.insert_or_assign(object.id.number, object);
+  }
+
+  Result<FetchedObject, ReadError> read(Reference id) {
     const XrefEntry entry = xref.table.get(id.number);
     const bool exists = entry.kind == Kind::InUse || entry.kind == Kind::Compressed;
     // Number 0 heads the list of free objects.
@@ -267,6 +287,8 @@ struct Reader::State {
     found_object_streams = std::move(found.object_streams);
     found_catalog = found.catalog;
     malformed.clear();
+    large_objects.clear();
+    large_bytes = 0;
     object_streams.clear();
     cached_bytes = 0;
     const bool keep_trailer = xref.trailer.get("Root") != nullptr;

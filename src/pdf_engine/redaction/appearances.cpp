@@ -4,6 +4,7 @@
 #include <set>
 
 #include "pdf_engine/content/appearance_matrix.h"
+#include "pdf_engine/redaction/area_map.h"
 #include "pdf_engine/redaction/asides.h"
 #include "pdf_engine/text_edit/lines.h"
 
@@ -175,7 +176,7 @@ Areas places_of(const PageText& text, const Words& words) {
   add_lines(text, words, places);
   add_runs(text, words, false, places);
   add_runs(text, words, true, places);
-  return places;
+  return distinct(places);
 }
 
 bool may_hide(const PageText& text, const Words& words) {

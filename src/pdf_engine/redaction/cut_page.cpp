@@ -7,6 +7,7 @@
 #include "foundation/utf8.h"
 #include "pdf_engine/pdf/edit.h"
 #include "pdf_engine/pdf/write.h"
+#include "pdf_engine/redaction/area_map.h"
 #include "pdf_engine/redaction/cut_outline.h"
 #include "pdf_engine/text_edit/lines.h"
 
@@ -26,10 +27,14 @@ bool holds(const Areas& areas, Place place) {
 
 /// A letter goes when 30 % of its middle, from the base line to half its size, is covered: marks
 /// that touch a neighbouring line take nothing from it.
-bool is_covered(const ShownText& shown, const Glyph& glyph, const Areas& areas) {
+bool is_covered(const ShownText& shown, const Glyph& glyph, const AreaMap& all_areas) {
   constexpr int columns = 7, rows = 4;
   Place up = shown.matrix.turn(0, shown.state.size);
   if (up.length() > 0) up = up * (shown.size / up.length());
+  const Areas areas = all_areas.near(
+      content::bounds({shown.along.x, shown.along.y, up.x, up.y, glyph.origin.x, glyph.origin.y},
+                      {std::min(0., glyph.width), 0, std::max(0., glyph.width), 0.5}));
+  if (areas.empty()) return false;
   int covered = 0;
   for (int x = 0; x < columns; ++x)
     for (int y = 0; y < rows; ++y) {
@@ -409,6 +414,7 @@ void add_boxes(const PageText& text, const Areas& areas, const content::Matrix& 
 
 PageCut cut_text(const PageText& text, const Areas& areas) {
   PageCut cut;
+  const AreaMap map(areas);
   std::u32string piece;
   auto end_piece = [&] {
     if (!piece.empty()) cut.words.push_back(foundation::to_utf8(piece));
@@ -419,7 +425,7 @@ PageCut cut_text(const PageText& text, const Areas& areas) {
     bool is_changed = false;
     for (size_t g = shown.first; g < shown.end; ++g) {
       const Glyph& glyph = text.glyphs[g];
-      if (!is_covered(shown, glyph, areas)) {
+      if (!is_covered(shown, glyph, map)) {
         end_piece();
         continue;
       }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/redaction/area_map.h"
 
 namespace pdf_editor::redact {
 
@@ -38,15 +39,24 @@ std::optional<std::array<Place, 4>> middle_of(engine::FPDF_TEXTPAGE text, int in
   return places;
 }
 
+pdf::Rect around(const std::array<Place, 4>& places) {
+  pdf::Rect box{places[0].x, places[0].y, places[0].x, places[0].y};
+  for (const Place& at : places)
+    box = {std::min(box.left, at.x), std::min(box.bottom, at.y), std::max(box.right, at.x),
+           std::max(box.top, at.y)};
+  return box;
+}
+
 }  // namespace
 
 bool has_letters_under(engine::FPDF_PAGE page, const Areas& areas) {
   const engine::PdfiumTextPage text(pdfium.FPDFText_LoadPage(page));
   if (!text) return false;
+  const AreaMap map(areas);
   const int count = pdfium.FPDFText_CountChars(text.get());
   for (int i = 0; i < count; ++i) {
     const auto middle = middle_of(text.get(), i);
-    if (middle && std::ranges::any_of(areas, [&](const Area& area) {
+    if (middle && std::ranges::any_of(map.near(around(*middle)), [&](const Area& area) {
           return std::ranges::all_of(*middle, [&](Place at) { return area.holds(at); });
         }))
       return true;

@@ -136,7 +136,7 @@ Ticket<Backdrop> backdrop(const Engine& engine, DocumentId id, BackdropRequest r
         int height = std::clamp(pixels(request.area.height), 1, 8192);
         answer.picture = {std::vector<uint8_t>(size_t{4} * width * height, 0xff),
                           static_cast<uint32_t>(width), static_cast<uint32_t>(height)};
-        PdfiumBitmap bitmap(pdfium.FPDFBitmap_CreateEx(width, height, FPDFBitmap_BGRx,
+        PdfiumBitmap bitmap(pdfium.FPDFBitmap_CreateEx(width, height, FPDFBitmap_BGRA,
                                                        answer.picture.pixels.data(), 4 * width));
         if (!bitmap) return Err(EngineError::failed("no picture could be made"));
         pdfium.FPDF_RenderPageBitmap(bitmap.get(), page.get(), -pixels(request.area.x),

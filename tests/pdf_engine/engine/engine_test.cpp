@@ -35,6 +35,26 @@ TEST(Engine, TellsWhyAFileDoesNotOpen) {
   EXPECT_EQ(test_engine().snapshot(12345).wait().error().message(), "the document is not open");
 }
 
+TEST(Engine, DrawsHundredsOfBlendedObjects) {
+  std::string content = "/G gs 1 1 0 rg ";
+  for (int i = 0; i < 300; ++i) content += "0 0 200 200 re f ";
+  const Engine engine = test_engine();
+  const auto document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 200 200] >>",
+               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /ExtGState << /G << "
+               "/BM /Multiply >> >> >> >>",
+               fmt::format("<< /Length {} >>\nstream\n{}\nendstream", content.size(), content)}))
+          .wait());
+  const auto picture = need(
+      engine.render_page(document.document, {.page = 0u, .target_width = 200, .target_height = 200})
+          .wait());
+  const std::vector<uint8_t> middle(&picture.pixels[80400], &picture.pixels[80404]);
+  EXPECT_EQ(middle, (std::vector<uint8_t>{0, 255, 255, 255}));
+}
+
 TEST(Engine, DrawsAWindowOfAPage) {
   Engine engine = test_engine();
   auto document = need(engine.open_bytes(sample_pdf()).wait());

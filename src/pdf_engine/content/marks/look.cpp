@@ -26,7 +26,7 @@ Result<PageBitmap, EngineError> draw(FPDF_PAGE page, FPDF_PAGE comments, const F
       std::vector<uint8_t>(
           size_t{4} * static_cast<size_t>(frame.width) * static_cast<size_t>(frame.height), 0xff),
       static_cast<uint32_t>(frame.width), static_cast<uint32_t>(frame.height)};
-  PdfiumBitmap bitmap(pdfium.FPDFBitmap_CreateEx(frame.width, frame.height, FPDFBitmap_BGRx,
+  PdfiumBitmap bitmap(pdfium.FPDFBitmap_CreateEx(frame.width, frame.height, FPDFBitmap_BGRA,
                                                  picture.pixels.data(), 4 * frame.width));
   if (!bitmap) return Err(EngineError::failed("no picture could be made"));
   const auto draw = [&](FPDF_PAGE layer, int flags) {
