@@ -342,6 +342,25 @@ TEST_F(InputTest, TextAreasWrapGrowAndScroll) {
   EXPECT_EQ(height(), one_row);
 }
 
+TEST_F(InputTest, DeletesSpacesThenTheWordAndLineBreaksWhole) {
+  open(TextareaMode{}, "a \u3000 bc\r\nd");
+  press("right ctrl-delete");
+  EXPECT_EQ(text(), "abc\r\nd");
+  press("ctrl-delete");
+  EXPECT_EQ(text(), "a\r\nd");
+  press("ctrl-delete");
+  EXPECT_EQ(text(), "ad");
+}
+
+TEST_F(InputTest, ATextThatAScreenReaderSetsBeginsAtItsStart) {
+  open(TextareaMode{}, "one");
+  press("ctrl-end").type("!");
+  window().request(Role::TextArea, "Field", {AccessAction::SetValue, "two\nthree"});
+  EXPECT_EQ(marked(), "|two\nthree");
+  press("ctrl-z");
+  EXPECT_EQ(text(), "one!");
+}
+
 TEST_F(InputTest, DraggingBeyondTheEdgeScrollsOn) {
   std::string lines;
   for (int i = 0; i < 60; ++i) lines += "line\n";

@@ -286,9 +286,8 @@ void InputBaseState::erase(EditKind kind, FunctionRef<size_t(size_t)> target) {
   apply(std::move(edits), kind);
 }
 
-void InputBaseState::backspace(Window& window) {
-  bool is_at_start = selections_.size() == 1 && selections_.front().range() == TextRange{};
-  if (is_at_start) return window.propagate();
+void InputBaseState::backspace(Window&) {
+  // Also at the start of the text the key is the text's: further out it deletes marks and pages.
   if (handles_backspace()) return;
   erase(EditKind::DeleteBackward, [&](size_t at) { return text_.previous_character(at); });
 }
@@ -305,12 +304,10 @@ void InputBaseState::delete_word_forward() {
   // First the spaces, then the word; a line break only by itself.
   erase(EditKind::Other, [&](size_t at) {
     if (masked_) return text_.size();
-    size_t line_end = text_.line_around(at).end;
+    size_t line_end = clip_caret(text_.line_around(at).end);
     if (at == line_end) return text_.next_character(at);
-    auto next = text_.word_at(at);
-    bool is_blank =
-        next && text_.slice({at, next->end}).find_first_not_of(" \t") == std::string::npos;
-    return is_blank ? next->end : std::min(text_.next_word_end(at), line_end);
+    size_t end = text_.next_word_end(at), start = text_.previous_word_start(end);
+    return std::min(start > at ? start : end, line_end);
   });
 }
 

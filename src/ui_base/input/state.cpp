@@ -70,7 +70,7 @@ void InputBaseState::select(TextRange range) {
 void InputBaseState::select_all() {
   commit_composition();
   history_.end_step();
-  selections_ = {{selections_.front().id, 0, text_.size()}};
+  selections_ = {{selections_.front().id, 0, text_.size(), selections_.front().reversed}};
   notify();
 }
 

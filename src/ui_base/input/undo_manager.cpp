@@ -2,11 +2,13 @@
 
 #include <algorithm>
 
+#include "foundation/utf8.h"
+
 namespace ui_base::input {
 namespace {
 
 constexpr size_t kMostSteps = 1000;
-constexpr size_t kMostChanges = 1000;  // in one step
+constexpr size_t kMostChanges = 1000;  // in one step, letters that were typed among them
 
 bool has_line_break(const std::string& text) {
   return text.find_first_of("\r\n") != std::string::npos;
@@ -14,6 +16,7 @@ bool has_line_break(const std::string& text) {
 
 /// `last` is where the earlier change stands by now.
 bool continues_change(const TextChange& last, const TextChange& next, EditKind kind) {
+  if (!last.tokens.empty() || !next.tokens.empty()) return false;
   switch (kind) {
     case EditKind::Insert:
       return last.old_text.empty() && next.old_text.empty() && !has_line_break(last.new_text) &&
@@ -34,7 +37,8 @@ bool UndoManager::continues(const std::vector<TextChange>& changes, EditKind kin
   if (!may_join_ || done_.empty() || kind == EditKind::Other) return false;
   const Step& step = done_.back();
   size_t count = changes.size();
-  if (step.kind != kind || step.last_group != count || step.changes.size() + count > kMostChanges)
+  if (step.kind != kind || step.last_group != count || step.changes.size() + count > kMostChanges ||
+      foundation::count_characters(step.changes.back().new_text) >= kMostChanges)
     return false;
   // Changes of one edit are made from the end of the text to its start: each moves those before it.
   size_t moved = 0;
@@ -50,7 +54,9 @@ bool UndoManager::continues(const std::vector<TextChange>& changes, EditKind kin
 
 void UndoManager::record(std::vector<TextChange> changes, EditKind kind, Selections before,
                          Selections after) {
-  std::erase_if(changes, [](const TextChange& it) { return it.old_text == it.new_text; });
+  std::erase_if(changes, [](const TextChange& it) {
+    return it.old_text == it.new_text && it.tokens.empty();
+  });
   if (changes.empty()) return end_step();
   undone_.clear();
   if (continues(changes, kind)) {

@@ -162,7 +162,9 @@ void InputBaseState::describe(Container& root, const Window& window) {
       select(
           {from_shown(first + request.selection_start), from_shown(first + request.selection_end)});
     auto* text = std::get_if<std::string>(&request.value);
-    if (request.action == AccessAction::SetValue && text) type(TextRange{0, text_.size()}, *text);
+    if (request.action != AccessAction::SetValue || !text || !can_edit()) return;
+    type(TextRange{0, text_.size()}, *text, EditKind::Other);
+    if (is_multiline()) select({});  // whoever put it there reads it from its start
   }));
 }
 
