@@ -75,11 +75,16 @@ std::optional<double> read_number(std::string_view value, int64_t style) {
     if (is_digit(c) || c == '-' || c == '.' || c == ',' || c == '\'') text += c;
   bool has_comma = text.find(',') != text.npos;
   bool is_plain = !has_comma && std::ranges::count(text, '.') <= 1;
-  bool comma_is_mark = !is_plain && (style == 2 || style == 3);
+  const char mark = !is_plain && (style == 2 || style == 3) ? ',' : '.';
   std::string plain;
-  for (char c : text) {
-    if (is_digit(c) || c == '-') plain += c;
-    if (c == (comma_is_mark ? ',' : '.')) plain += '.';
+  for (size_t i = 0; i < text.size(); ++i) {
+    const char c = text[i];
+    if (is_digit(c) || c == '-')
+      plain += c;
+    else if (c == mark)
+      plain += '.';
+    else if (std::min(text.find_first_of("-.,'", i + 1), text.size()) - i != 4)
+      return std::nullopt;  // "12,5" where commas divide thousands: it is not 125
   }
   double number = 0;
   auto [end, error] = std::from_chars(plain.data(), plain.data() + plain.size(), number);

@@ -155,6 +155,8 @@ TEST(DisplayText, WritesAmountsAndDates) {
            {"AFNumber_Format(0, 4, 0, 0, \"\", true);", "1234567", "1'234'567"},
            {"AFNumber_Format(2, 0, 0, 0, \"\", true);", "none", "none"},
            {"AFNumber_Format(2, 0, 0, 0, \"\", true);", "Flat 12", "Flat 12"},
+           {"AFNumber_Format(2, 0, 0, 0, \"\", true);", "1,234,567.5", "1,234,567.50"},
+           {"AFNumber_Format(2, 0, 0, 0, \"\", true);", "12,5", "12,5"},
            {"AFPercent_Format(1, 0);", "-0.5", "-50.0%"},
            {"AFDate_FormatEx(\"mm/dd/yyyy\");", "3/4/21", "03/04/2021"},
            {"AFDate_FormatEx(\"d-mmm-yy\");", "March 4, 2021", "4-Mar-21"},
