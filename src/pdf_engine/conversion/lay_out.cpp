@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "foundation/utf8.h"
+#include "pdf_engine/content/marks/drawing.h"
 #include "pdf_engine/content/marks/read_image.h"
 #include "pdf_engine/conversion/frame_text.h"
 #include "pdf_engine/conversion/set_paragraph.h"
@@ -14,6 +15,7 @@ namespace {
 
 constexpr float left_edge = 62, column = 471, top_margin = 64, bottom_margin = 778;
 constexpr size_t most_pages = 5000;
+constexpr uint64_t most_pixels = 1'000'000'000;  // of pictures that have to be unpacked
 constexpr Color border_color{0.74f, 0.74f, 0.77f};
 
 void move_down(Item& item, float by) {
@@ -55,7 +57,8 @@ void flatten(const std::vector<Block>& blocks, std::vector<Block>& flat) {
 
 class Flow {
  public:
-  Flow(Fonts& fonts, const Document& document) : fonts_(fonts), document_(document) {
+  Flow(Fonts& fonts, const Document& document, pdf::update::IncrementalUpdate& file)
+      : fonts_(fonts), document_(document), file_(file) {
     result_.pages.emplace_back();
     measure(document.frame, edges_[1]);
     measure(document.first_frame.value_or(document.frame), edges_[0]);
@@ -64,11 +67,11 @@ class Flow {
 
   std::optional<Pages> run() {
     const std::vector<Block>& blocks = document_.blocks;
-    for (size_t i = 0; i < blocks.size() && !too_long_; ++i) {
+    for (size_t i = 0; i < blocks.size() && !too_large_; ++i) {
       const bool leads = i + 1 < blocks.size() && !std::holds_alternative<PageBreak>(blocks[i + 1]);
       place(blocks[i], leads);
     }
-    if (too_long_) return std::nullopt;
+    if (too_large_) return std::nullopt;
     if (result_.pages.size() > 1 && result_.pages.back().empty()) result_.pages.pop_back();
     for (size_t i = 0; i < result_.pages.size(); ++i) draw_frame(i);
     return std::move(result_);
@@ -148,14 +151,14 @@ class Flow {
   }
 
   void begin_page() {
-    if (result_.pages.size() >= most_pages) return void(too_long_ = true);
+    if (result_.pages.size() >= most_pages) return void(too_large_ = true);
     result_.pages.emplace_back();
     y_ = top_edge();
     has_content_ = false;
   }
   void put(Piece piece) {
     if (has_content_ && y_ + piece.height > bottom_edge()) begin_page();
-    if (too_long_) return;
+    if (too_large_) return;
     put_here(std::move(piece.items), piece.height);
   }
   void put_here(std::vector<Item> items, float height) {
@@ -211,15 +214,25 @@ class Flow {
     set_paragraph(fonts_, paragraph, x, width, compact, use);
   }
 
+  /// Its place among the pictures; nothing when it cannot be read.
+  std::optional<size_t> add_picture(const std::string& data) {
+    const auto facts = picture::read_facts(data);
+    if (!facts || too_large_) return std::nullopt;
+    const auto read = content::marks::read_image(data);
+    if (!read) return std::nullopt;
+    if (read->jpeg.empty()) pixels_ += uint64_t{facts->width} * facts->height;
+    too_large_ |= pixels_ > most_pixels;
+    const auto written = content::marks::add_image(*read, file_);
+    if (!written) return std::nullopt;
+    result_.images.push_back(*written);
+    sizes_.emplace_back(read->width, read->height);
+    return sizes_.size() - 1;
+  }
+
   /// Nothing for a picture that cannot be read.
   std::optional<Piece> picture(const Image& image, float x, float width, bool compact) {
     auto [known, is_new] = images_.try_emplace(image.data.get());
-    if (is_new)
-      if (auto read = content::marks::read_image(*image.data)) {
-        known->second = result_.images.size();
-        sizes_.emplace_back(read->width, read->height);
-        result_.images.push_back(std::move(*read));
-      }
+    if (is_new) known->second = add_picture(*image.data);
     if (!known->second) return std::nullopt;
     const auto [pixels_x, pixels_y] = sizes_[*known->second];
     float w = 0.75f * static_cast<float>(pixels_x), h = 0.75f * static_cast<float>(pixels_y);
@@ -396,10 +409,10 @@ class Flow {
       if (height > left && has_content_ &&
           (left < 107.1f || height <= bottom_edge() - top_edge() - (repeats ? header_height : 0))) {
         begin_page();
-        if (repeats && !too_long_)
+        if (repeats && !too_large_)
           for (const Row& header : headers) draw_row(header, header.height());
       }
-      while (!too_long_) {
+      while (!too_large_) {
         if (row.height() <= bottom_edge() - y_) {
           draw_row(row, row.height());
           break;
@@ -425,24 +438,27 @@ class Flow {
         if (is_done) break;
         begin_page();
       }
-      if (too_long_) return;
+      if (too_large_) return;
     }
   }
 
   Fonts& fonts_;
   const Document& document_;
+  pdf::update::IncrementalUpdate& file_;
   std::array<Edges, 2> edges_;  ///< of the first page and of all others
   Pages result_;
   float y_ = top_margin, owed_ = 0;
-  bool has_content_ = false, too_long_ = false;
+  bool has_content_ = false, too_large_ = false;
   std::map<const std::string*, std::optional<size_t>> images_;
   std::vector<std::pair<uint32_t, uint32_t>> sizes_;
+  uint64_t pixels_ = 0;
 };
 
 }  // namespace
 
-std::optional<Pages> lay_out(const Document& document, Fonts& fonts) {
-  return Flow(fonts, document).run();
+std::optional<Pages> lay_out(const Document& document, Fonts& fonts,
+                             pdf::update::IncrementalUpdate& file) {
+  return Flow(fonts, document, file).run();
 }
 
 }  // namespace pdf_editor::convert

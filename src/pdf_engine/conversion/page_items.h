@@ -3,8 +3,8 @@
 #include <array>
 #include <variant>
 
-#include "pdf_engine/content/marks/mark.h"
 #include "pdf_engine/conversion/fonts.h"
+#include "pdf_engine/pdf/incremental_update.h"
 
 // Pages with everything in its place. Lengths are points; y grows downwards from the top.
 
@@ -42,10 +42,12 @@ using Item = std::variant<FillItem, TextItem, LineItem, ImageItem, LinkItem>;
 
 struct Pages {
   std::vector<std::vector<Item>> pages;
-  std::vector<content::marks::Image> images;
+  std::vector<pdf::Reference> images;
 };
 
-/// Nothing when that would take more than 5,000 pages.
-std::optional<Pages> lay_out(const Document& document, Fonts& fonts);
+/// Nothing when that would take more than 5,000 pages, or more pictures than anybody needs. Those
+/// are written at once: unpacked, the pictures of a manual would fill the memory.
+std::optional<Pages> lay_out(const Document& document, Fonts& fonts,
+                             pdf::update::IncrementalUpdate& file);
 
 }  // namespace pdf_editor::convert

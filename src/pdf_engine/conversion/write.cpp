@@ -1,6 +1,5 @@
 #include <fmt/format.h>
 
-#include "pdf_engine/content/marks/drawing.h"
 #include "pdf_engine/conversion/convert.h"
 #include "pdf_engine/conversion/page_items.h"
 #include "pdf_engine/pdf/stream_filter.h"
@@ -78,10 +77,6 @@ class Writer {
 }  // namespace
 
 Result<SourceBytes, Failure> write_converted(const Document& document) {
-  Fonts fonts(language_of(document.blocks));
-  auto pages = lay_out(document, fonts);
-  if (!pages) return Err(Failure::TooLarge);
-
   // An empty document that everything is added to.
   const std::string_view empty =
       "%PDF-1.7\n1 0 obj\n<< /Type /Catalog /Pages 2 0 R >>\nendobj\n"
@@ -93,6 +88,10 @@ Result<SourceBytes, Failure> write_converted(const Document& document) {
                     ? pdf::update::IncrementalUpdate::open(*reader)
                     : Result<pdf::update::IncrementalUpdate, pdf::ReadError>(Err(reader.error()));
   if (!update) return Err(Failure::Damaged);
+
+  Fonts fonts(language_of(document.blocks));
+  const auto pages = lay_out(document, fonts, *update);
+  if (!pages) return Err(Failure::TooLarge);
 
   Writer writer(*update, fonts);
   std::vector<std::string> contents, links, kids;
@@ -111,8 +110,7 @@ Result<SourceBytes, Failure> write_converted(const Document& document) {
     }
   resources += ">> /XObject << ";
   for (size_t i = 0; i < pages->images.size(); ++i)
-    if (auto image = content::marks::add_image(pages->images[i], *update))
-      resources += fmt::format("/I{} {} ", i, write_reference(*image));
+    resources += fmt::format("/I{} {} ", i, write_reference(pages->images[i]));
   const Reference shared = update->add_object(resources + ">> >>");
   for (size_t i = 0; i < contents.size(); ++i) {
     const Reference content =

@@ -11,11 +11,11 @@ Result<pdf::SourceBytes, Failure> file_as_pdf(const std::filesystem::path& path)
     return convert::convert_to_pdf(path);
   auto bytes = pdf::SourceBytes::read_file(path);
   if (!bytes) return Err(Failure::Damaged);
-  auto page = picture_page(*bytes);
-  if (!page)
-    return Err(page.error() == engine::OpenError::PictureTooLarge ? Failure::TooLarge
-                                                                  : Failure::Damaged);
-  return std::move(*page);
+  auto pages = picture_pages(*bytes);
+  if (!pages)
+    return Err(pages.error() == engine::OpenError::PictureTooLarge ? Failure::TooLarge
+                                                                   : Failure::Damaged);
+  return std::move(*pages);
 }
 
 }  // namespace pdf_editor::joining

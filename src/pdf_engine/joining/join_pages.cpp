@@ -106,9 +106,9 @@ EngineError cannot_join(std::string name, OpenError why) {
 Result<InputFile, EngineError> InputFile::open(std::string name, pdf::SourceBytes bytes,
                                                std::string password) {
   if (picture::format_of(bytes)) {
-    auto page = picture_page(bytes);
-    if (!page) return Err(cannot_join(std::move(name), page.error()));
-    bytes = std::move(*page);
+    auto pages = picture_pages(bytes);
+    if (!pages) return Err(cannot_join(std::move(name), pages.error()));
+    bytes = std::move(*pages);
   }
   auto reader = pdf::Reader::open(std::move(bytes), {.password = password});
   if (!reader) {

@@ -33,7 +33,8 @@ Result<pdf::SourceBytes, EngineError> bytes_of(const FileToJoin& file) {
   if (!bytes) return Err(unusable(file, OpenError::Unreadable));
   // What is a PDF file or a picture stays one, whatever its name says.
   const bool is_pdf = bytes->view().substr(0, 1024).find("%PDF-") != std::string_view::npos;
-  if (is_pdf || picture::format_of(*bytes) || !convert::input_kind(file.path))
+  const auto kind = convert::input_kind(file.path);
+  if (is_pdf || picture::format_of(*bytes) || !kind || kind == convert::InputKind::Picture)
     return std::move(*bytes);
   auto converted = convert::convert_to_pdf(file.path);
   if (!converted) return Err(unusable(file, open_error(converted.error())));
@@ -58,7 +59,7 @@ Result<FileFacts, EngineError> examine_file(const FileToJoin& file) {
     if (facts->format != picture::Format::Jpeg &&
         uint64_t{facts->width} * facts->height > picture::most_pixels)
       return Err(unusable(file, OpenError::PictureTooLarge));
-    return FileFacts{.width = facts->width, .height = facts->height};
+    if (facts->pages == 1) return FileFacts{.width = facts->width, .height = facts->height};
   }
   const auto input = TRY(read_file(file));
   const size_t readable = input.readable_pages().size();

@@ -70,8 +70,8 @@ std::string image_entries(uint32_t width, uint32_t height, std::string_view rest
 }
 
 /// How the image is stored there, as a camera's mark of the orientation; or why it cannot be read.
-Result<uint8_t, picture::Failure> write_image(const SourceBytes& file, uint8_t orientation,
-                                              uint32_t number, NewFile& sink) {
+Result<uint8_t, picture::Failure> write_image(const SourceBytes& file, uint32_t page,
+                                              uint8_t orientation, uint32_t number, NewFile& sink) {
   if (const auto jpeg = picture::read_jpeg_header(file)) {
     const char* colours = jpeg->components == 1   ? "/DeviceGray"
                           : jpeg->components == 3 ? "/DeviceRGB"
@@ -83,7 +83,7 @@ Result<uint8_t, picture::Failure> write_image(const SourceBytes& file, uint8_t o
                 file);
     return orientation;
   }
-  const auto picture = TRY(picture::decode(file));
+  const auto picture = TRY(picture::decode(file, UINT32_MAX, page));
   const size_t pixels = size_t{picture.width} * picture.height;
   std::string colours(3 * pixels, '\0'), opacity(pixels, '\0');
   for (size_t i = 0; i < pixels; ++i) {
@@ -109,29 +109,54 @@ Result<uint8_t, picture::Failure> write_image(const SourceBytes& file, uint8_t o
   return uint8_t{1};
 }
 
-}  // namespace
-
-Result<SourceBytes, OpenError> picture_page(const SourceBytes& file) {
-  constexpr size_t largest = size_t{256} << 20;
-  if (file.size() > largest) return Err(OpenError::PictureTooLarge);
-  const auto facts = picture::read_facts(file);
-  if (!facts) return Err(open_error(facts.error()));
-
-  NewFile sink("1.5");
-  const uint32_t catalog = sink.new_number(), pages = sink.new_number(), page = sink.new_number();
-  const uint32_t image = sink.new_number(), content = sink.new_number();
-  const auto stored = write_image(file, facts->orientation, image, sink);
-  if (!stored) return Err(open_error(stored.error()));
-  const Size size = page_size(*facts);
-  sink.object(catalog, "<</Type /Catalog/Pages " + reference_to(pages) + ">>");
-  sink.object(pages, fmt::format("<</Type /Pages/Count 1/Kids [{}]>>", reference_to(page)));
+/// Writes one page and returns its number.
+Result<uint32_t, picture::Failure> write_page(const SourceBytes& file, uint32_t place,
+                                              const picture::Facts& facts, uint32_t parent,
+                                              NewFile& sink) {
+  const uint32_t page = sink.new_number(), image = sink.new_number(), content = sink.new_number();
+  const uint8_t stored = TRY(write_image(file, place, facts.orientation, image, sink));
+  const Size size = page_size(facts);
   sink.object(page,
               fmt::format("<</Type /Page/Parent {}/MediaBox [0 0 {} {}]/Contents {}/Resources "
                           "<</XObject <</Picture {}>>>>>>",
-                          reference_to(pages), pdf::write::fmt_number(size.width, 4),
+                          reference_to(parent), pdf::write::fmt_number(size.width, 4),
                           pdf::write::fmt_number(size.height, 4), reference_to(content),
                           reference_to(image)));
-  sink.stream(content, "", SourceBytes::own("q " + placement(*stored, size) + " /Picture Do Q"));
+  sink.stream(content, "", SourceBytes::own("q " + placement(stored, size) + " /Picture Do Q"));
+  return page;
+}
+
+/// Writes a page for each picture in the file and returns their numbers.
+Result<std::vector<std::string>, picture::Failure> write_pages(const SourceBytes& file,
+                                                               uint32_t parent, NewFile& sink) {
+  // A thousand scanned pages; a small file can promise many more.
+  constexpr uint64_t most_pixels = 10'000'000'000;
+  std::vector<std::string> pages;
+  uint64_t pixels = 0;
+  const uint32_t count = TRY(picture::read_facts(file)).pages;
+  for (uint32_t place = 0; place < count; ++place) {
+    const picture::Facts facts = TRY(picture::read_facts(file, place));
+    if (place > 0 && facts.is_copy) continue;
+    pixels += uint64_t{facts.width} * facts.height;
+    if (pixels > most_pixels) return Err(picture::Failure::TooLarge);
+    pages.push_back(reference_to(TRY(write_page(file, place, facts, parent, sink))));
+  }
+  return pages;
+}
+
+}  // namespace
+
+Result<SourceBytes, OpenError> picture_pages(const SourceBytes& file) {
+  constexpr size_t largest = size_t{256} << 20;
+  if (file.size() > largest) return Err(OpenError::PictureTooLarge);
+
+  NewFile sink("1.5");
+  const uint32_t catalog = sink.new_number(), root = sink.new_number();
+  const auto pages = write_pages(file, root, sink);
+  if (!pages) return Err(open_error(pages.error()));
+  sink.object(catalog, "<</Type /Catalog/Pages " + reference_to(root) + ">>");
+  sink.object(root, fmt::format("<</Type /Pages/Count {}/Kids [{}]>>", pages->size(),
+                                fmt::join(*pages, " ")));
   return SourceBytes::own(std::move(sink).finish(catalog, std::nullopt).to_string());
 }
 

@@ -8,8 +8,8 @@
 
 namespace pdf_editor::joining {
 
-/// A document with one page, which a picture fills: as large as fits on A4, upright or lying as the
-/// picture is.
-Result<pdf::SourceBytes, engine::OpenError> picture_page(const pdf::SourceBytes& picture);
+/// A document whose page a picture fills: as large as fits on A4, upright or lying as the picture
+/// is. A scanned letter in one TIFF file gets all its pages.
+Result<pdf::SourceBytes, engine::OpenError> picture_pages(const pdf::SourceBytes& picture);
 
 }  // namespace pdf_editor::joining

@@ -55,6 +55,9 @@ Facts facts_of(TIFF* tiff) {
   uint16_t orientation = 1;
   TIFFGetFieldDefaulted(tiff, TIFFTAG_ORIENTATION, &orientation);
   if (orientation >= 1 && orientation <= 8) facts.orientation = static_cast<uint8_t>(orientation);
+  uint32_t kind = 0;
+  TIFFGetFieldDefaulted(tiff, TIFFTAG_SUBFILETYPE, &kind);
+  facts.is_copy = kind & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK);
   return facts;
 }
 

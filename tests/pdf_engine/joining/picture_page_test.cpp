@@ -25,6 +25,26 @@ std::string jpeg(char orientation) {
          file.substr(2);
 }
 
+/// A TIFF file with a gray pixel on each page, which is of this kind: 1 is a small copy.
+std::string tiff(std::initializer_list<char> kinds) {
+  std::string file("II*\0", 4);
+  for (const char kind : kinds) {
+    const auto here = static_cast<char>(file.size() + 4);
+    file += {here, 0, 0, 0, 7, 0};
+    // Tag, and the value behind "one number of four bytes".
+    for (const auto& [tag, value] : {std::pair<int, char>{254, kind},
+                                     {256, 1},
+                                     {257, 1},
+                                     {258, 8},
+                                     {262, 1},
+                                     {273, 0},
+                                     {279, 1}})
+      file +=
+          {static_cast<char>(tag), static_cast<char>(tag >> 8), 4, 0, 1, 0, 0, 0, value, 0, 0, 0};
+  }
+  return file + std::string(4, '\0');
+}
+
 }  // namespace
 
 TEST(PicturePage, IsAsLargeAsA4AndTurnedAsThePictureIs) {
@@ -40,7 +60,7 @@ TEST(PicturePage, IsAsLargeAsA4AndTurnedAsThePictureIs) {
            Case{jpeg(3), 841.89, 420.945, "-841.89 0 0 -420.945 841.89 420.945 cm"},
            Case{jpeg(6), 420.945, 841.89, "0 -841.89 420.945 0 0 841.89 cm"},
        }) {
-    const auto bytes = picture_page(SourceBytes::own(c.file));
+    const auto bytes = picture_pages(SourceBytes::own(c.file));
     ASSERT_TRUE(bytes);
     const auto reader = pdf::open_pdf(std::string(bytes->view()));
     const auto page = pdf::page_entries(reader)->front();
@@ -52,10 +72,20 @@ TEST(PicturePage, IsAsLargeAsA4AndTurnedAsThePictureIs) {
   }
 }
 
+TEST(PicturePage, ThereIsOneForEachPageOfAScannedLetter) {
+  const auto count = [](std::initializer_list<char> kinds) {
+    const auto bytes = picture_pages(SourceBytes::own(tiff(kinds)));
+    return bytes ? pdf::page_entries(pdf::open_pdf(std::string(bytes->view())))->size() : 0;
+  };
+  EXPECT_EQ(count({0, 0, 0}), 3u);
+  EXPECT_EQ(count({0, 1}), 1u);
+  EXPECT_EQ(count({1}), 1u);
+}
+
 TEST(PicturePage, OtherFilesSayWhatTheyAre) {
   using enum engine::OpenError;
-  EXPECT_EQ(picture_page(SourceBytes::borrow("hello")).error(), NotPdfOrPicture);
-  EXPECT_EQ(picture_page(SourceBytes::borrow("\x89PNG\r\n\x1a\n")).error(), Damaged);
+  EXPECT_EQ(picture_pages(SourceBytes::borrow("hello")).error(), NotPdfOrPicture);
+  EXPECT_EQ(picture_pages(SourceBytes::borrow("\x89PNG\r\n\x1a\n")).error(), Damaged);
 }
 
 TEST(Pictures, ComeBackAsTheyWereWritten) {
