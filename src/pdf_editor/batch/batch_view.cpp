@@ -284,7 +284,9 @@ Element BatchWindow::render(Window& window) {
       .fill()
       .background(colors.background)
       .text_color(colors.foreground)
-      .on_action<shell::CloseDocument>([](const shell::CloseDocument&, Window& it) { it.remove(); })
+      .on_action<shell::CloseDocument>(listener([this](const shell::CloseDocument&, Window& it) {
+        if (may_close()) it.remove();
+      }))
       .on_drag_move<DraggedFiles>(listener([this] {
         if (!std::exchange(drag_over_, true)) notify();
       }))

@@ -42,6 +42,10 @@ BookmarksWindow::BookmarksWindow(Entity<tool::OpenDocuments> documents, Window& 
   keep(window.observe_activation(listener([this](Window& it) {
     if (!it.is_active()) end_renaming(true).detach();
   })));
+  window.on_should_close([self = weak(this)](Window&) {
+    self.update([](BookmarksWindow& it) { it.end_renaming(true).detach(); });
+    return true;
+  });
   follow_window();
 }
 
@@ -398,7 +402,10 @@ Element BookmarksWindow::render(Window& window) {
       .fill()
       .background(colors.background)
       .text_color(colors.foreground)
-      .on_action<shell::CloseDocument>([](const shell::CloseDocument&, Window& it) { it.remove(); })
+      .on_action<shell::CloseDocument>(listener([this](const shell::CloseDocument&, Window& it) {
+        end_renaming(true).detach();
+        it.remove();
+      }))
       // What is done here is done to the document.
       .on_action<::pdf::Save>(listener([this] {
         if (const auto documents = documents_.upgrade(); documents && document_)

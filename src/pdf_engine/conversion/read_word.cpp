@@ -360,6 +360,9 @@ class WordReader {
       } else if (name == "AlternateContent") {
         // The same drawing, once for new programs and once for old ones.
         read_run_content(child(it, "Choice"), filling);
+        // Emoji are letters for old programs only.
+        for (xml_node old : child(it, "Fallback").children())
+          if (local_name(old.name()) == "t") add(old.text().get());
       }
     }
   }

@@ -1,5 +1,6 @@
 #include <fmt/format.h>
 
+#include "foundation/trim.h"
 #include "pdf_engine/conversion/convert.h"
 #include "pdf_engine/conversion/page_items.h"
 #include "pdf_engine/pdf/stream_filter.h"
@@ -122,9 +123,8 @@ Result<SourceBytes, Failure> write_converted(const Document& document) {
   }
   update->set_array({2, 0}, {"Kids"}, kids);
   update->set_value({2, 0}, {"Count"}, std::to_string(kids.size()));
-  if (!document.title.empty())
-    update->set_info(
-        update->add_object(ObjectText("<< /Title ").text(document.title).literal(" >>")));
+  if (const auto title = foundation::trimmed(document.title); !title.empty())
+    update->set_info(update->add_object(ObjectText("<< /Title ").text(title).literal(" >>")));
 
   auto written = std::move(*update).finish();
   if (!written) return Err(Failure::Damaged);

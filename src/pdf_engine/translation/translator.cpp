@@ -33,7 +33,8 @@ Result<std::string, Failure> translate_core(const MarianModel& model, std::strin
   std::string text = TRY(model.translate(core, job));
   // Models like to end a heading as if it were a sentence.
   if (text.ends_with('.') && !text.ends_with("..") && !ends_sentence(core)) text.pop_back();
-  return text;
+  // Where a model has no answer, the text must not disappear.
+  return text.empty() ? std::string(core) : text;
 }
 
 Result<std::string, Failure> translate_line(const MarianModel& model, std::string_view line,

@@ -62,7 +62,7 @@ TEST(Conversion, ReadsRichText) {
 TEST(Conversion, ReadsWhatWordKeepsBesideTheText) {
   const auto document = read_word(engine::read_file(test_file("notes.docx")));
   ASSERT_TRUE(document);
-  EXPECT_EQ(outline(document->blocks), "See¹ the page [cell] === ¹ a note");
+  EXPECT_EQ(outline(document->blocks), "See¹ the page😊 [cell] === ¹ a note");
   EXPECT_EQ(std::get<Paragraph>(document->blocks[0]).runs[1].link, "https://example.org");
   EXPECT_EQ(outline(document->frame.footer), std::string("Page ") + page_number);
 }
