@@ -41,6 +41,7 @@ TEST(Conversion, ReadsWebPages) {
            {"<p>1<p>2<script>if (a<b) {}</SCRIPT>3", "1 23"},
            {"a &lt; b &amp;&#65;&euro &unknown;", "a < b &A€ &unknown;"},
            {"<head><title>t</title><p>body", "body"},
+           {"<p title='a>b' class='x''>c<p id=it's>d", "c d"},
        })
     EXPECT_EQ(outline(read_html(page, ".")->blocks), expected) << page;
 }
