@@ -180,7 +180,7 @@ void each_token(std::string_view page, const std::function<bool(const Token&)>& 
     }
     if (!flush(at)) return;
     if (page.substr(at).starts_with("<!--")) {
-      const size_t end = page.find("-->", at + 4);
+      const size_t end = page.find("-->", at + 2);  // "<!-->" is a whole one
       at = pending = end == page.npos ? page.size() : end + 3;
       continue;
     }
