@@ -102,6 +102,7 @@ Container Sidebar::outline_row(size_t index) {
                   .tooltip(ui::Tip{title})  // most are too long for the panel
                   .selected(index == outline_row_)
                   .on_click(listener([this, index](const ClickEvent&, Window& window) {
+                    if (index >= outline_.rows().size()) return;  // a change has just taken it
                     show_entry(index);
                     if (outline_.rows()[index].page_id) viewer_->focus().focus(window);
                   }));

@@ -283,6 +283,7 @@ Task<void> SignTool::sign_document() {
   if (timestamp_)
     work.server = TimestampServer{trimmed(server_), trimmed(user_),
                                   Secret(std::string_view(password_->value()))};
+  const std::string used_login = login();  // the fields may change meanwhile
   choices().save();
   is_signing_ = true;
   problem_ = {};
@@ -308,8 +309,8 @@ Task<void> SignTool::sign_document() {
   }
   if (outcome.error) co_return fail(certstore::error_text(*outcome.error));
 
-  if (outcome.password_saved && std::ranges::find(saved_logins_, login()) == saved_logins_.end())
-    saved_logins_.push_back(login());
+  if (outcome.password_saved && std::ranges::find(saved_logins_, used_login) == saved_logins_.end())
+    saved_logins_.push_back(used_login);
   is_signing_ = false;
   password_.update([](InputBaseState& it) { it.set_value(""); });
   ui::Notice::show({.text = tr("sign.done", {{"name", target->filename().string()}}),

@@ -23,7 +23,7 @@ std::optional<uint32_t> number(std::string_view text) {
 }  // namespace
 
 std::optional<std::vector<uint32_t>> parse_page_ranges(std::string_view text, uint32_t page_count) {
-  std::vector<uint32_t> pages;
+  std::vector<bool> is_chosen(page_count);
   while (!text.empty()) {
     const size_t end = std::min(text.find_first_of(",;"), text.size());
     const std::string_view piece = trimmed(text.substr(0, end));
@@ -37,11 +37,11 @@ std::optional<std::vector<uint32_t>> parse_page_ranges(std::string_view text, ui
       last = rest.empty() ? page_count : number(rest);
     }
     if (!first || !last || *first < 1 || *first > *last || *last > page_count) return std::nullopt;
-    for (uint32_t page = *first; page <= *last; ++page) pages.push_back(page - 1);
-    // However often a range is repeated, the list stays as long as the document.
-    std::ranges::sort(pages);
-    pages.erase(std::ranges::unique(pages).begin(), pages.end());
+    std::fill(is_chosen.begin() + (*first - 1), is_chosen.begin() + *last, true);
   }
+  std::vector<uint32_t> pages;
+  for (uint32_t page = 0; page < page_count; ++page)
+    if (is_chosen[page]) pages.push_back(page);
   return pages.empty() ? std::nullopt : std::optional(std::move(pages));
 }
 

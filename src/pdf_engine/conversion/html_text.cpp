@@ -62,6 +62,17 @@ constexpr uint16_t windows[] = {0x20ac, 0x81,   0x201a, 0x192,  0x201e, 0x2026, 
                                 0x90,   0x2018, 0x2019, 0x201c, 0x201d, 0x2022, 0x2013, 0x2014,
                                 0x2dc,  0x2122, 0x161,  0x203a, 0x153,  0x9d,   0x17e,  0x178};
 
+/// Where its ">" is. Only a value has quotes around it; a stray one must not hide the text behind.
+size_t end_of_start_tag(std::string_view page, size_t at) {
+  char quote = '\0', before = '\0';
+  for (; at < page.size() && (quote || page[at] != '>'); ++at) {
+    const char c = page[at];
+    if (quote ? c == quote : before == '=' && (c == '"' || c == '\'')) quote = quote ? '\0' : c;
+    if (!is_space(c)) before = c;
+  }
+  return at;
+}
+
 Token read_start_tag(std::string_view inside) {
   Token token{Token::Kind::Start, {}};
   token.self_closing = inside.ends_with('/');
@@ -169,7 +180,7 @@ void each_token(std::string_view page, const std::function<bool(const Token&)>& 
     }
     if (!flush(at)) return;
     if (page.substr(at).starts_with("<!--")) {
-      const size_t end = page.find("-->", at + 4);
+      const size_t end = page.find("-->", at + 2);  // "<!-->" is a whole one
       at = pending = end == page.npos ? page.size() : end + 3;
       continue;
     }
@@ -185,10 +196,7 @@ void each_token(std::string_view page, const std::function<bool(const Token&)>& 
       if (!token.name.empty() && !use(token)) return;
       continue;
     }
-    size_t end = at + 1;
-    for (char quote = '\0'; end < page.size() && (quote || page[end] != '>'); ++end)
-      if (quote ? page[end] == quote : page[end] == '"' || page[end] == '\'')
-        quote = quote ? '\0' : page[end];
+    const size_t end = end_of_start_tag(page, at + 1);
     const Token token = read_start_tag(page.substr(at + 1, end - at - 1));
     at = pending = std::min(end + 1, page.size());
     const bool is_raw = !token.self_closing && std::ranges::find(raw, token.name) != std::end(raw);

@@ -365,15 +365,16 @@ class Builder {
     tables_.push_back(std::move(inner));
   }
 
+  /// Rows and cells end without their end tags as well.
+  void close_in_table(std::string_view names) {
+    for (size_t i = elements_.size(); i-- > tables_.back().elements;)
+      if (is_any(elements_[i].name, names)) return elements_.resize(i);
+  }
   void end_cell() {
     end_paragraph();
     if (tables_.empty()) return;
+    close_in_table(" td th ");
     OpenTable& table = tables_.back();
-    for (size_t i = elements_.size(); i-- > table.elements;)
-      if (elements_[i].name == "td" || elements_[i].name == "th") {
-        elements_.resize(i);
-        break;
-      }
     if (table.cell && table.row) table.row->cells.push_back(std::move(*table.cell));
     table.cell.reset();
     budget_.block();
@@ -381,6 +382,7 @@ class Builder {
   void end_row() {
     end_cell();
     if (tables_.empty()) return;
+    close_in_table(" tr ");
     OpenTable& table = tables_.back();
     if (table.row && !table.row->cells.empty()) {
       table.row->is_header = table.in_head || table.all_headers;

@@ -150,8 +150,9 @@ Result<Document, Failure> read_text(std::string_view text, ParagraphKind kind) {
     document.blocks.push_back(std::move(paragraph));
     budget.block();
   };
+  const char line_end = text.contains('\n') ? '\n' : '\r';  // some programs still write the latter
   while (!text.empty()) {
-    const size_t end = std::min(text.find('\n'), text.size());
+    const size_t end = std::min(text.find(line_end), text.size());
     std::string_view line = text.substr(0, end);
     text.remove_prefix(std::min(end + 1, text.size()));
     if (line.ends_with('\r')) line.remove_suffix(1);

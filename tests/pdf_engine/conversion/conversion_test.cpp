@@ -38,9 +38,11 @@ TEST(Conversion, ReadsWebPages) {
            {"<ol start=0><li>x<li value=99999999999>y</ol>", "0.:x 1.:y"},
            {"a<p style='break-before: avoid-page'>b", "a b"},
            {"<table><tr><th>a<th>b<tr><td>c</table>", "[!<b>a</b>|<b>b</b>][c]"},
+           {"<table><tr style='font-weight: bold'><td>a<tr><td>b</table>", "[<b>a</b>][b]"},
            {"<p>1<p>2<script>if (a<b) {}</SCRIPT>3", "1 23"},
            {"a &lt; b &amp;&#65;&euro &unknown;", "a < b &A€ &unknown;"},
-           {"<head><title>t</title><p>body", "body"},
+           {"<head><title>t</title><!--><p>body", "body"},
+           {"<p title='a>b' class='x''>c<p id=it's>d", "c d"},
        })
     EXPECT_EQ(outline(read_html(page, ".")->blocks), expected) << page;
 }
@@ -93,6 +95,7 @@ TEST(Conversion, FindsOutWhatATextIsWrittenIn) {
     EXPECT_EQ(decode_text(bytes), text);
   EXPECT_EQ(outline(read_text("a\r\n\r\nb\fc\n\n", ParagraphKind::PlainLine)->blocks),
             "a  b --- c");
+  EXPECT_EQ(outline(read_text("a\rb\r", ParagraphKind::PlainLine)->blocks), "a b");
 }
 
 TEST(Conversion, LongTextsAndTablesRunOverPages) {

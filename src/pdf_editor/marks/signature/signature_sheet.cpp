@@ -84,6 +84,7 @@ void SignatureSheet::add_point(Point in_window) {
 }
 
 void SignatureSheet::clear() {
+  draws_ = false;
   strokes_.clear();
   picture_.reset();
   preview_ = {};
@@ -114,7 +115,7 @@ Task<void> SignatureSheet::choose_picture() {
                       .window = window()});
     co_return;
   }
-  strokes_.clear();
+  clear();
   picture_ = std::move(loaded.signature);
   preview_ = std::move(loaded.preview);
   notify();
