@@ -78,16 +78,17 @@ std::string History::text() const {
 }
 
 std::vector<std::string> History::suggestions(std::string_view key, std::string_view typed) const {
+  constexpr std::string_view blanks = " \t\n\v\f\r";  // addresses have several lines
   const std::string start = folded(trimmed(typed));
   auto fits = [&](const Entry& entry) {
     if (entry.key != key) return false;
     const std::string value = folded(entry.value);
     if (value == start) return false;
     if (value.starts_with(start)) return true;
-    for (size_t blank = value.find(' '); blank != value.npos; blank = value.find(' ', blank + 1))
-      if (std::string_view(value).substr(blank + 1).starts_with(start) &&
-          start.find(' ') == start.npos)
-        return true;
+    if (start.find_first_of(blanks) != start.npos) return false;
+    for (size_t blank = value.find_first_of(blanks); blank != value.npos;
+         blank = value.find_first_of(blanks, blank + 1))
+      if (std::string_view(value).substr(blank + 1).starts_with(start)) return true;
     return false;
   };
   std::vector<const Entry*> found;

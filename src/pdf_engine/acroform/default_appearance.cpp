@@ -17,7 +17,8 @@ std::vector<std::string_view> tokens_of(std::string_view text) {
   constexpr std::string_view blanks = " \t\n\f\r";
   std::vector<std::string_view> tokens;
   for (size_t start = text.find_first_not_of(blanks); start != std::string_view::npos;) {
-    size_t end = std::min(text.find_first_of(blanks, start), text.size());
+    // Nothing need stand before a name: "1 0 0 rg/Helv 12 Tf".
+    size_t end = std::min(text.find_first_of(" \t\n\f\r/", start + 1), text.size());
     tokens.push_back(text.substr(start, end - start));
     start = text.find_first_not_of(blanks, end);
   }

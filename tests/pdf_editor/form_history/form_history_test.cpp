@@ -55,6 +55,8 @@ TEST(History, OffersWhatWasUsedMost) {
   EXPECT_THAT(history.suggestions("name", " MU"), ElementsAre("Muriel", "Anna Müller"));
   EXPECT_THAT(history.suggestions("name", "anna m"), ElementsAre("Anna Müller"));
   EXPECT_THAT(history.suggestions("name", "muriel"), ElementsAre());
+  history.add("address", "Hafenweg 2\nBremen", 5);
+  EXPECT_THAT(history.suggestions("address", "bre"), ElementsAre("Hafenweg 2\nBremen"));
   EXPECT_EQ(history.suggestions("name", "").size(), 3u);
   EXPECT_TRUE(history.remove("name", "Muriel"));
   EXPECT_FALSE(history.remove("name", "Muriel"));

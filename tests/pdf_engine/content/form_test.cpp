@@ -19,6 +19,7 @@ TEST(DefaultAppearance, IsReadAsFarAsItMakesSense) {
   for (const Case& c : std::vector<Case>{
            {"/Helv 0 Tf 0 g", "Helv", 0, {0, 0, 0}},
            {"/F1 12 Tf 1 0 0 rg", "F1", 12, {1, 0, 0}},
+           {"1 0 0 rg/F1 12 Tf", "F1", 12, {1, 0, 0}},
            {"12 Tf", "", 12, {0, 0, 0}},
            {"Tf /Helv 9 Tf", "", 0, {0, 0, 0}},
            {"/Helv -3 Tf 0 0 1 rg 0.5 g", "Helv", 0, {0.5, 0.5, 0.5}},
