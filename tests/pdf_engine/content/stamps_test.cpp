@@ -141,6 +141,8 @@ TEST(StampsInContent, AreFoundByTheirTags) {
                            "Tj EMC ET",
                            {}),
             "BT (a) Tj  ET");
+  EXPECT_EQ(without_stamps("BI /W 1 /H 1 /BPC 8 /CS /G ID a EI /S1 Do", stamps),
+            "BI /W 1 /H 1 /BPC 8 /CS /G ID a EI ");
   EXPECT_FALSE(without_stamps("/Artifact BMC (b) Tj EMC", stamps));
 }
 

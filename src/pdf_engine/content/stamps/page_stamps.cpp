@@ -228,6 +228,7 @@ std::optional<std::string> without_stamps(std::string_view content,
   uint64_t stamp_start = 0;
   for (size_t i = 0; i < tokens->size(); ++i) {
     const Token& token = (*tokens)[i];
+    if (token.kind == Token::Kind::InlineImage) operands = i + 1;
     if (token.kind != Token::Kind::Operator || token.text == "true" || token.text == "false" ||
         token.text == "null")
       continue;
