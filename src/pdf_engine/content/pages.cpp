@@ -11,6 +11,7 @@
 #include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/engine/page_lookup.h"
+#include "pdf_engine/pdf/outline_items.h"
 #include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::content {
@@ -161,10 +162,12 @@ bool within_limits(const std::vector<OutlineItem>& items, size_t& count, int dep
 }  // namespace
 
 EditResult EditOutline::apply(EngineState&, EngineDocument& document) const {
+  if (document.outline && *document.outline == items) return Err(EngineError(Kind::NotApplicable));
+  const auto objects = TRY(ObjectEdits::begin(document));  // it can be written
   size_t count = 0;
-  if (!within_limits(items, count) || (document.outline && *document.outline == items))
-    return Err(EngineError(Kind::NotApplicable));
-  TRY(ObjectEdits::begin(document));  // it can be written
+  if (!within_limits(items, count) ||
+      (!document.outline && pdf::outline::has_unread_items(objects->reader())))
+    return Err(EngineError::failed("the bookmarks are too many, too long or too deep to edit"));
   document.outline = std::make_shared<const std::vector<OutlineItem>>(items);
   return Edited{*document.pages};
 }

@@ -17,8 +17,11 @@ class ItemReader {
   void read_siblings(const Object* first, int depth) {
     const Reference* next = first ? first->reference() : nullptr;
     FetchedObject item;
-    while (next && depth <= deepest_level && items.size() < most_items &&
-           visited_.insert(next->number).second) {
+    while (next && visited_.insert(next->number).second) {
+      if (depth > deepest_level || items.size() == most_items) {
+        has_more = true;
+        return;
+      }
       auto object = reader_.get_object(*next);
       if (!object || !object->dictionary()) return;
       item = std::move(*object);
@@ -31,21 +34,30 @@ class ItemReader {
   }
 
   std::vector<StoredItem> items;
+  bool has_more = false;
 
  private:
   const Reader& reader_;
   std::unordered_set<uint32_t> visited_;
 };
 
-}  // namespace
-
-std::vector<StoredItem> read_outline_items(const Reader& reader) {
+ItemReader read_all(const Reader& reader) {
   ItemReader items(reader);
   if (const auto catalog = reader.catalog()) {
     const Object outline = reader.resolve(*catalog->dictionary(), "Outlines");
     if (outline.dictionary()) items.read_siblings(outline.dictionary()->get("First"), 0);
   }
-  return std::move(items.items);
+  return items;
+}
+
+}  // namespace
+
+std::vector<StoredItem> read_outline_items(const Reader& reader) {
+  return read_all(reader).items;
+}
+
+bool has_unread_items(const Reader& reader) {
+  return read_all(reader).has_more;
 }
 
 }  // namespace pdf_editor::pdf::outline

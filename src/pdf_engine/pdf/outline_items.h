@@ -11,4 +11,8 @@ namespace pdf_editor::pdf::outline {
 /// its branch; an item met before is left out.
 std::vector<StoredItem> read_outline_items(const Reader& reader);
 
+/// True when the file has more bookmarks, or deeper ones, than are read. Written anew, the outline
+/// would lose them.
+bool has_unread_items(const Reader& reader);
+
 }  // namespace pdf_editor::pdf::outline

@@ -215,6 +215,7 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
       return Err(EngineError(Kind::RedactionUnsure));
     const pdf::PageEntry& page = objects.pages()[engine_page];
     text_edit::PageModel model{.page = text_edit::read_page_text(walk, page)};
+    if (!model.page.is_whole) return Err(EngineError(Kind::RedactionUnsure));
     Areas& places = areas[engine_page] = areas_of(model.page, page_marks);
     for (const Area& place : places_of(model.page, everywhere)) places.push_back(place);
     cut_notes(*edits, walk, page, places, everywhere, pictures);

@@ -112,6 +112,7 @@ struct LinkArea {
 
 struct PageText {
   pdf::Reference page;              ///< or the form
+  bool is_whole = true;             ///< otherwise it draws more than was read
   std::vector<TextStream> streams;  ///< its own first
   std::vector<ShownText> shown;     ///< in the order of drawing
   std::vector<Glyph> glyphs;

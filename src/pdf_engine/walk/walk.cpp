@@ -456,15 +456,18 @@ class StreamWalk {
   void enter(Kind kind, Reference id, const std::string& name, const Matrix& around, Span drawn_by,
              const Dictionary* font = nullptr) {
     int depth = 0;
-    for (const Stream* above = &stream_; above; above = above->parent)
-      if (above->object == id || ++depth > deepest_stream) return;
-    if (walk_.bytes_left_ < cost_of_a_stream) return;
+    for (const Stream* above = &stream_; above; above = above->parent, ++depth)
+      if (above->object == id) return;
+    if (depth > deepest_stream || walk_.bytes_left_ < cost_of_a_stream) {
+      walk_.stopped_ = true;
+      return;
+    }
     walk_.bytes_left_ -= cost_of_a_stream;
     Stream stream{kind, id, around, &stream_, drawn_by, name};
     if (!visitor_.enter(stream)) return;
     auto loaded = walk_.load(id);
     if (!loaded || loaded->content.size() > walk_.bytes_left_) {
-      walk_.doubtful_ = true;
+      (loaded ? walk_.stopped_ : walk_.doubtful_) = true;
       return;
     }
     walk_.bytes_left_ -= loaded->content.size();
@@ -537,8 +540,13 @@ std::shared_ptr<const Walk::Loaded> Walk::load(Reference id) {
   return loaded;
 }
 
+Outcome Walk::outcome() const {
+  return stopped_ ? Outcome::Stopped : doubtful_ ? Outcome::Doubtful : Outcome::Complete;
+}
+
 Outcome Walk::page(Reference page, Visitor& visitor) {
   bytes_left_ = most_bytes;
+  stopped_ = false;
   Stream stream{.object = std::nullopt, .drawn_by = {}, .name = {}};
   if (!visitor.enter(stream)) return Outcome::Complete;
   PageContent content = page_content(*reader_, page);
@@ -548,21 +556,17 @@ Outcome Walk::page(Reference page, Visitor& visitor) {
   visitor.begin(stream);
   StreamWalk(*this, visitor, stream, {}).run();
   visitor.end(stream);
-  return bytes_left_ < cost_of_a_stream ? Outcome::Stopped
-         : doubtful_                    ? Outcome::Doubtful
-                                        : Outcome::Complete;
+  return outcome();
 }
 
 Outcome Walk::form(Reference form, const Matrix& matrix, Visitor& visitor) {
   bytes_left_ = most_bytes;
-  doubtful_ = false;
+  doubtful_ = stopped_ = false;
   static const Dictionary nothing;
   Stream around{.object = std::nullopt, .matrix = matrix, .drawn_by = {}, .name = {}};
   around.resources = &nothing;
   StreamWalk(*this, visitor, around, {}).enter(Kind::Form, form, "", matrix, {});
-  return bytes_left_ < cost_of_a_stream ? Outcome::Stopped
-         : doubtful_                    ? Outcome::Doubtful
-                                        : Outcome::Complete;
+  return outcome();
 }
 
 PageContent page_content(const Reader& reader, Reference page) {

@@ -149,7 +149,7 @@ class Visitor {
 enum class Outcome : uint8_t {
   Complete,
   Doubtful,  ///< something made no sense, or a stream could not be read
-  Stopped,   ///< it goes on without end, or nearly so
+  Stopped,   ///< forms in forms go on without end, or nearly so: some were left out
 };
 
 /// Reads fonts and forms once for all pages. A walk belongs to one thread, as its reader does.
@@ -171,6 +171,7 @@ class Walk {
     pdf::SourceBytes content;
     std::optional<pdf::Dictionary> resources;
   };
+  Outcome outcome() const;
   std::shared_ptr<const Loaded> load(pdf::Reference id);
   std::shared_ptr<const ShownFont> font(const pdf::Object& value);
 
@@ -180,6 +181,7 @@ class Walk {
   std::map<pdf::Reference, std::shared_ptr<const ShownFont>> fonts_;
   uint64_t bytes_left_ = 0;
   bool doubtful_ = false;
+  bool stopped_ = false;
 };
 
 /// A page's streams as one, as readers take them; each ends with a line feed.

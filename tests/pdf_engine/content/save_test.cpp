@@ -170,6 +170,26 @@ TEST_F(Saving, WritesEditedBookmarks) {
   EXPECT_THAT(bookmarks(open()), ElementsAre());
 }
 
+/// Nobody sees the deepest ones, so nobody would miss them before it is too late.
+TEST_F(Saving, LosesNoBookmarksThatAreTooDeepToEdit) {
+  constexpr int levels = 70, first = 5;
+  std::vector<std::string> objects = {
+      "<< /Type /Catalog /Pages 2 0 R /Outlines 4 0 R >>",
+      "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+      "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] >>",
+      "<< /Type /Outlines /First 5 0 R /Last 5 0 R /Count 1 >>",
+  };
+  for (int i = first; i < first + levels; ++i)
+    objects.push_back(fmt::format("<< /Title (Level) /Parent {} 0 R /First {} 0 R /Last {} 0 R >>",
+                                  i - 1, i + 1, i + 1));
+  objects.push_back(fmt::format("<< /Title (Last) /Parent {} 0 R >>", first + levels - 1));
+  write_file(file, pdf::small_pdf(objects));
+  const auto document = open();
+  auto items = need(engine.outline(document.document).wait());
+  items[0].title = "Renamed";
+  EXPECT_FALSE(engine.apply_edit(document.document, EditOutline{items}).wait());
+}
+
 TEST_F(Saving, AddsMarksAfterTheOldBytes) {
   const std::string before = read_file(file);
   auto document = open();
