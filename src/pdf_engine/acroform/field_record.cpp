@@ -115,7 +115,7 @@ std::optional<FieldRecord> FieldRecord::read(const FormTree& tree, Reference wid
     record.default_appearance = *appearance.string();
   record.options = options_of(reader, chain.value("Opt"));
   if (auto length = chain.value("MaxLen").integer();
-      length && *length >= 0 && *length <= std::numeric_limits<uint32_t>::max())
+      length && *length > 0 && *length <= std::numeric_limits<uint32_t>::max())
     record.max_length = static_cast<uint32_t>(*length);
   record.alignment = chain.value_or_form("Q").integer().value_or(0);
   if (const Object* rect = own.get("Rect"))

@@ -44,6 +44,18 @@ void remove_from_form(FormEdits& edits, Reference id, std::optional<Reference> p
   edits.form().remove_field(id);
 }
 
+/// A group must not go on naming a button that is gone.
+void let_go_of_choice(FormEdits& edits, const FieldRecord& removed) {
+  if (!removed.is_button() || removed.values != std::vector{removed.on_state}) return;
+  bool is_left = false;
+  for (const PlacedWidget* widget : edits.widgets_like(removed)) {
+    if (widget->record.widget == removed.widget) continue;
+    if (widget->record.on_state == removed.on_state) return;
+    is_left = true;
+  }
+  if (is_left) edits.objects().set(removed.field, "V", pdf::write::write_name("Off"));
+}
+
 /// One change of the field that a widget belongs to. Answers false when it would change nothing.
 class FieldChanger {
  public:
@@ -106,7 +118,7 @@ class FieldChanger {
     if (length)
       set("MaxLen", std::to_string(*length));
     else
-      edits_.objects().remove(record().field, "MaxLen");
+      remove("MaxLen", "0");
     for (PlacedWidget* widget : widgets_) widget->record.max_length = length;
     if (!length && record().has(Comb)) set_flags(record().flags & ~uint32_t{Comb});
     if (record().has(Comb) || !length) redraw();
@@ -145,6 +157,14 @@ class FieldChanger {
   void set(std::string_view key, const ObjectText& value) {
     edits_.objects().set(record().field, std::string(key), value);
   }
+  /// What the field has from one above it goes on for the others: there it says `nothing`.
+  void remove(std::string_view key, const ObjectText& nothing) {
+    const Reference field = record().field;
+    if (edits_.objects().update().raw_entry_text(field, key))
+      edits_.objects().remove(field, std::string(key));
+    else
+      set(key, nothing);
+  }
   /// Widgets may say otherwise than their field.
   void set_on_all(std::string_view key, const ObjectText& value) {
     set(key, value);
@@ -155,7 +175,7 @@ class FieldChanger {
     std::string text(trimmed(wanted));
     if (text == present) return false;
     if (text.empty())
-      edits_.objects().remove(record().field, std::string(key));
+      remove(key, ObjectText().text(""));
     else
       set(key, ObjectText().text(text));
     return true;
@@ -202,6 +222,7 @@ EditResult RemoveField::apply(EngineState& state, EngineDocument& document) cons
   auto found = TRY(find_annotation(objects, widget));
   if (PlacedWidget* placed = edits->find(widget)) {
     if (edits->is_locked(placed->record.name)) return Err(EngineError(Kind::NotApplicable));
+    let_go_of_choice(*edits, placed->record);
     auto parent = reference_at(objects.reader(), widget, "Parent");
     remove_from_form(*edits, widget, parent ? parent : placed->record.untold_parent);
   }

@@ -85,12 +85,31 @@ TEST(RemoveField, TakesTheFieldWithItsLastWidget) {
   EXPECT_EQ(fields(form).size(), 2u);
 }
 
+TEST(RemoveField, TakesTheChoiceOfItsGroupAlong) {
+  FormFile form(form_pdf("/Fields [5 0 R]", "6 0 R 7 0 R",
+                         {"<< /FT /Btn /Ff 32768 /T (a) /V /One /Kids [6 0 R 7 0 R] >>",
+                          widget("/Parent 5 0 R /AS /One /AP << /N << /One null >> >>"),
+                          widget("/Parent 5 0 R /AS /Off /AP << /N << /Two null >> >>")}));
+  need(form.edit(RemoveField{{6, 0}}));
+  EXPECT_EQ(fields(form)[0].values, std::vector<std::string>{"Off"});
+}
+
 TEST(MoveField, DrawsTextAnewWhenItsBoxChanges) {
   FormFile form(form_pdf("/Fields [5 0 R]", "5 0 R", {widget("/FT /Tx /T (a) /V (Hi) /Q 2")}));
   need(form.edit(MoveField{{5, 0}, {50, 60, 200, 30}}));
   form.save();
   EXPECT_EQ(form.at(5, "/Rect"), "[ 50 510 250 540 ]");
   EXPECT_THAT(form.at(5, "/AP/N"), HasSubstr("0 0 200 30 re W n"));
+}
+
+TEST(ChangeField, TakesAwayWhatAFieldHasFromTheOneAboveIt) {
+  FormFile form(form_pdf(
+      "/Fields [5 0 R]", "6 0 R",
+      {"<< /FT /Tx /T (a) /MaxLen 3 /TU (Who?) /Kids [6 0 R] >>", widget("/Parent 5 0 R /T (b)")}));
+  need(form.edit(ChangeField{{6, 0}, SetMaxLength{}}));
+  need(form.edit(ChangeField{{6, 0}, SetTooltip{}}));
+  EXPECT_EQ(form.edit(ChangeField{{6, 0}, SetMaxLength{}}).error(), Kind::NotApplicable);
+  EXPECT_EQ(form.edit(ChangeField{{6, 0}, SetTooltip{}}).error(), Kind::NotApplicable);
 }
 
 TEST(ChangeField, ChangesOneThingAtATime) {
