@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "foundation/lanes.h"
 #include "foundation/log.h"
 #include "pdf_editor/compare/compare_view.h"
 #include "pdf_editor/document/with_password.h"
@@ -42,8 +43,11 @@ void show(const Entity<CompareView>& view, const SharedString& other, Window& wi
 Task<Comparison> compare_with(DocumentPtr document, Path file, std::string password,
                               WindowHandle window) {
   const ui::RunningWork work({.title = tr("compare.title"), .window = window, .can_stop = false});
-  co_return co_await document->engine().compare_text(document->engine_id(), std::move(file),
-                                                     std::move(password));
+  auto texts = CO_TRY(co_await document->engine().texts_to_compare(
+      document->engine_id(), std::move(file), std::move(password)));
+  co_return co_await foundation::lanes.run(foundation::Lane::Compute, [texts = std::move(texts)] {
+    return engine::compare_pages(texts.left, texts.right);
+  });
 }
 
 Task<void> compare_in(DocumentPtr document, Task<std::optional<std::vector<Path>>> choice,

@@ -293,11 +293,11 @@ Ticket<std::vector<PageKey>> Engine::pages_without_text(DocumentId document) con
   return submit_steps(Priority::Later, jobs::pages_without_text(document));
 }
 
-Ticket<std::vector<PagePair>> Engine::compare_text(DocumentId document, std::filesystem::path other,
-                                                   std::optional<std::string> password) const {
-  return submit_steps_with_file<std::vector<PagePair>>(
+Ticket<BothTexts> Engine::texts_to_compare(DocumentId document, std::filesystem::path other,
+                                           std::optional<std::string> password) const {
+  return submit_steps_with_file<BothTexts>(
       Priority::Soon, std::move(other), password, [=](FileContents contents) {
-        return jobs::compare_text(document, std::move(contents), password);
+        return jobs::texts_to_compare(document, std::move(contents), password);
       });
 }
 

@@ -4,6 +4,7 @@
 #include <functional>
 #include <span>
 #include <string_view>
+#include <unordered_map>
 
 #include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
@@ -150,21 +151,26 @@ std::vector<ComparedLine> compare_lines(const OppositePages& pages) {
   return lines;
 }
 
-std::vector<std::string_view> distinct(const Lines& lines) {
-  std::vector<std::string_view> sorted(lines.begin(), lines.end());
+/// A number for each different line: thousands of pages are compared each with each.
+using LineNumbers = std::unordered_map<std::string_view, uint32_t>;
+
+std::vector<uint32_t> distinct(const Lines& lines, LineNumbers& numbers) {
+  std::vector<uint32_t> sorted;
+  for (const std::string& line : lines)
+    sorted.push_back(numbers.try_emplace(line, numbers.size()).first->second);
   std::ranges::sort(sorted);
   sorted.erase(std::unique(sorted.begin(), sorted.end()), sorted.end());
   return sorted;
 }
 
-bool similar(const std::vector<std::string_view>& a, const std::vector<std::string_view>& b) {
+bool similar(const std::vector<uint32_t>& a, const std::vector<uint32_t>& b) {
   if (a.empty() && b.empty()) return true;
   size_t common = 0;
   for (size_t i = 0, j = 0; i < a.size() && j < b.size();) {
-    int order = a[i].compare(b[j]);
-    common += order == 0;
-    i += order <= 0;
-    j += order >= 0;
+    const uint32_t left = a[i], right = b[j];
+    common += left == right;
+    i += left <= right;
+    j += left >= right;
   }
   return 2 * common >= std::max(a.size(), b.size());
 }
@@ -207,9 +213,10 @@ std::vector<PagePair> compare_pages(const std::vector<Lines>& left,
   if (uint64_t{left.size()} * right.size() > most_cells) {
     for (uint32_t i = 0; i < std::min(left.size(), right.size()); ++i) pairs.emplace_back(i, i);
   } else {
-    std::vector<std::vector<std::string_view>> old_pages, new_pages;
-    for (const auto& page : left) old_pages.push_back(distinct(page));
-    for (const auto& page : right) new_pages.push_back(distinct(page));
+    LineNumbers numbers;
+    std::vector<std::vector<uint32_t>> old_pages, new_pages;
+    for (const auto& page : left) old_pages.push_back(distinct(page, numbers));
+    for (const auto& page : right) new_pages.push_back(distinct(page, numbers));
     pairs = match(left.size(), right.size(),
                   [&](uint32_t i, uint32_t j) { return similar(old_pages[i], new_pages[j]); });
   }

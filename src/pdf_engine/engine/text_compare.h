@@ -35,6 +35,12 @@ struct PagePair {
 /// A page's text as lines whose words stand one blank apart; empty lines are left out.
 std::vector<std::string> text_lines(const std::string& page_text);
 
+/// The lines of two documents, page by page.
+struct BothTexts {
+  std::vector<std::vector<std::string>> left, right;
+};
+
+/// May take seconds for thousands of pages.
 std::vector<PagePair> compare_pages(const std::vector<std::vector<std::string>>& left,
                                     const std::vector<std::vector<std::string>>& right);
 

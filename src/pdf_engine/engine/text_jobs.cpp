@@ -258,16 +258,14 @@ Result<Lines, EngineError> lines_of(EngineDocument& document, uint32_t engine_pa
 
 }  // namespace
 
-Steps<std::vector<PagePair>> compare_text(DocumentId id, FileContents other,
-                                          std::optional<std::string> password) {
-  struct Compared {
+Steps<BothTexts> texts_to_compare(DocumentId id, FileContents other,
+                                  std::optional<std::string> password) {
+  struct Reading : BothTexts {
     std::unique_ptr<EngineDocument> other;
-    std::vector<Lines> left, right;
   };
-  return [=, other = std::move(other), compared = std::make_shared<Compared>()](
-             EngineState& state,
-             const EngineRequest&) -> std::optional<Reply<std::vector<PagePair>>> {
-    Compared& it = *compared;
+  return [=, other = std::move(other), reading = std::make_shared<Reading>()](
+             EngineState& state, const EngineRequest&) -> std::optional<Reply<BothTexts>> {
+    Reading& it = *reading;
     if (!it.other) {
       it.other = std::make_unique<EngineDocument>(TRY(LoadedPdf::load(other.bytes, password)));
       it.other->file = other.read_file;
@@ -279,7 +277,7 @@ Steps<std::vector<PagePair>> compare_text(DocumentId id, FileContents other,
     } else if (it.left.size() < document->pages->size()) {
       it.left.push_back(TRY(lines_of(*document, (*document->pages)[it.left.size()].engine_page)));
     } else {
-      return compare_pages(it.left, it.right);
+      return BothTexts(std::move(it));
     }
     return std::nullopt;
   };

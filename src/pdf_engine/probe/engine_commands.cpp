@@ -263,8 +263,8 @@ int stamp(const Arguments& arguments) {
 int compare(const Arguments& arguments) {
   Opened file(arguments);
   int result = 0;
-  for (const PagePair& pair :
-       need(file.engine.compare_text(file.id(), arguments.files[1]).wait())) {
+  const auto texts = need(file.engine.texts_to_compare(file.id(), arguments.files[1]).wait());
+  for (const PagePair& pair : compare_pages(texts.left, texts.right)) {
     if (!pair.differs()) continue;
     const auto place = [](const std::optional<uint32_t>& page) {
       return page ? std::to_string(*page + 1) : "none";
