@@ -293,8 +293,33 @@ void CodeEditor::perform(const OfferedAction& offered) {
 // --- The whole text ------------------------------------------------------------------------------
 
 void CodeEditor::ask_about_text() {
-  if (support_.semantic_tokens) tokens_task_ = spawn(find_tokens());
+  if (support_.semantic_tokens)
+    tokens_task_ = spawn(find_tokens());
+  else if (auto words = language_config(editor_mode().language).words)
+    tokens_task_ = spawn(find_words(std::move(words)));
   if (support_.document_colors) colors_task_ = spawn(find_colors());
+}
+
+void CodeEditor::add_token(std::vector<StyleDecoration>& to, TextRange range,
+                           const SharedString& kind) const {
+  auto style = support_.token_style ? support_.token_style(kind) : theme::syntax_style(kind);
+  if (style && !range.empty()) to.push_back({range, *style});
+}
+
+void CodeEditor::show_tokens(std::vector<StyleDecoration> styles) {
+  tokens_ = RangeList(std::move(styles));
+  ++version_;
+  notify();
+}
+
+Task<void> CodeEditor::find_words(std::function<std::vector<CodeWord>(std::string_view)> read) {
+  co_await sleep_for(100ms);
+  const uint64_t asked = text_version_;
+  auto words = co_await app().background([read, text = value()] { return read(text); });
+  if (asked != text_version_) co_return;
+  std::vector<StyleDecoration> styles;
+  for (const CodeWord& word : words) add_token(styles, {word.start, word.end}, word.kind);
+  show_tokens(std::move(styles));
 }
 
 Task<void> CodeEditor::find_tokens() {
@@ -308,14 +333,9 @@ Task<void> CodeEditor::find_tokens() {
     const uint32_t* token = &tokens.data[i];
     at = {at.line + token[0], token[0] == 0 ? at.character + token[1] : token[1]};
     if (token[3] >= tokens.legend.size()) continue;
-    const SharedString& kind = tokens.legend[token[3]];
-    auto style = support_.token_style ? support_.token_style(kind) : theme::syntax_style(kind);
-    TextRange range = to_range({at, {at.line, at.character + token[2]}});
-    if (style && !range.empty()) styles.push_back({range, *style});
+    add_token(styles, to_range({at, {at.line, at.character + token[2]}}), tokens.legend[token[3]]);
   }
-  tokens_ = RangeList(std::move(styles));
-  ++version_;
-  notify();
+  show_tokens(std::move(styles));
 }
 
 Task<void> CodeEditor::find_colors() {

@@ -213,7 +213,7 @@ std::optional<Bounds> InputBaseState::bounds_of(TextRange range) const {
 }
 
 Bounds InputBaseState::caret_bounds() const {
-  Point at = rows_.position({to_shown(selections_.front().head()), at_row_end_});
+  Point at = rows_.position(caret_of(selections_.front()));
   return {text_origin() + at, {kCaretWidth, rows_.line_height()}};
 }
 
@@ -322,8 +322,7 @@ void InputBaseState::paint_carets(Window& window) const {
   if (!focus_.is_focused(window) || !window.is_active() || options_.disabled) return;
   if (!blink_->is_visible()) return;
   for (const Selection& it : selections_) {
-    bool is_primary = &it == &selections_.front();
-    Point at = text_origin() + rows_.position({to_shown(it.head()), is_primary && at_row_end_});
+    Point at = text_origin() + rows_.position(caret_of(it));
     at.x = std::round(at.x);
     window.paint(Quad{.bounds = {at + Point{0, 1}, {kCaretWidth, rows_.line_height() - 2}},
                       .fill = theme::Theme::current().caret});
