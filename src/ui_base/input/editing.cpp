@@ -221,7 +221,7 @@ void InputBaseState::text_changed() {
 
 void InputBaseState::keep_in_limits() {
   auto* line = std::get_if<InputMode>(&mode_);
-  if (!line || (!line->minimum && !line->maximum)) return;
+  if (!line || (!line->minimum && !line->maximum) || !can_edit()) return;
   std::string text = unmasked_value();
   std::string_view digits = text;
   if (digits.starts_with('+')) digits.remove_prefix(1);

@@ -25,6 +25,7 @@ CaretPlace InputBaseState::caret_of(const Selection& selection) const {
 
 void InputBaseState::caret_moved() {
   shows_caret_next_ = true;
+  menu_place_.reset();
   caret_placed();
   blink_.update([](BlinkCursor& it) { it.pause(); });
   notify();

@@ -82,7 +82,10 @@ void InputBaseState::press(const PressEvent& event, Window& window) {
     bool is_inside = std::ranges::any_of(selections_, [&](const Selection& it) {
       return !it.empty() && it.start <= place.offset && place.offset <= it.end;
     });
-    if (is_inside) return;
+    if (is_inside) {
+      menu_place_ = place.offset;
+      return;
+    }
     selections_ = {Selection::caret(selections_.front().id, place.offset)};
     at_row_end_ = place.at_row_end;
     return caret_moved();

@@ -93,7 +93,7 @@ class InputBaseState : public framework::View {
 
   /// Underlines what is misspelled: `set_spell_checker(desktop_spell_checker())`
   void set_spell_checker(std::shared_ptr<SpellChecker> checker);
-  /// The word at the caret, if it is wrong; a right press puts the caret there.
+  /// The word at the caret, or where the menu was asked for, if it is wrong.
   std::optional<TextRange> misspelling_at_caret() const;
   std::vector<SharedString> spelling_suggestions() const;
 
@@ -359,6 +359,7 @@ class InputBaseState : public framework::View {
   std::shared_ptr<SpellChecker> spell_checker_;
   mutable std::vector<TextRange> misspellings_;
   mutable std::optional<uint64_t> checked_version_;
+  std::optional<size_t> menu_place_;  ///< of a right press on what is selected
 
   framework::FocusHandle focus_ = framework::FocusHandle::create();
   framework::Entity<BlinkCursor> blink_ = framework::make_entity<BlinkCursor>();
@@ -391,6 +392,7 @@ class InputBaseState : public framework::View {
   bool shows_caret_next_ = false;                ///< scrolls to the caret in the next frame
   std::optional<TextRange> shows_next_;          ///< or to this
   std::optional<framework::Bounds> told_caret_;  ///< where input methods think it is
+  framework::Size seen_window_;
 };
 
 template <class A, class F>
