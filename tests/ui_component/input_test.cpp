@@ -198,6 +198,8 @@ TEST_F(InputTest, TabSelectsTheTextAndBringsItIntoView) {
   EXPECT_EQ(marked(), "|old|");
   press("tab tab");
   EXPECT_LT(window().find(Role::TextField, "Far")->bounds.bottom(), 300);
+  window().resize({400, 200});
+  EXPECT_LT(window().find(Role::TextField, "Far")->bounds.bottom(), 200);
 }
 
 /// Knows that "teh" is wrong.
