@@ -17,7 +17,10 @@ struct Page : View {
   explicit Page(Entity<InputBaseState> state) : state(std::move(state)) {}
   Element render(Window&) override {
     return column().height(full()).child(
-        Input{.state = state, .name = "Source", .searchable = true, .style = style().height(260)});
+        Input{.state = state,
+              .name = "Source",
+              .searchable = true,
+              .style = style().height(260).font_family("monospace")});
   }
   Entity<InputBaseState> state;
 };
@@ -243,6 +246,47 @@ TEST_F(CodeEditorTest, ScrollsPastTheLastLineAndWrapsBelowTheIndentation) {
   desktop.advance(1s);
   Bounds last = editor->bounds_of({lines.size(), lines.size()}).value();
   EXPECT_LT(last.bottom(), window().bounds("input-state").bottom() - 3 * last.size.height);
+}
+
+TEST_F(CodeEditorTest, BlocksGoBeyondTheEndsOfLines) {
+  const std::string_view text = "ab\n\nabcdef\nabcd";
+  open(text);
+  auto at = [&](size_t offset) { return editor->bounds_of({offset, offset}).value().center(); };
+  const Point from{at(8).x, at(0).y}, to{at(8).x, at(15).y};
+  auto select_column = [&] { window().hold({.alt = true}).drag(from, to).hold({}); };
+  select_column();
+  window().type("(").type("x");
+  EXPECT_EQ(editor->value(), "ab  (x\n    (x\nabcd(xef\nabcd(x");
+  window().press("ctrl-z");
+  EXPECT_EQ(editor->value(), text);
+
+  select_column();
+  window().press("backspace").type("x");
+  EXPECT_EQ(editor->value(), "ab x\n   x\nabcxef\nabcx");
+  window().press("ctrl-z ctrl-z");
+  EXPECT_EQ(editor->value(), text);
+}
+
+TEST_F(CodeEditorTest, LanguagesCanBeAdded) {
+  add_language("MyLang", {.words = [](std::string_view code) {
+                 return std::vector<CodeWord>{{0, code.find(' '), "keyword"}};
+               }});
+  struct {
+    const char *name, *canonical;
+  } names[] = {{"MD", "markdown"}, {"C++", "cpp"},       {"Makefile", "make"},
+               {"go", "go"},       {"MyLang", "MyLang"}, {"mylang", "mylang"}};
+  for (auto& it : names) EXPECT_EQ(canonical_language_name(it.name), it.canonical);
+
+  open("let x", {.language = "MyLang"});
+  std::string seen;
+  LanguageSupport support;
+  support.token_style = [&](const SharedString& kind) {
+    seen = kind.str();
+    return std::optional<Highlight>();
+  };
+  update([&](CodeEditor& it) { it.set_support(support); });
+  desktop.advance(100ms);
+  desktop.wait_until([&] { return seen == "keyword"; });
 }
 
 }  // namespace

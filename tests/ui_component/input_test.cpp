@@ -198,6 +198,8 @@ TEST_F(InputTest, TabSelectsTheTextAndBringsItIntoView) {
   EXPECT_EQ(marked(), "|old|");
   press("tab tab");
   EXPECT_LT(window().find(Role::TextField, "Far")->bounds.bottom(), 300);
+  window().resize({400, 200});
+  EXPECT_LT(window().find(Role::TextField, "Far")->bounds.bottom(), 200);
 }
 
 /// Knows that "teh" is wrong.
@@ -223,6 +225,9 @@ TEST_F(InputTest, TheMenuMendsMisspelledWords) {
   };
   choose("the");
   EXPECT_EQ(marked(), "the| end");
+  press("ctrl-z ctrl-a");
+  choose("the");
+  EXPECT_EQ(marked(), "the| end") << "the word under the pointer, whatever is selected";
   press("ctrl-z");
   EXPECT_EQ(text(), "teh end");
   choose("Learn Spelling");
@@ -596,6 +601,23 @@ TEST_F(InputTest, ALongTextKeepsTheWheelAtItsEnd) {
   desktop.advance(1s);
   window().wheel(field, {0, -50});
   EXPECT_LT(window().bounds(field).top(), top);
+}
+
+TEST_F(InputTest, ANewSizeKeepsTheCaretInViewOnlyIfItWas) {
+  open(TextareaMode{.rows = 4}, std::string(40, '\n'));
+  auto sees_caret = [&] { return state->bounds_of(state->caret_range()).has_value(); };
+  auto resize = [&](float width) {
+    form.update([&](Form& it) { it.width = width; });
+    change([](Input&) {});
+  };
+  press("ctrl-end");
+  resize(180);
+  EXPECT_TRUE(sees_caret());
+  window().wheel("input-" + std::to_string(state.id().as_u64()), {0, 400});
+  desktop.advance(1s);
+  ASSERT_FALSE(sees_caret());
+  resize(200);
+  EXPECT_FALSE(sees_caret());
 }
 
 TEST_F(InputTest, AltSelectsABlockOfColumns) {

@@ -6,6 +6,7 @@ namespace ui::gallery {
 
 using namespace framework;
 using ui_base::input::CodeEditor;
+using ui_base::input::CodeWord;
 using ui_base::input::Diagnostic;
 using ui_base::input::EditorMode;
 using ui_component::input::Input;
@@ -106,6 +107,33 @@ ui_base::input::LanguageSupport example_support() {
   return support;
 }
 
+/// Titles, keys, texts and what follows a "#".
+std::vector<CodeWord> toml_words(std::string_view code) {
+  std::vector<CodeWord> words;
+  for (size_t start = 0; start < code.size();) {
+    const size_t end = std::min(code.find('\n', start), code.size());
+    auto add = [&](size_t from, size_t to, SharedString kind) {
+      if (from < to && to <= end) words.push_back({from, to, std::move(kind)});
+    };
+    auto find = [&](char c, size_t from) { return std::min(code.find(c, from), end); };
+    const size_t comment = find('#', start), text = find('"', start);
+    if (code[start] == '[') add(start, find(']', start) + 1, "title");
+    add(start, find('=', start) < end ? find('=', start) : start, "attribute");
+    if (text < comment) add(text, find('"', text + 1) + 1, "string");
+    add(comment, end, "comment");
+    start = end + 1;
+  }
+  return words;
+}
+
+constexpr std::string_view kSettings = R"([page]
+size = "A4"
+margin = 18
+[printer]
+name = "Upstairs"  # drag with Alt to write in several lines
+copies = 2
+)";
+
 constexpr std::string_view kWords =
     "Several looks in one text: bold words, a red one, {page 12} as a whole, and what is found.";
 
@@ -147,30 +175,39 @@ class Code final : public View {
         it.dispatch(::input::Replace{});
       });
     }
-    Style mono = style().height(300).font_family("monospace");
+    auto mono = [](float height) { return style().height(height).font_family("monospace"); };
     return page()
         .child(section("Source text", Input{.state = source_,
                                             .name = "Source",
                                             .searchable = true,
                                             .lists_stretch = true,
-                                            .style = mono}))
+                                            .style = mono(300)}))
         .child(section("Several looks, search and replace", Input{.state = words_,
                                                                   .name = "Words",
                                                                   .searchable = true,
                                                                   .style = style().height(160)}))
+        .child(section("A language of the program's own",
+                       Input{.state = settings_, .name = "Settings", .style = mono(140)}))
         .child(section("Wrapped lines, numbers behind the text",
-                       Input{.state = wrapped_, .name = "Wrapped", .style = mono}));
+                       Input{.state = wrapped_, .name = "Wrapped", .style = mono(300)}));
   }
 
  private:
   Entity<CodeEditor> source_ = make_entity<CodeEditor>(EditorMode{.language = "json"}, kSource);
   Entity<InputBaseState> words_ = make_entity<InputBaseState>(TextareaMode{}, kWords);
+  Entity<CodeEditor> settings_ = make_entity<CodeEditor>(EditorMode{.language = "toml"}, kSettings);
   Entity<CodeEditor> wrapped_ =
       make_entity<CodeEditor>(EditorMode{.wraps = true, .gutter_at_end = true});
   bool is_new_ = true;
 };
 
 }  // namespace
+
+void add_example_language() {
+  ui_base::input::add_language("toml", {.brackets = {{"[", "]"}},
+                                        .auto_close_pairs = {{"[", "]"}, {"\"", "\""}},
+                                        .words = toml_words});
+}
 
 Page code_editor_page() {
   return {"code-editor", "Code editor", [](Window&) { return make_entity<Code>(); }};

@@ -201,6 +201,7 @@ Entity<View> make_gallery(const Page& first, float scale) {
 
 void init(bool dark) {
   ui_component::init();
+  add_example_language();
   brand::install_themes("Kelvo PDF");
   theme::set_appearance(dark ? theme::AppearanceSetting::Dark : theme::AppearanceSetting::Light);
 }

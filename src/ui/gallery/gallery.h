@@ -38,6 +38,9 @@ framework::Container section(SharedString heading, framework::Element content);
 /// The window's content: a list of the pages, switches, and the page that is chosen.
 framework::Entity<framework::View> make_gallery(const Page& first, float scale);
 
+/// TOML, which the kit does not know by itself.
+void add_example_language();
+
 /// Once, before the first window: the kit in the application's colours.
 void init(bool dark);
 

@@ -8,7 +8,6 @@
 namespace ui::gallery {
 
 using namespace framework;
-using ui_base::text::CodeWord;
 using ui_base::text::Node;
 using ui_base::text::TextView;
 using ui_base::text::TextViewState;
@@ -57,21 +56,6 @@ $$
 
 The end.
 )";
-
-/// What a tool would know of such a text.
-std::vector<CodeWord> toml_words(const SharedString& code, const SharedString& language) {
-  std::vector<CodeWord> words;
-  if (language != "toml") return words;
-  std::string_view text = code.view();
-  auto add = [&](char from, char to, SharedString kind) {
-    size_t start = text.find(from), end = text.find(to, start + 1);
-    if (start != text.npos) words.push_back({start, std::min(end, text.size() - 1) + 1, kind});
-  };
-  add('[', ']', "title");
-  add('"', '"', "string");
-  add('#', '\n', "comment");
-  return words;
-}
 
 ImagePtr square(const SharedString& source) {
   std::vector<uint8_t> pixels;
@@ -166,7 +150,6 @@ class RichText : public View {
                   }),
                   .picture = square,
                   .element = note,
-                  .highlight_code = toml_words,
                   .code_actions = copy_button,
                   .table_actions = copy_button};
     return column().gap(12).child(buttons).child(view);

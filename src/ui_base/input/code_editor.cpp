@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "foundation/utf8.h"
-#include "ui_base/input/languages.h"
 
 namespace ui_base::input {
 
@@ -76,7 +75,7 @@ bool CodeEditor::handles_typing(std::string_view text) {
   const Selection& only = selections_.front();
   bool is_character = !text.empty() && foundation::count_characters(text) == 1;
   return editor_mode().auto_pairs && is_character && selections_.size() == 1 && only.empty() &&
-         (types_over(only.start, text) || closes_pair(only.start, text));
+         only.past_end == 0 && (types_over(only.start, text) || closes_pair(only.start, text));
 }
 
 bool CodeEditor::handles_backspace() {

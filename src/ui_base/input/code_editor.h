@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "ui_base/input/language_support.h"
+#include "ui_base/input/languages.h"
 #include "ui_base/input/state.h"
 
 namespace ui_base::input {
@@ -118,6 +119,7 @@ class CodeEditor final : public InputBaseState {
   // What is shown (code_editor_view.cpp)
   std::vector<framework::Highlight> styles_in(TextRange line) const override;
   bool wraps() const override { return editor_mode().wraps; }
+  bool has_columns() const override { return true; }
   float gutter_width() override;
   float room_below() const override;
   void laid_out(framework::Window& window) override;
@@ -167,6 +169,9 @@ class CodeEditor final : public InputBaseState {
   Task<void> find_code_actions();
   void ask_about_text();
   Task<void> find_tokens();
+  Task<void> find_words(std::function<std::vector<CodeWord>(std::string_view)> read);
+  void add_token(std::vector<StyleDecoration>& to, TextRange range, const SharedString& kind) const;
+  void show_tokens(std::vector<StyleDecoration> styles);
   Task<void> find_colors();
   TextRange word_around(size_t offset) const;
   TextRange to_range(const CodeRange& range) const;

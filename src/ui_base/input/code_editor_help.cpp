@@ -21,8 +21,9 @@ TextRange CodeEditor::to_range(const CodeRange& range) const {
 }
 
 TextRange CodeEditor::word_around(size_t offset) const {
-  // Punctuation is no word: a completion would take its place.
-  TextRange none{offset, offset};
+  const TextRange none{offset, offset};
+  // A caret behind a word means that word. Punctuation is none: a completion would take its place.
+  if (offset > 0 && !text_.has_letter_at(offset)) offset = text_.previous_character(offset);
   return text_.has_letter_at(offset) ? text_.word_at(offset).value_or(none) : none;
 }
 
@@ -32,6 +33,15 @@ void CodeEditor::set_support(LanguageSupport support) {
 }
 
 void CodeEditor::set_diagnostics(std::vector<Diagnostic> diagnostics) {
+  // Something is missing between two letters: it shows below one of them.
+  for (auto& [range, severity, message] : diagnostics) {
+    if (!range.empty()) continue;
+    range.start = text_.clip(range.start);
+    range.end = text_.next_character(range.start);
+    if (const TextRange line = text_.line_around(range.start);
+        range.start == line.end && !line.empty())
+      range = {text_.previous_character(line.end), line.end};
+  }
   diagnostics_ = RangeList(std::move(diagnostics));
   shown_diagnostic_.reset();
   ++version_;
@@ -52,7 +62,7 @@ void CodeEditor::leave() {
 
 void CodeEditor::hold(const Modifiers& modifiers) {
   if (modifiers.alt) hide_hover();
-  if (!modifiers.control) drop_links();
+  if (!modifiers.control) pointer_task_ = {}, drop_links();
   notify();  // the pointer's shape
 }
 
@@ -66,9 +76,9 @@ void CodeEditor::drop_links() {
 void CodeEditor::move_pointer(const MoveEvent& event) {
   point_at_gutter(gutter_bounds().contains(event.position));
   if (rows_.is_empty() || event.held != PointerButton::None) return;
-  size_t offset = place_at(event.position).offset;
-  bool is_on_text =
-      bounds_.contains(event.position) && rows_.character_at(event.position - text_origin());
+  const auto letter = rows_.character_at(event.position - text_origin());
+  const bool is_on_text = bounds_.contains(event.position) && letter;
+  const size_t offset = is_on_text ? from_shown(*letter) : 0;
 
   std::optional<Diagnostic> under;
   if (is_on_text)
@@ -96,7 +106,9 @@ void CodeEditor::move_pointer(const MoveEvent& event) {
 // --- Definitions ---------------------------------------------------------------------------------
 
 Task<void> CodeEditor::find_links(size_t offset) {
+  const uint64_t asked = text_version_;
   auto links = co_await support_.definitions(value(), offset);
+  if (asked != text_version_) co_return;
   links_ = std::move(links);
   link_range_ = {};
   if (!links_.empty())
@@ -107,7 +119,8 @@ Task<void> CodeEditor::find_links(size_t offset) {
 }
 
 bool CodeEditor::follow_link(const PressEvent& event) {
-  size_t offset = place_at(event.position).offset;
+  const auto letter = rows_.character_at(event.position - text_origin());
+  const size_t offset = letter ? from_shown(*letter) : SIZE_MAX;
   bool follows = event.modifiers.control && !event.modifiers.alt && !links_.empty() &&
                  link_range_.start <= offset && offset < link_range_.end;
   if (follows) open(DefinitionLink(links_.front()));
@@ -143,7 +156,7 @@ void CodeEditor::open(const DefinitionLink& link) {
 void CodeEditor::show_hover() {
   if (!support_.hover || options_.disabled || composition_) return;
   size_t at = caret().offset;
-  bool is_shown = hover_ && hover_->range.start <= at && at < hover_->range.end;
+  bool is_shown = hover_ && hover_->range.start <= at && at <= hover_->range.end;
   if (!is_shown) hover_task_ = spawn(find_hover(at, false));
 }
 
@@ -293,8 +306,33 @@ void CodeEditor::perform(const OfferedAction& offered) {
 // --- The whole text ------------------------------------------------------------------------------
 
 void CodeEditor::ask_about_text() {
-  if (support_.semantic_tokens) tokens_task_ = spawn(find_tokens());
+  if (support_.semantic_tokens)
+    tokens_task_ = spawn(find_tokens());
+  else if (auto words = language_config(editor_mode().language).words)
+    tokens_task_ = spawn(find_words(std::move(words)));
   if (support_.document_colors) colors_task_ = spawn(find_colors());
+}
+
+void CodeEditor::add_token(std::vector<StyleDecoration>& to, TextRange range,
+                           const SharedString& kind) const {
+  auto style = support_.token_style ? support_.token_style(kind) : theme::syntax_style(kind);
+  if (style && !range.empty()) to.push_back({range, *style});
+}
+
+void CodeEditor::show_tokens(std::vector<StyleDecoration> styles) {
+  tokens_ = RangeList(std::move(styles));
+  ++version_;
+  notify();
+}
+
+Task<void> CodeEditor::find_words(std::function<std::vector<CodeWord>(std::string_view)> read) {
+  co_await sleep_for(100ms);
+  const uint64_t asked = text_version_;
+  auto words = co_await app().background([read, text = value()] { return read(text); });
+  if (asked != text_version_) co_return;
+  std::vector<StyleDecoration> styles;
+  for (const CodeWord& word : words) add_token(styles, {word.start, word.end}, word.kind);
+  show_tokens(std::move(styles));
 }
 
 Task<void> CodeEditor::find_tokens() {
@@ -308,14 +346,9 @@ Task<void> CodeEditor::find_tokens() {
     const uint32_t* token = &tokens.data[i];
     at = {at.line + token[0], token[0] == 0 ? at.character + token[1] : token[1]};
     if (token[3] >= tokens.legend.size()) continue;
-    const SharedString& kind = tokens.legend[token[3]];
-    auto style = support_.token_style ? support_.token_style(kind) : theme::syntax_style(kind);
-    TextRange range = to_range({at, {at.line, at.character + token[2]}});
-    if (style && !range.empty()) styles.push_back({range, *style});
+    add_token(styles, to_range({at, {at.line, at.character + token[2]}}), tokens.legend[token[3]]);
   }
-  tokens_ = RangeList(std::move(styles));
-  ++version_;
-  notify();
+  show_tokens(std::move(styles));
 }
 
 Task<void> CodeEditor::find_colors() {

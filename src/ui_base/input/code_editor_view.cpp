@@ -16,6 +16,8 @@ using namespace framework;
 namespace {
 
 constexpr float kGutterGap = 10, kFoldWidth = 18, kChevron = 14, kStrip = 16;
+/// In bytes. Longer lines stay plain: colours would take more than a key's time.
+constexpr size_t kLongestColored = 10'000;
 constexpr float kColumnGap = 4;                  // beside the owner's column
 constexpr float kIconRoom = 0.8f, kIcon = 0.6f;  // of a row's height
 
@@ -79,7 +81,7 @@ std::vector<Highlight> CodeEditor::styles_in(TextRange line) const {
   };
   if (auto text = editor_colors().editor_foreground) add(line, {.color = text});
   auto add_decoration = [&](const StyleDecoration& it) { add(it.range, it.style); };
-  tokens_.for_each_in(line, add_decoration);
+  if (line.length() <= kLongestColored) tokens_.for_each_in(line, add_decoration);
   colors_.for_each_in(line, add_decoration);
   std::ranges::move(InputBaseState::styles_in(line), std::back_inserter(found));
   if (!links_.empty())

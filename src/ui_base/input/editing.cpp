@@ -57,6 +57,12 @@ Selections InputBaseState::moved_selections(const Edits& edits) const {
   return moved;
 }
 
+InputBaseState::Edit InputBaseState::edit_at(const Selection& selection, std::string_view text) {
+  const bool fills_up = !text.empty() && text.front() != '\n' && text.front() != '\r';
+  std::string filled(fills_up ? selection.past_end : 0, ' ');
+  return {selection.range(), filled.append(text)};
+}
+
 void InputBaseState::replace_ranges(std::vector<TextRange> ranges, std::string_view with) {
   take_back_composition();
   if (!can_edit() || ranges.empty()) return;
@@ -120,7 +126,7 @@ void InputBaseState::type(std::optional<TextRange> range, std::string_view input
   if (range)
     edits.push_back({text_.clip(*range), text});
   else
-    for (const Selection& selection : selections_) edits.push_back({selection.range(), text});
+    for (const Selection& selection : selections_) edits.push_back(edit_at(selection, text));
   fit_length(edits);
   bool inserts = !text.empty() && !has_line_break(text) &&
                  std::ranges::all_of(edits, [](const Edit& it) { return it.range.empty(); });
@@ -140,7 +146,11 @@ void InputBaseState::apply(Edits edits, EditKind kind, std::optional<Selections>
       joined.push_back(std::move(edit));
   }
   auto does_nothing = [](const Edit& it) { return it.range.empty() && it.text.empty(); };
-  if (std::ranges::all_of(joined, does_nothing)) return history_.end_step();
+  if (std::ranges::all_of(joined, does_nothing)) {
+    history_.end_step();
+    if (after) selections_ = std::move(*after), caret_moved();
+    return;
+  }
 
   // Only single lines may refuse or rewrite a text, and those are short.
   std::string before = is_multiline() ? std::string() : value();
@@ -211,7 +221,7 @@ void InputBaseState::text_changed() {
 
 void InputBaseState::keep_in_limits() {
   auto* line = std::get_if<InputMode>(&mode_);
-  if (!line || (!line->minimum && !line->maximum)) return;
+  if (!line || (!line->minimum && !line->maximum) || !can_edit()) return;
   std::string text = unmasked_value();
   std::string_view digits = text;
   if (digits.starts_with('+')) digits.remove_prefix(1);
@@ -278,12 +288,21 @@ void InputBaseState::erase(EditKind kind, FunctionRef<size_t(size_t)> target) {
   take_back_composition();
   if (!can_edit()) return;
   Edits edits;
+  bool has_range = false, is_past_end = false;
   for (const Selection& it : selections_) {
-    if (!it.empty()) kind = EditKind::Other;
-    size_t other = it.empty() ? target(it.start) : it.end;
+    has_range |= !it.empty();
+    is_past_end |= it.past_end > 0;
+    size_t other = !it.empty() ? it.end : it.past_end > 0 ? it.start : target(it.start);
     edits.push_back({{std::min(it.start, other), std::max(it.start, other)}, ""});
   }
-  apply(std::move(edits), kind);
+  if (!is_past_end) return apply(std::move(edits), has_range ? EditKind::Other : kind);
+  // Behind a line's end there is nothing to delete, but the caret comes back.
+  std::ranges::sort(edits, {}, [](const Edit& it) { return it.range.start; });
+  Selections after = moved_selections(edits);
+  for (Selection& it : after)
+    if (!has_range && it.past_end > 0)
+      it.past_end = kind == EditKind::DeleteBackward ? it.past_end - 1 : 0;
+  apply(std::move(edits), EditKind::Other, std::move(after));
 }
 
 void InputBaseState::backspace(Window&) {
@@ -483,7 +502,7 @@ void InputBaseState::paste_text(const std::string& text) {
   Selections sorted = selections_;
   std::ranges::sort(sorted, {}, &Selection::start);
   Edits edits;
-  for (size_t i = 0; i < lines.size(); ++i) edits.push_back({sorted[i].range(), lines[i]});
+  for (size_t i = 0; i < lines.size(); ++i) edits.push_back(edit_at(sorted[i], lines[i]));
   fit_length(edits);
   apply(std::move(edits), EditKind::Other);
 }

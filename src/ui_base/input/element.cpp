@@ -142,8 +142,9 @@ void InputBaseState::lay_out(const Bounds& bounds, Window& window) {
   auto* editor = std::get_if<EditorMode>(&mode_);
   if (!editor || !editor->gutter_at_end) area.origin.x += beside;
   area.size.width -= beside;
-  // A text that stood beside the caret does so in the new size.
-  if (bounds_.size != area.size && has_focus_) shows_caret_next_ = true;
+  // A text that stood beside the caret does so in the new size; what was scrolled away stays there.
+  if (bounds_.size != area.size && has_focus_ && caret_bounds().intersects(bounds_))
+    shows_caret_next_ = true;
   bounds_ = area;
   lay_out_text(area.size.width);
   Size text = rows_.size();
@@ -164,6 +165,14 @@ void InputBaseState::lay_out(const Bounds& bounds, Window& window) {
   };
   scroll_->place = {within(scroll_->place.x, scroll_->limit.x),
                     within(scroll_->place.y, scroll_->limit.y)};
+  // A window that becomes smaller keeps the field in view that somebody writes in.
+  const bool is_new = std::exchange(seen_window_, window.viewport_size()) != seen_window_;
+  if (is_new && has_focus_) {
+    Bounds line = caret_bounds();
+    line.origin.y = std::clamp(line.top(), bounds_.top(),
+                               std::max(bounds_.bottom() - line.size.height, bounds_.top()));
+    window.reveal(line.expand(8));
+  }
   if (window.is_accessibility_active()) describe_rows(window);
   laid_out(window);
 }
@@ -213,7 +222,7 @@ std::optional<Bounds> InputBaseState::bounds_of(TextRange range) const {
 }
 
 Bounds InputBaseState::caret_bounds() const {
-  Point at = rows_.position({to_shown(selections_.front().head()), at_row_end_});
+  Point at = rows_.position(caret_of(selections_.front()));
   return {text_origin() + at, {kCaretWidth, rows_.line_height()}};
 }
 
@@ -267,7 +276,7 @@ void InputBaseState::paint_highlights(Window& window) const {
       if (it.is_outline) return paint_outline(boxes, color, window);
       for (const Bounds& box : boxes) window.paint(Quad{.bounds = box, .fill = color});
     });
-  if (!search_.open || searched_version_ != text_version_) return;
+  if (!search_.open || searched_version_ != text_version_ || !window.is_active()) return;
   auto match = std::ranges::lower_bound(search_.matches, seen.start, {}, &TextRange::end);
   for (; match != search_.matches.end() && match->start <= seen.end; ++match) {
     bool is_current = match - search_.matches.begin() == static_cast<long>(search_.current_match);
@@ -322,8 +331,7 @@ void InputBaseState::paint_carets(Window& window) const {
   if (!focus_.is_focused(window) || !window.is_active() || options_.disabled) return;
   if (!blink_->is_visible()) return;
   for (const Selection& it : selections_) {
-    bool is_primary = &it == &selections_.front();
-    Point at = text_origin() + rows_.position({to_shown(it.head()), is_primary && at_row_end_});
+    Point at = text_origin() + rows_.position(caret_of(it));
     at.x = std::round(at.x);
     window.paint(Quad{.bounds = {at + Point{0, 1}, {kCaretWidth, rows_.line_height() - 2}},
                       .fill = theme::Theme::current().caret});

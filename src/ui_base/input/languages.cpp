@@ -28,8 +28,10 @@ LanguageConfig usual() {
   return config;
 }
 
-std::map<std::string, LanguageConfig, std::less<>> make_languages() {
-  std::map<std::string, LanguageConfig, std::less<>> all;
+using Languages = std::map<std::string, LanguageConfig, std::less<>>;
+
+Languages make_languages() {
+  Languages all;
   all["text"] = {};
   all["json"].brackets = {{"{", "}"}, {"[", "]"}};
   all["json"].auto_close_pairs = {{"{", "}"}, {"[", "]"}, {"\"", "\""}};
@@ -39,7 +41,16 @@ std::map<std::string, LanguageConfig, std::less<>> make_languages() {
   return all;
 }
 
+Languages& languages() {
+  static Languages all = make_languages();
+  return all;
+}
+
 }  // namespace
+
+void add_language(std::string name, LanguageConfig config) {
+  languages().insert_or_assign(std::move(name), std::move(config));
+}
 
 std::string canonical_language_name(std::string_view name) {
   static constexpr std::pair<std::string_view, std::string_view> aliases[] = {
@@ -57,16 +68,21 @@ std::string canonical_language_name(std::string_view name) {
       {"plain", "text"},    {"plaintext", "text"},
       {"txt", "text"},      {"ts", "typescript"},
       {"yml", "yaml"},      {"markdown-inline", "markdown_inline"}};
+  if (languages().contains(name)) return std::string(name);
   std::string lower = foundation::lower_case(name);
   auto alias = std::ranges::find(aliases, lower, [](const auto& it) { return it.first; });
   return alias == std::end(aliases) ? lower : std::string(alias->second);
 }
 
 const LanguageConfig& language_config(std::string_view name) {
-  static const auto languages = make_languages();
   static const LanguageConfig other = usual();
-  auto found = languages.find(canonical_language_name(name));
-  return found == languages.end() ? other : found->second;
+  auto found = languages().find(canonical_language_name(name));
+  return found == languages().end() ? other : found->second;
+}
+
+std::vector<CodeWord> code_words(std::string_view code, std::string_view language) {
+  const LanguageConfig& known = language_config(language);
+  return known.words ? known.words(code) : std::vector<CodeWord>();
 }
 
 }  // namespace ui_base::input

@@ -18,8 +18,14 @@ size_t InputBaseState::clip_caret(size_t offset, Bias bias) const {
   return splits_break ? offset - 1 : offset;
 }
 
+CaretPlace InputBaseState::caret_of(const Selection& selection) const {
+  bool is_primary = &selection == &selections_.front();
+  return {to_shown(selection.head()), is_primary && at_row_end_, selection.past_end};
+}
+
 void InputBaseState::caret_moved() {
   shows_caret_next_ = true;
+  menu_place_.reset();
   caret_placed();
   blink_.update([](BlinkCursor& it) { it.pause(); });
   notify();
@@ -35,6 +41,7 @@ void InputBaseState::move_each(Select select, FunctionRef<CaretPlace(const Selec
     if (std::exchange(is_primary, false)) at_row_end_ = place.at_row_end;
     if (select == Select::No) it.start = it.end = offset;
     it.extend_to(offset);
+    it.past_end = place.past_end;
     it.goal_x.reset();
     if (it.empty()) it.reversed = false;
   }
@@ -51,12 +58,14 @@ bool InputBaseState::flips(size_t offset) const {
 void InputBaseState::move_sideways(Towards side, Select select, Window& window) {
   auto goes_on = [&](size_t offset) { return (side == Towards::Right) != flips(offset); };
   const Selection& only = selections_.front();
-  if (select == Select::No && selections_.size() == 1 && only.empty() && !composition_ &&
-      only.start == (goes_on(only.start) ? text_.size() : 0))
+  if (select == Select::No && selections_.size() == 1 && only.empty() && only.past_end == 0 &&
+      !composition_ && only.start == (goes_on(only.start) ? text_.size() : 0))
     return window.propagate();
   move_each(select, [&](const Selection& it) -> CaretPlace {
     size_t from = it.head();
     if (select == Select::No && !it.empty()) return {goes_on(from) ? it.end : it.start};
+    if (select == Select::No && it.past_end > 0)
+      return {from, false, goes_on(from) ? it.past_end + 1 : it.past_end - 1};
     return {goes_on(from) ? text_.next_character(from) : text_.previous_character(from)};
   });
 }
@@ -100,8 +109,9 @@ void InputBaseState::move_by_rows(int rows, Select select) {
   for (Selection& it : selections_) {
     bool is_primary = &it == &selections_.front();
     bool collapses = select == Select::No && !it.empty();
-    size_t from = collapses ? (rows < 0 ? it.start : it.end) : it.head();
-    CaretPlace start{to_shown(from), is_primary && at_row_end_ && from == it.head()};
+    CaretPlace start = caret_of(it);
+    size_t edge = to_shown(rows < 0 ? it.start : it.end);
+    if (collapses && edge != start.offset) start = {edge};
     if (collapses || !it.goal_x) it.goal_x = rows_.position(start).x;
 
     size_t row = rows_.row_of(start), target = rows_.row_beyond(row, rows);
@@ -125,7 +135,7 @@ void InputBaseState::add_caret(int rows) {
   history_.end_step();
   for (size_t i = 0, count = selections_.size(); i < count; ++i) {
     Selection it = selections_[i];
-    CaretPlace start{to_shown(it.head()), i == 0 && at_row_end_};
+    CaretPlace start = caret_of(selections_[i]);
     if (!it.goal_x) it.goal_x = rows_.position(start).x;
     size_t row = rows_.row_of(start), target = rows_.row_beyond(row, rows);
     if (target == row) continue;

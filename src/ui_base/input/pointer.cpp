@@ -82,7 +82,10 @@ void InputBaseState::press(const PressEvent& event, Window& window) {
     bool is_inside = std::ranges::any_of(selections_, [&](const Selection& it) {
       return !it.empty() && it.start <= place.offset && place.offset <= it.end;
     });
-    if (is_inside) return;
+    if (is_inside) {
+      menu_place_ = place.offset;
+      return;
+    }
     selections_ = {Selection::caret(selections_.front().id, place.offset)};
     at_row_end_ = place.at_row_end;
     return caret_moved();
@@ -162,17 +165,16 @@ void InputBaseState::select_column(Point from, Point to) {
     size_t anchor = offset_at(from.x), head = offset_at(to.x);
     block.push_back(Selection::caret(next_selection_++, anchor));
     block.back().extend_to(head);
+    // A line that ends before the block has its caret in the block all the same.
+    if (has_columns() && anchor == head && head == from_shown(rows_.rows()[row].end))
+      block.back().past_end = rows_.columns_past_end(row, std::min(from.x, to.x));
   }
   if (block.empty()) return;
   // The primary one is where the pointer is.
   if (last > first) std::swap(block.front(), block.back());
-  auto ranges = [](const Selections& all) {
-    std::vector<TextRange> found;
-    for (const Selection& it : all) found.push_back(it.range());
-    return found;
-  };
+  auto place = [](const Selection& it) { return std::tuple(it.start, it.end, it.past_end); };
   normalize(block);
-  if (ranges(block) == ranges(selections_)) return;
+  if (std::ranges::equal(block, selections_, {}, place, place)) return;
   selections_ = std::move(block);
   at_row_end_ = false;
   caret_moved();

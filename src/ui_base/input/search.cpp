@@ -91,7 +91,8 @@ void InputBaseState::search_for(std::string_view query, bool case_insensitive) {
 void InputBaseState::refresh_matches() {
   if (std::exchange(searched_version_, text_version_) == text_version_) return;
   search_.matches = find_all(value(), search_.query, search_.case_insensitive);
-  if (search_.current_match >= search_.matches.size()) search_.current_match = 0;
+  const size_t count = search_.matches.size();
+  if (search_.current_match >= count) search_.current_match = count > 0 ? count - 1 : 0;
 }
 
 void InputBaseState::step_match(int by) {

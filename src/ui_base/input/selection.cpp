@@ -9,6 +9,7 @@ void Selection::extend_to(size_t head) {
   if (head != fixed) reversed = head < fixed;
   start = std::min(fixed, head);
   end = std::max(fixed, head);
+  past_end = 0;
 }
 
 void normalize(Selections& selections) {
@@ -22,7 +23,7 @@ void normalize(Selections& selections) {
       continue;
     }
     Selection& last = joined.back();
-    if (last.range() != next.range()) last.goal_x.reset();
+    if (last.range() != next.range()) last.goal_x.reset(), last.past_end = 0;
     last.end = std::max(last.end, next.end);
     if (next.id == primary) {
       last.id = next.id;

@@ -14,6 +14,7 @@ struct Selection {
   size_t start = 0, end = 0;
   bool reversed = false;        ///< the caret is at the start
   std::optional<float> goal_x;  ///< where moving up and down aims
+  size_t past_end = 0;          ///< columns of nothing between the end of its line and a caret
 
   static Selection caret(uint64_t id, size_t offset) { return {id, offset, offset}; }
   bool empty() const { return start == end; }

@@ -20,7 +20,7 @@ const std::vector<TextRange>& InputBaseState::misspellings() const {
 }
 
 std::optional<TextRange> InputBaseState::misspelling_at_caret() const {
-  size_t caret = selections_.front().head();
+  size_t caret = menu_place_.value_or(selections_.front().head());
   for (TextRange word : misspellings())
     if (word.start <= caret && caret <= word.end) return word;
   return std::nullopt;

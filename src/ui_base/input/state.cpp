@@ -90,6 +90,7 @@ void InputBaseState::set_options(InputOptions options) {
   options_ = std::move(options);
   if (looks_new) ++placeholder_version_;
   if (!can_edit()) take_back_composition();
+  checked_version_.reset();
   notify();
 }
 

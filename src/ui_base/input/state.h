@@ -93,7 +93,7 @@ class InputBaseState : public framework::View {
 
   /// Underlines what is misspelled: `set_spell_checker(desktop_spell_checker())`
   void set_spell_checker(std::shared_ptr<SpellChecker> checker);
-  /// The word at the caret, if it is wrong; a right press puts the caret there.
+  /// The word at the caret, or where the menu was asked for, if it is wrong.
   std::optional<TextRange> misspelling_at_caret() const;
   std::vector<SharedString> spelling_suggestions() const;
 
@@ -164,6 +164,8 @@ class InputBaseState : public framework::View {
   virtual float gutter_width() { return 0; }
   virtual float tab_width() const { return 0; }
   virtual bool wraps() const { return is_multiline(); }
+  /// A block may go beyond the ends of lines: what is typed there fills them up with spaces.
+  virtual bool has_columns() const { return false; }
   virtual float room_below() const { return 0; }  ///< to scroll on past the last row
   virtual void laid_out(framework::Window&) {}
   virtual void paint_ground(framework::Window&) const {}
@@ -194,6 +196,8 @@ class InputBaseState : public framework::View {
   /// The same text for several places, in one step.
   void replace_ranges(std::vector<TextRange> ranges, std::string_view with);
   Selections moved_selections(const Edits& edits) const;
+  /// What typing or pasting a text does there.
+  static Edit edit_at(const Selection& selection, std::string_view text);
   /// The one place where the user's text changes: checks, masks, records and tells. Carets go
   /// behind what was inserted, unless `after` says where they go.
   void apply(Edits edits, EditKind kind, std::optional<Selections> after = {});
@@ -265,6 +269,8 @@ class InputBaseState : public framework::View {
   int page() const;
   bool flips(size_t offset) const;
   CaretPlace caret() const { return {selections_.front().head(), at_row_end_}; }
+  /// In the text that is shown.
+  CaretPlace caret_of(const Selection& selection) const;
   size_t clip_caret(size_t offset, Bias bias = Bias::Left) const;
   void caret_moved();
 
@@ -353,6 +359,7 @@ class InputBaseState : public framework::View {
   std::shared_ptr<SpellChecker> spell_checker_;
   mutable std::vector<TextRange> misspellings_;
   mutable std::optional<uint64_t> checked_version_;
+  std::optional<size_t> menu_place_;  ///< of a right press on what is selected
 
   framework::FocusHandle focus_ = framework::FocusHandle::create();
   framework::Entity<BlinkCursor> blink_ = framework::make_entity<BlinkCursor>();
@@ -385,6 +392,7 @@ class InputBaseState : public framework::View {
   bool shows_caret_next_ = false;                ///< scrolls to the caret in the next frame
   std::optional<TextRange> shows_next_;          ///< or to this
   std::optional<framework::Bounds> told_caret_;  ///< where input methods think it is
+  framework::Size seen_window_;
 };
 
 template <class A, class F>

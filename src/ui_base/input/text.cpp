@@ -253,10 +253,16 @@ size_t Text::offset_of_utf16(size_t units) const {
 }
 
 bool is_right_to_left(std::string_view text) {
+  int isolated = 0;  // what is marked as foreign does not count
   for (int64_t i = 0, size = static_cast<int64_t>(text.size()); i < size;) {
     UChar32 c;
     U8_NEXT(text.data(), i, size, c);
     UCharDirection direction = u_charDirection(c);
+    bool begins = direction == U_LEFT_TO_RIGHT_ISOLATE || direction == U_RIGHT_TO_LEFT_ISOLATE ||
+                  direction == U_FIRST_STRONG_ISOLATE;
+    if (begins) ++isolated;
+    if (direction == U_POP_DIRECTIONAL_ISOLATE && isolated > 0) --isolated;
+    if (isolated > 0) continue;
     if (direction == U_LEFT_TO_RIGHT) return false;
     if (direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC) return true;
   }

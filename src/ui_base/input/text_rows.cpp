@@ -244,7 +244,15 @@ Point TextRows::position(CaretPlace place) const {
   float x = row.line.x_for_index(std::clamp(place.offset, row.start, row.end) - row.start);
   // Spaces at which a line wraps may hang over the edge; the caret does not.
   if (look_.wraps) x = std::min(x, std::max(look_.width - row.x, 0.f));
+  x += static_cast<float>(place.past_end) * space_;
   return {row.x + x, static_cast<float>(number) * look_.line_height};
+}
+
+size_t TextRows::columns_past_end(size_t number, float x) const {
+  const Row& row = rows_[number];
+  float beyond = x - row.x - row.line.x_for_index(row.end - row.start);
+  if (row.wraps || beyond <= 0 || space_ <= 0) return 0;
+  return static_cast<size_t>(std::round(std::min(beyond / space_, 1e4f)));
 }
 
 CaretPlace TextRows::Row::caret_at_end() const {

@@ -15,6 +15,7 @@ namespace ui_base::input {
 struct CaretPlace {
   size_t offset = 0;
   bool at_row_end = false;
+  size_t past_end = 0;  ///< so many columns behind the end of the line
   bool operator==(const CaretPlace&) const = default;
 };
 
@@ -106,6 +107,8 @@ class TextRows {
   /// The nearest place. Above the text it is on the first row, below it on the last.
   CaretPlace place_at(framework::Point point) const;
   CaretPlace place_in_row(size_t row, float x) const;
+  /// How many columns, each as wide as a space, lie between the end of a line and a place beyond.
+  size_t columns_past_end(size_t row, float x) const;
   /// The nearest one, of text or not.
   size_t row_at(float y) const;
   /// What is drawn there; none beside the text.

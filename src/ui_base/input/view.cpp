@@ -164,7 +164,10 @@ void InputBaseState::describe(Container& root, const Window& window) {
     auto* text = std::get_if<std::string>(&request.value);
     if (request.action != AccessAction::SetValue || !text || !can_edit()) return;
     type(TextRange{0, text_.size()}, *text, EditKind::Other);
-    if (is_multiline()) select({});  // whoever put it there reads it from its start
+    // Whoever put it there reads it from its start.
+    if (is_multiline()) select({});
+    scroll_->place = {};
+    shows_caret_next_ = false;
   }));
 }
 

@@ -323,12 +323,11 @@ class Renderer {
   Element code(const Node& node, const ElementId& id) const {
     uint64_t passage = state_.passage_of(&node.code);
     SelectableText text = selectable(id.child("code"), node.code, passage);
-    if (view_.highlight_code)
-      for (const CodeWord& word : state_.words_of(node, view_.highlight_code))
-        if (auto look = theme::syntax_style(word.kind)) {
-          look->start = word.start, look->end = word.end;
-          text.looks.push_back(std::move(*look));
-        }
+    for (const input::CodeWord& word : state_.words_of(node))
+      if (auto look = theme::syntax_style(word.kind)) {
+        look->start = word.start, look->end = word.end;
+        text.looks.push_back(std::move(*look));
+      }
     add_marked(passage, text.looks);
     add_fades(passage, node.code.size(), text.looks);
     auto frame =

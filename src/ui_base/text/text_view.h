@@ -60,8 +60,6 @@ struct TextView {
       element = {};
   /// Draws what `ReadOptions::custom` made; an empty element leaves it as text.
   std::function<framework::Element(const Node& node)> custom = {};
-  /// Finds the words in code that have colours, by its language.
-  TextViewState::CodeReader highlight_code = {};
   bool shows_language = true;  ///< of code
   /// Stands at the upper right corner of each code or table: a button that copies it, for example.
   std::function<framework::Element(const Node& code)> code_actions = {};

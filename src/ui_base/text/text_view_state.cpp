@@ -215,10 +215,9 @@ bool TextViewState::fade(Instant now) {
   return !fades_.empty();
 }
 
-const std::vector<CodeWord>& TextViewState::words_of(const Node& code,
-                                                     const CodeReader& read) const {
+const std::vector<input::CodeWord>& TextViewState::words_of(const Node& code) const {
   auto [known, is_new] = code_words_.try_emplace({code.code, code.name});
-  if (is_new) known->second = read(code.code, code.name);
+  if (is_new) known->second = input::code_words(code.code, code.name);
   return known->second;
 }
 

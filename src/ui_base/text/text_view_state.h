@@ -5,18 +5,12 @@
 #include <unordered_map>
 
 #include "framework/list.h"
+#include "ui_base/input/languages.h"
 #include "ui_base/text/marked_parts.h"
 #include "ui_base/text/readers.h"
 #include "ui_base/text_selection.h"
 
 namespace ui_base::text {
-
-/// A word of source text and what it is, such as "keyword": the theme has colours for these, see
-/// `theme::SyntaxColors`.
-struct CodeWord {
-  size_t start = 0, end = 0;
-  SharedString kind;
-};
 
 /// What a view keeps of its text from frame to frame.
 class TextViewState final : public framework::Model {
@@ -57,10 +51,8 @@ class TextViewState final : public framework::Model {
   /// False once all is there.
   bool fade(Instant now);
 
-  using CodeReader =
-      std::function<std::vector<CodeWord>(const SharedString& code, const SharedString& language)>;
-  /// Asked once for each code.
-  const std::vector<CodeWord>& words_of(const Node& code, const CodeReader& read) const;
+  /// Those that have colours.
+  const std::vector<input::CodeWord>& words_of(const Node& code) const;
 
  private:
   using BlocksPtr = std::shared_ptr<const Blocks>;
@@ -89,7 +81,7 @@ class TextViewState final : public framework::Model {
   std::vector<MarkedPart> marked_;
   mutable const Node* wanted_ = nullptr;
 
-  mutable std::map<std::pair<SharedString, SharedString>, std::vector<CodeWord>> code_words_;
+  mutable std::map<std::pair<SharedString, SharedString>, std::vector<input::CodeWord>> code_words_;
   Task<void> reading_;
 };
 
