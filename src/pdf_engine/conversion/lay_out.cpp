@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <deque>
 #include <functional>
 #include <map>
 #include <numeric>
@@ -15,6 +16,8 @@ namespace {
 
 constexpr float left_edge = 62, column = 471, top_margin = 64, bottom_margin = 778;
 constexpr size_t most_pages = 5000;
+/// What is set before it is placed, a cell or a heading, is never higher than all pages.
+constexpr float most_height = most_pages * (bottom_margin - top_margin);
 constexpr uint64_t most_pixels = 1'000'000'000;  // of pictures that have to be unpacked
 constexpr Color border_color{0.74f, 0.74f, 0.77f};
 
@@ -55,6 +58,18 @@ void flatten(const std::vector<Block>& blocks, std::vector<Block>& flat) {
   }
 }
 
+/// Counts blocks as the readers do.
+void count(const std::vector<Block>& blocks, Budget& budget) {
+  for (const Block& block : blocks) {
+    budget.block();
+    if (const auto* paragraph = std::get_if<Paragraph>(&block))
+      for (const TextRun& run : paragraph->runs) budget.text(run.text.size());
+    if (const auto* table = std::get_if<std::shared_ptr<Table>>(&block))
+      for (const TableRow& row : (*table)->rows)
+        for (const TableCell& cell : row.cells) budget.block(), count(cell.blocks, budget);
+  }
+}
+
 class Flow {
  public:
   Flow(Fonts& fonts, const Document& document, pdf::update::IncrementalUpdate& file)
@@ -73,7 +88,8 @@ class Flow {
     }
     if (too_large_) return std::nullopt;
     if (result_.pages.size() > 1 && result_.pages.back().empty()) result_.pages.pop_back();
-    for (size_t i = 0; i < result_.pages.size(); ++i) draw_frame(i);
+    for (size_t i = 0; i < result_.pages.size() && !too_large_; ++i) draw_frame(i);
+    if (too_large_) return std::nullopt;
     return std::move(result_);
   }
 
@@ -134,6 +150,10 @@ class Flow {
   void draw_frame(size_t page) {
     const PageFrame& frame =
         page == 0 && document_.first_frame ? *document_.first_frame : document_.frame;
+    // What every page repeats makes a large document of a small file.
+    count(frame.header, frames_);
+    count(frame.footer, frames_);
+    if (frames_.is_spent()) return void(too_large_ = true);
     const auto draw = [&](std::vector<Piece> pieces, float y) {
       for (Piece& piece : pieces) {
         for (Item& item : piece.items) {
@@ -181,10 +201,9 @@ class Flow {
       if (paragraph->kind == ParagraphKind::Heading && leads) {
         // It stays with what it is the heading of.
         std::vector<Piece> lines;
-        set(*paragraph, left_edge, column, false,
-            [&](Piece line) { lines.push_back(std::move(line)); });
         float height = 30.36f;
-        for (const Piece& line : lines) height += line.height;
+        set(*paragraph, left_edge, column, false,
+            [&](Piece line) { collect(std::move(line), lines, height); });
         if (has_content_ && y_ + height > bottom_edge()) begin_page();
         for (Piece& line : lines) put(std::move(line));
       } else {
@@ -207,6 +226,12 @@ class Flow {
       place_table(*std::get<std::shared_ptr<Table>>(block));
       owed_ = 10;
     }
+  }
+
+  void collect(Piece piece, auto& pieces, float& height) {
+    height += piece.height;
+    too_large_ |= height > most_height;
+    if (!too_large_) pieces.push_back(std::move(piece));
   }
 
   void set(const Paragraph& paragraph, float x, float width, bool compact,
@@ -245,7 +270,7 @@ class Flow {
   }
 
   struct Cell {
-    std::vector<Piece> pieces;
+    std::deque<Piece> pieces;  ///< pages take theirs from the front
     float x, width;
   };
   struct Row {
@@ -336,14 +361,14 @@ class Flow {
       const float x = out.x + 5, width = std::max(out.width - 10, 8.f);
       std::vector<Block> content;
       flatten(cell.blocks, content);
-      float pending = 0;
+      float pending = 0, height = 0;
       for (Block& block : content) {
         if (auto* paragraph = std::get_if<Paragraph>(&block)) {
           if (row.is_header)
             for (TextRun& run : paragraph->runs) run.style.bold = true;
           if (!out.pieces.empty() && pending > 0) out.pieces.push_back({{}, pending});
           set(*paragraph, x, width, true,
-              [&](Piece line) { out.pieces.push_back(std::move(line)); });
+              [&](Piece line) { collect(std::move(line), out.pieces, height); });
           pending = paragraph->kind == ParagraphKind::Body      ? 3
                     : paragraph->kind == ParagraphKind::Heading ? 3.5f
                                                                 : 0;
@@ -452,6 +477,7 @@ class Flow {
   std::map<const std::string*, std::optional<size_t>> images_;
   std::vector<std::pair<uint32_t, uint32_t>> sizes_;
   uint64_t pixels_ = 0;
+  Budget frames_;
 };
 
 }  // namespace

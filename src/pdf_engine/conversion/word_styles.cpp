@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <cstring>
 
 #include "foundation/lower_case.h"
@@ -72,7 +73,8 @@ RunProps read_run_properties(pugi::xml_node properties) {
   }
   if (const char* size = child_value(properties, "sz")) {
     float half_points = 0;
-    if (std::from_chars(size, size + std::strlen(size), half_points).ec == std::errc())
+    const auto read = std::from_chars(size, size + std::strlen(size), half_points);
+    if (read.ec == std::errc() && std::isfinite(half_points))
       run.size = half_points / 2;
   }
   return run;

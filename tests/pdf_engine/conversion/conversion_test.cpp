@@ -73,6 +73,15 @@ TEST(Conversion, RefusesWordFilesThatAreNestedWithoutEnd) {
   EXPECT_EQ(read_word(engine::read_file(test_file("deep-styles.docx"))).error(), Failure::TooLarge);
 }
 
+TEST(Conversion, RefusesHeadersThatWouldFillTheMemory) {
+  const Paragraph line{.runs = {{.text = "a"}}};
+  Document document;
+  document.frame.header.assign(10'000, line);
+  for (int page = 0; page < 200; ++page)
+    document.blocks.insert(document.blocks.end(), {line, PageBreak()});
+  EXPECT_EQ(write_converted(document).error(), Failure::TooLarge);
+}
+
 TEST(Conversion, FindsOutWhatATextIsWrittenIn) {
   EXPECT_EQ(decode_text(std::string("A\0B\0C\0", 6)), "ABC");
   EXPECT_EQ(decode_text("\xef\xbb\xbfő"), "ő");
