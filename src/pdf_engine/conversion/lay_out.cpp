@@ -88,8 +88,14 @@ class Flow {
     }
     if (too_large_) return std::nullopt;
     if (result_.pages.size() > 1 && result_.pages.back().empty()) result_.pages.pop_back();
-    for (size_t i = 0; i < result_.pages.size() && !too_large_; ++i) draw_frame(i);
-    if (too_large_) return std::nullopt;
+    // What every page repeats makes a large document of a small file.
+    Budget frames;
+    for (size_t i = 0; i < result_.pages.size() && !frames.is_spent(); ++i) {
+      count(frame_of(i).header, frames);
+      count(frame_of(i).footer, frames);
+    }
+    if (frames.is_spent()) return std::nullopt;
+    for (size_t i = 0; i < result_.pages.size(); ++i) draw_frame(i);
     return std::move(result_);
   }
 
@@ -147,13 +153,12 @@ class Flow {
     return pieces;
   }
 
+  const PageFrame& frame_of(size_t page) const {
+    return page == 0 && document_.first_frame ? *document_.first_frame : document_.frame;
+  }
+
   void draw_frame(size_t page) {
-    const PageFrame& frame =
-        page == 0 && document_.first_frame ? *document_.first_frame : document_.frame;
-    // What every page repeats makes a large document of a small file.
-    count(frame.header, frames_);
-    count(frame.footer, frames_);
-    if (frames_.is_spent()) return void(too_large_ = true);
+    const PageFrame& frame = frame_of(page);
     const auto draw = [&](std::vector<Piece> pieces, float y) {
       for (Piece& piece : pieces) {
         for (Item& item : piece.items) {
@@ -477,7 +482,6 @@ class Flow {
   std::map<const std::string*, std::optional<size_t>> images_;
   std::vector<std::pair<uint32_t, uint32_t>> sizes_;
   uint64_t pixels_ = 0;
-  Budget frames_;
 };
 
 }  // namespace
