@@ -138,6 +138,7 @@ class Flow {
             else
               std::ranges::move(piece.items, std::back_inserter(pieces[line].items));
             ++line;
+            return true;
           });
         }
       } else if (const auto* table = std::get_if<std::shared_ptr<Table>>(&block)) {
@@ -241,7 +242,10 @@ class Flow {
 
   void set(const Paragraph& paragraph, float x, float width, bool compact,
            const std::function<void(Piece)>& use) {
-    set_paragraph(fonts_, paragraph, x, width, compact, use);
+    set_paragraph(fonts_, paragraph, x, width, compact, [&](Piece line) {
+      use(std::move(line));
+      return !too_large_;
+    });
   }
 
   /// Its place among the pictures; nothing when it cannot be read.

@@ -148,11 +148,14 @@ class WordReader {
       const std::string name = resolved(folder_, kind + "s.xml");
       if (!TRY(load(name, part))) continue;
       TRY(read_targets(name));
-      const auto referred = notes_;  // notes may have notes, which nobody sees
+      std::multimap<std::string, size_t, std::less<>> places;
+      // Notes may have notes, which nobody sees.
+      for (size_t i = 0; i < notes.size(); ++i)
+        if (notes_[i].first == kind) places.emplace(notes_[i].second, i);
       for (xml_node it : part.first_child().children()) {
         const char* id = attribute(it, "id");
-        for (size_t i = 0; id && i < referred.size(); ++i)
-          if (referred[i] == std::pair(kind, std::string(id))) read_blocks(it, notes[i], 0);
+        const auto [first, end] = places.equal_range(std::string_view(id ? id : ""));
+        for (auto place = first; place != end; ++place) read_blocks(it, notes[place->second], 0);
       }
     }
     targets_ = std::move(targets);
