@@ -145,6 +145,8 @@ std::string format_list_number(uint32_t number, std::string_view format) {
 }
 
 bool is_link_target(std::string_view text) {
+  constexpr size_t longest = 4096;  // each run of a linked text has it
+  if (text.size() > longest) return false;
   const std::string start = foundation::lower_case(text.substr(0, 8));
   return start.starts_with("http://") || start.starts_with("https://") ||
          start.starts_with("mailto:");

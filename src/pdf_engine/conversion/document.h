@@ -89,7 +89,11 @@ void trim(Paragraph& paragraph);
 /// Counts what a reader makes of a file: a hostile one is given up before it fills the memory.
 class Budget {
  public:
-  void text(size_t bytes) { text_ += bytes; }
+  /// Every line of a linked text has the link.
+  void text(size_t bytes, size_t link = 0) {
+    constexpr size_t line = 50;
+    text_ += bytes + link * (bytes / line + 1);
+  }
   void block() { text_ += 64; }
   void picture(size_t bytes) { pictures_ += bytes; }
   bool is_spent() const { return text_ > size_t{64} << 20 || pictures_ > size_t{256} << 20; }

@@ -406,8 +406,8 @@ class RtfReader {
 
   void add(std::string_view text) {
     if (!pending_.empty()) flush();
-    budget_.text(text.size());
     const Group& state = group();
+    budget_.text(text.size(), state.link.size());
     switch (state.destination) {
       case Destination::Body:
         if (state.is_hidden) return;

@@ -319,7 +319,7 @@ class WordReader {
       const auto field = std::ranges::find_if_not(fields_.rbegin(), fields_.rend(),
                                                   &std::string::empty, &Field::link);
       const std::string& link = field == fields_.rend() ? outer_link : field->link;
-      budget_.text(text.size());
+      budget_.text(text.size(), link.size());
       push_run(filling.paragraph, text, style, link);
       const size_t visible = foundation::count_characters(text) -
                              static_cast<size_t>(std::ranges::count_if(
