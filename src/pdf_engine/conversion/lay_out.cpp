@@ -252,9 +252,10 @@ class Flow {
   std::optional<size_t> add_picture(const std::string& data) {
     const auto facts = picture::read_facts(data);
     if (!facts || too_large_) return std::nullopt;
-    const auto read = content::marks::read_image(data);
+    // It may be a photo over the whole width, or a drawing with small print.
+    const auto read = content::marks::read_image(data, {.shrink_to = 4000});
     if (!read) return std::nullopt;
-    if (read->jpeg.empty()) pixels_ += uint64_t{facts->width} * facts->height;
+    if (read->jpeg != data) pixels_ += uint64_t{facts->width} * facts->height;
     too_large_ |= pixels_ > most_pixels;
     const auto written = content::marks::add_image(*read, file_);
     if (!written) return std::nullopt;
