@@ -260,7 +260,9 @@ class Flow {
     const auto written = content::marks::add_image(*read, file_);
     if (!written) return std::nullopt;
     result_.images.push_back(*written);
-    sizes_.emplace_back(read->width, read->height);
+    constexpr uint8_t first_quarter_turned = 5;  // of the marks of cameras
+    sizes_.push_back({static_cast<float>(read->width), static_cast<float>(read->height),
+                      facts->orientation >= first_quarter_turned});
     return sizes_.size() - 1;
   }
 
@@ -269,9 +271,11 @@ class Flow {
     auto [known, is_new] = images_.try_emplace(image.data.get());
     if (is_new) known->second = add_picture(*image.data);
     if (!known->second) return std::nullopt;
-    const auto [pixels_x, pixels_y] = sizes_[*known->second];
-    float w = 0.75f * static_cast<float>(pixels_x), h = 0.75f * static_cast<float>(pixels_y);
+    const auto [pixels_x, pixels_y, is_turned] = sizes_[*known->second];
+    float w = 0.75f * pixels_x, h = 0.75f * pixels_y;
     if (image.size && image.size->first > 1 && image.size->second > 1) std::tie(w, h) = *image.size;
+    // Programs that turn such a photo themselves give the size that it had before.
+    if (is_turned && (w > h) != (pixels_x > pixels_y)) std::swap(w, h);
     constexpr float highest = 656.88f;
     const float scale = std::min({1.f, width / std::max(w, 1.f), highest / std::max(h, 1.f)});
     const float padding = compact ? 2 : 6;
@@ -485,7 +489,11 @@ class Flow {
   float y_ = top_margin, owed_ = 0;
   bool has_content_ = false, too_large_ = false;
   std::map<const std::string*, std::optional<size_t>> images_;
-  std::vector<std::pair<uint32_t, uint32_t>> sizes_;
+  struct PictureSize {
+    float width, height;
+    bool is_turned;  ///< by a quarter, from how the camera was held
+  };
+  std::vector<PictureSize> sizes_;
   uint64_t pixels_ = 0;
 };
 
