@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -39,9 +40,13 @@ struct Paragraph {
   std::optional<bool> leftwards = {};  ///< read from right to left; none: as its letters are
 };
 
+/// What is not shown of a picture, as parts of it: left, top, right, bottom.
+using Crop = std::array<float, 4>;
+
 struct Image {
   std::shared_ptr<const std::string> data;           ///< a picture file
   std::optional<std::pair<float, float>> size = {};  ///< points
+  Crop crop = {};                                    ///< of the pixels as they are stored
 };
 struct PageBreak {};
 struct Rule {};

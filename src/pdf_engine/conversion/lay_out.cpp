@@ -260,9 +260,10 @@ class Flow {
     const auto written = content::marks::add_image(*read, file_);
     if (!written) return std::nullopt;
     result_.images.push_back(*written);
-    constexpr uint8_t first_quarter_turned = 5;  // of the marks of cameras
+    // How far the marks of cameras, 1 to 8, turn a picture.
+    constexpr uint8_t quarters[] = {0, 0, 0, 2, 2, 1, 1, 3, 3};
     sizes_.push_back({static_cast<float>(read->width), static_cast<float>(read->height),
-                      facts->orientation >= first_quarter_turned});
+                      quarters[facts->orientation]});
     return sizes_.size() - 1;
   }
 
@@ -271,15 +272,19 @@ class Flow {
     auto [known, is_new] = images_.try_emplace(image.data.get());
     if (is_new) known->second = add_picture(*image.data);
     if (!known->second) return std::nullopt;
-    const auto [pixels_x, pixels_y, is_turned] = sizes_[*known->second];
-    float w = 0.75f * pixels_x, h = 0.75f * pixels_y;
+    const auto [pixels_x, pixels_y, quarters] = sizes_[*known->second];
+    Crop crop = image.crop;
+    std::ranges::rotate(crop, crop.end() - quarters);
+    const float shown_x = pixels_x * (1 - crop[0] - crop[2]),
+                shown_y = pixels_y * (1 - crop[1] - crop[3]);
+    float w = 0.75f * shown_x, h = 0.75f * shown_y;
     if (image.size && image.size->first > 1 && image.size->second > 1) std::tie(w, h) = *image.size;
     // Programs that turn such a photo themselves give the size that it had before.
-    if (is_turned && (w > h) != (pixels_x > pixels_y)) std::swap(w, h);
+    if (quarters % 2 == 1 && (w > h) != (shown_x > shown_y)) std::swap(w, h);
     constexpr float highest = 656.88f;
     const float scale = std::min({1.f, width / std::max(w, 1.f), highest / std::max(h, 1.f)});
     const float padding = compact ? 2 : 6;
-    return Piece{{ImageItem{*known->second, x, padding, w * scale, h * scale}},
+    return Piece{{ImageItem{*known->second, x, padding, w * scale, h * scale, crop}},
                  h * scale + 2 * padding};
   }
 
@@ -491,7 +496,7 @@ class Flow {
   std::map<const std::string*, std::optional<size_t>> images_;
   struct PictureSize {
     float width, height;
-    bool is_turned;  ///< by a quarter, from how the camera was held
+    uint8_t quarters;  ///< that it was turned clockwise, from how the camera was held
   };
   std::vector<PictureSize> sizes_;
   uint64_t pixels_ = 0;

@@ -436,13 +436,14 @@ class WordReader {
 
   void read_picture(xml_node element, Filling& filling) {
     const char* id = nullptr;
-    xml_node extent, shape;
+    xml_node extent, shape, cut;
     each_element(element, [&](xml_node it) {
       const std::string_view name = local_name(it.name());
       if (!id && name == "imagedata") id = attribute(it, "id");
       if (!id && name == "blip") id = attribute(it, "embed");
       if (!extent && name == "extent") extent = it;
       if (!shape && name == "shape") shape = it;
+      if (!cut && name == "srcRect") cut = it;
     });
     read_text_boxes(element, filling);
     auto target = targets_.find(id ? id : "");
@@ -465,6 +466,13 @@ class WordReader {
       image.size = {w / units, h / units};
     else if (shape)
       image.size = size_of_shape(attribute(shape, "style"));
+    constexpr float whole = 100000;
+    const Crop crop{number(attribute(cut, "l")) / whole, number(attribute(cut, "t")) / whole,
+                    number(attribute(cut, "r")) / whole, number(attribute(cut, "b")) / whole};
+    constexpr float most = 0.99f;
+    if (std::ranges::all_of(crop, [](float part) { return part >= -1; }) &&
+        crop[0] + crop[2] < most && crop[1] + crop[3] < most)
+      image.crop = crop;
     finish(filling, false);
     emit(filling, std::move(image));
   }
