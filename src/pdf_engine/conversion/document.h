@@ -42,6 +42,8 @@ struct Paragraph {
 
 /// What is not shown of a picture, as parts of it: left, top, right, bottom.
 using Crop = std::array<float, 4>;
+/// Nothing is cut when little would be left.
+Crop sound(const Crop& crop);
 
 struct Image {
   std::shared_ptr<const std::string> data;           ///< a picture file

@@ -467,12 +467,8 @@ class WordReader {
     else if (shape)
       image.size = size_of_shape(attribute(shape, "style"));
     constexpr float whole = 100000;
-    const Crop crop{number(attribute(cut, "l")) / whole, number(attribute(cut, "t")) / whole,
-                    number(attribute(cut, "r")) / whole, number(attribute(cut, "b")) / whole};
-    constexpr float most = 0.99f;
-    if (std::ranges::all_of(crop, [](float part) { return part >= -1; }) &&
-        crop[0] + crop[2] < most && crop[1] + crop[3] < most)
-      image.crop = crop;
+    image.crop = sound({number(attribute(cut, "l")) / whole, number(attribute(cut, "t")) / whole,
+                        number(attribute(cut, "r")) / whole, number(attribute(cut, "b")) / whole});
     finish(filling, false);
     emit(filling, std::move(image));
   }
