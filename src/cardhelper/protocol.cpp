@@ -69,7 +69,7 @@ class Fields {
 };
 
 Result<Json, std::string> parse(std::string_view line) {
-  auto json = foundation::parse_json(line);
+  auto json = foundation::parse_json(line, foundation::RepeatedNames::Refuse);
   if (!json) return Err(json.error().message);
   return std::move(*json);
 }

@@ -19,6 +19,7 @@ class RecogniseSheet : public ui::Sheet {
   SharedString detail() const override;
   SharedString button() const override;
   bool is_complete() const override;
+  bool stays_when_stopped() const override { return true; }
   SharedString progress_text(float done) const override;
   framework::Element render(framework::Window& window) override;
 

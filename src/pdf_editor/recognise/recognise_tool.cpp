@@ -53,7 +53,7 @@ Task<void> recognise_pages_of(DocumentPtr document, WindowHandle window) {
          language = sheet->language()](const JobControl& job) {
           return recognise_pages(engine, id, pages, language, job);
         });
-    if (sheet.job().is_cancelled()) co_return;
+    if (sheet.job().is_cancelled()) continue;
     if (!read) {
       sheet.refuse(message(read.error()));
       continue;

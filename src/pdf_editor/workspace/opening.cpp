@@ -144,6 +144,7 @@ Task<Workspace::Opened> Workspace::open_converted(Path file, SharedString asked_
   const SharedString name(file.filename().string());
   SharedString message = tr("convert.unsupported", {{"name", name}});
   auto engine = engine::Engine::global();
+  if (!engine) co_return Err(document::open_failure(engine.error(), name));
   std::optional<engine::DocumentSnapshot> opened;
   {
     ui::RunningWork work(
@@ -155,7 +156,7 @@ Task<Workspace::Opened> Workspace::open_converted(Path file, SharedString asked_
       message = tr("convert.too_large", {{"name", name}});
     if (!pdf && pdf.error() == convert::Failure::Protected)
       message = tr("convert.protected", {{"name", name}});
-    if (pdf && engine)
+    if (pdf)
       if (auto reply = co_await engine->open_bytes(std::string(pdf->view())))
         opened = std::move(*reply);
   }

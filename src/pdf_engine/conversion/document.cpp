@@ -144,7 +144,16 @@ std::string format_list_number(uint32_t number, std::string_view format) {
   return text + ".";
 }
 
+Crop sound(const Crop& crop) {
+  constexpr float most = 0.99f;
+  const bool is_sound = std::ranges::all_of(crop, [](float part) { return part >= -1; }) &&
+                        crop[0] + crop[2] < most && crop[1] + crop[3] < most;
+  return is_sound ? crop : Crop();
+}
+
 bool is_link_target(std::string_view text) {
+  constexpr size_t longest = 4096;  // each run of a linked text has it
+  if (text.size() > longest) return false;
   const std::string start = foundation::lower_case(text.substr(0, 8));
   return start.starts_with("http://") || start.starts_with("https://") ||
          start.starts_with("mailto:");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -39,9 +40,15 @@ struct Paragraph {
   std::optional<bool> leftwards = {};  ///< read from right to left; none: as its letters are
 };
 
+/// What is not shown of a picture, as parts of it: left, top, right, bottom.
+using Crop = std::array<float, 4>;
+/// Nothing is cut when little would be left.
+Crop sound(const Crop& crop);
+
 struct Image {
   std::shared_ptr<const std::string> data;           ///< a picture file
   std::optional<std::pair<float, float>> size = {};  ///< points
+  Crop crop = {};                                    ///< of the pixels as they are stored
 };
 struct PageBreak {};
 struct Rule {};
@@ -89,7 +96,11 @@ void trim(Paragraph& paragraph);
 /// Counts what a reader makes of a file: a hostile one is given up before it fills the memory.
 class Budget {
  public:
-  void text(size_t bytes) { text_ += bytes; }
+  /// Every line of a linked text has the link.
+  void text(size_t bytes, size_t link = 0) {
+    constexpr size_t line = 50;
+    text_ += bytes + link * (bytes / line + 1);
+  }
   void block() { text_ += 64; }
   void picture(size_t bytes) { pictures_ += bytes; }
   bool is_spent() const { return text_ > size_t{64} << 20 || pictures_ > size_t{256} << 20; }

@@ -54,14 +54,17 @@ size_t Fonts::index_for(char32_t character, RunStyle style) {
   if (fonts_[own].has(character)) return own;
   // Each font has signs of its own among the codes for private use.
   if (u_charType(static_cast<UChar32>(character)) == U_PRIVATE_USE_CHAR ||
-      std::ranges::find(unknown_, character) != unknown_.end())
+      unknown_.contains(character))
     return own;
   const RunStyle look{.bold = style.bold, .italic = style.italic, .mono = style.mono};
   for (size_t i = 0; i < system_.size(); ++i)
     if (system_[i].style == look && system_[i].font.has(character)) return built_in + i;
+  // Each search takes half a millisecond: a file of nothing but rare signs would never end.
+  constexpr size_t most_unknown = 4096;
+  if (unknown_.size() >= most_unknown) return own;
   auto found = pdf::fonts::SystemFont::find(character, look_of(look), language_);
   if (!found) {
-    unknown_.push_back(character);
+    unknown_.insert(character);
     return own;
   }
   system_.push_back({std::move(*found), look});

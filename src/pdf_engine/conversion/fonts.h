@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "pdf_engine/conversion/document.h"
 #include "pdf_engine/fonts/appearance_font.h"
 
@@ -36,7 +38,7 @@ class Fonts {
   std::string language_;
   std::vector<pdf::fonts::AppearanceFont> fonts_;
   std::vector<Known> system_;
-  std::vector<char32_t> unknown_;  ///< no font has them
+  std::set<char32_t> unknown_;  ///< no font has them
 };
 
 /// For Fonts: by the letters that stand between Chinese characters.

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <deque>
 #include <functional>
 #include <map>
 #include <numeric>
@@ -15,6 +16,8 @@ namespace {
 
 constexpr float left_edge = 62, column = 471, top_margin = 64, bottom_margin = 778;
 constexpr size_t most_pages = 5000;
+/// What is set before it is placed, a cell or a heading, is never higher than all pages.
+constexpr float most_height = most_pages * (bottom_margin - top_margin);
 constexpr uint64_t most_pixels = 1'000'000'000;  // of pictures that have to be unpacked
 constexpr Color border_color{0.74f, 0.74f, 0.77f};
 
@@ -55,6 +58,18 @@ void flatten(const std::vector<Block>& blocks, std::vector<Block>& flat) {
   }
 }
 
+/// Counts blocks as the readers do.
+void count(const std::vector<Block>& blocks, Budget& budget) {
+  for (const Block& block : blocks) {
+    budget.block();
+    if (const auto* paragraph = std::get_if<Paragraph>(&block))
+      for (const TextRun& run : paragraph->runs) budget.text(run.text.size());
+    if (const auto* table = std::get_if<std::shared_ptr<Table>>(&block))
+      for (const TableRow& row : (*table)->rows)
+        for (const TableCell& cell : row.cells) budget.block(), count(cell.blocks, budget);
+  }
+}
+
 class Flow {
  public:
   Flow(Fonts& fonts, const Document& document, pdf::update::IncrementalUpdate& file)
@@ -73,6 +88,13 @@ class Flow {
     }
     if (too_large_) return std::nullopt;
     if (result_.pages.size() > 1 && result_.pages.back().empty()) result_.pages.pop_back();
+    // What every page repeats makes a large document of a small file.
+    Budget frames;
+    for (size_t i = 0; i < result_.pages.size() && !frames.is_spent(); ++i) {
+      count(frame_of(i).header, frames);
+      count(frame_of(i).footer, frames);
+    }
+    if (frames.is_spent()) return std::nullopt;
     for (size_t i = 0; i < result_.pages.size(); ++i) draw_frame(i);
     return std::move(result_);
   }
@@ -116,6 +138,7 @@ class Flow {
             else
               std::ranges::move(piece.items, std::back_inserter(pieces[line].items));
             ++line;
+            return true;
           });
         }
       } else if (const auto* table = std::get_if<std::shared_ptr<Table>>(&block)) {
@@ -131,9 +154,12 @@ class Flow {
     return pieces;
   }
 
+  const PageFrame& frame_of(size_t page) const {
+    return page == 0 && document_.first_frame ? *document_.first_frame : document_.frame;
+  }
+
   void draw_frame(size_t page) {
-    const PageFrame& frame =
-        page == 0 && document_.first_frame ? *document_.first_frame : document_.frame;
+    const PageFrame& frame = frame_of(page);
     const auto draw = [&](std::vector<Piece> pieces, float y) {
       for (Piece& piece : pieces) {
         for (Item& item : piece.items) {
@@ -181,10 +207,9 @@ class Flow {
       if (paragraph->kind == ParagraphKind::Heading && leads) {
         // It stays with what it is the heading of.
         std::vector<Piece> lines;
-        set(*paragraph, left_edge, column, false,
-            [&](Piece line) { lines.push_back(std::move(line)); });
         float height = 30.36f;
-        for (const Piece& line : lines) height += line.height;
+        set(*paragraph, left_edge, column, false,
+            [&](Piece line) { collect(std::move(line), lines, height); });
         if (has_content_ && y_ + height > bottom_edge()) begin_page();
         for (Piece& line : lines) put(std::move(line));
       } else {
@@ -209,23 +234,36 @@ class Flow {
     }
   }
 
+  void collect(Piece piece, auto& pieces, float& height) {
+    height += piece.height;
+    too_large_ |= height > most_height;
+    if (!too_large_) pieces.push_back(std::move(piece));
+  }
+
   void set(const Paragraph& paragraph, float x, float width, bool compact,
            const std::function<void(Piece)>& use) {
-    set_paragraph(fonts_, paragraph, x, width, compact, use);
+    set_paragraph(fonts_, paragraph, x, width, compact, [&](Piece line) {
+      use(std::move(line));
+      return !too_large_;
+    });
   }
 
   /// Its place among the pictures; nothing when it cannot be read.
   std::optional<size_t> add_picture(const std::string& data) {
     const auto facts = picture::read_facts(data);
     if (!facts || too_large_) return std::nullopt;
-    const auto read = content::marks::read_image(data);
+    // It may be a photo over the whole width, or a drawing with small print.
+    const auto read = content::marks::read_image(data, {.shrink_to = 4000});
     if (!read) return std::nullopt;
-    if (read->jpeg.empty()) pixels_ += uint64_t{facts->width} * facts->height;
+    if (read->jpeg != data) pixels_ += uint64_t{facts->width} * facts->height;
     too_large_ |= pixels_ > most_pixels;
     const auto written = content::marks::add_image(*read, file_);
     if (!written) return std::nullopt;
     result_.images.push_back(*written);
-    sizes_.emplace_back(read->width, read->height);
+    // How far the marks of cameras, 1 to 8, turn a picture.
+    constexpr uint8_t quarters[] = {0, 0, 0, 2, 2, 1, 1, 3, 3};
+    sizes_.push_back({static_cast<float>(read->width), static_cast<float>(read->height),
+                      quarters[facts->orientation]});
     return sizes_.size() - 1;
   }
 
@@ -234,18 +272,24 @@ class Flow {
     auto [known, is_new] = images_.try_emplace(image.data.get());
     if (is_new) known->second = add_picture(*image.data);
     if (!known->second) return std::nullopt;
-    const auto [pixels_x, pixels_y] = sizes_[*known->second];
-    float w = 0.75f * static_cast<float>(pixels_x), h = 0.75f * static_cast<float>(pixels_y);
+    const auto [pixels_x, pixels_y, quarters] = sizes_[*known->second];
+    Crop crop = image.crop;
+    std::ranges::rotate(crop, crop.end() - quarters);
+    const float shown_x = pixels_x * (1 - crop[0] - crop[2]),
+                shown_y = pixels_y * (1 - crop[1] - crop[3]);
+    float w = 0.75f * shown_x, h = 0.75f * shown_y;
     if (image.size && image.size->first > 1 && image.size->second > 1) std::tie(w, h) = *image.size;
+    // Programs that turn such a photo themselves give the size that it had before.
+    if (quarters % 2 == 1 && (w > h) != (shown_x > shown_y)) std::swap(w, h);
     constexpr float highest = 656.88f;
     const float scale = std::min({1.f, width / std::max(w, 1.f), highest / std::max(h, 1.f)});
     const float padding = compact ? 2 : 6;
-    return Piece{{ImageItem{*known->second, x, padding, w * scale, h * scale}},
+    return Piece{{ImageItem{*known->second, x, padding, w * scale, h * scale, crop}},
                  h * scale + 2 * padding};
   }
 
   struct Cell {
-    std::vector<Piece> pieces;
+    std::deque<Piece> pieces;  ///< pages take theirs from the front
     float x, width;
   };
   struct Row {
@@ -336,14 +380,14 @@ class Flow {
       const float x = out.x + 5, width = std::max(out.width - 10, 8.f);
       std::vector<Block> content;
       flatten(cell.blocks, content);
-      float pending = 0;
+      float pending = 0, height = 0;
       for (Block& block : content) {
         if (auto* paragraph = std::get_if<Paragraph>(&block)) {
           if (row.is_header)
             for (TextRun& run : paragraph->runs) run.style.bold = true;
           if (!out.pieces.empty() && pending > 0) out.pieces.push_back({{}, pending});
           set(*paragraph, x, width, true,
-              [&](Piece line) { out.pieces.push_back(std::move(line)); });
+              [&](Piece line) { collect(std::move(line), out.pieces, height); });
           pending = paragraph->kind == ParagraphKind::Body      ? 3
                     : paragraph->kind == ParagraphKind::Heading ? 3.5f
                                                                 : 0;
@@ -450,7 +494,11 @@ class Flow {
   float y_ = top_margin, owed_ = 0;
   bool has_content_ = false, too_large_ = false;
   std::map<const std::string*, std::optional<size_t>> images_;
-  std::vector<std::pair<uint32_t, uint32_t>> sizes_;
+  struct PictureSize {
+    float width, height;
+    uint8_t quarters;  ///< that it was turned clockwise, from how the camera was held
+  };
+  std::vector<PictureSize> sizes_;
   uint64_t pixels_ = 0;
 };
 

@@ -32,7 +32,8 @@ struct FillItem {
 };
 struct ImageItem {
   size_t image;
-  float x, y, width, height;
+  float x, y, width, height;  ///< of what is shown
+  Crop crop = {};
 };
 struct LinkItem {
   std::string address;

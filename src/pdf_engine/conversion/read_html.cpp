@@ -293,7 +293,7 @@ class Builder {
     if (in_title_) return void(title_ += text);
     if (in_head_ && trimmed(text).empty()) return;
     in_head_ = false;
-    budget_.text(text.size());
+    budget_.text(text.size(), top().link.size());
     if (!tables_.empty() && !tables_.back().cell && trimmed(text).empty()) return;
     std::string plain;
     if (top().is_preformatted) {

@@ -86,6 +86,7 @@ struct PictureData {
   bool is_known = false;
   int half = -1;
   float width = 0, height = 0, x_scale = 1, y_scale = 1;
+  Crop crop = {};  ///< in points
 };
 
 class RtfReader {
@@ -360,6 +361,9 @@ class RtfReader {
     if (word == "pngblip" || word == "jpegblip") picture_.is_known = true;
     if (word == "picwgoal") picture_.width = number / 20;
     if (word == "pichgoal") picture_.height = number / 20;
+    constexpr std::string_view sides[] = {"piccropl", "piccropt", "piccropr", "piccropb"};
+    for (size_t i = 0; i < 4; ++i)
+      if (word == sides[i]) picture_.crop[i] = number / 20;
     if (word == "picscalex") picture_.x_scale = value ? number / 100 : 1;
     if (word == "picscaley") picture_.y_scale = value ? number / 100 : 1;
     if (word == "bin") {
@@ -406,8 +410,8 @@ class RtfReader {
 
   void add(std::string_view text) {
     if (!pending_.empty()) flush();
-    budget_.text(text.size());
     const Group& state = group();
+    budget_.text(text.size(), state.link.size());
     switch (state.destination) {
       case Destination::Body:
         if (state.is_hidden) return;
@@ -459,8 +463,12 @@ class RtfReader {
     if (ended == Destination::Title) document_.title = text;
     if (ended == Destination::Picture && picture_.is_known && !picture_.bytes.empty()) {
       Image image{std::make_shared<const std::string>(std::move(picture_.bytes))};
-      if (picture_.width > 0 && picture_.height > 0)
-        image.size = {picture_.width * picture_.x_scale, picture_.height * picture_.y_scale};
+      if (const float w = picture_.width, h = picture_.height; w > 0 && h > 0) {
+        const auto [left, top, right, bottom] = picture_.crop;
+        const Crop crop = image.crop = sound({left / w, top / h, right / w, bottom / h});
+        image.size = {w * (1 - crop[0] - crop[2]) * picture_.x_scale,
+                      h * (1 - crop[1] - crop[3]) * picture_.y_scale};
+      }
       if (!paragraph_.runs.empty()) end_paragraph();
       place(std::move(image));
     }

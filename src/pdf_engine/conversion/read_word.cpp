@@ -148,11 +148,14 @@ class WordReader {
       const std::string name = resolved(folder_, kind + "s.xml");
       if (!TRY(load(name, part))) continue;
       TRY(read_targets(name));
-      const auto referred = notes_;  // notes may have notes, which nobody sees
+      std::multimap<std::string, size_t, std::less<>> places;
+      // Notes may have notes, which nobody sees.
+      for (size_t i = 0; i < notes.size(); ++i)
+        if (notes_[i].first == kind) places.emplace(notes_[i].second, i);
       for (xml_node it : part.first_child().children()) {
         const char* id = attribute(it, "id");
-        for (size_t i = 0; id && i < referred.size(); ++i)
-          if (referred[i] == std::pair(kind, std::string(id))) read_blocks(it, notes[i], 0);
+        const auto [first, end] = places.equal_range(std::string_view(id ? id : ""));
+        for (auto place = first; place != end; ++place) read_blocks(it, notes[place->second], 0);
       }
     }
     targets_ = std::move(targets);
@@ -316,7 +319,7 @@ class WordReader {
       const auto field = std::ranges::find_if_not(fields_.rbegin(), fields_.rend(),
                                                   &std::string::empty, &Field::link);
       const std::string& link = field == fields_.rend() ? outer_link : field->link;
-      budget_.text(text.size());
+      budget_.text(text.size(), link.size());
       push_run(filling.paragraph, text, style, link);
       const size_t visible = foundation::count_characters(text) -
                              static_cast<size_t>(std::ranges::count_if(
@@ -433,13 +436,14 @@ class WordReader {
 
   void read_picture(xml_node element, Filling& filling) {
     const char* id = nullptr;
-    xml_node extent, shape;
+    xml_node extent, shape, cut;
     each_element(element, [&](xml_node it) {
       const std::string_view name = local_name(it.name());
       if (!id && name == "imagedata") id = attribute(it, "id");
       if (!id && name == "blip") id = attribute(it, "embed");
       if (!extent && name == "extent") extent = it;
       if (!shape && name == "shape") shape = it;
+      if (!cut && name == "srcRect") cut = it;
     });
     read_text_boxes(element, filling);
     auto target = targets_.find(id ? id : "");
@@ -462,6 +466,9 @@ class WordReader {
       image.size = {w / units, h / units};
     else if (shape)
       image.size = size_of_shape(attribute(shape, "style"));
+    constexpr float whole = 100000;
+    image.crop = sound({number(attribute(cut, "l")) / whole, number(attribute(cut, "t")) / whole,
+                        number(attribute(cut, "r")) / whole, number(attribute(cut, "b")) / whole});
     finish(filling, false);
     emit(filling, std::move(image));
   }

@@ -58,7 +58,7 @@ struct Entry {
 class Setter {
  public:
   Setter(Fonts& fonts, const Paragraph& paragraph, float x, float width, bool compact,
-         const std::function<void(Piece)>& use)
+         const std::function<bool(Piece)>& use)
       : fonts_(fonts), paragraph_(paragraph), look_(look_of(paragraph, compact)), use_(use) {
     read_direction();
     const float padding = paragraph.kind == ParagraphKind::Preformatted ? 5 : 0;
@@ -76,9 +76,10 @@ class Setter {
       RunStyle style = run.style;
       style.mono |= look_.is_mono;
       style.bold |= paragraph_.kind == ParagraphKind::Heading;
-      for (std::string_view rest = run.text; !rest.empty();)
+      for (std::string_view rest = run.text; !rest.empty() && is_wanted_;)
         character(take_character(rest), style, run.link);
     }
+    if (!is_wanted_) return;
     end_word();
     if (!entries_.empty() || lines_ == 0) finish_line(true);
   }
@@ -152,7 +153,7 @@ class Setter {
     } else {
       for (Entry& part : word_) {
         const std::string text = std::exchange(part.text, {});
-        for (std::string_view rest = text; !rest.empty();) {
+        for (std::string_view rest = text; !rest.empty() && is_wanted_;) {
           Entry piece = part;
           add_character(piece.text, take_character(rest));
           piece.width = fonts_.width(piece.text, part.font, look_.size);
@@ -203,10 +204,11 @@ class Setter {
       int32_t start = 0, length = 0;
       const bool leftwards = ubidi_getVisualRun(order.get(), run, &start, &length) == UBIDI_RTL;
       const size_t first = result.size();
-      for (size_t i = 0; i < entries.size(); ++i) {
+      const auto begin = std::ranges::upper_bound(starts, start) - starts.begin() - 1;
+      for (auto i = static_cast<size_t>(begin); i < entries.size(); ++i) {
         const int32_t from = std::max(start, starts[i]),
                       to = std::min(start + length, starts[i + 1]);
-        if (from >= to) continue;
+        if (from >= to) break;
         Entry piece = entries[i];
         piece.leftwards = leftwards;
         if (!piece.is_tab && to - from < starts[i + 1] - starts[i]) {
@@ -286,7 +288,7 @@ class Setter {
     entries_.clear();
     x_ = 0;
     ++lines_;
-    use_(std::move(line));
+    is_wanted_ = use_(std::move(line));
   }
 
   /// Beside a line that begins at `x`.
@@ -304,7 +306,7 @@ class Setter {
   Fonts& fonts_;
   const Paragraph& paragraph_;
   Look look_;
-  const std::function<void(Piece)>& use_;
+  const std::function<bool(Piece)>& use_;
   bool leftwards_ = false;         ///< the paragraph is read from right to left,
   bool mixes_directions_ = false;  ///< or something in it is
   float box_left_, box_width_, left_, width_, outer_left_, outer_right_;
@@ -312,6 +314,7 @@ class Setter {
   char32_t last_ = 0;  ///< of the word
   float x_ = 0;
   int lines_ = 0;
+  bool is_wanted_ = true;    ///< by whoever gets the lines
   bool is_wrapped_ = false;  ///< the line goes on with the last one
 };
 
@@ -336,7 +339,7 @@ Look look_of(const Paragraph& paragraph, bool compact) {
 }
 
 void set_paragraph(Fonts& fonts, const Paragraph& paragraph, float x, float width, bool compact,
-                   const std::function<void(Piece)>& use) {
+                   const std::function<bool(Piece)>& use) {
   Setter(fonts, paragraph, x, width, compact, use).run();
 }
 

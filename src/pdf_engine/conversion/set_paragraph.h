@@ -19,8 +19,9 @@ struct Look {
 };
 Look look_of(const Paragraph& paragraph, bool compact);
 
-/// Breaks a paragraph into lines that lie between `x` and `x + width`, and hands out each.
+/// Breaks a paragraph into lines that lie between `x` and `x + width`, and hands out each as long
+/// as `use` wants more.
 void set_paragraph(Fonts& fonts, const Paragraph& paragraph, float x, float width, bool compact,
-                   const std::function<void(Piece)>& use);
+                   const std::function<bool(Piece)>& use);
 
 }  // namespace pdf_editor::convert

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <cstring>
 
 #include "foundation/lower_case.h"
+#include "foundation/utf8.h"
 
 namespace pdf_editor::convert::word {
 
@@ -23,6 +25,13 @@ const char* attribute(pugi::xml_node node, std::string_view name) {
   for (pugi::xml_attribute it : node.attributes())
     if (local_name(it.name()) == name) return it.value();
   return nullptr;
+}
+
+/// Each paragraph compares names and takes texts: a long one would be gone through thousands of
+/// times.
+static std::string short_text(const char* text) {
+  constexpr size_t longest = 256;
+  return std::string(foundation::first_characters(text, longest));
 }
 
 const char* child_value(pugi::xml_node node, std::string_view name) {
@@ -72,8 +81,8 @@ RunProps read_run_properties(pugi::xml_node properties) {
   }
   if (const char* size = child_value(properties, "sz")) {
     float half_points = 0;
-    if (std::from_chars(size, size + std::strlen(size), half_points).ec == std::errc())
-      run.size = half_points / 2;
+    const auto read = std::from_chars(size, size + std::strlen(size), half_points);
+    if (read.ec == std::errc() && std::isfinite(half_points)) run.size = half_points / 2;
   }
   return run;
 }
@@ -102,15 +111,15 @@ void Styles::read(pugi::xml_node part) {
     const char* id = attribute(element, "styleId");
     if (local_name(element.name()) != "style" || !id) return;
     const pugi::xml_node paragraph = child(element, "pPr"), numbers = child(paragraph, "numPr");
-    Style style{.name = id,
+    Style style{.name = short_text(id),
                 .list_level = small_number(child_value(numbers, "ilvl")).value_or(0),
                 .run = read_run_properties(child(element, "rPr")),
                 .outline_level = small_number(child_value(paragraph, "outlineLvl")),
                 .align = alignment_of(child_value(paragraph, "jc"))};
-    if (const char* name = child_value(element, "name")) style.name = name;
-    if (const char* base = child_value(element, "basedOn")) style.based_on = base;
-    if (const char* list = child_value(numbers, "numId")) style.list = list;
-    styles_.insert_or_assign(id, std::move(style));
+    if (const char* name = child_value(element, "name")) style.name = short_text(name);
+    if (const char* base = child_value(element, "basedOn")) style.based_on = short_text(base);
+    if (const char* list = child_value(numbers, "numId")) style.list = short_text(list);
+    styles_.insert_or_assign(short_text(id), std::move(style));
   });
 }
 
@@ -146,14 +155,14 @@ void Numbering::read(pugi::xml_node part) {
         Level& level = (*definition)[*index];
         const char *format = child_value(it, "numFmt"), *text = child_value(it, "lvlText");
         const char* start = child_value(it, "start");
-        level = {format ? format : "decimal", text ? text : "", 1};
+        level = {short_text(format ? format : "decimal"), short_text(text ? text : ""), 1};
         if (start) std::from_chars(start, start + std::strlen(start), level.start);
       });
-      definitions[attribute(element, "abstractNumId")] = std::move(definition);
+      definitions[short_text(attribute(element, "abstractNumId"))] = std::move(definition);
     } else if (const char* used = name == "num" ? child_value(element, "abstractNumId") : nullptr) {
-      if (auto found = definitions.find(used);
-          found != definitions.end() && attribute(element, "numId"))
-        lists_[attribute(element, "numId")] = found->second;
+      const char* id = attribute(element, "numId");
+      if (auto found = definitions.find(used); found != definitions.end() && id)
+        lists_[short_text(id)] = found->second;
     }
   });
 }

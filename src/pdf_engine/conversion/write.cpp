@@ -38,13 +38,24 @@ class Writer {
                 fmt::format("{} w {} {} m {} {} l S\n", fmt_number(line->width),
                             fmt_number(line->x1), fmt_number(page_height - line->y1),
                             fmt_number(line->x2), fmt_number(page_height - line->y2));
-      if (const auto* image = std::get_if<ImageItem>(&item))
-        text += fmt::format("q {} 0 0 {} {} {} cm /I{} Do Q\n", fmt_number(image->width),
-                            fmt_number(image->height), fmt_number(image->x),
-                            fmt_number(page_height - image->y - image->height), image->image);
+      if (const auto* image = std::get_if<ImageItem>(&item)) text += image_operators(*image);
       if (const auto* words = std::get_if<TextItem>(&item)) text += text_operators(*words);
     }
     return text;
+  }
+
+  static std::string image_operators(const ImageItem& image) {
+    const float x = image.x, y = page_height - image.y - image.height;
+    const auto [left, top, right, bottom] = image.crop;
+    const float width = image.width / (1 - left - right),
+                height = image.height / (1 - top - bottom);
+    std::string text = "q ";
+    if (image.crop != Crop())
+      text += fmt::format("{} {} {} {} re W n ", fmt_number(x), fmt_number(y),
+                          fmt_number(image.width), fmt_number(image.height));
+    return text + fmt::format("{} 0 0 {} {} {} cm /I{} Do Q\n", fmt_number(width),
+                              fmt_number(height), fmt_number(x - left * width),
+                              fmt_number(y - bottom * height), image.image);
   }
 
   std::string links(const std::vector<Item>& items) {

@@ -383,13 +383,10 @@ std::string AppearanceFont::codes(std::string_view text) {
 }
 
 uint16_t AppearanceFont::number_of_missing(char32_t character) {
-  const size_t first = measures_->advances.size();
-  auto known = static_cast<size_t>(std::ranges::find(missing_, character) - missing_.begin());
-  if (known == missing_.size()) {
-    if (first + known > 0xffff) return 0;
-    missing_.push_back(character);
-  }
-  return static_cast<uint16_t>(first + known);
+  if (const auto known = missing_.find(character); known != missing_.end()) return known->second;
+  const size_t next = measures_->advances.size() + missing_.size();
+  if (next > 0xffff) return 0;
+  return missing_[character] = static_cast<uint16_t>(next);
 }
 
 bool AppearanceFont::is_like(const AppearanceFont& other) const {

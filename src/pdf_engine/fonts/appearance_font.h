@@ -106,9 +106,9 @@ class AppearanceFont {
   bool many_scripts_ = false;  ///< embedded: not Liberation, which lacks some letters
   std::shared_ptr<const LoadedFont> measures_;
 
-  GlyphTexts used_;                ///< embedded: with the first character that each showed
-  std::vector<char32_t> missing_;  ///< embedded: they have numbers behind those of all glyphs
-  std::vector<char32_t> extra_;    ///< standard: characters that got codes of their own
+  GlyphTexts used_;                       ///< embedded: with the first character that each showed
+  std::map<char32_t, uint16_t> missing_;  ///< embedded: their numbers stand behind all glyphs
+  std::vector<char32_t> extra_;           ///< standard: characters that got codes of their own
 
   // Instead of a built-in font:
   struct OfFile {

@@ -3,9 +3,11 @@
 #include "pdf_engine/content/marks/edits.h"
 #include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/content/marks/look.h"
+#include "pdf_engine/content/marks/read_image.h"
 #include "pdf_engine/content/pages.h"
 #include "pdf_engine/engine/sample.h"
 #include "pdf_engine/pdf/page_tree.h"
+#include "support/test_files.h"
 
 namespace pdf_editor::content::marks {
 namespace {
@@ -567,6 +569,16 @@ TEST_F(Marks, GoWithCopiesOfTheirPage) {
   open();
   ASSERT_EQ(marks().size(), 1u);
   EXPECT_EQ(marks()[0].box, (Rect{105, 105, 50, 50}));
+}
+
+TEST(MarkImages, PhotosThatWereTurnedStayPhotos) {
+  std::string file = read_file(test_file("pictures/turned.jpg"));
+  file[file.find(std::string_view("\x12\x01\x03\0", 4)) + 8] = 6;
+  const auto image = read_image(file);
+  ASSERT_TRUE(image);
+  const auto shown = picture::decode(image->jpeg);
+  ASSERT_TRUE(shown);
+  EXPECT_EQ(std::pair(shown->width, shown->height), std::pair(16u, 32u));
 }
 
 }  // namespace

@@ -73,6 +73,15 @@ TEST(Conversion, RefusesWordFilesThatAreNestedWithoutEnd) {
   EXPECT_EQ(read_word(engine::read_file(test_file("deep-styles.docx"))).error(), Failure::TooLarge);
 }
 
+TEST(Conversion, RefusesHeadersThatWouldFillTheMemory) {
+  const Paragraph line{.runs = {{.text = "a"}}};
+  Document document;
+  document.frame.header.assign(10'000, line);
+  for (int page = 0; page < 200; ++page)
+    document.blocks.insert(document.blocks.end(), {line, PageBreak()});
+  EXPECT_EQ(write_converted(document).error(), Failure::TooLarge);
+}
+
 TEST(Conversion, FindsOutWhatATextIsWrittenIn) {
   EXPECT_EQ(decode_text(std::string("A\0B\0C\0", 6)), "ABC");
   EXPECT_EQ(decode_text("\xef\xbb\xbfő"), "ő");
@@ -115,6 +124,34 @@ TEST(Conversion, LongTextsAndTablesRunOverPages) {
   auto links = engine::need(engine.page_links(document.document, last).wait());
   ASSERT_EQ(links.size(), 1u);
   EXPECT_EQ(links[0].uri, "https://example.org");
+}
+
+TEST(Conversion, PicturesAreTurnedAndCutAsWordShowsThem) {
+  // Red and green above blue and white, twice as wide as high; the camera says "turn me clockwise".
+  std::string file = engine::read_file(test_file("pictures/turned.jpg"));
+  file[file.find(std::string_view("\x12\x01\x03\0", 4)) + 8] = 6;
+  const Image turned{std::make_shared<const std::string>(file), std::pair(320.f, 160.f)};
+  Image cut = turned;
+  cut.size = {80.f, 160.f};
+  cut.crop = {0, 0, 0, 0.5f};  // without blue and white
+  auto pdf = write_converted({.blocks = {turned, cut}});
+  ASSERT_TRUE(pdf);
+  auto engine = engine::test_engine();
+  auto document = engine::need(engine.open_bytes(std::string(pdf->view())).wait());
+  auto page = engine::need(
+      engine.render_page(document.document, {.page = 0u, .target_width = 595, .target_height = 842})
+          .wait());
+  auto color_at = [&](uint32_t x, uint32_t y) {
+    const uint8_t* bgr = &page.pixels[4 * (size_t{y} * page.width + x)];
+    return std::string(bgr[2] > 128 ? "r" : "") + (bgr[1] > 128 ? "g" : "") +
+           (bgr[0] > 128 ? "b" : "");
+  };
+  const uint32_t left = 62, top = 70, second = top + 320 + 16;
+  std::string colors;
+  for (const auto& [x, y] : {std::pair(40u, 80u), {120u, 80u}, {40u, 240u}, {120u, 240u}})
+    colors += color_at(left + x, top + y) + " ";
+  EXPECT_EQ(colors, "b r rgb g ");
+  EXPECT_EQ(color_at(left + 40, second + 40) + color_at(left + 40, second + 120), "rg");
 }
 
 TEST(Conversion, TextIsCopiedAsItWasWritten) {

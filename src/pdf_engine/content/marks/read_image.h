@@ -8,8 +8,8 @@
 
 namespace pdf_editor::content::marks {
 
-/// A picture file as a mark holds it: a JPEG as it is where that can be drawn, anything else as
-/// upright pixels of a size that pages need.
-Result<Image, picture::Failure> read_image(std::string file);
+/// A picture file as a mark holds it, upright and of a size that pages need: a JPEG as one, where
+/// possible as it is, anything else as pixels.
+Result<Image, picture::Failure> read_image(std::string file, const picture::Limits& limits = {});
 
 }  // namespace pdf_editor::content::marks
