@@ -76,7 +76,6 @@ void tell_about_missing_packages() {
 void tell_what_nothing_opens() {
   framework::app().platform().on_nothing_opens([](const std::string& address) {
     ui::Notice::show({.text = tr("app.nothing_opens", {{"address", address}}),
-                      .kind = ui::Notice::Kind::Lasting,
                       .tone = ui::Notice::Tone::Failure});
   });
 }
