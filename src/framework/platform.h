@@ -162,9 +162,11 @@ class Platform {
   /// that have none.
   virtual std::string read_selection() { return {}; }
   virtual void write_selection(std::string) {}
-  /// Only http, https, mailto and file addresses; false if nothing could open it.
-  virtual bool open_address(const std::string& address) = 0;
+  /// Only http, https, mailto and file addresses.
+  virtual void open_address(const std::string& address) = 0;
   virtual void reveal_file(const std::filesystem::path& path) = 0;
+  /// `f(address)` when the desktop has no program that opens an address, or a folder with its path.
+  virtual void on_nothing_opens(std::function<void(const std::string&)>) {}
   virtual void add_recent_document(const std::filesystem::path& path) = 0;
   /// A notification of the desktop; `on_press` runs when the user presses it.
   virtual void notify(const std::string& tag, const std::string& title, const std::string& body,

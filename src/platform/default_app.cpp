@@ -10,7 +10,7 @@ namespace {
 
 /// What the program writes, if it ends well.
 std::optional<std::string> output_of(std::vector<std::string> command) {
-  auto child = ChildProcess::start(std::move(command));
+  auto child = ChildProcess::start(std::move(command), {.time = std::chrono::seconds(10)});
   if (!child) return std::nullopt;
   child->close_input();
   auto text = child->read_to_end();
@@ -22,7 +22,12 @@ std::optional<std::string> output_of(std::vector<std::string> command) {
 bool make_default_app(const std::string& desktop_file, const std::string& mime_type) {
   if (!output_of({"xdg-mime", "default", desktop_file, mime_type})) return false;
   // It also ends well when it could not find the desktop file.
-  return output_of({"xdg-mime", "query", "default", mime_type}) == desktop_file + "\n";
+  return default_app(mime_type) == desktop_file;
+}
+
+std::string default_app(const std::string& mime_type) {
+  const auto answer = output_of({"xdg-mime", "query", "default", mime_type}).value_or("");
+  return answer.substr(0, answer.find('\n'));
 }
 
 }  // namespace platform

@@ -9,4 +9,8 @@ namespace platform {
 /// programs: not on the UI thread.
 bool make_default_app(const std::string& desktop_file, const std::string& mime_type);
 
+/// The desktop file of whatever opens a type; "x-scheme-handler/mailto" stands for mail addresses,
+/// "inode/directory" for folders. Empty if the desktop names none.
+std::string default_app(const std::string& mime_type);
+
 }  // namespace platform

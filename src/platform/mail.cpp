@@ -6,10 +6,10 @@
 #include <sstream>
 #include <vector>
 
-#include "foundation/log.h"
 #include "foundation/lower_case.h"
-#include "platform/child_process.h"
+#include "platform/default_app.h"
 #include "platform/folders.h"
+#include "platform/start_program.h"
 
 namespace platform {
 
@@ -62,33 +62,17 @@ std::optional<DesktopProgram> read_desktop_file(const std::string& name) {
   return std::nullopt;
 }
 
-/// The desktop file of whatever opens mail addresses; empty if nothing does.
-std::string mail_handler() {
-  auto query = ChildProcess::start({"xdg-mime", "query", "default", "x-scheme-handler/mailto"},
-                                   {.time = std::chrono::seconds(10)});
-  if (!query) return "";
-  query->close_input();
-  return query->read_line().value_or("");
-}
-
-/// Starts a program that may outlive this one, and looks for some seconds whether it fails.
-MailOutcome start_program(const std::vector<std::string>& command) {
-  std::vector<std::string> all = {"sh", "-c",
-                                  "setsid \"$@\" < /dev/null > /dev/null 2>&1 & wait $!", "sh"};
-  all.insert(all.end(), command.begin(), command.end());
-  auto program = ChildProcess::start(std::move(all), {.time = std::chrono::seconds(8)});
-  if (!program) return MailOutcome::Failed;
-  const auto code = program->wait();
-  if (!code || *code == 0) return MailOutcome::Handled;
-  log_warn("platform", "{} ended with {}", command.front(), *code);
+MailOutcome start(const std::vector<std::string>& command) {
   constexpr int no_program_found = 3;  // of xdg-email
-  return *code == no_program_found ? MailOutcome::NoMailProgram : MailOutcome::Failed;
+  const auto code = start_and_watch(command);
+  if (code == 0) return MailOutcome::Handled;
+  return code == no_program_found ? MailOutcome::NoMailProgram : MailOutcome::Failed;
 }
 
 }  // namespace
 
 MailOutcome attach_to_new_mail(const fs::path& file) {
-  const std::string handler = mail_handler();
+  const std::string handler = default_app("x-scheme-handler/mailto");
   const auto program = handler.empty() ? std::nullopt : read_desktop_file(handler);
   if (!program || program->categories.contains("WebBrowser")) return MailOutcome::NoMailProgram;
 
@@ -100,9 +84,9 @@ MailOutcome attach_to_new_mail(const fs::path& file) {
     command.insert(command.end(),
                    {"-compose", "subject=" + escape_for_address(subject) + ",attachment='file://" +
                                     escape_for_address(file.string()) + "'"});
-    return start_program(command);
+    return start(command);
   }
-  return start_program({"xdg-email", "--utf8", "--subject", subject, "--attach", file.string()});
+  return start({"xdg-email", "--utf8", "--subject", subject, "--attach", file.string()});
 }
 
 }  // namespace platform

@@ -59,10 +59,12 @@ Result<void, std::string> save_secret(const SecretPlace& place, const std::strin
   GError* error = nullptr;
   std::string text(secret.view());
   const auto store = SECRET_CALL(secret_password_store_sync);
-  store(&schema(), SECRET_COLLECTION_DEFAULT, label.c_str(), text.c_str(), nullptr, &error,
-        "purpose", place.purpose.c_str(), "account", place.account.c_str(), nullptr);
+  const bool is_stored =
+      store(&schema(), SECRET_COLLECTION_DEFAULT, label.c_str(), text.c_str(), nullptr, &error,
+            "purpose", place.purpose.c_str(), "account", place.account.c_str(), nullptr);
   wipe(text);
   if (error) return Err(take_message(error));
+  if (!is_stored) return Err(std::string("the password store stayed closed"));
   return {};
 }
 

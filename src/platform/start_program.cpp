@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "foundation/log.h"
 #include "platform/child_process.h"
 #include "platform/folders.h"
 
@@ -26,6 +27,17 @@ bool start_on_desktop(const std::filesystem::path& program) {
   const auto runtime = runtime_folder();
   return runtime && run({"env", "XDG_RUNTIME_DIR=" + runtime->string(), "systemd-run", "--user",
                          "--quiet", "--collect", program.string()});
+}
+
+std::optional<int> start_and_watch(const std::vector<std::string>& command) {
+  std::vector<std::string> all = {"sh", "-c",
+                                  "setsid \"$@\" < /dev/null > /dev/null 2>&1 & wait $!", "sh"};
+  all.insert(all.end(), command.begin(), command.end());
+  auto program = ChildProcess::start(std::move(all), {.time = std::chrono::seconds(8)});
+  if (!program) return std::nullopt;
+  const int code = program->wait().value_or(0);
+  if (code != 0) log_warn("platform", "{} ended with {}", command.front(), code);
+  return code;
 }
 
 bool show_character_palette() {

@@ -167,9 +167,8 @@ std::vector<DisplayInfo> MemoryPlatform::displays() const {
   return {{.name = "memory", .bounds = screen, .work_area = screen, .primary = true}};
 }
 
-bool MemoryPlatform::open_address(const std::string& address) {
+void MemoryPlatform::open_address(const std::string& address) {
   opened_addresses.push_back(address);
-  return true;
 }
 
 void MemoryPlatform::notify(const std::string& tag, const std::string&, const std::string&,

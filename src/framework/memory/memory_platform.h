@@ -173,7 +173,7 @@ class MemoryPlatform final : public Platform {
   }
   std::string read_selection() override { return selection; }
   void write_selection(std::string text) override { selection = std::move(text); }
-  bool open_address(const std::string& address) override;
+  void open_address(const std::string& address) override;
   void reveal_file(const std::filesystem::path& path) override { revealed.push_back(path); }
   void add_recent_document(const std::filesystem::path&) override {}
   void notify(const std::string& tag, const std::string& title, const std::string& body,

@@ -18,7 +18,9 @@
 #include "framework/qt/qt_window.h"
 #include "framework/qt/recent_documents.h"
 #include "framework/qt/x11.h"
+#include "platform/default_app.h"
 #include "platform/folders.h"
+#include "platform/start_program.h"
 
 namespace framework {
 
@@ -160,16 +162,32 @@ void QtPlatform::write_clipboard(ClipboardItem item) {
   QGuiApplication::clipboard()->setMimeData(data);
 }
 
-bool QtPlatform::open_address(const std::string& address) {
+/// Qt does not learn whether anything opened, so it is asked only where the desktop names a
+/// program. Without one, others may still serve, such as $BROWSER.
+void QtPlatform::open(const QUrl& url) const {
+  lanes.post(Lane::Blocking, [url, executor = executor_, tell = nothing_opens_] {
+    const std::string type =
+        url.isLocalFile() ? "inode/directory" : "x-scheme-handler/" + url.scheme().toStdString();
+    const bool is_known = !platform::default_app(type).empty();
+    if (!is_known && platform::start_and_watch({"xdg-open", url.toEncoded().toStdString()}) == 0)
+      return;
+    executor->post([url, tell, is_known] {
+      if (is_known && QDesktopServices::openUrl(url)) return;
+      if (*tell) (*tell)((url.isLocalFile() ? url.toLocalFile() : url.toString()).toStdString());
+    });
+  });
+}
+
+void QtPlatform::open_address(const std::string& address) {
   QUrl url(QString::fromStdString(address), QUrl::StrictMode);
   static const QStringList allowed = {"http", "https", "mailto", "file"};
-  return url.isValid() && allowed.contains(url.scheme()) && QDesktopServices::openUrl(url);
+  if (url.isValid() && allowed.contains(url.scheme())) open(url);
 }
 
 void QtPlatform::reveal_file(const std::filesystem::path& path) {
   QUrl file = QUrl::fromLocalFile(QString::fromStdString(path.string()));
-  auto open_folder = [folder = QUrl::fromLocalFile(QString::fromStdString(
-                          path.parent_path().string()))] { QDesktopServices::openUrl(folder); };
+  auto open_folder = [this, folder = QUrl::fromLocalFile(QString::fromStdString(
+                                path.parent_path().string()))] { open(folder); };
   if (!session_bus()) return open_folder();
   call_later(bus_call("org.freedesktop.FileManager1", "/org/freedesktop/FileManager1",
                       "org.freedesktop.FileManager1", "ShowItems",

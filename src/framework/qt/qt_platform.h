@@ -35,8 +35,11 @@ class QtPlatform final : public Platform {
   std::string read_selection() override;
   void write_selection(std::string text) override;
   void write_clipboard(ClipboardItem item) override;
-  bool open_address(const std::string& address) override;
+  void open_address(const std::string& address) override;
   void reveal_file(const std::filesystem::path& path) override;
+  void on_nothing_opens(std::function<void(const std::string&)> f) override {
+    *nothing_opens_ = std::move(f);
+  }
   void add_recent_document(const std::filesystem::path& path) override;
   void notify(const std::string& tag, const std::string& title, const std::string& body,
               std::function<void()> on_press) override {
@@ -46,6 +49,8 @@ class QtPlatform final : public Platform {
   void set_activation_token(const std::string& token) override { *activation_token_ = token; }
 
  private:
+  void open(const QUrl& url) const;
+
   /// Qt keeps pointers to its arguments.
   struct Arguments {
     std::vector<std::string> texts;
@@ -58,6 +63,8 @@ class QtPlatform final : public Platform {
   QApplication application_;
   std::shared_ptr<foundation::Executor> executor_;
   std::shared_ptr<std::string> activation_token_ = std::make_shared<std::string>();
+  std::shared_ptr<std::function<void(const std::string&)>> nothing_opens_ =
+      std::make_shared<std::function<void(const std::string&)>>();
   std::function<void()> settings_changed_;
   DesktopSettings settings_;
   Notifications notifications_;

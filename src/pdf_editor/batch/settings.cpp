@@ -145,7 +145,12 @@ void BatchWindow::add_options(Container& all) {
       break;
     case BatchAction::RecogniseText: {
       if (languages_.empty()) {
-        if (knows_languages_) all.child(note(tr("recognise.not_installed")));
+        const auto own = static_cast<size_t>(foundation::language());
+        const auto packages = recognise::missing_packages(recognise::Language(own), {});
+        if (knows_languages_)
+          all.child(note(tr("recognise.missing",
+                            {{"language", std::string_view(foundation::language_names[own])},
+                             {"package", packages}})));
         break;
       }
       Chips chips{.id = "batch-language", .name = tr("batch.language")};

@@ -52,6 +52,11 @@ bool has_file_ending(const fs::path& name) {
   return std::ranges::find(known, lower(name.extension().string())) != std::end(known);
 }
 
+fs::path folder_for_new_files(fs::path source) {
+  const bool is_ours = source.string().starts_with((platform::data_folder() / "").string());
+  return source.empty() || is_ours ? platform::documents_folder() : source;
+}
+
 Task<std::optional<fs::path>> ask_for_new_file(WindowHandle window, fs::path folder,
                                                std::string name, FileKind kind,
                                                SharedString title) {
@@ -59,7 +64,7 @@ Task<std::optional<fs::path>> ask_for_new_file(WindowHandle window, fs::path fol
   std::string upper = kind.ending;
   std::ranges::transform(upper, upper.begin(), [](unsigned char c) { return std::toupper(c); });
   SaveDialogOptions options{.title = title.str(),
-                            .folder = folder.empty() ? platform::documents_folder() : folder,
+                            .folder = folder_for_new_files(std::move(folder)),
                             .name = std::move(name),
                             .filters = {{kind.name.str(), {"*" + kind.ending, "*" + upper}}}};
   Task<std::optional<fs::path>> choice;

@@ -60,7 +60,7 @@ Task<Saved> save_pictures(DocumentPtr document, std::vector<uint32_t> pages, For
     choice = it.prompt_for_paths({.title = (title.empty() ? tr("export.folder") : title).str(),
                                   .files = false,
                                   .folders = true,
-                                  .folder = document->folder()});
+                                  .folder = document::folder_for_new_files(document->folder())});
   });
   if (!choice) co_return Err(EngineError(Kind::Cancelled));
   const auto folder = co_await std::move(choice);

@@ -133,10 +133,11 @@ const tool::ToolType split_pages{
       if (context.document->page_count() < 2)
         return Notice::show(
             {.text = tr("split.one_page"), .window = WindowHandle(context.window.id())});
-      auto choice = context.window.prompt_for_paths({.title = tr("split.save_here").str(),
-                                                     .files = false,
-                                                     .folders = true,
-                                                     .folder = context.document->folder()});
+      auto choice = context.window.prompt_for_paths(
+          {.title = tr("split.save_here").str(),
+           .files = false,
+           .folders = true,
+           .folder = document::folder_for_new_files(context.document->folder())});
       app()
           .spawn(split(context.document, std::move(choice), WindowHandle(context.window.id())))
           .detach();

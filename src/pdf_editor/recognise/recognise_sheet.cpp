@@ -48,26 +48,21 @@ SharedString RecogniseSheet::progress_text(float done) const {
   return tr("recognise.progress", {{"n", std::min(read + 1, total)}, {"total", total}});
 }
 
-/// What Debian calls that which is missing.
-SharedString RecogniseSheet::packages() const {
-  std::string names = "tesseract-ocr-" + std::string(code_of(language_));
-  return available_.empty() ? "tesseract-ocr " + names : names;
-}
-
 Element RecogniseSheet::missing_language() const {
   const auto language =
       std::string_view(foundation::language_names[static_cast<size_t>(language_)]);
+  const SharedString packages = missing_packages(language_, available_);
   return column()
       .gap(8)
       .padding(10)
       .radius(6)
       .background(ui::palette().warning_tint)
-      .child(ui::WarningLine{
-          tr("recognise.missing", {{"language", language}, {"package", packages()}})})
+      .child(
+          ui::WarningLine{tr("recognise.missing", {{"language", language}, {"package", packages}})})
       .child(row().padding_x(20).child(
           ui_component::button::Button{.id = "copy-package",
                                        .label = tr("recognise.copy_package"),
-                                       .on_click = [text = packages()](const ClickEvent&, Window&) {
+                                       .on_click = [text = packages](const ClickEvent&, Window&) {
                                          app().platform().write_clipboard({.text = text.str()});
                                        }}));
 }

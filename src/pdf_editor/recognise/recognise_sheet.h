@@ -25,7 +25,6 @@ class RecogniseSheet : public ui::Sheet {
 
  private:
   bool is_available() const;
-  SharedString packages() const;
   framework::Element missing_language() const;
 
   bool has_begun_ = false;

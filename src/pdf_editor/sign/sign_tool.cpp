@@ -1,6 +1,7 @@
 #include "pdf_editor/sign/sign_tool.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "foundation/texts.h"
 #include "foundation/trim.h"
@@ -255,7 +256,8 @@ struct SignTool::Work {
 
   struct Outcome {
     std::optional<SignError> error;
-    bool password_saved = false;  ///< the time stamp server's
+    // The time stamp server's, when a new one was accepted:
+    bool password_saved = false, password_not_kept = false;
     bool wants_password() const { return error && error->kind == SignError::Kind::KeychainLocked; }
   };
   Outcome run(const std::optional<Secret>& key_password) {
@@ -265,7 +267,9 @@ struct SignTool::Work {
     TimestampServer* stamps = server ? &*server : nullptr;
     const auto done = sign_file(request, source, password, target, stamps, job);
     if (!done) return {done.error()};
-    return {std::nullopt, stamps && save_timestamp_password(*stamps)};
+    const bool is_new = stamps && stamps->login_accepted && !stamps->password.empty();
+    const bool saved = is_new && save_timestamp_password(*stamps);
+    return {std::nullopt, saved, is_new && !saved};
   }
 };
 
@@ -313,9 +317,14 @@ Task<void> SignTool::sign_document() {
     saved_logins_.push_back(used_login);
   is_signing_ = false;
   password_.update([](InputBaseState& it) { it.set_value(""); });
-  ui::Notice::show({.text = tr("sign.done", {{"name", target->filename().string()}}),
+  ui::Notice notice{.text = tr("sign.done", {{"name", target->filename().string()}}),
                     .tone = ui::Notice::Tone::Done,
-                    .window = window()});
+                    .window = window()};
+  if (outcome.password_not_kept) {
+    notice.title = std::exchange(notice.text, tr("sign.password_not_kept"));
+    notice.tone = ui::Notice::Tone::Warning;
+  }
+  ui::Notice::show(std::move(notice));
   emit(tool::ToolDone{.open = *target});
 }
 

@@ -96,6 +96,11 @@ std::vector<Language> available_languages() {
   return list;
 }
 
+std::string missing_packages(Language language, const std::vector<Language>& available) {
+  return fmt::format("{}tesseract-ocr-{}", available.empty() ? "tesseract-ocr " : "",
+                     code_of(language));
+}
+
 Result<RecognisedPage, Failure> recognise_page(const Engine& engine, DocumentId document,
                                                const PageEntry& page, Language language,
                                                const JobControl& job) {

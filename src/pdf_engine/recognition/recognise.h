@@ -29,6 +29,8 @@ inline constexpr size_t languages = 7;
 std::string_view code_of(Language language);
 /// Those that can be read on this computer.
 std::vector<Language> available_languages();
+/// What Debian calls that which is missing for a language when only those are `available`.
+std::string missing_packages(Language language, const std::vector<Language>& available);
 
 /// A word as it stands on the page as shown, in points.
 struct RecognisedWord {

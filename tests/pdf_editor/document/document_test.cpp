@@ -5,6 +5,7 @@
 #include "framework/testing.h"
 #include "pdf_editor/document/new_file.h"
 #include "pdf_engine/content/pages.h"
+#include "platform/folders.h"
 #include "support/test_files.h"
 
 namespace {
@@ -66,6 +67,13 @@ TEST(NewFile, KnowsWhatEndsLikeAFile) {
     EXPECT_TRUE(document::has_file_ending(name)) << name;
   for (const char* name : {"report", "Contract v2.1", "Offer 1.2 flattened", "Dr. Smith", ".pdf"})
     EXPECT_FALSE(document::has_file_ending(name)) << name;
+}
+
+TEST(NewFile, OfASampleGoesToTheDocuments) {
+  const auto documents = platform::documents_folder();
+  EXPECT_EQ(document::folder_for_new_files(platform::data_folder() / "app/samples"), documents);
+  EXPECT_EQ(document::folder_for_new_files({}), documents);
+  EXPECT_EQ(document::folder_for_new_files("/srv/letters"), "/srv/letters");
 }
 
 }  // namespace

@@ -100,6 +100,13 @@ TEST(Conversion, FindsOutWhatATextIsWrittenIn) {
             "ana",
             "Año nuevo, mañana"},
            {"na\xefve caf\xe9", "naïve café"},
+           {"Le 15 ao\xfbt, la f\xeate \xe9tait tr\xe8s r\xe9ussie",
+            "Le 15 août, la fête était très réussie"},
+           {"Foaie alb\xe3", "Foaie albă"},
+           {"Op\xfeiuni \xbai pagini", "Opţiuni şi pagini"},
+           {"El\xf5z\xf5 oldal", "Előző oldal"},
+           {"Hlavi\xe8ka", "Hlavička"},
+           {"Ve\xb5kos\xbb", "Veľkosť"},
        })
     EXPECT_EQ(decode_text(bytes), text);
   EXPECT_EQ(outline(read_text("a\r\n\r\nb\fc\n\n", ParagraphKind::PlainLine)->blocks),
