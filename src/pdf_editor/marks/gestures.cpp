@@ -201,6 +201,12 @@ void MarkLayer::drag(PagePoint to, Window&) {
   notify();
 }
 
+bool MarkLayer::is_moving() const {
+  if (!gesture_ || gesture_->kind != Gesture::Kind::Move || !gesture_->moved) return false;
+  const MarkEntry* mark = find(gesture_->mark);
+  return mark && mark->can.movable && !is_markup(mark->kind);
+}
+
 void MarkLayer::release(Window&) {
   auto ended = std::exchange(gesture_, std::nullopt);
   notify();
