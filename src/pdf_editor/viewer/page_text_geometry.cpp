@@ -145,19 +145,24 @@ static bool goes_on_upright(Characters text, size_t index, const Bounds& last) {
 
 std::vector<Bounds> text_areas(Characters text, TextRange range) {
   std::vector<Bounds> areas;
+  bool is_upright = false;  // the last one
   for (size_t i = range.start; i < std::min(range.end, text.size()); ++i) {
     const Bounds box = box_of(text[i]);
     if (box.is_empty()) continue;
     if (!areas.empty()) {
       Bounds& last = areas.back();
       const float overlap = std::min(box.bottom(), last.bottom()) - std::max(box.top(), last.top());
-      const bool is_beside = overlap > std::min(box.size.height, last.size.height) / 2 &&
+      // Beside an upright line stands the next one.
+      const bool is_beside = !is_upright &&
+                             overlap > std::min(box.size.height, last.size.height) / 2 &&
                              box.left() >= last.left() - last.size.height;
       if (is_beside || goes_on_upright(text, i, last)) {
+        is_upright = !is_beside;
         last = last.unite(box);
         continue;
       }
     }
+    is_upright = false;
     areas.push_back(box);
   }
   return areas;
