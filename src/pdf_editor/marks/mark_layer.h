@@ -141,7 +141,7 @@ class MarkLayer : public viewer::PageLayer, public viewer::Writer {
 
   // Gestures
   std::optional<Shape> shape_of(const Gesture& gesture) const;
-  std::vector<Rect> text_under(const Gesture& gesture) const;
+  std::vector<LineBox> text_under(const Gesture& gesture) const;
   Rgb color_of_tool() const;
   void place_by_key();
   Task<void> fetch_look(MarkEntry mark);

@@ -187,8 +187,8 @@ std::vector<PdfViewer::TextLines> PdfViewer::selected_lines() const {
     auto text = it.text(page);
     if (!text) continue;
     TextLines& lines = all.emplace_back(TextLines{it.key(page).id, {}});
-    for (const Bounds& area : text_areas(text->chars, it.selected_on(page)))
-      lines.lines.push_back({area.left(), area.top(), area.size.width, area.size.height});
+    for (const TextArea& area : text_areas(text->chars, it.selected_on(page)))
+      lines.lines.push_back(area.line());
     if (lines.lines.empty()) all.pop_back();
   }
   return all;
