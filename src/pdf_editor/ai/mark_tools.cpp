@@ -94,7 +94,7 @@ Task<ToolReply> highlight_text(RunPtr run, HighlightArgs args) {
 
   std::map<uint64_t, content::marks::Highlight> by_page;
   for (const engine::SearchHit& hit : found->hits)
-    for (const engine::Rect& line : hit.rects) by_page[hit.page.id].lines.push_back(line);
+    for (const engine::Rect& line : hit.rects) by_page[hit.page.id].lines.push_back({line});
   content::AddMarks edit;
   for (auto& [page, highlight] : by_page)
     edit.marks.push_back({page, std::move(highlight), colour});

@@ -257,7 +257,7 @@ Element ExchangeView::render(Window&) const {
                   .background(colors.card)
                   .shadow({{.spread = 1, .color = colors.card_ring}})
                   .child(heading());
-  if (!exchange.answer.empty() && exchange.end <= Exchange::End::Answered) card.child(answer());
+  if (!exchange.answer.empty()) card.child(answer());
   if (Element now = status()) card.child(now);
   if (!exchange.cited.empty()) card.child(pages());
   if (!exchange.skipped.empty() && exchange.end == Exchange::End::Answered)

@@ -21,6 +21,7 @@ const tool::ToolType batch{
     .needs = {},
     .needs_document = false,
     .group = tool::ToolGroup::Convert,
+    .place = 2,
     .run = [](const tool::ToolContext& context) { open_batch_window(context.documents); }};
 
 }  // namespace pdf_editor::batch

@@ -79,6 +79,7 @@ const tool::ToolType compare{
     .icon = "icons/git-compare.svg",
     .needs = {},
     .group = tool::ToolGroup::Organise,
+    .place = 1,
     .run = [](const tool::ToolContext& context) {
       auto choice = context.window.prompt_for_paths({.title = tr("compare.choose").str(),
                                                      .filters = {{"PDF", {"*.pdf"}}},

@@ -92,6 +92,7 @@ const tool::ToolType compress{
     .icon = "icons/shrink.svg",
     .needs = std::nullopt,
     .group = tool::ToolGroup::Organise,
+    .place = 2,
     .run = [](const tool::ToolContext& context) {
       app().spawn(save_smaller(context.document, WindowHandle(context.window.id()))).detach();
     }};

@@ -184,6 +184,7 @@ const tool::ToolType export_pages{.title = "tool.export"_text,
                                   .icon = "icons/file-output.svg",
                                   .needs = engine::Right::Copy,
                                   .group = tool::ToolGroup::Convert,
+                                  .place = 1,
                                   .run = run<Format::Png>};
 
 Task<Result<std::vector<fs::path>, EngineError>> save_pages(DocumentPtr document,

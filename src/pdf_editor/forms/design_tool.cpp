@@ -323,12 +323,9 @@ void DesignTool::duplicate() {
     case FieldKind::RadioButton:
       copy.kind = NewRadioButton{item->id};
       break;
-    case FieldKind::Choice: {
-      NewChoice list{.is_list_box = !field.combo};
-      for (const auto& option : field.options) list.options.push_back(option.shown);
-      copy.kind = std::move(list);
+    case FieldKind::Choice:
+      copy.kind = NewChoice{field.options, !field.combo, field.edit, field.multi_select};
       break;
-    }
     default:
       return;
   }

@@ -201,6 +201,12 @@ void MarkLayer::drag(PagePoint to, Window&) {
   notify();
 }
 
+bool MarkLayer::is_moving() const {
+  if (!gesture_ || gesture_->kind != Gesture::Kind::Move || !gesture_->moved) return false;
+  const MarkEntry* mark = find(gesture_->mark);
+  return mark && mark->can.movable && !is_markup(mark->kind);
+}
+
 void MarkLayer::release(Window&) {
   auto ended = std::exchange(gesture_, std::nullopt);
   notify();
@@ -295,18 +301,18 @@ Element moved_look(const ImagePtr& mark, const ImagePtr& page, const Rect& from,
 
 // --- What a gesture makes ------------------------------------------------------------------------
 
-std::vector<Rect> MarkLayer::text_under(const Gesture& it) const {
-  std::vector<Rect> lines;
+std::vector<LineBox> MarkLayer::text_under(const Gesture& it) const {
+  std::vector<LineBox> lines;
   const auto position = document()->position_of(it.page_id);
   const auto text =
       position && it.kind == Gesture::Kind::Text ? viewer_->page_text(*position) : nullptr;
   if (text) {
     const size_t last = viewer::place_at(text->chars, {it.to.x, it.to.y});
     const auto [first, end] = std::minmax(it.first_letter, last);
-    for (const Bounds& area : viewer::text_areas(text->chars, {first, end}))
-      lines.push_back({area.left(), area.top(), area.size.width, area.size.height});
+    for (const viewer::TextArea& area : viewer::text_areas(text->chars, {first, end}))
+      lines.push_back(area.line());
   }
-  if (lines.empty()) lines.push_back(box_of({it.from, it.to, {}}));
+  if (lines.empty()) lines.push_back({box_of({it.from, it.to, {}})});
   std::erase_if(lines, [](const Rect& line) { return line.width < 3 || line.height < 3; });
   return lines;
 }

@@ -36,6 +36,7 @@ class MarkLayer : public viewer::PageLayer, public viewer::Writer {
   bool press(const viewer::PagePress& press, framework::Window& window) override;
   void drag(viewer::PagePoint to, framework::Window& window) override;
   void release(framework::Window& window) override;
+  bool is_moving() const override;
   bool click(const viewer::PagePoint& at, framework::Window& window) override;
   std::optional<framework::Cursor> hover(std::optional<viewer::PagePoint> point,
                                          framework::Window& window) override;
@@ -140,7 +141,7 @@ class MarkLayer : public viewer::PageLayer, public viewer::Writer {
 
   // Gestures
   std::optional<Shape> shape_of(const Gesture& gesture) const;
-  std::vector<Rect> text_under(const Gesture& gesture) const;
+  std::vector<LineBox> text_under(const Gesture& gesture) const;
   Rgb color_of_tool() const;
   void place_by_key();
   Task<void> fetch_look(MarkEntry mark);

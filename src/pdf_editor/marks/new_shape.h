@@ -8,6 +8,7 @@
 
 namespace pdf_editor::marks {
 
+using content::marks::LineBox;
 using content::marks::Point;
 using content::marks::Shape;
 using engine::Rect;

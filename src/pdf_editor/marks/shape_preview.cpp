@@ -6,6 +6,7 @@
 #include "framework/path.h"
 #include "framework/window.h"
 #include "pdf_engine/content/marks/note_icon.h"
+#include "pdf_engine/content/marks/text_rule.h"
 
 namespace pdf_editor::marks {
 
@@ -56,11 +57,10 @@ struct Painter {
     path.close();
     paint(std::move(path), with);
   }
-  void rule(const std::vector<Rect>& text, float height) const {
-    for (const Rect& line : text) {
-      const float width = std::max(0.07f * line.height, 0.8f);
-      const float y = line.y + height * line.height - (height == 1 ? 0.5f + width / 2 : 0);
-      lines({{{line.x, y}, {line.x + line.width, y}}}, width, color);
+  void rule(const std::vector<marks::LineBox>& text, marks::RulePlace place) const {
+    for (const marks::LineBox& line : text) {
+      const marks::TextRule it = marks::text_rule(line, place);
+      lines({{it.from, it.to}}, it.width, color);
     }
   }
 
@@ -69,8 +69,8 @@ struct Painter {
       window.paint(MultiplyQuad{.bounds = at(line).expand(zoom).moved(origin),
                                 .color = color.fill().with_alpha(0.4f)});
   }
-  void operator()(const marks::Underline& it) const { rule(it.lines, 1); }
-  void operator()(const marks::StrikeOut& it) const { rule(it.lines, 0.45f); }
+  void operator()(const marks::Underline& it) const { rule(it.lines, marks::RulePlace::Under); }
+  void operator()(const marks::StrikeOut& it) const { rule(it.lines, marks::RulePlace::Through); }
   void operator()(const marks::Ink& it) const { lines(it.strokes, it.width, color); }
   void operator()(const marks::Rectangle& it) const {
     PathBuilder path = pen(it.width);

@@ -80,6 +80,7 @@ const tool::ToolType recognise_text{
     .search_words = "words.recognise"_text,
     .icon = "icons/scan-text.svg",
     .group = tool::ToolGroup::Convert,
+    .place = 4,
     .action = ::pdf::RecogniseText{},
     .run = [](const tool::ToolContext& context) {
       app().spawn(recognise_pages_of(context.document, WindowHandle(context.window.id()))).detach();

@@ -84,6 +84,7 @@ const tool::ToolType repair_tool{
     .needs = {},
     .needs_document = false,
     .group = tool::ToolGroup::Organise,
+    .place = 3,
     .run = [](const tool::ToolContext& context) {
       auto choice = context.window.prompt_for_paths(
           {.title = tr("repair.title").str(), .filters = {{"PDF", {"*.pdf"}}}});

@@ -129,7 +129,6 @@ const tool::ToolType send_by_email{
     .search_words = "words.send"_text,
     .icon = "icons/mail.svg",
     .needs = std::nullopt,
-    .group = tool::ToolGroup::Organise,
     .action = ::pdf::SendByEmail{},
     .run = [](const tool::ToolContext& context) {
       app()

@@ -44,7 +44,7 @@ Element SignTool::over_page(const PagePlace& place, Window&) {
   std::optional<engine::Rect> box;
   if (drag_ && drag_->from.page == place.page)
     box = engine::box_between(drag_->from.at, drag_->to.at);
-  else if (placed_ && !drag_ && placed_->page_id == place.key.id)
+  else if (placed_ && !drag_ && placed_->page == place.key)
     box = placed_->box;
   auto layer = div().relative().fill();
   if (!box) return layer;

@@ -100,7 +100,7 @@ SignTool::SignTool(const ToolContext& context)
   for (const InputPtr& input : {server_, user_, password_})
     subscribe<InputEvent>(input, [this] { notify(); });
   subscribe<DocumentChanged>(document(), [this](const DocumentChanged& change) {
-    if (change.pages) placed_.reset();
+    if (change.pages) follow_pages();
     notify();
   });
 }
@@ -142,7 +142,7 @@ void SignTool::release(Window&) {
   if (!drag_) return;
   const auto& pages = *document()->pages();
   if (const size_t page = drag_->from.page; page < pages.size())
-    placed_ = Placed{pages[page].key.id, box_between(drag_->from, drag_->to, pages[page])};
+    placed_ = Placed{pages[page].key, box_between(drag_->from, drag_->to, pages[page])};
   drag_.reset();
   problem_ = {};
   notify();
@@ -152,8 +152,16 @@ std::optional<Cursor> SignTool::hover(std::optional<PagePoint>, Window&) {
   return takes_presses() ? std::optional(Cursor::Crosshair) : std::nullopt;
 }
 
+/// On a page that was turned or edited the box might lie over something else.
+void SignTool::follow_pages() {
+  const auto is_same = [this](const engine::PageEntry& it) { return it.key == placed_->page; };
+  if (!placed_ || std::ranges::any_of(*document()->pages(), is_same)) return;
+  placed_.reset();
+  problem_ = tr("sign.error.page_changed");
+}
+
 std::optional<SignaturePlace> SignTool::place() const {
-  const auto position = placed_ ? document()->position_of(placed_->page_id) : std::nullopt;
+  const auto position = placed_ ? document()->position_of(placed_->page.id) : std::nullopt;
   if (!position) return std::nullopt;
   const engine::PageEntry& page = (*document()->pages())[*position];
   return SignaturePlace{static_cast<uint32_t>(*position), placed_->box, page.width, page.height};

@@ -35,7 +35,7 @@ class SignTool : public tool::Tool {
  private:
   using DocumentPtr = tool::DocumentPtr;
   struct Placed {
-    uint64_t page_id = 0;
+    engine::PageKey page;
     engine::Rect box;
   };
   struct Drag {
@@ -45,6 +45,7 @@ class SignTool : public tool::Tool {
   const DocumentPtr& document() const { return viewer_->document(); }
   bool takes_presses() const { return visible_ && !is_signing_; }
   std::optional<SignaturePlace> place() const;
+  void follow_pages();
 
   bool has_usable_server() const;
   std::string login_address() const;

@@ -43,6 +43,7 @@ struct ToolType {
   std::optional<engine::Right> needs = engine::Right::Change;
   bool needs_document = true;
   std::optional<ToolGroup> group = {};  ///< none: not on the start screen
+  int place = 0;                        ///< in its group; equal ones stand as in the tool panel
   bool in_panel = true;                 ///< in "All tools"; else in menus and other tools alone
   bool (*is_wanted)() = nullptr;        ///< whether settings leave it in "All tools"; none: always
 

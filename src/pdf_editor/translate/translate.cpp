@@ -161,6 +161,7 @@ const tool::ToolType translate_document{
     .search_words = "words.translate"_text,
     .icon = "icons/languages.svg",
     .group = tool::ToolGroup::Convert,
+    .place = 3,
     .run = [](const tool::ToolContext& context) {
       app()
           .spawn(translate(context.document, context.documents, WindowHandle(context.window.id())))

@@ -120,13 +120,17 @@ void PageImages::store(const ImageKey& key, engine::PageBitmap bitmap) {
   log_debug(log_target, "rendered {}, cache {} MB", key.text(), used_ >> 20);
   const uint64_t size = bitmap.pixels.size();
   if (auto old = cache_.find(key); old != cache_.end()) remove(old);
-  while (used_ + size > budget_ && !cache_.empty())
-    remove(std::ranges::min_element(cache_, {},
-                                    [](const auto& entry) { return entry.second.last_used; }));
+  shrink_to(budget_ - std::min(size, budget_));
   used_ += size;
   cache_[key] = {Image::create(static_cast<int>(bitmap.width), static_cast<int>(bitmap.height),
                                std::move(bitmap.pixels), true),
                  ++tick_};
+}
+
+void PageImages::shrink_to(uint64_t bytes) {
+  while (used_ > bytes && !cache_.empty())
+    remove(std::ranges::min_element(cache_, {},
+                                    [](const auto& entry) { return entry.second.last_used; }));
 }
 
 PageImages::Cache::iterator PageImages::remove(Cache::iterator entry) {
@@ -223,14 +227,10 @@ void PageImages::pages_changed(engine::PageTable pages) {
   notify();
 }
 
-void PageImages::keep_previews(const std::vector<PageKey>& pages) {
+void PageImages::rest() {
+  constexpr uint64_t most = 32 << 20;  // a large display full of pages
   pending_.clear();
-  outdated_.clear();
-  for (auto it = cache_.begin(); it != cache_.end();) {
-    const bool stays =
-        it->first.is_preview() && std::ranges::find(pages, it->first.page) != pages.end();
-    it = stays ? std::next(it) : remove(it);
-  }
+  shrink_to(std::min(most, budget_));
 }
 
 }  // namespace pdf_editor::viewer::images

@@ -74,8 +74,9 @@ class PageImages : public framework::Model {
   /// Follows the document. A page that changed keeps its old pictures until the new ones are here,
   /// unless it has another size now.
   void pages_changed(engine::PageTable pages);
-  /// Cancels all renders and keeps only the previews of `pages`: the document is out of sight.
-  void keep_previews(const std::vector<engine::PageKey>& pages);
+  /// The document is out of sight: cancels all renders and keeps little more than what was shown
+  /// last, so that it is there at once when the document comes back.
+  void rest();
 
   uint64_t used() const { return used_; }
   size_t pending_count() const { return pending_.size(); }
@@ -97,6 +98,8 @@ class PageImages : public framework::Model {
   std::optional<engine::RenderRequest> render_request(const ImageKey& key) const;
   Task<void> render(ImageKey key, engine::Ticket<engine::PageBitmap> ticket);
   void store(const ImageKey& key, engine::PageBitmap bitmap);
+  /// Removes what was not used for the longest time.
+  void shrink_to(uint64_t bytes);
   Cache::iterator remove(Cache::iterator entry);
   /// All pictures of one page stand side by side.
   Cache::iterator first_of(engine::PageKey page) { return cache_.lower_bound({page}); }

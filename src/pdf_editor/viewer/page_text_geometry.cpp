@@ -143,22 +143,26 @@ static bool goes_on_upright(Characters text, size_t index, const Bounds& last) {
   return gap < box.size.width && flow_at(text, index).x == 0;
 }
 
-std::vector<Bounds> text_areas(Characters text, TextRange range) {
-  std::vector<Bounds> areas;
+std::vector<TextArea> text_areas(Characters text, TextRange range) {
+  std::vector<TextArea> areas;
   for (size_t i = range.start; i < std::min(range.end, text.size()); ++i) {
     const Bounds box = box_of(text[i]);
     if (box.is_empty()) continue;
     if (!areas.empty()) {
-      Bounds& last = areas.back();
+      TextArea& last = areas.back();
       const float overlap = std::min(box.bottom(), last.bottom()) - std::max(box.top(), last.top());
-      const bool is_beside = overlap > std::min(box.size.height, last.size.height) / 2 &&
+      // Beside an upright line stands the next one.
+      const bool is_beside = last.turns == 0 &&
+                             overlap > std::min(box.size.height, last.size.height) / 2 &&
                              box.left() >= last.left() - last.size.height;
-      if (is_beside || goes_on_upright(text, i, last)) {
-        last = last.unite(box);
+      const bool goes_on = is_beside || goes_on_upright(text, i, last);
+      if (goes_on && !is_beside) last.turns = box.top() > last.top() ? 1 : 3;
+      if (goes_on) {
+        static_cast<Bounds&>(last) = last.unite(box);
         continue;
       }
     }
-    areas.push_back(box);
+    areas.push_back({box});
   }
   return areas;
 }

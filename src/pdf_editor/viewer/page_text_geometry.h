@@ -26,7 +26,11 @@ bool is_over_text(Characters text, framework::Point at);
 TextRange word_at(Characters text, size_t place);
 /// The line at a place, without its line break.
 TextRange line_at(Characters text, size_t place);
-/// One rectangle for each run of characters that stand side by side.
-std::vector<framework::Bounds> text_areas(Characters text, TextRange range);
+struct TextArea : framework::Bounds {
+  int turns = 0;  ///< see engine::LineBox
+  engine::LineBox line() const { return {{left(), top(), size.width, size.height}, turns}; }
+};
+/// One for each run of characters that stand side by side, or one below the other.
+std::vector<TextArea> text_areas(Characters text, TextRange range);
 
 }  // namespace pdf_editor::viewer

@@ -70,12 +70,7 @@ void PdfViewer::park() {
   State& it = *state_;
   it.texts.cancel_unless([](engine::PageKey) { return false; });
   it.links.cancel_unless([](engine::PageKey) { return false; });
-  // Coming back shows something at once.
-  const PageRange seen =
-      it.layout.pages_between(it.scroll.y, it.scroll.y + it.layout.view().height);
-  std::vector<engine::PageKey> previews;
-  for (size_t page = seen.start; page < seen.end; ++page) previews.push_back(it.key(page));
-  it.images.update([&](images::PageImages& images) { images.keep_previews(previews); });
+  it.images.update([](images::PageImages& images) { images.rest(); });
 }
 
 // --- Text and links ------------------------------------------------------------------------------
@@ -192,8 +187,8 @@ std::vector<PdfViewer::TextLines> PdfViewer::selected_lines() const {
     auto text = it.text(page);
     if (!text) continue;
     TextLines& lines = all.emplace_back(TextLines{it.key(page).id, {}});
-    for (const Bounds& area : text_areas(text->chars, it.selected_on(page)))
-      lines.lines.push_back({area.left(), area.top(), area.size.width, area.size.height});
+    for (const TextArea& area : text_areas(text->chars, it.selected_on(page)))
+      lines.lines.push_back(area.line());
     if (lines.lines.empty()) all.pop_back();
   }
   return all;

@@ -83,7 +83,7 @@ class PdfViewer : public framework::View {
   /// Where the selected text stands, a rectangle for each line; only pages whose text is here.
   struct TextLines {
     uint64_t page_id;
-    std::vector<engine::Rect> lines;
+    std::vector<engine::LineBox> lines;
   };
   std::vector<TextLines> selected_lines() const;
   /// Null until it is here; pages in view have it soon.

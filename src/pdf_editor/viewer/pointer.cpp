@@ -181,6 +181,11 @@ std::optional<Point> PdfViewer::State::release() {
 Cursor PdfViewer::State::cursor() const {
   if (dragged_bar || is_over_bar) return Cursor::Arrow;
   if (pan) return Cursor::ClosedHand;
+  if (layer_drag) {
+    const auto layer = layer_drag->layer.upgrade();
+    if (layer_cursor == Cursor::OpenHand || (layer && layer->is_moving()))
+      return Cursor::ClosedHand;
+  }
   if (layer_cursor && !is_selecting) return *layer_cursor;
   if (tool) return Cursor::Arrow;
   if (over == Over::Link && !is_selecting) return Cursor::PointingHand;

@@ -32,7 +32,10 @@ void AppHooks::open_main_window(shell::startup::StartState state,
       });
   if (!workspace) return;
   workspace_ = workspace.weak();
-  workspace.update([](Workspace& it) { it.offer_recovery(); });
+  workspace.update([](Workspace& it) {
+    it.offer_recovery();
+    it.start_engine();
+  });
   open_files(std::move(files));
 }
 

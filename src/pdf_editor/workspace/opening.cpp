@@ -73,6 +73,16 @@ Task<void> Workspace::open_in_turn(std::vector<Path> files) {
   tell_problem(SharedString(problems), window());
 }
 
+Task<void> Workspace::try_engine() {
+  co_await sleep_for(500ms);  // the window is to be seen first
+  const auto engine = engine::Engine::global();
+  const auto answer = engine ? co_await engine->check_targets({}, engine::ExistingFiles::Replace)
+                             : Result<void, EngineError>(Err(engine.error()));
+  if (answer) co_return;
+  log_warn("pdf_editor::workspace", "{}", answer.error().message());
+  tell_problem(document::open_failure(answer.error(), {}), window());
+}
+
 Task<Workspace::Opened> Workspace::open_file(Path file, Protected files) {
   return spawn(open_and_tell(std::move(file), files, tool::AskedBy::now()));
 }

@@ -1,5 +1,7 @@
 #include "pdf_editor/workspace/start_source.h"
 
+#include <algorithm>
+
 #include "foundation/texts.h"
 #include "pdf_editor/actions/actions.h"
 #include "pdf_editor/export/export.h"
@@ -20,16 +22,19 @@ std::vector<shell::home::ToolGroup> StartSource::tools() const {
   };
   std::vector<shell::home::ToolGroup> groups;
   for (const auto& [kind, title] : headings) {
-    shell::home::ToolGroup group{.title = title};
+    std::vector<const tool::ToolType*> types;
     for (const ToolSection& section : tool_sections())
-      for (const tool::ToolType* type : section.tools)
-        if (type->group == kind)
-          group.tools.push_back({.id = type->name(),
-                                 .icon = type->icon,
-                                 .title = type->name(),
-                                 .description = type->description ? tr(*type->description) : "",
-                                 .keywords = type->search_words ? tr(*type->search_words) : "",
-                                 .action = ::pdf::StartTool{type}});
+      std::ranges::copy_if(section.tools, std::back_inserter(types),
+                           [&](const tool::ToolType* it) { return it->group == kind; });
+    std::ranges::stable_sort(types, {}, &tool::ToolType::place);
+    shell::home::ToolGroup group{.title = title};
+    for (const tool::ToolType* type : types)
+      group.tools.push_back({.id = type->name(),
+                             .icon = type->icon,
+                             .title = type->name(),
+                             .description = type->description ? tr(*type->description) : "",
+                             .keywords = type->search_words ? tr(*type->search_words) : "",
+                             .action = ::pdf::StartTool{type}});
     if (!group.tools.empty()) groups.push_back(std::move(group));
   }
   return groups;

@@ -99,6 +99,7 @@ void FormDictionary::add_fonts(const std::vector<pdf::fonts::StandardFont>& font
 }
 
 void FormDictionary::add_field_fonts() {
+  if (!entries_) set("DA", ObjectText().string("/Helv 0 Tf 0 g"));
   add_missing(
       {entry_of({}), {"ZaDb", "<< /Type /Font /Subtype /Type1 /BaseFont /ZapfDingbats >>"}});
 }

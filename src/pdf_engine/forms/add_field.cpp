@@ -69,6 +69,10 @@ class FieldMaker {
     return (field_.read_only ? ReadOnly : 0u) | (field_.required ? Required : 0u);
   }
   ObjectText name() const { return ObjectText("/T ").text(trimmed(field_.name)).literal(" "); }
+  ObjectText tooltip() const {
+    const auto text = trimmed(field_.tooltip);
+    return text.empty() ? ObjectText() : ObjectText("/TU ").text(text).literal(" ");
+  }
 
   std::string default_appearance() const {
     DefaultAppearance text{.size = std::max(field_.font_size, 0.f),
@@ -89,10 +93,8 @@ class FieldMaker {
     text.literal("/DA ").string(default_appearance());
     if (field_.alignment != FieldAlignment::Left)
       text.literal(fmt::format(" /Q {}", static_cast<int>(field_.alignment)));
-    if (auto tooltip = trimmed(field_.tooltip); !tooltip.empty())
-      text.literal(" /TU ").text(tooltip);
-    return text.literal(" /AP " + edits_.appearances().text(record, place_.widget_look(), {}) +
-                        " ");
+    text.literal(" ").append(tooltip());
+    return text.literal("/AP " + edits_.appearances().text(record, place_.widget_look(), {}) + " ");
   }
 
   Made make(const NewText& kind) {
@@ -112,16 +114,17 @@ class FieldMaker {
   }
 
   Made make(const NewChoice& kind) {
-    uint32_t flags = this->flags() | (kind.is_list_box ? 0u : Combo);
+    uint32_t flags = this->flags();
+    if (!kind.is_list_box) flags |= Combo | (kind.takes_text ? FieldFlag::Edit : 0u);
+    if (kind.takes_several) flags |= MultiSelect;
     FieldRecord record{.kind = FieldKind::Choice, .flags = flags};
-    ObjectText options("/Opt [");
-    for (const std::string& option : kind.options)
-      if (std::string shown(trimmed(option)); !shown.empty()) {
-        options.text(shown).literal(" ");
-        record.options.push_back({shown, shown});
-      }
+    for (const FieldOption& option : kind.options)
+      if (std::string shown(trimmed(option.shown)); !shown.empty())
+        record.options.push_back({option.exported, std::move(shown)});
     ObjectText text(place_.head() + fmt::format("/FT /Ch /Ff {} ", flags) + place_.look());
-    return add(text.append(text_entries(record)).append(options).literal("] "));
+    text.append(text_entries(record)).literal("/Opt ").append(option_list(record.options));
+    if (!field_.default_value.empty()) text.literal(" /DV ").text(field_.default_value);
+    return add(text.literal(" "));
   }
 
   std::string button_entries(FieldKind kind, const std::string& state) {
@@ -133,7 +136,7 @@ class FieldMaker {
   Made make(const NewCheckBox&) {
     ObjectText text(place_.head() + fmt::format("/FT /Btn /Ff {} /V /Off ", flags()) +
                     button_entries(FieldKind::CheckBox, "Yes"));
-    return add(text.append(name()).literal("/DA ").string("/ZaDb 0 Tf 0 g"));
+    return add(text.append(name()).append(tooltip()).literal("/DA ").string("/ZaDb 0 Tf 0 g"));
   }
 
   Made make(const NewRadioButton& kind) {

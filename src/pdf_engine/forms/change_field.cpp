@@ -86,14 +86,7 @@ class FieldChanger {
         options.push_back(known == record().options.end() ? FieldOption{text, text} : *known);
       }
     if (options == record().options) return false;
-    ObjectText list("[");
-    for (const FieldOption& option : options) {
-      if (option.exported == option.shown)
-        list.text(option.shown).literal(" ");
-      else
-        list.literal("[").text(option.exported).literal(" ").text(option.shown).literal("] ");
-    }
-    set("Opt", list.literal("]"));
+    set("Opt", option_list(options));
     for (PlacedWidget* widget : widgets_) widget->record.options = options;
     redraw();
     return true;

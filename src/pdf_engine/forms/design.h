@@ -28,8 +28,10 @@ struct NewRadioButton {
   std::optional<pdf::Reference> group = {};  ///< any widget of the group that it joins
 };
 struct NewChoice {
-  std::vector<std::string> options = {};
+  std::vector<pdf::acroform::FieldOption> options = {};
   bool is_list_box = false;  ///< otherwise it drops down
+  bool takes_text = false;   ///< one that drops down, besides its options
+  bool takes_several = false;
 };
 struct NewLink {
   LinkTarget target;

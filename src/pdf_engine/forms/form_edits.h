@@ -16,6 +16,9 @@
 
 namespace pdf_editor::forms {
 
+/// What a list's /Opt says.
+pdf::ObjectText option_list(const std::vector<pdf::acroform::FieldOption>& options);
+
 struct PlacedWidget {
   pdf::acroform::FieldRecord record;
   uint32_t engine_page = 0;

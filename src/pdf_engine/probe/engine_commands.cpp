@@ -196,8 +196,11 @@ int highlight(const Arguments& arguments) {
   Opened file(arguments);
   AddMarks edit;
   for (const auto& hit :
-       need(file.engine.find_text(file.id(), {.text = arguments.files[1]}).wait()))
-    edit.marks.push_back({hit.page.id, content::marks::Highlight{hit.rects}, {255, 212, 0}});
+       need(file.engine.find_text(file.id(), {.text = arguments.files[1]}).wait())) {
+    content::marks::Highlight mark;
+    for (const Rect& line : hit.rects) mark.lines.push_back({line});
+    edit.marks.push_back({hit.page.id, std::move(mark), {255, 212, 0}});
+  }
   if (edit.marks.empty()) stop("the word is not there");
   file.edit(std::move(edit));
   file.save(arguments.files[2]);

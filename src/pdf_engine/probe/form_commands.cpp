@@ -104,7 +104,7 @@ int add_field(const Arguments& arguments) {
       if (other.name == field.name) button.group = other.widgets.front().id;
     field.kind = button;
   }
-  if (kind == "choice") field.kind = forms::NewChoice{{"one", "two", "three"}};
+  if (kind == "choice") field.kind = forms::NewChoice{{{"1", "one"}, {"2", "two"}, {"3", "three"}}};
   if (kind == "link") field.kind = forms::NewLink{field.name};
   uint32_t page = 0;
   auto& box = field.box;

@@ -304,6 +304,11 @@ TEST_F(RecoveryTest, CopiesGoWithTheChangesTheyHold) {
               run.recovery.update([&](Recovery& r) { r.give_up(it); });
             },
             0},
+           {"not wanted any more",
+            [](Program&, auto&) {
+              preferences::update([](preferences::Preferences& it) { it.autosave = false; });
+            },
+            0},
            {"logged out", [](Program&, auto&) {}, 1},
        }) {
     SCOPED_TRACE(what);

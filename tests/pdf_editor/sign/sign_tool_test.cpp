@@ -2,6 +2,7 @@
 
 #include "pdf_editor/tool/tool_host.h"
 #include "pdf_editor/viewer/sample.h"
+#include "pdf_engine/content/pages.h"
 #include "pdf_engine/signatures/read_signatures.h"
 #include "shell/home.h"
 #include "support/test_files.h"
@@ -53,6 +54,21 @@ TEST_F(SignToolTest, SignsACopyWhereTheBoxWasDrawn) {
   pages->window->drag(pages->place(0, {300, 200}), pages->place(0, {100, 120}));
   EXPECT_TRUE(host->tool()->can_apply());
   EXPECT_TRUE(panel.text().contains("On page 1."));
+  const auto turn_page = [&](size_t page) {
+    const uint64_t id = (*pages->document->pages())[page].key.id;
+    auto turned = pages->document.update(
+        [&](document::Document& it) { return it.apply(content::RotatePages{{id}}); });
+    desktop.wait_until([&] { return turned.is_finished(); });
+  };
+  turn_page(1);
+  EXPECT_TRUE(panel.text().contains("On page 1."));
+  turn_page(0);
+  EXPECT_FALSE(panel.text().contains("On page 1.")) << "it would lie over something else";
+  for (int step = 0; step < 2; ++step) {
+    auto undone = pages->document.update([](document::Document& it) { return it.undo(); });
+    desktop.wait_until([&] { return undone.is_finished(); });
+  }
+  pages->window->drag(pages->place(0, {300, 200}), pages->place(0, {100, 120}));
 
   desktop.answer_paths({{copy}});
   pages->window->update(

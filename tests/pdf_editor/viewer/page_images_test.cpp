@@ -44,6 +44,10 @@ TEST(PageImages, KeepsTheLastUsedPicturesWithinItsBudget) {
   EXPECT_EQ(it.images->used(), 3 * size);
   EXPECT_TRUE(it.find(it.preview(0))) << "used a moment ago";
   EXPECT_FALSE(it.find(it.preview(1)));
+  it.request(it.preview(4));
+  it.images.update([](PageImages& images) { images.rest(); });
+  EXPECT_EQ(it.images->pending_count(), 0);
+  EXPECT_TRUE(it.find(it.preview(0))) << "there at once when the document comes back";
 }
 
 TEST(PageImages, RendersAsLongAsSomebodyWaits) {

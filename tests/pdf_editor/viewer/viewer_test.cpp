@@ -65,6 +65,23 @@ TEST(PdfViewer, OffersItsToolsOnRightClick) {
   EXPECT_TRUE(open.viewer->has_hand_tool());
 }
 
+TEST(PdfViewer, SelectsLinesOnTurnedPages) {
+  OpenViewer open(numbered_pages(1));
+  const uint64_t page = open.document->pages()->front().key.id;
+  for (int turns = 0; turns < 4; ++turns) {
+    open.finish_page();
+    open.window->update([&](framework::Window& it) { it.focus(open.viewer->focus()); });
+    open.window->press("ctrl-a");
+    const auto selected = open.viewer->selected_lines();
+    ASSERT_EQ(selected.size(), 1u);
+    EXPECT_EQ(selected[0].lines.size(), 2u) << turns << " quarter turns";
+    EXPECT_EQ(selected[0].lines[0].turns, turns % 2 ? turns : 0);
+    (void)open.document.update(
+        [&](document::Document& it) { return it.apply(content::RotatePages{{page}}); });
+    open.desktop.wait_until([&] { return !open.document->is_busy(); });
+  }
+}
+
 // --- Zoom ----------------------------------------------------------------------------------------
 
 TEST(PdfViewer, ZoomsInSteps) {

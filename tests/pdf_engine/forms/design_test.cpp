@@ -35,7 +35,9 @@ TEST(AddField, MakesAFormOfAPlainPage) {
             .max_length = 4,
             .comb = true}));
   need(add({.box = {10, 50, 14, 14}, .kind = NewCheckBox{}, .name = "Gift", .required = true}));
-  need(add({.box = {10, 80, 90, 20}, .kind = NewChoice{{"Bonn", " ", " Köln "}}, .name = "Town"}));
+  need(add({.box = {10, 80, 90, 20},
+            .kind = NewChoice{{{"BN", "Bonn"}, {" ", " "}, {"K", " Köln "}}},
+            .name = "Town"}));
   need(add({.box = {10, 110, 14, 14}, .kind = NewRadioButton{}, .name = "Size"}));
   need(add({.box = {10, 140, 50, 20}, .kind = NewLink{"example.org/a b"}}));
   EXPECT_EQ(add({.box = {10, 20, 5, 20}, .kind = NewText{}}).error(), Kind::NotApplicable);
@@ -52,7 +54,7 @@ TEST(AddField, MakesAFormOfAPlainPage) {
   EXPECT_EQ(made[3].widgets[1].on_state, "Choice2");
   EXPECT_EQ(made[0].name, "Name");
   EXPECT_EQ(made[0].flags, uint32_t{FieldFlag::Comb});
-  EXPECT_EQ(made[2].options.size(), 2u);
+  EXPECT_EQ(made[2].options, (std::vector<FieldOption>{{"BN", "Bonn"}, {"K", "Köln"}}));
 
   form.save();
   EXPECT_EQ(form.at(3, "/Annots/0/Rect"), "[ 10 560 110 580 ]");

@@ -8,6 +8,7 @@
 #include "pdf_engine/content/marks/drawing.h"
 #include "pdf_engine/content/marks/drawn_text.h"
 #include "pdf_engine/content/marks/note_icon.h"
+#include "pdf_engine/content/marks/text_rule.h"
 #include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/walk/lexer.h"
@@ -59,11 +60,15 @@ struct Writer {
   }
 };
 
-void write_lines(Writer& to, const std::vector<Rect>& lines) {
+void write_lines(Writer& to, const std::vector<LineBox>& lines) {
   Stroke corners;
-  for (const Rect& line : lines)
-    for (float y : {line.y, line.y + line.height})
-      for (float x : {line.x, line.x + line.width}) corners.push_back({x, y});
+  for (const LineBox& line : lines) {
+    // The upper ones of the text come first, each time from its left.
+    constexpr size_t order[][4] = {{0, 1, 2, 3}, {1, 3, 0, 2}, {3, 2, 1, 0}, {2, 0, 3, 1}};
+    const float right = line.x + line.width, bottom = line.y + line.height;
+    const Point shown[] = {{line.x, line.y}, {right, line.y}, {line.x, bottom}, {right, bottom}};
+    for (size_t corner : order[line.turns % 4]) corners.push_back(shown[corner]);
+  }
   to.set_points("QuadPoints", corners);
   to.set_colour("C", to.colour);
   if (to.drawing.bounds()) to.box = united(*to.drawing.bounds(), bounds_of(corners));
@@ -71,27 +76,25 @@ void write_lines(Writer& to, const std::vector<Rect>& lines) {
 
 bool write(Writer& to, const Highlight& mark) {
   Path path;
-  for (const Rect& line : mark.lines) path += Path::rectangle(grown(line, 1));
+  for (const LineBox& line : mark.lines) path += Path::rectangle(grown(line, 1));
   if (!mark.lines.empty()) to.drawing.highlight(path, to.colour);
   write_lines(to, mark.lines);
   return true;
 }
 
-/// Strokes at a part of each line's height, counted from its bottom.
-void rule_lines(Writer& to, const std::vector<Rect>& lines, bool through) {
-  for (const Rect& line : lines) {
-    float width = std::max(0.07f * line.height, 0.8f);
-    float y = line.y + line.height - (through ? 0.55f * line.height : 0.5f + width / 2);
-    to.drawing.stroke(Path::polyline({{line.x, y}, {line.x + line.width, y}}), to.colour, width);
+void rule_lines(Writer& to, const std::vector<LineBox>& lines, RulePlace place) {
+  for (const LineBox& line : lines) {
+    const TextRule rule = text_rule(line, place);
+    to.drawing.stroke(Path::polyline({rule.from, rule.to}), to.colour, rule.width);
   }
   write_lines(to, lines);
 }
 bool write(Writer& to, const Underline& mark) {
-  rule_lines(to, mark.lines, false);
+  rule_lines(to, mark.lines, RulePlace::Under);
   return true;
 }
 bool write(Writer& to, const StrikeOut& mark) {
-  rule_lines(to, mark.lines, true);
+  rule_lines(to, mark.lines, RulePlace::Through);
   return true;
 }
 

@@ -15,6 +15,7 @@
 
 namespace pdf_editor::content::marks {
 
+using engine::LineBox;
 using engine::Rect;
 
 struct Colour {
@@ -29,13 +30,13 @@ using Stroke = std::vector<Point>;
 
 /// Over lines of text.
 struct Highlight {
-  std::vector<Rect> lines;
+  std::vector<LineBox> lines;
 };
 struct Underline {
-  std::vector<Rect> lines;
+  std::vector<LineBox> lines;
 };
 struct StrikeOut {
-  std::vector<Rect> lines;
+  std::vector<LineBox> lines;
 };
 
 enum class Alignment : uint8_t { Left, Centre, Right };
