@@ -53,6 +53,8 @@ Result<std::vector<Reference>, EngineError> append_files(IncrementalUpdate& upda
                                                          Reference page_root,
                                                          std::span<const InputFile> originals) {
   const MatchedFiles files(originals, &update.reader());
+  if (files.document_is_undrawn() && !draw_fields(update))
+    return Err(EngineError::failed("the document's fields could not be drawn"));
   UpdateSink sink(update);
   JoinedForm form;
   form.add_names_of(update.reader());
