@@ -54,6 +54,9 @@ TEST(Conversion, ReadsRichText) {
            {R"({\rtf1\trowd\cellx9\cellx18\intbl a\cell b\cell\row\pard c\par})", "[a|b] c"},
            {R"({\rtf1\trowd\intbl\b a\cell\row\intbl\b0 b\cell\row\pard\page c})",
             "[!<b>a</b>][b] --- c"},
+           {R"({\rtf1\trowd a\cell\row b\par\trowd\intbl c\cell\row d\par\pard e})",
+            "[a] b [c] d e"},
+           {R"({\rtf1\trowd\intbl a\cell b)", "[a|b]"},
            {R"({\rtf1 a{\footnote\b n\par}b\par})", "a¹b === ¹ <b>n</b>"},
            {R"({\rtf1 a{\footnote n)", "a¹ === ¹ n"},
        })
