@@ -67,7 +67,8 @@ class Setter {
     const float indent = std::min(steps * 18, width / 2);
     box_left_ = leftwards_ ? x : x + indent, box_width_ = width - indent;
     left_ = box_left_ + padding;
-    width_ = std::max(box_width_ - 2 * padding, 2 * look_.size);
+    // In a narrow cell, more would lie over the next one.
+    width_ = std::max(box_width_ - 2 * padding, (compact ? 1.f : 2.f) * look_.size);
     outer_left_ = x, outer_right_ = x + width;
   }
 
