@@ -38,6 +38,8 @@ TEST(Conversion, ReadsWebPages) {
            {"<ol start=0><li>x<li value=99999999999>y</ol>", "0.:x 1.:y"},
            {"a<p style='break-before: avoid-page'>b", "a b"},
            {"<table><tr><th>a<th>b<tr><td>c</table>", "[!<b>a</b>|<b>b</b>][c]"},
+           {"<table><tr><td rowspan=2>a<td>b<td rowspan=3>c<tr><td>d<tr><td>e<td>f</table>",
+            "[a|b|c][|d|][e|f|]"},
            {"<table><tr style='font-weight: bold'><td>a<tr><td>b</table>", "[<b>a</b>][b]"},
            {"<p>1<p>2<script>if (a<b) {}</SCRIPT>3", "1 23"},
            {"a &lt; b &amp;&#65;&euro &unknown;", "a < b &A€ &unknown;"},
