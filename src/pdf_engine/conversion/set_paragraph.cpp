@@ -325,8 +325,10 @@ Look look_of(const Paragraph& paragraph, bool compact) {
       const float size = compact ? 10 : paragraph.level <= 1 ? 20 : paragraph.level == 2 ? 16 : 13;
       return {size, 1.25f * size, 0.5f * size, 0.35f * size, false};
     }
-    case ParagraphKind::Preformatted:
-      return {9, 12.6f, 0, 0, true};
+    case ParagraphKind::Preformatted: {
+      const float apart = compact ? 7 : 11;  // its background is 5 points higher at both ends
+      return {9, 12.6f, apart, apart, true};
+    }
     case ParagraphKind::PlainLine:
       return {body, line, 0, 0, false};
     case ParagraphKind::SourceLine:
