@@ -150,6 +150,24 @@ TEST_F(OpenDocument, LeavesOutPagesThatDamagedFilesHaveLost) {
   EXPECT_EQ(document.pages->front().width, 20);
 }
 
+TEST_F(OpenDocument, AddsBookmarksHoweverTheFileKeepsItsOwn) {
+  for (const char* outline : {"5 0 R", "<< /First 4 0 R /Last 4 0 R >>", "null"}) {
+    write_file(file, pdf::small_pdf(
+                         {fmt::format("<< /Type /Catalog /Pages 2 0 R /Outlines {} >>", outline),
+                          "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+                          "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 90 90] >>",
+                          "<< /Title (Own) >>", "<< /First 4 0 R >>"}));
+    document = open(file);
+    std::vector<InputFile> files;
+    files.push_back(std::move(*InputFile::open("plan.pdf", pdf::SourceBytes::own(sample_pdf()))));
+    edit(InsertFiles{{Place::End},
+                     std::make_shared<const std::vector<InputFile>>(std::move(files))});
+    const auto items = need(engine.outline(document.document).wait());
+    EXPECT_EQ(items.size(), outline == std::string_view("null") ? 4u : 5u) << outline;
+    EXPECT_EQ(items.back().title, "To 4");
+  }
+}
+
 TEST_F(OpenDocument, AddsBookmarksToEditedOnes) {
   auto outline = need(engine.outline(document.document).wait());
   outline[0].title = "Renamed";
