@@ -385,12 +385,13 @@ class Flow {
         if (auto* paragraph = std::get_if<Paragraph>(&block)) {
           if (row.is_header)
             for (TextRun& run : paragraph->runs) run.style.bold = true;
-          if (!out.pieces.empty() && pending > 0) out.pieces.push_back({{}, pending});
+          const Look look = look_of(*paragraph, true);
+          if (paragraph->kind == ParagraphKind::Preformatted)
+            pending = std::max(pending, out.pieces.empty() ? 2 : look.before);
+          if (pending > 0) out.pieces.push_back({{}, pending});
           set(*paragraph, x, width, true,
               [&](Piece line) { collect(std::move(line), out.pieces, height); });
-          pending = paragraph->kind == ParagraphKind::Body      ? 3
-                    : paragraph->kind == ParagraphKind::Heading ? 3.5f
-                                                                : 0;
+          pending = look.after;
         } else if (auto piece = picture(std::get<Image>(block), x, width, true)) {
           out.pieces.push_back(std::move(*piece));
           pending = 2;

@@ -84,8 +84,17 @@ struct OpenTable {
   Table table;
   std::optional<TableRow> row;
   std::optional<TableCell> cell;
+  uint32_t cell_rows = 1;
   bool in_head = false, all_headers = true;
   size_t elements = 0;  ///< that were open when it began
+
+  /// Cells that reach down into other rows, by their first column.
+  struct TallCell {
+    uint16_t columns;
+    uint32_t rows;  ///< with the present one
+  };
+  std::map<size_t, TallCell> tall_cells;
+  size_t column = 0;  ///< of the next cell
 };
 
 class Builder {
@@ -186,8 +195,10 @@ class Builder {
       OpenTable& table = tables_.back();
       if (!table.row) table.row = TableRow(), table.all_headers = true;
       if (name == "td") table.all_headers = false;
-      const auto span = number(token.attribute("colspan"));
+      const auto span = number(token.attribute("colspan")),
+                 rows = number(token.attribute("rowspan"));
       table.cell = TableCell{{}, static_cast<uint16_t>(std::clamp(span.value_or(1), 1.f, 64.f))};
+      table.cell_rows = static_cast<uint32_t>(std::clamp(rows.value_or(1), 1.f, 65534.f));
     } else if (name == "ul" || name == "ol" || name == "menu") {
       List list{.is_ordered = name == "ol"};
       const std::string_view type = token.attribute("type");
@@ -375,9 +386,25 @@ class Builder {
     if (tables_.empty()) return;
     close_in_table(" td th ");
     OpenTable& table = tables_.back();
-    if (table.cell && table.row) table.row->cells.push_back(std::move(*table.cell));
+    if (table.cell && table.row) {
+      pass_tall_cells(table);
+      const uint16_t columns = table.cell->columns;
+      if (table.cell_rows > 1) table.tall_cells[table.column] = {columns, table.cell_rows};
+      table.row->cells.push_back(std::move(*table.cell));
+      table.column += columns;
+    }
     table.cell.reset();
+    table.cell_rows = 1;
     budget_.block();
+  }
+  /// Where a cell of a row above reaches down, the row has an empty one.
+  void pass_tall_cells(OpenTable& table) {
+    for (auto tall = table.tall_cells.find(table.column); tall != table.tall_cells.end();
+         tall = table.tall_cells.find(table.column)) {
+      table.row->cells.push_back({{}, tall->second.columns});
+      table.column += tall->second.columns;
+      budget_.block();
+    }
   }
   void end_row() {
     end_cell();
@@ -385,10 +412,16 @@ class Builder {
     close_in_table(" tr ");
     OpenTable& table = tables_.back();
     if (table.row && !table.row->cells.empty()) {
+      pass_tall_cells(table);
       table.row->is_header = table.in_head || table.all_headers;
       table.table.rows.push_back(std::move(*table.row));
     }
+    if (table.row) {
+      for (auto& [column, tall] : table.tall_cells) --tall.rows;
+      std::erase_if(table.tall_cells, [](const auto& it) { return it.second.rows == 0; });
+    }
     table.row.reset();
+    table.column = 0;
   }
 
   void picture(const Token& token) {

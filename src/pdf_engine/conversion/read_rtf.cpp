@@ -99,6 +99,7 @@ class RtfReader {
     flush();
     if (aside_) end_aside();  // the file ends inside it
     if (!paragraph_.runs.empty()) end_paragraph();
+    if (!row_.cells.empty()) end_row();
     end_table();
     append_notes(document_.blocks, std::move(notes_));
     if (document_.first_frame) document_.first_frame = first_frame_.value_or(PageFrame());
@@ -519,7 +520,8 @@ class RtfReader {
   }
 
   void end_cell() {
-    in_table_ = true;
+    // Some writers do not say which paragraphs are in a table.
+    if (!in_table_) in_table_ = in_untold_row_ = true;
     if (!paragraph_.runs.empty()) end_paragraph();
     row_.cells.push_back(cell_ ? std::move(*cell_) : TableCell());
     cell_.reset();
@@ -528,6 +530,7 @@ class RtfReader {
 
   void end_row() {
     if (cell_ || !paragraph_.runs.empty()) end_cell();
+    if (std::exchange(in_untold_row_, false)) in_table_ = false;
     TableRow row = std::exchange(row_, TableRow());
     if (row.cells.empty()) return;
     if (!table_) {
@@ -544,6 +547,10 @@ class RtfReader {
 
   void end_table() {
     if (table_) document_.blocks.push_back(std::exchange(table_, nullptr));
+    // What stands behind the last row is no cell.
+    if (!cell_ || !row_.cells.empty()) return;
+    std::ranges::move(cell_->blocks, std::back_inserter(document_.blocks));
+    cell_.reset();
   }
 
   std::string_view bytes_;
@@ -569,6 +576,7 @@ class RtfReader {
   std::optional<std::string> list_text_;
   uint8_t list_level_ = 0;
   bool in_list_ = false, in_table_ = false, is_header_row_ = false, all_bold_ = true;
+  bool in_untold_row_ = false;
   float largest_ = 0;
   std::vector<float> boundaries_;
   std::shared_ptr<Table> table_;

@@ -67,7 +67,8 @@ class Setter {
     const float indent = std::min(steps * 18, width / 2);
     box_left_ = leftwards_ ? x : x + indent, box_width_ = width - indent;
     left_ = box_left_ + padding;
-    width_ = std::max(box_width_ - 2 * padding, 2 * look_.size);
+    // In a narrow cell, more would lie over the next one.
+    width_ = std::max(box_width_ - 2 * padding, (compact ? 1.f : 2.f) * look_.size);
     outer_left_ = x, outer_right_ = x + width;
   }
 
@@ -327,8 +328,10 @@ Look look_of(const Paragraph& paragraph, bool compact) {
       const float size = compact ? 10 : paragraph.level <= 1 ? 20 : paragraph.level == 2 ? 16 : 13;
       return {size, 1.25f * size, 0.5f * size, 0.35f * size, false};
     }
-    case ParagraphKind::Preformatted:
-      return {9, 12.6f, 0, 0, true};
+    case ParagraphKind::Preformatted: {
+      const float apart = compact ? 7 : 11;  // its background is 5 points higher at both ends
+      return {9, 12.6f, apart, apart, true};
+    }
     case ParagraphKind::PlainLine:
       return {body, line, 0, 0, false};
     case ParagraphKind::SourceLine:

@@ -5,6 +5,7 @@
 
 #include "pdf_engine/engine/crowded_page.h"
 #include "pdf_engine/engine/font_texts.h"
+#include "pdf_engine/engine/named_places.h"
 #include "pdf_engine/engine/undrawn_comments.h"
 #include "pdf_engine/pdf/password_forms.h"
 #include "pdf_engine/pdf/unfolded_size.h"
@@ -68,6 +69,11 @@ EngineDocument::EngineDocument(LoadedPdf loaded) : pdf(std::move(loaded)) {
 FontSource& EngineDocument::fonts() {
   if (!fonts_) fonts_ = std::make_shared<FontSource>();
   return *fonts_;
+}
+
+NamedPlaces& EngineDocument::named_places() {
+  if (!named_places_) named_places_ = std::make_shared<NamedPlaces>();
+  return *named_places_;
 }
 
 Result<FPDF_PAGE, EngineError> EngineDocument::page(uint32_t engine_page) {

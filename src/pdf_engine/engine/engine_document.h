@@ -88,6 +88,7 @@ struct PageDrawing {
 
 class CommentParts;
 class FontSource;
+class NamedPlaces;
 
 class EngineDocument : public DocumentContent {
  public:
@@ -184,6 +185,8 @@ class EngineDocument : public DocumentContent {
 
   /// For the letters that PDFium does not know.
   FontSource& fonts();
+  /// For the places whose names PDFium does not find.
+  NamedPlaces& named_places();
 
   SharedForm form_index;  ///< read once for each page table
   PageTable form_index_of;
@@ -204,6 +207,7 @@ class EngineDocument : public DocumentContent {
   void replace_pdf(LoadedPdf replacement);
 
   std::shared_ptr<FontSource> fonts_;  // null until somebody asks
+  std::shared_ptr<NamedPlaces> named_places_;
 
   FPDF_FORMFILLINFO form_callbacks_{};  // PDFium keeps its address
   std::optional<PdfiumForm> form_;

@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "pdf_engine/engine/jobs.h"
+#include "pdf_engine/engine/named_places.h"
 #include "pdf_engine/engine/page_lookup.h"
 #include "pdf_engine/engine/text_page.h"
 
@@ -42,12 +43,17 @@ std::optional<FilePlace> place_of(FPDF_DEST destination) {
   return FilePlace{has_x ? x : 0, y};
 }
 
+/// Leads to a page of this document, if anywhere.
+bool stays_here(FPDF_ACTION action) {
+  return !action || pdfium.FPDFAction_GetType(action) == PDFACTION_GOTO;
+}
+
 /// Where a bookmark or a link leads, directly or through its action.
 Target target_of(const EngineDocument& document, const PagesByNumber& pages, FPDF_DEST destination,
                  FPDF_ACTION action) {
   FPDF_DOCUMENT pdf = document.pdf.document.get();
   // PDFium also gives the places to which an action leads in other files.
-  if (action && pdfium.FPDFAction_GetType(action) != PDFACTION_GOTO) return {};
+  if (!stays_here(action)) return {};
   if (!destination && action) destination = pdfium.FPDFAction_GetDest(pdf, action);
   int number = destination ? pdfium.FPDFDest_GetDestPageIndex(pdf, destination) : -1;
   auto page = pages.find(static_cast<uint32_t>(number));
@@ -55,10 +61,15 @@ Target target_of(const EngineDocument& document, const PagesByNumber& pages, FPD
   return {page->second, place_of(destination)};
 }
 
+Target target_of(const std::optional<NamedPlaces::Place>& named, const PagesByNumber& pages) {
+  const auto page = named ? pages.find(named->engine_page) : pages.end();
+  return page == pages.end() ? Target() : Target{page->second, named->at};
+}
+
 /// Reads bookmarks of damaged and hostile files within firm bounds.
 class OutlineWalk {
  public:
-  explicit OutlineWalk(const EngineDocument& document)
+  explicit OutlineWalk(EngineDocument& document)
       : document_(document), pages_(pages_by_number(document)) {}
 
   std::vector<OutlineItem> level(FPDF_BOOKMARK first, int depth = 0) {
@@ -71,12 +82,16 @@ class OutlineWalk {
       if (!visited_.insert(bookmark).second) break;
       --budget_;
       OutlineItem item{.serial = next_serial_++};
-      const Target target = target_of(document_, pages_, pdfium.FPDFBookmark_GetDest(pdf, bookmark),
-                                      pdfium.FPDFBookmark_GetAction(bookmark));
+      item.title = item.title_as_read = title_of(bookmark);
+      FPDF_ACTION action = pdfium.FPDFBookmark_GetAction(bookmark);
+      Target target =
+          target_of(document_, pages_, pdfium.FPDFBookmark_GetDest(pdf, bookmark), action);
+      if (!target.page_id && stays_here(action))
+        target = target_of(document_.named_places().of_bookmark(document_, item.serial, item.title),
+                           pages_);
       item.page_id = item.page_as_read = target.page_id;
       item.place_as_read = target.place;
       item.children = level(pdfium.FPDFBookmark_GetFirstChild(pdf, bookmark), depth + 1);
-      item.title = item.title_as_read = title_of(bookmark);
       items.push_back(std::move(item));
     }
     return items;
@@ -91,7 +106,7 @@ class OutlineWalk {
     return trimmed(to_utf8(title));
   }
 
-  const EngineDocument& document_;
+  EngineDocument& document_;
   PagesByNumber pages_;
   std::unordered_set<FPDF_BOOKMARK> visited_;
   int budget_ = 20000;
@@ -132,12 +147,15 @@ Reply<std::vector<PageLink>> page_links(EngineState& state, DocumentId id,
   std::vector<PageLink> links;
   int next = 0;
   FPDF_LINK link = nullptr;
-  while (pdfium.FPDFLink_Enumerate(page, &next, &link)) {
+  for (size_t number = 0; pdfium.FPDFLink_Enumerate(page, &next, &link); ++number) {
     FS_RECTF box;
     if (!pdfium.FPDFLink_GetAnnotRect(link, &box)) continue;
     PageLink result{.box = to_display(transform, box.left, box.bottom, box.right, box.top)};
     FPDF_ACTION action = pdfium.FPDFLink_GetAction(link);
-    const Target target = target_of(*document, pages, pdfium.FPDFLink_GetDest(pdf, link), action);
+    Target target = target_of(*document, pages, pdfium.FPDFLink_GetDest(pdf, link), action);
+    if (!target.page_id && stays_here(action))
+      target = target_of(
+          document->named_places().of_link(*document, found.entry.engine_page, number, box), pages);
     result.page_id = target.page_id;
     result.place = target.place;
     if (action && pdfium.FPDFAction_GetType(action) == PDFACTION_URI) {

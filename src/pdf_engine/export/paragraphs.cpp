@@ -10,6 +10,7 @@
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/export/reading_direction.h"
 #include "pdf_engine/export/reading_order.h"
+#include "pdf_engine/fonts/line_breaks.h"
 
 namespace pdf_editor::exports {
 namespace {
@@ -197,7 +198,8 @@ class Page {
 
 void append(std::vector<TextRun>& runs, const std::vector<TextRun>& more) {
   if (!runs.empty() && !more.empty() && !join_hyphen(runs.back().text, more.front().text) &&
-      !runs.back().text.ends_with(' '))
+      !runs.back().text.ends_with(' ') &&
+      !pdf::fonts::are_written_together(last_of(runs.back().text), first_of(more.front().text)))
     runs.back().text += ' ';
   for (const TextRun& run : more) {
     if (!runs.empty() && runs.back().bold == run.bold && runs.back().italic == run.italic)

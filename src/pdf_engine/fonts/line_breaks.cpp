@@ -1,6 +1,7 @@
 #include "pdf_engine/fonts/line_breaks.h"
 
 #include <unicode/uchar.h>
+#include <unicode/uscript.h>
 
 #include <algorithm>
 
@@ -9,6 +10,14 @@ namespace {
 
 int32_t break_class(char32_t c) {
   return u_getIntPropertyValue(static_cast<UChar32>(c), UCHAR_LINE_BREAK);
+}
+
+bool is_written_without_blanks(char32_t c) {
+  const bool is_sign = (c >= 0x3000 && c < 0x3040) || (c >= 0xff00 && c < 0xff66);
+  UErrorCode error = U_ZERO_ERROR;
+  const UScriptCode script = uscript_getScript(static_cast<UChar32>(c), &error);
+  return is_sign || script == USCRIPT_HAN || script == USCRIPT_HIRAGANA ||
+         script == USCRIPT_KATAKANA || script == USCRIPT_BOPOMOFO;
 }
 
 }  // namespace
@@ -36,6 +45,10 @@ bool may_break_between(char32_t before, char32_t after) {
   return (is_free(left) || is_free(right)) &&
          std::ranges::find(not_at_the_start, right) == std::end(not_at_the_start) &&
          std::ranges::find(not_at_the_end, left) == std::end(not_at_the_end);
+}
+
+bool are_written_together(char32_t before, char32_t after) {
+  return is_written_without_blanks(before) && is_written_without_blanks(after);
 }
 
 }  // namespace pdf_editor::pdf::fonts

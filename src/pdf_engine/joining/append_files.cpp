@@ -37,6 +37,14 @@ void join_form(const JoinedForm& form, IncrementalUpdate& update, Sink& sink) {
   place({"CO"}).append(update, references_to(form.calculated));
   for (const JoinedForm::Resource& resource : form.resources)
     place({"DR", resource.kind, resource.name}).set(update, reference_to(resource.number));
+
+  // Where the form had no fields until now, nobody has said who draws them.
+  const CatalogValue drawing = place({"NeedAppearances"}), signatures = place({"SigFlags"});
+  if (form.needs_appearances.value_or(false) && drawing.value().boolean() != true)
+    drawing.set(update, "true");
+  const int64_t flags = signatures.value().integer().value_or(0);
+  if ((flags | form.signature_flags) != flags)
+    signatures.set(update, std::to_string(flags | form.signature_flags));
 }
 
 }  // namespace
@@ -45,6 +53,8 @@ Result<std::vector<Reference>, EngineError> append_files(IncrementalUpdate& upda
                                                          Reference page_root,
                                                          std::span<const InputFile> originals) {
   const MatchedFiles files(originals, &update.reader());
+  if (files.document_is_undrawn() && !draw_fields(update))
+    return Err(EngineError::failed("the document's fields could not be drawn"));
   UpdateSink sink(update);
   JoinedForm form;
   form.add_names_of(update.reader());

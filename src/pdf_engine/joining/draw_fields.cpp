@@ -14,18 +14,6 @@ using pdf::update::IncrementalUpdate;
 
 namespace {
 
-std::vector<Reference> annotations(const InputFile& file) {
-  std::vector<Reference> all;
-  for (const pdf::PageEntry& entry : file.tree.pages) {
-    const auto page = file.reader.get_object(entry.page);
-    const pdf::Object* list =
-        page && page->dictionary() ? page->dictionary()->get("Annots") : nullptr;
-    if (const auto here = list ? references_of(file.reader, *list) : std::nullopt)
-      all.insert(all.end(), here->begin(), here->end());
-  }
-  return all;
-}
-
 enum class Form : uint8_t { None, IsDrawn, IsLeftToPrograms };
 
 Form form_of(const pdf::Reader& reader) {
@@ -40,21 +28,36 @@ Form form_of(const pdf::Reader& reader) {
              : Form::IsDrawn;
 }
 
+/// Some files have fields that no form lists.
+bool has_widgets(const pdf::Reader& reader) {
+  const auto pages = pdf::page_ids(reader);
+  return pages && std::ranges::any_of(*pages, [&](Reference page) {
+           return !pdf::acroform::widgets_on(reader, page).empty();
+         });
+}
+
 }  // namespace
+
+bool draw_fields(IncrementalUpdate& update) {
+  const pdf::Reader& reader = update.reader();
+  const auto pages = pdf::page_ids(reader);
+  if (!pages) return false;
+  const FormTree tree(reader);
+  pdf::acroform::WidgetAppearances appearances(tree, update);
+  for (const Reference page : *pages)
+    for (const Reference id : pdf::acroform::widgets_on(reader, page)) {
+      const auto record = FieldRecord::read(tree, id);
+      const auto look = record ? appearances.undrawn(tree, *record) : std::nullopt;
+      if (look) update.set_value(id, {"AP"}, *look);
+    }
+  CatalogValue(reader, {"AcroForm", "NeedAppearances"}).set(update, "false");
+  return appearances.finish();
+}
 
 std::optional<InputFile> with_drawn_fields(const InputFile& file) {
   if (form_of(file.reader) != Form::IsLeftToPrograms) return std::nullopt;
   auto update = IncrementalUpdate::open(file.reader);
-  if (!update) return std::nullopt;
-  const FormTree tree(file.reader);
-  pdf::acroform::WidgetAppearances appearances(tree, *update);
-  for (const Reference id : annotations(file)) {
-    const auto record = FieldRecord::read(tree, id);
-    const auto look = record ? appearances.undrawn(tree, *record) : std::nullopt;
-    if (look) update->set_value(id, {"AP"}, *look);
-  }
-  CatalogValue(file.reader, {"AcroForm", "NeedAppearances"}).set(*update, "false");
-  if (!appearances.finish()) return std::nullopt;
+  if (!update || !draw_fields(*update)) return std::nullopt;
   auto bytes = std::move(*update).append();
   if (!bytes) return std::nullopt;
   auto drawn = InputFile::open(file.name, std::move(*bytes), file.password);
@@ -62,11 +65,19 @@ std::optional<InputFile> with_drawn_fields(const InputFile& file) {
 }
 
 MatchedFiles::MatchedFiles(std::span<const InputFile> files, const pdf::Reader* document) {
-  const auto has = [&](Form form) {
-    return (document && form_of(*document) == form) ||
-           std::ranges::any_of(files, [&](auto& file) { return form_of(file.reader) == form; });
+  const auto has = [&](auto is_so) {
+    return (document && is_so(*document)) ||
+           std::ranges::any_of(files, [&](auto& file) { return is_so(file.reader); });
   };
-  const bool differ = has(Form::IsLeftToPrograms) && has(Form::IsDrawn);
+  const auto is_left = [](const pdf::Reader& reader) {
+    return form_of(reader) == Form::IsLeftToPrograms;
+  };
+  const auto is_drawn = [](const pdf::Reader& reader) {
+    const Form form = form_of(reader);
+    return form == Form::IsDrawn || (form == Form::None && has_widgets(reader));
+  };
+  const bool differ = has(is_left) && has(is_drawn);
+  document_is_undrawn_ = differ && document && is_left(*document);
   for (const InputFile& file : files) {
     auto drawn = differ ? with_drawn_fields(file) : std::nullopt;
     files_.push_back(drawn ? &drawn_.emplace_back(std::move(*drawn)) : &file);

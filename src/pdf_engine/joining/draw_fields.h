@@ -4,9 +4,12 @@
 #include <optional>
 
 #include "pdf_engine/joining/join_pages.h"
+#include "pdf_engine/pdf/incremental_update.h"
 
 namespace pdf_editor::joining {
 
+/// Draws all fields of a form that leaves that to every program. False when it cannot be done.
+[[nodiscard]] bool draw_fields(pdf::update::IncrementalUpdate& update);
 /// The same file with all fields drawn; nothing when they are.
 std::optional<InputFile> with_drawn_fields(const InputFile& file);
 
@@ -21,10 +24,13 @@ class MatchedFiles {
 
   const InputFile& operator[](size_t file) const { return *files_[file]; }
   size_t size() const { return files_.size(); }
+  /// The fields of the existing document must be drawn, too.
+  bool document_is_undrawn() const { return document_is_undrawn_; }
 
  private:
   std::vector<const InputFile*> files_;
   std::deque<InputFile> drawn_;
+  bool document_is_undrawn_ = false;
 };
 
 }  // namespace pdf_editor::joining

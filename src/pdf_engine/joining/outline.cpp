@@ -2,7 +2,10 @@
 
 #include <fmt/format.h>
 
+#include <set>
+
 #include "pdf_engine/joining/catalog_value.h"
+#include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::joining {
 
@@ -72,6 +75,24 @@ void write_children(const Bookmark& parent, Sink& sink, uint32_t before = 0) {
   }
 }
 
+/// All bookmarks at the top.
+std::vector<Reference> top_level(const pdf::Reader& reader, const Dictionary& outline) {
+  const auto follow = [](const Dictionary& from, std::string_view key) {
+    const Object* to = from.get(key);
+    return to && to->reference() ? std::optional(*to->reference()) : std::nullopt;
+  };
+  std::vector<Reference> items;
+  std::set<Reference> known;  // they may go in a circle
+  auto next = follow(outline, "First");
+  while (next && known.insert(*next).second) {
+    const auto object = reader.get_object(*next);
+    if (!object || !object->dictionary()) break;
+    items.push_back(*next);
+    next = follow(*object->dictionary(), "Next");
+  }
+  return items;
+}
+
 }  // namespace
 
 std::vector<Bookmark> import_bookmarks(Importer& importer) {
@@ -90,16 +111,29 @@ void append_bookmarks(const std::vector<Bookmark>& bookmarks,
   if (bookmarks.empty()) return;
   const CatalogValue outline(update.reader(), {"Outlines"});
   const Dictionary* present = outline.value().dictionary();
-  if (!present || !present->find("First"))
-    return outline.set(update, reference_to(write_bookmarks(bookmarks, sink)));
-  const Object* last = present->get("Last");
-  if (!last || !last->reference() || !outline.is_object()) return;  // damaged
+  // Not every file says which is the last one.
+  const std::vector<Reference> old =
+      present ? top_level(update.reader(), *present) : std::vector<Reference>();
+  if (old.empty()) return outline.set(update, reference_to(write_bookmarks(bookmarks, sink)));
 
-  write_children({outline.owner().number, "", true, bookmarks}, sink, last->reference()->number);
-  update.set_value(*last->reference(), {"Next"}, reference_to(bookmarks.front().number));
-  update.set_value(outline.owner(), {"Last"}, reference_to(bookmarks.back().number));
-  if (const auto count = update.reader().resolve(*present, "Count").integer(); count && *count > 0)
-    update.set_value(outline.owner(), {"Count"}, std::to_string(*count + shown_below(bookmarks)));
+  const int64_t shown = update.reader().resolve(*present, "Count").integer().value_or(0);
+  const std::string last = reference_to(bookmarks.back().number);
+  const std::string count = std::to_string(shown + shown_below(bookmarks));
+  Reference root = outline.owner();
+  if (outline.is_object()) {
+    update.set_value(root, {"Last"}, last);
+    if (shown > 0) update.set_value(root, {"Count"}, count);
+  } else {
+    // It stands in the catalog, where no bookmark can name it as its /Parent.
+    root = {sink.new_number(), 0};
+    sink.object(root.number, fmt::format("<</Type /Outlines/First {}/Last {}{}>>",
+                                         pdf::write::write_reference(old.front()), last,
+                                         shown > 0 ? "/Count " + count : ""));
+    outline.set(update, reference_to(root.number));
+    for (const Reference id : old) update.set_value(id, {"Parent"}, reference_to(root.number));
+  }
+  write_children({root.number, "", true, bookmarks}, sink, old.back().number);
+  update.set_value(old.back(), {"Next"}, reference_to(bookmarks.front().number));
 }
 
 }  // namespace pdf_editor::joining

@@ -419,7 +419,7 @@ Word& RowBuilder::open_word(char32_t first) {
   Row& row = rows_.back();
   Word& word = row.words.emplace_back();
   opens_word_ = false;
-  word.joined = may_break_between(last_, first);
+  word.joined = last_ != 0 && may_break_between(last_, first);
   word.left = left_.value_or(row.left);
   if (row.words.size() > 1) {
     const Word& before = row.words[row.words.size() - 2];

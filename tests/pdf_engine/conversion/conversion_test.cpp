@@ -38,6 +38,8 @@ TEST(Conversion, ReadsWebPages) {
            {"<ol start=0><li>x<li value=99999999999>y</ol>", "0.:x 1.:y"},
            {"a<p style='break-before: avoid-page'>b", "a b"},
            {"<table><tr><th>a<th>b<tr><td>c</table>", "[!<b>a</b>|<b>b</b>][c]"},
+           {"<table><tr><td rowspan=2>a<td>b<td rowspan=3>c<tr><td>d<tr><td>e<td>f</table>",
+            "[a|b|c][|d|][e|f|]"},
            {"<table><tr style='font-weight: bold'><td>a<tr><td>b</table>", "[<b>a</b>][b]"},
            {"<p>1<p>2<script>if (a<b) {}</SCRIPT>3", "1 23"},
            {"a &lt; b &amp;&#65;&euro &unknown;", "a < b &A€ &unknown;"},
@@ -54,6 +56,9 @@ TEST(Conversion, ReadsRichText) {
            {R"({\rtf1\trowd\cellx9\cellx18\intbl a\cell b\cell\row\pard c\par})", "[a|b] c"},
            {R"({\rtf1\trowd\intbl\b a\cell\row\intbl\b0 b\cell\row\pard\page c})",
             "[!<b>a</b>][b] --- c"},
+           {R"({\rtf1\trowd a\cell\row b\par\trowd\intbl c\cell\row d\par\pard e})",
+            "[a] b [c] d e"},
+           {R"({\rtf1\trowd\intbl a\cell b)", "[a|b]"},
            {R"({\rtf1 a{\footnote\b n\par}b\par})", "a¹b === ¹ <b>n</b>"},
            {R"({\rtf1 a{\footnote n)", "a¹ === ¹ n"},
        })

@@ -384,6 +384,30 @@ TEST(Engine, FollowsLinksInsideTheDocumentOnly) {
   EXPECT_NEAR(place.y, 10, 0.1);
 }
 
+TEST(Engine, FollowsNamesInAnyOrderOfTheirLetters) {
+  // By bytes the bullet comes first, as a letter it comes last.
+  auto engine = test_engine();
+  auto document = need(
+      engine
+          .open_bytes(pdf::small_pdf({
+              "<< /Type /Catalog /Pages 2 0 R /Outlines << /First 5 0 R >> /Names << /Dests << "
+              "/Names [<80> [4 0 R /Fit] <c0> [4 0 R /XYZ 7 50 0]] >> >> >>",
+              "<< /Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 99 99] >>",
+              "<< /Type /Page /Parent 2 0 R /Annots [<< /Subtype /Text /Rect [0 0 9 9] >> "
+              "<< /Subtype /Link /Rect [1 1 9 9] /A << /S /GoTo /D <c0> >> >>] >>",
+              "<< /Type /Page /Parent 2 0 R >>",
+              "<< /Title (There) /Dest <c0> >>",
+          }))
+          .wait());
+  const auto links = need(engine.page_links(document.document, 0u).wait());
+  const auto outline = need(engine.outline(document.document).wait());
+  ASSERT_EQ(links.size() + outline.size(), 2u);
+  const uint64_t there = (*document.pages)[1].key.id;
+  EXPECT_EQ(links[0].page_id, there);
+  EXPECT_EQ(links[0].place, (FilePlace{7, 50}));
+  EXPECT_EQ(outline[0].page_id, there);
+}
+
 TEST(Engine, TellsWhatTextLooksLike) {
   auto text = [](std::string_view content) {
     return fmt::format("<< /Length {} >>\nstream\n{}\nendstream", content.size(), content);

@@ -2,6 +2,7 @@
 
 #include <string_view>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/export/page_content.h"
 
 namespace pdf_editor::exports {
@@ -10,8 +11,8 @@ namespace pdf_editor::exports {
 inline TextLine line_at(float x, float y, std::string_view text, float size = 10,
                         bool bold = false) {
   TextLine line;
-  for (const char code : text) {
-    line.letters.push_back({.code = static_cast<char32_t>(code),
+  while (!text.empty()) {
+    line.letters.push_back({.code = take_character(text),
                             .x = x,
                             .top = y,
                             .width = size / 2,

@@ -279,9 +279,19 @@ TEST(JoinPages, DrawsFieldsThatAreLeftToViewers) {
           "<< /Type /Annot /Subtype /Widget /FT /Tx /T (name) /V (Ann) /Rect [9 9 99 39] >>",
       })),
       input(sample("one"))};
-  const Reader reader = joined(files, std::vector<PageChoice>{{0, 0}, {1, 0}});
-  EXPECT_EQ(at(reader, {"AcroForm", "NeedAppearances"}).boolean(), std::nullopt);
-  EXPECT_EQ(text_at(reader, {"AcroForm", "Fields", first, "AP", "N", "Subtype"}), "/Form ");
+  const InputFile beside_button[] = {
+      input(std::string(files[0].reader.data().view())),
+      input(pdf::small_pdf({
+          "<< /Type /Catalog /Pages 2 0 R >>",
+          "<< /Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 300 400] >>",
+          "<< /Type /Page /Parent 2 0 R /Annots [<< /Subtype /Link >> 4 0 R] >>",
+          "<< /Type /Annot /Subtype /Widget /FT /Btn /T (go) /Rect [9 9 99 39] >>",
+      }))};
+  for (const auto& pair : {std::span(files), std::span(beside_button)}) {
+    const Reader reader = joined(pair, std::vector<PageChoice>{{0, 0}, {1, 0}});
+    EXPECT_EQ(at(reader, {"AcroForm", "NeedAppearances"}).boolean(), std::nullopt);
+    EXPECT_EQ(text_at(reader, {"AcroForm", "Fields", first, "AP", "N", "Subtype"}), "/Form ");
+  }
 }
 
 }  // namespace

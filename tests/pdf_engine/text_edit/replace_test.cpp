@@ -79,6 +79,7 @@ TEST_F(Replace, TakesMissingLettersFromAnotherFont) {
   std::string file = page("BT /F 12 Tf 20 300 Td (one two three) Tj ET");
   EXPECT_EQ(replace(file, "two", "tőzß"), "one tőzß three");
   EXPECT_EQ(replace(file, "two", "t漢字o"), "one t漢字o three");
+  EXPECT_EQ(replace(file, "two", "t 漢字 字"), "one t 漢字 字 three");
   EXPECT_EQ(replace(file, "two", "t\xf3\xb0\x80\x80o"), "no font here can write this text");
   EXPECT_EQ(replace(file, "two", "שתיים"), "no font here can write this text");
   EXPECT_EQ(replace(file, "four", "five"), "this text cannot be edited here");

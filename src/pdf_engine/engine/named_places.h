@@ -1,0 +1,43 @@
+#pragma once
+
+#include <string_view>
+
+#include "pdf_engine/engine/object_edits.h"
+#include "pdf_engine/pdf/named_dests.h"
+#include "pdf_engine/pdf/outline_items.h"
+
+namespace pdf_editor::engine {
+
+/// Where links and bookmarks lead whose names PDFium does not find: it reads the names as text, and
+/// so expects another order than that of their bytes. Empty until somebody asks.
+class NamedPlaces {
+ public:
+  struct Place {
+    uint32_t engine_page = 0;
+    std::optional<FilePlace> at;
+  };
+  /// `number`: which link of the page it is.
+  std::optional<Place> of_link(const EngineDocument& document, uint32_t engine_page, size_t number,
+                               const FS_RECTF& box);
+  /// `serial`: its place in the file's outline.
+  std::optional<Place> of_bookmark(const EngineDocument& document, uint32_t serial,
+                                   std::string_view title);
+
+ private:
+  /// False when nothing has a name.
+  bool read(const EngineDocument& document);
+  void read_links(uint32_t engine_page);
+  std::optional<Place> target_of(const pdf::Dictionary& holder) const;
+
+  pdf::SourceBytes read_;  ///< the document as it was then
+  std::shared_ptr<const ReadFile> file_;
+  std::optional<DocumentObjects> objects_;  ///< when it is not the file any more
+  const pdf::Reader* reader_ = nullptr;     // of one of the two
+  const pdf::PageTree* tree_ = nullptr;
+  pdf::dests::NamedDests names_;
+  std::optional<std::vector<pdf::outline::StoredItem>> bookmarks_;
+  std::vector<pdf::Dictionary> links_;  ///< of the page that was asked for last
+  std::optional<uint32_t> links_of_;
+};
+
+}  // namespace pdf_editor::engine
