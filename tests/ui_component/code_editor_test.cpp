@@ -127,7 +127,8 @@ TEST_F(CodeEditorTest, StylesFollowTheText) {
 }
 
 TEST_F(CodeEditorTest, TokensStayWhole) {
-  open("see {page 12} now");
+  open("see , which says more");
+  const Bounds plain = editor->bounds_of({0, 21}).value();
   int activated = 0;
   auto set = [&](CodeEditor& it) {
     it.set_tokens({{{4, 13}, "page", "12", "Page 12"}});
@@ -137,7 +138,18 @@ TEST_F(CodeEditorTest, TokensStayWhole) {
          },
          .on_activate = [&](const auto&, const Bounds&, Window&) { ++activated; }});
   };
-  update(set);
+  update([&](CodeEditor& it) {
+    it.set_value("see {page 12}, which says more");
+    set(it);
+    it.select({13, 13});
+  });
+  window().press("backspace");
+  EXPECT_EQ(editor->bounds_of({0, 21}), plain) << "it leaves no gap";
+
+  update([&](CodeEditor& it) {
+    it.set_value("see {page 12} now");
+    set(it);
+  });
   select(4, 4);
   window().press("right");
   EXPECT_EQ(marked(), "see {page 12}| now");

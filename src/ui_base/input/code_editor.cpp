@@ -186,7 +186,7 @@ void CodeEditor::text_replaced(const TextShift& shift, std::string_view with) {
   }
   scrollbar_marks_.clear();
   suggestion_.clear();
-  links_.clear();
+  drop_links();
   close_menus();
   ask_about_text();
 }
@@ -290,7 +290,7 @@ void CodeEditor::arrange_rows() {
   // A suggestion of several lines makes room for itself.
   auto more = static_cast<size_t>(std::ranges::count(suggestion_, '\n'));
   if (more > 0) gaps.push_back({text_.line_at(caret().offset), more});
-  if (rows_.arrange(std::move(hidden), std::move(gaps))) ++version_;
+  rows_.arrange(std::move(hidden), std::move(gaps));
 }
 
 }  // namespace ui_base::input

@@ -12,7 +12,7 @@ using namespace framework;
 
 void InputBaseState::set_tokens(std::vector<InlineToken> tokens) {
   tokens_ = RangeList(std::move(tokens));
-  ++version_;
+  ++style_version_;
   notify();
 }
 
@@ -121,9 +121,7 @@ void InputElement::measure_tokens(Window& window) {
       tokens_.push_back({element, token.range.start});
       widths.push_back({token.range, std::max(size.width, 1.f)});
     }
-  state_.update([&](InputBaseState& state) {
-    if (state.rows_.set_inline_elements(std::move(widths))) ++state.version_;
-  });
+  state_.update([&](InputBaseState& state) { state.rows_.set_inline_elements(std::move(widths)); });
 }
 
 void InputElement::place_tokens(Window& window) {

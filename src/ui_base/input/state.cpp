@@ -81,6 +81,8 @@ void InputBaseState::set_masked(bool masked) {
     is_secret_ = true;
     set_value(std::string(value()));
   }
+  ++style_version_;
+  checked_version_.reset();
   shown_changed();
 }
 
@@ -97,7 +99,7 @@ void InputBaseState::set_options(InputOptions options) {
 void InputBaseState::set_styles(uint32_t layer, std::vector<StyleDecoration> styles) {
   styles_.erase(layer);
   if (!styles.empty()) styles_.emplace(layer, std::move(styles));
-  ++version_;
+  ++style_version_;
   notify();
 }
 
@@ -128,7 +130,6 @@ std::vector<Highlight> InputBaseState::styles_in(TextRange line) const {
 }
 
 void InputBaseState::shown_changed() {
-  ++version_;
   dots_ = {};
   if (masked_) {
     std::string dots;

@@ -341,7 +341,7 @@ class InputBaseState : public framework::View {
 
   Text text_, dots_;
   uint64_t text_version_ = 0;
-  uint64_t version_ = 0;  ///< of what is shown
+  uint64_t style_version_ = 0;  ///< of how its parts look
   uint64_t placeholder_version_ = 0;
   Selections selections_{Selection{}};
   uint64_t next_selection_ = 1;
