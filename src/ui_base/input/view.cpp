@@ -143,6 +143,7 @@ void InputBaseState::describe(Container& root, const Window& window) {
     node.placeholder = options_.placeholder;
     node.read_only = !can_edit();
     node.multiline = is_multiline();
+    node.is_secret = masked_ || options_.purpose == InputPurpose::Password;
     // What is hidden from the eye is not read out either.
     if (!window.is_accessibility_active()) return;
     const Text& text = shown_text();
