@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "framework/testing.h"
+#include "ui_component/actions.h"
 #include "ui_component/init.h"
 #include "ui_component/input/input.h"
 #include "ui_kit/open_window.h"
@@ -76,6 +77,15 @@ TEST_F(CodeEditorTest, BracketsCloseThemselvesAndLinesIndent) {
   EXPECT_EQ(marked(), "don't|") << "an apostrophe has no partner";
 }
 
+TEST_F(CodeEditorTest, LongerPairsCloseThemselvesToo) {
+  add_language("notes", {.auto_close_pairs = {{"/*", "*/"}}});
+  open("", {.language = "notes"});
+  window().type("/").type("*");
+  EXPECT_EQ(marked(), "/*|*/");
+  window().type("a").type("*").type("/");
+  EXPECT_EQ(marked(), "/*a*/|");
+}
+
 TEST_F(CodeEditorTest, FoldsHideLinesAndFollowEdits) {
   open("a\nb:\n  c\n  d\ne");
   using Fold = CodeEditor::FoldRange;
@@ -83,6 +93,11 @@ TEST_F(CodeEditorTest, FoldsHideLinesAndFollowEdits) {
   update([](CodeEditor& it) { it.set_folded(1, true); });
   window().press("down down");
   EXPECT_EQ(marked(), "a\nb:\n  c\n  d\n|e") << "the caret steps over what is hidden";
+  window().press("left");
+  EXPECT_EQ(marked(), "a\nb:|\n  c\n  d\ne");
+  window().press("right");
+  EXPECT_EQ(marked(), "a\nb:\n  c\n  d\n|e");
+  EXPECT_TRUE(editor->is_folded(1));
   window().press("ctrl-home enter");
   EXPECT_TRUE(editor->is_folded(2)) << "it moves with its line";
   update([](CodeEditor& it) { it.select({8, 8}); });
@@ -104,6 +119,32 @@ TEST_F(CodeEditorTest, FindsAndReplaces) {
   EXPECT_FALSE(editor->search().open);
   window().press("ctrl-z ctrl-z");
   EXPECT_EQ(editor->value(), "one two One twone");
+}
+
+TEST_F(CodeEditorTest, ReplacingByCommandLeavesTheTextInPlace) {
+  std::string lines;
+  for (int i = 0; i < 100; ++i) lines += "a line\n";
+  open(lines);
+  auto send = [&](const auto& action) {
+    window().update([&](Window& it) { it.dispatch(action); });
+    desktop.settle();
+  };
+  window().press("ctrl-f").type("line");
+  send(::input::ReplaceAll{});
+  EXPECT_EQ(editor->value(), lines) << "nobody sees with what";
+  window().press("ctrl-h").type("row");
+  update([](CodeEditor& it) { it.reveal({500, 500}); });
+  send(::input::ReplaceAll{});
+  EXPECT_EQ(editor->value().find("line"), std::string::npos);
+  EXPECT_TRUE(editor->bounds_of({430, 430}));
+}
+
+TEST_F(CodeEditorTest, AddedCaretsComeIntoView) {
+  std::string lines;
+  for (int i = 0; i < 40; ++i) lines += "a line\n";
+  open(lines);
+  for (int i = 0; i < 30; ++i) window().press("ctrl-alt-down");
+  EXPECT_TRUE(editor->bounds_of({30 * 7, 30 * 7}));
 }
 
 TEST_F(CodeEditorTest, StylesFollowTheText) {

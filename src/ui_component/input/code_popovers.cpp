@@ -78,7 +78,7 @@ bool CodePopovers::choose(size_t index, Window& window) {
 }
 
 bool CodePopovers::close() {
-  bool was_open = count() > 0 || editor_->hover();
+  bool was_open = count() > 0 || editor_->hover() || editor_->shown_diagnostic();
   if (was_open)
     editor_.update([](CodeEditor& it) {
       it.close_menus();
