@@ -98,7 +98,8 @@ Element InputBaseState::token_element(const InlineToken& token) const {
         .background(is_selected ? theme.selection : theme.border)
         .child(token.label);
   if (options_.disabled) return element;
-  if (token_presenter_.on_activate) element.role(Role::Button).label(token.label);
+  if (token_presenter_.on_activate)
+    element.role(Role::Button).label(token.label).cursor(Cursor::PointingHand);
   if (token_presenter_.on_hover)
     element.on_hover([show = token_presenter_.on_hover, token](bool is_hovered, Window& window) {
       show(token, is_hovered, window);
