@@ -283,6 +283,16 @@ TEST_F(CodeEditorTest, WhatToolsSayLeavesWithThePointer) {
   EXPECT_TRUE(window().has("hover-text"));
   window().move_to({word.left(), 395});
   EXPECT_FALSE(window().has("hover-text"));
+
+  update([&](CodeEditor& it) {
+    it.set_diagnostics({{.range = {11, 15}, .message = "It is wrong."}});
+  });
+  window().move_to(word.center());
+  EXPECT_EQ(window().text("hover-text"), "It is wrong.");
+  desktop.advance(1s);
+  EXPECT_TRUE(window().text("hover-text").starts_with("It is wrong. A paragraph.")) << "it stays";
+  window().press("escape");
+  EXPECT_FALSE(window().has("hover-text"));
 }
 
 TEST_F(CodeEditorTest, ScrollsPastTheLastLineAndWrapsBelowTheIndentation) {
