@@ -162,9 +162,15 @@ TEST_F(CodeEditorTest, StylesFollowTheText) {
                                           {{10, 20, 4}, {5, 15}, {5, 14}}})
     EXPECT_EQ(it.edit.follow(it.before), it.after) << it.before.start << " " << it.before.end;
   RangeList<StyleDecoration> list({{{20, 30}, {}}, {{0, 100}, {}}, {{5, 6}, {}}});
-  std::vector<size_t> found;
-  list.for_each_in({25, 26}, [&](const StyleDecoration& d) { found.push_back(d.range.start); });
-  EXPECT_EQ(found, (std::vector<size_t>{0, 20}));
+  auto found_in = [&](TextRange range) {
+    std::vector<size_t> found;
+    list.for_each_in(range, [&](const StyleDecoration& it) { found.push_back(it.range.start); });
+    return found;
+  };
+  EXPECT_EQ(found_in({25, 26}), (std::vector<size_t>{0, 20}));
+  list.follow({10, 10, 200});
+  EXPECT_EQ(found_in({225, 226}), (std::vector<size_t>{0, 220}));
+  EXPECT_EQ(found_in({295, 400}), (std::vector<size_t>{0}));
 }
 
 TEST_F(CodeEditorTest, TokensStayWhole) {
