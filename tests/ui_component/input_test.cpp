@@ -616,6 +616,13 @@ TEST_F(InputTest, ALongTextKeepsTheWheelAtItsEnd) {
   EXPECT_LT(window().bounds(field).top(), top);
 }
 
+TEST_F(InputTest, ADisabledTextAreaCanStillBeReadToItsEnd) {
+  open(TextareaMode{}, std::string(60, '\n') + "end");
+  change([](Input& it) { it.disabled = true; });
+  window().wheel("input-" + std::to_string(state.id().as_u64()), {0, -5000});
+  EXPECT_TRUE(state->bounds_of({60, 63}));
+}
+
 TEST_F(InputTest, ANewSizeKeepsTheCaretInViewOnlyIfItWas) {
   open(TextareaMode{.rows = 4}, std::string(40, '\n'));
   auto sees_caret = [&] { return state->bounds_of(state->caret_range()).has_value(); };
