@@ -4,6 +4,8 @@
 #include "figures/figures.h"
 #include "framework/testing.h"
 #include "ui/gallery/gallery.h"
+#include "ui_base/input/code_editor.h"
+#include "ui_component/input/input.h"
 #include "ui_component/menu/dropdown_menu.h"
 #include "ui_kit/open_window.h"
 
@@ -40,6 +42,30 @@ double frames_until_menu(TestApp& desktop) {
   return static_cast<double>(drawn - before);
 }
 
+/// From the key to the finished frame, in the middle of a megabyte of source text.
+double milliseconds_of_a_key(TestApp& desktop) {
+  using namespace ui_base::input;
+  std::string text;
+  while (text.size() < 1'000'000) text += "  const value = compute(1);\n";
+  auto editor = make_entity<CodeEditor>(EditorMode{}, text);
+  size_t index = desktop.window_count();
+  ui_kit::open_window({.size = {width, height}}, ui::gallery::show([=](Window&) -> Element {
+                        return ui_component::input::Input{.state = editor,
+                                                          .style = style().height(height)};
+                      }));
+  desktop.settle();
+  TestWindow window = desktop.window(index);
+  window.update([&](Window& it) {
+    editor.update([&](CodeEditor& code) {
+      code.select({text.size() / 2, text.size() / 2});
+      code.focus(it);
+    });
+  });
+  std::vector<double> times;
+  for (int i = 0; i < 20; ++i) times.push_back(milliseconds([&] { window.type("x"); }));
+  return median(times);
+}
+
 void plain_repaint(benchmark::State& state) {
   int argc = 1;
   char name[] = "bench-kit";
@@ -73,6 +99,7 @@ void plain_repaint(benchmark::State& state) {
     state.SetIterationTime(reference / 1000);
   }
   figure("frames until a menu of 200 entries is there", frames_until_menu(desktop), "", 2);
+  figure("a key in 1 MB of source text", milliseconds_of_a_key(desktop), "ms", 8);
   for (Shown& it : shown)
     figure(fmt::format("gallery page {} / plain_repaint", it.page), median(it.ratios), "", 0.35);
 }

@@ -77,7 +77,8 @@ struct AccessNode {
   bool focused = false;  ///< an element may say so of itself: the current entry of a menu
   bool read_only = false;
   bool multiline = false;
-  Bounds bounds;  ///< in the window
+  bool is_secret = false;  ///< a password
+  Bounds bounds;           ///< in the window
 
   // Text that can be read character by character
   std::vector<uint8_t> character_lengths;  ///< bytes of each

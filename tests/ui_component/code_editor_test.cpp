@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "framework/testing.h"
+#include "ui_component/actions.h"
 #include "ui_component/init.h"
 #include "ui_component/input/input.h"
 #include "ui_kit/open_window.h"
@@ -76,6 +77,15 @@ TEST_F(CodeEditorTest, BracketsCloseThemselvesAndLinesIndent) {
   EXPECT_EQ(marked(), "don't|") << "an apostrophe has no partner";
 }
 
+TEST_F(CodeEditorTest, LongerPairsCloseThemselvesToo) {
+  add_language("notes", {.auto_close_pairs = {{"/*", "*/"}}});
+  open("", {.language = "notes"});
+  window().type("/").type("*");
+  EXPECT_EQ(marked(), "/*|*/");
+  window().type("a").type("*").type("/");
+  EXPECT_EQ(marked(), "/*a*/|");
+}
+
 TEST_F(CodeEditorTest, FoldsHideLinesAndFollowEdits) {
   open("a\nb:\n  c\n  d\ne");
   using Fold = CodeEditor::FoldRange;
@@ -83,6 +93,11 @@ TEST_F(CodeEditorTest, FoldsHideLinesAndFollowEdits) {
   update([](CodeEditor& it) { it.set_folded(1, true); });
   window().press("down down");
   EXPECT_EQ(marked(), "a\nb:\n  c\n  d\n|e") << "the caret steps over what is hidden";
+  window().press("left");
+  EXPECT_EQ(marked(), "a\nb:|\n  c\n  d\ne");
+  window().press("right");
+  EXPECT_EQ(marked(), "a\nb:\n  c\n  d\n|e");
+  EXPECT_TRUE(editor->is_folded(1));
   window().press("ctrl-home enter");
   EXPECT_TRUE(editor->is_folded(2)) << "it moves with its line";
   update([](CodeEditor& it) { it.select({8, 8}); });
@@ -106,6 +121,32 @@ TEST_F(CodeEditorTest, FindsAndReplaces) {
   EXPECT_EQ(editor->value(), "one two One twone");
 }
 
+TEST_F(CodeEditorTest, ReplacingByCommandLeavesTheTextInPlace) {
+  std::string lines;
+  for (int i = 0; i < 100; ++i) lines += "a line\n";
+  open(lines);
+  auto send = [&](const auto& action) {
+    window().update([&](Window& it) { it.dispatch(action); });
+    desktop.settle();
+  };
+  window().press("ctrl-f").type("line");
+  send(::input::ReplaceAll{});
+  EXPECT_EQ(editor->value(), lines) << "nobody sees with what";
+  window().press("ctrl-h").type("row");
+  update([](CodeEditor& it) { it.reveal({500, 500}); });
+  send(::input::ReplaceAll{});
+  EXPECT_EQ(editor->value().find("line"), std::string::npos);
+  EXPECT_TRUE(editor->bounds_of({430, 430}));
+}
+
+TEST_F(CodeEditorTest, AddedCaretsComeIntoView) {
+  std::string lines;
+  for (int i = 0; i < 40; ++i) lines += "a line\n";
+  open(lines);
+  for (int i = 0; i < 30; ++i) window().press("ctrl-alt-down");
+  EXPECT_TRUE(editor->bounds_of({30 * 7, 30 * 7}));
+}
+
 TEST_F(CodeEditorTest, StylesFollowTheText) {
   struct Case {
     TextShift edit;
@@ -121,13 +162,20 @@ TEST_F(CodeEditorTest, StylesFollowTheText) {
                                           {{10, 20, 4}, {5, 15}, {5, 14}}})
     EXPECT_EQ(it.edit.follow(it.before), it.after) << it.before.start << " " << it.before.end;
   RangeList<StyleDecoration> list({{{20, 30}, {}}, {{0, 100}, {}}, {{5, 6}, {}}});
-  std::vector<size_t> found;
-  list.for_each_in({25, 26}, [&](const StyleDecoration& d) { found.push_back(d.range.start); });
-  EXPECT_EQ(found, (std::vector<size_t>{0, 20}));
+  auto found_in = [&](TextRange range) {
+    std::vector<size_t> found;
+    list.for_each_in(range, [&](const StyleDecoration& it) { found.push_back(it.range.start); });
+    return found;
+  };
+  EXPECT_EQ(found_in({25, 26}), (std::vector<size_t>{0, 20}));
+  list.follow({10, 10, 200});
+  EXPECT_EQ(found_in({225, 226}), (std::vector<size_t>{0, 220}));
+  EXPECT_EQ(found_in({295, 400}), (std::vector<size_t>{0}));
 }
 
 TEST_F(CodeEditorTest, TokensStayWhole) {
-  open("see {page 12} now");
+  open("see , which says more");
+  const Bounds plain = editor->bounds_of({0, 21}).value();
   int activated = 0;
   auto set = [&](CodeEditor& it) {
     it.set_tokens({{{4, 13}, "page", "12", "Page 12"}});
@@ -137,7 +185,18 @@ TEST_F(CodeEditorTest, TokensStayWhole) {
          },
          .on_activate = [&](const auto&, const Bounds&, Window&) { ++activated; }});
   };
-  update(set);
+  update([&](CodeEditor& it) {
+    it.set_value("see {page 12}, which says more");
+    set(it);
+    it.select({13, 13});
+  });
+  window().press("backspace");
+  EXPECT_EQ(editor->bounds_of({0, 21}), plain) << "it leaves no gap";
+
+  update([&](CodeEditor& it) {
+    it.set_value("see {page 12} now");
+    set(it);
+  });
   select(4, 4);
   window().press("right");
   EXPECT_EQ(marked(), "see {page 12}| now");
@@ -229,6 +288,16 @@ TEST_F(CodeEditorTest, WhatToolsSayLeavesWithThePointer) {
   window().move_to(text.center());
   EXPECT_TRUE(window().has("hover-text"));
   window().move_to({word.left(), 395});
+  EXPECT_FALSE(window().has("hover-text"));
+
+  update([&](CodeEditor& it) {
+    it.set_diagnostics({{.range = {11, 15}, .message = "It is wrong."}});
+  });
+  window().move_to(word.center());
+  EXPECT_EQ(window().text("hover-text"), "It is wrong.");
+  desktop.advance(1s);
+  EXPECT_TRUE(window().text("hover-text").starts_with("It is wrong. A paragraph.")) << "it stays";
+  window().press("escape");
   EXPECT_FALSE(window().has("hover-text"));
 }
 

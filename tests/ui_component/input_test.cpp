@@ -29,6 +29,7 @@ struct Form : View {
         .key_context("Dialog")
         .on_action<ui::Confirm>([this] { ++confirms; })
         .on_action<::input::Escape>([this] { ++escapes; })
+        .on_press([this] { ++presses; })
         .child(look)
         .child(Input{.state = other, .name = "Other"})
         .child(div().height(500).no_shrink())
@@ -43,7 +44,7 @@ struct Form : View {
   Entity<InputBaseState> far = make_entity<InputBaseState>();
   float width = 200;
   std::vector<Kind> events;
-  int escapes = 0, confirms = 0;
+  int escapes = 0, confirms = 0, presses = 0;
 };
 
 class InputTest : public testing::Test {
@@ -236,9 +237,14 @@ TEST_F(InputTest, TheMenuMendsMisspelledWords) {
 
 TEST_F(InputTest, MaskedTextStaysSecret) {
   open(InputMode{}, "geheim wörter");
-  state.update([](InputBaseState& it) { it.set_masked(true); });
+  state.update([](InputBaseState& it) {
+    it.select({2, 4});
+    it.set_masked(true);
+  });
+  EXPECT_EQ(marked(), "ge|he|im wörter");
   desktop.set_clipboard("before");
   press("ctrl-a ctrl-c ctrl-x");
+  EXPECT_TRUE(window().find(Role::TextField, "Field")->access.is_secret);
   EXPECT_EQ(desktop.clipboard(), "before");
   EXPECT_EQ(text(), "geheim wörter");
   EXPECT_EQ(window().tree().find("geheim"), std::string::npos);
@@ -434,6 +440,7 @@ TEST_F(InputTest, ReadOnlyTextCanBeCopiedDisabledTextNothing) {
   window().click(area().center(), 2).type("x");
   EXPECT_EQ(text(), "fixed");
   EXPECT_FALSE(window().find(Role::TextField, "Field")->access.focusable);
+  EXPECT_EQ(form->presses, 0) << "nor is it for what lies behind";
 }
 
 TEST_F(InputTest, OnlyAFocusedCaretBlinks) {
@@ -477,6 +484,12 @@ TEST_F(InputTest, SuggestionsAreChosenByKeysAndPointer) {
   EXPECT_EQ(text(), "Berta");
   window().type("x").press("enter");  // nothing to choose: the key is for the form
   EXPECT_EQ(form->confirms, 1);
+  for (int i = 0; i < 2; ++i) {
+    state.update([](InputBaseState& it) { it.set_value(""); });
+    window().type("B");
+    EXPECT_EQ(shown(), "Berta") << "also when the same is typed again";
+    window().press("escape");
+  }
   window().press("ctrl-a").type("A").press("tab");
   EXPECT_EQ(shown(), "");
 }
@@ -601,6 +614,13 @@ TEST_F(InputTest, ALongTextKeepsTheWheelAtItsEnd) {
   desktop.advance(1s);
   window().wheel(field, {0, -50});
   EXPECT_LT(window().bounds(field).top(), top);
+}
+
+TEST_F(InputTest, ADisabledTextAreaCanStillBeReadToItsEnd) {
+  open(TextareaMode{}, std::string(60, '\n') + "end");
+  change([](Input& it) { it.disabled = true; });
+  window().wheel("input-" + std::to_string(state.id().as_u64()), {0, -5000});
+  EXPECT_TRUE(state->bounds_of({60, 63}));
 }
 
 TEST_F(InputTest, ANewSizeKeepsTheCaretInViewOnlyIfItWas) {

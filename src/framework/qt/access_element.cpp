@@ -118,6 +118,7 @@ QAccessible::State state_of(const AccessNode& node) {
   state.editable = is_field && !node.read_only;
   state.readOnly = node.read_only;
   state.multiLine = node.multiline;
+  state.passwordEdit = node.is_secret;
   state.selectableText = is_field;
   return state;
 }

@@ -45,12 +45,19 @@ void CodeEditor::insert_with_caret(size_t at, std::string text, size_t caret) {
 }
 
 bool CodeEditor::types_over(size_t caret, std::string_view text) {
-  if (!value().substr(caret).starts_with(text) || is_escaped(caret)) return false;
-  for (const auto& pair : language_config(editor_mode().language).auto_close_pairs) {
-    if (pair.close != text) continue;
-    move_to(caret + text.size(), Select::No);
-    return true;
-  }
+  std::string_view before = std::string_view(value()).substr(0, caret),
+                   after = std::string_view(value()).substr(caret);
+  for (const auto& pair : language_config(editor_mode().language).auto_close_pairs)
+    // Of a closing text such as "*/" a part may stand before the caret.
+    for (size_t i = pair.close.find(text); i != std::string::npos;
+         i = pair.close.find(text, i + 1)) {
+      std::string_view close = pair.close;
+      if (!before.ends_with(close.substr(0, i)) || !after.starts_with(close.substr(i)) ||
+          is_escaped(caret - i))
+        continue;
+      move_to(caret + text.size(), Select::No);
+      return true;
+    }
   return false;
 }
 
@@ -61,10 +68,13 @@ bool CodeEditor::closes_pair(size_t caret, std::string_view text) {
                   language.auto_close_before.find(rest[0]) != std::string_view::npos;
   if (!has_room) return false;
   for (const auto& pair : language.auto_close_pairs) {
-    if (pair.open != text) continue;
+    if (!pair.open.ends_with(text)) continue;
+    size_t typed = pair.open.size() - text.size();  // before
+    if (!std::string_view(value()).substr(0, caret).ends_with(pair.open.substr(0, typed))) continue;
     // A quote behind a letter is an apostrophe, or ends something.
+    size_t start = caret - typed;
     bool is_quote = pair.open == pair.close;
-    if (is_quote && (is_escaped(caret) || continues_word(value(), caret))) return false;
+    if (is_quote && (is_escaped(start) || continues_word(value(), start))) continue;
     insert_with_caret(caret, std::string(text) + std::string(pair.close), caret + text.size());
     return true;
   }
@@ -164,6 +174,12 @@ void CodeEditor::text_set() {
   ask_about_text();
 }
 
+void CodeEditor::locked() {
+  close_menus();
+  hide_hover();
+  drop_suggestion();
+}
+
 void CodeEditor::text_replaced(const TextShift& shift, std::string_view with) {
   size_t first = text_.line_at(shift.start), last = text_.line_at(shift.old_end);
   auto added = static_cast<size_t>(std::ranges::count(with, '\n'));
@@ -186,7 +202,7 @@ void CodeEditor::text_replaced(const TextShift& shift, std::string_view with) {
   }
   scrollbar_marks_.clear();
   suggestion_.clear();
-  links_.clear();
+  drop_links();
   close_menus();
   ask_about_text();
 }
@@ -290,7 +306,7 @@ void CodeEditor::arrange_rows() {
   // A suggestion of several lines makes room for itself.
   auto more = static_cast<size_t>(std::ranges::count(suggestion_, '\n'));
   if (more > 0) gaps.push_back({text_.line_at(caret().offset), more});
-  if (rows_.arrange(std::move(hidden), std::move(gaps))) ++version_;
+  rows_.arrange(std::move(hidden), std::move(gaps));
 }
 
 }  // namespace ui_base::input

@@ -103,7 +103,7 @@ class CodeEditor final : public InputBaseState {
   bool handles_tab() override { return take_suggestion(); }
   bool handles_escape() override { return drop_suggestion(); }
   void break_line() override;
-  bool types_over(size_t caret, std::string_view text);
+  bool types_over(size_t caret, std::string_view text);  ///< what stands there already
   bool closes_pair(size_t caret, std::string_view text);
   bool is_escaped(size_t offset) const;
   std::string indent_unit() const;
@@ -112,6 +112,7 @@ class CodeEditor final : public InputBaseState {
 
   void text_replaced(const TextShift& shift, std::string_view with) override;
   void text_set() override;
+  void locked() override;
   void caret_placed() override;
   void scrolled() override { hide_hover(); }
   void arrange_rows();

@@ -44,7 +44,7 @@ void CodeEditor::set_diagnostics(std::vector<Diagnostic> diagnostics) {
   }
   diagnostics_ = RangeList(std::move(diagnostics));
   shown_diagnostic_.reset();
-  ++version_;
+  ++style_version_;
   notify();
 }
 
@@ -69,7 +69,7 @@ void CodeEditor::hold(const Modifiers& modifiers) {
 void CodeEditor::drop_links() {
   if (links_.empty()) return;
   links_.clear();
-  ++version_;
+  ++style_version_;
   notify();
 }
 
@@ -114,7 +114,7 @@ Task<void> CodeEditor::find_links(size_t offset) {
   if (!links_.empty())
     link_range_ =
         links_.front().origin_range ? to_range(*links_.front().origin_range) : word_around(offset);
-  ++version_;
+  ++style_version_;
   notify();
 }
 
@@ -321,7 +321,7 @@ void CodeEditor::add_token(std::vector<StyleDecoration>& to, TextRange range,
 
 void CodeEditor::show_tokens(std::vector<StyleDecoration> styles) {
   tokens_ = RangeList(std::move(styles));
-  ++version_;
+  ++style_version_;
   notify();
 }
 
@@ -361,7 +361,7 @@ Task<void> CodeEditor::find_colors() {
   for (const DocumentColor& it : colors)
     styles.push_back({to_range(it.range), {.underline = Underline{3, it.color}}});
   colors_ = RangeList(std::move(styles));
-  ++version_;
+  ++style_version_;
   notify();
 }
 

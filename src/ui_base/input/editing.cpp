@@ -43,6 +43,7 @@ void InputBaseState::replace_text(TextRange range, std::string_view with) {
   });
   tokens_.follow(shift);
   text_replaced(shift, with);
+  if (!masked_) rows_.expect_edit(text_, range);
   ++text_version_;
   text_.replace(range, with);
 }

@@ -83,7 +83,7 @@ LayoutId InputElement::request_layout(Window& window) {
 }
 
 void InputElement::prepaint(const Bounds& bounds, Window& window) {
-  if (!state_->tokens().empty()) measure_tokens(window);
+  measure_tokens(window);
   state_.update([&](InputBaseState& state) { state.lay_out(bounds, window); });
   place_tokens(window);
 }
@@ -122,10 +122,10 @@ void InputBaseState::lay_out_text(float width) {
                       .align = options_.align,
                       .tab_width = tab_width(),
                       .hangs = std::holds_alternative<EditorMode>(mode_)};
-  rows_.update(shown_text(), version_, look);
+  rows_.update(shown_text(), {text_version_, style_version_}, look);
   if (!text_.empty()) return;
   look.run.color = theme::Theme::current().muted_foreground;
-  placeholder_rows_.update(Text(options_.placeholder.str()), placeholder_version_, look);
+  placeholder_rows_.update(Text(options_.placeholder.str()), {placeholder_version_}, look);
 }
 
 float InputBaseState::height_in(float width) {

@@ -12,7 +12,7 @@ using namespace framework;
 
 void InputBaseState::set_tokens(std::vector<InlineToken> tokens) {
   tokens_ = RangeList(std::move(tokens));
-  ++version_;
+  ++style_version_;
   notify();
 }
 
@@ -98,7 +98,8 @@ Element InputBaseState::token_element(const InlineToken& token) const {
         .background(is_selected ? theme.selection : theme.border)
         .child(token.label);
   if (options_.disabled) return element;
-  if (token_presenter_.on_activate) element.role(Role::Button).label(token.label);
+  if (token_presenter_.on_activate)
+    element.role(Role::Button).label(token.label).cursor(Cursor::PointingHand);
   if (token_presenter_.on_hover)
     element.on_hover([show = token_presenter_.on_hover, token](bool is_hovered, Window& window) {
       show(token, is_hovered, window);
@@ -121,9 +122,7 @@ void InputElement::measure_tokens(Window& window) {
       tokens_.push_back({element, token.range.start});
       widths.push_back({token.range, std::max(size.width, 1.f)});
     }
-  state_.update([&](InputBaseState& state) {
-    if (state.rows_.set_inline_elements(std::move(widths))) ++state.version_;
-  });
+  state_.update([&](InputBaseState& state) { state.rows_.set_inline_elements(std::move(widths)); });
 }
 
 void InputElement::place_tokens(Window& window) {

@@ -95,7 +95,8 @@ std::optional<size_t> InputHandler::index_for(Point position) {
 }
 
 void InputHandler::select(Utf16Range range) {
-  state_.update([&](InputBaseState& it) { it.select(to_bytes(it.text_, range)); });
+  auto [start, end] = std::minmax(range.start, range.end);
+  state_.update([&](InputBaseState& it) { it.select(to_bytes(it.text_, {start, end})); });
 }
 
 size_t InputHandler::text_length() {

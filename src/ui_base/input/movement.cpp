@@ -55,6 +55,14 @@ bool InputBaseState::flips(size_t offset) const {
   return is_right_to_left(text_.slice(text_.line_around(offset)));
 }
 
+size_t InputBaseState::step(size_t from, bool goes_on) const {
+  size_t to = goes_on ? text_.next_character(from) : text_.previous_character(from);
+  size_t line = text_.line_at(to);
+  if (!rows_.is_hidden(line)) return to;
+  while (rows_.is_hidden(line)) goes_on ? ++line : --line;
+  return goes_on ? text_.line(line).start : text_.line(line).end;
+}
+
 void InputBaseState::move_sideways(Towards side, Select select, Window& window) {
   auto goes_on = [&](size_t offset) { return (side == Towards::Right) != flips(offset); };
   const Selection& only = selections_.front();
@@ -66,7 +74,7 @@ void InputBaseState::move_sideways(Towards side, Select select, Window& window) 
     if (select == Select::No && !it.empty()) return {goes_on(from) ? it.end : it.start};
     if (select == Select::No && it.past_end > 0)
       return {from, false, goes_on(from) ? it.past_end + 1 : it.past_end - 1};
-    return {goes_on(from) ? text_.next_character(from) : text_.previous_character(from)};
+    return {step(from, goes_on(from))};
   });
 }
 
@@ -108,7 +116,8 @@ void InputBaseState::move_by_rows(int rows, Select select) {
   history_.end_step();
   for (Selection& it : selections_) {
     bool is_primary = &it == &selections_.front();
-    bool collapses = select == Select::No && !it.empty();
+    bool is_page = std::abs(rows) > 1;
+    bool collapses = select == Select::No && !it.empty() && !is_page;
     CaretPlace start = caret_of(it);
     size_t edge = to_shown(rows < 0 ? it.start : it.end);
     if (collapses && edge != start.offset) start = {edge};
@@ -133,6 +142,7 @@ void InputBaseState::add_caret(int rows) {
   if (rows_.is_empty()) return;
   commit_composition();
   history_.end_step();
+  std::optional<size_t> added;
   for (size_t i = 0, count = selections_.size(); i < count; ++i) {
     Selection it = selections_[i];
     CaretPlace start = caret_of(selections_[i]);
@@ -142,8 +152,10 @@ void InputBaseState::add_caret(int rows) {
     size_t offset = from_shown(rows_.place_in_row(target, *it.goal_x).offset);
     if (std::ranges::find(selections_, offset, &Selection::head) != selections_.end()) continue;
     selections_.push_back({next_selection_++, offset, offset, false, it.goal_x});
+    added = offset;
   }
   caret_moved();
+  if (added) reveal({*added, *added});
 }
 
 int InputBaseState::page() const {

@@ -255,9 +255,10 @@ void InputBaseState::touch(const TouchEvent& event, Window& window) {
     touched_at_ = event.position;
     return scroll_by_gesture(event.position - from, event.phase, window);
   }
+  if (options_.disabled) return;
   // A finger that rests on a word selects it, and goes on from there. Elsewhere it moves the caret.
   if (event.phase == GesturePhase::Began) {
-    if (rows_.is_empty() || options_.disabled || !window.claim_gesture(entity_id())) return;
+    if (rows_.is_empty() || !window.claim_gesture(entity_id())) return;
     window.stop_propagation();
     touch_selection::hide(window);
     commit_composition();

@@ -13,16 +13,17 @@ namespace ui_base::input {
 struct TextShift {
   size_t start = 0, old_end = 0, new_length = 0;
   size_t moved(size_t offset) const { return offset + new_length - (old_end - start); }
+  size_t follow_start(size_t offset) const {
+    if (start == old_end) return offset >= start ? moved(offset) : offset;
+    return offset <= start ? offset : offset < old_end ? start : moved(offset);
+  }
+  size_t follow_end(size_t offset) const {
+    return offset <= start ? offset : offset < old_end ? start + new_length : moved(offset);
+  }
   /// What stood at a range's ends stays there; text that is inserted at an end stays outside.
   TextRange follow(TextRange range) const {
-    if (start == old_end) {
-      if (range.start >= start) range.start = moved(range.start);
-      if (range.end > start) range.end = moved(range.end);
-      return {range.start, std::max(range.start, range.end)};
-    }
-    if (range.start > start) range.start = range.start < old_end ? start : moved(range.start);
-    if (range.end > start) range.end = range.end < old_end ? start + new_length : moved(range.end);
-    return {range.start, std::max(range.start, range.end)};
+    size_t first = follow_start(range.start);
+    return {first, std::max(first, follow_end(range.end))};
   }
 };
 
@@ -46,9 +47,17 @@ class RangeList {
   void follow(const TextShift& shift) {
     // Nothing ends behind the change: nothing moves.
     if (items_.empty() || ends_[items_.size() / 2] <= shift.start) return;
-    for (T& item : items_) item.range = shift.follow(item.range);
-    std::erase_if(items_, [](const T& item) { return item.range.empty(); });
-    index();
+    bool has_lost = false;
+    for (T& item : items_) {
+      item.range = shift.follow(item.range);
+      has_lost |= item.range.empty();
+    }
+    if (has_lost) {
+      std::erase_if(items_, [](const T& item) { return item.range.empty(); });
+      return index();
+    }
+    // The order stays, and with it what ends furthest.
+    for (size_t& end : ends_) end = shift.follow_end(end);
   }
 
   template <class F>

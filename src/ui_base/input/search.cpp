@@ -116,6 +116,7 @@ void InputBaseState::replace_match(std::string_view with) {
       std::ranges::lower_bound(search_.matches, match.start + with.size(), {}, &TextRange::start);
   if (next == search_.matches.end()) next = search_.matches.begin();
   search_.current_match = static_cast<size_t>(next - search_.matches.begin());
+  shows_caret_next_ = false;  // the eye is at the matches
   if (next != search_.matches.end()) reveal(*next);
 }
 
@@ -124,6 +125,7 @@ void InputBaseState::replace_all_matches(std::string_view with) {
   refresh_matches();
   replace_ranges(search_.matches, with);
   refresh_matches();
+  shows_caret_next_ = false;
 }
 
 }  // namespace ui_base::input

@@ -11,7 +11,7 @@ void InputBaseState::set_spell_checker(std::shared_ptr<SpellChecker> checker) {
 }
 
 const std::vector<TextRange>& InputBaseState::misspellings() const {
-  if (std::exchange(checked_version_, version_) != version_) {
+  if (std::exchange(checked_version_, text_version_) != text_version_) {
     misspellings_.clear();
     if (spell_checker_ && !masked_ && can_edit())
       misspellings_ = spell_checker_->find_misspellings(value());

@@ -61,6 +61,7 @@ void InputBaseState::insert(std::string_view text) {
 
 void InputBaseState::select(TextRange range) {
   commit_composition();
+  if (range.end < range.start) std::swap(range.start, range.end);
   range = text_.clip(range);
   selections_ = {{selections_.front().id, clip_caret(range.start), clip_caret(range.end)}};
   at_row_end_ = false;
@@ -79,17 +80,28 @@ void InputBaseState::set_masked(bool masked) {
   masked_ = masked;
   if (masked && !is_secret_) {
     is_secret_ = true;
-    set_value(std::string(value()));
+    std::string text = value();
+    Selections selections = selections_;
+    set_value(text);
+    platform::wipe(text);
+    selections_ = std::move(selections);
   }
+  ++style_version_;
+  checked_version_.reset();
   shown_changed();
 }
 
 void InputBaseState::set_options(InputOptions options) {
   if (options == options_) return;
   bool looks_new = options.placeholder != options_.placeholder;
+  bool could_edit = can_edit();
   options_ = std::move(options);
   if (looks_new) ++placeholder_version_;
-  if (!can_edit()) take_back_composition();
+  if (could_edit && !can_edit()) {
+    take_back_composition();
+    search_.replace_mode = false;
+    locked();
+  }
   checked_version_.reset();
   notify();
 }
@@ -97,7 +109,7 @@ void InputBaseState::set_options(InputOptions options) {
 void InputBaseState::set_styles(uint32_t layer, std::vector<StyleDecoration> styles) {
   styles_.erase(layer);
   if (!styles.empty()) styles_.emplace(layer, std::move(styles));
-  ++version_;
+  ++style_version_;
   notify();
 }
 
@@ -128,7 +140,6 @@ std::vector<Highlight> InputBaseState::styles_in(TextRange line) const {
 }
 
 void InputBaseState::shown_changed() {
-  ++version_;
   dots_ = {};
   if (masked_) {
     std::string dots;

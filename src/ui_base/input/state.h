@@ -158,6 +158,7 @@ class InputBaseState : public framework::View {
   virtual void break_line() { type({}, "\n", EditKind::Other); }
   virtual void text_replaced(const TextShift&, std::string_view) {}
   virtual void text_set() {}
+  virtual void locked() {}  ///< it can't be edited any more
   virtual void caret_placed() {}
   virtual void scrolled() {}
   virtual std::vector<framework::Highlight> styles_in(TextRange line) const;
@@ -260,6 +261,8 @@ class InputBaseState : public framework::View {
   enum class Select : bool { No, Yes };
   enum class Towards : bool { Left, Right };
   void move_each(Select select, FunctionRef<CaretPlace(const Selection&)> target);
+  /// To the next character on the screen, or the one before.
+  size_t step(size_t from, bool goes_on) const;
   void move_sideways(Towards side, Select select, framework::Window& window);
   void move_by_word(Towards side, Select select);
   void move_to_line_edge(Towards side, Select select);
@@ -341,7 +344,7 @@ class InputBaseState : public framework::View {
 
   Text text_, dots_;
   uint64_t text_version_ = 0;
-  uint64_t version_ = 0;  ///< of what is shown
+  uint64_t style_version_ = 0;  ///< of how its parts look
   uint64_t placeholder_version_ = 0;
   Selections selections_{Selection{}};
   uint64_t next_selection_ = 1;

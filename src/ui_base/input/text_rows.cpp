@@ -9,6 +9,28 @@ namespace ui_base::input {
 
 using namespace framework;
 
+namespace {
+
+float widest(std::span<const TextRows::Row> rows) {
+  float width = 0;
+  for (const TextRows::Row& row : rows) width = std::max(width, row.line.width());
+  return width;
+}
+
+/// Puts others in place of the items from `first` to before `end`. Those behind move only when
+/// there are more or fewer.
+template <class T>
+void replace(std::vector<T>& items, size_t first, size_t end, std::vector<T> with) {
+  size_t common = std::min(end - first, with.size());
+  auto place = std::move(with.begin(), with.begin() + static_cast<ptrdiff_t>(common),
+                         items.begin() + static_cast<ptrdiff_t>(first));
+  place = items.erase(place, items.begin() + static_cast<ptrdiff_t>(end));
+  items.insert(place, std::make_move_iterator(with.begin() + static_cast<ptrdiff_t>(common)),
+               std::make_move_iterator(with.end()));
+}
+
+}  // namespace
+
 std::vector<TextRun> TextRows::runs_of(TextRange line) const {
   if (!styler_ || line.empty()) return {};
   std::vector<Highlight> styles = styler_(line);
@@ -16,8 +38,8 @@ std::vector<TextRun> TextRows::runs_of(TextRange line) const {
   return merge_highlights(line.length(), look_.run, styles);
 }
 
-bool TextRows::set_inline_elements(std::vector<Inline> elements) {
-  return std::exchange(elements_, std::move(elements)) != elements_;
+void TextRows::set_inline_elements(std::vector<Inline> elements) {
+  if (std::exchange(elements_, std::move(elements)) != elements_) version_.reset();
 }
 
 std::vector<TextRows::Inline> TextRows::elements_in(TextRange line) const {
@@ -105,11 +127,11 @@ TextRows::Line TextRows::make_line(const Text& text, TextRange range) const {
   return line;
 }
 
-bool TextRows::arrange(std::vector<LineRange> hidden, std::vector<Gap> gaps) {
-  if (hidden == hidden_ && gaps == gaps_) return false;
+void TextRows::arrange(std::vector<LineRange> hidden, std::vector<Gap> gaps) {
+  if (hidden == hidden_ && gaps == gaps_) return;
   hidden_ = std::move(hidden);
   gaps_ = std::move(gaps);
-  return true;
+  is_rearranged_ = true;
 }
 
 bool TextRows::is_hidden(size_t line) const {
@@ -117,18 +139,19 @@ bool TextRows::is_hidden(size_t line) const {
   return after != hidden_.begin() && line < std::prev(after)->end;
 }
 
-void TextRows::add_gaps(const Text& text, size_t line, bool above) {
+void TextRows::add_gaps(std::vector<Row>& rows, const Text& text, size_t line, bool above) const {
   TextRange range = text.line(line);
   size_t place = above ? range.start : range.end;
   for (const Gap& gap : gaps_)
     if (gap.line == line && gap.is_above == above)
       for (size_t i = 0; i < gap.rows; ++i)
-        rows_.push_back({.start = place, .end = place, .line_number = line, .is_gap = true});
+        rows.push_back({.start = place, .end = place, .line_number = line, .is_gap = true});
 }
 
 void TextRows::set_breaker(Breaker breaker) {
   breaker_ = std::move(breaker);
   version_.reset();
+  is_rearranged_ = true;
 }
 
 ShapedLine TextRows::spread(SharedString text,
@@ -160,9 +183,38 @@ void TextRows::take_rows(std::string_view text, std::vector<BrokenRow> broken) {
   broken_ = std::move(broken);
 }
 
-void TextRows::update(const Text& text, uint64_t version, const Look& look) {
+std::vector<TextRows::Row> TextRows::rows_of(const Text& text, size_t first, size_t end) const {
+  std::vector<Row> rows;
+  for (size_t i = first; i < end; ++i) {
+    if (is_hidden(i)) continue;
+    if (!gaps_.empty()) add_gaps(rows, text, i, true);
+    size_t start = text.line(i).start;
+    const auto& line_rows = lines_[i].rows;
+    for (const TextLayout::Row& row : line_rows) {
+      float free = std::max(look_.width - row.line.width(), 0.f), indent = lines_[i].indent;
+      float hang = row.start > 0 ? lines_[i].hang * (1 - 2 * indent) : 0;
+      rows.push_back({start + row.start, start + row.end, row.line, free * indent + hang,
+                      &row != &line_rows.back(), i});
+    }
+    if (!gaps_.empty()) add_gaps(rows, text, i, false);
+  }
+  return rows;
+}
+
+void TextRows::expect_edit(const Text& text, TextRange range) {
+  ++expected_.edits;
+  expected_.head = std::min(expected_.head, text.line_at(range.start));
+  expected_.tail = std::min(expected_.tail, text.line_count() - 1 - text.line_at(range.end));
+}
+
+void TextRows::update(const Text& text, Version version, const Look& look) {
   bool same_look = look == look_;
-  if (version_ == version && same_look) return;
+  if (version_ == version && same_look && !is_rearranged_) return;
+  Expected same = std::exchange(expected_, {});
+  bool is_as_expected =
+      version_ && version_->styles == version.styles && version_->text + same.edits == version.text;
+  if (!is_as_expected) same.head = same.tail = 0;
+  bool is_rearranged = std::exchange(is_rearranged_, false) || !same_look;
   version_ = version;
   look_ = look;
   if (!same_look) {
@@ -173,7 +225,9 @@ void TextRows::update(const Text& text, uint64_t version, const Look& look) {
 
   if (breaker_) {
     if (!same_look) broken_.clear();
-    return take_rows(text.str(), breaker_(text.str()));
+    take_rows(text.str(), breaker_(text.str()));
+    width_ = widest(rows_);
+    return;
   }
 
   // Lines before and after the change stay.
@@ -183,36 +237,36 @@ void TextRows::update(const Text& text, uint64_t version, const Look& look) {
     return text.slice(line) == lines_[old].text && runs_of(line) == lines_[old].runs &&
            elements_in(line) == lines_[old].elements;
   };
-  size_t head = 0, tail = 0, shorter = std::min(count, old_count);
-  while (head < shorter && is_same(head, head)) ++head;
+  size_t shorter = std::min(count, old_count);
+  size_t head = std::min(same.head, shorter), tail = std::min(same.tail, shorter - head);
+  while (head < shorter - tail && is_same(head, head)) ++head;
   while (tail < shorter - head && is_same(count - tail - 1, old_count - tail - 1)) ++tail;
   std::vector<Line> fresh;
   for (size_t i = head; i < count - tail; ++i) fresh.push_back(make_line(text, text.line(i)));
-  auto place = lines_.erase(lines_.begin() + static_cast<ptrdiff_t>(head),
-                            lines_.end() - static_cast<ptrdiff_t>(tail));
-  lines_.insert(place, std::make_move_iterator(fresh.begin()),
-                std::make_move_iterator(fresh.end()));
+  replace(lines_, head, old_count - tail, std::move(fresh));
 
-  rows_.clear();
-  for (size_t i = 0; i < count; ++i) {
-    if (is_hidden(i)) continue;
-    if (!gaps_.empty()) add_gaps(text, i, true);
-    size_t start = text.line(i).start;
-    const auto& line_rows = lines_[i].rows;
-    for (const TextLayout::Row& row : line_rows) {
-      float free = std::max(look.width - row.line.width(), 0.f), indent = lines_[i].indent;
-      float hang = row.start > 0 ? lines_[i].hang * (1 - 2 * indent) : 0;
-      rows_.push_back({start + row.start, start + row.end, row.line, free * indent + hang,
-                       &row != &line_rows.back(), i});
-    }
-    if (!gaps_.empty()) add_gaps(text, i, false);
+  if (is_rearranged) {
+    rows_ = rows_of(text, 0, count);
+    width_ = widest(rows_);
+    return;
   }
+  auto first = std::ranges::lower_bound(rows_, head, {}, &Row::line_number);
+  auto last = std::ranges::lower_bound(rows_, old_count - tail, {}, &Row::line_number);
+  if (last != rows_.end()) {
+    size_t lines = count - old_count;  // may wrap around, as the sums do
+    size_t bytes = text.line(last->line_number + lines).start - last->start;
+    for (auto row = last; row != rows_.end(); ++row)
+      row->start += bytes, row->end += bytes, row->line_number += lines;
+  }
+  std::vector<Row> rows = rows_of(text, head, count - tail);
+  float lost = widest({first, last}), won = widest(rows);
+  replace(rows_, static_cast<size_t>(first - rows_.begin()),
+          static_cast<size_t>(last - rows_.begin()), std::move(rows));
+  width_ = won >= width_ || lost < width_ ? std::max(width_, won) : widest(rows_);
 }
 
 Size TextRows::size() const {
-  float width = 0;
-  for (const Row& row : rows_) width = std::max(width, row.line.width());
-  return {width, static_cast<float>(rows_.size()) * look_.line_height};
+  return {width_, static_cast<float>(rows_.size()) * look_.line_height};
 }
 
 size_t TextRows::row_of(CaretPlace place) const {

@@ -55,8 +55,8 @@ class TextRows {
     float width = 0;
     bool operator==(const Inline&) const = default;
   };
-  /// Sorted. True if they changed; they count from the next update with another version.
-  bool set_inline_elements(std::vector<Inline> elements);
+  /// Sorted. They count from the next update.
+  void set_inline_elements(std::vector<Inline> elements);
 
   /// Lines from `start` to before `end`.
   struct LineRange {
@@ -71,8 +71,8 @@ class TextRows {
     bool operator==(const Gap&) const = default;
   };
   /// What stands on the screen besides all lines, one after the other. `hidden` is sorted, and its
-  /// ranges do not touch. True if it changed; it counts from the next update with another version.
-  bool arrange(std::vector<LineRange> hidden, std::vector<Gap> gaps);
+  /// ranges do not touch. It counts from the next update.
+  void arrange(std::vector<LineRange> hidden, std::vector<Gap> gaps);
   bool is_hidden(size_t line) const;
   std::span<const Gap> gaps() const { return gaps_; }
 
@@ -93,8 +93,16 @@ class TextRows {
   void set_breaker(Breaker breaker);
   bool has_breaker() const { return breaker_ != nullptr; }
 
-  /// Only lines that changed are laid out anew. Equal versions stand for equal texts.
-  void update(const Text& text, uint64_t version, const Look& look);
+  /// Equal versions stand for equal texts, and for equal answers of the styler.
+  struct Version {
+    uint64_t text = 0, styles = 0;
+    bool operator==(const Version&) const = default;
+  };
+  /// Only lines that changed are laid out anew.
+  void update(const Text& text, Version version, const Look& look);
+  /// Saves comparing all lines: the next version of the text differs from `text` in this range
+  /// only.
+  void expect_edit(const Text& text, TextRange range);
 
   bool is_empty() const { return rows_.empty(); }  ///< nothing was laid out yet
   std::span<const Row> rows() const { return rows_; }
@@ -132,15 +140,25 @@ class TextRows {
   void break_rows(Line& line) const;
   std::vector<Inline> elements_in(TextRange line) const;
   std::vector<framework::TextRun> runs_of(TextRange line) const;
-  void add_gaps(const Text& text, size_t line, bool above);
+  void add_gaps(std::vector<Row>& rows, const Text& text, size_t line, bool above) const;
+  /// Of the lines from `first` to before `end`.
+  std::vector<Row> rows_of(const Text& text, size_t first, size_t end) const;
   framework::ShapedLine spread(SharedString text,
                                const std::vector<BrokenRow::Letter>& letters) const;
   void take_rows(std::string_view text, std::vector<BrokenRow> rows);
 
   std::vector<Line> lines_;
   std::vector<Row> rows_;
+  float width_ = 0;  ///< of the widest row
   Look look_;
-  std::optional<uint64_t> version_;
+  std::optional<Version> version_;
+  /// So many lines at the start and at the end of the text are the same after these edits.
+  struct Expected {
+    uint64_t edits = 0;
+    size_t head = SIZE_MAX, tail = SIZE_MAX;
+  };
+  Expected expected_;
+  bool is_rearranged_ = false;
   Breaker breaker_;
   Styler styler_;
   std::vector<Inline> elements_;

@@ -47,14 +47,15 @@ Element InputBaseState::render(Window& window) {
   if (is_multiline())
     root.child(scrollbar::Scrollbar{.id = "scrollbar", .scroll = ScrollHandle(scroll_)});
   describe(root, window);
+  // Also a text that nobody can change may be longer than its area.
+  root.on_wheel(listener([this](const WheelEvent& event, Window& it) { wheel(event, it); }))
+      .on_touch(listener([this](const TouchEvent& event, Window& it) { touch(event, it); }));
   if (options_.disabled) return root;
 
   root.track_focus(focus_)
       .key_context("Input")
       .cursor(Cursor::Text)
-      .on_any_press(listener([this](const PressEvent& event, Window& it) { press(event, it); }))
-      .on_wheel(listener([this](const WheelEvent& event, Window& it) { wheel(event, it); }))
-      .on_touch(listener([this](const TouchEvent& event, Window& it) { touch(event, it); }));
+      .on_any_press(listener([this](const PressEvent& event, Window& it) { press(event, it); }));
   bind_movement(root);
   if (is_multiline()) bind_rows(root);
   if (can_edit()) bind_editing(root);
@@ -143,6 +144,7 @@ void InputBaseState::describe(Container& root, const Window& window) {
     node.placeholder = options_.placeholder;
     node.read_only = !can_edit();
     node.multiline = is_multiline();
+    node.is_secret = masked_ || options_.purpose == InputPurpose::Password;
     // What is hidden from the eye is not read out either.
     if (!window.is_accessibility_active()) return;
     const Text& text = shown_text();

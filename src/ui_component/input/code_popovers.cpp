@@ -78,7 +78,7 @@ bool CodePopovers::choose(size_t index, Window& window) {
 }
 
 bool CodePopovers::close() {
-  bool was_open = count() > 0 || editor_->hover();
+  bool was_open = count() > 0 || editor_->hover() || editor_->shown_diagnostic();
   if (was_open)
     editor_.update([](CodeEditor& it) {
       it.close_menus();
@@ -239,6 +239,11 @@ void CodePopovers::attach(Container frame, bool stretches, Window& window) {
   if (is_open)
     frame.child(PlacedOverlay{.content = menu(window), .anchor = caret_, .placement = {.gap = 4}});
   SharedString about = hover ? hover->contents : diagnostic ? diagnostic->message : SharedString();
+  bool is_same_place = hover && diagnostic && diagnostic->range.start <= hover->range.end &&
+                       hover->range.start <= diagnostic->range.end;
+  // What is wrong there comes first.
+  if (is_same_place)
+    about = SharedString(fmt::format("{}\n\n---\n\n{}", diagnostic->message.view(), about.view()));
   auto place = editor_->bounds_of(word);
   if (about.empty() || is_open || !place) return;
   frame.child(PlacedOverlay{.content = hover_text(about, *place, window),

@@ -159,6 +159,7 @@ Element Input::render(Window& window) const {
   auto text = div().flex().min_width(0).child(state);
   if (searchable && state->search().open) {
     auto panel = window.keyed_entity<SearchPanel>({"search-panel", state.id()}, state);
+    panel.update([&](SearchPanel& it) { it.bind(frame); });
     if (is_multiline)
       text = column().flex().min_width(0).min_height(0).child(panel).child(
           div().flex().min_height(0).child(state));
@@ -179,7 +180,11 @@ Element Input::render(Window& window) const {
                     .border(is_focused ? kFocusedLine : kLine)
                     .border_color(is_focused ? theme.colors.caret : theme.colors.input_border));
   }
-  if (disabled) return frame.opacity(0.4f);
+  if (disabled)
+    return frame.opacity(0.4f).on_any_press([](const PressEvent&, Window& it) {
+      it.stop_propagation();
+      it.prevent_default();
+    });
 
   if (suggestions.find && !is_multiline) {
     auto list = window.keyed_entity<list_popup::Menu>({"input-list", state.id()}, state);

@@ -63,15 +63,14 @@ void Menu::follow(const InputEvent& event) {
   if (event.kind == Kind::Blur) close();
   if (event.kind == Kind::Focus && suggestions_.open_with_focus) open();
   // The program changes texts too, but offers nothing for them.
-  if (event.kind != Kind::Change || field_->value() == searched_) return;
+  if (event.kind != Kind::Change || std::exchange(taken_, {}) == field_->value()) return;
   window().update([this](Window& it) {
     if (field_->is_focused(it)) open();
   });
 }
 
 void Menu::open() {
-  searched_ = field_->value();
-  found_ = suggestions_.find ? suggestions_.find(searched_) : std::vector<SharedString>();
+  found_ = suggestions_.find ? suggestions_.find(field_->value()) : std::vector<SharedString>();
   selected_.reset();
   scroll_.scroll_to_top();
   is_open_ = true;
@@ -100,7 +99,7 @@ void Menu::move(int by) {
 
 void Menu::choose(size_t index, Window& window) {
   SharedString text = found_[index];
-  searched_ = text.str();  // taking it searches for nothing new
+  taken_ = text.str();
   close();
   if (suggestions_.choose)
     window.defer([choose = suggestions_.choose, text](Window& it) { choose(text, it); });

@@ -60,7 +60,7 @@ class Menu : public framework::Model {
   Suggestions suggestions_;
   bool stretches_ = false;
   bool is_open_ = false;
-  std::string searched_;  ///< the text that `found_` belongs to
+  std::optional<std::string> taken_;  ///< of the list: it searches for nothing new
   std::vector<SharedString> found_;
   std::optional<size_t> selected_;
   ui_base::global_state::OverlayToken layer_;

@@ -1,6 +1,7 @@
 #include "ui_component/input/search_panel.h"
 
 #include "ui_base/popup.h"
+#include "ui_component/actions.h"
 #include "ui_component/button.h"
 #include "ui_component/input/input.h"
 #include "ui_component/input/small_button.h"
@@ -31,6 +32,19 @@ void SearchPanel::float_below(Container frame) {
       .content = popover::surface(div()).width(360).child(handle(this)),
       .anchor = field_,
       .placement = {.gap = 4}});
+}
+
+void SearchPanel::bind(Container frame) {
+  if (!target_->can_edit() || !target_->search().replace_mode) return;
+  frame
+      .on_action<::input::ReplaceNext>(
+          listener([this] { replace(&InputBaseState::replace_match); }))
+      .on_action<::input::ReplaceAll>(
+          listener([this] { replace(&InputBaseState::replace_all_matches); }));
+}
+
+void SearchPanel::replace(Change change) {
+  target_.update([&](InputBaseState& it) { (it.*change)(replacement_->value()); });
 }
 
 void SearchPanel::follow_requests(Window& window) {
@@ -104,9 +118,9 @@ Element SearchPanel::search_row() {
 
 Element SearchPanel::replace_row() {
   bool has_match = !target_->search().matches.empty();
-  auto replace = [this](void (InputBaseState::*change)(std::string_view)) {
+  auto click = [this](Change change) {
     return [this, change](const ClickEvent&, Window& window) {
-      target_.update([&](InputBaseState& it) { (it.*change)(replacement_->value()); });
+      replace(change);
       // The button may have nothing left to do.
       replacement_.update([&](InputBaseState& it) { it.focus(window); });
     };
@@ -119,12 +133,12 @@ Element SearchPanel::replace_row() {
                     .label = tr("input.replace"),
                     .size = button::Size::Small,
                     .disabled = !has_match,
-                    .on_click = listener(replace(&InputBaseState::replace_match))})
+                    .on_click = listener(click(&InputBaseState::replace_match))})
       .child(Button{.id = "replace-all",
                     .label = tr("input.replace_all"),
                     .size = button::Size::Small,
                     .disabled = !has_match,
-                    .on_click = listener(replace(&InputBaseState::replace_all_matches))});
+                    .on_click = listener(click(&InputBaseState::replace_all_matches))});
 }
 
 Element SearchPanel::render(Window& window) {

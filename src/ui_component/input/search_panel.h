@@ -12,8 +12,12 @@ class SearchPanel final : public framework::View {
   framework::Element render(framework::Window& window) override;
   /// Beside a single line there is no room for it.
   void float_below(framework::Container frame);
+  /// Replaces by command, too: while the panel offers it.
+  void bind(framework::Container frame);
 
  private:
+  using Change = void (ui_base::input::InputBaseState::*)(std::string_view with);
+  void replace(Change change);
   void follow_requests(framework::Window& window);
   void switch_field(framework::Window& window);
   framework::Element search_row();
