@@ -134,6 +134,9 @@ void ShownFont::read_simple(const Reader& reader) {
         texts_[code] = glyph_text(name);
         if (texts_[code].empty())
           texts_[code] = text_of_numbered(name, static_cast<uint32_t>(code));
+        // Names that were made up, for letters that are pictures: viewers take the code.
+        if (texts_[code].empty() && kind_ == Kind::Type3 && code > ' ' && code < 0x7f)
+          texts_[code] = {static_cast<char32_t>(code)};
         ++code;
       }
   }
@@ -304,9 +307,14 @@ std::u32string ShownFont::text(uint32_t code) const {
 }
 
 std::u32string ShownFont::stored_text(uint32_t code) const {
+  const bool is_simple = kind_ != Kind::Composite;
   if (to_unicode_)
-    if (auto text = to_unicode_->text(code); !text.empty()) return text;
-  if (kind_ != Kind::Composite) return code < 256 ? texts_[code] : std::u32string();
+    if (auto text = to_unicode_->text(code); !text.empty()) {
+      // Some programs write numbers of glyphs there.
+      const bool is_letter = text.size() > 1 || text[0] >= ' ';
+      if (is_letter || !is_simple || code >= 256 || texts_[code].empty()) return text;
+    }
+  if (is_simple) return code < 256 ? texts_[code] : std::u32string();
   if (codes_are_unicode_) return {static_cast<char32_t>(code)};
   uint32_t number = glyph(code);
   if (characters_ && number < characters_->size() && (*characters_)[number])
