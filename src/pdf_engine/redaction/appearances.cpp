@@ -125,7 +125,7 @@ void add_runs(const PageText& text, const Words& words, bool joined, Areas& plac
     for (size_t i = start; i < end; ++i) {
       const text_edit::Glyph& glyph = text.glyphs[sources[i]];
       const auto& shown = text.shown[glyph.shown];
-      Place up = shown.matrix.turn(0, shown.state.size);
+      Place up = text_edit::up_of(shown) * shown.state.size;
       if (up.length() > 0) up = up * (shown.size / up.length());
       places.push_back({shown.along,
                         {shown.along.x, shown.along.y, up.x, up.y, glyph.origin.x, glyph.origin.y},

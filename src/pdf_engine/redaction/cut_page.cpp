@@ -29,7 +29,7 @@ bool holds(const Areas& areas, Place place) {
 /// that touch a neighbouring line take nothing from it.
 bool is_covered(const ShownText& shown, const Glyph& glyph, const AreaMap& all_areas) {
   constexpr int columns = 7, rows = 4;
-  Place up = shown.matrix.turn(0, shown.state.size);
+  Place up = text_edit::up_of(shown) * shown.state.size;
   if (up.length() > 0) up = up * (shown.size / up.length());
   const Areas areas = all_areas.near(
       content::bounds({shown.along.x, shown.along.y, up.x, up.y, glyph.origin.x, glyph.origin.y},
