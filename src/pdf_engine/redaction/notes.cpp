@@ -169,7 +169,10 @@ class NoteCutter {
     if (record.kind == FieldKind::PushButton && (is_hidden || has_lost_all || !gone.empty()))
       return forget_caption(id);
     if (record.kind != FieldKind::Text && record.kind != FieldKind::Choice) return;
-    const bool loses_all = has_lost_all || (is_undrawn && is_hidden);
+    const bool has_value =
+        !record.default_value.empty() || record.is_list_box() ||
+        std::ranges::any_of(record.values, [](const std::string& it) { return !it.empty(); });
+    const bool loses_all = has_lost_all || (is_undrawn && is_hidden && has_value);
     if (gone.empty() && !loses_all) return;
 
     auto values = record.values;
