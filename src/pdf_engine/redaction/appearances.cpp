@@ -73,6 +73,35 @@ void add_lines(const PageText& text, const Words& words, Areas& places) {
   }
 }
 
+struct PageLines {
+  PageText text;
+  std::vector<Line> lines;  ///< from the top down
+};
+
+/// `first` may be the same page: then from one column to the next.
+void add_divided(const PageLines& first, const PageLines& second, const Words& words,
+                 Areas& first_places, Areas& second_places) {
+  constexpr size_t most = 4;  // headings and page numbers stand around the text
+  size_t tails = 0;
+  for (size_t i = first.lines.size(); i-- > 0 && tails < most;) {
+    const Line& tail = first.lines[i];
+    const bool is_low = i + most >= first.lines.size();
+    if (!is_hyphen(tail.text.back()) || (!is_low && next_line(first.lines, tail))) continue;
+    ++tails;
+    std::u32string both = tail.text.substr(0, tail.text.size() - 1);
+    const size_t join = both.size();
+    for (size_t at = 0; at < std::min(most, second.lines.size()); ++at) {
+      const Line& head = second.lines[at];
+      both.resize(join);
+      for (const auto [start, end] : words.find(both + head.text)) {
+        if (start >= join || end <= join) continue;
+        add_place(first.text, tail, start, tail.text.size(), first_places);
+        add_place(second.text, head, 0, end - join, second_places);
+      }
+    }
+  }
+}
+
 /// Whether both may belong to one word.
 bool follows(const PageText& text, const text_edit::Glyph& a, const text_edit::Glyph& b) {
   const auto &before = text.shown[a.shown], &shown = text.shown[b.shown];
@@ -248,6 +277,24 @@ Areas places_of(const PageText& text, const Words& words) {
   add_runs(text, words, false, places);
   add_runs(text, words, true, places);
   return distinct(places);
+}
+
+std::map<Reference, Areas> divided_places(content::walk::Walk& walk,
+                                          const std::vector<pdf::PageEntry>& pages,
+                                          const Words& words) {
+  std::map<Reference, Areas> places;
+  PageLines last;
+  for (const pdf::PageEntry& page : pages) {
+    PageLines next{text_edit::read_page_text(walk, page), {}};
+    for (Line& line : text_edit::find_lines(next.text).lines)
+      if (line.along.x > 0.99 && !line.text.empty()) next.lines.push_back(std::move(line));
+    std::ranges::stable_sort(next.lines, std::greater(), &Line::base);
+    add_divided(next, next, words, places[page.page], places[page.page]);
+    if (!last.lines.empty())
+      add_divided(last, next, words, places[last.text.page], places[page.page]);
+    last = std::move(next);
+  }
+  return places;
 }
 
 bool may_hide(const PageText& text, const Words& words) {

@@ -7,6 +7,11 @@ namespace pdf_editor::redact {
 
 /// The places of words in a text of a page or form, on the page.
 Areas places_of(const text_edit::PageText& text, const Words& words);
+/// Of words that begin at the end of one page or column and go on at the top of the next, by page.
+/// `pages` are in the order of reading.
+std::map<pdf::Reference, Areas> divided_places(content::walk::Walk& walk,
+                                               const std::vector<pdf::PageEntry>& pages,
+                                               const Words& words);
 /// Without a place: other readers may find words in what this program cannot read.
 bool may_hide(const text_edit::PageText& text, const Words& words);
 

@@ -188,10 +188,18 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
   std::set<uint32_t> redacted;
   // Those of masks and patterns by themselves: nothing counts who else draws them.
   std::set<pdf::Reference> replaced, drawn, read, replaced_unread;
-  for (const auto& [engine_page, page_marks] : marked) {
-    // Nobody sees what is on it, and PDFium cannot tell whether the words have gone.
+  // Nobody sees what is on it, and PDFium cannot tell whether the words have gone.
+  for (const auto& [engine_page, page_marks] : marked)
     if (document.is_too_complex(engine_page, document.file.get()))
       return Err(EngineError(Kind::RedactionUnsure));
+  std::map<pdf::Reference, Areas> divided;
+  if (!everywhere.empty()) {
+    std::vector<pdf::PageEntry> shown;
+    for (const PageEntry& page : *document.pages)
+      shown.push_back(objects.pages()[page.engine_page]);
+    divided = divided_places(walk, shown, everywhere);
+  }
+  for (const auto& [engine_page, page_marks] : marked) {
     const pdf::PageEntry& page = objects.pages()[engine_page];
     text_edit::PageModel model{.page = text_edit::read_page_text(walk, page)};
     if (!model.page.is_whole) return Err(EngineError(Kind::RedactionUnsure));
@@ -199,6 +207,7 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
       if (stream.object) read.insert(*stream.object);
     Areas& places = areas[engine_page] = areas_of(model.page, page_marks);
     for (const Area& place : places_of(model.page, everywhere)) places.push_back(place);
+    for (const Area& place : divided[page.page]) places.push_back(place);
     cut_notes(*edits, walk, page, places, everywhere, pictures);
     edits->touch(engine_page);  // also where notes alone have lost words
     std::set<size_t> aside = clear_asides(model.page, everywhere);
