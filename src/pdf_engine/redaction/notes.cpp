@@ -166,8 +166,13 @@ class NoteCutter {
       if ((is_hidden || has_lost_all) && record.is_checked()) switch_off(record);
       return;
     }
-    if (record.kind == FieldKind::PushButton && (is_hidden || has_lost_all || !gone.empty()))
-      return forget_caption(id);
+    if (record.kind == FieldKind::PushButton) {
+      if (!is_hidden && !has_lost_all && gone.empty()) return;
+      forget_caption(id);
+      if (!record.has_look) edits_.objects().set(id, "AP", empty_look(record.box));
+      found->is_drawn = true;
+      return;
+    }
     if (record.kind != FieldKind::Text && record.kind != FieldKind::Choice) return;
     const bool has_value =
         !record.default_value.empty() || record.is_list_box() ||
