@@ -1,6 +1,7 @@
 #include "pdf_engine/redaction/cut_page.h"
 
 #include <fmt/format.h>
+#include <unicode/uchar.h>
 
 #include <algorithm>
 
@@ -43,6 +44,27 @@ bool is_covered(const ShownText& shown, const Glyph& glyph, const AreaMap& all_a
       covered += holds(areas, at);
     }
   return covered >= 0.3 * columns * rows;
+}
+
+/// Accents and vowel signs stand above their letter, wherever they say that they begin. Arabic and
+/// Hebrew ones may come first.
+bool goes_with_letter(const PageText& text, const AreaMap& areas, size_t index) {
+  const Glyph& mark = text.glyphs[index];
+  const auto is_sign = [](char32_t it) {
+    return u_charType(static_cast<UChar32>(it)) == U_NON_SPACING_MARK;
+  };
+  if (mark.text.empty() || !std::ranges::all_of(mark.text, is_sign)) return false;
+  const auto is_gone = [&](size_t letter) {
+    const Glyph& other = text.glyphs[letter];
+    const ShownText& shown = text.shown[other.shown];
+    return (other.origin - mark.origin).length() < 1.5 * shown.size &&
+           is_covered(shown, other, areas);
+  };
+  size_t before = index;
+  while (before > 0 && std::ranges::all_of(text.glyphs[before].text, is_sign)) --before;
+  if (before < index && is_gone(before)) return true;
+  const bool may_come_first = mark.text[0] >= 0x590 && mark.text[0] < 0x900;
+  return may_come_first && index + 1 < text.glyphs.size() && is_gone(index + 1);
 }
 
 double shared(double a_low, double a_high, double b_low, double b_high) {
@@ -481,7 +503,7 @@ PageCut cut_text(const PageText& text, const Areas& areas) {
     bool is_changed = false;
     for (size_t g = shown.first; g < shown.end; ++g) {
       const Glyph& glyph = text.glyphs[g];
-      if (!is_covered(shown, glyph, map)) {
+      if (!is_covered(shown, glyph, map) && !goes_with_letter(text, map, g)) {
         end_piece();
         continue;
       }
