@@ -177,7 +177,12 @@ class NoteCutter {
     const bool has_value =
         !record.default_value.empty() || record.is_list_box() ||
         std::ranges::any_of(record.values, [](const std::string& it) { return !it.empty(); });
-    const bool loses_all = has_lost_all || (is_undrawn && is_hidden && has_value);
+    // An empty one beside a marked word keeps its frame.
+    const content::Place centre{(record.box.left + record.box.right) / 2,
+                                (record.box.bottom + record.box.top) / 2};
+    const bool is_meant =
+        has_value || std::ranges::any_of(areas, [&](auto& area) { return area.holds(centre); });
+    const bool loses_all = has_lost_all || (is_undrawn && is_hidden && is_meant);
     if (gone.empty() && !loses_all) return;
 
     auto values = record.values;
