@@ -264,8 +264,8 @@ class NoteCutter {
   void shorten(const Listed& note, const Words& gone) {
     if (gone.empty()) return;
     std::string text;
-    if (const std::string* contents = reader().resolve(*note.annotation, "Contents").string())
-      text = content::marks::text_of_annotation(*contents);
+    const pdf::Object contents = reader().resolve(*note.annotation, "Contents");
+    if (contents.string()) text = content::marks::text_of_annotation(*contents.string());
     if (!gone.take_out_of(text)) text.clear();
     edits_.objects().set(*note.id, "Contents", ObjectText().text(text));
     for (const pdf::DictEntry& entry : note.annotation->entries)  // and other programs' copies
