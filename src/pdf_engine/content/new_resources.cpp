@@ -85,6 +85,12 @@ void NewResources::remove(std::string_view category, std::string_view name) {
                             [&](const Entry& entry) { return entry.key == name; }) > 0;
 }
 
+std::vector<std::string> NewResources::names(std::string_view category) {
+  std::vector<std::string> names;
+  for (const Entry& entry : open(category).entries) names.push_back(entry.key);
+  return names;
+}
+
 std::string NewResources::text() const {
   std::string text = "<<";
   for (const Category& category : categories_) {

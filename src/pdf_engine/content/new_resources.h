@@ -23,6 +23,8 @@ class NewResources {
 
   /// What no content names any more.
   void remove(std::string_view category, std::string_view name);
+  /// What a category has, as written.
+  std::vector<std::string> names(std::string_view category);
 
   bool is_changed() const { return changed_; }
   std::string text() const;

@@ -8,6 +8,7 @@
 #include "pdf_engine/fonts/glyph_names.h"
 #include "pdf_engine/fonts/true_type.h"
 #include "pdf_engine/pdf/page_tree.h"
+#include "pdf_engine/pdf/parse.h"
 
 namespace pdf_editor::pdf::fonts {
 namespace {
@@ -87,6 +88,38 @@ void ShownFont::read_embedded() {
     embedded_ |= descriptor_.get(key) != nullptr;
 }
 
+namespace {
+
+/// Whether most letters of a Type 3 font lie below the base line. Their programs begin with a box,
+/// "22 0 5 -61 17 -1 d1".
+bool hang_down(const Reader& reader, const Dictionary& font) {
+  constexpr size_t enough = 16, longest = 2048;  // others pack a picture of any size
+  const auto programs = reader.resolve_dictionary(reader.resolve(font, "CharProcs"));
+  double middle = 0;
+  for (size_t i = 0; programs && i < std::min(enough, programs->entries.size()); ++i) {
+    const Reference* id = programs->entries[i].value.reference();
+    const auto program = id ? reader.get_object(*id) : Result<FetchedObject, ReadError>();
+    if (!program || !program->is_stream) continue;
+    const auto packed = reader.raw_stream(*program);
+    if (!packed || packed->size() > longest) continue;
+    const auto data = reader.stream_data(*program);
+    if (!data) continue;
+    if (data->size() > 32 * longest) return false;  // no honest letter
+    parse::Cursor cursor{data->view()};
+    std::vector<double> box;
+    for (auto value = parse::parse_value(cursor); value && box.size() < 6;
+         value = parse::parse_value(cursor)) {
+      const auto number = value->value.number();
+      if (!number) break;
+      box.push_back(*number);
+    }
+    if (box.size() == 6) middle += box[3] + box[5];
+  }
+  return middle < 0;
+}
+
+}  // namespace
+
 void ShownFont::read_height(const Reader& reader) {
   auto number = [&](std::string_view key, double otherwise) {
     double value = reader.resolve(descriptor_, key).number().value_or(0) / 1000;
@@ -95,6 +128,7 @@ void ShownFont::read_height(const Reader& reader) {
   ascent_ = std::abs(number("Ascent", ascent_));
   descent_ = -std::abs(number("Descent", descent_));
   if (kind_ != Kind::Type3) return;
+  hangs_down_ = hang_down(reader, dictionary_);
   if (auto box = read_box(reader, reader.resolve(dictionary_, "FontBBox"));
       box && (*box)[3] > (*box)[1]) {
     ascent_ = (*box)[3] * glyph_matrix_[3];
@@ -134,6 +168,9 @@ void ShownFont::read_simple(const Reader& reader) {
         texts_[code] = glyph_text(name);
         if (texts_[code].empty())
           texts_[code] = text_of_numbered(name, static_cast<uint32_t>(code));
+        // Names that were made up, for letters that are pictures: viewers take the code.
+        if (texts_[code].empty() && kind_ == Kind::Type3 && code > ' ' && code < 0x7f)
+          texts_[code] = {static_cast<char32_t>(code)};
         ++code;
       }
   }
@@ -304,9 +341,14 @@ std::u32string ShownFont::text(uint32_t code) const {
 }
 
 std::u32string ShownFont::stored_text(uint32_t code) const {
+  const bool is_simple = kind_ != Kind::Composite;
   if (to_unicode_)
-    if (auto text = to_unicode_->text(code); !text.empty()) return text;
-  if (kind_ != Kind::Composite) return code < 256 ? texts_[code] : std::u32string();
+    if (auto text = to_unicode_->text(code); !text.empty()) {
+      // Some programs write numbers of glyphs there.
+      const bool is_letter = text.size() > 1 || text[0] >= ' ';
+      if (is_letter || !is_simple || code >= 256 || texts_[code].empty()) return text;
+    }
+  if (is_simple) return code < 256 ? texts_[code] : std::u32string();
   if (codes_are_unicode_) return {static_cast<char32_t>(code)};
   uint32_t number = glyph(code);
   if (characters_ && number < characters_->size() && (*characters_)[number])

@@ -68,6 +68,8 @@ class ShownFont {
   const Dictionary& descriptor() const { return descriptor_; }
   /// From glyphs to text of size 1. Only Type 3 fonts choose their own.
   const std::array<double, 6>& glyph_matrix() const { return glyph_matrix_; }
+  /// Of a Type 3 font: most of its letters lie below their base line.
+  bool hangs_down() const { return hangs_down_; }
   /// Above and below the line, for a size of 1.
   double ascent() const { return ascent_; }
   double descent() const { return descent_; }
@@ -87,6 +89,7 @@ class ShownFont {
   std::string name_;
   Dictionary dictionary_, descriptor_;
   std::array<double, 6> glyph_matrix_ = {0.001, 0, 0, 0.001, 0, 0};
+  bool hangs_down_ = false;
   double ascent_ = 0.9, descent_ = -0.2;
 
   std::shared_ptr<const CMap> to_unicode_;  // null: none

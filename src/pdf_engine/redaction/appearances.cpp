@@ -4,6 +4,7 @@
 #include <set>
 
 #include "pdf_engine/content/appearance_matrix.h"
+#include "pdf_engine/pdf/write.h"
 #include "pdf_engine/redaction/area_map.h"
 #include "pdf_engine/redaction/asides.h"
 #include "pdf_engine/text_edit/lines.h"
@@ -72,6 +73,35 @@ void add_lines(const PageText& text, const Words& words, Areas& places) {
   }
 }
 
+struct PageLines {
+  PageText text;
+  std::vector<Line> lines;  ///< from the top down
+};
+
+/// `first` may be the same page: then from one column to the next.
+void add_divided(const PageLines& first, const PageLines& second, const Words& words,
+                 Areas& first_places, Areas& second_places) {
+  constexpr size_t most = 4;  // headings and page numbers stand around the text
+  size_t tails = 0;
+  for (size_t i = first.lines.size(); i-- > 0 && tails < most;) {
+    const Line& tail = first.lines[i];
+    const bool is_low = i + most >= first.lines.size();
+    if (!is_hyphen(tail.text.back()) || (!is_low && next_line(first.lines, tail))) continue;
+    ++tails;
+    std::u32string both = tail.text.substr(0, tail.text.size() - 1);
+    const size_t join = both.size();
+    for (size_t at = 0; at < std::min(most, second.lines.size()); ++at) {
+      const Line& head = second.lines[at];
+      both.resize(join);
+      for (const auto [start, end] : words.find(both + head.text)) {
+        if (start >= join || end <= join) continue;
+        add_place(first.text, tail, start, tail.text.size(), first_places);
+        add_place(second.text, head, 0, end - join, second_places);
+      }
+    }
+  }
+}
+
 /// Whether both may belong to one word.
 bool follows(const PageText& text, const text_edit::Glyph& a, const text_edit::Glyph& b) {
   const auto &before = text.shown[a.shown], &shown = text.shown[b.shown];
@@ -124,7 +154,7 @@ void add_runs(const PageText& text, const Words& words, bool joined, Areas& plac
     for (size_t i = start; i < end; ++i) {
       const text_edit::Glyph& glyph = text.glyphs[sources[i]];
       const auto& shown = text.shown[glyph.shown];
-      Place up = shown.matrix.turn(0, shown.state.size);
+      Place up = text_edit::up_of(shown) * shown.state.size;
       if (up.length() > 0) up = up * (shown.size / up.length());
       places.push_back({shown.along,
                         {shown.along.x, shown.along.y, up.x, up.y, glyph.origin.x, glyph.origin.y},
@@ -147,13 +177,81 @@ void collect_looks(const Reader& reader, const Object& value, std::vector<Refere
   }
 }
 
+/// With their ways to the page.
+std::map<Reference, Matrix> placed_looks(const Reader& reader, const pdf::Dictionary& annotation) {
+  std::vector<Reference> looks;
+  if (const Object* value = annotation.get("AP")) collect_looks(reader, *value, looks);
+  std::map<Reference, Matrix> placed;
+  for (Reference id : looks)
+    if (auto form = reader.get_object(id))
+      if (auto matrix = content::appearance_matrix(reader, *form->dictionary(), annotation))
+        placed.emplace(id, *matrix);
+  return placed;
+}
+
+/// An /AP as text.
+std::string with_copies(const Reader& reader, const Object& value,
+                        const std::map<Reference, Reference>& copies, int depth = 0) {
+  if (const Reference* id = value.reference()) {
+    const auto copy = copies.find(*id);
+    if (copy != copies.end()) return pdf::write::write_reference(copy->second);
+    const auto object = reader.get_object(*id);
+    if (!object || object->is_stream) return pdf::write::write_reference(*id);
+  }
+  const auto states = depth < 4 ? reader.resolve_dictionary(value) : std::nullopt;
+  if (!states) return pdf::write::write_value(value);
+  std::string text = "<<";
+  for (const pdf::DictEntry& entry : states->entries)
+    text += " /" + entry.key + " " + with_copies(reader, entry.value, copies, depth + 1);
+  return text + " >>";
+}
+
+bool touches(const Reader& reader, Reference form, const Matrix& placed, const Areas& areas) {
+  const auto entries = reader.resolve_dictionary(Object(form));
+  const auto box = entries ? pdf::read_box(reader, reader.resolve(*entries, "BBox")) : std::nullopt;
+  if (!box) return !areas.empty();
+  const auto [x0, y0, x1, y1] = *box;
+  const pdf::Rect seen =
+      content::bounds(content::form_matrix(reader, *entries).then(placed),
+                      {std::min(x0, x1), std::min(y0, y1), std::max(x0, x1), std::max(y0, y1)});
+  return std::ranges::any_of(areas, [&](const Area& area) { return area.touches(seen); });
+}
+
+/// Whether something lies under the areas that is nested too deep, or that a mask or pattern shows.
+bool hides_more(content::walk::Walk& walk, Reference look, const Matrix& placed,
+                const Areas& areas) {
+  if (areas.empty() || !touches(walk.reader(), look, placed, areas)) return false;
+  Unread unread;
+  if (walk.form(look, placed, unread) == content::walk::Outcome::Stopped) return true;
+  return std::ranges::any_of(unread.streams, [&](const Unread::Stream& it) {
+    const PageText text = text_edit::read_form_text(walk, it.id, it.around);
+    if (!it.is_mask) return !text.glyphs.empty() || !text.pictures.empty();
+    return !cut_text(text, areas).change.shown.empty() ||
+           std::ranges::any_of(text.pictures, [&](const text_edit::ShownPicture& picture) {
+             return std::ranges::any_of(
+                 areas, [&](const Area& area) { return area.touches(picture.box()); });
+           });
+  });
+}
+
 }  // namespace
+
+bool Unread::enter(const content::walk::Stream& stream) {
+  using Kind = content::walk::Stream::Kind;
+  const bool is_mask = stream.kind == Kind::Mask;
+  if ((is_mask || stream.kind == Kind::Pattern) && stream.object)
+    streams.push_back({is_mask, *stream.object, stream.matrix});
+  return stream.kind != Kind::Glyph;
+}
 
 PageCut cut_form(engine::ObjectEdits& objects, content::walk::Walk& walk, Reference id,
                  const Matrix& placed, const Areas& areas, const Words& words,
-                 PictureCutter& pictures) {
-  if (objects.update().written_objects().contains(id)) return {};  // shared, and cut already
+                 PictureCutter& pictures, std::optional<Reference> copy) {
+  // Shared, and cut already.
+  if (!copy && objects.update().written_objects().contains(id)) return {};
   text_edit::PageModel model{.page = text_edit::read_form_text(walk, id, placed)};
+  if (!model.page.is_whole && touches(objects.reader(), id, placed, areas))
+    return {.is_sure = false};
   if (model.page.streams.empty()) return {};
   auto places = places_of(model.page, words);
   places.insert(places.end(), areas.begin(), areas.end());
@@ -163,9 +261,11 @@ PageCut cut_form(engine::ObjectEdits& objects, content::walk::Walk& walk, Refere
   for (const size_t stream : aside) cut.change.content.push_back({stream, {0, 0}, " "});
   cut_shapes(walk, id, placed, model.page, places, pictures, cut);
   text_edit::LetterCase letters(objects.reader(), model.page);
+  const Reference target = copy.value_or(id);
+  model.page.page = target;
   // Rather no drawing than one that still says what has to go.
   if (!text_edit::write_change(objects, model, cut.change, letters))
-    objects.update().add_stream(id, "/Type /XObject /Subtype /Form /BBox [0 0 0 0]",
+    objects.update().add_stream(target, "/Type /XObject /Subtype /Form /BBox [0 0 0 0]",
                                 pdf::SourceBytes());
   return cut;
 }
@@ -179,26 +279,56 @@ Areas places_of(const PageText& text, const Words& words) {
   return distinct(places);
 }
 
+std::map<Reference, Areas> divided_places(content::walk::Walk& walk,
+                                          const std::vector<pdf::PageEntry>& pages,
+                                          const Words& words) {
+  std::map<Reference, Areas> places;
+  PageLines last;
+  for (const pdf::PageEntry& page : pages) {
+    PageLines next{text_edit::read_page_text(walk, page), {}};
+    for (Line& line : text_edit::find_lines(next.text).lines)
+      if (line.along.x > 0.99 && !line.text.empty()) next.lines.push_back(std::move(line));
+    std::ranges::stable_sort(next.lines, std::greater(), &Line::base);
+    add_divided(next, next, words, places[page.page], places[page.page]);
+    if (!last.lines.empty())
+      add_divided(last, next, words, places[last.text.page], places[page.page]);
+    last = std::move(next);
+  }
+  return places;
+}
+
 bool may_hide(const PageText& text, const Words& words) {
   return !words.empty() && !text.unread.empty();
 }
 
-std::vector<std::string> cut_appearance(engine::ObjectEdits& objects, content::walk::Walk& walk,
-                                        const pdf::Dictionary& annotation, const Areas& areas,
-                                        const Words& words, PictureCutter& pictures) {
-  std::vector<std::string> gone;
-  std::vector<Reference> looks;
+LookCut cut_appearance(engine::ObjectEdits& objects, content::walk::Walk& walk, Reference note,
+                       const Areas& areas, const Words& words, PictureCutter& pictures) {
+  LookCut result;
   const Reader& reader = objects.reader();
-  if (const Object* value = annotation.get("AP")) collect_looks(reader, *value, looks);
-  for (Reference id : looks) {
-    auto form = reader.get_object(id);
-    auto placed =
-        form ? content::appearance_matrix(reader, *form->dictionary(), annotation) : std::nullopt;
-    if (!placed) continue;
-    auto texts = cut_form(objects, walk, id, *placed, areas, words, pictures).words;
-    gone.insert(gone.end(), texts.begin(), texts.end());
+  const auto annotation = reader.resolve_dictionary(Object(note));
+  const Object* value = annotation ? annotation->get("AP") : nullptr;
+  if (!value) return result;
+  const auto looks = placed_looks(reader, *annotation);
+  result.has_look = !looks.empty();
+  result.is_sure = std::ranges::none_of(
+      looks, [&](const auto& it) { return hides_more(walk, it.first, it.second, areas); });
+  if (!result.is_sure) return result;
+  std::map<Reference, Reference> copies;
+  for (const auto& [id, placed] : looks) {
+    const Reference copy = objects.update().new_object();
+    const auto cut = cut_form(objects, walk, id, placed, areas, words, pictures, copy);
+    if (objects.update().written_objects().contains(copy)) copies.emplace(id, copy);
+    result.words.insert(result.words.end(), cut.words.begin(), cut.words.end());
   }
-  return gone;
+  if (!copies.empty()) objects.set(note, "AP", with_copies(reader, *value, copies));
+  return result;
+}
+
+void cut_appearance(engine::ObjectEdits& objects, content::walk::Walk& walk,
+                    const pdf::Dictionary& annotation, const Words& words,
+                    PictureCutter& pictures) {
+  for (const auto& [id, placed] : placed_looks(objects.reader(), annotation))
+    cut_form(objects, walk, id, placed, {}, words, pictures);
 }
 
 void cut_pattern(engine::ObjectEdits& objects, content::walk::Walk& walk,
@@ -232,6 +362,9 @@ void cut_pattern(engine::ObjectEdits& objects, content::walk::Walk& walk,
   PageCut cut =
       cut_form(objects, walk, pattern.id, to_own->then(shift).then(own).then(pattern.around), areas,
                words, pictures);
+  for (const PageCut::Pattern& inner : cut.patterns)
+    cut_pattern(objects, walk, inner, areas, words, pictures, cut);
+  page.is_sure &= cut.is_sure;
   page.replaced.merge(cut.replaced);
   page.drawn.merge(cut.drawn);
 }

@@ -7,12 +7,16 @@
 
 namespace pdf_editor::redact {
 
+/// The /MCID of a page, or of a form that counts by itself.
+using MarkedContent = std::pair<pdf::Reference, int64_t>;
+
 /// What a page or form loses.
 struct PageCut {
   text_edit::PageChange change;
-  /// Marked content that has lost letters, by its number in the page.
-  std::set<int64_t> marked_content;
-  std::vector<std::string> words;  ///< as they were read, one entry for each piece
+  /// Marked content that has lost letters or pictures, by the page or form that counts it.
+  std::set<MarkedContent> marked_content, marked_pictures;
+  std::set<pdf::Reference> properties;  ///< of marked content, where they are objects
+  std::vector<std::string> words;       ///< as they were read, one entry for each piece
   /// Pictures, forms and patterns that are drawn no more, or as a copy; and those that still are.
   std::set<pdf::Reference> replaced, drawn;
   /// A pattern that is covered in part.
@@ -22,6 +26,7 @@ struct PageCut {
     pdf::Rect box;           ///< what is painted with it
   };
   std::vector<Pattern> patterns;
+  bool is_sure = true;  ///< otherwise more lies under the areas than could be read
 };
 
 /// The letters that lie under `areas`, places on the page, and whatever cannot be read.

@@ -39,13 +39,14 @@ std::string text_in(const pdf::Reader& reader, Reference target, const Object& v
   return pdf::edit::apply_edits(std::move(edits), text, all).value();
 }
 
-/// The names of one of the document's name trees, which then stands in one piece. Answers the new
-/// name for each that is changed.
-Renamed rename_in_tree(engine::ObjectEdits& objects, const std::string& tree, const Words& words) {
+/// The names of one of the trees in an entry of the catalog; it then stands in one piece. Answers
+/// the new name for each that is changed.
+Renamed rename_in_tree(engine::ObjectEdits& objects, const std::string& entry,
+                       const std::string& tree, const Words& words) {
   const bool is_script = tree == "JavaScript";  // they stay
   const pdf::Reader& reader = objects.reader();
   const auto catalog = reader.catalog();
-  const Object* names = catalog ? catalog->dictionary()->get("Names") : nullptr;
+  const Object* names = catalog ? catalog->dictionary()->get(entry) : nullptr;
   const auto lists = names ? reader.resolve_dictionary(*names) : std::nullopt;
   const Object* root = lists ? lists->get(tree) : nullptr;
   if (!root) return {};
@@ -69,7 +70,7 @@ Renamed rename_in_tree(engine::ObjectEdits& objects, const std::string& tree, co
   if (names->reference())
     objects.set(holder, tree, text);
   else
-    objects.update().set_value(holder, {"Names", tree}, text);
+    objects.update().set_value(holder, {entry, tree}, text);
   return renamed;
 }
 
@@ -103,14 +104,18 @@ void forget_file_names(engine::ObjectEdits& objects, const Words& words) {
                              : std::nullopt;
   if (words.empty() || !trees) return;
   for (const pdf::DictEntry& tree : trees->entries)
-    if (tree.key != "Dests") rename_in_tree(objects, tree.key, words);
+    if (tree.key != "Dests") rename_in_tree(objects, "Names", tree.key, words);
 }
 
 Renamed forget_place_names(engine::ObjectEdits& objects, const Words& words) {
   if (words.empty()) return {};
-  Renamed renamed = rename_in_tree(objects, "Dests", words);
+  Renamed renamed = rename_in_tree(objects, "Names", "Dests", words);
   renamed.merge(rename_old_places(objects, words));
   return renamed;
+}
+
+Renamed forget_element_names(engine::ObjectEdits& objects, const Words& words) {
+  return words.empty() ? Renamed() : rename_in_tree(objects, "StructTreeRoot", "IDTree", words);
 }
 
 }  // namespace pdf_editor::redact

@@ -57,8 +57,12 @@ std::optional<std::string> data_without(const Words& words, content::walk::Walk&
   const auto data = reader.decode_stream(stream);
   if (!data || data->data.size() > longest) return std::nullopt;
   const std::string_view bytes = data->data.view();
-  if (bytes.starts_with("\xfe\xff")) {
-    std::string text = pdf::decode_text_string(bytes);
+  using namespace std::string_view_literals;
+  const std::string_view mark = bytes.starts_with("\0<"sv)   ? "\xfe\xff"sv
+                                : bytes.starts_with("<\0"sv) ? "\xff\xfe"sv
+                                                             : ""sv;  // properties may lack it
+  if (!mark.empty() || bytes.starts_with("\xfe\xff") || bytes.starts_with("\xff\xfe")) {
+    std::string text = pdf::decode_text_string(std::string(mark).append(bytes));
     return words.take_out_of(text) ? std::optional(pdf::text_string(text)) : std::nullopt;
   }
   if (!is_text(bytes)) return std::nullopt;

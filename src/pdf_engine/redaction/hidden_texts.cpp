@@ -69,31 +69,42 @@ void collect_others(const Object& value, std::string_view key, std::set<Referenc
 class Forgetter {
  public:
   Forgetter(const Reader& reader, const Words& everywhere, const Words& spoken, const Words& labels,
-            const Renamed& places)
+            const Renamed& places, const Renamed& identifiers)
       : reader_(reader),
         everywhere_(everywhere),
         spoken_(spoken),
         labels_(labels),
-        places_(places) {}
+        places_(places),
+        identifiers_(identifiers) {}
 
-  std::vector<pdf::edit::ByteEdit> edits_for(const pdf::FetchedObject& object, bool is_element) {
+  /// Nothing when the object has more than can be looked through.
+  std::optional<std::vector<pdf::edit::ByteEdit>> edits_for(const pdf::FetchedObject& object,
+                                                            bool is_element, bool is_picture) {
     edits_.clear();
     object_ = object.id;
+    is_picture_ = is_picture;
+    is_whole_ = true;
     visit(object.value, object.span, {}, is_element, 0);
-    return std::move(edits_);
+    return is_whole_ ? std::optional(std::move(edits_)) : std::nullopt;
   }
 
  private:
   void visit(const Object& value, pdf::Span span, std::string_view key, bool is_element,
              int depth) {
-    if (depth > 50) return;
+    if (depth > 50) {
+      is_whole_ = false;
+      return;
+    }
     if (const std::string* bytes = value.string()) {
+      if (key == "ID" || key == "Headers")
+        if (const auto renamed = identifiers_.find(*bytes); renamed != identifiers_.end())
+          pdf::edit::push_edit(edits_, span, written(ObjectText().string(renamed->second)));
       if (!is_text(key)) return;
       std::string text = pdf::decode_text_string(*bytes);
       bool changed = everywhere_.take_out_of(text);
       if (is_element && (key == "ActualText" || key == "Alt" || key == "E")) {
         const bool found = spoken_.take_out_of(text);
-        if (!found && !changed && key == "ActualText") text.clear();
+        if (is_picture_ || (!found && !changed && key == "ActualText")) text.clear();
         changed |= found || text.empty();
       }
       if (is_element && (key == "T" || key == "TU")) changed |= labels_.take_out_of(text);
@@ -157,8 +168,9 @@ class Forgetter {
 
   const Reader& reader_;
   const Words &everywhere_, &spoken_, &labels_;
-  const Renamed& places_;
+  const Renamed &places_, &identifiers_;
   Reference object_;
+  bool is_picture_ = false, is_whole_ = true;
   std::vector<pdf::edit::ByteEdit> edits_;
   int renamed_ = 0;
 };
@@ -205,41 +217,72 @@ std::set<Reference> others_in(const engine::ObjectEdits& objects) {
 
 }  // namespace
 
-std::set<Reference> elements_of(const Reader& reader, Reference page,
-                                const std::set<int64_t>& marked_content) {
-  std::set<Reference> elements;
-  auto catalog = reader.catalog();
-  auto holder = reader.get_object(page);
-  if (marked_content.empty() || !catalog || !holder || !holder->dictionary()) return elements;
-  auto root = reader.resolve_dictionary(reader.resolve(*catalog->dictionary(), "StructTreeRoot"));
-  auto number = reader.resolve(*holder->dictionary(), "StructParents").integer();
-  if (!root || !number) return elements;
-  const Object tree = reader.resolve(*root, "ParentTree");
-  for (const auto& [key, value] : pdf::leaf_entries(reader, tree, "Nums")) {
-    if (key.integer() != number) continue;
+Elements elements_of(const Reader& reader, const std::set<MarkedContent>& texts,
+                     const std::set<MarkedContent>& pictures, const std::set<Reference>& drawings) {
+  Elements elements;
+  const auto catalog = reader.catalog();
+  const auto root =
+      catalog ? reader.resolve_dictionary(reader.resolve(*catalog->dictionary(), "StructTreeRoot"))
+              : std::nullopt;
+  if (!root || (texts.empty() && pictures.empty() && drawings.empty())) return elements;
+  const auto number_of = [&](Reference id, const char* key) {
+    const auto holder = reader.get_object(id);
+    return holder && holder->dictionary() ? reader.resolve(*holder->dictionary(), key).integer()
+                                          : std::nullopt;
+  };
+  const auto add = [&](const Object& element, bool is_picture) {
+    const Object* parent = &element;
+    Object above;
+    if (is_picture && parent->reference()) elements.pictures.insert(*parent->reference());
+    while (parent->reference() && elements.texts.insert(*parent->reference()).second) {
+      const auto entries = reader.resolve_dictionary(*parent);
+      const Object* next = entries ? entries->get("P") : nullptr;
+      if (!next) break;
+      above = *next;
+      parent = &above;
+    }
+  };
+
+  struct Wanted {
+    int64_t content = 0;
+    bool is_picture = false, is_whole = false;  // the object itself, not content of it
+  };
+  std::multimap<int64_t, Wanted> wanted;  // by the key of the tree
+  std::map<Reference, std::optional<int64_t>> numbers;
+  for (const auto* list : {&texts, &pictures})
+    for (const auto& [holder, id] : *list) {
+      const auto [known, is_new] = numbers.try_emplace(holder);
+      if (is_new) known->second = number_of(holder, "StructParents");
+      if (known->second) wanted.emplace(*known->second, Wanted{id, list == &pictures});
+    }
+  for (const Reference id : drawings)
+    if (const auto number = number_of(id, "StructParent")) {
+      const auto object = reader.get_object(id);
+      const bool is_picture = reader.resolve(*object->dictionary(), "Subtype").is_name("Image");
+      wanted.emplace(*number, Wanted{0, is_picture, true});
+    }
+  if (wanted.empty()) return elements;
+  for (const auto& [key, value] :
+       pdf::leaf_entries(reader, reader.resolve(*root, "ParentTree"), "Nums")) {
+    const auto [first, last] = wanted.equal_range(key.integer().value_or(-1));
+    if (first == last) continue;
     const Object list = reader.resolve(value);
-    if (!list.array()) continue;
-    for (int64_t id : marked_content) {
-      if (id < 0 || static_cast<size_t>(id) >= list.array()->size()) continue;
-      const Object* parent = &(*list.array())[static_cast<size_t>(id)].value;
-      Object above;
-      while (parent && parent->reference() && elements.insert(*parent->reference()).second) {
-        auto element = reader.resolve_dictionary(*parent);
-        const Object* next = element ? element->get("P") : nullptr;
-        if (!next) break;
-        above = *next;
-        parent = &above;
-      }
+    for (auto it = first; it != last; ++it) {
+      const auto& [content, is_picture, is_whole] = it->second;
+      if (is_whole)
+        add(value, is_picture);
+      else if (list.array() && content >= 0 && static_cast<size_t>(content) < list.array()->size())
+        add((*list.array())[static_cast<size_t>(content)].value, is_picture);
     }
   }
   return elements;
 }
 
 bool forget_texts(engine::ObjectEdits& objects, content::walk::Walk& walk, const Words& everywhere,
-                  const Words& spoken, const Words& labels, const std::set<Reference>& elements,
-                  const Renamed& places) {
+                  const Words& spoken, const Words& labels, const Elements& elements,
+                  const Renamed& places, const Renamed& identifiers) {
   const Reader& reader = objects.reader();
-  Forgetter forgetter(reader, everywhere, spoken, labels, places);
+  Forgetter forgetter(reader, everywhere, spoken, labels, places, identifiers);
   const std::set<Reference> others =
       everywhere.empty() ? std::set<Reference>() : others_in(objects);
   const auto stays = [&](const pdf::FetchedObject& object) {
@@ -255,13 +298,15 @@ bool forget_texts(engine::ObjectEdits& objects, content::walk::Walk& walk, const
     if (!object || stays(*object) || objects.update().written_objects().contains(id)) return true;
     if (object->malformed)
       if (auto mended = pdf::edit::mend(*object)) object = std::move(*mended);
-    auto edits = forgetter.edits_for(*object, elements.contains(id));
+    auto edits =
+        forgetter.edits_for(*object, elements.texts.contains(id), elements.pictures.contains(id));
+    if (!edits) return false;
     auto data = object->is_stream ? data_without(everywhere, walk, *object) : std::nullopt;
-    if (edits.empty() && !data) return true;
-    return object->is_stream ? write_stream(objects, *object, std::move(edits), std::move(data))
-                             : objects.update().write_edited(*object, std::move(edits));
+    if (edits->empty() && !data) return true;
+    return object->is_stream ? write_stream(objects, *object, std::move(*edits), std::move(data))
+                             : objects.update().write_edited(*object, std::move(*edits));
   };
-  return everywhere.empty() ? std::ranges::all_of(elements, forget)
+  return everywhere.empty() ? std::ranges::all_of(elements.texts, forget)
                             : std::ranges::all_of(reader.live_object_ids(), forget);
 }
 

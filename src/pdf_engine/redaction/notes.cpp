@@ -38,7 +38,7 @@ class NoteCutter {
       else if (leads_to_words(*note.annotation))
         remove(note);
       else if (!words_.empty())
-        cut_appearance(edits_.objects(), walk_, *note.annotation, {}, words_, pictures_);
+        cut_appearance(edits_.objects(), walk_, *note.annotation, words_, pictures_);
     }
     if (gone_.empty() && unnamed_.empty()) return;
     // The window of a note, and answers, have nothing to stand by without it.
@@ -118,12 +118,18 @@ class NoteCutter {
   void cut(const Listed& note, const Areas& areas) {
     const pdf::Object kind = reader().resolve(*note.annotation, "Subtype");
     if (note.id && (kind.is_name("Widget") || kind.is_name("FreeText"))) {
-      const Words gone(
-          cut_appearance(edits_.objects(), walk_, *note.annotation, areas, words_, pictures_));
-      if (kind.is_name("Widget"))
-        empty_field(*note.id, gone, areas);
-      else
+      const LookCut cut =
+          cut_appearance(edits_.objects(), walk_, *note.id, areas, words_, pictures_);
+      const Words gone(cut.words);
+      const pdf::Rect box = box_of(*note.annotation);
+      if (kind.is_name("Widget")) {
+        if (!cut.is_sure) edits_.objects().set(*note.id, "AP", empty_look(box));
+        empty_field(*note.id, gone, areas, !cut.is_sure);
+      } else if (!cut.is_sure || (!cut.has_look && is_covered(box, areas))) {
+        remove(note);
+      } else {
         shorten(note, gone);
+      }
     } else if (kind.is_name("Link") && !is_covered(box_of(*note.annotation), areas)) {
       // It belongs to the next line.
     } else {
@@ -149,7 +155,7 @@ class NoteCutter {
   }
 
   /// The field's value loses what its widget has lost; where that cannot be found, all of it.
-  void empty_field(Reference id, const Words& gone, const Areas& areas) {
+  void empty_field(Reference id, const Words& gone, const Areas& areas, bool has_lost_all) {
     forms::PlacedWidget* found = edits_.find(id);
     if (!found || found->record.is_signed) return;
     const FieldRecord record = found->record;
@@ -157,11 +163,26 @@ class NoteCutter {
     const bool is_undrawn = !record.has_look || needs_appearances();
     const bool is_hidden = is_covered(record.box, areas);
     if (record.is_button()) {
-      if (is_hidden && record.is_checked()) switch_off(record);
+      if ((is_hidden || has_lost_all) && record.is_checked()) switch_off(record);
+      return;
+    }
+    if (record.kind == FieldKind::PushButton) {
+      if (!is_hidden && !has_lost_all && gone.empty()) return;
+      forget_caption(id);
+      if (!record.has_look) edits_.objects().set(id, "AP", empty_look(record.box));
+      found->is_drawn = true;
       return;
     }
     if (record.kind != FieldKind::Text && record.kind != FieldKind::Choice) return;
-    const bool loses_all = is_undrawn && is_hidden;
+    const bool has_value =
+        !record.default_value.empty() || record.is_list_box() ||
+        std::ranges::any_of(record.values, [](const std::string& it) { return !it.empty(); });
+    // An empty one beside a marked word keeps its frame.
+    const content::Place centre{(record.box.left + record.box.right) / 2,
+                                (record.box.bottom + record.box.top) / 2};
+    const bool is_meant =
+        has_value || std::ranges::any_of(areas, [&](auto& area) { return area.holds(centre); });
+    const bool loses_all = has_lost_all || (is_undrawn && is_hidden && is_meant);
     if (gone.empty() && !loses_all) return;
 
     auto values = record.values;
@@ -195,13 +216,28 @@ class NoteCutter {
             return value == option.exported || value == option.shown;
           });
       std::string left = option.shown;
-      if (!is_shown) {
+      const bool is_found = gone.take_out_of(left);
+      // What stands in the field is gone, in whatever way it is written there.
+      const bool stays = is_found ? !left.empty() : record.is_list_box();
+      if (!is_shown)
         list.literal("[").text(option.exported).text(option.shown).literal("]");
-      } else if (!loses_all && (!gone.take_out_of(left) || !left.empty())) {
+      else if (!loses_all && stays)
         list.text(left);
-      }
     }
     edits_.objects().set(record.field, "Opt", list.literal("]"));
+  }
+
+  /// Words and pictures that a button is drawn from again.
+  void forget_caption(Reference id) {
+    const auto widget = reader().resolve_dictionary(pdf::Object(id));
+    const auto look =
+        widget ? reader().resolve_dictionary(reader().resolve(*widget, "MK")) : std::nullopt;
+    if (!look) return;
+    std::string left = "<<";
+    for (const pdf::DictEntry& entry : look->entries)
+      if (entry.key == "R" || entry.key == "BG" || entry.key == "BC")
+        left += fmt::format(" /{} {}", entry.key, pdf::write::write_value(entry.value));
+    edits_.objects().set(id, "MK", left + " >>");
   }
 
   void switch_off(const FieldRecord& record) {
@@ -228,8 +264,8 @@ class NoteCutter {
   void shorten(const Listed& note, const Words& gone) {
     if (gone.empty()) return;
     std::string text;
-    if (const std::string* contents = reader().resolve(*note.annotation, "Contents").string())
-      text = content::marks::text_of_annotation(*contents);
+    const pdf::Object contents = reader().resolve(*note.annotation, "Contents");
+    if (contents.string()) text = content::marks::text_of_annotation(*contents.string());
     if (!gone.take_out_of(text)) text.clear();
     edits_.objects().set(*note.id, "Contents", ObjectText().text(text));
     for (const pdf::DictEntry& entry : note.annotation->entries)  // and other programs' copies

@@ -498,11 +498,16 @@ bool is_read_leftwards(char32_t character) {
 }
 
 bool is_turned_over(const ShownFont& font) {
-  return font.kind() == ShownFont::Kind::Type3 && font.glyph_matrix()[3] < 0;
+  return font.kind() == ShownFont::Kind::Type3 && (font.glyph_matrix()[3] < 0 || font.hangs_down());
 }
 
 Place up_of(const ShownText& shown) {
-  return shown.matrix.turn(0, is_turned_over(*shown.state.font) ? -1 : 1);
+  const ShownFont& font = *shown.state.font;
+  const bool is_turned = font.kind() == ShownFont::Kind::Type3 && font.glyph_matrix()[3] < 0;
+  const Place up = shown.matrix.turn(0, is_turned ? -1 : 1);
+  // Big brackets hang down as well, but do not look mirrored then.
+  const bool is_mirrored = dot(up * shown.state.size, {-shown.along.y, shown.along.x}) < 0;
+  return font.hangs_down() && is_mirrored ? up * -1 : up;
 }
 
 double left_of(const PageText& page, const Line& line, size_t glyph) {

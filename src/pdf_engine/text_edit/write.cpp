@@ -194,6 +194,27 @@ class Writer {
     }
   }
 
+  bool has_own_resources(const TextStream& stream) const {
+    const auto form = objects_.reader().get_object(stream.object.value_or(page_.page));
+    return form && form->dictionary() && form->dictionary()->get("Resources");
+  }
+  static void add_names(std::string_view text, std::set<std::string>& names) {
+    content::lexer::Token token;
+    for (size_t position = 0; content::lexer::next_token(text, position, token);)
+      if (token.kind == content::lexer::Token::Kind::Name)
+        names.insert(pdf::decode_name(token.text));
+  }
+  void forget_undrawn(size_t index, std::string_view text) {
+    if (!page_.streams[index].object || !has_own_resources(page_.streams[index])) return;
+    std::set<std::string> named;
+    add_names(text, named);
+    for (const TextStream& stream : page_.streams)
+      if (stream.object && !has_own_resources(stream)) add_names(stream.content, named);
+    for (const char* category : {"XObject", "Pattern", "Shading", "Properties"})
+      for (const std::string& name : resources(index).names(category))
+        if (!named.contains(pdf::decode_name(name))) resources(index).remove(category, name);
+  }
+
   Result<void, EngineError> write(size_t index) {
     const TextStream& stream = page_.streams[index];
     auto names = TRY(font_names(index));
@@ -257,6 +278,7 @@ class Writer {
         pdf::edit::apply_edits(std::move(edits), stream.content, {0, stream.content.size()});
     if (!content) return Err(unwritable());
     drop_unused_fonts(index, *content);
+    if (change_.forgets) forget_undrawn(index, *content);
     auto data = SourceBytes::own(pdf::deflate(*content));
     auto changed_resources = resources_.find(index);
     bool has_new_resources =

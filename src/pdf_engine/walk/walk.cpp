@@ -443,8 +443,10 @@ class StreamWalk {
     const auto& operands = operation.operands;
     if (!operands.empty() && operands[0].kind == Token::Kind::Name) mark.tag = operands[0].text;
     if (operands.size() == 2 && operands[1].kind == Token::Kind::Name) {
-      if (const Object* value = resource("Properties", operands[1].text))
+      if (const Object* value = resource("Properties", operands[1].text)) {
         if (auto found = reader_.resolve_dictionary(*value)) mark.properties = std::move(*found);
+        if (value->reference()) mark.object = *value->reference();
+      }
     } else if (operands.size() > 2 && operands[1].kind == Token::Kind::DictStart) {
       pdf::parse::Cursor cursor{stream_.content, operands[1].span.start};
       auto value = pdf::parse::parse_value(cursor);

@@ -60,8 +60,9 @@ struct Stream {
 
 struct MarkedContent {
   std::string tag;
-  pdf::Dictionary properties;  ///< /ActualText, /MCID
-  pdf::Span span;              ///< of the operator that opened it, with its operands
+  pdf::Dictionary properties;            ///< /ActualText, /MCID
+  std::optional<pdf::Reference> object;  ///< that holds them, if it is one of the resources
+  pdf::Span span;                        ///< of the operator that opened it, with its operands
 };
 
 /// An operator that was met, before it takes effect.
