@@ -106,6 +106,22 @@ SharedString tr_count(const TextKey& key, uint64_t count, TextValues values) {
   return fill(text_at(language, slot->text + form), values, &number);
 }
 
+namespace {
+
+/// Only English writes a point before the decimals.
+std::string with_own_sign(std::string number) {
+  if (language() != Language::English) std::ranges::replace(number, '.', ',');
+  return number;
+}
+
+}  // namespace
+
+std::string decimal_text(double number) {
+  std::string text = fmt::format("{:.1f}", number);
+  if (text.ends_with(".0")) text.resize(text.size() - 2);
+  return with_own_sign(std::move(text));
+}
+
 std::string size_text(uint64_t bytes) {
   const char* unit = language() == Language::French ? "o" : "B";  // it counts "octets"
   const double size = static_cast<double>(bytes);
@@ -113,10 +129,7 @@ std::string size_text(uint64_t bytes) {
   const bool is_giga = bytes >= 999'500'000;
   std::string number = is_giga ? fmt::format("{:.1f}", size / 1e9)
                                : fmt::format("{:.{}f}", size / 1e6, bytes < 99'950'000 ? 1 : 0);
-  if (const size_t point = number.find('.');
-      point != number.npos && language() != Language::English)
-    number[point] = ',';
-  return fmt::format("{}\u00a0{}{}", number, is_giga ? 'G' : 'M', unit);
+  return fmt::format("{}\u00a0{}{}", with_own_sign(std::move(number)), is_giga ? 'G' : 'M', unit);
 }
 
 }  // namespace foundation

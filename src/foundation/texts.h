@@ -90,6 +90,9 @@ inline SharedString tr_count(detail::LiteralKey literal, uint64_t count, TextVal
   return tr_count(literal.key, count, values);
 }
 
+/// With one decimal at most: "12", "1.5", where people write it so "1,5".
+std::string decimal_text(double number);
+
 /// How people say the size of a file: "1.5 MB", "300 KB". The blank does not break lines.
 std::string size_text(uint64_t bytes);
 

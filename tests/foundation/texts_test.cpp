@@ -45,6 +45,8 @@ TEST_F(Texts, SayHowLargeAFileIs) {
   for (const auto& [bytes, text] : cases) EXPECT_EQ(size_text(bytes), text);
   set_language(Language::German);
   EXPECT_EQ(size_text(1'500'000), "1,5\u00a0MB");
+  EXPECT_EQ(decimal_text(11.97), "12");
+  EXPECT_EQ(decimal_text(10.5), "10,5");
 }
 
 TEST_F(Texts, KnowTheLanguageOfALocale) {

@@ -14,6 +14,7 @@
 
 #include "foundation/texts.h"
 #include "framework/qt/open_dialog.h"
+#include "framework/qt/own_translations.h"
 
 namespace framework::qt {
 namespace {
@@ -88,12 +89,17 @@ void set_filters(QFileDialog& dialog, const std::vector<OpenDialogOptions::Filte
 
 void translate_dialogs() {
   static std::optional<foundation::Language> spoken;
-  static QPointer<QTranslator> texts;
+  static QPointer<QTranslator> texts, own;
   if (spoken == foundation::language()) return;
   spoken = foundation::language();
   delete texts;
+  delete own;
   texts = new QTranslator(qApp);
-  // Where the package with Qt's translations is missing, they stay English.
+  // Asked last: Qt begins with the newest.
+  own = new OwnTranslations(*spoken);
+  own->setParent(qApp);
+  QCoreApplication::installTranslator(own);
+  // Where the package with Qt's translations is missing, the rest stays English.
   const std::string_view code = foundation::language_code(*spoken);
   const QString name = "qtbase_" + QString::fromUtf8(code.data(), code.size());
   if (texts->load(name, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))

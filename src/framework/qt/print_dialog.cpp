@@ -1,6 +1,7 @@
 #include "framework/print_dialog.h"
 
 #include <QGuiApplication>
+#include <QLineEdit>
 #include <QPrintDialog>
 #include <QPrintEngine>
 #include <QPrinter>
@@ -115,6 +116,9 @@ Task<std::optional<PrintChoice>> ask_for_printer(PrintQuestion question) {
                        QAbstractPrintDialog::PrintCurrentPage |
                        QAbstractPrintDialog::PrintShowPageSize);
     dialog->setPrintRange(QAbstractPrintDialog::AllPages);
+    // Qt names the file on X11 alone; elsewhere a folder stands there, which is then refused.
+    if (auto* file = dialog->findChild<QLineEdit*>("filename"); file && file->text().endsWith('/'))
+      file->setText(file->text() + printer->docName());
     QObject::connect(dialog, &QDialog::accepted, dialog,
                      [printer, answer, question] { answer(choice_of(*printer, question)); });
     return dialog;

@@ -23,8 +23,7 @@ const Hsla on_page_red = rgb(0xd70a0f);
 }  // namespace
 
 SharedString size_text(float size) {
-  bool is_whole = std::abs(size - std::round(size)) <= 0.01f;
-  return tr("edit.points", {{"size", fmt::format("{:.{}f}", size, is_whole ? 0 : 1)}});
+  return tr("edit.points", {{"size", foundation::decimal_text(size)}});
 }
 
 float stepped_size(float size, float by) {

@@ -239,6 +239,12 @@ Element MarkLayer::bar(float width, Window&) {
   const bool has_shapes = width >= folded, has_markup = width >= folded - 3 * button;
   const bool has_tools = width >= folded - 5 * button;
   shows_hint_ = has_hint;
+  // Beside a wide panel the chosen tool needs its colours more than the buttons of others.
+  float missing = 0;
+  if (!has_tools) missing = 236 + (slot ? 51 : 0) + (widths_shown ? folded_widths : 0) - width;
+  const auto has_room = [&missing] { return std::exchange(missing, missing - button) <= 0; };
+  const bool has_delete = mark || has_room(), has_signature = has_room(), has_check = has_room(),
+             has_stamp = has_room();
 
   auto bar = row()
                  .id("mark-bar")
@@ -258,9 +264,9 @@ Element MarkLayer::bar(float width, Window&) {
     bar.child(tool_group("mark-tools", "tools.comments"_text,
                          {Highlight, Underline, StrikeOut, Text, Note, Picture, Draw, Rectangle,
                           Ellipse, Line, Arrow}))
-        .child(menu_button(Check))
-        .child(signature_button());
-  bar.child(menu_button(Stamp)).child(divider());
+        .child(has_check ? menu_button(Check) : Element())
+        .child(has_signature ? signature_button() : Element());
+  bar.child(has_stamp ? menu_button(Stamp) : Element()).child(divider());
 
   if (has_colors)
     bar.child(ColorRow{.name = "mark",
@@ -286,19 +292,20 @@ Element MarkLayer::bar(float width, Window&) {
     if (tool_ == Stamp) hint = fmt::format("{}: {}", option_.stamp_text, hint);
     if (tool_ == Check) hint = fmt::format("{}: {}", check_name(option_.check), hint);
   }
-  return bar
-      .child(div()
-                 .flex()
-                 .min_width(0)
-                 .padding_x(hint.empty() ? 0 : 10)
-                 .truncate()
-                 .text_color(ui::palette().text_muted)
-                 .child(hint))
-      .child(IconButton{.id = "mark-delete",
-                        .icon = "icons/trash.svg",
-                        .tip = ui::Tip{tr("mark.delete")},
-                        .disabled = !mark || !mark->can.movable,
-                        .on_click = listener([this] { delete_selected(); })});
+  bar.child(div()
+                .flex()
+                .min_width(0)
+                .padding_x(hint.empty() ? 0 : 10)
+                .truncate()
+                .text_color(ui::palette().text_muted)
+                .child(hint));
+  if (has_delete)
+    bar.child(IconButton{.id = "mark-delete",
+                         .icon = "icons/trash.svg",
+                         .tip = ui::Tip{tr("mark.delete")},
+                         .disabled = !mark || !mark->can.movable,
+                         .on_click = listener([this] { delete_selected(); })});
+  return bar;
 }
 
 /// It is made when its width is known.

@@ -61,8 +61,9 @@ Container quiet_button(ElementId id, SharedString label, F run) {
 }
 
 Container line(Element text, Element button) {
-  auto line = row().min_height(20).padding_left(8).padding_right(4).gap(8);
-  line.child(div().flex().min_width(0).child(std::move(text)));
+  auto line = row().wrap().justify(Justify::End).min_height(20);
+  line.padding_left(8).padding_right(4).gap_x(8).gap_y(2);
+  line.child(div().grow().min_width(0).child(std::move(text)));
   if (button) line.child(std::move(button));
   return line;
 }

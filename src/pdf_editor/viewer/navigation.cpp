@@ -27,14 +27,19 @@ class Anchor {
   Anchor(const PageLayout& layout, Point scroll, Point at) : at_(at) {
     if (layout.count() == 0) return;
     page_ = layout.page_at(at.y + scroll.y);
-    from_corner_ = (at + scroll - layout.bounds(*page_, scroll).origin) * (1 / layout.zoom());
+    const Bounds page = layout.bounds(*page_, scroll);
+    Point place = at + scroll - page.origin;
+    beside_ = place.y - std::clamp(place.y, 0.f, page.size.height);
+    place.y -= beside_;
+    from_corner_ = place * (1 / layout.zoom());
   }
 
   /// The scroll that brings the point to `at`, or where it was.
   Point scroll_in(const PageLayout& layout, std::optional<Point> at = {}) const {
     const Point middle{layout.max_scroll().x / 2, 0};
     if (!page_ || *page_ >= layout.count()) return middle;
-    const Point place = layout.bounds(*page_, {}).origin + from_corner_ * layout.zoom();
+    const Point place =
+        layout.bounds(*page_, {}).origin + from_corner_ * layout.zoom() + Point{0, beside_};
     const Point scroll = place - at.value_or(at_);
     return layout.clamp(layout.is_centred(*page_) ? Point{middle.x, scroll.y} : scroll);
   }
@@ -43,6 +48,7 @@ class Anchor {
   Point at_;
   std::optional<size_t> page_;
   Point from_corner_;  ///< in points
+  float beside_ = 0;   ///< above or below the page, in pixels: what lies there does not grow
 };
 
 }  // namespace

@@ -29,9 +29,21 @@ struct Line {
 
 Element notice(const Line& line, Element button) {
   const auto& colors = ui_component::theme::Theme::global().colors;
+  auto words = row()
+                   .grow()
+                   .basis(200)
+                   .min_width(0)
+                   .gap(10)
+                   .child(svg(SharedString(fmt::format("icons/{}.svg", line.icon)))
+                              .size(16)
+                              .no_shrink()
+                              .text_color(line.colour))
+                   .child(div().flex().min_width(0).child(line.text));
   return row()
       .width(full())
       .no_shrink()
+      .wrap()  // in a narrow window the button goes below the text
+      .justify(Justify::End)
       .min_height(40)
       .padding(6, 10)
       .padding_left(16)
@@ -41,10 +53,7 @@ Element notice(const Line& line, Element button) {
       .border_color(colors.sidebar_border)
       .role(Role::Alert)
       .label(line.text)
-      .child(svg(SharedString(fmt::format("icons/{}.svg", line.icon)))
-                 .size(16)
-                 .text_color(line.colour))
-      .child(div().flex().min_width(0).child(line.text))
+      .child(words)
       .child(button);
 }
 

@@ -91,6 +91,7 @@ TOOL(device_import, import_from_device)
 COMMAND(SaveAs, "menu.save_as"_text, "icons/save.svg")
 
 // Layers, the lowest first
+LAYER(crop)
 LAYER(content_edit)
 LAYER(forms)
 LAYER(marks)

@@ -44,6 +44,17 @@ std::string box_text(const pdf::Rect& box) {
                      pdf::write::fmt_number(box.top, 4));
 }
 
+/// The whole page, where a crop hides a part of it.
+std::optional<pdf::Rect> behind_crop(pdf::PageEntry page) {
+  const pdf::Rect shown = visible_box(page);
+  page.crop_box.reset();
+  const pdf::Rect whole = visible_box(page);
+  const auto differ = [](double a, double b) { return std::abs(a - b) > 0.01; };
+  const bool hides = differ(shown.left, whole.left) || differ(shown.bottom, whole.bottom) ||
+                     differ(shown.right, whole.right) || differ(shown.top, whole.top);
+  return hides ? std::optional(whole) : std::nullopt;
+}
+
 }  // namespace
 
 EditResult with_right_numbers(EngineState& state, EngineDocument& document, Edited edited) {
@@ -132,19 +143,24 @@ EditResult RemoveCrop::apply(EngineState& state, EngineDocument& document) const
   std::vector<uint32_t> changed;
   auto objects = TRY(ObjectEdits::begin(document));
   for (uint32_t position : TRY(page_positions(document.pages, pages))) {
-    pdf::PageEntry page = objects->pages()[(*document.pages)[position].engine_page];
-    const pdf::Rect before = visible_box(page);
-    page.crop_box.reset();
-    const pdf::Rect whole = visible_box(page);
-    const auto differ = [](double a, double b) { return std::abs(a - b) > 0.01; };
-    if (!differ(before.left, whole.left) && !differ(before.bottom, whole.bottom) &&
-        !differ(before.right, whole.right) && !differ(before.top, whole.top))
-      continue;
-    objects->set(page.page, "CropBox", box_text(whole));  // also against an inherited one
+    const pdf::PageEntry& page = objects->pages()[(*document.pages)[position].engine_page];
+    const auto whole = behind_crop(page);
+    if (!whole) continue;
+    objects->set(page.page, "CropBox", box_text(*whole));  // also against an inherited one
     changed.push_back(position);
   }
   if (changed.empty()) return Err(EngineError(Kind::NotApplicable));
   return changed_pages(state, document, std::move(objects), changed);
+}
+
+Ticket<bool> is_cropped(const Engine& engine, DocumentId id, PageKey page) {
+  return engine.submit<bool>(
+      Priority::Now, [=](EngineState& state, const EngineRequest&) -> Result<bool, EngineError> {
+        const EngineDocument* document = TRY(state.document(id));
+        const uint32_t place = TRY(resolve_page(document->pages, page)).entry.engine_page;
+        const auto objects = TRY(DocumentObjects::read(*document));
+        return behind_crop(objects.pages()[place]).has_value();
+      });
 }
 
 namespace {

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "pdf_engine/engine/document_edit.h"
-#include "pdf_engine/engine/requests.h"
+#include "pdf_engine/engine/engine.h"
 
 // Edits of whole pages. Added pages go to the file's end, and the page table puts them in their
 // place; pages that are moved or deleted change the table alone. Saving follows the table. Pages
@@ -73,6 +72,9 @@ struct RemoveCrop {
   EditTraits traits() const { return {EditKind::RemoveCrop, Right::Change, SaveLevel::Pages}; }
   EditResult apply(EngineState& state, EngineDocument& document) const;
 };
+/// Whether `RemoveCrop` would show more of the page.
+engine::Ticket<bool> is_cropped(const engine::Engine& engine, engine::DocumentId document,
+                                engine::PageKey page);
 
 /// Replaces the whole outline.
 struct EditOutline {

@@ -159,6 +159,8 @@ struct Host {
   Element scrolled(Element content, Window& window) const {
     ScrollHandle scroll = window.with_state<ScrollHandle>(
         ElementId("scroll", place.id), [](const ScrollHandle& handle) { return handle; });
+    const auto& colors = theme::Theme::global().colors;
+    const bool is_scrolled = scroll.offset().y != 0;
     // Room for focus rings, which the scrolled area would cut.
     return column()
         .relative()
@@ -171,6 +173,9 @@ struct Host {
                    .scroll_y()
                    .track_scroll(scroll)
                    .child(content))
+        // What is cut there does not look like a part of the text above.
+        .child(div().absolute().top(0).left(0).right(0).height(1).background(
+            is_scrolled ? colors.border : transparent()))
         .child(ui_base::scrollbar::Scrollbar{
             .id = "scrollbar",
             .scroll = scroll,

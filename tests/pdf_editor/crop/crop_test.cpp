@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "pdf_editor/crop/crop_frame.h"
+#include "pdf_editor/crop/crop_layer.h"
 #include "pdf_editor/crop/crop_sheet.h"
 #include "pdf_editor/viewer/sample.h"
 
@@ -68,6 +69,32 @@ TEST(CropSheet, TellsTrueMillimetresOfLargePlans) {
   // The frame begins 12 units inside.
   open.desktop.wait_until([&] { return open.window->text("crop-size") != "62 × 133 mm"; });
   EXPECT_EQ(open.window->text("crop-size"), "621 × 1326 mm");
+}
+
+TEST(CropLayer, BringsBackWhatACropHides) {
+  viewer::OpenViewer open(
+      pdf::small_pdf(
+          {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 2 /Kids [3 0 R 4 0 R] >>",
+           "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 200 200] >>",
+           "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 200 200] /CropBox [0 0 200 90] >>"}),
+      {700, 800});
+  const tool::LayerPtr layer = framework::make_entity<CropLayer>(open.viewer);
+  open.update([&](viewer::PdfViewer& it) { it.set_layers({layer.weak()}); });
+  const auto click = [&](size_t page) {
+    open.window->click(open.place(page, {20, 50}));
+    open.finish_page();
+    open.desktop.advance(1s);  // the next one is no double click
+  };
+  click(0);
+  EXPECT_FALSE(open.window->has("remove-crop"));
+  click(1);
+  EXPECT_TRUE(open.window->has("remove-crop"));
+  click(1);
+  EXPECT_FALSE(open.window->has("remove-crop"));
+  click(1);
+  open.window->click("remove-crop");
+  open.desktop.wait_until([&] { return (*open.document->pages())[1].height == 200; });
+  EXPECT_FALSE(open.window->has("remove-crop"));
 }
 
 }  // namespace

@@ -120,6 +120,12 @@ TEST(PdfViewer, FitsThePageWhileTheWindowChanges) {
   EXPECT_FLOAT_EQ(open.viewer->zoom(), 2);
 }
 
+TEST(PdfViewer, StaysAtTheTopWhenAPanelTakesRoom) {
+  OpenViewer open(numbered_pages(6), {900, 900});
+  open.window->resize({250, 900});  // two pages fit now
+  EXPECT_EQ(open.viewer->current_page(), 0);
+}
+
 TEST(PdfViewer, ZoomsAboutThePointer) {
   OpenViewer open(numbered_pages(6));
   auto& window = *open.window;
