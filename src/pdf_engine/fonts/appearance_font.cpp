@@ -57,6 +57,18 @@ constexpr std::array<uint8_t, 37> make_extra_codes() {
 }
 constexpr auto extra_codes = make_extra_codes();
 
+/// Tabs and the like have no glyph: a blank stands in their place.
+char32_t drawn(char32_t character) {
+  return character < 0x20 ? U' ' : character;
+}
+
+std::string drawn(std::string_view text) {
+  std::string result(text);
+  std::ranges::replace_if(
+      result, [](char c) { return static_cast<uint8_t>(c) < 0x20; }, ' ');
+  return result;
+}
+
 /// By which every reader of PDF files knows the character.
 std::string glyph_name(char32_t character) {
   return fmt::format("{}{:04X}", character > 0xffff ? "u" : "uni", uint32_t{character});
@@ -155,7 +167,8 @@ AppearanceFont AppearanceFont::embedded(const FontLook& look) {
   return font;
 }
 
-AppearanceFont AppearanceFont::choose(const FontLook& look, std::string_view text) {
+AppearanceFont AppearanceFont::choose(const FontLook& look, std::string_view wanted) {
+  const std::string text = drawn(wanted);
   AppearanceFont font = choose_built_in(look, text);
   if (font.can_show(text)) return font;
   if (auto installed = SystemFont::for_text(text, look)) {
@@ -191,8 +204,7 @@ std::optional<AppearanceFont> AppearanceFont::installed(std::string_view name,
 
 AppearanceFont AppearanceFont::choose_built_in(const FontLook& look, std::string_view text) {
   AppearanceFont font = embedded(look);
-  std::string shown(text);
-  std::erase(shown, '\r');
+  const std::string shown = drawn(text);
   if (content::fits_win_ansi(shown)) font.embedded_ = false;
   if (font.can_show(shown)) return font;
   AppearanceFont other = font;
@@ -284,13 +296,14 @@ bool AppearanceFont::can_show(std::string_view text) const {
   return true;
 }
 
-float AppearanceFont::char_width(char32_t character) const {
-  if (installed_) return character < 0x20 ? 0 : installed_->char_width(character);
+float AppearanceFont::char_width(char32_t written) const {
+  const char32_t character = drawn(written);
+  if (installed_) return installed_->char_width(character);
   if (drawn_) return drawn_->char_width(character);
   if (takes_utf16()) return character < 0x100 ? 500 : 1000;
   if (measures_) {
     const uint16_t glyph = measures_->glyph(character);
-    return measures_->advance(glyph || character < 0x20 ? glyph : measures_->glyph('?'));
+    return measures_->advance(glyph ? glyph : measures_->glyph('?'));
   }
   return look_.generic == GenericClass::Monospace ? 600 : 556;
 }
@@ -313,7 +326,7 @@ std::vector<std::string> AppearanceFont::wrap(std::string_view text, float size,
       used = 0;
     };
     for (size_t start = 0; start <= paragraph.size();) {
-      size_t end = std::min(paragraph.find(' ', start), paragraph.size());
+      size_t end = std::min(paragraph.find_first_of(" \t", start), paragraph.size());
       std::string_view word = paragraph.substr(start, end - start);
       std::string tried = (start == 0 || line.empty() ? "" : " ") + std::string(word);
       start = end + 1;
@@ -350,7 +363,7 @@ std::string AppearanceFont::encode(std::string_view text) {
 std::string AppearanceFont::codes(std::string_view text) {
   std::string bytes;
   while (!text.empty()) {
-    char32_t character = take_character(text);
+    const char32_t character = drawn(take_character(text));
     if (installed_) {
       bytes += installed_->code(character);
       continue;
@@ -366,13 +379,13 @@ std::string AppearanceFont::codes(std::string_view text) {
     }
     if (embedded_) {
       uint16_t glyph = measures_->glyph(character);
-      if (glyph == 0 && character >= 0x20) glyph = number_of_missing(character);
+      if (glyph == 0) glyph = number_of_missing(character);
       used_.emplace(glyph, std::u32string{character});
       bytes += {static_cast<char>(glyph >> 8), static_cast<char>(glyph)};
       continue;
     }
     auto code = winansi_code(character);
-    if (!code && character >= 0x20 && !(character >= 0x7f && character < 0xa0)) {
+    if (!code && !(character >= 0x7f && character < 0xa0)) {
       auto known = static_cast<size_t>(std::ranges::find(extra_, character) - extra_.begin());
       if (known == extra_.size() && known < extra_codes.size()) extra_.push_back(character);
       if (known < extra_.size()) code = extra_codes[known];
