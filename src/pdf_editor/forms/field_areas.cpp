@@ -200,6 +200,10 @@ Element FormLayer::over_page(const PagePlace& place, Window&) {
                      .on_wheel([viewer = viewer_](const WheelEvent& event) {
                        viewer.update([&](viewer::PdfViewer& it) { it.wheel(event); });
                      })
+                     .on_press(PointerButton::Right,
+                               [viewer = viewer_.weak()](const PressEvent& event, Window& it) {
+                                 viewer::PdfViewer::open_menu(viewer, event, it);
+                               })
                      .child(show(field, place)));
   }
   return fields;

@@ -98,6 +98,12 @@ TEST_F(FormLayerTest, IsFilledInWithTheMouse) {
   }
 }
 
+TEST_F(FormLayerTest, ARightClickOpensThePagesMenu) {
+  window.click(open.place(0, {100, 40}), 1, PointerButton::Right);
+  EXPECT_TRUE(window.find(Role::MenuItem, "Fit Page"));
+  EXPECT_FALSE(layer->is_editing());
+}
+
 TEST_F(FormLayerTest, IsFilledInWithTheKeyboard) {
   window.request(Role::TextField, "Your name", {AccessAction::Focus});
   window.type("Ann").press("tab").type("secret").press("tab").type("Ulmen");
