@@ -62,11 +62,32 @@ char32_t drawn(char32_t character) {
   return character < 0x20 ? U' ' : character;
 }
 
+/// The accents of the alphabets, and the parts of Korean letters.
+bool joins_letter(char32_t character) {
+  return (character >= 0x300 && character < 0x370) || (character > 0x1160 && character < 0x11c3);
+}
+
+/// The same for a text: accents become one with their letters, and signs that only say how to set
+/// it are gone. Some fonts have pictures of these.
 std::string drawn(std::string_view text) {
-  std::string result(text);
-  std::ranges::replace_if(
-      result, [](char c) { return static_cast<uint8_t>(c) < 0x20; }, ' ');
-  return result;
+  const auto is_plain = [](char c) { return c >= 0x20 && c < 0x7f; };
+  if (std::ranges::all_of(text, is_plain)) return std::string(text);
+  UErrorCode error = U_ZERO_ERROR;
+  const UNormalizer2* letters = unorm2_getNFCInstance(&error);
+  std::u32string result;
+  while (!text.empty()) {
+    const char32_t next = drawn(take_character(text));
+    const auto code = static_cast<UChar32>(next);
+    if (u_hasBinaryProperty(code, UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) continue;
+    const bool joins = joins_letter(next) && !result.empty() && U_SUCCESS(error);
+    const UChar32 both =
+        joins ? unorm2_composePair(letters, static_cast<UChar32>(result.back()), code) : -1;
+    if (both >= 0)
+      result.back() = static_cast<char32_t>(both);
+    else
+      result += next;
+  }
+  return foundation::to_utf8(result);
 }
 
 /// By which every reader of PDF files knows the character.
@@ -283,15 +304,16 @@ LetterShape AppearanceFont::shape(char32_t character) const {
   return file ? file->letter_shape(character) : LetterShape();
 }
 
-bool AppearanceFont::can_show(std::string_view text) const {
+bool AppearanceFont::can_show(std::string_view wanted) const {
   if (takes_utf16()) return true;
+  const std::string shown = drawn(wanted);
+  std::string_view text = shown;
   while ((installed_ || drawn_) && !text.empty())
-    if (const char32_t character = take_character(text); character >= 0x20 && !has(character))
-      return false;
+    if (!has(take_character(text))) return false;
   if (!measures_) return content::fits_win_ansi(text);
   while (!text.empty())
     if (char32_t character = take_character(text);
-        character >= 0x20 && measures_->glyph(character) == 0 && !winansi_code(character))
+        measures_->glyph(character) == 0 && !winansi_code(character))
       return false;
   return true;
 }
@@ -310,7 +332,8 @@ float AppearanceFont::char_width(char32_t written) const {
 
 float AppearanceFont::text_width(std::string_view text, float size) const {
   float width = 0;
-  while (!text.empty()) width += char_width(take_character(text));
+  const std::string shown = drawn(text);
+  for (std::string_view rest = shown; !rest.empty();) width += char_width(take_character(rest));
   return width * size / 1000;
 }
 
@@ -326,7 +349,7 @@ std::vector<std::string> AppearanceFont::wrap(std::string_view text, float size,
       used = 0;
     };
     for (size_t start = 0; start <= paragraph.size();) {
-      size_t end = std::min(paragraph.find_first_of(" \t", start), paragraph.size());
+      size_t end = std::min(paragraph.find(' ', start), paragraph.size());
       std::string_view word = paragraph.substr(start, end - start);
       std::string tried = (start == 0 || line.empty() ? "" : " ") + std::string(word);
       start = end + 1;
@@ -350,14 +373,14 @@ std::vector<std::string> AppearanceFont::wrap(std::string_view text, float size,
   while (text.ends_with('\r')) text.remove_suffix(1);
   while (true) {
     size_t end = text.find_first_of("\r\n");
-    wrap_paragraph(text.substr(0, end));
+    wrap_paragraph(drawn(text.substr(0, end)));
     if (end == text.npos) return lines;
     text.remove_prefix(end + (text.substr(end).starts_with("\r\n") ? 2 : 1));
   }
 }
 
 std::string AppearanceFont::encode(std::string_view text) {
-  return security::hex_string(codes(text));
+  return security::hex_string(codes(drawn(text)));
 }
 
 std::string AppearanceFont::codes(std::string_view text) {

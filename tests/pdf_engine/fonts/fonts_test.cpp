@@ -128,6 +128,10 @@ TEST(AppearanceFont, MeasuresAndBreaksLines) {
   AppearanceFont embedded = AppearanceFont::choose({}, "ő\t");
   EXPECT_EQ(embedded.encode("\t"), embedded.encode(" "));
   EXPECT_EQ(embedded.char_width('\t'), embedded.char_width(' '));
+  // Nor for what only says how to set a text; accents of their own belong to the letter before.
+  EXPECT_EQ(font.encode("a\u00ad\u200d\u200eb"), font.encode("ab"));
+  EXPECT_EQ(font.encode("cafe\u0301"), font.encode("café"));
+  EXPECT_FALSE(AppearanceFont::choose({}, "\u200ecafe\u0301").is_embedded());
 }
 
 TEST(AppearanceFont, TellsTheCharactersOfItsGlyphs) {
