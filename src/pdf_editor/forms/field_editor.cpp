@@ -11,7 +11,9 @@
 #include "pdf_editor/forms/page_colors.h"
 #include "ui/tip.h"
 #include "ui_base/popup.h"
+#include "ui_component/input/input.h"
 #include "ui_component/input/list_popup.h"
+#include "ui_component/menu/context_menu.h"
 #include "ui_component/popover.h"
 #include "ui_component/theme/theme.h"
 
@@ -385,7 +387,11 @@ Element FieldEditor::render(Window&) {
           .child(div().absolute().inset(-1).ignore_pointer().radius(4).border(1.5f).border_color(
               page_colors::active));
   return ui_base::popup::Popup{
-      .container = field, .content = suggestion_list(), .placement = {.gap = 5}};
+      .container = ui_component::menu::with_context_menu(
+          field, [text = input_](ui_component::menu::PopupMenu& menu,
+                                 Window&) { ui_component::input::fill_edit_menu(text, menu); }),
+      .content = suggestion_list(),
+      .placement = {.gap = 5}};
 }
 
 }  // namespace pdf_editor::forms

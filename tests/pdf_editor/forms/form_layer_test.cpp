@@ -98,10 +98,18 @@ TEST_F(FormLayerTest, IsFilledInWithTheMouse) {
   }
 }
 
-TEST_F(FormLayerTest, ARightClickOpensThePagesMenu) {
-  window.click(open.place(0, {100, 40}), 1, PointerButton::Right);
+TEST_F(FormLayerTest, HasAMenuForRightClicks) {
+  const framework::Point name = open.place(0, {100, 40});
+  window.click(name, 1, PointerButton::Right);
   EXPECT_TRUE(window.find(Role::MenuItem, "Fit Page"));
   EXPECT_FALSE(layer->is_editing());
+  window.press("escape").click(name).type("Ann");
+  window.click(name, 1, PointerButton::Right);
+  EXPECT_FALSE(window.find(Role::MenuItem, "Fit Page"));
+  ASSERT_TRUE(window.find(Role::MenuItem, "Select All"));
+  EXPECT_TRUE(layer->is_editing());
+  window.press("up enter").type("Zoë").press("enter");
+  EXPECT_EQ(value("name"), "Zoë");
 }
 
 TEST_F(FormLayerTest, IsFilledInWithTheKeyboard) {
