@@ -13,7 +13,6 @@
 #include "ui_base/popup.h"
 #include "ui_component/input/input.h"
 #include "ui_component/input/list_popup.h"
-#include "ui_component/menu/context_menu.h"
 #include "ui_component/popover.h"
 #include "ui_component/theme/theme.h"
 
@@ -367,6 +366,10 @@ Element FieldEditor::still_text() const {
   return field_.multiline ? sheet : sheet.no_wrap();
 }
 
+Container FieldEditor::with_menu(Container field) const {
+  return ui_component::input::with_edit_menu(std::move(field), input_);
+}
+
 Element FieldEditor::render(Window&) {
   const auto [size, line, above, beside] = measures();
   input_.update([&](InputBaseState& it) {
@@ -387,11 +390,7 @@ Element FieldEditor::render(Window&) {
           .child(div().absolute().inset(-1).ignore_pointer().radius(4).border(1.5f).border_color(
               page_colors::active));
   return ui_base::popup::Popup{
-      .container = ui_component::menu::with_context_menu(
-          field, [text = input_](ui_component::menu::PopupMenu& menu,
-                                 Window&) { ui_component::input::fill_edit_menu(text, menu); }),
-      .content = suggestion_list(),
-      .placement = {.gap = 5}};
+      .container = field, .content = suggestion_list(), .placement = {.gap = 5}};
 }
 
 }  // namespace pdf_editor::forms

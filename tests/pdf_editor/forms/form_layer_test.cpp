@@ -108,8 +108,10 @@ TEST_F(FormLayerTest, HasAMenuForRightClicks) {
   EXPECT_FALSE(window.find(Role::MenuItem, "Fit Page"));
   ASSERT_TRUE(window.find(Role::MenuItem, "Select All"));
   EXPECT_TRUE(layer->is_editing());
-  window.press("up enter").type("Zoë").press("enter");
-  EXPECT_EQ(value("name"), "Zoë");
+  window.press("up enter").type("Zoë Lang").press("enter");
+  EXPECT_EQ(value("name"), "Zoë Lang");
+  window.click(open.place(0, {60, 40}), 2).press("ctrl-c");
+  EXPECT_EQ(open.desktop.clipboard(), "Zoë") << "the second press is meant for the text";
 }
 
 TEST_F(FormLayerTest, IsFilledInWithTheKeyboard) {
