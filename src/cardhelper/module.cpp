@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "foundation/trim.h"
+#include "foundation/utf8.h"
 
 namespace cardhelper {
 
@@ -56,11 +57,13 @@ FailureCode code_of(CK_RV value) {
   }
 }
 
-/// Texts of a token fill their field up with blanks.
+/// Texts of a token fill their field up with blanks. Some are not UTF-8: replies could not hold
+/// them, and a token without a serial number would never be found again by its label.
 template <size_t size>
 std::string field_text(const unsigned char (&field)[size]) {
   std::string_view text(reinterpret_cast<const char*>(field), size);
-  return std::string(foundation::trimmed(text.substr(0, text.find('\0'))));
+  text = foundation::trimmed(text.substr(0, text.find('\0')));
+  return foundation::to_utf8(foundation::to_utf32(text));
 }
 
 std::optional<CallError> failed(const char* function, CK_RV value) {

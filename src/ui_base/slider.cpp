@@ -74,7 +74,9 @@ void SliderState::set_value(SliderValue value) {
 
 void SliderState::move_end(float value) {
   if (!(options_.min <= options_.max) || !std::isfinite(value)) return;
-  value = std::max(snapped(value), options_.value.start.value_or(options_.min));
+  // The last step may be a shorter one.
+  value = value >= options_.max ? options_.max : snapped(value);
+  value = std::max(value, options_.value.start.value_or(options_.min));
   if (value == options_.value.value) return;
   options_.value.value = value;
   notify();

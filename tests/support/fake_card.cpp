@@ -34,7 +34,7 @@ CK_RV slot_list(CK_BBOOL, CK_SLOT_ID* slots, CK_ULONG* count) {
 
 CK_RV token_info(CK_SLOT_ID, CK_TOKEN_INFO* info) {
   std::memset(info, ' ', sizeof *info);
-  std::memcpy(info->label, "Fake Card", 9);
+  std::memcpy(info->label, "B\xFCro", 4);  // older cards know nothing of UTF-8
   info->flags = behaves("last") ? CKF_USER_PIN_FINAL_TRY : 0;
   return CKR_OK;
 }

@@ -167,6 +167,9 @@ TEST(SliderState, MapsValuesToPlaces) {
   auto empty = drag({.min = 5, .max = 5, .value = {5}}, 0.7f);
   EXPECT_EQ(empty->value().value, 5);
   EXPECT_EQ(empty->fraction(End), 0);
+  auto coarse = drag({.max = 10, .step = 3}, 0);
+  coarse.update([](SliderState& it) { it.step_by(10); });
+  EXPECT_EQ(coarse->value().value, 10) << "the last step is a shorter one";
 }
 
 TEST(Label, MarksWordsInAnyCase) {

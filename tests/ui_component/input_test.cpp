@@ -398,6 +398,17 @@ TEST_F(InputTest, DraggingBeyondTheEdgeScrollsOn) {
   EXPECT_LT(state->selection().start, 5u);
 }
 
+TEST_F(InputTest, AResizeEndsADrag) {
+  open(InputMode{}, "one two three");
+  const Point start = area().origin + Point{10, 10};
+  TestWindow pointer = window();
+  pointer.press_at(start).move_to(start + Point{40, 0});
+  const auto selected = state->selection();
+  EXPECT_FALSE(selected.empty());
+  pointer.resize({380, 300}).move_to(start + Point{80, 0});
+  EXPECT_EQ(state->selection(), selected);
+}
+
 TEST_F(InputTest, SeveralCaretsEditTogether) {
   open(TextareaMode{}, "a\nb\nc");
   press("ctrl-alt-down ctrl-alt-down").type("-");

@@ -194,13 +194,21 @@ Element FormLayer::over_page(const PagePlace& place, Window&) {
     if (!can_fill(field)) continue;
     const bool is_button =
         field.kind == FieldKind::CheckBox || field.kind == FieldKind::RadioButton;
-    fields.child(place.area(is_button ? grown(field.box, place.zoom) : field.box)
-                     .id(fmt::format("field-{}-{}", field.widget.number, field.widget.generation))
-                     .block_pointer()
-                     .on_wheel([viewer = viewer_](const WheelEvent& event) {
-                       viewer.update([&](viewer::PdfViewer& it) { it.wheel(event); });
-                     })
-                     .child(show(field, place)));
+    auto area = place.area(is_button ? grown(field.box, place.zoom) : field.box)
+                    .id(fmt::format("field-{}-{}", field.widget.number, field.widget.generation))
+                    .block_pointer()
+                    .on_wheel([viewer = viewer_](const WheelEvent& event) {
+                      viewer.update([&](viewer::PdfViewer& it) { it.wheel(event); });
+                    })
+                    .child(show(field, place));
+    if (editor_ && editor_->field().widget == field.widget)
+      area = editor_->with_menu(area);
+    else
+      area.on_press(PointerButton::Right,
+                    [viewer = viewer_.weak()](const PressEvent& event, Window& it) {
+                      viewer::PdfViewer::open_menu(viewer, event, it);
+                    });
+    fields.child(area);
   }
   return fields;
 }

@@ -11,6 +11,7 @@
 #include "pdf_editor/forms/page_colors.h"
 #include "ui/tip.h"
 #include "ui_base/popup.h"
+#include "ui_component/input/input.h"
 #include "ui_component/input/list_popup.h"
 #include "ui_component/popover.h"
 #include "ui_component/theme/theme.h"
@@ -363,6 +364,10 @@ Element FieldEditor::still_text() const {
                    .text_align(align_of(field_))
                    .child(field_.password ? std::string() : text());
   return field_.multiline ? sheet : sheet.no_wrap();
+}
+
+Container FieldEditor::with_menu(Container field) const {
+  return ui_component::input::with_edit_menu(std::move(field), input_);
 }
 
 Element FieldEditor::render(Window&) {

@@ -39,6 +39,9 @@ class FieldEditor : public framework::View {
   /// How large the page is shown: asked in every frame.
   void set_zoom(float zoom);
   framework::Element render(framework::Window& window) override;
+  /// Gives the field that it lies in Cut, Copy and Paste for right clicks. As that was there
+  /// before, a double click goes on to choose a word.
+  framework::Container with_menu(framework::Container field) const;
   /// What was typed, without the editor: until the page itself shows it.
   framework::Element still_text() const;
 

@@ -7,6 +7,7 @@
 #include "pdf_editor/document/messages.h"
 #include "pdf_editor/tool/tool_host.h"
 #include "pdf_editor/viewer/page_images.h"
+#include "pdf_engine/engine/boxes.h"
 #include "ui/notice.h"
 
 namespace pdf_editor::forms {
@@ -63,6 +64,16 @@ const engine::PageForms* FormLayer::fields_of(uint64_t page_id) const {
   auto found = std::ranges::find(form_->pages, page_id,
                                  [](const engine::PageForms& page) { return page.page.id; });
   return found == form_->pages.end() ? nullptr : &*found;
+}
+
+viewer::MenuSubject FormLayer::fill_menu(const viewer::PagePoint& at,
+                                         ui_component::menu::PopupMenu&, Window&) {
+  const auto& pages = *viewer_->document()->pages();
+  const engine::PageForms* page =
+      at.page < pages.size() ? fields_of(pages[at.page].key.id) : nullptr;
+  const auto is_there = [&](const Field& field) { return engine::holds(field.box, at.at); };
+  return page && std::ranges::any_of(page->fields, is_there) ? viewer::MenuSubject::Field
+                                                             : viewer::MenuSubject::Page;
 }
 
 std::vector<FormLayer::Place> FormLayer::fillable(bool only_text) const {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "foundation/lower_case.h"
 #include "foundation/texts.h"
 #include "foundation/trim.h"
 #include "framework/app.h"
@@ -171,7 +172,8 @@ std::optional<SignaturePlace> SignTool::place() const {
 
 bool SignTool::has_usable_server() const {
   const std::string address = trimmed(server_);
-  const bool is_web = platform::is_https(address) || address.starts_with("http://");
+  const bool is_web =
+      platform::is_https(address) || foundation::lower_case(address.substr(0, 7)) == "http://";
   const bool has_login = !trimmed(user_).empty();
   return is_web && address.size() >= 11 && address.find_first_of(" \t") == std::string::npos &&
          (platform::is_https(address) || !has_login);

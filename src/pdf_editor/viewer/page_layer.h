@@ -46,7 +46,8 @@ enum class MenuSubject : uint8_t {
   Text,
   SelectedText,
   Picture,
-  Mark,  ///< or a field: the menu is about that alone
+  Field,  ///< to fill in: what lies below it is not meant
+  Mark,   ///< the menu is about that alone
 };
 
 /// Something that lies over the pages and reacts to the pointer there: comments, form fields, the

@@ -57,6 +57,39 @@ constexpr std::array<uint8_t, 37> make_extra_codes() {
 }
 constexpr auto extra_codes = make_extra_codes();
 
+/// Tabs and the like have no glyph: a blank stands in their place.
+char32_t drawn(char32_t character) {
+  return character < 0x20 ? U' ' : character;
+}
+
+/// The accents of the alphabets, and the parts of Korean letters.
+bool joins_letter(char32_t character) {
+  return (character >= 0x300 && character < 0x370) || (character > 0x1160 && character < 0x11c3);
+}
+
+/// The same for a text: accents become one with their letters, and signs that only say how to set
+/// it are gone. Some fonts have pictures of these.
+std::string drawn(std::string_view text) {
+  const auto is_plain = [](char c) { return c >= 0x20 && c < 0x7f; };
+  if (std::ranges::all_of(text, is_plain)) return std::string(text);
+  UErrorCode error = U_ZERO_ERROR;
+  const UNormalizer2* letters = unorm2_getNFCInstance(&error);
+  std::u32string result;
+  while (!text.empty()) {
+    const char32_t next = drawn(take_character(text));
+    const auto code = static_cast<UChar32>(next);
+    if (u_hasBinaryProperty(code, UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) continue;
+    const bool joins = joins_letter(next) && !result.empty() && U_SUCCESS(error);
+    const UChar32 both =
+        joins ? unorm2_composePair(letters, static_cast<UChar32>(result.back()), code) : -1;
+    if (both >= 0)
+      result.back() = static_cast<char32_t>(both);
+    else
+      result += next;
+  }
+  return foundation::to_utf8(result);
+}
+
 /// By which every reader of PDF files knows the character.
 std::string glyph_name(char32_t character) {
   return fmt::format("{}{:04X}", character > 0xffff ? "u" : "uni", uint32_t{character});
@@ -155,7 +188,8 @@ AppearanceFont AppearanceFont::embedded(const FontLook& look) {
   return font;
 }
 
-AppearanceFont AppearanceFont::choose(const FontLook& look, std::string_view text) {
+AppearanceFont AppearanceFont::choose(const FontLook& look, std::string_view wanted) {
+  const std::string text = drawn(wanted);
   AppearanceFont font = choose_built_in(look, text);
   if (font.can_show(text)) return font;
   if (auto installed = SystemFont::for_text(text, look)) {
@@ -191,8 +225,7 @@ std::optional<AppearanceFont> AppearanceFont::installed(std::string_view name,
 
 AppearanceFont AppearanceFont::choose_built_in(const FontLook& look, std::string_view text) {
   AppearanceFont font = embedded(look);
-  std::string shown(text);
-  std::erase(shown, '\r');
+  const std::string shown = drawn(text);
   if (content::fits_win_ansi(shown)) font.embedded_ = false;
   if (font.can_show(shown)) return font;
   AppearanceFont other = font;
@@ -271,33 +304,36 @@ LetterShape AppearanceFont::shape(char32_t character) const {
   return file ? file->letter_shape(character) : LetterShape();
 }
 
-bool AppearanceFont::can_show(std::string_view text) const {
+bool AppearanceFont::can_show(std::string_view wanted) const {
   if (takes_utf16()) return true;
+  const std::string shown = drawn(wanted);
+  std::string_view text = shown;
   while ((installed_ || drawn_) && !text.empty())
-    if (const char32_t character = take_character(text); character >= 0x20 && !has(character))
-      return false;
+    if (!has(take_character(text))) return false;
   if (!measures_) return content::fits_win_ansi(text);
   while (!text.empty())
     if (char32_t character = take_character(text);
-        character >= 0x20 && measures_->glyph(character) == 0 && !winansi_code(character))
+        measures_->glyph(character) == 0 && !winansi_code(character))
       return false;
   return true;
 }
 
-float AppearanceFont::char_width(char32_t character) const {
-  if (installed_) return character < 0x20 ? 0 : installed_->char_width(character);
+float AppearanceFont::char_width(char32_t written) const {
+  const char32_t character = drawn(written);
+  if (installed_) return installed_->char_width(character);
   if (drawn_) return drawn_->char_width(character);
   if (takes_utf16()) return character < 0x100 ? 500 : 1000;
   if (measures_) {
     const uint16_t glyph = measures_->glyph(character);
-    return measures_->advance(glyph || character < 0x20 ? glyph : measures_->glyph('?'));
+    return measures_->advance(glyph ? glyph : measures_->glyph('?'));
   }
   return look_.generic == GenericClass::Monospace ? 600 : 556;
 }
 
 float AppearanceFont::text_width(std::string_view text, float size) const {
   float width = 0;
-  while (!text.empty()) width += char_width(take_character(text));
+  const std::string shown = drawn(text);
+  for (std::string_view rest = shown; !rest.empty();) width += char_width(take_character(rest));
   return width * size / 1000;
 }
 
@@ -337,20 +373,20 @@ std::vector<std::string> AppearanceFont::wrap(std::string_view text, float size,
   while (text.ends_with('\r')) text.remove_suffix(1);
   while (true) {
     size_t end = text.find_first_of("\r\n");
-    wrap_paragraph(text.substr(0, end));
+    wrap_paragraph(drawn(text.substr(0, end)));
     if (end == text.npos) return lines;
     text.remove_prefix(end + (text.substr(end).starts_with("\r\n") ? 2 : 1));
   }
 }
 
 std::string AppearanceFont::encode(std::string_view text) {
-  return security::hex_string(codes(text));
+  return security::hex_string(codes(drawn(text)));
 }
 
 std::string AppearanceFont::codes(std::string_view text) {
   std::string bytes;
   while (!text.empty()) {
-    char32_t character = take_character(text);
+    const char32_t character = drawn(take_character(text));
     if (installed_) {
       bytes += installed_->code(character);
       continue;
@@ -366,13 +402,13 @@ std::string AppearanceFont::codes(std::string_view text) {
     }
     if (embedded_) {
       uint16_t glyph = measures_->glyph(character);
-      if (glyph == 0 && character >= 0x20) glyph = number_of_missing(character);
+      if (glyph == 0) glyph = number_of_missing(character);
       used_.emplace(glyph, std::u32string{character});
       bytes += {static_cast<char>(glyph >> 8), static_cast<char>(glyph)};
       continue;
     }
     auto code = winansi_code(character);
-    if (!code && character >= 0x20 && !(character >= 0x7f && character < 0xa0)) {
+    if (!code && !(character >= 0x7f && character < 0xa0)) {
       auto known = static_cast<size_t>(std::ranges::find(extra_, character) - extra_.begin());
       if (known == extra_.size() && known < extra_codes.size()) extra_.push_back(character);
       if (known < extra_.size()) code = extra_codes[known];

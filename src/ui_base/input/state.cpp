@@ -180,6 +180,8 @@ void InputBaseState::watch_focus(Window& window) {
     });
     notify();
   })));
+  // The text may move away under the pointer.
+  window_subscriptions_.push_back(window.observe_bounds(listener([this] { end_drag(); })));
 }
 
 void InputBaseState::follow_focus(Window& window) {

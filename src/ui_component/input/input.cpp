@@ -111,6 +111,13 @@ void fill_edit_menu(const Entity<InputBaseState>& state, menu::PopupMenu& menu) 
       .item({.label = tr("menu.select_all"), .action = ::input::SelectAll{}});
 }
 
+Container with_edit_menu(Container area, const Entity<InputBaseState>& state) {
+  return menu::with_context_menu(std::move(area), [state](menu::PopupMenu& menu, Window&) {
+    if (!ui_base::global_state::GlobalState::current().is_input_menu_blocked())
+      fill_edit_menu(state, menu);
+  });
+}
+
 Element Input::render(Window& window) const {
   const auto& theme = theme::Theme::global();
   const Measures& measures = kMeasures[static_cast<size_t>(size)];
@@ -205,12 +212,10 @@ Element Input::render(Window& window) const {
     state.update([&](InputBaseState& field) { field.focus(it); });
     it.prevent_default();
   });
-  return menu::with_context_menu(
-      frame, [state = state, fill = context_menu](menu::PopupMenu& menu, Window& it) {
-        if (ui_base::global_state::GlobalState::current().is_input_menu_blocked()) return;
-        if (fill) return fill(menu, it);
-        fill_edit_menu(state, menu);
-      });
+  if (!context_menu) return with_edit_menu(frame, state);
+  return menu::with_context_menu(frame, [fill = context_menu](menu::PopupMenu& menu, Window& it) {
+    if (!ui_base::global_state::GlobalState::current().is_input_menu_blocked()) fill(menu, it);
+  });
 }
 
 }  // namespace ui_component::input

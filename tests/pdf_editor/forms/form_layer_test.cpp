@@ -98,6 +98,22 @@ TEST_F(FormLayerTest, IsFilledInWithTheMouse) {
   }
 }
 
+TEST_F(FormLayerTest, HasAMenuForRightClicks) {
+  const framework::Point name = open.place(0, {100, 40});
+  window.click(name, 1, PointerButton::Right);
+  EXPECT_TRUE(window.find(Role::MenuItem, "Fit Page"));
+  EXPECT_FALSE(layer->is_editing());
+  window.press("escape").click(name).type("Ann");
+  window.click(name, 1, PointerButton::Right);
+  EXPECT_FALSE(window.find(Role::MenuItem, "Fit Page"));
+  ASSERT_TRUE(window.find(Role::MenuItem, "Select All"));
+  EXPECT_TRUE(layer->is_editing());
+  window.press("up enter").type("Zoë Lang").press("enter");
+  EXPECT_EQ(value("name"), "Zoë Lang");
+  window.click(open.place(0, {60, 40}), 2).press("ctrl-c");
+  EXPECT_EQ(open.desktop.clipboard(), "Zoë") << "the second press is meant for the text";
+}
+
 TEST_F(FormLayerTest, IsFilledInWithTheKeyboard) {
   window.request(Role::TextField, "Your name", {AccessAction::Focus});
   window.type("Ann").press("tab").type("secret").press("tab").type("Ulmen");

@@ -120,7 +120,18 @@ TEST(AppearanceFont, MeasuresAndBreaksLines) {
   EXPECT_THAT(font.wrap("a\n\nb\r\r", 10, 30), ElementsAre("a", "", "b"));
   EXPECT_THAT(font.wrap("WWWWW", 10, 20), ElementsAre("WW", "WW", "W"));
   EXPECT_THAT(font.wrap("W", 10, 1), ElementsAre("W"));
-  EXPECT_EQ(font.encode("A€\n"), "<41803F>");
+  EXPECT_EQ(font.encode("A€\n"), "<418020>");
+
+  // What is pasted from a table has tabs: nobody wants to see a sign for them.
+  EXPECT_FALSE(AppearanceFont::choose({}, "1\t2").is_embedded());
+  EXPECT_THAT(font.wrap("one\ttwo", 10, 100), ElementsAre("one two"));
+  AppearanceFont embedded = AppearanceFont::choose({}, "ő\t");
+  EXPECT_EQ(embedded.encode("\t"), embedded.encode(" "));
+  EXPECT_EQ(embedded.char_width('\t'), embedded.char_width(' '));
+  // Nor for what only says how to set a text; accents of their own belong to the letter before.
+  EXPECT_EQ(font.encode("a\u00ad\u200d\u200eb"), font.encode("ab"));
+  EXPECT_EQ(font.encode("cafe\u0301"), font.encode("café"));
+  EXPECT_FALSE(AppearanceFont::choose({}, "\u200ecafe\u0301").is_embedded());
 }
 
 TEST(AppearanceFont, TellsTheCharactersOfItsGlyphs) {
