@@ -173,6 +173,22 @@ TEST_F(TextViewTest, ShowsWhatWasReadWhileMoreComes) {
   desktop.wait_until([&] { return plain_text(state->blocks().back()).ends_with("more\n"); });
 }
 
+TEST_F(TextViewTest, ReadsTheSameInPiecesAsAtOnce) {
+  for (std::string text :
+       {"a\n\n    code\n\n    more", "  - one\n  - two\n    - inner",
+        "[it]: https://a.org\n\nsee [it]", "see [it]\n\nb\n\n[it]: https://a.org",
+        "a[^1]\n\n[^1]: note\n\nb", "> a\n\n1. b\n\n   c\n2. d", "a\nb\n===\nc",
+        "| a |\n| - |\n| b |\n\n<div>\n\nc\n\n</div>",
+        "```\na\n\nb\n```\nc\n\n$$\na\n\nb\n$$\nc"}) {
+    auto state = make_entity<TextViewState>();
+    for (size_t end = 1; end <= text.size(); ++end)
+      state.update([&](TextViewState& it) {
+        it.set_text(SharedString(text.substr(0, end)), false, {}, false);
+      });
+    EXPECT_EQ(to_markdown(state->blocks()), to_markdown(read_markdown(text))) << text;
+  }
+}
+
 TEST_F(TextViewTest, TasksAndTextCanBeUsed) {
   std::optional<SourceRange> ticked;
   page.update([&](Page& it) {
