@@ -62,6 +62,12 @@ void SearchPanel::switch_field(Window& window) {
   (to_replacement ? replacement_ : query_).update([&](InputBaseState& it) { it.focus(window); });
 }
 
+void SearchPanel::toggle_replace(Window& window) {
+  target_.update([](InputBaseState& it) { it.set_replace_mode(!it.search().replace_mode); });
+  const auto& next = target_->search().replace_mode ? replacement_ : query_;
+  next.update([&](InputBaseState& it) { it.focus(window); });
+}
+
 Element SearchPanel::search_row() {
   const auto& theme = theme::Theme::global();
   const auto& search = target_->search();
@@ -97,12 +103,8 @@ Element SearchPanel::search_row() {
                                    : std::string("0/0")));
   if (target_->can_edit())
     line.child(toggle("replace-mode", IconName::Replace, tr("input.replace"), search.replace_mode)
-                   .on_click(listener([this](const ClickEvent&, Window& window) {
-                     target_.update([](InputBaseState& it) {
-                       it.set_replace_mode(!it.search().replace_mode);
-                     });
-                     switch_field(window);
-                   })));
+                   .on_click(listener(
+                       [this](const ClickEvent&, Window& window) { toggle_replace(window); })));
   return line
       .child(small_button("prev", IconName::ChevronLeft, tr("find.previous"))
                  .disabled(count == 0)
@@ -166,11 +168,8 @@ Element SearchPanel::render(Window& window) {
               listener([this](const ::input::IndentInline&, Window& it) { switch_field(it); }))
           .on_action<::input::OutdentInline>(
               listener([this](const ::input::OutdentInline&, Window& it) { switch_field(it); }))
-          .on_action<::input::Replace>(listener([this](const ::input::Replace&, Window& it) {
-            target_.update(
-                [](InputBaseState& text) { text.set_replace_mode(!text.search().replace_mode); });
-            switch_field(it);
-          }))
+          .on_action<::input::Replace>(
+              listener([this](const ::input::Replace&, Window& it) { toggle_replace(it); }))
           .child(search_row());
   if (target_->can_edit() && target_->search().replace_mode) panel.child(replace_row());
   return panel;

@@ -20,6 +20,7 @@ class SearchPanel final : public framework::View {
   void replace(Change change);
   void follow_requests(framework::Window& window);
   void switch_field(framework::Window& window);
+  void toggle_replace(framework::Window& window);
   framework::Element search_row();
   framework::Element replace_row();
 
