@@ -99,6 +99,7 @@ TEST(Markdown, TagsAndNotes) {
   ASSERT_EQ(item.marks.size(), 2u);
   EXPECT_TRUE(item.marks[0].bold);
   EXPECT_EQ(item.marks[1].highlight, kMarker);
+  EXPECT_EQ(to_markdown(read_markdown("<mark>a **b**</mark> c")), "==a **b**== c\n");
 
   Blocks mdx = read_markdown(
       "<Note kind=\"x\">Read *this*</Note>\n\n{a * b * c}\n\nUp {a*b*c} <b>x</b>", {.mdx = true});
@@ -115,7 +116,8 @@ TEST(Html, BecomesBlocks) {
   Blocks blocks = read_html(
       "<style>p{}</style>loose <h2>Title</h2><ul><li>one<li>two</ul>"
       "<pre><code class='x language-toml'>a = 1\n</code></pre>"
-      "<table><thead><tr><th>A</th></tr></thead><tr><td> b  c </td></tr></table>");
+      "<table><thead><tr><th>A</th></tr></thead><tr><td> b  c </td></tr>"
+      "<tr><td><p>d</p> <p><b>e</b></p></td></tr></table>");
   std::vector<Kind> kinds;
   for (const Node& node : blocks) kinds.push_back(node.kind);
   EXPECT_THAT(kinds, testing::ElementsAre(Kind::Paragraph, Kind::Heading, Kind::List,
@@ -123,7 +125,7 @@ TEST(Html, BecomesBlocks) {
   EXPECT_EQ(plain_text(blocks[0]), "loose\n");
   EXPECT_EQ(blocks[3].name, "toml");
   EXPECT_EQ(blocks[3].code, "a = 1");
-  EXPECT_EQ(plain_text(blocks[4]), "A\nb c\n");
+  EXPECT_EQ(plain_text(blocks[4]), "A\nb c\nd\ne\n");
   std::string deep;
   for (int i = 0; i < 5'000; ++i) deep += "<div>";
   EXPECT_TRUE(read_html(deep + "x").empty());
