@@ -61,6 +61,8 @@ TEST(Markdown, LinesFormulasAndFacts) {
   EXPECT_EQ(formula[1].code, "x = 1\n\n- y");
   EXPECT_EQ(formula[1].name, "");
   EXPECT_EQ(formula[2].source, (SourceRange{21, 22}));
+  EXPECT_EQ(text("    $$\n    x\n    $$"), "$$\nx\n$$\n") << "that is code already";
+  EXPECT_EQ(text("2. - a\n\n     $$\n     x\n     $$"), "a\nx\n");
   EXPECT_EQ(read_markdown("from $$ 5 to $$ 6").at(0).kind, Kind::Paragraph);
 
   // Between words they stay as they are written, which two prices do not.
@@ -180,7 +182,7 @@ TEST_F(TextViewTest, ReadsTheSameInPiecesAsAtOnce) {
        {"a\n\n    code\n\n    more", "  - one\n  - two\n    - inner",
         "[it]: https://a.org\n\nsee [it]", "see [it]\n\nb\n\n[it]: https://a.org",
         "a[^1]\n\n[^1]: note\n\nb", "> a\n\n1. b\n\n   c\n2. d", "a\nb\n===\nc",
-        "| a |\n| - |\n| b |\n\n<div>\n\nc\n\n</div>",
+        "a\n\nb\nc\n| ---\nd", "| a |\n| - |\n| b |\n\n<div>\n\nc\n\n</div>",
         "```\na\n\nb\n```\nc\n\n$$\na\n\nb\n$$\nc"}) {
     auto state = make_entity<TextViewState>();
     for (size_t end = 1; end <= text.size(); ++end)

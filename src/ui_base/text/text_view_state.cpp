@@ -43,7 +43,9 @@ Finished finished_part(const Blocks& blocks, std::string_view text, const ReadOp
     size_t start = line_before(std::min(blocks[i].source->start, text.size()));
     // "2" may become the next item of a list, "|" the next row of a table.
     bool stands_alone = start > 0 && trimmed_line(text, line_before(start - 1)).empty();
-    if (stands_alone && blocks[i - 1].kind != Node::Kind::List) return {i, start};
+    // A paragraph whose last line became a table has no place of its own.
+    const Node& before = blocks[i - 1];
+    if (stands_alone && before.source && before.kind != Node::Kind::List) return {i, start};
   }
   return {};
 }
