@@ -53,11 +53,12 @@ std::optional<Info> read_info(const fs::path& file) {
   return info;
 }
 
-bool is_pdf(const fs::path& file) {
+/// Also what can't be read just now.
+bool may_be_pdf(const fs::path& file) {
   std::string start(1024, '\0');
   std::ifstream stream(file, std::ios::binary);
   stream.read(start.data(), static_cast<std::streamsize>(start.size()));
-  return start.find("%PDF-") != std::string::npos;
+  return !stream.is_open() || stream.bad() || start.find("%PDF-") != std::string::npos;
 }
 
 /// For a copy whose record is missing, cut short or of a later version: it is somebody's work all
@@ -88,9 +89,10 @@ std::shared_ptr<Session> Session::take_over(const fs::path& folder) {
 }
 
 Session::~Session() {
-  if (!complete_copies().empty()) return;
   std::error_code error;
-  fs::remove_all(folder_, error);
+  const bool is_empty = complete_copies(error).empty();
+  // Nothing goes that nobody could look at.
+  if (is_empty && !error) fs::remove_all(folder_, error);
 }
 
 fs::path Session::file(uint32_t number, const char* ending) const {
@@ -111,15 +113,15 @@ void Session::discard(uint32_t number) const {
   fs::remove(file(number, ".json"), error);
 }
 
-std::vector<Session::Copy> Session::complete_copies() const {
+std::vector<Session::Copy> Session::complete_copies(std::error_code& error) const {
   std::vector<Copy> copies;
-  std::error_code error;
   for (fs::directory_iterator entry(folder_, error), end; entry != end; entry.increment(error)) {
     auto number = number_of_copy(entry->path());
-    if (!number || !fs::is_regular_file(entry->path(), error)) continue;
+    std::error_code unknown;
+    if (!number || (!fs::is_regular_file(entry->path(), unknown) && !unknown)) continue;
     if (auto info = read_info(file(*number, ".json")))
       copies.push_back({*number, std::move(*info)});
-    else if (is_pdf(entry->path()))
+    else if (may_be_pdf(entry->path()))
       copies.push_back({*number, info_of_copy(entry->path())});
   }
   return copies;
@@ -133,7 +135,7 @@ std::vector<Entry> scan() {
     if (!fs::is_directory(folder->symlink_status(error))) continue;
     std::shared_ptr<const Session> session = Session::take_over(folder->path());
     if (!session) continue;
-    for (auto& copy : session->complete_copies())
+    for (auto& copy : session->complete_copies(error))
       found.push_back({session, copy.number, std::move(copy.info)});
   }
   std::ranges::stable_sort(found, std::greater(), [](auto& it) { return it.info.saved_at; });

@@ -43,7 +43,8 @@ class Session {
     uint32_t number;
     Info info;
   };
-  std::vector<Copy> complete_copies() const;
+  /// With an error, there may be more.
+  std::vector<Copy> complete_copies(std::error_code& error) const;
 
  private:
   Session(std::filesystem::path folder, platform::FileLock lock)

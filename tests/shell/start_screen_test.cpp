@@ -100,8 +100,8 @@ TEST_F(StartScreenTest, OneSearchFindsTasksAndFiles) {
   window.press("escape").type("plan").press("enter");
   EXPECT_THAT(source->opened, ElementsAre(home_ / "Plan.pdf"));
   EXPECT_TRUE(window.has("start-recent")) << "the search has ended";
-  window.type("nowhere");
-  EXPECT_TRUE(window.has("search-none"));
+  window.type("letter").press("tab").press("tab").press("escape").type("nowhere");
+  EXPECT_TRUE(window.has("search-none")) << "a new search";
 }
 
 TEST_F(StartScreenTest, SamplesOpenAsFreshCopies) {

@@ -61,6 +61,8 @@ TEST(Markdown, LinesFormulasAndFacts) {
   EXPECT_EQ(formula[1].code, "x = 1\n\n- y");
   EXPECT_EQ(formula[1].name, "");
   EXPECT_EQ(formula[2].source, (SourceRange{21, 22}));
+  EXPECT_EQ(text("    $$\n    x\n    $$"), "$$\nx\n$$\n") << "that is code already";
+  EXPECT_EQ(text("2. - a\n\n     $$\n     x\n     $$"), "a\nx\n");
   EXPECT_EQ(read_markdown("from $$ 5 to $$ 6").at(0).kind, Kind::Paragraph);
 
   // Between words they stay as they are written, which two prices do not.
@@ -99,6 +101,7 @@ TEST(Markdown, TagsAndNotes) {
   ASSERT_EQ(item.marks.size(), 2u);
   EXPECT_TRUE(item.marks[0].bold);
   EXPECT_EQ(item.marks[1].highlight, kMarker);
+  EXPECT_EQ(to_markdown(read_markdown("<mark>a **b**</mark> c")), "==a **b**== c\n");
 
   Blocks mdx = read_markdown(
       "<Note kind=\"x\">Read *this*</Note>\n\n{a * b * c}\n\nUp {a*b*c} <b>x</b>", {.mdx = true});
@@ -115,7 +118,8 @@ TEST(Html, BecomesBlocks) {
   Blocks blocks = read_html(
       "<style>p{}</style>loose <h2>Title</h2><ul><li>one<li>two</ul>"
       "<pre><code class='x language-toml'>a = 1\n</code></pre>"
-      "<table><thead><tr><th>A</th></tr></thead><tr><td> b  c </td></tr></table>");
+      "<table><thead><tr><th>A</th></tr></thead><tr><td> b  c </td></tr>"
+      "<tr><td><p>d</p> <p><b>e</b></p></td></tr></table>");
   std::vector<Kind> kinds;
   for (const Node& node : blocks) kinds.push_back(node.kind);
   EXPECT_THAT(kinds, testing::ElementsAre(Kind::Paragraph, Kind::Heading, Kind::List,
@@ -123,7 +127,7 @@ TEST(Html, BecomesBlocks) {
   EXPECT_EQ(plain_text(blocks[0]), "loose\n");
   EXPECT_EQ(blocks[3].name, "toml");
   EXPECT_EQ(blocks[3].code, "a = 1");
-  EXPECT_EQ(plain_text(blocks[4]), "A\nb c\n");
+  EXPECT_EQ(plain_text(blocks[4]), "A\nb c\nd\ne\n");
   std::string deep;
   for (int i = 0; i < 5'000; ++i) deep += "<div>";
   EXPECT_TRUE(read_html(deep + "x").empty());
@@ -171,6 +175,22 @@ TEST_F(TextViewTest, ShowsWhatWasReadWhileMoreComes) {
     return !state->blocks().empty();
   });
   desktop.wait_until([&] { return plain_text(state->blocks().back()).ends_with("more\n"); });
+}
+
+TEST_F(TextViewTest, ReadsTheSameInPiecesAsAtOnce) {
+  for (std::string text :
+       {"a\n\n    code\n\n    more", "  - one\n  - two\n    - inner",
+        "[it]: https://a.org\n\nsee [it]", "see [it]\n\nb\n\n[it]: https://a.org",
+        "a[^1]\n\n[^1]: note\n\nb", "> a\n\n1. b\n\n   c\n2. d", "a\nb\n===\nc",
+        "a\n\nb\nc\n| ---\nd", "| a |\n| - |\n| b |\n\n<div>\n\nc\n\n</div>",
+        "```\na\n\nb\n```\nc\n\n$$\na\n\nb\n$$\nc"}) {
+    auto state = make_entity<TextViewState>();
+    for (size_t end = 1; end <= text.size(); ++end)
+      state.update([&](TextViewState& it) {
+        it.set_text(SharedString(text.substr(0, end)), false, {}, false);
+      });
+    EXPECT_EQ(to_markdown(state->blocks()), to_markdown(read_markdown(text))) << text;
+  }
 }
 
 TEST_F(TextViewTest, TasksAndTextCanBeUsed) {

@@ -119,6 +119,11 @@ TEST_F(CodeEditorTest, FindsAndReplaces) {
   EXPECT_FALSE(editor->search().open);
   window().press("ctrl-z ctrl-z");
   EXPECT_EQ(editor->value(), "one two One twone");
+
+  window().press("ctrl-f");
+  update([&](CodeEditor& it) { window().update([&](Window& at) { it.focus(at); }); });
+  window().click("replace-mode").type("3").click("replace-one");
+  EXPECT_EQ(editor->value(), "3 two One twone") << "the caret goes where something is missing";
 }
 
 TEST_F(CodeEditorTest, ReplacingByCommandLeavesTheTextInPlace) {

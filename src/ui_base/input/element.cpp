@@ -66,7 +66,7 @@ LayoutId InputElement::request_layout(Window& window) {
       style.height = line;
       return window.request_layout(style, {});
     }
-    style.min_height = line * static_cast<float>(std::max<size_t>(area->rows, 1));
+    style.min_height = line * static_cast<float>(area->least_rows());
     if (area->max_rows == 0) {
       style.height = full();
       style.grow = 1;
@@ -131,7 +131,7 @@ void InputBaseState::lay_out_text(float width) {
 float InputBaseState::height_in(float width) {
   lay_out_text(width);
   const TextareaMode& area = *area_of(mode_);
-  size_t least = std::max<size_t>(area.rows, 1);
+  size_t least = area.least_rows();
   size_t rows = std::clamp(rows_.rows().size(), least, std::max(area.max_rows, least));
   return static_cast<float>(rows) * style_.line_height;
 }

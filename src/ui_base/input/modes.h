@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <optional>
 #include <string>
@@ -27,6 +28,12 @@ struct TextareaMode {
   bool indents_with_tab = false;  ///< else Tab moves on to the next field
   size_t indent_size = 2;
   bool indent_with_tabs = false;
+
+  /// What an empty one shows.
+  size_t least_rows() const {
+    const size_t least = std::max<size_t>(rows, 1);
+    return max_rows > 0 ? std::min(least, max_rows) : least;
+  }
 };
 
 /// Source text, see `CodeEditor`.

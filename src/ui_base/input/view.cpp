@@ -159,12 +159,14 @@ void InputBaseState::describe(Container& root, const Window& window) {
     if (can_edit() && told.length() == text.size()) node.actions.push_back(AccessAction::SetValue);
   });
   root.on_access_request(listener([this](const AccessRequest& request) {
-    const size_t first = told_part(shown_text(), to_shown(selections_.front().head())).start;
+    const auto [first, last] = told_part(shown_text(), to_shown(selections_.front().head()));
     if (request.action == AccessAction::SetSelection)
       select(
           {from_shown(first + request.selection_start), from_shown(first + request.selection_end)});
     auto* text = std::get_if<std::string>(&request.value);
-    if (request.action != AccessAction::SetValue || !text || !can_edit()) return;
+    // Whoever knows a part of a very long text must not replace all of it.
+    const bool is_all = last - first == shown_text().size();
+    if (request.action != AccessAction::SetValue || !text || !can_edit() || !is_all) return;
     type(TextRange{0, text_.size()}, *text, EditKind::Other);
     // Whoever put it there reads it from its start.
     if (is_multiline()) select({});

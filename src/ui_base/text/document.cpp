@@ -84,11 +84,16 @@ std::string write(std::span<Segment> segments) {
     // The mark that goes on longest lies outside.
     size_t longest = 0;
     const Sign* sign = nullptr;
+    bool is_highlight = false;
     auto run_of = [&](auto has) {
       return static_cast<size_t>(std::ranges::find_if_not(segments, has) - segments.begin());
     };
     const auto link = segments.front().look.link;
     if (link) longest = run_of([&](const Segment& it) { return it.look.link == link; });
+    if (const auto color = segments.front().look.highlight)
+      if (size_t run = run_of([&](const Segment& it) { return it.look.highlight == color; });
+          run > longest)
+        longest = run, is_highlight = true;
     for (const Sign& it : kSigns)
       if (size_t run = run_of([&](const Segment& part) { return part.look.*it.flag; });
           run > longest)
@@ -102,12 +107,16 @@ std::string write(std::span<Segment> segments) {
     for (Segment& part : run) {
       if (sign)
         part.look.*sign->flag = false;
+      else if (is_highlight)
+        part.look.highlight.reset();
       else
         part.look.link.reset();
     }
     std::string inner = write(run);
     if (sign) {
       result += sign->open + inner + sign->close;
+    } else if (is_highlight) {
+      result += "==" + inner + "==";
     } else {
       std::string title = link->title.empty() ? "" : fmt::format(" \"{}\"", link->title.view());
       result += fmt::format("[{}]({}{})", inner, link->url.view(), title);

@@ -203,6 +203,7 @@ class FlowNode final : public ElementNode {
   }
 
   Size arrange(std::optional<float> width) {
+    if (style_.white_space == WhiteSpace::NoWrap) width.reset();
     if (arranged_for_ && *arranged_for_ == width) return size_;
     arranged_for_ = width;
     cut(width.value_or(0));

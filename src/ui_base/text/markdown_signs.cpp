@@ -46,18 +46,50 @@ std::string_view trimmed_line(std::string_view text, size_t start) {
   return line;
 }
 
+/// A line that stands far enough to the right of the text around is code by that alone.
+class Indentation {
+ public:
+  bool makes_code(std::string_view whole, std::string_view line) {
+    if (line.empty()) {
+      after_empty_line_ = true;
+      return false;
+    }
+    size_t blanks = 0, at = 0;
+    for (; whole[at] == ' ' || whole[at] == '\t'; ++at)
+      blanks += whole[at] == '\t' ? 4 - blanks % 4 : 1;
+    if (blanks >= text_at_ + 4) return true;
+    // What belongs to an item stands below its text.
+    size_t digits = std::min(line.find_first_not_of("0123456789"), line.size());
+    std::string_view marker = line.substr(digits);
+    size_t text = std::min(marker.find_first_not_of(' ', 1), marker.size());
+    bool is_item = text > 1 && std::string_view(digits > 0 ? ".)" : "-*+").contains(marker[0]);
+    if (is_item)
+      text_at_ = blanks + digits + text;
+    else if (after_empty_line_)
+      text_at_ = std::min(text_at_, blanks);
+    after_empty_line_ = false;
+    return false;
+  }
+
+ private:
+  size_t text_at_ = 0;
+  bool after_empty_line_ = true;
+};
+
 std::string with_fenced_formulas(std::string_view text) {
   if (text.find(kFormula) == text.npos) return std::string(text);
   constexpr std::string_view kFence = "~~~~~~~~";
   std::string result;
   char code = 0;  // the fence of the code around
   bool is_inside = false;
+  Indentation indentation;
   for (size_t start = 0; start < text.size();) {
     size_t end = std::min(text.find('\n', start), text.size() - 1) + 1;
     std::string_view line = trimmed_line(text, start), whole = text.substr(start, end - start);
-    bool is_fence = line.starts_with("```") || line.starts_with("~~~");
+    bool is_code = code == 0 && !is_inside && indentation.makes_code(whole, line);
+    bool is_fence = !is_code && (line.starts_with("```") || line.starts_with("~~~"));
     if (!is_inside && is_fence && (code == 0 || code == line[0])) code = code ? 0 : line[0];
-    if (code == 0 && line == kFormula) {
+    if (code == 0 && !is_code && line == kFormula) {
       is_inside = !is_inside;
       result += whole.substr(0, whole.find('$'));
       result += kFence;

@@ -240,7 +240,19 @@ class Reader {
       if (!look.highlight) look.highlight = kMarker;
     }
     if (look != TextMark()) mark_all(inside, look);
+    const bool is_block =
+        !keeps_blanks_ && is_any(name, {"p", "div", "li", "dt", "dd", "tr", "pre", "blockquote",
+                                        "h1", "h2", "h3", "h4", "h5", "h6"});
+    if (is_block) end_line(to);
     std::ranges::move(inside, std::back_inserter(to));
+    if (is_block) end_line(to);
+  }
+
+  /// Paragraphs in a cell of a table stand below each other.
+  static void end_line(InlineContent& content) {
+    while (!content.empty() && content.back().text == " ") content.pop_back();
+    if (!content.empty() && !content.back().text.view().ends_with('\n'))
+      content.push_back({.text = "\n"});
   }
 
   static bool is_any_text(const GumboNode* node) {

@@ -537,13 +537,15 @@ Blocks read_markdown(std::string_view text, const ReadOptions& options, size_t o
       blocks.insert(blocks.begin(), std::move(*facts));
       return blocks;
     }
-  Blocks blocks;
+  Tree tree;
   if (library().is_there())
-    if (Tree tree = parse(with_kept_signs(
-            with_fenced_formulas(text), options.mdx,
-            [&](std::string_view formula) { return is_formula(formula, options); })))
-      blocks = Reader(text, options, offset).blocks(tree.get());
-  if (blocks.empty() && text.find_first_not_of(" \t\r\n") != text.npos)
+    tree = parse(
+        with_kept_signs(with_fenced_formulas(text), options.mdx,
+                        [&](std::string_view formula) { return is_formula(formula, options); }));
+  Blocks blocks;
+  if (tree)
+    blocks = Reader(text, options, offset).blocks(tree.get());
+  else if (text.find_first_not_of(" \t\r\n") != text.npos)
     blocks = {{.kind = Kind::Paragraph,
                .source = SourceRange{offset, offset + text.size()},
                .content = {{.text = SharedString(text)}}}};

@@ -4,6 +4,7 @@
 
 #include "foundation/lanes.h"
 #include "framework/app.h"
+#include "ui_base/text/markdown_signs.h"
 
 namespace ui_base::text {
 
@@ -26,6 +27,29 @@ const Node* block_at(const Blocks& blocks, size_t offset) {
   return inner ? inner : found;
 }
 
+/// What a text that grew leaves as it was.
+struct Finished {
+  size_t blocks = 0, bytes = 0;
+};
+Finished finished_part(const Blocks& blocks, std::string_view text, const ReadOptions& options) {
+  // Facts at the very start are known by their end, and what a link means may be said anywhere.
+  bool may_be_facts =
+      options.front_matter && !blocks.empty() && blocks.front().kind != Node::Kind::CodeBlock;
+  if (may_be_facts || text.find("]:") != text.npos) return {};
+  auto line_before = [&](size_t at) { return at == 0 ? 0 : text.rfind('\n', at - 1) + 1; };
+  for (size_t i = blocks.size(); i-- > 1;) {
+    if (!blocks[i].source) continue;
+    // Its indentation belongs to it.
+    size_t start = line_before(std::min(blocks[i].source->start, text.size()));
+    // "2" may become the next item of a list, "|" the next row of a table.
+    bool stands_alone = start > 0 && trimmed_line(text, line_before(start - 1)).empty();
+    // A paragraph whose last line became a table has no place of its own.
+    const Node& before = blocks[i - 1];
+    if (stands_alone && before.source && before.kind != Node::Kind::List) return {i, start};
+  }
+  return {};
+}
+
 }  // namespace
 
 void TextViewState::set_text(const SharedString& text, bool is_html, const ReadOptions& options,
@@ -45,9 +69,7 @@ void TextViewState::set_text(const SharedString& text, bool is_html, const ReadO
   options_ = options;
   has_read_ = true;
   reading_ = {};
-  size_t known = grows && !blocks_->empty() && blocks_->back().source
-                     ? std::min(blocks_->back().source->start, text.size())
-                     : 0;
+  size_t known = grows ? finished_part(*blocks_, text, options).bytes : 0;
   if (text.size() - known <= kReadAtOnce)
     return apply(read(blocks_, text.str(), grows, is_html, options), text);
   reading_ = spawn(read_in_background(grows));
@@ -67,18 +89,11 @@ Task<void> TextViewState::read_in_background(bool grows) {
 TextViewState::Result TextViewState::read(BlocksPtr old, std::string text, bool grows, bool is_html,
                                           const ReadOptions& options) {
   if (is_html) return {std::make_shared<Blocks>(read_html(text))};
-  // The last block may go on in what is new; those before it are finished. Only facts at the very
-  // start are known by their end.
-  bool may_be_facts =
-      options.front_matter && !old->empty() && old->front().kind != Node::Kind::CodeBlock;
-  if (!grows || old->empty() || !old->back().source || may_be_facts)
-    return {std::make_shared<Blocks>(read_markdown(text, options)), 0, grows};
-  size_t start = std::min(old->back().source->start, text.size());
-  auto blocks = std::make_shared<Blocks>(old->begin(), old->end() - 1);
-  size_t same = blocks->size();
+  auto [same, start] = grows ? finished_part(*old, text, options) : Finished();
+  auto blocks = std::make_shared<Blocks>(old->begin(), old->begin() + static_cast<long>(same));
   std::ranges::move(read_markdown(std::string_view(text).substr(start), options, start),
                     std::back_inserter(*blocks));
-  return {std::move(blocks), same, true};
+  return {std::move(blocks), same, grows};
 }
 
 void TextViewState::apply(Result result, SharedString text) {

@@ -62,47 +62,51 @@ void SearchPanel::switch_field(Window& window) {
   (to_replacement ? replacement_ : query_).update([&](InputBaseState& it) { it.focus(window); });
 }
 
-Element SearchPanel::search_row() {
+void SearchPanel::toggle_replace(Window& window) {
+  target_.update([](InputBaseState& it) { it.set_replace_mode(!it.search().replace_mode); });
+  const auto& next = target_->search().replace_mode ? replacement_ : query_;
+  next.update([&](InputBaseState& it) { it.focus(window); });
+}
+
+Container SearchPanel::toggle(ElementId id, IconName icon, SharedString name, bool is_on) {
+  const auto& theme = theme::Theme::global();
+  auto made = small_button(std::move(id), icon, std::move(name))
+                  .toggled(is_on ? Toggled::On : Toggled::Off);
+  if (is_on) made.background(theme.pressed()).text_color(theme.colors.foreground);
+  return made;
+}
+
+Element SearchPanel::query_field() {
+  return Input{.state = query_,
+               .placeholder = tr("input.search"),
+               .size = Size::Small,
+               .suffix = toggle("case-insensitive", IconName::CaseSensitive, tr("input.match_case"),
+                                !target_->search().case_insensitive)
+                             .on_click(listener([this] {
+                               target_.update([&](InputBaseState& it) {
+                                 it.search_for(query_->value(), !it.search().case_insensitive);
+                               });
+                             }))};
+}
+
+Container SearchPanel::search_controls() {
   const auto& theme = theme::Theme::global();
   const auto& search = target_->search();
   size_t count = search.matches.size();
   auto step = [this](int by) {
     return [this, by] { target_.update([&](InputBaseState& it) { it.step_match(by); }); };
   };
-  auto toggle = [&](ElementId id, IconName icon, SharedString name, bool is_on) {
-    auto made = small_button(std::move(id), icon, std::move(name))
-                    .toggled(is_on ? Toggled::On : Toggled::Off);
-    if (is_on) made.background(theme.pressed()).text_color(theme.colors.foreground);
-    return made;
-  };
-  auto line =
-      row()
-          .gap(6)
-          .child(div().flex().min_width(0).child(
-              Input{.state = query_,
-                    .placeholder = tr("input.search"),
-                    .size = Size::Small,
-                    .suffix = toggle("case-insensitive", IconName::CaseSensitive,
-                                     tr("input.match_case"), !search.case_insensitive)
-                                  .on_click(listener([this] {
-                                    target_.update([&](InputBaseState& it) {
-                                      it.search_for(query_->value(), !it.search().case_insensitive);
-                                    });
-                                  }))}))
-          .child(
-              div()
-                  .min_width(44)
-                  .text_color(count > 0 ? theme.colors.foreground : theme.colors.muted_foreground)
-                  .child(count > 0 ? fmt::format("{}/{}", search.current_match + 1, count)
-                                   : std::string("0/0")));
+  auto line = row().gap(6).child(
+      div()
+          .grow(1)
+          .min_width(44)
+          .text_color(count > 0 ? theme.colors.foreground : theme.colors.muted_foreground)
+          .child(count > 0 ? fmt::format("{}/{}", search.current_match + 1, count)
+                           : std::string("0/0")));
   if (target_->can_edit())
     line.child(toggle("replace-mode", IconName::Replace, tr("input.replace"), search.replace_mode)
-                   .on_click(listener([this](const ClickEvent&, Window& window) {
-                     target_.update([](InputBaseState& it) {
-                       it.set_replace_mode(!it.search().replace_mode);
-                     });
-                     switch_field(window);
-                   })));
+                   .on_click(listener(
+                       [this](const ClickEvent&, Window& window) { toggle_replace(window); })));
   return line
       .child(small_button("prev", IconName::ChevronLeft, tr("find.previous"))
                  .disabled(count == 0)
@@ -116,7 +120,7 @@ Element SearchPanel::search_row() {
                  })));
 }
 
-Element SearchPanel::replace_row() {
+Container SearchPanel::replace_buttons() {
   bool has_match = !target_->search().matches.empty();
   auto click = [this](Change change) {
     return [this, change](const ClickEvent&, Window& window) {
@@ -127,8 +131,6 @@ Element SearchPanel::replace_row() {
   };
   return row()
       .gap(6)
-      .child(div().flex().min_width(0).child(Input{
-          .state = replacement_, .placeholder = tr("input.replace_with"), .size = Size::Small}))
       .child(Button{.id = "replace-one",
                     .label = tr("input.replace"),
                     .size = button::Size::Small,
@@ -144,36 +146,41 @@ Element SearchPanel::replace_row() {
 Element SearchPanel::render(Window& window) {
   follow_requests(window);
   const auto& theme = theme::Theme::global();
-  auto panel =
-      column()
-          .id("search-panel")
-          .key_context("SearchPanel")
-          .width(full())
-          .no_shrink()
-          .padding(6, 8)
-          .gap(6)
-          .text(12, 16)
-          .background(theme.colors.popover_background)
-          .border_bottom(1)
-          .border_color(theme.colors.border)
-          .on_action<::input::Enter>(listener([this](const ::input::Enter& key) {
-            target_.update([&](InputBaseState& it) { it.step_match(key.shift ? -1 : 1); });
-          }))
-          .on_action<::input::Escape>(listener([this](const ::input::Escape&, Window& it) {
-            target_.update([&](InputBaseState& text) { text.close_search(it); });
-          }))
-          .on_action<::input::IndentInline>(
-              listener([this](const ::input::IndentInline&, Window& it) { switch_field(it); }))
-          .on_action<::input::OutdentInline>(
-              listener([this](const ::input::OutdentInline&, Window& it) { switch_field(it); }))
-          .on_action<::input::Replace>(listener([this](const ::input::Replace&, Window& it) {
-            target_.update(
-                [](InputBaseState& text) { text.set_replace_mode(!text.search().replace_mode); });
-            switch_field(it);
-          }))
-          .child(search_row());
-  if (target_->can_edit() && target_->search().replace_mode) panel.child(replace_row());
-  return panel;
+  // Both fields are equally wide, whatever stands beside them.
+  constexpr float kRow = 28;
+  auto fields = column().flex().min_width(0).gap(6).child(query_field());
+  auto beside = column().no_shrink().gap(6).child(search_controls().height(kRow));
+  if (target_->can_edit() && target_->search().replace_mode) {
+    fields.child(
+        Input{.state = replacement_, .placeholder = tr("input.replace_with"), .size = Size::Small});
+    beside.child(replace_buttons().height(kRow));
+  }
+  return row()
+      .id("search-panel")
+      .key_context("SearchPanel")
+      .width(full())
+      .no_shrink()
+      .padding(6, 8)
+      .gap(6)
+      .text(12, 16)
+      .font_family(theme.font_family)  // not that of source text
+      .background(theme.colors.popover_background)
+      .border_bottom(1)
+      .border_color(theme.colors.border)
+      .on_action<::input::Enter>(listener([this](const ::input::Enter& key) {
+        target_.update([&](InputBaseState& it) { it.step_match(key.shift ? -1 : 1); });
+      }))
+      .on_action<::input::Escape>(listener([this](const ::input::Escape&, Window& it) {
+        target_.update([&](InputBaseState& text) { text.close_search(it); });
+      }))
+      .on_action<::input::IndentInline>(
+          listener([this](const ::input::IndentInline&, Window& it) { switch_field(it); }))
+      .on_action<::input::OutdentInline>(
+          listener([this](const ::input::OutdentInline&, Window& it) { switch_field(it); }))
+      .on_action<::input::Replace>(
+          listener([this](const ::input::Replace&, Window& it) { toggle_replace(it); }))
+      .child(fields)
+      .child(beside);
 }
 
 }  // namespace ui_component::input

@@ -2,6 +2,7 @@
 
 #include "framework/window.h"
 #include "ui_base/input/state.h"
+#include "ui_component/icon.h"
 
 namespace ui_component::input {
 
@@ -20,8 +21,12 @@ class SearchPanel final : public framework::View {
   void replace(Change change);
   void follow_requests(framework::Window& window);
   void switch_field(framework::Window& window);
-  framework::Element search_row();
-  framework::Element replace_row();
+  void toggle_replace(framework::Window& window);
+  framework::Container toggle(framework::ElementId id, IconName icon, SharedString name,
+                              bool is_on);
+  framework::Element query_field();
+  framework::Container search_controls();
+  framework::Container replace_buttons();
 
   framework::Entity<ui_base::input::InputBaseState> target_, query_, replacement_;
   uint64_t seen_requests_ = 0;
