@@ -44,8 +44,8 @@ bool can_design(const engine::SharedForm& form, WindowHandle window) {
 DesignTool::DesignTool(const tool::ToolContext& context, Pen pen)
     : viewer_(context.viewer),
       window_(context.window.id()),
-      new_target_(make_entity<ui_base::input::InputBaseState>()),
-      pen_(pen) {
+      pen_(pen),
+      new_target_(make_entity<ui_base::input::InputBaseState>()) {
   subscribe<document::DocumentChanged>(viewer_->document(),
                                        [this](const document::DocumentChanged& change) {
                                          if (change.pages) reload();

@@ -50,7 +50,6 @@ std::string decipher(std::string_view bytes) {
   for (char byte : bytes.substr(0, 4))
     is_hex &= std::string_view("0123456789abcdefABCDEF \r\n").find(byte) != std::string_view::npos;
   if (is_hex) {
-    Cursor cursor{bytes};
     int half = -1;
     for (char byte : bytes) {
       size_t digit = std::string_view("0123456789abcdef").find(static_cast<char>(byte | 0x20));

@@ -62,7 +62,7 @@ class Collector {
     if (kids.array() && has_fields(*kids.array())) return visit_all(kids, type, name, depth + 1);
     const Object* value = field->get("V");
     if (type != "Sig" || !value || value->is_null()) return;
-    fields_.push_back({name, *value, page_of(node, *field, kids)});
+    fields_.push_back({name, *value, page_of(node, kids)});
   }
 
   /// Kids can also be the places on pages where one field is shown.
@@ -74,7 +74,7 @@ class Collector {
     return false;
   }
 
-  std::optional<uint32_t> page_of(const Object& node, const Dictionary& field, const Object& kids) {
+  std::optional<uint32_t> page_of(const Object& node, const Object& kids) {
     std::vector<Reference> places;
     if (node.reference()) places.push_back(*node.reference());
     kids.collect_references(places);

@@ -424,7 +424,7 @@ TEST(Toolbar, GivesUpWhatMattersLeast) {
   EXPECT_TRUE(fit_toolbar(1180, widths).menu_strip);
   EXPECT_FALSE(fit_toolbar(800, widths).menu_strip);
   EXPECT_TRUE(fit_toolbar(1180, {325, 76, 235}).menu_strip) << "a long document";
-  auto all_tools = fit_toolbar(1180, {325, 76, 181, .manage_pages = 1, .share = 2, .panels = 2});
+  auto all_tools = fit_toolbar(1180, {325, 76, 181, 1, 2, 2});
   EXPECT_TRUE(all_tools.menu_strip && all_tools.manage_pages_button && all_tools.share_buttons);
   EXPECT_TRUE(fit_toolbar(660, widths).zoom_menu);
   EXPECT_TRUE(fit_toolbar(600, widths).find_button);

@@ -79,9 +79,9 @@ class Marks : public ::testing::Test {
 std::vector<Shape> one_of_each() {
   auto pixels = std::make_shared<Image>(Image{.rgba = {0, 128, 0, 255}, .width = 1, .height = 1});
   return {
-      Highlight{{{60, 20, 80, 20}, {60, 40, 50, 20}}},
-      Underline{{{60, 70, 80, 20}}},
-      StrikeOut{{{60, 100, 80, 20}}},
+      Highlight{{{{60, 20, 80, 20}}, {{60, 40, 50, 20}}}},
+      Underline{{{{60, 70, 80, 20}}}},
+      StrikeOut{{{{60, 100, 80, 20}}}},
       TextBox{.text = "Főzés 5 € alatt", .box = {60, 130, 200, 0}, .style = {.border = Colour{}}},
       Note{"Look here", {300, 30}},
       Ink{{{{200, 20}, {220, 40}, {240, 20}}, {{250, 30}}}, 3},
@@ -236,7 +236,7 @@ TEST_F(Marks, KeepTheirPlaceOnTurnedAndCroppedPages) {
 TEST_F(Marks, RefuseWhatDoesNotApply) {
   const std::string not_here = "the change does not apply to these pages",
                     gone = "the page changed or no longer exists";
-  MarkEntry line = add(2, Highlight{{{50, 50, 100, 20}}});
+  MarkEntry line = add(2, Highlight{{{{50, 50, 100, 20}}}});
   EXPECT_EQ(refused(AddMarks{{{page(2), Highlight{}}}}), not_here);
   EXPECT_EQ(refused(AddMarks{{{page(2), Ink{}}}}), not_here);
   EXPECT_EQ(refused(AddMarks{{{99999999, Note{"", {9, 9}}}}}), gone);
@@ -529,7 +529,7 @@ TEST_F(Marks, LeaveSignaturesValid) {
   write_file(file, original);
   open();
   EXPECT_TRUE(document.signed_file);
-  MarkEntry first = add(0, Highlight{{{20, 20, 60, 12}}});
+  MarkEntry first = add(0, Highlight{{{{20, 20, 60, 12}}}});
   add(0, TextBox{.text = "Gelesen – ő", .box = {20, 60, 100, 0}});
   EXPECT_TRUE(document.signatures_stay_valid);
   save();
@@ -547,7 +547,7 @@ TEST_F(Marks, LeaveSignaturesOfDamagedFilesValid) {
   original += "startxref\n7\n%%EOF\n";
   write_file(file, original);
   open();
-  add(0, Highlight{{{20, 20, 60, 12}}});
+  add(0, Highlight{{{{20, 20, 60, 12}}}});
   EXPECT_TRUE(document.signatures_stay_valid);
   save();
   EXPECT_TRUE(read_file(file).starts_with(original));

@@ -23,7 +23,7 @@ TEST(Flatten, CommentsAndFieldsBecomePartOfThePages) {
   edit(forms::FillFields{{{form->pages[0].fields.at(0).widget, std::string("Bela")}}});
   const uint64_t first = (*document.pages)[0].key.id, last = (*document.pages)[3].key.id;
   edit(content::AddMarks{{{last, TextBox{"Approved", {50, 50, 200, 20}}},
-                          {last, Highlight{{{50, 260, 100, 50}}}, {255, 214, 10}},
+                          {last, Highlight{{{{50, 260, 100, 50}}}}, {255, 214, 10}},
                           {first, Note{"see below", {100, 100}}}}});
   edit(content::MovePages{{InsertPosition::Place::Start}, {last}});
   const auto look = [&](const DocumentSnapshot& of, uint32_t page) {
