@@ -71,6 +71,7 @@ void bind_default_keys() {
        }},
       {"",
        {
+           {"menu", menu::ShowContextMenu{}},
            {"shift-f10", menu::ShowContextMenu{}},
        }},
       {"PopupMenu",

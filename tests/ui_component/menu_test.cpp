@@ -175,8 +175,10 @@ TEST_F(MenuTest, ContextMenuOfTheInnermostAreaThatHasOne) {
   EXPECT_TRUE(entry("Area"));
   window().click({10, 5}, 1, PointerButton::Right);  // one takes the place of the other
   EXPECT_TRUE(entry("Save") && !entry("Area"));
-  window().press("escape shift-f10");
-  EXPECT_TRUE(entry("Save"));
+  for (const char* key : {"shift-f10", "menu"}) {
+    window().press("escape").press(key);
+    EXPECT_TRUE(entry("Save")) << key;
+  }
 }
 
 TEST_F(MenuTest, FollowsLanguageAndThemeWhileOpen) {

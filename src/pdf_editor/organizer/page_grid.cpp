@@ -12,7 +12,6 @@
 #include "pdf_engine/content/pages.h"
 #include "ui/palette.h"
 #include "ui_component/button.h"
-#include "ui_component/menu/context_menu.h"
 #include "ui_component/scroll_area.h"
 
 namespace pdf_editor::organizer {
@@ -190,6 +189,7 @@ Element PageGrid::render(Window& window) {
           .on_drop<DraggedFiles>(
               listener([this](const DraggedFiles& files) { insert_here(files.paths); }));
   with_keys(grid);
+  menus_.list(grid, viewer::fill_page_menu);
   return grid.child(ui_component::scroll_area("page-grid-area", scroll_, list));
 }
 
@@ -303,8 +303,8 @@ Element PageGrid::cell(size_t page, const ImagePtr& image, bool ends_row, Window
                   selection_.press(id, {});
                   notify();
                 }));
-  return ui_component::menu::with_context_menu(cell.child(drop_line(page, ends_row)),
-                                               viewer::fill_page_menu);
+  return menus_.row(cell.child(drop_line(page, ends_row)), selection_.cursor() == page,
+                    viewer::fill_page_menu);
 }
 
 Element PageGrid::drop_line(size_t page, bool ends_row) const {

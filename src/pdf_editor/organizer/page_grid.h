@@ -4,6 +4,7 @@
 #include "pdf_editor/viewer/page_images.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
 #include "ui_base/auto_scroll.h"
+#include "ui_component/menu/context_menu.h"
 
 namespace pdf_editor::organizer {
 
@@ -49,6 +50,7 @@ class PageGrid : public framework::View {
   framework::FocusHandle focus_ = framework::FocusHandle::create();
   framework::ScrollHandle scroll_;
   ui_base::auto_scroll::AutoScroll auto_scroll_;
+  ui_component::menu::RowMenus menus_;
   float width_ = 0;  ///< of the grid in the last frame
   size_t columns_ = 1;
   std::optional<size_t> drop_place_;  ///< what is dragged would land before this page

@@ -4,6 +4,7 @@
 
 #include "framework/list.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
+#include "ui_component/menu/context_menu.h"
 
 namespace pdf_editor::sidebar {
 
@@ -33,6 +34,7 @@ class CommentsPanel : public framework::View {
   engine::PageTable listed_;  ///< the pages that the list was asked for
   Task<void> listing_;
   framework::FocusHandle focus_ = framework::FocusHandle::create();
+  ui_component::menu::RowMenus menus_;
 };
 
 }  // namespace pdf_editor::sidebar

@@ -4,6 +4,7 @@
 #include "pdf_editor/sidebar/outline.h"
 #include "pdf_editor/viewer/page_images.h"
 #include "pdf_editor/viewer/pdf_viewer.h"
+#include "ui_component/menu/context_menu.h"
 
 namespace pdf_editor::sidebar {
 
@@ -49,6 +50,7 @@ class Sidebar : public framework::View {
   framework::ScrollHandle thumbnail_scroll_, outline_scroll_;
   size_t current_page_ = 0;
   bool has_key_focus_ = false;  ///< the thumbnails, in this frame
+  ui_component::menu::RowMenus page_menus_;
   SidebarTab tab_ = SidebarTab::Thumbnails;
   framework::Entity<CommentsPanel> comments_;
   OutlineTree outline_;

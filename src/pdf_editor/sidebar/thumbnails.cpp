@@ -8,7 +8,6 @@
 #include "pdf_editor/viewer/page_menu.h"
 #include "ui/palette.h"
 #include "ui_component/button.h"
-#include "ui_component/menu/context_menu.h"
 #include "ui_component/scroll_area.h"
 
 namespace pdf_editor::sidebar {
@@ -33,8 +32,8 @@ Element Sidebar::thumbnails(const Window& window) {
           .padding(6, 8)
           .padding_right(kBesideScrollbar)
           .track_scroll(thumbnail_scroll_);
-  return column()
-      .id("thumbnail-list")
+  auto panel = page_menus_.list(column(), viewer::fill_page_menu);
+  return panel.id("thumbnail-list")
       .flex()
       .min_height(0)
       .key_context("Thumbnails")
@@ -107,7 +106,7 @@ Element Sidebar::thumbnail(size_t page, const ImagePtr& image) {
                     }));
   if (is_current && has_key_focus_) cell.shadow(ui_component::button::focus_ring());
   if (!is_current) cell.hover(style().background(colors.control_hover_background));
-  return ui_component::menu::with_context_menu(cell, viewer::fill_page_menu);
+  return page_menus_.row(cell, is_current, viewer::fill_page_menu);
 }
 
 }  // namespace pdf_editor::sidebar

@@ -23,6 +23,7 @@ namespace {
 constexpr float kGap = 4, kMargin = 8;
 constexpr float kListWidth = 320, kLeastWidth = 120, kTextWidth = 360;
 constexpr float kHoverWidth = 512, kHoverHeight = 320, kLeastHeight = 40;
+constexpr float kCompletionsHeight = 240, kActionsHeight = 480;
 
 /// Not in the font of the source text around.
 StyleBuilder text_look() {
@@ -178,6 +179,8 @@ Element CodePopovers::menu(Window& window) {
              2 * list_popup::Entries::kPadding;
   });
   float width = std::clamp(wanted, kLeastWidth, std::clamp(room, kLeastWidth, kListWidth));
+  float highest = std::min(completions.empty() ? kActionsHeight : kCompletionsHeight,
+                           window.viewport_size().height - 2 * kMargin);
   auto body = (is_beside ? row() : column())
                   .id("code-menu")
                   .align_items(Align::Start)
@@ -193,7 +196,8 @@ Element CodePopovers::menu(Window& window) {
                                  .count = count(),
                                  .make = [this](size_t index) { return entry(index); },
                                  .scroll = scroll_,
-                                 .stretches = stretches_}));
+                                 .stretches = stretches_,
+                                 .highest = highest}));
   if (selected_ >= completions.size() || completions[selected_].documentation.empty()) return body;
   SharedString about = completions[selected_].documentation;
   // Below the list there is room for one line.
@@ -209,7 +213,10 @@ void CodePopovers::attach(Container frame, bool stretches, Window& window) {
       if (act(it)) it.stop_propagation();
     }));
   };
-  keys(::input::Enter{}, [this](Window& it) { return choose(selected_, it); });
+  // With Ctrl, Enter is the editor's own.
+  frame.capture_action<::input::Enter>(listener([this](const ::input::Enter& key, Window& it) {
+    if (!key.secondary && choose(selected_, it)) it.stop_propagation();
+  }));
   keys(::input::IndentInline{}, [this](Window& it) { return choose(selected_, it); });
   keys(::input::Escape{}, [this](Window&) { return close(); });
   keys(::input::MoveUp{}, [this](Window&) { return move(-1); });

@@ -60,10 +60,25 @@ bool open_context_menu(Point at, const FillMenu& fill, Window& window) {
       [&](ContextMenus& menus) { return menus.open(at, fill, window); });
 }
 
-Container with_context_menu(Container area, FillMenu fill, std::function<Point()> by_key) {
-  auto bounds = std::make_shared<Bounds>();
+namespace {
+
+Point lower_corner(const Bounds& area) {
+  return {area.left(), std::max(area.top(), area.bottom() - 1)};
+}
+
+Container open_by_key(Container area, std::shared_ptr<const FillMenu> fill,
+                      std::function<Point()> place) {
+  return area.on_action<::menu::ShowContextMenu>(
+      [fill, place](const ::menu::ShowContextMenu&, Window& window) {
+        if (!open_context_menu(place(), *fill, window)) window.propagate();
+      });
+}
+
+/// `bounds` learns where the area stands.
+Container with_menu(Container area, FillMenu fill, const std::shared_ptr<Bounds>& bounds,
+                    std::function<Point()> by_key) {
   auto open = std::make_shared<FillMenu>(std::move(fill));
-  return area.on_layout([bounds](const Bounds& now, Window&) { *bounds = now; })
+  area.on_layout([bounds](const Bounds& now, Window&) { *bounds = now; })
       .on_press(PointerButton::Right,
                 [open](const PressEvent& event, Window& window) {
                   if (open_context_menu(event.position, *open, window)) window.stop_propagation();
@@ -73,13 +88,24 @@ Container with_context_menu(Container area, FillMenu fill, std::function<Point()
         bool opens = event.is_hold && event.phase == GesturePhase::Began &&
                      !ui_base::text_selection::is_selectable_at(window, event.start);
         if (opens && open_context_menu(event.start, *open, window)) window.stop_propagation();
-      })
-      .on_action<::menu::ShowContextMenu>(
-          [open, bounds, by_key](const ::menu::ShowContextMenu&, Window& window) {
-            const Point corner{bounds->left(), std::max(bounds->top(), bounds->bottom() - 1)};
-            const Point at = by_key ? by_key() : corner;
-            if (!open_context_menu(at, *open, window)) window.propagate();
-          });
+      });
+  if (!by_key) by_key = [bounds] { return lower_corner(*bounds); };
+  return open_by_key(area, open, std::move(by_key));
+}
+
+}  // namespace
+
+Container with_context_menu(Container area, FillMenu fill, std::function<Point()> by_key) {
+  return with_menu(area, std::move(fill), std::make_shared<Bounds>(), std::move(by_key));
+}
+
+Container RowMenus::row(Container row, bool is_selected, FillMenu fill) const {
+  return with_menu(row, std::move(fill), is_selected ? selected_ : std::make_shared<Bounds>(), {});
+}
+
+Container RowMenus::list(Container list, FillMenu fill) const {
+  return open_by_key(list, std::make_shared<FillMenu>(std::move(fill)),
+                     [row = selected_] { return lower_corner(*row); });
 }
 
 }  // namespace ui_component::menu

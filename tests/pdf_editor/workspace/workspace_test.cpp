@@ -25,6 +25,9 @@ TEST_F(WorkspaceTest, ReadsChangesSavesAndCloses) {
   EXPECT_EQ(window.text("page-indicator"), "Page 2 of 4");
   window.click("thumb-0").press("down");
   EXPECT_EQ(window.text("page-indicator"), "Page 2 of 4");
+  press("shift-f10");
+  EXPECT_TRUE(window.find(Role::MenuItem, "Rotate Left"));
+  press("escape");
 
   window.click("page-indicator").type("3");
   press("enter");
