@@ -5,6 +5,7 @@
 #include "framework/app.h"
 #include "pdf_editor/content_edit/colours.h"
 #include "ui_base/popup.h"
+#include "ui_component/input/input.h"
 
 namespace pdf_editor::content_edit {
 
@@ -172,6 +173,7 @@ Element TextEditor::input() const {
   const float top = text_->first_baseline() * page_.zoom -
                     system.baseline_offset(system.resolve(font), size, line);
   const auto rows = static_cast<float>(std::max<size_t>(text_->rows(value()).size(), 1));
+  const auto menu = ui_component::input::edit_menu(input_);
   auto area = div()
                   .id("text-editor")
                   .absolute()
@@ -185,10 +187,10 @@ Element TextEditor::input() const {
                   .text_color(transparent())
                   // Beside the text, not around it: the second press of the double click that opens
                   // the editor is meant for the text.
-                  .child(div().absolute().inset(0).block_pointer())
+                  .child(menu_.row(div().absolute().inset(0).block_pointer(), true, menu))
                   .child(div().relative().fill().on_wheel(on_wheel_).child(input_));
   if (font.slant != FontSlant::Normal) area.italic();
-  return area;
+  return menu_.list(area, menu);
 }
 
 Element TextEditor::render(Window& window) {

@@ -111,11 +111,15 @@ void fill_edit_menu(const Entity<InputBaseState>& state, menu::PopupMenu& menu) 
       .item({.label = tr("menu.select_all"), .action = ::input::SelectAll{}});
 }
 
-Container with_edit_menu(Container area, const Entity<InputBaseState>& state) {
-  return menu::with_context_menu(std::move(area), [state](menu::PopupMenu& menu, Window&) {
+menu::FillMenu edit_menu(const Entity<InputBaseState>& state) {
+  return [state](menu::PopupMenu& menu, Window&) {
     if (!ui_base::global_state::GlobalState::current().is_input_menu_blocked())
       fill_edit_menu(state, menu);
-  });
+  };
+}
+
+Container with_edit_menu(Container area, const Entity<InputBaseState>& state) {
+  return menu::with_context_menu(std::move(area), edit_menu(state));
 }
 
 Element Input::render(Window& window) const {

@@ -49,6 +49,7 @@ struct Input {
 
 /// Better spellings, Cut, Copy, Paste, Select All, for what is selected now.
 void fill_edit_menu(const framework::Entity<InputBaseState>& state, menu::PopupMenu& menu);
+menu::FillMenu edit_menu(const framework::Entity<InputBaseState>& state);
 /// The same for right clicks on `area`, when a state is shown without an Input around it.
 framework::Container with_edit_menu(framework::Container area,
                                     const framework::Entity<InputBaseState>& state);

@@ -91,6 +91,18 @@ TEST_F(EditToolTest, TakesADoubleClickOnAPageThatIsStillBeingRead) {
   EXPECT_EQ(pages->desktop.clipboard(), "second") << "the word is selected";
 }
 
+TEST_F(EditToolTest, HasAMenuForRightClicks) {
+  open(viewer::numbered_pages(1));
+  window().click(pages->place(0, {140, 135}), 2);
+  pages->desktop.wait_until([&] { return is_open(); });
+  window().click(pages->place(0, {140, 135}), 1, PointerButton::Right);
+  ASSERT_TRUE(window().find(Role::MenuItem, "Cut"));
+  window().press("down enter").type("third").press("ctrl-enter");
+  wait_for_change();
+  EXPECT_EQ(pages->desktop.clipboard(), "second");
+  EXPECT_TRUE(text().contains("third line")) << text();
+}
+
 TEST_F(EditToolTest, PutsTheCaretWhereTheTextWasPressed) {
   open(viewer::numbered_pages(1));
   // "second" ends at 206, and "line" begins at 212.7.
