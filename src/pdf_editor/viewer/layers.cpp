@@ -1,8 +1,10 @@
 #include <algorithm>
 
 #include "framework/elements.h"
+#include "pdf_editor/actions/actions.h"
 #include "pdf_editor/viewer/viewer_state.h"
 #include "pdf_editor/viewer/writer.h"
+#include "ui_base/actions.h"
 #include "ui_component/menu/context_menu.h"
 
 // What lies over the pages. Layers read and change the viewer, so nothing here calls them while the
@@ -109,6 +111,13 @@ void PdfViewer::State::add_layers(framework::Container& to, size_t page, bool is
     if (!shown) return;
     auto over_page = framework::div().absolute().inset(0);
     if (is_covered) over_page.ignore_pointer();
+    // The key undoes what is being typed there, and then the document's own steps.
+    over_page.capture_action<::input::Undo>([layer](const ::input::Undo&, Window& window) {
+      const auto it = layer.upgrade();
+      if (!it || it->is_editing()) return;
+      window.stop_propagation();
+      window.dispatch(::pdf::Undo{});
+    });
     to.child(over_page.child(Element(framework::make_node<LayerNode>(std::move(shown), place))));
   };
   const auto front = covering.upgrade();
