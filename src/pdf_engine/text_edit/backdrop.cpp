@@ -17,7 +17,8 @@ namespace {
 
 constexpr auto invisible = static_cast<FPDF_TEXT_RENDERMODE>(3);
 
-/// Texts whose middle lies in one of the areas, and the lines that go with them.
+/// Texts on the rows of the areas, and the lines that go with them. One drawing may hold more of a
+/// row than is hidden, such as all its cells.
 void hide(FPDF_PAGE page, const PageTransform& transform, const BackdropRequest& request) {
   for_each_object(page, [&](FPDF_PAGEOBJECT object, const Matrix& place) {
     const int type = pdfium.FPDFPageObj_GetType(object);
@@ -26,8 +27,10 @@ void hide(FPDF_PAGE page, const PageTransform& transform, const BackdropRequest&
     if (!found) return;
     const Rect& box = *found;
     const float x = box.x + box.width / 2, y = box.y + box.height / 2;
-    auto holds_middle = [&](const Rect& area) {
-      return x >= area.x && x <= area.x + area.width && y >= area.y && y <= area.y + area.height;
+    auto holds_part = [&](const Rect& area) {
+      const float shared =
+          std::min(box.x + box.width, area.x + area.width) - std::max(box.x, area.x);
+      return shared > std::min(2.f, box.width / 2) && y >= area.y && y <= area.y + area.height;
     };
     auto is_same = [&](const Rect& line) {
       constexpr float slack = 2;  // PDFium's bounds of lines are generous
@@ -36,7 +39,7 @@ void hide(FPDF_PAGE page, const PageTransform& transform, const BackdropRequest&
              std::abs(line.width - box.width) < 2 * slack &&
              std::abs(line.height - box.height) < 2 * slack;
     };
-    if (type == FPDF_PAGEOBJ_TEXT && std::ranges::any_of(request.hidden, holds_middle))
+    if (type == FPDF_PAGEOBJ_TEXT && std::ranges::any_of(request.hidden, holds_part))
       pdfium.FPDFTextObj_SetTextRenderMode(object, invisible);
     if (type == FPDF_PAGEOBJ_PATH && std::ranges::any_of(request.hidden_lines, is_same))
       pdfium.FPDFPath_SetDrawMode(object, 0, false);
@@ -62,7 +65,7 @@ class Fonts {
   /// Several fonts may have one name, each with some of the letters.
   Backdrop::Shapes shapes(const std::string& name, std::u32string_view letters) const {
     Backdrop::Shapes all;
-    auto [first, end] = by_name_.equal_range(without_tag(name));
+    auto [first, end] = by_name_.equal_range(known_name(without_tag(name)));
     for (; first != end; ++first) {
       // What a font draws for letters that it lacks.
       const LetterShape missing = shape(first->second, 0xf8fe);
@@ -81,6 +84,14 @@ class Fonts {
   static std::string without_tag(const std::string& name) {
     constexpr size_t tag = 6;
     return name.size() > tag && name[tag] == '+' ? name.substr(tag + 1) : name;
+  }
+
+  /// Composite fonts may be called "Name-Identity-H", with the encoding, where PDFium says "Name".
+  std::string known_name(std::string name) const {
+    if (by_name_.contains(name) || !(name.ends_with("-H") || name.ends_with("-V"))) return name;
+    for (size_t end = name.rfind('-'); end != name.npos && end > 0; end = name.rfind('-', end - 1))
+      if (std::string shorter = name.substr(0, end); by_name_.contains(shorter)) return shorter;
+    return name;
   }
 
   static LetterShape shape(FPDF_FONT font, char32_t letter) {
