@@ -119,6 +119,12 @@ void RedactTool::release(Window&) {
   notify();
 }
 
+/// They are made by hand, page after page, and look much like the black boxes that they become.
+tool::Question RedactTool::before_closing() const {
+  if (marked_count() == 0) return {};
+  return {tr_count("redact.discard", marked_count()), tr("redact.discard_detail")};
+}
+
 // --- Redacting -----------------------------------------------------------------------------------
 
 std::string describe(const std::set<PlaceLeft>& places) {

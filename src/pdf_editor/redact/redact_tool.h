@@ -22,6 +22,7 @@ class RedactTool : public tool::Tool {
   // The panel
   framework::Element render(framework::Window& window) override;
   bool is_working() const override { return is_working_; }
+  tool::Question before_closing() const override;
   bool can_apply() const override { return !is_working_ && marked_count() > 0; }
   void apply(framework::Window& window) override;
 

@@ -13,6 +13,11 @@ struct ToolDone {
   std::optional<std::filesystem::path> open = {};  ///< shown once the tool is closed
 };
 
+/// Asked when a tool is closed with something that was prepared in it.
+struct Question {
+  SharedString text, detail;
+};
+
 /// A tool that takes over the pages while it is open, with a panel beside them. `render` is the
 /// panel's content; title, icon and buttons come from the tool's ToolType. There is one open tool
 /// in a tab at most. All presses on pages go to it.
@@ -30,6 +35,8 @@ class Tool : public viewer::PageLayer {
 
   /// Shown in place of the pages, as Manage pages does; it must not change while the tool is open.
   virtual framework::Entity<framework::View> instead_of_pages() const { return {}; }
+  /// What is about to be lost with the tool; empty: nothing that anybody would miss.
+  virtual Question before_closing() const { return {}; }
   /// What commands such as Rotate work on; none: the page in view.
   virtual std::optional<engine::PageIds> command_pages() const { return {}; }
   /// Files that are dropped at this place of the window are for the tool; others are opened.

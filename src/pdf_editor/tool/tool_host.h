@@ -28,8 +28,10 @@ class ToolHost : public framework::Model {
   /// Asks for the owner's password if need be, closes the tool that is open, and starts this one.
   /// Does nothing while another one is being started or closed. True if it runs.
   Task<bool> start(const ToolType& type, framework::WindowHandle window);
-  /// Lets the tool bring in what was typed, and takes it away. False if it must stay open.
+  /// Lets the tool bring in what was typed, and takes it away. False if it must stay open, or the
+  /// user wants to keep what was prepared in it.
   Task<bool> close();
+  bool asks_before_closing() const { return tool_ && !tool_->before_closing().text.empty(); }
   /// Text for the document is typed here, too, until the place is gone or `remove` is called.
   void add(const TextPlacePtr& place);
   void remove(const TextPlacePtr& place);
@@ -46,6 +48,7 @@ class ToolHost : public framework::Model {
   using Self = framework::Entity<ToolHost>;
   static Task<bool> start_in(Self self, const ToolType* type, framework::WindowHandle window);
   static Task<bool> close_in(Self self);
+  static Task<bool> may_go(Self self);
   static std::function<Task<bool>()> finish_of(framework::WeakEntity<ToolHost> self);
   void set_tool(framework::Entity<Tool> tool, const ToolType* type);
   std::vector<TextPlacePtr> text_places() const;
