@@ -43,7 +43,8 @@ class Flow {
       place(i);
       if (rows_[i].edited) TRY(set_edited(i));
     }
-    return has_room_below() ? Result<void, LayoutError>() : Err(LayoutError::NoRoom);
+    if (!has_room_below() || covers_others()) return Err(LayoutError::NoRoom);
+    return {};
   }
 
  private:
@@ -84,6 +85,16 @@ class Flow {
     return room_.is_free(left, right, last - 0.2 * setting_.size, old - 0.25 * setting_.size);
   }
 
+  /// Whatever was thought of above: new letters must not lie over something else.
+  bool covers_others() const {
+    if (setting_.may_overlap || setting_.moves) return false;
+    return std::ranges::any_of(rows_, [&](const Row& row) {
+      return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {
+               return !word.leader && room_.is_taken(word.left, word.left + word.width, row.base);
+             });
+    });
+  }
+
   // --- From row to row ---------------------------------------------------------------------------
 
   /// All that came in went on to the next row.
@@ -120,6 +131,7 @@ class Flow {
         carried_.assign(std::make_move_iterator(from), std::make_move_iterator(row.words.end()));
         row.words.erase(from, row.words.end());
         part.end = row.words.size();
+        if (is_too_narrow(end - left)) return Err(LayoutError::NoRoom);
         if (row.ends_early || has_tabs(i + 1)) insert_row(i);
         rows_[i].ends_early = false;
       } else if (is_last) {
@@ -138,6 +150,13 @@ class Flow {
     }
     rows_[i].edited = false;
     return {};
+  }
+
+  /// Numbers, and words between others or in a figure, do not go on below themselves.
+  bool is_too_narrow(double width) const {
+    constexpr double narrowest = 4;
+    return !setting_.wraps && !setting_.anew && !setting_.may_overlap &&
+           (width < narrowest * setting_.size || std::ranges::all_of(carried_, is_number));
   }
 
   void insert_row(size_t above) {
@@ -462,10 +481,6 @@ bool grow_each(std::vector<Row>& rows, std::vector<size_t>& dropped, const Setti
   return false;
 }
 
-bool is_number(const Word& word) {
-  return word.text.find_first_not_of(U"0123456789.()") == std::u32string::npos;
-}
-
 /// "9 Title" becomes "1.10 Title": what follows a number makes room for it.
 bool join_number(Row& row) {
   const auto tab = std::ranges::find_if(row.words, [](const Word& word) { return word.tab; });
@@ -533,6 +548,10 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   if (!std::ranges::all_of(rows.front().words, is_number)) return result;
   growing.alignment = Alignment::Right;
   return try_all(growing);
+}
+
+bool is_number(const Word& word) {
+  return word.text.find_first_not_of(U"0123456789.()") == std::u32string::npos;
 }
 
 bool is_behind_marker(const Row& row, size_t word) {

@@ -336,7 +336,8 @@ class Finder {
   /// Roots, large brackets and other signs hang from their own height.
   bool is_sign(const std::vector<size_t>& glyphs) const {
     const std::u32string& text = page_.glyphs[glyphs.front()].text;
-    return glyphs.size() == 1 && text.size() == 1 && !u_isalnum(static_cast<UChar32>(text[0]));
+    return glyphs.size() == 1 &&
+           (text.empty() || (text.size() == 1 && !u_isalnum(static_cast<UChar32>(text[0]))));
   }
 
   /// East Asian brackets, commas and stops: what follows stands in their empty half.
@@ -461,7 +462,7 @@ class Finder {
       }
       before = glyph;
       const std::u32string& text = page_.glyphs[glyph].text;
-      line.text += text.empty() ? U"\uFFFD" : text;
+      line.text += text.empty() ? std::u32string{unreadable} : text;
       line.sources.resize(line.text.size(), glyph);
     }
     const auto leftwards = std::ranges::count_if(line.text, is_read_leftwards);

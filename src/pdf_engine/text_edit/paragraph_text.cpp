@@ -179,8 +179,9 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     first = i;
     if (!last.leader && ends_column(line, left, right)) word.column_end = right;
   }
+  const bool is_numbered = first == 1 && is_number(words[0]) && !is_number(words[1]);
   ends_cell_.push_back(
-      first > 0 && !words[first].leader &&
+      first > 0 && !words[first].leader && !is_numbered &&
       (words[first - 1].leader || ends_column(line, words[first].left, line.right)));
 }
 
@@ -226,6 +227,9 @@ void RowBuilder::keep_other_looks(Change& change) const {
     const ShownText& shown = page_.shown[glyph.shown];
     return std::tuple(shown.state.font.get(), shown.size, std::string_view(shown.fill));
   };
+  const auto base = [&](size_t character) {
+    return line_of(character).y(page_.glyphs[text_.sources[character].glyph].origin);
+  };
   const auto has_look = [&](size_t at) {
     return at < text_.sources.size() && text_.sources[at].glyph != nothing;
   };
@@ -236,14 +240,19 @@ void RowBuilder::keep_other_looks(Change& change) const {
          text_.text[change.end - 1 - tail] == change.text[change.text.size() - 1 - tail])
     ++tail;
   size_t core = change.start + head;
-  // New words behind a raised figure: "1." becomes "1 and more."
-  if (core == change.end - tail && core > 0 && has_look(core - 1) && head < change.text.size() &&
-      is_blank(change.text[head]))
-    core = body_letter(core - 1);
-  else if (core >= change.end - tail)
-    return;
+  if (core == change.end - tail) {
+    // New words behind a raised figure: "1." becomes "1 and more."
+    if (core > 0 && has_look(core - 1) && head < change.text.size() && is_blank(change.text[head]))
+      core = body_letter(core - 1);
+    else if (head > 0)
+      --core;
+  }
   if (!has_look(core)) return;
-  const auto differs = [&](size_t at) { return has_look(at) && look(at) != look(core); };
+  // The letters of a logo stand higher and lower, and unreadable ones cannot be written again.
+  const auto differs = [&](size_t at) {
+    return has_look(at) && (look(at) != look(core) || text_.text[at] == unreadable ||
+                            std::abs(base(at) - base(core)) > 0.05 * line_of(core).size);
+  };
   while (tail > 0 && !differs(change.end - tail)) --tail;
   while (head > 0 && !differs(change.start + head - 1)) --head;
   change.text = change.text.substr(head, change.text.size() - head - tail);

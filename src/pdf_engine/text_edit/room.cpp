@@ -3,11 +3,24 @@
 #include <algorithm>
 
 namespace pdf_editor::text_edit {
+namespace {
 
-Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph) {
+/// What small letters fill.
+constexpr double small_letters = 0.45;
+
+bool meet(const pdf::Rect& a, const pdf::Rect& b, double slack) {
+  return a.left + slack < b.right && b.left + slack < a.right && a.bottom + slack < b.top &&
+         b.bottom + slack < a.top;
+}
+
+}  // namespace
+
+Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph)
+    : page_(page), lines_(lines), paragraph_(paragraph) {
   const Line& first = lines[paragraph.lines[0]];
   size_ = first.size;
-  Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+  turn_ = turn;
   area_ = content::bounds(turn, page.area);
   pdf::Rect own{INFINITY, INFINITY, -INFINITY, -INFINITY};
   for (size_t i : paragraph.lines) {
@@ -24,13 +37,23 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
           {content::bounds(turn, line.box()), 0.6 * size_,
            dot(line.along, first.along) > 0.99 ? std::optional(line.base) : std::nullopt});
   }
-  for (const Obstacle& obstacle : page.obstacles) {
-    pdf::Rect box = content::bounds(turn, obstacle.box);
+  int crossing = 0;
+  auto add = [&](const pdf::Rect& on_page, bool is_area) {
+    const pdf::Rect box = content::bounds(turn, on_page);
     // What the text already stands on is its background, or its underline.
     bool under_text = box.left < own.right && box.right > own.left && box.bottom < own.top &&
                       box.top > own.bottom - 0.3 * size_;
     if (!under_text) boxes_.push_back({box, 0.15 * size_});
-  }
+    drawn_.push_back({box, is_area});
+    if (under_text && !is_area && was_touched(box)) ++crossing;
+  };
+  for (const Obstacle& obstacle : page.obstacles)
+    add(obstacle.box,
+        obstacle.kind == Obstacle::Kind::Picture || obstacle.kind == Obstacle::Kind::Field);
+  for (const pdf::Rect& piece : page.drawings) add(piece, false);
+  // Squared paper, or a pattern.
+  constexpr int many = 3;
+  if (crossing >= many) std::erase_if(drawn_, [](const Drawn& it) { return !it.is_area; });
 }
 
 template <class Use>
@@ -88,6 +111,44 @@ bool Room::is_free(double left, double right, double bottom, double top) const {
   return std::ranges::none_of(boxes_, [&](const Box& box) {
     return box.box.left < right && box.box.right > left && box.box.bottom < top &&
            box.box.top > bottom;
+  });
+}
+
+pdf::Rect Room::core_of(const Line& line, size_t glyph) const {
+  const Glyph& letter = page_.glyphs[glyph];
+  const double x = line.x(letter.origin), y = line.y(letter.origin);
+  const Matrix frame{line.along.x, line.along.y, line.up.x, line.up.y, 0, 0};
+  return content::bounds(frame.then(turn_), {x, y, x + letter.width,
+                                             y + small_letters * page_.shown[letter.shown].size});
+}
+
+bool Room::was_touched(const pdf::Rect& core) const {
+  return std::ranges::any_of(paragraph_.lines, [&](size_t i) {
+    return std::ranges::any_of(
+        lines_[i].glyphs, [&](size_t glyph) { return meet(core_of(lines_[i], glyph), core, 0); });
+  });
+}
+
+bool Room::is_taken(double left, double right, double base) const {
+  const double slack = 0.08 * size_;
+  constexpr double capitals = 0.6;
+  const pdf::Rect core{left, base, right, base + capitals * size_};
+  for (size_t i = 0; i < lines_.size(); ++i) {
+    const Line& line = lines_[i];
+    if (line.hidden || !meet(core, content::bounds(turn_, line.box()), slack) ||
+        std::ranges::find(paragraph_.lines, i) != paragraph_.lines.end())
+      continue;
+    for (const size_t glyph : line.glyphs)
+      if (const pdf::Rect other = core_of(line, glyph);
+          meet(core, other, slack) && !was_touched(other))
+        return true;
+  }
+  return std::ranges::any_of(drawn_, [&](const Drawn& it) {
+    if (!meet(core, it.box, 0)) return false;
+    if (it.is_area) return !was_touched(it.box);
+    // A line that ended at the old text may cross the new one.
+    return !was_touched({std::max(core.left, it.box.left), std::max(core.bottom, it.box.bottom),
+                         std::min(core.right, it.box.right), std::min(core.top, it.box.top)});
   });
 }
 
