@@ -43,7 +43,8 @@ class Flow {
       place(i);
       if (rows_[i].edited) TRY(set_edited(i));
     }
-    if (!has_room_below() || covers_others()) return Err(LayoutError::NoRoom);
+    if (!has_room_below() || covers_others() || leaves_others_behind())
+      return Err(LayoutError::NoRoom);
     return {};
   }
 
@@ -95,6 +96,25 @@ class Flow {
     });
   }
 
+  /// Parts of a formula stay where they are when the letters beside them move.
+  bool leaves_others_behind() const {
+    if (setting_.may_overlap || setting_.moves) return false;
+    constexpr double slack = 0.05;
+    return std::ranges::any_of(rows_, [&](const Row& row) {
+      return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {
+               const auto letter = std::ranges::find_if(
+                   word.letters, [](const Letter& it) { return it.glyph != nothing; });
+               if (letter == word.letters.end()) return false;
+               const double by = word.left + letter->x - room_.left_of(letter->glyph);
+               return (std::abs(by) > slack * setting_.size ||
+                       (row.index != nothing && row.base != old_bases_[row.index])) &&
+                      std::ranges::any_of(word.letters, [&](const Letter& it) {
+                        return it.glyph != nothing && room_.holds(it.glyph);
+                      });
+             });
+    });
+  }
+
   // --- From row to row ---------------------------------------------------------------------------
 
   /// All that came in went on to the next row.
@@ -131,7 +151,7 @@ class Flow {
         carried_.assign(std::make_move_iterator(from), std::make_move_iterator(row.words.end()));
         row.words.erase(from, row.words.end());
         part.end = row.words.size();
-        if (is_too_narrow(end - left)) return Err(LayoutError::NoRoom);
+        if (!may_go_on_below(row, end - left)) return Err(LayoutError::NoRoom);
         if (row.ends_early || has_tabs(i + 1)) insert_row(i);
         rows_[i].ends_early = false;
       } else if (is_last) {
@@ -152,11 +172,16 @@ class Flow {
     return {};
   }
 
-  /// Numbers, and words between others or in a figure, do not go on below themselves.
-  bool is_too_narrow(double width) const {
+  /// A line by itself gets a second row, but not numbers, nor words between others or in a figure.
+  bool may_go_on_below(const Row& row, double width) const {
+    if (setting_.wraps || setting_.anew || setting_.may_overlap) return true;
     constexpr double narrowest = 4;
-    return !setting_.wraps && !setting_.anew && !setting_.may_overlap &&
-           (width < narrowest * setting_.size || std::ranges::all_of(carried_, is_number));
+    const auto has_letters = [](const Word& word) {
+      return std::ranges::any_of(
+          word.text, [](char32_t c) { return u_isUAlphabetic(static_cast<UChar32>(c)) != 0; });
+    };
+    return width >= narrowest * setting_.size && std::ranges::any_of(carried_, has_letters) &&
+           !room_.is_followed(row.base, row.right);
   }
 
   void insert_row(size_t above) {

@@ -376,7 +376,8 @@ class Finder {
         if (at < all.size()) {
           const Glyph &before = page_.glyphs[all[at - 1]], &next = page_.glyphs[all[at]];
           const double gap = direction.x(next.origin) - direction.x(before.origin) - before.width;
-          if (gap < 0.6 * page_.shown[next.shown].size) continue;
+          const bool are_signs = is_sign({all[at - 1]}) && is_sign({all[at]});
+          if (gap < (are_signs ? 0.2 : 0.6) * page_.shown[next.shown].size) continue;
         }
         std::vector<size_t> figure(all.begin() + static_cast<long>(from),
                                    all.begin() + static_cast<long>(at));
@@ -401,7 +402,7 @@ class Finder {
       const double lift = base - host.base;
       // Letters of the same size belong to the line only where they fit in, as in "TeX".
       const bool is_large = size > 0.85 * host.size && !sign;
-      if ((is_large && std::abs(lift) > 0.3 * host.size) || size < 0.4 * host.size ||
+      if ((is_large && std::abs(lift) > 0.4 * host.size) || size < 0.4 * host.size ||
           lift > (sign ? 1 : 0.8) * host.size || lift < -0.35 * host.size || left < host.left ||
           left > host.right + 0.3 * host.size)
         continue;

@@ -125,6 +125,9 @@ class Reader : public walk::Visitor {
     if (auto box = path.box(); box.width() < thickest_rule || box.height() < thickest_rule) {
       add_rule(Obstacle::Kind::Rule, box);
       remember_rule(path, box);
+      // Dotted lines may be drawn dot by dot.
+      if (std::max(box.width(), box.height()) < shortest_rule && page_.drawings.size() < most_rules)
+        page_.drawings.push_back(box);
       return;
     }
     const pdf::Rect& clip = path.operation.state.clip;
@@ -178,7 +181,7 @@ class Reader : public walk::Visitor {
   }
 
   void add_curve(const std::array<Place, 4>& points, const pdf::Rect& clip) {
-    constexpr double piece = 4;
+    constexpr double piece = 2;
     constexpr int most_pieces = 64;
     double length = 0;
     for (size_t i = 1; i < points.size(); ++i) length += (points[i] - points[i - 1]).length();

@@ -1,5 +1,7 @@
 #include "pdf_engine/text_edit/paragraph_text.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 
 #include "pdf_engine/fonts/line_breaks.h"
@@ -245,13 +247,24 @@ void RowBuilder::keep_other_looks(Change& change) const {
     if (core > 0 && has_look(core - 1) && head < change.text.size() && is_blank(change.text[head]))
       core = body_letter(core - 1);
     else if (head > 0)
-      --core;
+      core = letter_before(core - 1);
   }
   if (!has_look(core)) return;
-  // The letters of a logo stand higher and lower, and unreadable ones cannot be written again.
+  // Accents stand over their letters, those of a logo higher and lower.
+  const auto overlaps = [&](size_t at) {
+    const size_t glyph = text_.sources[at].glyph;
+    if (at == 0 || text_.sources[at - 1].glyph == nothing || text_.sources[at - 1].glyph == glyph ||
+        &line_of(at) != &line_of(at - 1))
+      return false;
+    const Line& line = line_of(at);
+    return left_of(page_, line, glyph) + 0.3 * page_.glyphs[glyph].width <
+           right_of(page_, line, text_.sources[at - 1].glyph);
+  };
+  // And unreadable letters cannot be written again.
   const auto differs = [&](size_t at) {
-    return has_look(at) && (look(at) != look(core) || text_.text[at] == unreadable ||
-                            std::abs(base(at) - base(core)) > 0.05 * line_of(core).size);
+    return has_look(at) &&
+           (look(at) != look(core) || text_.text[at] == unreadable || overlaps(at) ||
+            std::abs(base(at) - base(core)) > 0.05 * line_of(core).size);
   };
   while (tail > 0 && !differs(change.end - tail)) --tail;
   while (head > 0 && !differs(change.start + head - 1)) --head;
@@ -272,6 +285,13 @@ size_t RowBuilder::body_letter(size_t character) const {
   return character;
 }
 
+/// New letters behind a bracket, or behind the star of a footnote, look like the letter in front.
+size_t RowBuilder::letter_before(size_t character) const {
+  for (size_t i = character + 1; i-- > 0 && text_.sources[i].glyph != nothing;)
+    if (u_isalnum(static_cast<UChar32>(text_.text[i]))) return i;
+  return character;
+}
+
 RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
   const auto& sources = text_.sources;
   auto anchor = [&](size_t character, bool behind) {
@@ -288,7 +308,8 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
   if (!follows_word && change.start < sources.size() && sources[change.start].glyph != nothing)
     return anchor(change.start, false);
   for (size_t i = change.start; i-- > 0;)
-    if (sources[i].glyph != nothing) return anchor(begins_word ? body_letter(i) : i, true);
+    if (sources[i].glyph != nothing)
+      return anchor(begins_word ? body_letter(i) : letter_before(i), true);
   for (size_t i = change.end; i < sources.size(); ++i)
     if (sources[i].glyph != nothing) return anchor(i, false);
   return {};

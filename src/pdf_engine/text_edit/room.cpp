@@ -37,22 +37,22 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
           {content::bounds(turn, line.box()), 0.6 * size_,
            dot(line.along, first.along) > 0.99 ? std::optional(line.base) : std::nullopt});
   }
-  int crossing = 0;
-  auto add = [&](const pdf::Rect& on_page, bool is_area) {
+  double crossing = 0;
+  auto add = [&](const pdf::Rect& on_page, bool is_area, double part = 1) {
     const pdf::Rect box = content::bounds(turn, on_page);
     // What the text already stands on is its background, or its underline.
     bool under_text = box.left < own.right && box.right > own.left && box.bottom < own.top &&
                       box.top > own.bottom - 0.3 * size_;
     if (!under_text) boxes_.push_back({box, 0.15 * size_});
     drawn_.push_back({box, is_area});
-    if (under_text && !is_area && was_touched(box)) ++crossing;
+    if (under_text && !is_area && was_touched(box)) crossing += part;
   };
   for (const Obstacle& obstacle : page.obstacles)
     add(obstacle.box,
         obstacle.kind == Obstacle::Kind::Picture || obstacle.kind == Obstacle::Kind::Field);
-  for (const pdf::Rect& piece : page.drawings) add(piece, false);
+  for (const pdf::Rect& piece : page.drawings) add(piece, false, 0.2);
   // Squared paper, or a pattern.
-  constexpr int many = 3;
+  constexpr double many = 3;
   if (crossing >= many) std::erase_if(drawn_, [](const Drawn& it) { return !it.is_area; });
 }
 
@@ -114,12 +114,43 @@ bool Room::is_free(double left, double right, double bottom, double top) const {
   });
 }
 
+double Room::left_of(size_t glyph) const {
+  return dot({turn_.a, turn_.c}, page_.glyphs[glyph].origin);
+}
+
+bool Room::holds(size_t glyph) const {
+  const double left = left_of(glyph), right = left + page_.glyphs[glyph].width;
+  const double base = dot({turn_.b, turn_.d}, page_.glyphs[glyph].origin);
+  constexpr double nearest = 0.1, farthest = 0.93, longest = 6, slack = 0.05;
+  return std::ranges::any_of(boxes_, [&](const Box& box) {
+    if (!box.base || box.box.width() > longest * size_) return false;
+    const double distance = std::abs(*box.base - base);
+    // Or it lies on the letter, as "c" in its circle.
+    if (distance <= nearest * size_)
+      return std::min(box.box.right, right) - std::max(box.box.left, left) > 0.5 * box.box.width();
+    return distance > nearest * size_ && distance < farthest * size_ &&
+           box.box.left < right - slack * size_ && box.box.right > left + slack * size_;
+  });
+}
+
+bool Room::is_followed(double base, double right) const {
+  constexpr double word_gap = 0.8;
+  return std::ranges::any_of(boxes_, [&](const Box& box) {
+    return box.base && std::abs(*box.base - base) < 0.5 * size_ &&
+           box.box.left > right - 0.5 * size_ && box.box.left < right + word_gap * size_;
+  });
+}
+
 pdf::Rect Room::core_of(const Line& line, size_t glyph) const {
   const Glyph& letter = page_.glyphs[glyph];
   const double x = line.x(letter.origin), y = line.y(letter.origin);
   const Matrix frame{line.along.x, line.along.y, line.up.x, line.up.y, 0, 0};
-  return content::bounds(frame.then(turn_), {x, y, x + letter.width,
-                                             y + small_letters * page_.shown[letter.shown].size});
+  const ShownText& shown = page_.shown[letter.shown];
+  // Large brackets and roots hang from their place.
+  constexpr double deep = -1.5;
+  const bool hangs = (shown.state.font->descent() < deep) != line.mirrored;
+  return content::bounds(frame.then(turn_), {x, hangs ? y - shown.size : y, x + letter.width,
+                                             hangs ? y : y + small_letters * shown.size});
 }
 
 bool Room::was_touched(const pdf::Rect& core) const {
@@ -131,8 +162,8 @@ bool Room::was_touched(const pdf::Rect& core) const {
 
 bool Room::is_taken(double left, double right, double base) const {
   const double slack = 0.08 * size_;
-  constexpr double capitals = 0.6;
-  const pdf::Rect core{left, base, right, base + capitals * size_};
+  constexpr double letters = 0.6;
+  pdf::Rect core{left, base, right, base + letters * size_};
   for (size_t i = 0; i < lines_.size(); ++i) {
     const Line& line = lines_[i];
     if (line.hidden || !meet(core, content::bounds(turn_, line.box()), slack) ||
@@ -143,12 +174,16 @@ bool Room::is_taken(double left, double right, double base) const {
           meet(core, other, slack) && !was_touched(other))
         return true;
   }
+  constexpr double capitals = 0.7, on_base = 0.05;
+  core.bottom -= on_base * size_, core.top = base + capitals * size_;
   return std::ranges::any_of(drawn_, [&](const Drawn& it) {
     if (!meet(core, it.box, 0)) return false;
     if (it.is_area) return !was_touched(it.box);
     // A line that ended at the old text may cross the new one.
-    return !was_touched({std::max(core.left, it.box.left), std::max(core.bottom, it.box.bottom),
-                         std::min(core.right, it.box.right), std::min(core.top, it.box.top)});
+    const double from = std::max(core.left, it.box.left), to = std::min(core.right, it.box.right);
+    const double third = (to - from) / 3;
+    return !was_touched({from + third, std::max(core.bottom, it.box.bottom), to - third,
+                         std::min(core.top, it.box.top)});
   });
 }
 

@@ -17,6 +17,12 @@ class Room {
   /// The same for lines in the middle, which tell nothing about the page's margins.
   double margin_of_titles() const;
   bool is_free(double left, double right, double bottom, double top) const;
+  /// Whether other words stand right behind a line that ends there.
+  bool is_followed(double base, double right) const;
+  /// Whether something stands by a letter of the old text, such as the limits of a sum or the root
+  /// over a number, that would not go with it.
+  bool holds(size_t glyph) const;
+  double left_of(size_t glyph) const;
   /// Whether letters there would lie over others, or over a drawing, that the old text did not
   /// touch.
   bool is_taken(double left, double right, double base) const;
