@@ -83,7 +83,7 @@ class Flow {
       left = std::min(left, row.words.front().left);
       right = std::max(right, row.words.back().left + row.words.back().width);
     }
-    return room_.is_free(left, right, last - 0.2 * setting_.size, old - 0.25 * setting_.size);
+    return room_.is_free(left, right, last - 0.3 * setting_.size, old - 0.25 * setting_.size);
   }
 
   /// Whatever was thought of above: new letters must not lie over something else.
@@ -366,7 +366,9 @@ class Flow {
     bool alone = !setting_.wraps;
     double column = std::max({setting_.right, row.right, alone ? margin_ : -INFINITY});
     if (setting_.alignment == Alignment::Right)
-      return left + row.right - room_.left_end(row.base, row.left, -INFINITY);
+      return left + row.right -
+             room_.left_end(row.base, row.left,
+                            alone ? -INFINITY : std::min(setting_.left, row.left));
     if (setting_.alignment == Alignment::Center) {
       if (!alone) return column;
       const double margin = std::max(margin_, row.right);

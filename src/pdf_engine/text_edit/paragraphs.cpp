@@ -470,6 +470,17 @@ class Finder {
     return starts;
   }
 
+  /// Other texts around begin at the same place.
+  bool begins_column(const Line& line) const {
+    constexpr double around = 30;
+    constexpr long several = 2;
+    const auto lines = near(line.base, line.base, around * line.size);
+    return std::ranges::count_if(lines, [&](size_t i) {
+             return &lines_[i] != &line && same_frame(line, lines_[i]) &&
+                    std::abs(lines_[i].left - line.left) < 0.1 * line.size;
+           }) >= several;
+  }
+
   Alignment alignment_of(const Paragraph& paragraph, double size) const {
     size_t count = paragraph.lines.size();
     if (has_marker(lines_[paragraph.lines[0]]) ||
@@ -492,7 +503,9 @@ class Finder {
     // The first line may be indented.
     if (agree(left) && (count > 2 || first_agrees(left))) return Alignment::Left;
     if (agree(centre) && first_agrees(centre)) return Alignment::Center;
-    if (agree(right) && first_agrees(right)) return Alignment::Right;
+    // An indented line and a full one end at the same place, too.
+    if (agree(right) && first_agrees(right))
+      return begins_column(lines_[paragraph.lines[1]]) ? Alignment::Left : Alignment::Right;
     return Alignment::Left;
   }
 

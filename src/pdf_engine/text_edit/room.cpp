@@ -149,7 +149,7 @@ pdf::Rect Room::core_of(const Line& line, size_t glyph) const {
   // Large brackets and roots hang from their place.
   constexpr double deep = -1.5;
   const bool hangs = (shown.state.font->descent() < deep) != line.mirrored;
-  return content::bounds(frame.then(turn_), {x, hangs ? y - shown.size : y, x + letter.width,
+  return content::bounds(frame.then(turn_), {x, hangs ? y - 2 * shown.size : y, x + letter.width,
                                              hangs ? y : y + small_letters * shown.size});
 }
 
