@@ -330,7 +330,7 @@ class Finder {
     }
     white = std::max(white, piece.left - at);
     // Ragged lines leave more than the strip itself.
-    return white >= std::max(0.5 * size, begins_column ? 0.8 * size : 0.5 * gap);
+    return white >= std::max(0.5 * size, left && right ? 0.5 * gap : 0.8 * size);
   }
 
   /// Roots, large brackets and other signs hang from their own height.
@@ -403,8 +403,8 @@ class Finder {
       // Letters of the same size belong to the line only where they fit in, as in "TeX".
       const bool is_large = size > 0.85 * host.size && !sign;
       if ((is_large && std::abs(lift) > 0.4 * host.size) || size < 0.4 * host.size ||
-          lift > (sign ? 1 : 0.8) * host.size || lift < -0.35 * host.size || left < host.left ||
-          left > host.right + 0.3 * host.size)
+          lift > (sign ? 1 : 0.8) * host.size || lift < -(sign ? 0.65 : 0.35) * host.size ||
+          left < host.left || left > host.right + 0.3 * host.size)
         continue;
       auto& glyphs = lines[k].glyphs;
       if (accent) {

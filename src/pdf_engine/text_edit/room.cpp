@@ -7,6 +7,8 @@ namespace {
 
 /// What small letters fill.
 constexpr double small_letters = 0.45;
+/// How far large brackets and roots hang down from their place.
+constexpr double deepest_sign = 2;
 
 bool meet(const pdf::Rect& a, const pdf::Rect& b, double slack) {
   return a.left + slack < b.right && b.left + slack < a.right && a.bottom + slack < b.top &&
@@ -33,9 +35,10 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     if (dot(line.along, first.along) > 0.99)
       text_right_ = std::max(text_right_, std::min(line.right, area_.right));
     if (!line.hidden && std::ranges::find(paragraph.lines, i) == paragraph.lines.end())
-      boxes_.push_back(
-          {content::bounds(turn, line.box()), 0.6 * size_,
-           dot(line.along, first.along) > 0.99 ? std::optional(line.base) : std::nullopt});
+      boxes_.push_back({content::bounds(turn, line.box()), 0.6 * size_,
+                        std::abs(dot(line.along, first.along)) > 0.99
+                            ? std::optional(dot(line.up, first.up) * line.base)
+                            : std::nullopt});
   }
   double crossing = 0;
   auto add = [&](const pdf::Rect& on_page, bool is_area, double part = 1) {
@@ -146,11 +149,12 @@ pdf::Rect Room::core_of(const Line& line, size_t glyph) const {
   const double x = line.x(letter.origin), y = line.y(letter.origin);
   const Matrix frame{line.along.x, line.along.y, line.up.x, line.up.y, 0, 0};
   const ShownText& shown = page_.shown[letter.shown];
-  // Large brackets and roots hang from their place.
   constexpr double deep = -1.5;
-  const bool hangs = (shown.state.font->descent() < deep) != line.mirrored;
-  return content::bounds(frame.then(turn_), {x, hangs ? y - 2 * shown.size : y, x + letter.width,
-                                             hangs ? y : y + small_letters * shown.size});
+  double bottom = 0, top = small_letters;
+  if (shown.state.font->descent() < deep) bottom = -deepest_sign, top = 0;
+  if (line.mirrored) bottom = -std::exchange(top, -bottom);
+  return content::bounds(frame.then(turn_),
+                         {x, y + bottom * shown.size, x + letter.width, y + top * shown.size});
 }
 
 bool Room::was_touched(const pdf::Rect& core) const {
@@ -166,7 +170,9 @@ bool Room::is_taken(double left, double right, double base) const {
   pdf::Rect core{left, base, right, base + letters * size_};
   for (size_t i = 0; i < lines_.size(); ++i) {
     const Line& line = lines_[i];
-    if (line.hidden || !meet(core, content::bounds(turn_, line.box()), slack) ||
+    pdf::Rect box = content::bounds(turn_, line.box());
+    box.top += 0.2 * line.size, box.bottom -= deepest_sign * line.size;
+    if (line.hidden || !meet(core, box, slack) ||
         std::ranges::find(paragraph_.lines, i) != paragraph_.lines.end())
       continue;
     for (const size_t glyph : line.glyphs)
