@@ -164,6 +164,16 @@ bool Room::was_touched(const pdf::Rect& core) const {
   });
 }
 
+/// The text stands on this line, and goes on to.
+bool Room::runs_under(const pdf::Rect& rule) const {
+  return std::ranges::any_of(paragraph_.lines, [&](size_t i) {
+    const Line& line = lines_[i];
+    const double end = 0.1 * (line.right - line.left);
+    return rule.left < line.left + end && rule.right > line.right - end &&
+           rule.bottom < line.base + size_ && rule.top > line.base - 0.1 * size_;
+  });
+}
+
 bool Room::is_taken(double left, double right, double base) const {
   const double slack = 0.08 * size_;
   constexpr double letters = 0.6;
@@ -184,7 +194,7 @@ bool Room::is_taken(double left, double right, double base) const {
   core.bottom -= on_base * size_, core.top = base + capitals * size_;
   return std::ranges::any_of(drawn_, [&](const Drawn& it) {
     if (!meet(core, it.box, 0)) return false;
-    if (it.is_area) return !was_touched(it.box);
+    if (it.is_area || runs_under(it.box)) return !was_touched(it.box);
     // A line that ended at the old text may cross the new one.
     const double from = std::max(core.left, it.box.left), to = std::min(core.right, it.box.right);
     const double third = (to - from) / 3;

@@ -40,6 +40,7 @@ class Room {
 
   pdf::Rect core_of(const Line& line, size_t glyph) const;
   bool was_touched(const pdf::Rect& core) const;
+  bool runs_under(const pdf::Rect& rule) const;
 
   const PageText& page_;
   const std::vector<Line>& lines_;
