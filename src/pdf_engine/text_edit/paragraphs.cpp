@@ -213,6 +213,16 @@ class Finder {
     return other.size < 0.8 * line.size && other.right - other.left < 2 * line.size;
   }
 
+  /// Its mark stands in front of it, raised.
+  bool is_footnote(const Line& line) const {
+    return std::ranges::any_of(near(line.base, line.base, 0.6 * line.size), [&](size_t i) {
+      const Line& mark = lines_[i];
+      return same_frame(mark, line) && is_raised_figure(line, mark) &&
+             mark.base > line.base + 0.15 * line.size && mark.right > line.left - 0.5 * line.size &&
+             mark.right < line.left + 0.2 * line.size;
+    });
+  }
+
   /// The last line of a paragraph may be as short as a cell.
   static bool flows_on(const Line& upper, const Line& lower) {
     return u_isULowercase(static_cast<UChar32>(lower.text[0])) &&
@@ -225,7 +235,7 @@ class Finder {
     double ratio = lower.size / upper.size, gap = upper.base - lower.base;
     if (is_entry(upper) || ratio < 1 / 1.12 || ratio > 1.12 || gap < 0.8 * upper.size ||
         gap > 2.6 * upper.size || !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||
-        !are_related(entries_[u], entries_[l]))
+        !are_related(entries_[u], entries_[l]) || is_footnote(lower))
       return false;
     Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
     return std::ranges::none_of(page_.obstacles, [&](const Obstacle& obstacle) {
