@@ -1,5 +1,7 @@
 #include "pdf_engine/text_edit/room.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 
 namespace pdf_editor::text_edit {
@@ -8,7 +10,7 @@ namespace {
 /// What small letters fill.
 constexpr double small_letters = 0.45;
 /// How far large brackets and roots hang down from their place.
-constexpr double deepest_sign = 2;
+constexpr double deepest_sign = 2.4;
 
 bool meet(const pdf::Rect& a, const pdf::Rect& b, double slack) {
   return a.left + slack < b.right && b.left + slack < a.right && a.bottom + slack < b.top &&
@@ -149,9 +151,11 @@ pdf::Rect Room::core_of(const Line& line, size_t glyph) const {
   const double x = line.x(letter.origin), y = line.y(letter.origin);
   const Matrix frame{line.along.x, line.along.y, line.up.x, line.up.y, 0, 0};
   const ShownText& shown = page_.shown[letter.shown];
-  constexpr double deep = -1.5;
+  constexpr double deep = -0.55;
+  const bool is_sign =
+      letter.text.empty() || !u_isUAlphabetic(static_cast<UChar32>(letter.text.front()));
   double bottom = 0, top = small_letters;
-  if (shown.state.font->descent() < deep) bottom = -deepest_sign, top = 0;
+  if (is_sign && shown.state.font->descent() < deep) bottom = -deepest_sign, top = 0;
   if (line.mirrored) bottom = -std::exchange(top, -bottom);
   return content::bounds(frame.then(turn_),
                          {x, y + bottom * shown.size, x + letter.width, y + top * shown.size});
