@@ -11,6 +11,67 @@ constexpr std::string_view list =
 #include "glyph_names.inc"
     ;
 
+/// Signs of TeX's fonts that the list does not have.
+constexpr std::string_view tex_signs = R"(
+angbracketleft;27E8
+angbracketright;27E9
+arrowbothv;2195
+arrowdblbothv;21D5
+arrowleftbothalf;21BD
+arrowlefttophalf;21BC
+arrownortheast;2197
+arrownorthwest;2196
+arrowrightbothalf;21C1
+arrowrighttophalf;21C0
+arrowsoutheast;2198
+arrowsouthwest;2199
+bardbl;2016
+ceilingleft;2308
+ceilingright;2309
+circlecopyrt;25EF
+circledivide;2298
+circledot;2299
+circleminus;2296
+coproduct;2210
+diamondmath;22C4
+epsilon1;03F5
+equivasymptotic;224D
+flat;266D
+floorleft;230A
+floorright;230B
+follows;227B
+followsequal;2AB0
+greatermuch;226B
+Ifractur;2111
+intersectionsq;2293
+latticetop;22A4
+lessmuch;226A
+lscript;2113
+mapsto;21A6
+natural;266E
+owner;220B
+pi1;03D6
+precedesequal;2AAF
+prime;2032
+Rfractur;211C
+rho1;03F1
+sharp;266F
+similarequal;2243
+star;22C6
+subsetsqequal;2291
+supersetsqequal;2292
+triangle;25B3
+triangleinv;25BD
+triangleleft;25C1
+triangleright;25B7
+turnstileleft;22A2
+turnstileright;22A3
+unionmulti;228E
+unionsq;2294
+visiblespace;2423
+wreathproduct;2240
+)";
+
 std::optional<char32_t> read_hex(std::string_view digits) {
   uint32_t value = 0;
   auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value, 16);
@@ -31,13 +92,14 @@ using Names = std::unordered_map<std::string_view, std::u32string>;
 
 Names read_names() {
   Names names;
-  for (std::string_view rest = list; !rest.empty();) {
-    std::string_view line = take_until(rest, '\n');
-    if (line.empty() || line.starts_with('#')) continue;
-    std::u32string& text = names[take_until(line, ';')];
-    while (!line.empty())
-      if (auto character = read_hex(take_until(line, ' '))) text += *character;
-  }
+  for (std::string_view rest : {list, tex_signs})
+    while (!rest.empty()) {
+      std::string_view line = take_until(rest, '\n');
+      if (line.empty() || line.starts_with('#')) continue;
+      std::u32string& text = names[take_until(line, ';')];
+      while (!line.empty())
+        if (auto character = read_hex(take_until(line, ' '))) text += *character;
+    }
   return names;
 }
 

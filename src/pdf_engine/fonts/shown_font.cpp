@@ -337,7 +337,11 @@ std::array<double, 2> ShownFont::vertical_origin(uint32_t code) const {
 
 std::u32string ShownFont::text(uint32_t code) const {
   std::u32string text = stored_text(code);
-  return text.size() == 1 ? without_ligature(text[0]) : text;
+  if (text.size() == 1) return without_ligature(text[0]);
+  // One letter may be "ﬀ" and "i".
+  std::u32string plain;
+  for (const char32_t character : text) plain += without_ligature(character);
+  return plain;
 }
 
 std::u32string ShownFont::stored_text(uint32_t code) const {

@@ -68,6 +68,20 @@ bool underlines_another(const pdf::Rect& box, const PageText& page, const std::v
   });
 }
 
+/// An upright line meets one of its ends.
+bool is_side_of_frame(const pdf::Rect& box, const PageText& page, const Matrix& turn) {
+  constexpr double slack = 1;
+  return std::ranges::any_of(page.obstacles, [&](const Obstacle& obstacle) {
+    if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge)
+      return false;
+    const pdf::Rect side = content::bounds(turn, obstacle.box);
+    const double at = (side.left + side.right) / 2;
+    return side.height() > side.width() && side.height() > 2 * box.height() &&
+           side.bottom < box.top + slack && side.top > box.bottom - slack &&
+           std::min(std::abs(at - box.left), std::abs(at - box.right)) < slack;
+  });
+}
+
 }  // namespace
 
 std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>& lines,
@@ -83,7 +97,8 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
           box.bottom > around.top + reach || box.top < around.bottom - reach)
         return;  // there may be thousands
       auto found = lies_on(content::bounds(turn, box), page, line, is_link);
-      if (found && (is_link || !underlines_another(box, page, lines, line))) {
+      if (found && (is_link || (!underlines_another(box, page, lines, line) &&
+                                !is_side_of_frame(content::bounds(turn, box), page, turn)))) {
         found->index = index;
         all.push_back(std::move(*found));
       }

@@ -84,7 +84,8 @@ void EditablePage::add_text(size_t number) {
     text.lock = Text::Lock::Hidden;
   else if (!upright || first.mirrored)
     text.lock = Text::Lock::Turned;
-  else if (first.leftwards)
+  else if (std::ranges::any_of(paragraph.lines,
+                               [&](size_t line) { return model_.lines()[line].leftwards; }))
     text.lock = Text::Lock::Leftwards;
 }
 

@@ -43,7 +43,9 @@ class Flow {
       place(i);
       if (rows_[i].edited) TRY(set_edited(i));
     }
-    return has_room_below() ? Result<void, LayoutError>() : Err(LayoutError::NoRoom);
+    if (!has_room_below() || covers_others() || leaves_others_behind())
+      return Err(LayoutError::NoRoom);
+    return {};
   }
 
  private:
@@ -81,7 +83,36 @@ class Flow {
       left = std::min(left, row.words.front().left);
       right = std::max(right, row.words.back().left + row.words.back().width);
     }
-    return room_.is_free(left, right, last - 0.2 * setting_.size, old - 0.25 * setting_.size);
+    return room_.is_free(left, right, last - 0.3 * setting_.size, old - 0.25 * setting_.size);
+  }
+
+  /// Whatever was thought of above: new letters must not lie over something else.
+  bool covers_others() const {
+    if (setting_.may_overlap || setting_.moves) return false;
+    return std::ranges::any_of(rows_, [&](const Row& row) {
+      return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {
+               return !word.leader && room_.is_taken(word.left, word.left + word.width, row.base);
+             });
+    });
+  }
+
+  /// Parts of a formula stay where they are when the letters beside them move.
+  bool leaves_others_behind() const {
+    if (setting_.may_overlap || setting_.moves) return false;
+    constexpr double slack = 0.05;
+    return std::ranges::any_of(rows_, [&](const Row& row) {
+      return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {
+               const auto letter = std::ranges::find_if(
+                   word.letters, [](const Letter& it) { return it.glyph != nothing; });
+               if (letter == word.letters.end()) return false;
+               const double by = word.left + letter->x - room_.left_of(letter->glyph);
+               return (std::abs(by) > slack * setting_.size ||
+                       (row.index != nothing && row.base != old_bases_[row.index])) &&
+                      std::ranges::any_of(word.letters, [&](const Letter& it) {
+                        return it.glyph != nothing && room_.holds(it.glyph);
+                      });
+             });
+    });
   }
 
   // --- From row to row ---------------------------------------------------------------------------
@@ -120,6 +151,7 @@ class Flow {
         carried_.assign(std::make_move_iterator(from), std::make_move_iterator(row.words.end()));
         row.words.erase(from, row.words.end());
         part.end = row.words.size();
+        if (!may_go_on_below(row, end - left)) return Err(LayoutError::NoRoom);
         if (row.ends_early || has_tabs(i + 1)) insert_row(i);
         rows_[i].ends_early = false;
       } else if (is_last) {
@@ -138,6 +170,18 @@ class Flow {
     }
     rows_[i].edited = false;
     return {};
+  }
+
+  /// A line by itself gets a second row, but not numbers, nor words between others or in a figure.
+  bool may_go_on_below(const Row& row, double width) const {
+    if (setting_.wraps || setting_.anew || setting_.may_overlap) return true;
+    constexpr double narrowest = 4;
+    const auto has_letters = [](const Word& word) {
+      return std::ranges::any_of(
+          word.text, [](char32_t c) { return u_isUAlphabetic(static_cast<UChar32>(c)) != 0; });
+    };
+    return width >= narrowest * setting_.size && std::ranges::any_of(carried_, has_letters) &&
+           !room_.is_followed(row.base, row.right);
   }
 
   void insert_row(size_t above) {
@@ -322,7 +366,9 @@ class Flow {
     bool alone = !setting_.wraps;
     double column = std::max({setting_.right, row.right, alone ? margin_ : -INFINITY});
     if (setting_.alignment == Alignment::Right)
-      return left + row.right - room_.left_end(row.base, row.left, -INFINITY);
+      return left + row.right -
+             room_.left_end(row.base, row.left,
+                            alone ? -INFINITY : std::min(setting_.left, row.left));
     if (setting_.alignment == Alignment::Center) {
       if (!alone) return column;
       const double margin = std::max(margin_, row.right);
@@ -462,10 +508,6 @@ bool grow_each(std::vector<Row>& rows, std::vector<size_t>& dropped, const Setti
   return false;
 }
 
-bool is_number(const Word& word) {
-  return word.text.find_first_not_of(U"0123456789.()") == std::u32string::npos;
-}
-
 /// "9 Title" becomes "1.10 Title": what follows a number makes room for it.
 bool join_number(Row& row) {
   const auto tab = std::ranges::find_if(row.words, [](const Word& word) { return word.tab; });
@@ -533,6 +575,10 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   if (!std::ranges::all_of(rows.front().words, is_number)) return result;
   growing.alignment = Alignment::Right;
   return try_all(growing);
+}
+
+bool is_number(const Word& word) {
+  return word.text.find_first_not_of(U"0123456789.()") == std::u32string::npos;
 }
 
 bool is_behind_marker(const Row& row, size_t word) {

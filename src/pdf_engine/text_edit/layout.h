@@ -56,6 +56,7 @@ struct Setting {
   bool has_edge = false;     ///< its column is known for sure
   bool wraps = false;        ///< some of its rows were full; else each is a line by itself
   bool may_overlap = false;  ///< whatever lies beside and below it
+  bool moves = false;        ///< all of it goes to another place afterwards
   bool anew = false;  ///< all of it, whatever its rows were: in another width, size or alignment
   double left = 0;    ///< anew: of its column
   std::optional<double> rest_left = {};  ///< of rows behind the first, where that is indented
@@ -71,6 +72,8 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
 
 /// The gap behind the "•" or "12." of a list, however wide, does not make cells of the row.
 bool is_behind_marker(const Row& row, size_t word);
+
+bool is_number(const Word& word);
 
 /// Tells tabs and dots from words, by the gaps of the row.
 void mark_gaps(std::vector<Word>& words, double size);

@@ -330,13 +330,14 @@ class Finder {
     }
     white = std::max(white, piece.left - at);
     // Ragged lines leave more than the strip itself.
-    return white >= std::max(0.5 * size, begins_column ? 0.8 * size : 0.5 * gap);
+    return white >= std::max(0.5 * size, left && right ? 0.5 * gap : 0.8 * size);
   }
 
   /// Roots, large brackets and other signs hang from their own height.
   bool is_sign(const std::vector<size_t>& glyphs) const {
     const std::u32string& text = page_.glyphs[glyphs.front()].text;
-    return glyphs.size() == 1 && text.size() == 1 && !u_isalnum(static_cast<UChar32>(text[0]));
+    return glyphs.size() == 1 &&
+           (text.empty() || (text.size() == 1 && !u_isalnum(static_cast<UChar32>(text[0]))));
   }
 
   /// East Asian brackets, commas and stops: what follows stands in their empty half.
@@ -375,7 +376,8 @@ class Finder {
         if (at < all.size()) {
           const Glyph &before = page_.glyphs[all[at - 1]], &next = page_.glyphs[all[at]];
           const double gap = direction.x(next.origin) - direction.x(before.origin) - before.width;
-          if (gap < 0.6 * page_.shown[next.shown].size) continue;
+          const bool are_signs = is_sign({all[at - 1]}) && is_sign({all[at]});
+          if (gap < (are_signs ? 0.2 : 0.6) * page_.shown[next.shown].size) continue;
         }
         std::vector<size_t> figure(all.begin() + static_cast<long>(from),
                                    all.begin() + static_cast<long>(at));
@@ -400,9 +402,9 @@ class Finder {
       const double lift = base - host.base;
       // Letters of the same size belong to the line only where they fit in, as in "TeX".
       const bool is_large = size > 0.85 * host.size && !sign;
-      if ((is_large && std::abs(lift) > 0.3 * host.size) || size < 0.4 * host.size ||
-          lift > (sign ? 1 : 0.8) * host.size || lift < -0.35 * host.size || left < host.left ||
-          left > host.right + 0.3 * host.size)
+      if ((is_large && std::abs(lift) > 0.4 * host.size) || size < 0.4 * host.size ||
+          lift > (sign ? 1 : 0.8) * host.size || lift < -(sign ? 0.65 : 0.35) * host.size ||
+          left < host.left || left > host.right + 0.3 * host.size)
         continue;
       auto& glyphs = lines[k].glyphs;
       if (accent) {
@@ -461,7 +463,7 @@ class Finder {
       }
       before = glyph;
       const std::u32string& text = page_.glyphs[glyph].text;
-      line.text += text.empty() ? U"\uFFFD" : text;
+      line.text += text.empty() ? std::u32string{unreadable} : text;
       line.sources.resize(line.text.size(), glyph);
     }
     const auto leftwards = std::ranges::count_if(line.text, is_read_leftwards);

@@ -8,6 +8,9 @@ namespace pdf_editor::text_edit {
 
 inline constexpr size_t nothing = SIZE_MAX;
 
+/// Stands in the text for a letter whose font does not tell what it is.
+inline constexpr char32_t unreadable = 0xfffd;
+
 struct Line {
   /// Its frame: x runs along the line, y upwards from it.
   Place along, up;

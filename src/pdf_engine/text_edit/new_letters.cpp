@@ -15,8 +15,9 @@ using namespace pdf::fonts;
 namespace {
 
 /// Letters of such scripts run leftwards, join or change places: one by one they would be wrong.
-bool needs_neighbours(char32_t character) {
-  if (is_read_leftwards(character)) return true;
+/// And nobody knows what an unreadable one was.
+bool cannot_be_written(char32_t character) {
+  if (is_read_leftwards(character) || character == unreadable) return true;
   constexpr std::pair<char32_t, char32_t> scripts[] = {
       {0x0900, 0x0dff},  // of India and Sri Lanka
       {0x0f00, 0x109f},  // Tibetan, Burmese
@@ -179,7 +180,7 @@ std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t c
 
 std::optional<LetterCase::PlainLetter> LetterCase::letter(char32_t character, const FontLook& look,
                                                           const std::string& family) {
-  if (needs_neighbours(character)) return std::nullopt;
+  if (cannot_be_written(character)) return std::nullopt;
   FontLook nearest = look;
   for (size_t i = 0; i < fonts_.size() && !family.empty(); ++i) {
     const auto shown = fonts_[i].shown;
@@ -216,7 +217,7 @@ std::vector<size_t> LetterCase::relatives(size_t shown, const Style& style) {
 
 std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& text, size_t shown,
                                                        const Style& style) {
-  if (std::ranges::any_of(text, needs_neighbours)) return std::nullopt;
+  if (std::ranges::any_of(text, cannot_be_written)) return std::nullopt;
   const ShownFont& own = *page_.shown[shown].state.font;
   bool keeps_font = !style.changes_font();
   auto others = relatives(shown, style);

@@ -125,6 +125,7 @@ struct PageText {
   /// Content that other readers may take for text, with its stream; see walk::Visitor.
   std::vector<std::pair<size_t, pdf::Span>> unread;
   std::vector<Obstacle> obstacles;
+  std::vector<pdf::Rect> drawings;  ///< curves and slanted lines, in short pieces
   std::vector<ShownRule> rules;
   std::vector<Cover> covers;
   std::vector<LinkArea> links;

@@ -54,6 +54,7 @@ class RowBuilder {
   void widen_to_glyphs(Change& change) const;
   void keep_other_looks(Change& change) const;
   size_t body_letter(size_t character) const;
+  size_t letter_before(size_t character) const;
   Anchor anchor_of(const Change& change) const;
   void take_place(const Change& change);
   bool replaces_first_word(const Change& change) const;

@@ -1,13 +1,30 @@
 #include "pdf_engine/text_edit/room.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 
 namespace pdf_editor::text_edit {
+namespace {
 
-Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph) {
+/// What small letters fill.
+constexpr double small_letters = 0.45;
+/// How far large brackets and roots hang down from their place.
+constexpr double deepest_sign = 2.4;
+
+bool meet(const pdf::Rect& a, const pdf::Rect& b, double slack) {
+  return a.left + slack < b.right && b.left + slack < a.right && a.bottom + slack < b.top &&
+         b.bottom + slack < a.top;
+}
+
+}  // namespace
+
+Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph)
+    : page_(page), lines_(lines), paragraph_(paragraph) {
   const Line& first = lines[paragraph.lines[0]];
   size_ = first.size;
-  Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+  turn_ = turn;
   area_ = content::bounds(turn, page.area);
   pdf::Rect own{INFINITY, INFINITY, -INFINITY, -INFINITY};
   for (size_t i : paragraph.lines) {
@@ -20,17 +37,28 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     if (dot(line.along, first.along) > 0.99)
       text_right_ = std::max(text_right_, std::min(line.right, area_.right));
     if (!line.hidden && std::ranges::find(paragraph.lines, i) == paragraph.lines.end())
-      boxes_.push_back(
-          {content::bounds(turn, line.box()), 0.6 * size_,
-           dot(line.along, first.along) > 0.99 ? std::optional(line.base) : std::nullopt});
+      boxes_.push_back({content::bounds(turn, line.box()), 0.6 * size_,
+                        std::abs(dot(line.along, first.along)) > 0.99
+                            ? std::optional(dot(line.up, first.up) * line.base)
+                            : std::nullopt});
   }
-  for (const Obstacle& obstacle : page.obstacles) {
-    pdf::Rect box = content::bounds(turn, obstacle.box);
+  double crossing = 0;
+  auto add = [&](const pdf::Rect& on_page, bool is_area, double part = 1) {
+    const pdf::Rect box = content::bounds(turn, on_page);
     // What the text already stands on is its background, or its underline.
     bool under_text = box.left < own.right && box.right > own.left && box.bottom < own.top &&
                       box.top > own.bottom - 0.3 * size_;
     if (!under_text) boxes_.push_back({box, 0.15 * size_});
-  }
+    drawn_.push_back({box, is_area});
+    if (under_text && !is_area && was_touched(box)) crossing += part;
+  };
+  for (const Obstacle& obstacle : page.obstacles)
+    add(obstacle.box,
+        obstacle.kind == Obstacle::Kind::Picture || obstacle.kind == Obstacle::Kind::Field);
+  for (const pdf::Rect& piece : page.drawings) add(piece, false, 0.2);
+  // Squared paper, or a pattern.
+  constexpr double many = 3;
+  if (crossing >= many) std::erase_if(drawn_, [](const Drawn& it) { return !it.is_area; });
 }
 
 template <class Use>
@@ -88,6 +116,94 @@ bool Room::is_free(double left, double right, double bottom, double top) const {
   return std::ranges::none_of(boxes_, [&](const Box& box) {
     return box.box.left < right && box.box.right > left && box.box.bottom < top &&
            box.box.top > bottom;
+  });
+}
+
+double Room::left_of(size_t glyph) const {
+  return dot({turn_.a, turn_.c}, page_.glyphs[glyph].origin);
+}
+
+bool Room::holds(size_t glyph) const {
+  const double left = left_of(glyph), right = left + page_.glyphs[glyph].width;
+  const double base = dot({turn_.b, turn_.d}, page_.glyphs[glyph].origin);
+  constexpr double nearest = 0.1, farthest = 0.93, longest = 6, slack = 0.05;
+  return std::ranges::any_of(boxes_, [&](const Box& box) {
+    if (!box.base || box.box.width() > longest * size_) return false;
+    const double distance = std::abs(*box.base - base);
+    // Or it lies on the letter, as "c" in its circle.
+    if (distance <= nearest * size_)
+      return std::min(box.box.right, right) - std::max(box.box.left, left) > 0.5 * box.box.width();
+    return distance > nearest * size_ && distance < farthest * size_ &&
+           box.box.left < right - slack * size_ && box.box.right > left + slack * size_;
+  });
+}
+
+bool Room::is_followed(double base, double right) const {
+  constexpr double word_gap = 0.8;
+  return std::ranges::any_of(boxes_, [&](const Box& box) {
+    return box.base && std::abs(*box.base - base) < 0.5 * size_ &&
+           box.box.left > right - 0.5 * size_ && box.box.left < right + word_gap * size_;
+  });
+}
+
+pdf::Rect Room::core_of(const Line& line, size_t glyph) const {
+  const Glyph& letter = page_.glyphs[glyph];
+  const double x = line.x(letter.origin), y = line.y(letter.origin);
+  const Matrix frame{line.along.x, line.along.y, line.up.x, line.up.y, 0, 0};
+  const ShownText& shown = page_.shown[letter.shown];
+  constexpr double deep = -0.55;
+  const bool is_sign =
+      letter.text.empty() || !u_isUAlphabetic(static_cast<UChar32>(letter.text.front()));
+  double bottom = 0, top = small_letters;
+  if (is_sign && shown.state.font->descent() < deep) bottom = -deepest_sign, top = 0;
+  if (line.mirrored) bottom = -std::exchange(top, -bottom);
+  return content::bounds(frame.then(turn_),
+                         {x, y + bottom * shown.size, x + letter.width, y + top * shown.size});
+}
+
+bool Room::was_touched(const pdf::Rect& core) const {
+  return std::ranges::any_of(paragraph_.lines, [&](size_t i) {
+    return std::ranges::any_of(
+        lines_[i].glyphs, [&](size_t glyph) { return meet(core_of(lines_[i], glyph), core, 0); });
+  });
+}
+
+/// The text stands on this line, and goes on to.
+bool Room::runs_under(const pdf::Rect& rule) const {
+  return std::ranges::any_of(paragraph_.lines, [&](size_t i) {
+    const Line& line = lines_[i];
+    const double end = 0.1 * (line.right - line.left);
+    return rule.left < line.left + end && rule.right > line.right - end &&
+           rule.bottom < line.base + size_ && rule.top > line.base - 0.1 * size_;
+  });
+}
+
+bool Room::is_taken(double left, double right, double base) const {
+  const double slack = 0.08 * size_;
+  constexpr double letters = 0.6;
+  pdf::Rect core{left, base, right, base + letters * size_};
+  for (size_t i = 0; i < lines_.size(); ++i) {
+    const Line& line = lines_[i];
+    pdf::Rect box = content::bounds(turn_, line.box());
+    box.top += 0.2 * line.size, box.bottom -= deepest_sign * line.size;
+    if (line.hidden || !meet(core, box, slack) ||
+        std::ranges::find(paragraph_.lines, i) != paragraph_.lines.end())
+      continue;
+    for (const size_t glyph : line.glyphs)
+      if (const pdf::Rect other = core_of(line, glyph);
+          meet(core, other, slack) && !was_touched(other))
+        return true;
+  }
+  constexpr double capitals = 0.7, on_base = 0.05;
+  core.bottom -= on_base * size_, core.top = base + capitals * size_;
+  return std::ranges::any_of(drawn_, [&](const Drawn& it) {
+    if (!meet(core, it.box, 0)) return false;
+    if (it.is_area || runs_under(it.box)) return !was_touched(it.box);
+    // A line that ended at the old text may cross the new one.
+    const double from = std::max(core.left, it.box.left), to = std::min(core.right, it.box.right);
+    const double third = (to - from) / 3;
+    return !was_touched({from + third, std::max(core.bottom, it.box.bottom), to - third,
+                         std::min(core.top, it.box.top)});
   });
 }
 

@@ -17,19 +17,41 @@ class Room {
   /// The same for lines in the middle, which tell nothing about the page's margins.
   double margin_of_titles() const;
   bool is_free(double left, double right, double bottom, double top) const;
+  /// Whether other words stand right behind a line that ends there.
+  bool is_followed(double base, double right) const;
+  /// Whether something stands by a letter of the old text, such as the limits of a sum or the root
+  /// over a number, that would not go with it.
+  bool holds(size_t glyph) const;
+  double left_of(size_t glyph) const;
+  /// Whether letters there would lie over others, or over a drawing, that the old text did not
+  /// touch.
+  bool is_taken(double left, double right, double base) const;
 
  private:
   struct Box {
     pdf::Rect box;
     double distance;                  // that text keeps from it
-    std::optional<double> base = {};  // of a text
+    std::optional<double> base = {};  // of a text that runs in the same direction
   };
   bool lies_across(const Box& box, double base, double at) const;
   bool reaches_in(double start, double end, double from) const;
   template <class Use>
   void for_each_beside(double base, Use use) const;
 
+  pdf::Rect core_of(const Line& line, size_t glyph) const;
+  bool was_touched(const pdf::Rect& core) const;
+  bool runs_under(const pdf::Rect& rule) const;
+
+  const PageText& page_;
+  const std::vector<Line>& lines_;
+  const Paragraph& paragraph_;
+  Matrix turn_;
   std::vector<Box> boxes_;
+  struct Drawn {
+    pdf::Rect box;
+    bool is_area;  // else a line
+  };
+  std::vector<Drawn> drawn_;  // also under the text
   pdf::Rect area_;
   double size_;
   double text_right_ = -INFINITY;

@@ -185,6 +185,39 @@ TEST_F(EditPage, EastAsianLinesEndBetweenLetters) {
   EXPECT_THAT(changed[1], ::testing::StartsWith("20 112 万丈三"));
 }
 
+TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
+  const auto refusal = EngineError(EngineError::Kind::TextWouldMoveOthers).message();
+  const struct {
+    std::string_view what, content, before, after;
+  } cases[] = {
+      {"a curve", "BT /F 10 Tf 20 300 Td (a) Tj ET 60 280 m 50 300 50 306 60 330 c S", "a",
+       "a longer label"},
+      {"a line that ended at the text", "BT /F 10 Tf 20 300 Td (a) Tj ET 26 303 m 290 303 l S", "a",
+       "a label"},
+      {"what stands under a word that moves",
+       "BT /F 10 Tf 20 300 Td (= lim x) Tj /F 7 Tf 11 -7 Td (n) Tj ET", "= lim x", "= the lim x"},
+  };
+  for (const auto& it : cases) {
+    open(it.content);
+    const auto text = std::ranges::find(texts->texts(), it.before, &EditablePage::Text::text);
+    ASSERT_NE(text, texts->texts().end()) << it.what;
+    TextWish wish{.text = static_cast<size_t>(text - texts->texts().begin()),
+                  .new_text = std::string(it.after)};
+    EXPECT_EQ(apply(ChangeText{key(), std::string(it.before), wish}), refusal) << it.what;
+    wish.may_overlap = true;
+    EXPECT_EQ(apply(ChangeText{key(), std::string(it.before), wish}), "") << it.what;
+  }
+}
+
+TEST_F(EditPage, TwoFullLinesWithAnIndentAreNoTextAtTheRight) {
+  // "mm" is as wide as the indent.
+  open(
+      "BT /F 10 Tf 20 360 Td (Before it) Tj 0 -30 Td (and before that) Tj 16.66 -30 Td "
+      "(the first line is indented here) Tj -16.66 -12 Td (mmthe first line is indented here) Tj "
+      "ET");
+  EXPECT_NE(texts->texts().back().alignment, Alignment::Right);
+}
+
 TEST_F(EditPage, SetsATextInAnotherLook) {
   open(paragraph);
   std::string text = texts->texts()[0].text;
@@ -220,6 +253,10 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
   EXPECT_GT(texts->underlining(0).rules[0].x, old.x + 20);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, old.width, 0.1);
+
+  // A frame is not.
+  open("BT /F 10 Tf 20 300 Td (Look here) Tj ET 19 297 m 67 297 l S 67 297 m 67 310 l S");
+  EXPECT_TRUE(texts->underlining(0).rules.empty());
 
   // A line between two letters is one of them.
   open("BT /F 10 Tf 20 300 Td (a) Tj 8.6 0 Td (b) Tj ET 25.8 299 2.6 0.4 re f");

@@ -85,6 +85,25 @@ TEST_F(Replace, TakesMissingLettersFromAnotherFont) {
   EXPECT_EQ(replace(file, "four", "five"), "this text cannot be edited here");
 }
 
+TEST_F(Replace, KeepsLettersThatNobodyCanRead) {
+  // 1 has no meaning, 2 is "ﬀ" and "i".
+  const std::string file = page(
+      "/Fm Do", {stream("BT /U 12 Tf 20 300 Td (su\\2cient) Tj 0 -50 Td (a\\1b) Tj ET",
+                        "/Subtype /Form /BBox [0 0 300 400] /Resources << /Font << /U 8 0 R >> >>"),
+                 "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 9 0 R /Encoding "
+                 "<< /BaseEncoding /WinAnsiEncoding /Differences [1 /nobody /ffi] >> >>",
+                 stream("1 beginbfchar <02> <FB000069> endbfchar")});
+  EXPECT_THAT(replace(file, "sufficient", "enough"), ::testing::StartsWith("enough"));
+  const std::string before = replace(file, "sufficient", "sufficiently");
+  const std::string after = replace(file,
+                                    "a\xef\xbf\xbd"
+                                    "b",
+                                    "a\xef\xbf\xbd"
+                                    "bc");
+  EXPECT_EQ(after.substr(after.find('\n')), before.substr(before.find('\n')) + "c");
+  EXPECT_EQ(replace(file, "b", "\xef\xbf\xbd"), "no font here can write this text");
+}
+
 TEST_F(Replace, ChangesOnlyTheDrawingOfAFormThatIsMeant) {
   std::string form = stream("BT /F 12 Tf (Form) Tj ET", "/Subtype /Form /BBox [0 0 100 50]");
   EXPECT_EQ(replace(page("q 1 0 0 1 20 300 cm /Fm Do Q q 1 0 0 1 20 200 cm /Fm Do Q", {form}),
