@@ -15,9 +15,11 @@ class Notebook : public tool::Tool {
   bool is_editing() const override { return !typed.empty(); }
   bool can_apply() const override { return !typed.empty(); }
   void apply(Window&) override { emit(tool::ToolDone{.open = next}); }
+  tool::Question before_closing() const override { return {prepared, {}}; }
   Element render(Window&) override { return div().child("Write something"); }
 
   std::string typed;
+  SharedString prepared;
   bool must_be_looked_at = false;
   fs::path next;
 
@@ -104,6 +106,23 @@ TEST_F(ToolsTest, OpensItsResultOnceItIsClosed) {
   desktop.wait_until([&] { return view->tabs().size() == 2; });
   EXPECT_EQ(view->active_tab()->document->name(), "result.pdf");
   EXPECT_FALSE(view->tabs()[0].host->tool());
+}
+
+TEST_F(ToolsTest, AsksBeforeWhatWasPreparedIsLost) {
+  open({file("report.pdf")});
+  start();
+  tool().update([](Notebook& it) { it.prepared = "Discard the marks?"; });
+  auto window = desktop.window();
+  for (const char* keys : {"escape", "ctrl-w"}) {
+    press(keys);
+    ASSERT_TRUE(window.find(Role::Alert, "Discard the marks?")) << keys;
+    answer(1);
+    EXPECT_TRUE(tool());
+  }
+  EXPECT_FALSE(window.close());
+  desktop.settle();
+  answer(0);
+  EXPECT_FALSE(window.is_open());
 }
 
 TEST_F(ToolsTest, ADocumentWithoutFieldsCanBeWrittenOn) {
