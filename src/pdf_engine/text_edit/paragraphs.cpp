@@ -519,6 +519,16 @@ class Finder {
     return Alignment::Left;
   }
 
+  /// All lines but the last end exactly there, which is no chance where letters differ in width.
+  bool is_set_to_edge(const Paragraph& paragraph, double edge) const {
+    const auto rest = std::span(paragraph.lines).first(paragraph.lines.size() - 1);
+    return rest.size() > 1 && std::ranges::all_of(rest, [&](size_t i) {
+             const Line& line = lines_[i];
+             return std::abs(line.right - edge) <= 0.01 * line.size && count_words(line.text) > 3 &&
+                    !entries_[i].is_typewriter;
+           });
+  }
+
   void measure(Paragraph& paragraph) const {
     size_t count = paragraph.lines.size();
     const Line &first = lines_[paragraph.lines[0]], &last = lines_[paragraph.lines[count - 1]];
@@ -545,7 +555,8 @@ class Finder {
     const auto agreeing = std::count_if(own, ends.end(), [&, at = own_edge](double other) {
       return std::abs(other - at) <= 0.06 * size;
     });
-    const bool is_sure = own_same * 4 >= (count - 1) * 3 && agreeing >= (own_same > 1 ? 3 : 5);
+    const bool is_sure = (own_same * 4 >= (count - 1) * 3 && agreeing >= (own_same > 1 ? 3 : 5)) ||
+                         is_set_to_edge(paragraph, own_edge);
     if (is_sure) edge = own_edge;
     constexpr double narrowest = 5;  // a column
     if ((is_sure || (same >= 3 && same * 3 >= ends.size() && longest < edge + 3 * size)) &&
