@@ -25,11 +25,12 @@ class Setter {
         room_(text.box.width > 0 ? text.box.width : 1e6f) {}
 
   Result<AddedText, EngineError> run() {
+    const std::u32string letters = pdf::fonts::drawn_letters(foundation::to_utf32(text_.text));
     std::string_view rest = text_.text;
-    while (!rest.empty()) {
+    for (const char32_t character : letters) {
       const size_t start = text_.text.size() - rest.size();
-      const char32_t character = take_character(rest);
-      if (character == U'\r') continue;
+      take_character(rest);
+      if (character == U'\r' || character == 0) continue;
       if (character == U'\n') {
         close(line_.size(), start, false);
         next_start_ = start + 1;

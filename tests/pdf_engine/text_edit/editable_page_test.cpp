@@ -1,4 +1,5 @@
 #include "pdf_engine/engine/sample.h"
+#include "pdf_engine/text_edit/backdrop.h"
 #include "pdf_engine/text_edit/edits.h"
 
 namespace pdf_editor::text_edit {
@@ -283,6 +284,9 @@ TEST_F(EditPage, TakesNewTexts) {
     EXPECT_NEAR(text.box.x, 50, 0.1);
     EXPECT_NEAR(text.box.y, 60, 1);
   }
+  open("BT ET");
+  EXPECT_EQ(apply(AddText{key(), "cafe\u0301\u200b\u200e", {50, 60}}), "");
+  EXPECT_EQ(texts->texts().at(0).text, "café");
   EXPECT_NE(apply(AddText{key(), " \n", {50, 60}}), "");
   EXPECT_NE(apply(AddText{key(), "far out", {390, 60}}), "");
   EXPECT_EQ(apply(AddText{key(), "שלום", {50, 60}}), "no font here can write this text");
@@ -294,6 +298,14 @@ TEST_F(EditPage, NewTextsCanHaveTheFontsOfThePage) {
   EXPECT_EQ(apply(AddText{.page = key(), .text = "new", .box = {50, 200}, .family = family}), "");
   ASSERT_EQ(texts->texts().size(), 2u);
   EXPECT_EQ(texts->texts()[1].family, "Helvetica");
+}
+
+TEST_F(EditPage, TheBackdropLacksOneCellOfARowThatIsDrawnAtOnce) {
+  open("BT /F 10 Tf 20 300 Td [(left) -15000 (right)] TJ ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  const Rect cell = texts->texts()[1].box;
+  const auto shown = need(backdrop(engine, document.document, {key(), cell, {cell}}).wait());
+  EXPECT_TRUE(std::ranges::all_of(shown.picture.pixels, [](uint8_t it) { return it == 0xff; }));
 }
 
 TEST_F(EditPage, TellsThatATextWasDraggedOverAnother) {

@@ -80,6 +80,10 @@ TEST_F(Replace, TakesMissingLettersFromAnotherFont) {
   EXPECT_EQ(replace(file, "two", "tőzß"), "one tőzß three");
   EXPECT_EQ(replace(file, "two", "t漢字o"), "one t漢字o three");
   EXPECT_EQ(replace(file, "two", "t 漢字 字"), "one t 漢字 字 three");
+  // Accents by themselves, and signs that have no picture.
+  EXPECT_EQ(replace(file, "two", "cafe\u0301s\u200b"), "one cafés three");
+  EXPECT_EQ(replace(file, "two", "\u200b"), "one three");
+  EXPECT_EQ(replace(file, "two", "\u200et\u00ado\u200d"), "one to three");
   EXPECT_EQ(replace(file, "two", "t\xf3\xb0\x80\x80o"), "no font here can write this text");
   EXPECT_EQ(replace(file, "two", "שתיים"), "no font here can write this text");
   EXPECT_EQ(replace(file, "four", "five"), "this text cannot be edited here");
