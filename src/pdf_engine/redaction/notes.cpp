@@ -201,6 +201,9 @@ class NoteCutter {
       }
       edits_.objects().set(widget->record.field, "V",
                            ObjectText().text(values.empty() ? "" : values.front()));
+      // A new value would cover the black box, and the program offers what was typed there before.
+      edits_.objects().set(widget->record.field, "Ff",
+                           std::to_string(record.flags | pdf::acroform::ReadOnly));
       for (const char* old : {"RV", "I", "DV"})
         if (edits_.objects().update().raw_entry_text(widget->record.field, old))
           edits_.objects().remove(widget->record.field, old);

@@ -93,6 +93,11 @@ TEST_F(Redaction, FieldsOfProtectedDocumentsKeepTheirOtherWords) {
                              HasSubstr("/JS (greet)")));
 }
 
+TEST_F(Redaction, FieldsUnderAMarkTakeNoNewValue) {
+  apply({.marks = {{page(), {195, 315, 70, 40}}}});
+  EXPECT_THAT(saved(), HasSubstr("/Ff 1"));
+}
+
 TEST_F(Redaction, WhatLiesUnderAMarkIsGone) {
   // Over the word and the note beside it, and over the left half of the picture.
   apply({.marks = {{page(), {50, 78, 130, 30}}, {page(), {40, 140, 60, 120}}}});
