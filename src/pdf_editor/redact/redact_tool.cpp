@@ -4,6 +4,7 @@
 
 #include "foundation/texts.h"
 #include "framework/app.h"
+#include "pdf_editor/actions/actions.h"
 #include "pdf_editor/document/change.h"
 #include "pdf_engine/engine/boxes.h"
 #include "ui/notice.h"
@@ -49,6 +50,7 @@ std::vector<RedactionMark> RedactTool::areas() const {
 
 void RedactTool::clear_marks() {
   marks_.clear();
+  undone_.clear();
   tick(0, found_.size(), false);
 }
 
@@ -61,6 +63,7 @@ void RedactTool::forget_changed_pages() {
   for (const Found& it : found_)
     if (is_gone(it) && !it.hit.ticked) unticked_.emplace(it.page.id, it.hit.text);
   std::erase_if(marks_, is_gone);
+  std::erase_if(undone_, is_gone);
   std::erase_if(found_, is_gone);
   std::erase_if(search_.without_text, [&](const engine::PageKey& it) {
     return !known.contains({it.id, it.revision});
@@ -93,6 +96,24 @@ void RedactTool::remove_mark(size_t mark) {
     found_[mark - marks_.size()].hit.ticked = false;
 }
 
+/// Whoever has just drawn a frame means that, not the document's last change.
+void RedactTool::add_commands(Container& around) {
+  if (is_working_) return;
+  auto move_last = [this](std::vector<Mark>& from, std::vector<Mark>& to) {
+    to.push_back(from.back());
+    from.pop_back();
+    notify();
+  };
+  if (!marks_.empty())
+    around.on_action<::pdf::Undo>(listener([this, move_last] {
+      if (!marks_.empty()) move_last(marks_, undone_);
+    }));
+  if (!undone_.empty())
+    around.on_action<::pdf::Redo>(listener([this, move_last] {
+      if (!undone_.empty()) move_last(undone_, marks_);
+    }));
+}
+
 bool RedactTool::press(const viewer::PagePress& press, Window&) {
   const auto& pages = *document()->pages();
   if (!is_working_ && press.page < pages.size())
@@ -112,7 +133,7 @@ void RedactTool::release(Window&) {
   // Less is a click, which takes a mark away again.
   constexpr float smallest = 2;
   if (area.width >= smallest && area.height >= smallest)
-    marks_.push_back({drag_->page, area});
+    marks_.push_back({drag_->page, area}), undone_.clear();
   else if (auto mark = mark_at(drag_->page, drag_->from))
     remove_mark(*mark);
   drag_.reset();

@@ -33,6 +33,7 @@ class RedactTool : public tool::Tool {
   void release(framework::Window& window) override;
   std::optional<framework::Cursor> hover(std::optional<viewer::PagePoint> point,
                                          framework::Window& window) override;
+  void add_commands(framework::Container& around) override;
 
  private:
   using DocumentPtr = tool::DocumentPtr;
@@ -83,6 +84,7 @@ class RedactTool : public tool::Tool {
 
   framework::Entity<viewer::PdfViewer> viewer_;
   std::vector<Mark> marks_;
+  std::vector<Mark> undone_;  ///< until another one is drawn
   std::vector<Found> found_;  ///< by kind, then in the order of the pages
   std::optional<Drag> drag_;
   Search search_;

@@ -125,6 +125,24 @@ TEST_F(ToolsTest, AsksBeforeWhatWasPreparedIsLost) {
   EXPECT_FALSE(window.is_open());
 }
 
+TEST_F(ToolsTest, UndoTakesBackTheLastFrameForRedaction) {
+  open({file("report.pdf")});
+  press("ctrl-r");
+  auto window = desktop.window();
+  window.update(
+      [](Window& it) { it.dispatch(::pdf::StartTool{workspace::find_tool("redact::redact")}); });
+  desktop.wait_until([&] { return window.has("redact-find"); });
+  desktop.advance(1s);
+  const Point corner = window.bounds("page-1").origin;
+  window.drag(corner + Point{50, 50}, corner + Point{150, 90});
+  EXPECT_TRUE(window.has("redact-clear"));
+  press("ctrl-z");
+  EXPECT_FALSE(window.has("redact-clear"));
+  EXPECT_TRUE(state().undo) << "the page stays turned";
+  press("ctrl-shift-z");
+  EXPECT_TRUE(window.has("redact-clear"));
+}
+
 TEST_F(ToolsTest, ADocumentWithoutFieldsCanBeWrittenOn) {
   open({test_file("one-page.pdf")});
   auto window = desktop.window();
