@@ -224,12 +224,18 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
     row.wraps = !from.ends_early;
     for (const Word& word : from.words)
       for (const Letter& letter : word.letters) {
-        if (letter.character == nothing) continue;
         Place at = frame.place(word.left + letter.x, from.base) + edit.move;
+        const Place origin = at + frame.up * letter.lift;
+        if (letter.character == nothing) {
+          // A hyphen that divides a word is seen, but nobody types there.
+          if (!letter.fresh || !is_blank(letter.fresh->character))
+            row.drawn.push_back(drawn(letter, origin));
+          continue;
+        }
         float x = shown_.to_shown(at.x, at.y).x;
         row.right = x + static_cast<float>(letter.width);
         row.letters.push_back({byte(letter.character), x, row.right});
-        row.drawn.push_back(drawn(letter, at + frame.up * letter.lift));
+        row.drawn.push_back(drawn(letter, origin));
       }
   }
   // Each row begins behind the one before it; blanks at its end belong to it.

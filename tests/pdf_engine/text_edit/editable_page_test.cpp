@@ -300,6 +300,15 @@ TEST_F(EditPage, NewTextsCanHaveTheFontsOfThePage) {
   EXPECT_EQ(texts->texts()[1].family, "Helvetica");
 }
 
+TEST_F(EditPage, ShowsTheHyphenThatDividesAWord) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (A line of text that is long enough to be in-) Tj T* "
+      "(cluded in a paragraph.) Tj ET");
+  const auto rows = need(texts->set({.new_text = texts->texts().at(0).text})).rows;
+  EXPECT_EQ(rows.at(0).drawn.back().text, U"-");
+  EXPECT_EQ(rows[0].letters.size() + 1, rows[0].drawn.size());
+}
+
 TEST_F(EditPage, TheBackdropLacksOneCellOfARowThatIsDrawnAtOnce) {
   open("BT /F 10 Tf 20 300 Td [(left) -15000 (right)] TJ ET");
   ASSERT_EQ(texts->texts().size(), 2u);
