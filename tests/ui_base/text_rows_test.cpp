@@ -49,4 +49,18 @@ TEST(TextRows, FollowEditsAsIfTheTextWereNew) {
   }
 }
 
+/// As pages do, with room between them.
+TEST(TextRows, SelectionsCoverTheRoomBetweenPlacedLetters) {
+  framework::TestApp desktop;
+  TextRows rows;
+  rows.set_breaker([](std::string_view) {
+    return std::vector<TextRows::BrokenRow>{
+        {.start = 0, .end = 4, .letters = {{0, 0}, {1, 30}, {2, 60}, {3, 90}}}};
+  });
+  rows.update(Text("abcd"), {}, {});
+  const auto boxes = rows.boxes({1, 4});
+  ASSERT_EQ(boxes.size(), 1u);
+  EXPECT_FLOAT_EQ(boxes[0].left(), 30);
+}
+
 }  // namespace

@@ -356,8 +356,13 @@ std::vector<Bounds> TextRows::boxes(TextRange range) const {
     std::vector<std::pair<float, float>> spans;
     auto glyphs = row.line.glyphs();
     auto glyph = std::ranges::lower_bound(glyphs, start, {}, &ShapedGlyph::index);
-    for (; glyph != glyphs.end() && glyph->index < end; ++glyph)
-      spans.emplace_back(glyph->x, glyph->x + glyph->width);
+    for (; glyph != glyphs.end() && glyph->index < end; ++glyph) {
+      float right = glyph->x + glyph->width;
+      // Where somebody else places the letters, there may be room between them.
+      if (const auto next = glyph + 1; !broken_.empty() && next != glyphs.end())
+        right = std::max(right, next->x);
+      spans.emplace_back(glyph->x, right);
+    }
     bool has_break = !row.wraps && range.end > row.end && range.start <= row.end;
     if (has_break) {
       float x = position({row.end}).x - row.x;
