@@ -312,7 +312,8 @@ std::vector<engine::Rect> boxes_of(const engine::PageText& page, size_t start, s
       const float down = std::abs(line.y + line.height / 2 - box.y - box.height / 2);
       const float across = std::abs(line.x + line.width / 2 - box.x - box.width / 2);
       const float gap = std::max(box.y - line.y - line.height, line.y - box.y - box.height);
-      const bool is_turned = across < std::min(line.width, box.width) / 4 && gap < box.height / 4 &&
+      // Words of a line that runs up or down are less than its own width apart.
+      const bool is_turned = across < std::min(line.width, box.width) / 4 && gap < box.width &&
                              line.width < 1.5f * box.width;
       if (is_turned || (down < std::max(line.height, box.height) / 2 && box.x >= line.x - 1)) {
         line = united(line, box);

@@ -54,6 +54,25 @@ TEST(PersonalData, PlacesAreCountedInCharacters) {
   EXPECT_EQ(matches->front().end, 14u);
 }
 
+TEST(PersonalData, HasOneBoxInEachLineWhateverWayItRuns) {
+  for (const bool is_turned : {false, true}) {
+    engine::PageText page;
+    float at = 50;
+    for (const char c : std::string("Kovacs Anna")) {
+      at += 6;
+      if (c == ' ') at += 3;
+      const engine::Rect box = c == ' '    ? engine::Rect()
+                               : is_turned ? engine::Rect{100, at, 12, 5}
+                                           : engine::Rect{at, 100, 5, 12};
+      page.chars.push_back({box, static_cast<uint32_t>(c)});
+    }
+    page.chars[3].codepoint = 0xe1;
+    const auto hits = find_on_page(page, {});
+    ASSERT_TRUE(hits && hits->size() == 1);
+    EXPECT_EQ(hits->front().rects.size(), 1u) << is_turned;
+  }
+}
+
 TEST(PersonalData, IsFoundInFieldsByTheWordsBeforeThem) {
   engine::PageText page;
   float x = 50;
