@@ -218,7 +218,14 @@ Task<void> EditTool::open_at(PagePoint at, May may) {
 /// What was typed before comes into the document first.
 Task<void> EditTool::press_at(PagePoint at, May may) {
   notice_ = {};
-  if (editor_ && !co_await apply_text()) co_return;
+  // Without the panel, the press of this click has applied the text already. Once more would be the
+  // answer to a warning that nobody has read yet.
+  if (may == May::EditText) {
+    const auto turn = co_await applying_.next();
+    if (editor_) co_return;
+  } else if (editor_ && !co_await apply_text()) {
+    co_return;
+  }
   auto page = key(at.page);
   if (!page) co_return;
   picture_.reset();
