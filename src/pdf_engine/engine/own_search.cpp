@@ -40,6 +40,31 @@ void append_letter(std::string& letters, uint32_t code) {
   add_character(letters, static_cast<uint32_t>(u_foldCase(small, 0)));
 }
 
+constexpr size_t shortest_spaced = 3;
+
+/// Takes the blanks out of words like "S E C R E T", and says where.
+void join_spaced_letters(Letters& page, std::vector<int>& joined) {
+  const std::u32string& text = page.text;
+  const auto stands_alone = [&](size_t at) {
+    return at < text.size() && is_letter(text[at]) && (at == 0 || text[at - 1] == U' ') &&
+           (at + 1 == text.size() || text[at + 1] == U' ');
+  };
+  Letters result{.match_case = page.match_case};
+  for (size_t at = 0; at < text.size();) {
+    size_t count = 0;
+    while (stands_alone(at + 2 * count)) ++count;
+    const size_t end = count > 0 ? at + 2 * count - 1 : at + 1,
+                 step = count < shortest_spaced ? 1 : 2;
+    for (; at < end; at += step) {
+      result.text += text[at];
+      result.sources.push_back(page.sources[at]);
+      if (step == 2) joined.push_back(page.sources[at].last);
+    }
+    at = end;
+  }
+  page = std::move(result);
+}
+
 }  // namespace
 
 std::optional<std::string> letters_alone(const std::vector<ReadLetter>& page) {
@@ -74,9 +99,12 @@ std::vector<TextRange> find_own(const std::vector<ReadLetter>& letters, const Se
     if (code == line_hyphen && keeps_hyphens) code = U'-';
     if (code != line_hyphen && code != 0) page.add(code, {first, letters[i].last});
   }
-  if (own.empty()) return {};
   for (std::string_view left = query.text; !left.empty();) wanted.add(take_character(left), {});
-  if (wanted.text.empty()) return {};
+  if (wanted.text.size() >= shortest_spaced && !wanted.text.contains(U' ')) {
+    join_spaced_letters(page, own);
+    std::ranges::sort(own);
+  }
+  if (own.empty() || wanted.text.empty()) return {};
 
   std::vector<TextRange> found;
   for (size_t at = page.text.find(wanted.text); at != std::u32string::npos;

@@ -245,7 +245,8 @@ TEST(Engine, FindsWordsDividedAtTheEndOfALine) {
   auto document =
       need(test_engine()
                .open_bytes(with_third_page("BT /F 9 Tf 9 TL 60 300 Td (in Janu-) Tj T* "
-                                           "(ary the well-) Tj T* (known M\\310uller) Tj ET"))
+                                           "(ary the well-) Tj T* (known M\\310uller) Tj T* "
+                                           "(a S E C R E T plan) Tj ET"))
                .wait());
   auto boxes = [&](SearchQuery query) {
     std::vector<size_t> boxes;
@@ -261,6 +262,8 @@ TEST(Engine, FindsWordsDividedAtTheEndOfALine) {
   EXPECT_THAT(boxes({.text = "ary"}), ElementsAre(1));
   EXPECT_THAT(boxes({.text = "müller", .whole_word = true}), ElementsAre(1))
       << "with an accent that is drawn by itself";
+  EXPECT_THAT(boxes({.text = "secret"}), ElementsAre(1));
+  EXPECT_THAT(boxes({.text = "secretp"}), IsEmpty());
 }
 
 TEST(Engine, ReadsLettersThatPdfiumDoesNotKnow) {
