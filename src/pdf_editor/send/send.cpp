@@ -98,6 +98,10 @@ Task<void> send_copy(DocumentPtr document, WindowHandle window) {
 
 Task<void> send(DocumentPtr document, Entity<tool::ToolHost> host,
                 WeakEntity<tool::OpenDocuments> documents, WindowHandle window) {
+  // Nobody shall send words that are marked for redaction, but still there.
+  if (host && host->asks_before_closing() &&
+      !co_await host.update([](tool::ToolHost& it) { return it.close(); }))
+    co_return;
   // What was typed into fields and text boxes belongs to the document.
   if (host && !co_await host->finish()) co_return;
   std::error_code error;
