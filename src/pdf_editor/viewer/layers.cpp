@@ -156,6 +156,8 @@ bool LayerPointer::press(const Viewer& viewer, const framework::PressEvent& even
   if (is_on_bar && types_on_page) window.prevent_default();
   for (const auto& layer : asked) {
     if (!press || !layer.update([&](PageLayer& it) { return it.press(*press, window); })) continue;
+    for (const auto& other : asked)
+      if (other != layer) other.update([](PageLayer& it) { it.leave(); });
     viewer.update([&](PdfViewer& self) {
       auto& it = *self.state_;
       it.select(std::nullopt);
