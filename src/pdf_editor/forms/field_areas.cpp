@@ -200,6 +200,10 @@ Element FormLayer::over_page(const PagePlace& place, Window&) {
                     .on_wheel([viewer = viewer_](const WheelEvent& event) {
                       viewer.update([&](viewer::PdfViewer& it) { it.wheel(event); });
                     })
+                    .on_press(PointerButton::Left,
+                              [viewer = viewer_.weak()](const PressEvent&, Window&) {
+                                viewer::PdfViewer::leave_layers(viewer);
+                              })
                     .child(show(field, place));
     if (editor_ && editor_->field().widget == field.widget)
       area = editor_->with_menu(area);

@@ -138,6 +138,22 @@ std::string sign_content(const WidgetLook& look, char name) {
                      sign->outline);
 }
 
+/// The option that a list box begins with: the one it says, unless no choice would be in sight.
+size_t top_option(const FieldRecord& record, std::span<const std::string> chosen, size_t top,
+                  size_t rows) {
+  const auto is_chosen = [&](const FieldOption& option) {
+    return std::ranges::find(chosen, option.exported) != chosen.end();
+  };
+  const auto& options = record.options;
+  const auto first = std::ranges::find_if(options, is_chosen);
+  const auto shown = std::span(options).subspan(std::min(top, options.size()));
+  if (first == options.end() ||
+      std::ranges::any_of(shown.first(std::min(rows, shown.size())), is_chosen))
+    return top;
+  const auto position = static_cast<size_t>(first - options.begin());
+  return std::min(position, options.size() - std::min(rows, options.size()));
+}
+
 /// The text of one widget while it is laid out.
 class TextContent {
  public:
@@ -173,13 +189,15 @@ class TextContent {
     }
   }
 
-  /// The rows of a list box from `look.top_index` on.
+  /// The rows of a list box.
   void draw_options(const FieldRecord& record, std::span<const std::string> chosen,
                     std::string& behind) {
     float size = look_.text.size > 0 ? look_.text.size : 12;
     float row = size * line_spacing, frame = look_.frame_width(), y = look_.height - frame;
     set_font(size);
-    for (size_t i = look_.top_index; i < record.options.size() && y > frame; ++i, y -= row) {
+    const auto rows = static_cast<size_t>(std::max((y - frame) / row, 1.f));
+    size_t i = top_option(record, chosen, look_.top_index, rows);
+    for (; i < record.options.size() && y > frame; ++i, y -= row) {
       const FieldOption& option = record.options[i];
       if (std::ranges::find(chosen, option.exported) != chosen.end())
         behind += "0.6 0.757 0.855 rg " + numbers({frame, y - row, look_.width - 2 * frame, row}) +

@@ -63,15 +63,17 @@ TEST(FillFields, TurnsButtonsOnByTheirOwnNames) {
 
 TEST(FillFields, ChoosesFromLists) {
   FormFile form(form_pdf(
-      "/Fields [5 0 R 6 0 R]", "5 0 R 6 0 R",
+      "/Fields [5 0 R 6 0 R 7 0 R]", "5 0 R 6 0 R 7 0 R",
       {widget("/FT /Ch /Ff 131072 /T (town) /Opt [[(b) (Bonn)] [(t) (Trier)]] /I [0] /V (b)"),
-       widget("/FT /Ch /Ff 2097152 /T (days) /Opt [(Mo) (Tu) (We)]")}));
-  need(fill(form, {{{5, 0}, "t"}, {{6, 0}, std::vector<std::string>{"We", "Mo"}}}));
+       widget("/FT /Ch /Ff 2097152 /T (days) /Opt [(Mo) (Tu) (We)]"),
+       widget("/FT /Ch /T (floor) /Opt [(1) (2) (3) (4) (5)]")}));
+  need(fill(form, {{{5, 0}, "t"}, {{6, 0}, std::vector<std::string>{"We", "Mo"}}, {{7, 0}, "4"}}));
   form.save();
   EXPECT_EQ(form.at(5, "/V"), "t");
   EXPECT_EQ(form.at(5, "/I"), "none");
   EXPECT_THAT(form.at(5, "/AP/N"), HasSubstr("<5472696572> Tj"));
   EXPECT_EQ(form.at(6, "/V"), "[ <4D6F> <5765> ]");
+  EXPECT_THAT(form.at(7, "/AP/N"), HasSubstr("<34> Tj")) << "the others have no room beside it";
 }
 
 TEST(FillFields, LeavesAloneWhatASignatureHasLocked) {
