@@ -312,7 +312,10 @@ void LayerPointer::fill_menu(const Viewer& viewer, ui_component::menu::PopupMenu
 
 void PdfViewer::leave_layers(const framework::WeakEntity<PdfViewer>& viewer) {
   std::vector<framework::Entity<PageLayer>> all;
-  viewer.update([&](PdfViewer& self) { all = self.state_->pressable_layers(); });
+  viewer.update([&](PdfViewer& self) {
+    self.select_mark(std::nullopt);  // or the next Delete would be for it
+    all = self.state_->pressable_layers();
+  });
   for (const auto& layer : all) layer.update([](PageLayer& it) { it.leave(); });
 }
 

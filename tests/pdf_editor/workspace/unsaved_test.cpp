@@ -158,8 +158,9 @@ TEST_F(UnsavedTest, ATextOfThePageIsDoneWhenACommentOrFieldIsNext) {
   EXPECT_TRUE(view->active_tab()->viewer->selected_mark());
 
   write_on_page();
-  window.click(at(100, 235));
+  window.click(at(250, 125)).click(at(100, 235));
   desktop.wait_until(is_done);
+  EXPECT_FALSE(view->active_tab()->viewer->selected_mark()) << "keys are for the field now";
 }
 
 TEST_F(UnsavedTest, EmptyingATextLeavesItsMark) {
