@@ -161,6 +161,11 @@ TEST_F(UnsavedTest, ATextOfThePageIsDoneWhenACommentOrFieldIsNext) {
   window.click(at(250, 125)).click(at(100, 235));
   desktop.wait_until(is_done);
   EXPECT_FALSE(view->active_tab()->viewer->selected_mark()) << "keys are for the field now";
+
+  window.press("escape").click(at(250, 125));
+  window.request(Role::TextField, "name", {AccessAction::Focus}).press("delete");
+  wait();
+  EXPECT_TRUE(view->active_tab()->viewer->selected_mark()) << "it is not deleted from there";
 }
 
 TEST_F(UnsavedTest, EmptyingATextLeavesItsMark) {
