@@ -154,7 +154,7 @@ void LineReader::add(int index, char32_t code, std::u32string_view more) {
   next.top = std::min(a.y, b.y), next.height = std::abs(a.y - b.y);
   if (!std::isfinite(next.x + next.top + next.width + next.height)) return;
 
-  if (!joins(next)) {
+  if (!joins(next) && !go_back_to(next)) {
     end_line();
     line_.turn = turn_;
     top_ = next.top, bottom_ = next.bottom();
@@ -175,6 +175,27 @@ bool LineReader::joins(const Letter& next) const {
   if (runs_leftwards(next.code) || runs_leftwards(last.code))
     return next.right() > last.x - 4 * next.size && next.x < last.right() + 4 * next.size;
   return next.x >= last.right() - 2 * next.size;
+}
+
+bool LineReader::go_back_to(const Letter& next) {
+  if (lines_.empty() || line_.letters.empty() || lines_.back().turn != turn_) return false;
+  std::vector<Letter>& before = lines_.back().letters;
+  const Letter& last = before.back();
+  const float gap = next.x - last.right(), size = next.size;
+  if (std::abs(last.base - next.base) > 0.1f * size || std::abs(last.size - size) > 0.1f * size ||
+      std::abs(gap) > size || runs_leftwards(next.code))
+    return false;
+  float left = INFINITY, right = -INFINITY;
+  for (const Letter& letter : line_.letters) {
+    if (letter.size < 1.5f * size) return false;
+    left = std::min(left, letter.x), right = std::max(right, letter.right());
+  }
+  if (right - left < gap + 2 * size) return false;
+  while (before.back().is_blank() && before.back().width == 0) before.pop_back();
+  std::swap(line_, lines_.back());
+  if (gap > 0.15f * size) add_blank();
+  top_ = next.top, bottom_ = next.bottom();
+  return true;
 }
 
 void LineReader::push(Letter next) {

@@ -25,6 +25,9 @@ class LineReader {
   /// `more` are letters that the same glyph shows.
   void add(int index, char32_t code, std::u32string_view more = {});
   bool joins(const Letter& next) const;
+  /// To the line before, when that one goes on here: what came between, such as a watermark, only
+  /// lies over it.
+  bool go_back_to(const Letter& next);
   /// Letters that were cast as one are told apart again: people will edit them.
   void push(Letter next);
   void read_style(int index, engine::FPDF_PAGEOBJECT object);

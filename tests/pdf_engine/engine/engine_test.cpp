@@ -263,6 +263,22 @@ TEST(Engine, FindsWordsDividedAtTheEndOfALine) {
       << "with an accent that is drawn by itself";
 }
 
+TEST(Engine, ReadsALineUnderAWatermark) {
+  const auto document =
+      need(test_engine()
+               .open_bytes(with_third_page(
+                   "BT /F 9 Tf 9 TL 60 300 Td (by Nassi-) Tj T* (Shneiderman Co) Tj (mmunity) Tj "
+                   "1 0 0 1 60 200 Tm (Li) Tj (brary) Tj .7 .7 -.7 .7 63 200 Tm /F 50 Tf (DRAFT) "
+                   "Tj ET"))
+               .wait());
+  const std::string text = need(test_engine().plain_text(document.document, 2u).wait());
+  EXPECT_THAT(text, ::testing::HasSubstr("by Nassi-Shneiderman Community"));
+  EXPECT_THAT(text, ::testing::HasSubstr("Library\nDRAFT"));
+  for (const char* word : {"library", "draft", "nassi-shneiderman"})
+    EXPECT_EQ(need(test_engine().find_text(document.document, {.text = word}).wait()).size(), 1u)
+        << word;
+}
+
 TEST(Engine, ReadsLettersThatPdfiumDoesNotKnow) {
   // Code 1 is a letter behind the first 65,536, 2 shows two letters, 3 stands on the next letter.
   std::string pdf = with_third_page(
