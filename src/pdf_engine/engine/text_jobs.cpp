@@ -236,6 +236,34 @@ Steps<uint32_t> read_for_search(DocumentId id) {
       });
 }
 
+namespace {
+
+/// Headers, page numbers and watermarks that this program has added: a scan with them is still one.
+bool is_stamp(FPDF_PAGEOBJECT object) {
+  for (int i = 0; i < pdfium.FPDFPageObj_CountMarks(object); ++i) {
+    unsigned long length = 0;
+    const auto mark = pdfium.FPDFPageObj_GetMark(object, static_cast<unsigned long>(i));
+    if (pdfium.FPDFPageObjMark_GetParamStringValue(mark, "StampKind", nullptr, 0, &length))
+      return true;
+  }
+  return false;
+}
+
+int count_visible(FPDF_TEXTPAGE text, int most) {
+  FPDF_PAGEOBJECT last = nullptr;
+  bool is_own = true;
+  int visible = 0;
+  for (int i = 0; i < pdfium.FPDFText_CountChars(text) && visible < most; ++i) {
+    if (is_white_space(pdfium.FPDFText_GetUnicode(text, i))) continue;
+    if (const FPDF_PAGEOBJECT object = pdfium.FPDFText_GetTextObject(text, i); object != last)
+      last = object, is_own = !object || !is_stamp(object);
+    visible += is_own;
+  }
+  return visible;
+}
+
+}  // namespace
+
 Steps<std::vector<PageKey>> pages_without_text(DocumentId id) {
   return page_by_page<std::vector<PageKey>>(id, [](EngineDocument& document, const PageEntry& entry,
                                                    uint32_t, std::vector<PageKey>& pages) {
@@ -243,10 +271,7 @@ Steps<std::vector<PageKey>> pages_without_text(DocumentId id) {
     auto page = document.page(entry.engine_page);
     auto text = page ? load_text(*page) : Err(page.error());
     if (!text) return;
-    int count = std::max(0, pdfium.FPDFText_CountChars(text->get())), visible = 0;
-    for (int i = 0; i < count && visible <= few; ++i)
-      if (!is_white_space(pdfium.FPDFText_GetUnicode(text->get(), i))) ++visible;
-    if (visible <= few) pages.push_back(entry.key);
+    if (count_visible(text->get(), few + 1) <= few) pages.push_back(entry.key);
   });
 }
 

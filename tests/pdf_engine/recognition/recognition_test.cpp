@@ -68,5 +68,22 @@ TEST(Recognition, ReadsWhatAPictureShows) {
   EXPECT_GT(new_place.width, 50);
 }
 
+TEST(Recognition, LinesOfALeaningScanStayApart) {
+  Engine engine = test_engine();
+  auto document = need(engine.open_bytes(sample_pdf()).wait());
+  const PageEntry page = (*document.pages)[2];
+  std::vector<RecognisedWord> words;
+  const auto add = [&](std::string_view text, float x, float y) {
+    words.push_back({std::string(text), x, y, 1, 0, 30, 10});
+  };
+  add("The", 60, 100), add("plot", 100, 103), add("has", 140, 106), add("two", 180, 109);
+  add("apple", 60, 110), add("trees", 100, 113);
+  words.push_back({"three", 62, 301, 1, 0, 90, 40});  // is text already
+  document = need(engine.apply_edit(document.document, AddTextLayer{{{page.key, words}}}).wait());
+  const std::string text = need(engine.plain_text(document.document, 2u).wait());
+  EXPECT_LT(text.find("two"), text.find("apple")) << text;
+  EXPECT_EQ(text.find("three"), text.rfind("three")) << text;
+}
+
 }  // namespace
 }  // namespace pdf_editor::recognise
