@@ -219,6 +219,11 @@ class WordReader {
 
     paragraph.leftwards = on_off(child(properties, "bidi"));
 
+    auto begins_page = on_off(child(properties, "pageBreakBefore"));
+    for (const Style* it : chain)
+      if (!begins_page) begins_page = it->begins_page;
+    if (begins_page.value_or(false) && !in_frame_) blocks.emplace_back(PageBreak{});
+
     const xml_node numbers = child(properties, "numPr");
     std::optional<std::string> list;
     uint8_t list_level = small_number(child_value(numbers, "ilvl")).value_or(0);

@@ -115,7 +115,8 @@ void Styles::read(pugi::xml_node part) {
                 .list_level = small_number(child_value(numbers, "ilvl")).value_or(0),
                 .run = read_run_properties(child(element, "rPr")),
                 .outline_level = small_number(child_value(paragraph, "outlineLvl")),
-                .align = alignment_of(child_value(paragraph, "jc"))};
+                .align = alignment_of(child_value(paragraph, "jc")),
+                .begins_page = on_off(child(paragraph, "pageBreakBefore"))};
     if (const char* name = child_value(element, "name")) style.name = short_text(name);
     if (const char* base = child_value(element, "basedOn")) style.based_on = short_text(base);
     if (const char* list = child_value(numbers, "numId")) style.list = short_text(list);

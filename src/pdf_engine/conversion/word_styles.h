@@ -38,6 +38,7 @@ struct Style {
   RunProps run;
   std::optional<uint8_t> outline_level;
   std::optional<Align> align;
+  std::optional<bool> begins_page;
 };
 
 class Styles {
