@@ -77,6 +77,7 @@ struct Group {
   bool is_hidden = false, is_starred = false, is_capitals = false;
   bool is_aside = false;  ///< a note, header or footer begins with it
   std::string link;
+  Height height = Height::OnLine;
   float size = 12;
   int font = 0, fallback = 1;
 };
@@ -278,6 +279,9 @@ class RtfReader {
         word == "uldash")
       state.style.underline = on;
     if (word == "ulnone") state.style.underline = false;
+    if (word == "super" || word == "sub")
+      state.height = !on ? Height::OnLine : word == "sub" ? Height::Lowered : Height::Raised;
+    if (word == "nosupersub" || word == "plain") state.height = Height::OnLine;
     if (word == "plain")
       state.style = {}, state.is_hidden = state.is_capitals = false, state.size = 12;
     if (word == "fs") state.size = static_cast<float>(std::clamp(value.value_or(24), 2, 400)) / 2;
@@ -420,8 +424,9 @@ class RtfReader {
     switch (state.destination) {
       case Destination::Body:
         if (state.is_hidden) return;
-        push_run(paragraph_, state.is_capitals ? in_capitals(text) : std::string(text), state.style,
-                 state.link);
+        push_run(paragraph_,
+                 at_height(state.is_capitals ? in_capitals(text) : std::string(text), state.height),
+                 state.style, state.link);
         if (text.find_first_not_of(" \t\n") != text.npos) {
           largest_ = std::max(largest_, state.size);
           all_bold_ &= state.style.bold;

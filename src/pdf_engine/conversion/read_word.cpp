@@ -321,6 +321,7 @@ class WordReader {
     auto add = [&](std::string text) {
       if (std::ranges::any_of(fields_, &Field::is_number)) return;
       if (run.capitals.value_or(false)) text = in_capitals(text);
+      text = at_height(text, run.height.value_or(Height::OnLine));
       const auto field = std::ranges::find_if_not(fields_.rbegin(), fields_.rend(),
                                                   &std::string::empty, &Field::link);
       const std::string& link = field == fields_.rend() ? outer_link : field->link;

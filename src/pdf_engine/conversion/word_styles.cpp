@@ -48,9 +48,10 @@ void each_element(pugi::xml_node node, const std::function<void(pugi::xml_node)>
 
 RunProps RunProps::over(const RunProps& base) const {
   auto pick = [](const auto& own, const auto& other) { return own ? own : other; };
-  return {pick(size, base.size),           pick(bold, base.bold),        pick(italic, base.italic),
-          pick(underline, base.underline), pick(strike, base.strike),    pick(mono, base.mono),
-          pick(hidden, base.hidden),       pick(capitals, base.capitals)};
+  return {
+      pick(size, base.size),           pick(bold, base.bold),         pick(italic, base.italic),
+      pick(underline, base.underline), pick(strike, base.strike),     pick(mono, base.mono),
+      pick(hidden, base.hidden),       pick(capitals, base.capitals), pick(height, base.height)};
 }
 
 std::optional<bool> on_off(pugi::xml_node element) {
@@ -67,6 +68,10 @@ RunProps read_run_properties(pugi::xml_node properties) {
                .strike = on_off(child(properties, "strike")),
                .hidden = on_off(child(properties, "vanish")),
                .capitals = on_off(child(properties, "caps"))};
+  if (const char* height = child_value(properties, "vertAlign"))
+    run.height = std::string_view(height) == "superscript" ? Height::Raised
+                 : std::string_view(height) == "subscript" ? Height::Lowered
+                                                           : Height::OnLine;
   if (!run.capitals.value_or(false))
     if (const auto small = on_off(child(properties, "smallCaps"))) run.capitals = small;
   if (!run.strike) run.strike = on_off(child(properties, "dstrike"));

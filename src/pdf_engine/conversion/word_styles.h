@@ -23,6 +23,7 @@ void each_element(pugi::xml_node node, const std::function<void(pugi::xml_node)>
 struct RunProps {
   std::optional<float> size;
   std::optional<bool> bold, italic, underline, strike, mono, hidden, capitals;
+  std::optional<Height> height;
   /// What is open here comes from there.
   RunProps over(const RunProps& base) const;
 };

@@ -45,6 +45,7 @@ TEST(Conversion, ReadsWebPages) {
            {"<table><tr><td rowspan=2>a<td>b<td rowspan=3>c<tr><td>d<tr><td>e<td>f</table>",
             "[a|b|c][|d|][e|f|]"},
            {"<table><tr style='font-weight: bold'><td>a<tr><td>b</table>", "[<b>a</b>][b]"},
+           {"10<sup>-2 m</sup>, H<sub>2</sub>O", "10⁻² m, H₂O"},
            {"<p>1<p>2<script>if (a<b) {}</SCRIPT>3", "1 23"},
            {"a &lt; b &amp;&#65;&euro &unknown;", "a < b &A€ &unknown;"},
            {"<head><title>t</title><!--><p>body", "body"},
@@ -63,6 +64,7 @@ TEST(Conversion, ReadsRichText) {
            {R"({\rtf1\trowd a\cell\row b\par\trowd\intbl c\cell\row d\par\pard e})",
             "[a] b [c] d e"},
            {R"({\rtf1\trowd\intbl a\cell b)", "[a|b]"},
+           {R"({\rtf1 x{\super 2} H\sub 2\nosupersub 2})", "x² H₂2"},
            {R"({\rtf1\trowd\cellx500\cellx2000\intbl a\cell b\cell\row\trowd\cellx510\cellx900)"
             R"(\cellx2000\intbl c\cell d\cell e\cell\row\pard\pagebb f\par\pard g})",
             "[a|b:2][c|d|e] --- f g"},
