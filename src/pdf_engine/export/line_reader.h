@@ -19,6 +19,7 @@ class LineReader {
   std::vector<TextLine> read(int from, int end);
 
  private:
+  void find_lean(int from, int end);
   void end_line();
   /// PDFium put it between two words: it looks like the letter before it.
   void add_blank();
@@ -39,6 +40,8 @@ class LineReader {
   std::array<Frame, 4> frames_;
   std::vector<TextLine> lines_;
   TextLine line_;
+  float lean_ = 0;  ///< how much lower a recognised line gets for each point to the right
+  float lift_ = 0;  ///< what levels its current word
   float top_ = 0, bottom_ = 0;
   engine::GlyphTexts glyphs_;
   engine::FPDF_PAGEOBJECT object_ = nullptr;

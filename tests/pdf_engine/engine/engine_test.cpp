@@ -232,15 +232,6 @@ TEST(Engine, FindsTextBehindADamagedPage) {
   EXPECT_EQ(hits[0].position, 3u);
 }
 
-/// The sample with other content on its third page.
-std::string with_third_page(std::string_view content) {
-  std::string pdf = sample_pdf();
-  size_t start = pdf.find("\n11 0 obj"), end = pdf.find("endobj", start);
-  return pdf.replace(start, end - start,
-                     fmt::format("\n11 0 obj\n<< /Length {} >>\nstream\n{}\nendstream\n",
-                                 content.size(), content));
-}
-
 TEST(Engine, FindsWordsDividedAtTheEndOfALine) {
   auto document =
       need(test_engine()
