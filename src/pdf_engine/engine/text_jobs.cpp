@@ -238,17 +238,6 @@ Steps<uint32_t> read_for_search(DocumentId id) {
 
 namespace {
 
-/// Headers, page numbers and watermarks that this program has added: a scan with them is still one.
-bool is_stamp(FPDF_PAGEOBJECT object) {
-  for (int i = 0; i < pdfium.FPDFPageObj_CountMarks(object); ++i) {
-    unsigned long length = 0;
-    const auto mark = pdfium.FPDFPageObj_GetMark(object, static_cast<unsigned long>(i));
-    if (pdfium.FPDFPageObjMark_GetParamStringValue(mark, "StampKind", nullptr, 0, &length))
-      return true;
-  }
-  return false;
-}
-
 int count_visible(FPDF_TEXTPAGE text, int most) {
   FPDF_PAGEOBJECT last = nullptr;
   bool is_own = true;

@@ -2,7 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <algorithm>
 #include <cmath>
 
 #include "pdf_engine/content/marks/shown_page.h"
@@ -22,20 +21,6 @@ using pdf::write::fmt_number;
 
 namespace {
 
-/// Whether a word is text already, such as a page number that was put on the scan. What large
-/// letters lie over, as those of watermarks, is not theirs.
-bool is_text(const RecognisedWord& word, const ShownPage& shown, const text_edit::PageText& page) {
-  const auto start = shown.to_page(Point{word.x, word.y}),
-             next = shown.to_page(Point{word.x + word.dx, word.y + word.dy});
-  const double right = next.x - start.x, up = next.y - start.y;
-  return std::ranges::any_of(page.glyphs, [&](const text_edit::Glyph& glyph) {
-    const double x = glyph.origin.x - start.x, y = glyph.origin.y - start.y;
-    const double along = x * right + y * up, beside = x * up - y * right;
-    return !glyph.is_blank() && glyph.width < 1.5 * word.size && along > -0.2 * word.size &&
-           along < word.width && std::abs(beside) < 0.3 * word.size;
-  });
-}
-
 /// On scans that lean, a line ends at the height where the next one begins. Many programs then mix
 /// their words, unless something other than a blank stands between them.
 bool runs_into(const RecognisedWord& next, const RecognisedWord& last) {
@@ -45,11 +30,10 @@ bool runs_into(const RecognisedWord& next, const RecognisedWord& last) {
 
 /// Each word is as long as its picture; the blank behind it separates it from the next.
 std::string write_words(const std::vector<RecognisedWord>& words, const ShownPage& page,
-                        const text_edit::PageText& present, AppearanceFont& font) {
+                        AppearanceFont& font) {
   std::string text;
   const RecognisedWord* last = nullptr;
   for (const RecognisedWord& word : words) {
-    if (is_text(word, page, present)) continue;
     const float measured = font.text_width(word.text, 1);
     if (!(word.width > 0.5f && word.size > 0.5f && measured > 0.01f)) continue;
     const auto origin = page.to_page(Point{word.x, word.y});
@@ -91,10 +75,9 @@ EditResult AddTextLayer::apply(EngineState& state, EngineDocument& document) con
   for (const RecognisedPage& page : pages) {
     const FoundPage found = TRY(resolve_page(document.pages, page.page));
     const pdf::PageEntry& entry = objects->pages()[found.entry.engine_page];
-    text_edit::PageText present = text_edit::read_page_text(walk, entry);
-    std::string text = write_words(page.words, ShownPage(entry), present, font);
+    std::string text = write_words(page.words, ShownPage(entry), font);
     if (!text.empty())
-      layers.push_back({found.position, {.page = std::move(present)}, std::move(text)});
+      layers.push_back({found.position, {.page = text_edit::read_page_text(walk, entry)}, text});
   }
   if (layers.empty()) return Err(EngineError(EngineError::Kind::NotApplicable));
   // Written once, with the letters of all pages; nobody sees them.
