@@ -25,6 +25,10 @@ for page in "$work"/*.html; do
   print "$out/$name.pdf" "$page"
 done
 
+# Bookmarks lack the blank where their heading goes on in the next line.
+LC_ALL=C sed -i 's|/Title (Open nights at theobservatory)|/Title(Open nights at the observatory)|' \
+  "$out/open-nights.pdf"
+
 # The form's fields, in points from the top left: the lines of the page with room to write on.
 fields() { # kind name x y w h, in millimetres
   "$probe" add-field "$form" "$1" "$2" "1,$(echo "$3 $4 $5 $6" | awk '{

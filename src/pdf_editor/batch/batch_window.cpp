@@ -264,13 +264,14 @@ Task<void> BatchWindow::begin_work() {
   run_->names = co_await lanes.run(Lane::Blocking, [inputs = std::move(inputs)] {
     return std::make_shared<ResultNames>(inputs);
   });
+  run_->workers.push_back(spawn(heed_main_window()));
   for (size_t i = worker_count(files_.size()); i > 0; --i) run_->workers.push_back(spawn(work()));
 }
 
 Task<void> BatchWindow::work() {
   while (auto row = next_file()) {
     auto done =
-        co_await lanes.run(Lane::Blocking, run_->control,
+        co_await lanes.run(Lane::Blocking, run_->files,
                            [job = run_->job, names = run_->names, file = files_[*row].path](
                                const JobControl& control) -> Result<BatchResult, BatchFailure> {
                              const auto engine = engine::Engine::global();
@@ -279,16 +280,16 @@ Task<void> BatchWindow::work() {
                            });
     if (done)
       finish_file(*row, {.kind = Kind::Done, .result = std::move(*done)});
-    else if (done.error() == BatchFailure::Stopped)  // in the main window
-      co_return stop_later();
     else
       finish_file(*row, {.kind = is_skip(done.error()) ? Kind::Skipped : Kind::Failed,
                          .failure = done.error()});
   }
 }
 
-/// From one of the run's own tasks, which must end first.
-void BatchWindow::stop_later() {
+/// It has a button to stop the run.
+Task<void> BatchWindow::heed_main_window() {
+  while (run_ && !run_->control.is_cancelled()) co_await sleep_for(100ms);
+  // This is one of the run's own tasks: it ends first.
   app().defer([self = weak(this)] { self.update([](BatchWindow& it) { it.stop(); }); });
 }
 

@@ -146,10 +146,11 @@ Element ExportSheet::summary() const {
                              : tr("export.range_wrong", {{"count", pages_->size()}})};
   SharedString text = tr_count("pages.count", chosen->size());
   if (is_picture(format_)) {
-    const auto size = engine::picture_size((*pages_)[chosen->front()], dpi());
-    text = tr("export.picture_size", {{"pictures", tr_count("export.pictures", chosen->size())},
-                                      {"w", size.width},
-                                      {"h", size.height}});
+    const auto size_of = [&](size_t page) { return engine::picture_size((*pages_)[page], dpi()); };
+    const auto size = size_of(chosen->front());
+    text = tr_count("export.pictures", chosen->size());
+    if (std::ranges::all_of(*chosen, [&](size_t page) { return size_of(page) == size; }))
+      text = tr("export.picture_size", {{"pictures", text}, {"w", size.width}, {"h", size.height}});
   }
   return div().text(12, 16).text_color(ui::palette().text_muted).child(text);
 }

@@ -2,6 +2,7 @@
 
 #include "foundation/texts.h"
 #include "framework/elements.h"
+#include "pdf_editor/actions/actions.h"
 #include "pdf_editor/forms/form_layer.h"
 #include "pdf_editor/forms/page_colors.h"
 #include "ui/palette.h"
@@ -56,6 +57,7 @@ Container FormLayer::face(const Field& field) {
       .track_focus(focus_of(field))
       .focused(style().shadow(ui_component::button::focus_ring()))
       .label(name_of(field))
+      .on_action<::pdf::DeleteMark>([] {})  // a comment that is still chosen is not meant
       .on_key_down(listener([this, field](const KeyDownEvent& event, Window& window) {
         const KeyStroke& pressed = event.stroke;
         const bool is_tab = pressed.key == "tab" && !pressed.modifiers.control;
@@ -200,6 +202,10 @@ Element FormLayer::over_page(const PagePlace& place, Window&) {
                     .on_wheel([viewer = viewer_](const WheelEvent& event) {
                       viewer.update([&](viewer::PdfViewer& it) { it.wheel(event); });
                     })
+                    .on_press(PointerButton::Left,
+                              [viewer = viewer_.weak()](const PressEvent&, Window&) {
+                                viewer::PdfViewer::leave_layers(viewer);
+                              })
                     .child(show(field, place));
     if (editor_ && editor_->field().widget == field.widget)
       area = editor_->with_menu(area);

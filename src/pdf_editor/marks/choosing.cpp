@@ -37,7 +37,8 @@ void MarkLayer::choose(MarkTool tool, ToolOption option) {
 }
 
 Task<void> MarkLayer::switch_tool(MarkTool tool, ToolOption option) {
-  if (!co_await commit()) co_return;
+  // Also what is being written on other layers: the pages are for the new tool.
+  if (!co_await commit() || !co_await document()->finish_typing()) co_return;
   const bool makes_marks = tool != MarkTool::Select;
   if (makes_marks && !co_await document::allow(document(), engine::Right::Comment, window()))
     co_return;

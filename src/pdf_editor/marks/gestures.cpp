@@ -126,7 +126,8 @@ bool MarkLayer::press(const viewer::PagePress& press, Window&) {
   const Place at = place(press.at);
   gesture_.reset();
   if (editor_) {
-    finish().detach();
+    // The first press of a double click has opened it.
+    press.click_count > 1 ? focus_editor() : finish().detach();
     return true;
   }
   if (tool_ != MarkTool::Select) {

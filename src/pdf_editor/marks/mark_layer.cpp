@@ -283,17 +283,21 @@ void MarkLayer::open_editor(Editor editor, std::string_view text) {
         // What was written on the page stays; a card has a button that says so.
         editor_->is_note ? close_editor() : finish().detach();
       }));
-  auto input = editor.input;
   editor_ = std::move(editor);
+  focus_editor();
+  notify();
+}
+
+/// Once the press is over: that moves the focus, too.
+void MarkLayer::focus_editor() {
   window().update([&](Window& it) {
-    it.defer([input](Window& later) {
+    it.defer([input = editor_->input](Window& later) {
       input.update([&](ui_base::input::InputBaseState& field) {
         field.select({field.value().size(), field.value().size()});
         field.focus(later);
       });
     });
   });
-  notify();
 }
 
 void MarkLayer::edit(const MarkEntry& mark) {

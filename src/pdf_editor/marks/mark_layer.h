@@ -148,6 +148,7 @@ class MarkLayer : public viewer::PageLayer, public viewer::Writer {
 
   // Writing
   void open_editor(Editor editor, std::string_view text);
+  void focus_editor();
   void edit(const MarkEntry& mark);
   void start_note(uint64_t page_id, Point at);
   void start_text(uint64_t page_id, const Rect& box);

@@ -105,9 +105,11 @@ PageGrid::~PageGrid() {
 }
 
 void PageGrid::follow_document() {
-  const engine::PageIds before = selection_.in_order();
+  const auto chosen = selection_.in_order();
+  const auto place = selection_.cursor();
   selection_.set_pages(document()->pages());
-  if (selection_.in_order() != before) return show_cursor();
+  // Pages that are moved stay in sight.
+  if (selection_.in_order() != chosen || selection_.cursor() != place) return show_cursor();
   notify();
 }
 

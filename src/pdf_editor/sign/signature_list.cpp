@@ -171,7 +171,11 @@ Element SignatureList::render(Window&) {
   } else {
     auto cards = card().role(Role::List);
     for (size_t i = 0; i < reports()->size(); ++i) cards.child(entry((*reports())[i], i));
-    list.child(cards).child(ui::panel::note(tr("signatures.scope")));
+    // Beside another verdict, what was checked would read as one of its own.
+    const bool all_hold = std::ranges::all_of(
+        *reports(), [](const auto& it) { return it.status == SignatureStatus::Valid; });
+    list.child(cards).child(ui::panel::note(
+        tr(all_hold ? "signatures.scope"_text : "signatures.scope_unchecked"_text)));
   }
   if (viewer_->document()->is_unsaved()) list.child(ui::panel::note(tr("signatures.as_saved")));
   return list;

@@ -165,6 +165,8 @@ bool LayerPointer::press(const Viewer& viewer, const framework::PressEvent& even
   if (is_on_bar && types_on_page) window.prevent_default();
   for (const auto& layer : asked) {
     if (!press || !layer.update([&](PageLayer& it) { return it.press(*press, window); })) continue;
+    for (const auto& other : asked)
+      if (other != layer) other.update([](PageLayer& it) { it.leave(); });
     viewer.update([&](PdfViewer& self) {
       auto& it = *self.state_;
       it.select(std::nullopt);
@@ -315,6 +317,15 @@ void LayerPointer::fill_menu(const Viewer& viewer, ui_component::menu::PopupMenu
     layer.update([&](PageLayer& it) { it.offer_new(*at, subject, menu, window); });
   if (subject == MenuSubject::Page)
     viewer.update([&](PdfViewer& it) { it.state_->fill_menu(menu, at->page); });
+}
+
+void PdfViewer::leave_layers(const framework::WeakEntity<PdfViewer>& viewer) {
+  std::vector<framework::Entity<PageLayer>> all;
+  viewer.update([&](PdfViewer& self) {
+    self.select_mark(std::nullopt);  // or the next Delete would be for it
+    all = self.state_->pressable_layers();
+  });
+  for (const auto& layer : all) layer.update([](PageLayer& it) { it.leave(); });
 }
 
 void PdfViewer::open_menu(const framework::WeakEntity<PdfViewer>& viewer,

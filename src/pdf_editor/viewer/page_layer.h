@@ -94,8 +94,8 @@ class PageLayer : public document::TextPlace {
   virtual void offer_new(const PagePoint&, MenuSubject, ui_component::menu::PopupMenu&,
                          framework::Window&) {}
 
-  /// A press beside whatever is open on this layer, which no layer took: it takes the keyboard
-  /// away.
+  /// A press beside whatever is open on this layer, which it did not take: the press takes the
+  /// keyboard away.
   virtual void leave() { finish().detach(); }
 
   /// Commands while the focus is on the pages or in what lies over them:

@@ -55,6 +55,8 @@ class PdfViewer : public framework::View {
   /// For the same: a right press there opens the page's menu.
   static void open_menu(const framework::WeakEntity<PdfViewer>& viewer,
                         const framework::PressEvent& event, framework::Window& window);
+  /// For the same: a press there takes the keyboard away from what is open or chosen beside it.
+  static void leave_layers(const framework::WeakEntity<PdfViewer>& viewer);
 
   /// Makes places on a page stand out for three seconds: "here it is".
   void flash(uint64_t page_id, std::vector<engine::Rect> places);

@@ -33,12 +33,36 @@ std::string form_entries(const WidgetLook& look) {
   return fmt::format("/Type /XObject /Subtype /Form /BBox [0 0 {}] {}", numbers({w, h}), matrix);
 }
 
+/// The lit and the dark edge of a field that stands out of the page, or lies in it.
+struct Relief {
+  Colour lit, dark;
+};
+
+std::optional<Relief> relief_of(const WidgetLook& look) {
+  if (!look.has_relief()) return std::nullopt;
+  if (look.border_style == 'I') return Relief{{.parts = {0.5f}}, {.parts = {0.75f}}};
+  const auto paper = look.background.value_or(Colour{.parts = {1}}).to_rgb();
+  return Relief{{.parts = {1}}, Colour::rgb({paper[0] / 2, paper[1] / 2, paper[2] / 2})};
+}
+
+/// Inside the border, and as wide.
+std::string relief(const WidgetLook& look) {
+  const auto colours = relief_of(look);
+  const float in = look.border_width, end = 2 * in, w = look.width, h = look.height;
+  if (!colours || 2 * end > std::min(w, h)) return "";
+  const std::string corners = numbers({w - end, h - end}) + "l " + numbers({w - in, h - in}) + "l ";
+  return colours->lit.fill() + " " + numbers({in, in}) + "m " + numbers({end, end}) + "l " +
+         numbers({end, h - end}) + "l " + corners + numbers({in, h - in}) + "l f\n" +
+         colours->dark.fill() + " " + numbers({in, in}) + "m " + numbers({end, end}) + "l " +
+         numbers({w - end, end}) + "l " + corners + numbers({w - in, in}) + "l f\n";
+}
+
 std::string frame(const WidgetLook& look) {
   float w = look.width, h = look.height, line = look.border_width;
   std::string content;
   if (look.background) content += look.background->fill() + " 0 0 " + numbers({w, h}) + "re f\n";
   if (!look.border || line <= 0) return content;
-  content += look.border->stroke() + " " + numbers({line}) + "w ";
+  content += relief(look) + look.border->stroke() + " " + numbers({line}) + "w ";
   if (look.border_style == 'D') content += "[3] 0 d ";
   if (look.border_style == 'U')
     return content + "0 " + numbers({line / 2}) + "m " + numbers({w, line / 2}) + "l S\n";
@@ -61,6 +85,21 @@ std::string round_frame(const WidgetLook& look, float factor, std::optional<Colo
              numbers({x - r, y - c, x - c, y - r, x, y - r}) + "c " +
              numbers({x + c, y - r, x + r, y - c, x + r, y}) + "c h ";
   return content + (fill && strokes ? "B\n" : fill ? "f\n" : "S\n");
+}
+
+/// A radio button's: two halves of a ring, the lit one at the upper left.
+std::string round_relief(const WidgetLook& look) {
+  const auto colours = relief_of(look);
+  const float line = look.border_width, r = std::min(look.width, look.height) / 2 - 1.5f * line;
+  if (!colours || r <= line) return "";
+  const float c = 0.5522848f * r;
+  const auto half = [&](const Colour& colour, float side) {
+    return colour.stroke() + " " + numbers({r, 0}) + "m " +
+           numbers({r, side * c, c, side * r, 0, side * r}) + "c " +
+           numbers({-c, side * r, -r, side * c, -r, 0}) + "c S\n";
+  };
+  return "q 0.70711 0.70711 -0.70711 0.70711 " + numbers({look.width / 2, look.height / 2}) +
+         "cm " + numbers({line}) + "w " + half(colours->lit, 1) + half(colours->dark, -1) + "Q\n";
 }
 
 /// The signs that buttons are marked with. Each is named by the character that ZapfDingbats, a font
@@ -99,6 +138,22 @@ std::string sign_content(const WidgetLook& look, char name) {
                      sign->outline);
 }
 
+/// The option that a list box begins with: the one it says, unless no choice would be in sight.
+size_t top_option(const FieldRecord& record, std::span<const std::string> chosen, size_t top,
+                  size_t rows) {
+  const auto is_chosen = [&](const FieldOption& option) {
+    return std::ranges::find(chosen, option.exported) != chosen.end();
+  };
+  const auto& options = record.options;
+  const auto first = std::ranges::find_if(options, is_chosen);
+  const auto shown = std::span(options).subspan(std::min(top, options.size()));
+  if (first == options.end() ||
+      std::ranges::any_of(shown.first(std::min(rows, shown.size())), is_chosen))
+    return top;
+  const auto position = static_cast<size_t>(first - options.begin());
+  return std::min(position, options.size() - std::min(rows, options.size()));
+}
+
 /// The text of one widget while it is laid out.
 class TextContent {
  public:
@@ -134,17 +189,19 @@ class TextContent {
     }
   }
 
-  /// The rows of a list box from `look.top_index` on.
+  /// The rows of a list box.
   void draw_options(const FieldRecord& record, std::span<const std::string> chosen,
                     std::string& behind) {
     float size = look_.text.size > 0 ? look_.text.size : 12;
-    float row = size * line_spacing, y = look_.height - room_.margin;
+    float row = size * line_spacing, frame = look_.frame_width(), y = look_.height - frame;
     set_font(size);
-    for (size_t i = look_.top_index; i < record.options.size() && y > room_.margin; ++i, y -= row) {
+    const auto rows = static_cast<size_t>(std::max((y - frame) / row, 1.f));
+    size_t i = top_option(record, chosen, look_.top_index, rows);
+    for (; i < record.options.size() && y > frame; ++i, y -= row) {
       const FieldOption& option = record.options[i];
       if (std::ranges::find(chosen, option.exported) != chosen.end())
-        behind += "0.6 0.757 0.855 rg " +
-                  numbers({room_.margin, y - row, look_.width - 2 * room_.margin, row}) + "re f\n";
+        behind += "0.6 0.757 0.855 rg " + numbers({frame, y - row, look_.width - 2 * frame, row}) +
+                  "re f\n";
       show(option.shown, size, y - 0.86f * size);
     }
   }
@@ -228,8 +285,8 @@ std::string cell_lines(const WidgetLook& look, uint32_t cells) {
   std::string content = look.border->stroke() + " " + numbers({look.border_width}) + "w ";
   for (uint32_t i = 1; i < cells; ++i) {
     float x = look.width / static_cast<float>(cells) * static_cast<float>(i);
-    content +=
-        numbers({x, look.margin()}) + "m " + numbers({x, look.height - look.margin()}) + "l ";
+    content += numbers({x, look.frame_width()}) + "m " +
+               numbers({x, look.height - look.frame_width()}) + "l ";
   }
   return content + "S\n";
 }
@@ -272,7 +329,7 @@ std::string WidgetAppearances::text(const FieldRecord& record, const WidgetLook&
   else
     text.draw_line(shown);
 
-  float margin = look.margin();
+  float margin = look.frame_width();
   std::string content = "q\n" + frame(look) + "Q\n/Tx BMC\nq\n" +
                         numbers({margin, margin, std::max(look.width - 2 * margin, 0.f),
                                  std::max(look.height - 2 * margin, 0.f)}) +
@@ -288,7 +345,8 @@ Reference WidgetAppearances::add_state(const WidgetLook& look, const FieldRecord
   bool is_round = record.kind == FieldKind::RadioButton;
   char sign = !look.caption.empty() ? look.caption.front() : is_round ? 'l' : '4';
   std::string content =
-      "q\n" + (is_round ? round_frame(look, 1, look.background, look.border) : frame(look));
+      "q\n" + (is_round ? round_frame(look, 1, look.background, look.border) + round_relief(look)
+                        : frame(look));
   if (is_on) {
     if (is_round && sign == 'l')
       content += round_frame(look, 0.45f, look.text.colour, std::nullopt);
@@ -313,7 +371,9 @@ std::optional<std::string> WidgetAppearances::undrawn(const FormTree& tree,
   if (record.kind == FieldKind::Signature) return std::nullopt;
   const auto look = WidgetLook::read(tree, record);
   if (record.is_button())
-    return record.has_on_look ? std::nullopt : std::optional(button(record, look));
+    return record.has_on_look && (record.has_off_look || !look.has_frame())
+               ? std::nullopt
+               : std::optional(button(record, look));
   const bool has_value = (record.kind != FieldKind::PushButton && !record.values.empty()) ||
                          (record.is_list_box() && !record.options.empty());
   if ((!has_value && record.has_look) || !can_show(record, look, record.values))

@@ -76,6 +76,8 @@ void read_states(const FormTree& tree, const Dictionary& widget, FieldRecord& re
     if (auto name = on_state_in(reader, *appearance.dictionary(), "N")) {
       record.on_state = *name;
       record.has_on_look = true;
+      const Object states = reader.resolve(*appearance.dictionary(), "N");
+      record.has_off_look = states.dictionary() && states.dictionary()->find("Off");
       return;
     }
     if (auto name = on_state_in(reader, *appearance.dictionary(), "D")) {

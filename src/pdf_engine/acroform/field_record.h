@@ -56,6 +56,7 @@ struct FieldRecord {
   // For check boxes and radio buttons.
   std::string on_state;              ///< the name of the appearance when it is on
   bool has_on_look = false;          ///< there is such an appearance
+  bool has_off_look = false;         ///< and one for when it is off
   std::optional<std::string> state;  ///< the appearance that shows now
 
   bool has(FieldFlag flag) const { return flags & flag; }

@@ -15,7 +15,7 @@ struct WidgetLook {
   int rotation = 0;             ///< 0, 90, 180 or 270 degrees, against the clock
   std::optional<Colour> background, border;
   float border_width = 0;
-  char border_style = 'S';  ///< solid; D dashed, U a line below, B and I as S
+  char border_style = 'S';  ///< solid; D dashed, U a line below, B raised, I sunken
 
   DefaultAppearance text;
   fonts::FontLook font;
@@ -26,8 +26,14 @@ struct WidgetLook {
   uint32_t top_index = 0;     ///< of a list box: the first option that shows
 
   static WidgetLook read(const FormTree& tree, const FieldRecord& record);
+  bool has_border() const { return border && border_width > 0; }
+  bool has_relief() const { return has_border() && (border_style == 'B' || border_style == 'I'); }
+  /// Something shows where nothing is filled in.
+  bool has_frame() const { return background || has_border(); }
   /// The space that a border takes on each side.
   float margin() const { return border ? border_width : 0; }
+  /// The same with the relief inside it, which nothing may cover.
+  float frame_width() const { return has_relief() ? 2 * margin() : margin(); }
 };
 
 /// `WidgetLook::margin` alone.

@@ -167,11 +167,24 @@ std::string in_capitals(std::string_view text) {
   return engine::to_utf8(std::u16string_view(result).substr(0, static_cast<size_t>(length)));
 }
 
+std::string at_height(std::string_view text, Height height) {
+  constexpr std::string_view plain = "0123456789+-=()";
+  constexpr std::string_view raised[] = {"⁰", "¹", "²", "³", "⁴", "⁵", "⁶", "⁷",
+                                         "⁸", "⁹", "⁺", "⁻", "⁼", "⁽", "⁾"};
+  constexpr std::string_view lowered[] = {"₀", "₁", "₂", "₃", "₄", "₅", "₆", "₇",
+                                          "₈", "₉", "₊", "₋", "₌", "₍", "₎"};
+  if (height == Height::OnLine) return std::string(text);
+  std::string shifted;
+  for (const char c : text)
+    if (const size_t i = plain.find(c); i != plain.npos)
+      shifted += height == Height::Raised ? raised[i] : lowered[i];
+    else
+      shifted += c;
+  return shifted;
+}
+
 std::string raised_number(size_t number) {
-  constexpr std::string_view digits[] = {"⁰", "¹", "²", "³", "⁴", "⁵", "⁶", "⁷", "⁸", "⁹"};
-  std::string text;
-  for (const char digit : std::to_string(number)) text += digits[digit - '0'];
-  return text;
+  return at_height(std::to_string(number), Height::Raised);
 }
 
 void append_notes(std::vector<Block>& blocks, std::vector<std::vector<Block>> notes) {

@@ -119,6 +119,9 @@ std::optional<uint8_t> heading_level_of_style(std::string_view name);
 std::string format_list_number(uint32_t number, std::string_view format);
 bool is_link_target(std::string_view text);
 std::string in_capitals(std::string_view text);
+enum class Height : uint8_t { OnLine, Raised, Lowered };
+/// Digits and signs of calculation as letters of that height: 10² is not 102.
+std::string at_height(std::string_view text, Height height);
 /// "¹²" for 12.
 std::string raised_number(size_t number);
 /// Puts the notes of a document behind its text. Each has its number in front.

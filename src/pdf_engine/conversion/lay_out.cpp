@@ -316,14 +316,36 @@ class Flow {
     if (widths.size() != columns ||
         !std::ranges::all_of(widths, [](float w) { return w > 0 && std::isfinite(w); }))
       widths = measured_widths(table, columns);
+    else
+      make_room_for_words(table, widths);
     const float sum = std::accumulate(widths.begin(), widths.end(), 0.f);
     std::vector<float> edges{left_edge};
     for (float width : widths) edges.push_back(edges.back() + column * width / sum);
     return edges;
   }
 
-  std::vector<float> measured_widths(const Table& table, size_t columns) {
-    constexpr float narrowest = 24, padding = 10, widest_word = 160;
+  /// The columns of a file were made for its own fonts, which may be narrower: where others have
+  /// room to spare, no number is broken.
+  void make_room_for_words(const Table& table, std::vector<float>& widths) {
+    const float sum = std::accumulate(widths.begin(), widths.end(), 0.f);
+    const std::vector<float> least = measure(table, widths.size(), 0).least;
+    float lacking = 0, spare = 0;
+    for (size_t i = 0; i < widths.size(); ++i) {
+      widths[i] *= column / sum;
+      (widths[i] < least[i] ? lacking : spare) += std::abs(widths[i] - least[i]);
+    }
+    if (lacking <= 0 || lacking > spare) return;
+    for (size_t i = 0; i < widths.size(); ++i)
+      widths[i] =
+          widths[i] < least[i] ? least[i] : widths[i] - (widths[i] - least[i]) * lacking / spare;
+  }
+
+  struct Widths {
+    std::vector<float> least, most;  ///< for the longest word, for the longest line
+  };
+
+  Widths measure(const Table& table, size_t columns, float narrowest) {
+    constexpr float padding = 10.1f, widest_word = 160;
     std::vector<float> least(columns, narrowest), most(columns, narrowest);
     for (const TableRow& row : table.rows) {
       size_t at = 0;
@@ -359,6 +381,11 @@ class Flow {
         at += span;
       }
     }
+    return {std::move(least), std::move(most)};
+  }
+
+  std::vector<float> measured_widths(const Table& table, size_t columns) {
+    auto [least, most] = measure(table, columns, 24);
     const float all_most = std::accumulate(most.begin(), most.end(), 0.f);
     const float all_least = std::accumulate(least.begin(), least.end(), 0.f);
     if (all_most <= column) return most;

@@ -68,6 +68,7 @@ struct Element {
   std::optional<ParagraphKind> kind;
   uint8_t level = 0;
   RunStyle style;
+  Height height = Height::OnLine;
   bool is_preformatted = false;
   std::optional<Align> align;
   uint8_t indent = 0;
@@ -238,6 +239,10 @@ class Builder {
     if (is_any(name, " pre listing textarea ")) element.is_preformatted = true;
     if (is_any(name, " dd ul ol menu blockquote ") && element.indent < 255) ++element.indent;
     if (name == "center") element.align = Align::Centre;
+    if (name == "sup" || name == "sub") {
+      element.height = name == "sup" ? Height::Raised : Height::Lowered;
+      matters = true;
+    }
     if (name == "a")
       if (std::string_view address = trimmed(token.attribute("href")); is_link_target(address))
         element.link = address, matters = true;
@@ -324,7 +329,7 @@ class Builder {
     }
     if (plain.empty()) return;
     open_paragraph();
-    push_run(*paragraph_, plain, top().style, top().link);
+    push_run(*paragraph_, at_height(plain, top().height), top().style, top().link);
   }
 
   void open_paragraph() {

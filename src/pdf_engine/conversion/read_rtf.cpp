@@ -77,6 +77,7 @@ struct Group {
   bool is_hidden = false, is_starred = false, is_capitals = false;
   bool is_aside = false;  ///< a note, header or footer begins with it
   std::string link;
+  Height height = Height::OnLine;
   float size = 12;
   int font = 0, fallback = 1;
 };
@@ -257,11 +258,9 @@ class RtfReader {
     if (word == "par" || (word == "sect" && !paragraph_.runs.empty())) end_paragraph();
     if (word == "page") {
       if (!paragraph_.runs.empty()) end_paragraph();
-      if (!in_table_ && !aside_) {
-        end_table();
-        document_.blocks.push_back(PageBreak{});
-      }
+      break_page();
     }
+    if (word == "pagebb") begins_page_ = on;
     constexpr std::pair<std::string_view, std::string_view> texts[] = {
         {"line", "\n"},     {"tab", "\t"},    {"emdash", "—"},  {"endash", "–"},
         {"bullet", "•"},    {"lquote", "‘"},  {"rquote", "’"},  {"ldblquote", "“"},
@@ -280,13 +279,16 @@ class RtfReader {
         word == "uldash")
       state.style.underline = on;
     if (word == "ulnone") state.style.underline = false;
+    if (word == "super" || word == "sub")
+      state.height = !on ? Height::OnLine : word == "sub" ? Height::Lowered : Height::Raised;
+    if (word == "nosupersub" || word == "plain") state.height = Height::OnLine;
     if (word == "plain")
       state.style = {}, state.is_hidden = state.is_capitals = false, state.size = 12;
     if (word == "fs") state.size = static_cast<float>(std::clamp(value.value_or(24), 2, 400)) / 2;
     if (word == "s") paragraph_style_ = value;
     if (word == "pard") {
       paragraph_style_.reset(), outline_.reset();
-      in_list_ = in_table_ = false;
+      in_list_ = in_table_ = begins_page_ = false;
       list_level_ = 0;
       paragraph_.align = Align::Left;
       paragraph_.leftwards.reset();
@@ -304,6 +306,12 @@ class RtfReader {
     if (word == "trhdr") is_header_row_ = true;
     if (word == "cell" || word == "nestcell") end_cell();
     if (word == "row" || word == "nestrow") end_row();
+  }
+
+  void break_page() {
+    if (in_table_ || aside_) return;
+    end_table();
+    document_.blocks.push_back(PageBreak{});
   }
 
   /// Notes, headers and footers stand in the middle of a text, which then goes on.
@@ -416,8 +424,9 @@ class RtfReader {
     switch (state.destination) {
       case Destination::Body:
         if (state.is_hidden) return;
-        push_run(paragraph_, state.is_capitals ? in_capitals(text) : std::string(text), state.style,
-                 state.link);
+        push_run(paragraph_,
+                 at_height(state.is_capitals ? in_capitals(text) : std::string(text), state.height),
+                 state.style, state.link);
         if (text.find_first_not_of(" \t\n") != text.npos) {
           largest_ = std::max(largest_, state.size);
           all_bold_ &= state.style.bold;
@@ -516,6 +525,7 @@ class RtfReader {
     if (level) paragraph.kind = ParagraphKind::Heading, paragraph.level = *level;
     largest_ = 0, all_bold_ = true;
     list_text_.reset();
+    if (begins_page_) break_page();
     if (!in_table_ || !paragraph.runs.empty()) place(std::move(paragraph));
   }
 
@@ -533,20 +543,45 @@ class RtfReader {
     if (std::exchange(in_untold_row_, false)) in_table_ = false;
     TableRow row = std::exchange(row_, TableRow());
     if (row.cells.empty()) return;
-    if (!table_) {
-      table_ = std::make_shared<Table>();
-      if (boundaries_.size() == row.cells.size()) {
-        float left = 0;
-        for (float right : boundaries_)
-          table_->column_widths.push_back(std::max(right - left, 1.f)), left = right;
-      }
-    }
+    if (!table_) table_ = std::make_shared<Table>();
+    row_ends_.push_back(boundaries_.size() == row.cells.size() ? boundaries_
+                                                               : std::vector<float>());
     row.is_header = is_header_row_ || (table_->rows.empty() && is_all_bold(row));
     table_->rows.push_back(std::move(row));
   }
 
+  /// Each row tells where its cells end: one that goes over two columns only says less.
+  void find_columns() {
+    constexpr float same = 40;  // a tenth of a millimetre is 5.7
+    constexpr size_t most_columns = 64;
+    std::vector<float> ends;
+    for (const auto& row : row_ends_) ends.insert(ends.end(), row.begin(), row.end());
+    std::ranges::sort(ends);
+    ends.erase(std::unique(ends.begin(), ends.end(), [](float a, float b) { return b - a < same; }),
+               ends.end());
+    const bool is_told = std::ranges::none_of(row_ends_, &std::vector<float>::empty);
+    if (!is_told || ends.size() > most_columns) ends = row_ends_.front();
+    float left = 0;
+    for (const float right : ends)
+      table_->column_widths.push_back(std::max(right - left, 1.f)), left = right;
+    if (!is_told || ends.size() > most_columns) return;
+    for (size_t row = 0; row < row_ends_.size(); ++row) {
+      size_t first = 0;
+      for (size_t i = 0; i < row_ends_[row].size(); ++i) {
+        const auto end =
+            static_cast<size_t>(std::ranges::upper_bound(ends, row_ends_[row][i]) - ends.begin());
+        table_->rows[row].cells[i].columns = static_cast<uint16_t>(end > first ? end - first : 1);
+        first = std::max(end, first + 1);
+      }
+    }
+  }
+
   void end_table() {
-    if (table_) document_.blocks.push_back(std::exchange(table_, nullptr));
+    if (table_) {
+      find_columns();
+      row_ends_.clear();
+      document_.blocks.push_back(std::exchange(table_, nullptr));
+    }
     // What stands behind the last row is no cell.
     if (!cell_ || !row_.cells.empty()) return;
     std::ranges::move(cell_->blocks, std::back_inserter(document_.blocks));
@@ -578,7 +613,9 @@ class RtfReader {
   bool in_list_ = false, in_table_ = false, is_header_row_ = false, all_bold_ = true;
   bool in_untold_row_ = false;
   float largest_ = 0;
+  bool begins_page_ = false;
   std::vector<float> boundaries_;
+  std::vector<std::vector<float>> row_ends_;  ///< of the table; empty where they are not told
   std::shared_ptr<Table> table_;
   TableRow row_;
   std::optional<TableCell> cell_;

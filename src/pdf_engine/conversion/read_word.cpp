@@ -219,6 +219,11 @@ class WordReader {
 
     paragraph.leftwards = on_off(child(properties, "bidi"));
 
+    auto begins_page = on_off(child(properties, "pageBreakBefore"));
+    for (const Style* it : chain)
+      if (!begins_page) begins_page = it->begins_page;
+    if (begins_page.value_or(false) && !in_frame_) blocks.emplace_back(PageBreak{});
+
     const xml_node numbers = child(properties, "numPr");
     std::optional<std::string> list;
     uint8_t list_level = small_number(child_value(numbers, "ilvl")).value_or(0);
@@ -316,6 +321,7 @@ class WordReader {
     auto add = [&](std::string text) {
       if (std::ranges::any_of(fields_, &Field::is_number)) return;
       if (run.capitals.value_or(false)) text = in_capitals(text);
+      text = at_height(text, run.height.value_or(Height::OnLine));
       const auto field = std::ranges::find_if_not(fields_.rbegin(), fields_.rend(),
                                                   &std::string::empty, &Field::link);
       const std::string& link = field == fields_.rend() ? outer_link : field->link;

@@ -48,9 +48,10 @@ void each_element(pugi::xml_node node, const std::function<void(pugi::xml_node)>
 
 RunProps RunProps::over(const RunProps& base) const {
   auto pick = [](const auto& own, const auto& other) { return own ? own : other; };
-  return {pick(size, base.size),           pick(bold, base.bold),        pick(italic, base.italic),
-          pick(underline, base.underline), pick(strike, base.strike),    pick(mono, base.mono),
-          pick(hidden, base.hidden),       pick(capitals, base.capitals)};
+  return {
+      pick(size, base.size),           pick(bold, base.bold),         pick(italic, base.italic),
+      pick(underline, base.underline), pick(strike, base.strike),     pick(mono, base.mono),
+      pick(hidden, base.hidden),       pick(capitals, base.capitals), pick(height, base.height)};
 }
 
 std::optional<bool> on_off(pugi::xml_node element) {
@@ -67,6 +68,10 @@ RunProps read_run_properties(pugi::xml_node properties) {
                .strike = on_off(child(properties, "strike")),
                .hidden = on_off(child(properties, "vanish")),
                .capitals = on_off(child(properties, "caps"))};
+  if (const char* height = child_value(properties, "vertAlign"))
+    run.height = std::string_view(height) == "superscript" ? Height::Raised
+                 : std::string_view(height) == "subscript" ? Height::Lowered
+                                                           : Height::OnLine;
   if (!run.capitals.value_or(false))
     if (const auto small = on_off(child(properties, "smallCaps"))) run.capitals = small;
   if (!run.strike) run.strike = on_off(child(properties, "dstrike"));
@@ -115,7 +120,8 @@ void Styles::read(pugi::xml_node part) {
                 .list_level = small_number(child_value(numbers, "ilvl")).value_or(0),
                 .run = read_run_properties(child(element, "rPr")),
                 .outline_level = small_number(child_value(paragraph, "outlineLvl")),
-                .align = alignment_of(child_value(paragraph, "jc"))};
+                .align = alignment_of(child_value(paragraph, "jc")),
+                .begins_page = on_off(child(paragraph, "pageBreakBefore"))};
     if (const char* name = child_value(element, "name")) style.name = short_text(name);
     if (const char* base = child_value(element, "basedOn")) style.based_on = short_text(base);
     if (const char* list = child_value(numbers, "numId")) style.list = short_text(list);

@@ -23,6 +23,7 @@ void each_element(pugi::xml_node node, const std::function<void(pugi::xml_node)>
 struct RunProps {
   std::optional<float> size;
   std::optional<bool> bold, italic, underline, strike, mono, hidden, capitals;
+  std::optional<Height> height;
   /// What is open here comes from there.
   RunProps over(const RunProps& base) const;
 };
@@ -38,6 +39,7 @@ struct Style {
   RunProps run;
   std::optional<uint8_t> outline_level;
   std::optional<Align> align;
+  std::optional<bool> begins_page;
 };
 
 class Styles {

@@ -17,6 +17,7 @@ struct Letters {
   std::u32string text;
   struct Source {
     int first, last;
+    bool is_behind_other = false;
   };
   std::vector<Source> sources;
   bool match_case = false;
@@ -84,7 +85,7 @@ std::string letters_alone(std::string_view query) {
   return letters;
 }
 
-std::vector<TextRange> find_own(const std::vector<ReadLetter>& letters, const SearchQuery& query) {
+std::vector<FoundText> find_own(const std::vector<ReadLetter>& letters, const SearchQuery& query) {
   Letters page{.match_case = query.match_case}, wanted{.match_case = query.match_case};
   // It may also be the hyphen of "well-known".
   const bool keeps_hyphens = query.text.find('-') != std::string::npos;
@@ -97,25 +98,35 @@ std::vector<TextRange> find_own(const std::vector<ReadLetter>& letters, const Se
       if (const char32_t both = composed(letters[i + 1].code, accent))
         code = both, own.push_back(letters[++i].last);
     if (code == line_hyphen && keeps_hyphens) code = U'-';
-    if (code != line_hyphen && code != 0) page.add(code, {first, letters[i].last});
+    if (code != line_hyphen && code != 0)
+      page.add(code, {first, letters[i].last, letters[i].is_behind_other});
   }
   for (std::string_view left = query.text; !left.empty();) wanted.add(take_character(left), {});
-  if (wanted.text.size() >= shortest_spaced && !wanted.text.contains(U' ')) {
+  if (wanted.text.size() >= shortest_spaced && !wanted.text.contains(U' '))
     join_spaced_letters(page, own);
-    std::ranges::sort(own);
-  }
-  if (own.empty() || wanted.text.empty()) return {};
+  if (wanted.text.empty() ||
+      (own.empty() && std::ranges::none_of(letters, &ReadLetter::is_behind_other)))
+    return {};
 
-  std::vector<TextRange> found;
+  std::ranges::sort(own);
+  std::vector<FoundText> found;
   for (size_t at = page.text.find(wanted.text); at != std::u32string::npos;
        at = page.text.find(wanted.text, at + 1)) {
     const size_t end = at + wanted.text.size();
-    const int first = page.sources[at].first, last = page.sources[end - 1].last;
-    const auto next = std::ranges::lower_bound(own, first);
-    const bool has_own = next != own.end() && *next <= last;
+    FoundText parts;
+    for (size_t start = at, i = at + 1; i <= end; ++i)
+      if (i == end || page.sources[i].is_behind_other) {
+        const int first = page.sources[start].first;
+        parts.push_back({first, page.sources[i - 1].last - first + 1});
+        start = i;
+      }
+    const bool has_own = parts.size() > 1 || std::ranges::any_of(parts, [&](TextRange part) {
+                           const auto next = std::ranges::lower_bound(own, part.start);
+                           return next != own.end() && *next < part.start + part.count;
+                         });
     const bool is_word = (at == 0 || !is_letter(page.text[at - 1])) &&
                          (end == page.text.size() || !is_letter(page.text[end]));
-    if (has_own && (is_word || !query.whole_word)) found.push_back({first, last - first + 1});
+    if (has_own && (is_word || !query.whole_word)) found.push_back(std::move(parts));
   }
   return found;
 }

@@ -8,6 +8,7 @@ namespace pdf_editor::engine {
 
 struct PixelSize {
   uint32_t width = 0, height = 0;
+  bool operator==(const PixelSize&) const = default;
 };
 
 /// A page at this resolution, smaller where no picture can be that large.

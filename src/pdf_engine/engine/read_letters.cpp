@@ -1,10 +1,12 @@
 #include "pdf_engine/engine/read_letters.h"
 
 #include <unicode/normalizer2.h>
+#include <unicode/uchar.h>
 
 #include <algorithm>
 
 #include "foundation/utf8.h"
+#include "pdf_engine/engine/laid_over.h"
 #include "pdf_engine/engine/text_page.h"
 
 namespace pdf_editor::engine {
@@ -100,6 +102,29 @@ class AccentJoiner {
   std::vector<FS_RECTF> boxes_;  // in the page's own space
 };
 
+/// Whether the word that ends before `end` is the beginning of "DeclareCaption" or "\CaptionType".
+bool begins_name_of_code(const std::vector<ReadLetter>& letters, size_t end) {
+  const auto at = [&](size_t i) { return static_cast<UChar32>(letters[i].code); };
+  for (size_t i = end; i-- > 1 && u_isalpha(at(i));)
+    if (at(i - 1) == '\\' || (u_isUUppercase(at(i)) && u_isULowercase(at(i - 1)))) return true;
+  return false;
+}
+
+/// "Nassi-" and "Shneiderman", "PDF-" and "Datei", "GPL-" and "3" have their hyphen on one line,
+/// too; "INTRO-" and "DUCTION" don't.
+void keep_own_hyphens(std::vector<ReadLetter>& letters) {
+  const auto at = [&](size_t i) {
+    return i < letters.size() ? static_cast<UChar32>(letters[i].code) : 0;
+  };
+  for (size_t i = 1; i < letters.size(); ++i) {
+    if (letters[i].code != line_hyphen) continue;
+    const bool begins_name = u_isUUppercase(at(i + 1)) &&
+                             (u_isULowercase(at(i - 1)) || u_isULowercase(at(i + 2))) &&
+                             !begins_name_of_code(letters, i);
+    if (begins_name || u_isdigit(at(i + 1))) letters[i].code = '-', letters[i].is_own = true;
+  }
+}
+
 }  // namespace
 
 std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& document,
@@ -123,6 +148,8 @@ std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& documen
     i = last;
   }
   if (has_accents) AccentJoiner(text, letters).run();
+  keep_own_hyphens(letters);
+  take_out_laid_over(text, letters);
   return letters;
 }
 

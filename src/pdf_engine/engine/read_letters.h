@@ -11,11 +11,13 @@ namespace pdf_editor::engine {
 /// A letter of a page as people read it, and where PDFium has it. Copying, searching and plain
 /// texts all go by these.
 struct ReadLetter {
-  char32_t code = 0;        ///< 0: nothing tells what the glyph means
-  int first = 0, last = 0;  ///< PDFium's characters that show it
-  bool separates = false;   ///< PDFium put it between others; it takes no room
-  bool is_own = false;      ///< PDFium says something else, so its search does not find it
-  bool is_joined = false;   ///< with an accent: PDFium knows it without
+  char32_t code = 0;             ///< 0: nothing tells what the glyph means
+  int first = 0, last = 0;       ///< PDFium's characters that show it
+  bool separates = false;        ///< PDFium put it between others; it takes no room
+  bool is_own = false;           ///< PDFium says something else, so its search does not find it
+  bool is_joined = false;        ///< with an accent: PDFium knows it without
+  bool is_behind_other = false;  ///< PDFium has a text between the letter before and this one that
+                                 ///< only lies over them
 };
 
 std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& document,

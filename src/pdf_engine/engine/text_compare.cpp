@@ -89,6 +89,36 @@ void compare_line_pair(const std::string& left, const std::string& right,
   lines.push_back(change_of(Side::Right, new_words, new_kept));
 }
 
+/// A word more in a paragraph makes others slip to the next line. What both sides have there, in
+/// this order, has not changed.
+void keep_slipped_words(std::span<ComparedLine> lines) {
+  struct Word {
+    size_t line, place;
+  };
+  std::vector<std::vector<std::string_view>> words;
+  std::vector<std::vector<bool>> kept;
+  std::vector<Word> old_words, new_words;
+  for (size_t line = 0; line < lines.size(); ++line) {
+    words.emplace_back(), kept.emplace_back();
+    for (const LineSegment& segment : lines[line].segments)
+      for (std::string_view word : words_of(segment.text)) {
+        if (segment.changed)
+          (lines[line].side == Side::Left ? old_words : new_words)
+              .push_back({line, words.back().size()});
+        words.back().push_back(word), kept.back().push_back(!segment.changed);
+      }
+  }
+  const auto text = [&](const Word& it) { return words[it.line][it.place]; };
+  for (auto [i, j] : match(old_words.size(), new_words.size(), [&](uint32_t i, uint32_t j) {
+         return text(old_words[i]) == text(new_words[j]);
+       }))
+    for (const Word& it : {old_words[i], new_words[j]}) kept[it.line][it.place] = true;
+  std::vector<ComparedLine> result;
+  for (size_t line = 0; line < lines.size(); ++line)
+    result.push_back(change_of(lines[line].side, words[line], kept[line]));
+  std::ranges::move(result, lines.begin());
+}
+
 /// A page's lines, and where the other document has them.
 struct PageLines {
   enum class Found : uint8_t { Nowhere, Opposite, OverBreak };
@@ -122,6 +152,25 @@ std::vector<Pair> match_rest(PageLines& left, PageLines& right, PageLines::Found
   return pairs;
 }
 
+/// Those from `first` on stand between two lines that both documents have.
+void finish_changes(std::vector<ComparedLine>& lines, size_t first) {
+  const auto from = lines.begin() + static_cast<ptrdiff_t>(first);
+  const auto has_side = [](Side side) {
+    return [side](const ComparedLine& it) { return it.side == side; };
+  };
+  if (std::none_of(from, lines.end(), has_side(Side::Left)) ||
+      std::none_of(from, lines.end(), has_side(Side::Right)))
+    return;
+  keep_slipped_words(std::span(lines).subspan(first));
+  const bool differs = std::any_of(from, lines.end(), [](const ComparedLine& it) {
+    return std::ranges::any_of(it.segments, &LineSegment::changed);
+  });
+  if (differs) return;
+  // The same words, only in other lines.
+  lines.erase(std::remove_if(from, lines.end(), has_side(Side::Right)), lines.end());
+  for (size_t i = first; i < lines.size(); ++i) lines[i].side = Side::Both;
+}
+
 std::vector<ComparedLine> compare_lines(const OppositePages& pages) {
   const auto &left = pages.old_page.lines, &right = pages.new_page.lines;
   const auto is_over_break = [](const PageLines& page, size_t line) {
@@ -132,6 +181,7 @@ std::vector<ComparedLine> compare_lines(const OppositePages& pages) {
   pairs.emplace_back(left.size(), right.size());
   size_t i = 0, j = 0;
   for (auto [next_i, next_j] : pairs) {
+    const size_t first = lines.size();
     while (i < next_i || j < next_j) {
       // Each line is told once: where the first document has it.
       if (i < next_i && is_over_break(pages.old_page, i))
@@ -145,6 +195,7 @@ std::vector<ComparedLine> compare_lines(const OppositePages& pages) {
       else
         lines.push_back({Side::Right, {{right[j++], true}}});
     }
+    finish_changes(lines, first);
     if (i < left.size() && j < right.size()) lines.push_back({Side::Both, {{left[i], false}}});
     i = next_i + 1, j = next_j + 1;
   }

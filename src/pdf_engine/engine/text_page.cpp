@@ -110,6 +110,16 @@ std::string to_utf8(std::u16string_view utf16) {
   return text;
 }
 
+bool is_stamp(FPDF_PAGEOBJECT object) {
+  for (int i = 0; i < pdfium.FPDFPageObj_CountMarks(object); ++i) {
+    unsigned long length = 0;
+    const auto mark = pdfium.FPDFPageObj_GetMark(object, static_cast<unsigned long>(i));
+    if (pdfium.FPDFPageObjMark_GetParamStringValue(mark, "StampKind", nullptr, 0, &length))
+      return true;
+  }
+  return false;
+}
+
 std::string PageText::text_between(size_t start, size_t end) const {
   end = std::min(end, chars.size());
   start = std::min(start, end);

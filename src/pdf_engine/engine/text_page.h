@@ -18,6 +18,9 @@ struct LetterFont {
 };
 LetterFont font_of(FPDF_TEXTPAGE text, int letter);
 
+/// Headers, page numbers and watermarks that this program has added: a scan with them is still one.
+bool is_stamp(FPDF_PAGEOBJECT object);
+
 constexpr bool is_scalar(uint32_t code) {
   return code <= 0x10ffff && !(code >= 0xd800 && code <= 0xdfff);
 }

@@ -93,7 +93,35 @@ LineReader::LineReader(FPDF_TEXTPAGE text, const PageTransform& transform, PageC
   for (int turn = 0; turn < 4; ++turn) frames_[turn] = {turn, page.width, page.height};
 }
 
+/// Recognised words stand where the scan shows them. When it lay askew, each is a bit lower or
+/// higher than the one before it.
+void LineReader::find_lean(int from, int end) {
+  constexpr double steepest = 0.09, least = 0.004;
+  constexpr int fewest = 20;
+  FPDF_PAGEOBJECT last = nullptr;
+  Point before{};
+  double across = 0, down = 0;
+  int count = 0;
+  for (int i = from; i < end; ++i) {
+    if (pdfium.FPDFText_IsGenerated(text_, i) == 1) continue;
+    FPDF_PAGEOBJECT object = pdfium.FPDFText_GetTextObject(text_, i);
+    if (!object || object == last) continue;
+    const bool begins = !std::exchange(last, object);
+    double x = 0, y = 0;
+    if (pdfium.FPDFTextObj_GetTextRenderMode(object) != FPDF_TEXTRENDERMODE_INVISIBLE ||
+        !pdfium.FPDFText_GetCharOrigin(text_, i, &x, &y))
+      continue;
+    const Point here = shown(transform_, x, y);
+    const double right = here.x - before.x, lower = here.y - before.y;
+    before = here;
+    if (begins || right <= 0 || std::abs(lower) > steepest * right + 1) continue;
+    across += right, down += lower, ++count;
+  }
+  lean_ = count < fewest || std::abs(down / across) < least ? 0 : static_cast<float>(down / across);
+}
+
 std::vector<TextLine> LineReader::read(int from, int end) {
+  find_lean(from, end);
   for (int i = from; i < end; ++i) {
     const GlyphTexts::Glyph glyph = glyphs_.at(i);
     const int index = std::exchange(i, i + glyph.count - 1);
@@ -101,7 +129,11 @@ std::vector<TextLine> LineReader::read(int from, int end) {
     // After a hyphen that ends a line, the next one follows without a break.
     const char32_t code = glyph.text[0] == line_hyphen ? U'-' : glyph.text[0];
     if (code == '\n' || code == '\r') {
-      end_line();
+      // Words of one line that leans look like several.
+      if (lean_ != 0 && style_.hidden && pdfium.FPDFText_IsGenerated(text_, index) == 1)
+        add_blank();
+      else
+        end_line();
     } else if (pdfium.FPDFText_IsGenerated(text_, index) == 1) {
       if (code == ' ') add_blank();
     } else {
@@ -152,9 +184,10 @@ void LineReader::add(int index, char32_t code, std::u32string_view more) {
   next.code = code;
   next.x = std::min(a.x, b.x), next.width = std::abs(a.x - b.x);
   next.top = std::min(a.y, b.y), next.height = std::abs(a.y - b.y);
+  if (next.hidden && turn_ == 0) next.top -= lift_, next.base -= lift_;
   if (!std::isfinite(next.x + next.top + next.width + next.height)) return;
 
-  if (!joins(next)) {
+  if (!joins(next) && !go_back_to(next)) {
     end_line();
     line_.turn = turn_;
     top_ = next.top, bottom_ = next.bottom();
@@ -175,6 +208,27 @@ bool LineReader::joins(const Letter& next) const {
   if (runs_leftwards(next.code) || runs_leftwards(last.code))
     return next.right() > last.x - 4 * next.size && next.x < last.right() + 4 * next.size;
   return next.x >= last.right() - 2 * next.size;
+}
+
+bool LineReader::go_back_to(const Letter& next) {
+  if (lines_.empty() || line_.letters.empty() || lines_.back().turn != turn_) return false;
+  std::vector<Letter>& before = lines_.back().letters;
+  const Letter& last = before.back();
+  const float gap = next.x - last.right(), size = next.size;
+  if (std::abs(last.base - next.base) > 0.1f * size || std::abs(last.size - size) > 0.1f * size ||
+      std::abs(gap) > size || runs_leftwards(next.code))
+    return false;
+  float left = INFINITY, right = -INFINITY;
+  for (const Letter& letter : line_.letters) {
+    if (letter.size < 1.5f * size) return false;
+    left = std::min(left, letter.x), right = std::max(right, letter.right());
+  }
+  if (right - left < gap + 2 * size) return false;
+  while (before.back().is_blank() && before.back().width == 0) before.pop_back();
+  std::swap(line_, lines_.back());
+  if (gap > 0.15f * size) add_blank();
+  top_ = next.top, bottom_ = next.bottom();
+  return true;
 }
 
 void LineReader::push(Letter next) {
@@ -201,8 +255,11 @@ void LineReader::read_style(int index, FPDF_PAGEOBJECT object) {
   const float down = matrix.d * transform_.b - matrix.c * transform_.d;
   turn_ = std::abs(along) >= std::abs(down) ? (along >= 0 ? 0 : 2) : (down > 0 ? 1 : 3);
   double x = 0, y = 0;
-  if (pdfium.FPDFText_GetCharOrigin(text_, index, &x, &y))
-    style_.base = frames_[turn_](shown(transform_, x, y)).y;
+  if (pdfium.FPDFText_GetCharOrigin(text_, index, &x, &y)) {
+    const Point start = frames_[turn_](shown(transform_, x, y));
+    style_.base = start.y;
+    lift_ = lean_ * (start.x - page_.width / 2);
+  }
 
   if (object) {
     unsigned red = 0, green = 0, blue = 0, alpha = 0;

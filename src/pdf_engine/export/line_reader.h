@@ -19,12 +19,16 @@ class LineReader {
   std::vector<TextLine> read(int from, int end);
 
  private:
+  void find_lean(int from, int end);
   void end_line();
   /// PDFium put it between two words: it looks like the letter before it.
   void add_blank();
   /// `more` are letters that the same glyph shows.
   void add(int index, char32_t code, std::u32string_view more = {});
   bool joins(const Letter& next) const;
+  /// To the line before, when that one goes on here: what came between, such as a watermark, only
+  /// lies over it.
+  bool go_back_to(const Letter& next);
   /// Letters that were cast as one are told apart again: people will edit them.
   void push(Letter next);
   void read_style(int index, engine::FPDF_PAGEOBJECT object);
@@ -36,6 +40,8 @@ class LineReader {
   std::array<Frame, 4> frames_;
   std::vector<TextLine> lines_;
   TextLine line_;
+  float lean_ = 0;  ///< how much lower a recognised line gets for each point to the right
+  float lift_ = 0;  ///< what levels its current word
   float top_ = 0, bottom_ = 0;
   engine::GlyphTexts glyphs_;
   engine::FPDF_PAGEOBJECT object_ = nullptr;

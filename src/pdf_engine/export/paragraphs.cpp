@@ -180,12 +180,14 @@ class Page {
     return ends_sentence(before);
   }
 
-  /// How far the column of a line goes: most lines that begin there end before it.
+  /// How far the column of a line goes: most lines that begin there end before it. Numbers at the
+  /// margin of the page, as in a table of contents, tell nothing about running text.
   float column_end(size_t i) const {
     const PackedLine& line = lines_[i];
     std::vector<float> ends;
     for (const PackedLine& other : lines_)
-      if (other.turn == line.turn && std::abs(other.left - line.left) < 4 * line.size)
+      if (other.turn == line.turn && std::abs(other.left - line.left) < 4 * line.size &&
+          (line.has_cells || !other.has_cells))
         ends.push_back(other.right);
     return std::max(line.right, share(std::move(ends), 0.85f));
   }

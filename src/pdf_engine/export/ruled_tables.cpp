@@ -218,7 +218,7 @@ class GridReader {
     const auto filled =
         std::ranges::count_if(cells_, [](const Cell& cell) { return !cell.letters.empty(); });
     if (filled < 2 || std::ranges::any_of(cells_, [&](auto& cell) { return is_frame(cell); }) ||
-        hides_columns())
+        hides_columns() || is_box())
       return std::nullopt;
     letters = std::move(others);
     return build();
@@ -305,6 +305,19 @@ class GridReader {
     for (size_t i = 0; i < filled.size(); ++i)
       if (divided[i] >= fewest && 2 * divided[i] >= filled[i]) return true;
     return false;
+  }
+
+  /// A box around text, such as code on a grey ground: what looks like more columns is its border.
+  bool is_box() const {
+    constexpr float widest_border = 8;
+    size_t columns = 0;
+    for (uint32_t column = 0; column < grid_.width(); ++column)
+      columns += grid_.columns[column + 1] - grid_.columns[column] > widest_border ||
+                 std::ranges::any_of(cells_, [&](const Cell& it) {
+                   return !it.letters.empty() && it.range.first_column == column &&
+                          it.range.last_column == column;
+                 });
+    return columns < 2;
   }
 
   /// A box around a whole table, whose columns stand inside.

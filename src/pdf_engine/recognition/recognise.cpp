@@ -9,7 +9,10 @@
 
 #include "foundation/log.h"
 #include "foundation/parallel.h"
+#include "pdf_engine/engine/engine_state.h"
+#include "pdf_engine/engine/page_lookup.h"
 #include "pdf_engine/engine/picture_size.h"
+#include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/recognition/straighten.h"
 #include "platform/child_process.h"
 
@@ -101,6 +104,48 @@ std::string missing_packages(Language language, const std::vector<Language>& ava
                      code_of(language));
 }
 
+namespace {
+
+/// The letters that this program's headers, page numbers and watermarks have on a page as shown.
+std::vector<Rect> stamped_letters(const Engine& engine, DocumentId id, const PageKey& key) {
+  auto letters =
+      engine
+          .submit<std::vector<Rect>>(
+              Priority::Later,
+              [=](EngineState& state,
+                  const EngineRequest&) -> Result<std::vector<Rect>, EngineError> {
+                EngineDocument& document = *TRY(state.document(id));
+                FPDF_PAGE page =
+                    TRY(document.page(TRY(resolve_page(document.pages, key)).entry.engine_page));
+                const PageTransform transform = TRY(page_transform(page));
+                const PdfiumTextPage text = TRY(load_text(page));
+                std::vector<Rect> boxes;
+                FS_RECTF box;
+                for (int i = 0; i < pdfium.FPDFText_CountChars(text.get()); ++i)
+                  if (const auto object = pdfium.FPDFText_GetTextObject(text.get(), i);
+                      object && is_stamp(object) &&
+                      pdfium.FPDFText_GetLooseCharBox(text.get(), i, &box))
+                    boxes.push_back(
+                        to_display(transform, box.left, box.bottom, box.right, box.top));
+                return boxes;
+              })
+          .wait();
+  return letters ? std::move(*letters) : std::vector<Rect>();
+}
+
+/// Letters of watermarks are large: what they lie over is not theirs.
+bool is_among(const std::vector<Rect>& letters, const RecognisedWord& word) {
+  const float along = word.width / 2, up = word.size / 4;
+  const float x = word.x + word.dx * along + word.dy * up,
+              y = word.y + word.dy * along - word.dx * up;
+  return std::ranges::any_of(letters, [&](const Rect& box) {
+    return std::min(box.width, box.height) < 2 * word.size && x >= box.x - up &&
+           x <= box.x + box.width + up && y >= box.y && y <= box.y + box.height;
+  });
+}
+
+}  // namespace
+
 Result<RecognisedPage, Failure> recognise_page(const Engine& engine, DocumentId document,
                                                const PageEntry& page, Language language,
                                                const JobControl& job) {
@@ -154,6 +199,8 @@ Result<RecognisedPage, Failure> recognise_page(const Engine& engine, DocumentId 
         for (size_t at = 0; (at = word.text.find(from, at)) != std::string::npos; at += 2)
           word.text.replace(at, 2, to);
   }
+  const std::vector<Rect> stamped = stamped_letters(engine, document, page.key);
+  std::erase_if(result.words, [&](const auto& word) { return is_among(stamped, word); });
   return result;
 }
 

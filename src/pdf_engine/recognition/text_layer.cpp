@@ -21,10 +21,18 @@ using pdf::write::fmt_number;
 
 namespace {
 
+/// On scans that lean, a line ends at the height where the next one begins. Many programs then mix
+/// their words, unless something other than a blank stands between them.
+bool runs_into(const RecognisedWord& next, const RecognisedWord& last) {
+  const float x = next.x - last.x, y = next.y - last.y;
+  return x * last.dx + y * last.dy < 0 && std::abs(x * last.dy - y * last.dx) < 0.6f * last.size;
+}
+
 /// Each word is as long as its picture; the blank behind it separates it from the next.
 std::string write_words(const std::vector<RecognisedWord>& words, const ShownPage& page,
                         AppearanceFont& font) {
   std::string text;
+  const RecognisedWord* last = nullptr;
   for (const RecognisedWord& word : words) {
     const float measured = font.text_width(word.text, 1);
     if (!(word.width > 0.5f && word.size > 0.5f && measured > 0.01f)) continue;
@@ -32,6 +40,12 @@ std::string write_words(const std::vector<RecognisedWord>& words, const ShownPag
     const auto along = page.to_page(Point{word.x + word.dx, word.y + word.dy});
     const auto up = page.to_page(Point{word.x + word.dy, word.y - word.dx});
     const double stretch = word.width / measured;
+    if (last && runs_into(word, *last))
+      text += fmt::format(" /Span << /ActualText ( ) >> BDC 1 0 0 1 {} {} Tm {} Tj EMC",
+                          fmt_number(origin.x - (up.x - origin.x) * 2 * word.size, 1),
+                          fmt_number(origin.y - (up.y - origin.y) * 2 * word.size, 1),
+                          font.encode("."));
+    last = &word;
     text += fmt::format(
         " {} {} {} {} {} {} Tm {} Tj", fmt_number((along.x - origin.x) * stretch, 2),
         fmt_number((along.y - origin.y) * stretch, 2), fmt_number((up.x - origin.x) * word.size, 1),

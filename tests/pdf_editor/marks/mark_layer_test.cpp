@@ -190,7 +190,7 @@ TEST_F(MarkLayerTest, KeepsWhatIsWritten) {
   EXPECT_EQ(marks()[1].text, "On the page!");
   click(400, 300);
   EXPECT_TRUE(window().has("note-view"));
-  click(400, 300);
+  click(400, 300, 2);
   window().press("ctrl-a").type("Read");
   window().click("note-add");
   wait();

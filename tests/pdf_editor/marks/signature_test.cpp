@@ -21,6 +21,7 @@ struct Blank : View {
 class SignatureTest : public HomeTest {
  protected:
   SignatureTest() {
+    delete_saved_signature();  // an earlier test's may still be known
     ui::gallery::init(false);
     ui_kit::open_window({.size = {640, 480}}, [](Window&) { return make_entity<Blank>(); });
     desktop.settle();

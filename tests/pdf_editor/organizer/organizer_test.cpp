@@ -74,6 +74,7 @@ TEST(PageGrid, DraggedPagesMoveTogetherInOneStep) {
   EXPECT_THAT(ids(), ElementsAre(before[0], before[2], before[3], before[5], before[6], before[1],
                                  before[4], before[7], before[8]));
   EXPECT_EQ(grid->selection().count(), 2u);
+  EXPECT_EQ(open.viewer->current_page(), 6u);
   open.viewer->document().update([](auto& it) { return it.undo(); }).detach();
   open.desktop.wait_until([&] { return !open.viewer->document()->is_busy(); });
   EXPECT_EQ(ids(), before);

@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <fstream>
 #include <latch>
+#include <thread>
 
 #include "foundation/log.h"
 #include "framework/testing.h"
@@ -88,7 +89,12 @@ class RecoveryTest : public testing::Test {
     file_ = home_ / "invoice \xff.pdf";
     fs::copy_file(test_file("one-page.pdf"), file_);
   }
-  ~RecoveryTest() override { fs::remove_all(home_); }
+  ~RecoveryTest() override {
+    // The program may be writing its last file there.
+    std::error_code error;
+    for (int tries = 0; tries < 100 && (fs::remove_all(home_, error), error); ++tries)
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
 
   /// The complete copies on disk, whoever holds them.
   static size_t copies() {

@@ -439,18 +439,25 @@ TEST_F(Marks, TextsKeepTheirLookAndTheirTurn) {
   EXPECT_THAT(refused(EditMark{text.id, std::string(300, '\n') + "end"}), HasSubstr("page"));
 }
 
-TEST_F(Marks, KeepTheWidthOfTheirBorder) {
+TEST_F(Marks, KeepWhatOtherProgramsGaveThem) {
   write_file(file, pdf::small_pdf({
                        "<< /Type /Catalog /Pages 2 0 R >>",
                        "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] >>",
-                       "<< /Type /Page /Parent 2 0 R /Annots [4 0 R] >>",
+                       "<< /Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R 6 0 R] >>",
                        "<< /Type /Annot /Subtype /FreeText /Rect [20 100 180 160] /Contents (Old) "
                        "/DA (/Helv 10 Tf 1 0 0 rg) /BS << /W 6 >> >>",
+                       "<< /Type /Annot /Subtype /FreeText /Rect [20 20 80 60] /Contents (Old) "
+                       "/C [0 0 1] /CA 0.2 >>",
+                       "<< /Type /Annot /Subtype /StrikeOut /Rect [100 20 100 20] "
+                       "/QuadPoints [100 40 180 40 100 20 180 20] >>",
                    }));
   open();
   edit(EditMark{marks()[0].id, "New"});
   EXPECT_EQ(marks()[0].style->border_width, 6);
   EXPECT_EQ(pixel(0, 24, 70), (std::array{0, 0, 255}));
+  edit(EditMark{marks()[1].id, "New"});
+  EXPECT_EQ(pixel(0, 70, 170), (std::array{255, 204, 204})) << "blue that the page shows through";
+  EXPECT_EQ(marks()[2].box, (Rect{100, 160, 80, 20})) << "its own one is empty";
 }
 
 TEST_F(Marks, FitIntoProtectedAndPackedFiles) {

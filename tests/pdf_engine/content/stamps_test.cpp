@@ -105,6 +105,11 @@ TEST_F(Stamps, TakeThePlaceOfOthersThatStoodThere) {
   EXPECT_THAT(added()[0], AllOf(HasSubstr("Final"), HasSubstr("S"), Not(HasSubstr("D"))));
 }
 
+TEST_F(Stamps, AreNoTextOfAScan) {
+  edit(AddStamps{ids(), HeaderFooter{.header_left = "The minutes of the garden society, 2027"}});
+  EXPECT_EQ(need(engine.pages_without_text(document.document).wait()).size(), 4u);
+}
+
 TEST_F(Stamps, CanBeTakenOutOfSavedFiles) {
   TestFolder folder;
   auto file = folder / "stamped.pdf";

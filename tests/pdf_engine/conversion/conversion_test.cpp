@@ -6,7 +6,8 @@
 namespace pdf_editor::convert {
 namespace {
 
-/// Blocks in short: "h1:Title", "iii.:x", "<b>bold</b>", "[a|b][c]", "---" for a new page.
+/// Blocks in short: "h1:Title", "iii.:x", "<b>bold</b>", "[a|b][c:2]" where c is two columns wide,
+/// "---" for a new page.
 std::string outline(const std::vector<Block>& blocks) {
   std::string text;
   for (const Block& block : blocks) {
@@ -22,8 +23,11 @@ std::string outline(const std::vector<Block>& blocks) {
     if (const auto* table = std::get_if<std::shared_ptr<Table>>(&block))
       for (const TableRow& row : (*table)->rows) {
         text += row.is_header ? "[!" : "[";
-        for (size_t i = 0; i < row.cells.size(); ++i)
+        for (size_t i = 0; i < row.cells.size(); ++i) {
           text += (i ? "|" : "") + outline(row.cells[i].blocks);
+          if (const auto columns = row.cells[i].columns; columns > 1)
+            text += ":" + std::to_string(columns);
+        }
         text += "]";
       }
   }
@@ -41,6 +45,7 @@ TEST(Conversion, ReadsWebPages) {
            {"<table><tr><td rowspan=2>a<td>b<td rowspan=3>c<tr><td>d<tr><td>e<td>f</table>",
             "[a|b|c][|d|][e|f|]"},
            {"<table><tr style='font-weight: bold'><td>a<tr><td>b</table>", "[<b>a</b>][b]"},
+           {"10<sup>-2 m</sup>, H<sub>2</sub>O", "10⁻² m, H₂O"},
            {"<p>1<p>2<script>if (a<b) {}</SCRIPT>3", "1 23"},
            {"a &lt; b &amp;&#65;&euro &unknown;", "a < b &A€ &unknown;"},
            {"<head><title>t</title><!--><p>body", "body"},
@@ -59,6 +64,10 @@ TEST(Conversion, ReadsRichText) {
            {R"({\rtf1\trowd a\cell\row b\par\trowd\intbl c\cell\row d\par\pard e})",
             "[a] b [c] d e"},
            {R"({\rtf1\trowd\intbl a\cell b)", "[a|b]"},
+           {R"({\rtf1 x{\super 2} H\sub 2\nosupersub 2})", "x² H₂2"},
+           {R"({\rtf1\trowd\cellx500\cellx2000\intbl a\cell b\cell\row\trowd\cellx510\cellx900)"
+            R"(\cellx2000\intbl c\cell d\cell e\cell\row\pard\pagebb f\par\pard g})",
+            "[a|b:2][c|d|e] --- f g"},
            {R"({\rtf1 a{\footnote\b n\par}b\par})", "a¹b === ¹ <b>n</b>"},
            {R"({\rtf1 a{\footnote n)", "a¹ === ¹ n"},
        })
@@ -136,6 +145,21 @@ TEST(Conversion, LongTextsAndTablesRunOverPages) {
   auto links = engine::need(engine.page_links(document.document, last).wait());
   ASSERT_EQ(links.size(), 1u);
   EXPECT_EQ(links[0].uri, "https://example.org");
+}
+
+TEST(Conversion, NumbersStayWholeInNarrowColumns) {
+  const auto cell = [](std::string text) {
+    return TableCell{.blocks = {Paragraph{.runs = {{.text = std::move(text)}}}}};
+  };
+  Table table{.rows = {{.cells = {cell("1,200.50"), cell("A note")}}}, .column_widths = {1, 12}};
+  Document written;
+  written.blocks.emplace_back(std::make_shared<Table>(std::move(table)));
+  auto pdf = write_converted(written);
+  ASSERT_TRUE(pdf);
+  auto engine = engine::test_engine();
+  auto document = engine::need(engine.open_bytes(std::string(pdf->view())).wait());
+  EXPECT_THAT(engine::need(engine.plain_text(document.document, 0u).wait()),
+              ::testing::HasSubstr("1,200.50"));
 }
 
 TEST(Conversion, PicturesAreTurnedAndCutAsWordShowsThem) {

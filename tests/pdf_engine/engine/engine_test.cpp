@@ -232,15 +232,6 @@ TEST(Engine, FindsTextBehindADamagedPage) {
   EXPECT_EQ(hits[0].position, 3u);
 }
 
-/// The sample with other content on its third page.
-std::string with_third_page(std::string_view content) {
-  std::string pdf = sample_pdf();
-  size_t start = pdf.find("\n11 0 obj"), end = pdf.find("endobj", start);
-  return pdf.replace(start, end - start,
-                     fmt::format("\n11 0 obj\n<< /Length {} >>\nstream\n{}\nendstream\n",
-                                 content.size(), content));
-}
-
 TEST(Engine, FindsWordsDividedAtTheEndOfALine) {
   auto document =
       need(test_engine()
@@ -264,6 +255,22 @@ TEST(Engine, FindsWordsDividedAtTheEndOfALine) {
       << "with an accent that is drawn by itself";
   EXPECT_THAT(boxes({.text = "secret"}), ElementsAre(1));
   EXPECT_THAT(boxes({.text = "secretp"}), IsEmpty());
+}
+
+TEST(Engine, ReadsALineUnderAWatermark) {
+  const auto document =
+      need(test_engine()
+               .open_bytes(with_third_page(
+                   "BT /F 9 Tf 9 TL 60 300 Td (by Nassi-) Tj T* (Shneiderman Co) Tj (mmunity) Tj "
+                   "1 0 0 1 60 200 Tm (Li) Tj (brary) Tj .7 .7 -.7 .7 63 200 Tm /F 50 Tf (DRAFT) "
+                   "Tj ET"))
+               .wait());
+  const std::string text = need(test_engine().plain_text(document.document, 2u).wait());
+  EXPECT_THAT(text, ::testing::HasSubstr("by Nassi-Shneiderman Community"));
+  EXPECT_THAT(text, ::testing::HasSubstr("Library\nDRAFT"));
+  for (const char* word : {"library", "draft", "nassi-shneiderman"})
+    EXPECT_EQ(need(test_engine().find_text(document.document, {.text = word}).wait()).size(), 1u)
+        << word;
 }
 
 TEST(Engine, ReadsLettersThatPdfiumDoesNotKnow) {

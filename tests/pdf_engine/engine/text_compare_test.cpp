@@ -30,6 +30,18 @@ TEST(TextCompare, MarksTheWordsThatChanged) {
           ComparedLine{Side::Right, {{"PS: cake", true}}}));
 }
 
+TEST(TextCompare, FollowsWordsThatSlipToTheNextLine) {
+  const Pages left = {{"Title", "the plot beside the wall", "with a shed", "End"}};
+  const Pages right = {{"Title", "the sunny plot beside the", "wall with a shed", "End"}};
+  const auto pages = compare_pages(left, right);
+  std::vector<std::string> changed;
+  for (const ComparedLine& line : pages[0].lines)
+    for (const LineSegment& segment : line.segments)
+      if (segment.changed) changed.push_back(segment.text);
+  EXPECT_THAT(changed, ElementsAre("sunny"));
+  EXPECT_FALSE(compare_pages({{"Title", "a b", "c"}}, {{"Title", "a", "b c"}})[0].differs());
+}
+
 TEST(TextCompare, PairsPagesAroundAnInsertedOne) {
   const Pages left = {{"a", "b"}, {"c", "d"}};
   const Pages right = {{"a", "b"}, {"new"}, {"c", "e"}};

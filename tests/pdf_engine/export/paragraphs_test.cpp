@@ -39,6 +39,15 @@ TEST(Paragraphs, FlowOverLinesAndEndWhereTheirWriterEndedThem) {
                   "John Smith", "1. An item"));
 }
 
+TEST(Paragraphs, AreNarrowerThanTheContentsBelow) {
+  std::vector<TextLine> lines{line_at(50, 40, "There is homework help on"),
+                              line_at(50, 52, "Tuesdays, and tea.")};
+  for (int i = 0; i < 4; ++i)
+    lines.push_back(
+        line_at(50, 100.f + 30 * i, "Chapter                                        3"));
+  EXPECT_EQ(paragraphs({lines})[0], "There is homework help on Tuesdays, and tea.");
+}
+
 TEST(Paragraphs, HaveNoBlanksBetweenEastAsianLines) {
   EXPECT_THAT(
       paragraphs({{line_at(50, 40, "日本国民は、正当に選挙された国会における代表者を"),

@@ -55,6 +55,14 @@ TEST(Tables, ABoxAroundOneTextIsNone) {
   EXPECT_THAT(found.lines, ElementsAre("Alone"));
 }
 
+TEST(Tables, ABorderAroundCodeIsNoColumn) {
+  PageContent page;
+  rule(page, {50, 53, 250, 253}, {100, 103, 123, 143, 163, 166});
+  page.lines = {line_at(56, 106, "int main() {"), line_at(56, 126, "return 0;"),
+                line_at(56, 146, "}")};
+  EXPECT_TRUE(find_tables(page).tables.empty());
+}
+
 TEST(Tables, AreFoundByHowTheirTextStands) {
   PageContent page;
   page.lines = {line_at(50, 20, "A sentence above."),

@@ -19,11 +19,12 @@ Result<DocumentSnapshot, EngineError> fill(FormFile& form, std::vector<FieldValu
 }
 
 TEST(FillFields, ShowsTextOnAllWidgetsOfAField) {
-  FormFile form(form_pdf("/Fields [5 0 R 8 0 R] /NeedAppearances true /XFA [(old) 4 0 R]",
-                         "6 0 R 7 0 R 8 0 R",
-                         {"<< /FT /Tx /T (name) /V (Ann) /RV (<p>Ann</p>) /Kids [6 0 R 7 0 R] >>",
-                          widget("/Parent 5 0 R /V (stale) /AP << /N 4 0 R >>"),
-                          widget("/T (no field)"), widget("/FT /Tx /T (town) /V (Bonn)")}));
+  FormFile form(form_pdf(
+      "/Fields [5 0 R 8 0 R] /NeedAppearances true /XFA [(old) 4 0 R]", "6 0 R 7 0 R 8 0 R 9 0 R",
+      {"<< /FT /Tx /T (name) /V (Ann) /RV (<p>Ann</p>) /Kids [6 0 R 7 0 R] >>",
+       widget("/Parent 5 0 R /V (stale) /AP << /N 4 0 R >>"), widget("/T (no field)"),
+       widget("/FT /Tx /T (town) /V (Bonn)"),
+       widget("/FT /Btn /T (gift) /MK << /BC [0] >> /AP << /N << /Y 4 0 R >> >>")}));
   need(fill(form, {{{6, 0}, "Zoë"}}));
   form.save();
   EXPECT_EQ(form.at(5, "/V"), "Zoë");
@@ -33,6 +34,7 @@ TEST(FillFields, ShowsTextOnAllWidgetsOfAField) {
   EXPECT_THAT(form.at(7, "/AP/N"), HasSubstr("<5A6FEB> Tj"));
   EXPECT_NE(form.at(7, "/Parent"), "none") << "other programs look for it";
   EXPECT_THAT(form.at(8, "/AP/N"), HasSubstr("<426F6E6E> Tj")) << "nobody else would draw it now";
+  EXPECT_THAT(form.at(9, "/AP/N/Off"), HasSubstr("re S")) << "nor the empty box";
   EXPECT_EQ(form.at(1, "/AcroForm/NeedAppearances"), "false");
   EXPECT_EQ(form.at(1, "/AcroForm/XFA"), "none");
 
@@ -61,15 +63,17 @@ TEST(FillFields, TurnsButtonsOnByTheirOwnNames) {
 
 TEST(FillFields, ChoosesFromLists) {
   FormFile form(form_pdf(
-      "/Fields [5 0 R 6 0 R]", "5 0 R 6 0 R",
+      "/Fields [5 0 R 6 0 R 7 0 R]", "5 0 R 6 0 R 7 0 R",
       {widget("/FT /Ch /Ff 131072 /T (town) /Opt [[(b) (Bonn)] [(t) (Trier)]] /I [0] /V (b)"),
-       widget("/FT /Ch /Ff 2097152 /T (days) /Opt [(Mo) (Tu) (We)]")}));
-  need(fill(form, {{{5, 0}, "t"}, {{6, 0}, std::vector<std::string>{"We", "Mo"}}}));
+       widget("/FT /Ch /Ff 2097152 /T (days) /Opt [(Mo) (Tu) (We)]"),
+       widget("/FT /Ch /T (floor) /Opt [(1) (2) (3) (4) (5)]")}));
+  need(fill(form, {{{5, 0}, "t"}, {{6, 0}, std::vector<std::string>{"We", "Mo"}}, {{7, 0}, "4"}}));
   form.save();
   EXPECT_EQ(form.at(5, "/V"), "t");
   EXPECT_EQ(form.at(5, "/I"), "none");
   EXPECT_THAT(form.at(5, "/AP/N"), HasSubstr("<5472696572> Tj"));
   EXPECT_EQ(form.at(6, "/V"), "[ <4D6F> <5765> ]");
+  EXPECT_THAT(form.at(7, "/AP/N"), HasSubstr("<34> Tj")) << "the others have no room beside it";
 }
 
 TEST(FillFields, LeavesAloneWhatASignatureHasLocked) {
@@ -96,6 +100,8 @@ TEST(FillFields, LaysOutTextAsTheFieldSays) {
             "1 0 0 1 7 6.4 Tm <61> Tj\n1 0 0 1 27 6.4 Tm <62> Tj\n1 0 0 1 47 6.4 Tm <63> Tj\nET"},
            {"/DA (/Cour 8 Tf 0 g) /Ff 4096", "a\rb", "Tm <61> Tj\n1 0 0 1 2 1.92 Tm <62> Tj"},
            {"/Ff 8192", "ab", "<9595> Tj"},
+           {"/MK << /BC [0] /BG [0.8] >> /BS << /W 2 /S /B >>", "ab",
+            "0.4 0.4 0.4 rg 2 2 m 4 4 l"},  // the shadow of a raised field
            {"/AA << /F << /S /JavaScript /JS (AFNumber_Format\\(2, 2\\);) >> >>", "1234.5",
             "<312E3233342C3530> Tj"},
        }) {

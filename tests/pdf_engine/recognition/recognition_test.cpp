@@ -1,3 +1,4 @@
+#include "pdf_engine/content/stamps/edits.h"
 #include "pdf_engine/engine/sample.h"
 #include "pdf_engine/recognition/text_layer.h"
 
@@ -66,6 +67,38 @@ TEST(Recognition, ReadsWhatAPictureShows) {
   EXPECT_NEAR(old_place.x, new_place.x, 3);
   EXPECT_NEAR(old_place.y + old_place.height + lower, new_place.y + new_place.height, 8);
   EXPECT_GT(new_place.width, 50);
+}
+
+TEST(Recognition, LeavesOutHeadersOfThisProgram) {
+  Engine engine = test_engine();
+  auto document = need(engine.open_bytes(sample_pdf()).wait());
+  const PageEntry page = (*document.pages)[2];
+  document = need(engine
+                      .apply_edit(document.document,
+                                  content::AddStamps{{page.key.id},
+                                                     content::stamps::HeaderFooter{
+                                                         .header_left = "Minutes", .size = 14}})
+                      .wait());
+  const auto pages =
+      recognise_pages(engine, document.document, {(*document.pages)[2]}, Language::English);
+  ASSERT_TRUE(pages && pages->size() == 1);
+  ASSERT_EQ(pages->front().words.size(), 1u);
+  EXPECT_EQ(pages->front().words[0].text, "three");
+}
+
+TEST(Recognition, LinesOfALeaningScanStayApart) {
+  Engine engine = test_engine();
+  auto document = need(engine.open_bytes(sample_pdf()).wait());
+  const PageEntry page = (*document.pages)[2];
+  std::vector<RecognisedWord> words;
+  const auto add = [&](std::string_view text, float x, float y) {
+    words.push_back({std::string(text), x, y, 1, 0, 30, 10});
+  };
+  add("The", 60, 100), add("plot", 100, 103), add("has", 140, 106), add("two", 180, 109);
+  add("apple", 60, 110), add("trees", 100, 113);
+  document = need(engine.apply_edit(document.document, AddTextLayer{{{page.key, words}}}).wait());
+  const std::string text = need(engine.plain_text(document.document, 2u).wait());
+  EXPECT_LT(text.find("two"), text.find("apple")) << text;
 }
 
 }  // namespace

@@ -113,6 +113,7 @@ void draw_callout(Writer& to, const TextBox& mark) {
 
 bool write(Writer& to, const TextBox& mark) {
   const TextStyle& style = mark.style;
+  to.drawing.set_opacity(mark.opacity);
   AppearanceFont& font = to.font.emplace(AppearanceFont::choose(style.font, mark.text));
   Rect box = mark.box;
   const float margin = text_margin + (style.border ? std::max(style.border_width - 1, 0.f) : 0);
@@ -529,6 +530,8 @@ class AnnotationReader {
     }
     mark.style.size = look.size;
     mark.style.font = pdf::fonts::classify_font_name(look.font);
+    if (auto opacity = reader_.resolve(annotation_, "CA").number())
+      mark.opacity = static_cast<float>(std::clamp(*opacity, 0., 1.));
     auto alignment = reader_.resolve(annotation_, "Q").integer().value_or(0);
     if (alignment == 1 || alignment == 2) mark.style.alignment = static_cast<Alignment>(alignment);
     if (auto fill = read_colour(reader_, annotation_, "C")) mark.style.fill = to_colour(*fill);

@@ -155,9 +155,15 @@ bool Drawing::image(const Image& image, const Rect& box, IncrementalUpdate& upda
 
 std::optional<pdf::Reference> Drawing::write(const ShownPage& page, const Rect& box,
                                              IncrementalUpdate& update) const {
-  std::string resources;
-  if (highlights_)
+  std::string resources, start = page.matrix_operator();
+  if (highlights_) {
     resources += " /ExtGState << /Highlight << /Type /ExtGState /BM /Multiply /ca 0.4 >> >>";
+  } else if (opacity_ < 1) {
+    const std::string opacity = fmt_number(opacity_);
+    resources += fmt::format(" /ExtGState << /Faded << /Type /ExtGState /CA {} /ca {} >> >>",
+                             opacity, opacity);
+    start += " /Faded gs";
+  }
   if (font_) {
     auto font = font_->write(update);
     if (!font) return std::nullopt;
@@ -170,7 +176,7 @@ std::optional<pdf::Reference> Drawing::write(const ShownPage& page, const Rect& 
   entries.back() = ']';
   return update.add_stream(
       fmt::format("{} /Resources <<{} >> /Filter /FlateDecode", entries, resources),
-      SourceBytes::own(pdf::deflate(fmt::format("q {}\n{}Q\n", page.matrix_operator(), content_))));
+      SourceBytes::own(pdf::deflate(fmt::format("q {}\n{}Q\n", start, content_))));
 }
 
 }  // namespace pdf_editor::content::marks

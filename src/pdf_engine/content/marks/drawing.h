@@ -40,6 +40,9 @@ class Drawing {
   /// False when the picture cannot be read.
   bool image(const Image& image, const Rect& box, pdf::update::IncrementalUpdate& update);
 
+  /// Lets the page show through all of it.
+  void set_opacity(float opacity) { opacity_ = opacity; }
+
   /// Around everything drawn; nothing when that is nothing.
   const std::optional<Rect>& bounds() const { return bounds_; }
 
@@ -54,6 +57,7 @@ class Drawing {
   std::string content_;
   std::optional<Rect> bounds_;
   bool highlights_ = false;
+  float opacity_ = 1;
   const pdf::fonts::AppearanceFont* font_ = nullptr;
   std::string images_;
 };

@@ -83,6 +83,19 @@ std::vector<Rect> marked_lines(const Reader& reader, const pdf::Dictionary& anno
   return lines;
 }
 
+/// Some programs give marks an empty box, and only say which points they go through.
+Rect box_of_points(const Reader& reader, const pdf::Dictionary& annotation, const ShownPage& page,
+                   const Rect& otherwise) {
+  Stroke points;
+  for (const char* key : {"QuadPoints", "L", "Vertices"}) {
+    const Object* value = annotation.get(key);
+    const auto numbers = value ? pdf::read_numbers(reader, *value) : std::nullopt;
+    for (size_t i = 0; numbers && i + 1 < numbers->size(); i += 2)
+      points.push_back(page.to_shown((*numbers)[i], (*numbers)[i + 1]));
+  }
+  return points.empty() ? otherwise : bounds_of(points);
+}
+
 }  // namespace
 
 std::vector<Listed> page_annotations(const Reader& reader, pdf::Reference page) {
@@ -125,6 +138,9 @@ std::optional<MarkEntry> mark_entry(const Reader& reader, const Listed& listed,
   if (entry.kind == MarkKind::Line && points(reader, annotation)) entry.kind = MarkKind::Arrow;
   if (const Object* box = annotation.get("Rect"))
     if (auto edges = pdf::read_box(reader, *box)) entry.box = page.to_shown(*edges);
+  constexpr float no_size = 0.1f;
+  if (std::max(entry.box.width, entry.box.height) < no_size)
+    entry.box = box_of_points(reader, annotation, page, entry.box);
   for (const char* key : {"IC", "C"})  // without a border, a shape has the colour that fills it
     if (auto colour = read_colour(reader, annotation, key)) entry.colour = to_colour(*colour);
   auto text = [&](std::string_view key) {

@@ -56,6 +56,7 @@ struct TextBox {
   /// From what the text is about to the box; files of other programs have that.
   Stroke callout = {};
   bool callout_arrow = false;
+  float opacity = 1;  ///< theirs, too
 };
 
 struct Note {
