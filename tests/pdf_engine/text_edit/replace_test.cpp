@@ -83,6 +83,7 @@ TEST_F(Replace, TakesMissingLettersFromAnotherFont) {
   // Accents by themselves, and signs that have no picture.
   EXPECT_EQ(replace(file, "two", "cafe\u0301s\u200b"), "one cafés three");
   EXPECT_EQ(replace(file, "two", "\u200b"), "one three");
+  EXPECT_EQ(replace(file, "one", "\u200b 1"), "1 two three");
   EXPECT_EQ(replace(file, "two", "\u200et\u00ado\u200d"), "one to three");
   EXPECT_EQ(replace(file, "two", "t\xf3\xb0\x80\x80o"), "no font here can write this text");
   EXPECT_EQ(replace(file, "two", "שתיים"), "no font here can write this text");
