@@ -2,11 +2,10 @@
 
 #include <charconv>
 #include <cstdint>
-#include <future>
-#include <thread>
 
 #include "foundation/hash.h"
 #include "foundation/json.h"
+#include "platform/ask_drive.h"
 
 namespace shell {
 
@@ -52,14 +51,12 @@ std::filesystem::path path_of_text(std::string_view text) {
 std::vector<std::filesystem::path> files_among(std::vector<std::filesystem::path> paths) {
   using std::filesystem::path;
   if (paths.empty()) return paths;
-  std::promise<std::vector<path>> promise;
-  auto files = promise.get_future();
-  std::thread([paths, promise = std::move(promise)]() mutable {
+  auto files = platform::ask_drive([files = paths]() mutable {
     std::error_code error;
-    std::erase_if(paths, [&](const path& it) { return !is_regular_file(it, error); });
-    promise.set_value(std::move(paths));
-  }).detach();
-  if (files.wait_for(std::chrono::seconds(1)) == std::future_status::ready) return files.get();
+    std::erase_if(files, [&](const path& it) { return !is_regular_file(it, error); });
+    return std::move(files);
+  });
+  if (files) return *std::move(files);
   std::erase_if(paths, [](const path& it) { return it.native().starts_with('-'); });  // options
   return paths;
 }

@@ -15,6 +15,7 @@
 #include "foundation/texts.h"
 #include "framework/qt/open_dialog.h"
 #include "framework/qt/own_translations.h"
+#include "platform/ask_drive.h"
 
 namespace framework::qt {
 namespace {
@@ -30,7 +31,8 @@ std::filesystem::path path_of(const QString& file) {
 /// Only folders that are there: the dialog would take a missing one for the name of a file.
 QString folder_or_documents(const std::filesystem::path& folder) {
   const QString wanted = text(folder.string());
-  if (!folder.empty() && QFileInfo(wanted).isDir()) return wanted;
+  const auto is_there = [wanted] { return QFileInfo(wanted).isDir(); };
+  if (!folder.empty() && platform::ask_drive(is_there).value_or(false)) return wanted;
   const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
   return QFileInfo(documents).isDir() ? documents : QDir::homePath();
 }
