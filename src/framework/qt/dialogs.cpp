@@ -37,6 +37,13 @@ QString folder_or_documents(const std::filesystem::path& folder) {
   return QFileInfo(documents).isDir() ? documents : QDir::homePath();
 }
 
+/// Each new dialog looks first into the folder of the last one, whichever it is to show, and the
+/// window waits for that folder's drive. So they end at home.
+void leave_folder(QFileDialog* dialog) {
+  QObject::connect(dialog, &QDialog::finished, dialog,
+                   [dialog] { dialog->setDirectory(QDir::homePath()); });
+}
+
 /// A message box that Escape closes even if it has no button for that.
 class MessageBox final : public QMessageBox {
   void keyPressEvent(QKeyEvent* event) override {
@@ -126,6 +133,7 @@ Task<std::optional<std::vector<std::filesystem::path>>> show_open_dialog(
                                           : QFileDialog::ExistingFile);
     dialog->setOption(QFileDialog::ShowDirsOnly, only_folders);
     set_filters(*dialog, options.filters);
+    leave_folder(dialog);
     QObject::connect(dialog, &QFileDialog::filesSelected, dialog,
                      [answer = std::move(answer)](const QStringList& files) {
                        Paths paths;
@@ -144,6 +152,7 @@ Task<std::optional<std::filesystem::path>> show_save_dialog(QWindow& owner,
         new QFileDialog(nullptr, text(options.title), folder_or_documents(options.folder));
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     set_filters(*dialog, options.filters);
+    leave_folder(dialog);
     if (!options.filters.empty() && !options.filters[0].patterns.empty())
       dialog->setDefaultSuffix(text(Path(options.filters[0].patterns[0]).extension().string()));
     dialog->selectFile(text(options.name));
