@@ -5,6 +5,7 @@
 
 #include "foundation/hash.h"
 #include "foundation/json.h"
+#include "platform/ask_drive.h"
 
 namespace shell {
 
@@ -45,6 +46,19 @@ std::string path_text(const std::filesystem::path& path) {
 
 std::filesystem::path path_of_text(std::string_view text) {
   return path_of_link(text).value_or(std::filesystem::path(text));
+}
+
+std::vector<std::filesystem::path> files_among(std::vector<std::filesystem::path> paths) {
+  using std::filesystem::path;
+  if (paths.empty()) return paths;
+  auto files = platform::ask_drive([files = paths]() mutable {
+    std::error_code error;
+    std::erase_if(files, [&](const path& it) { return !is_regular_file(it, error); });
+    return std::move(files);
+  });
+  if (files) return *std::move(files);
+  std::erase_if(paths, [](const path& it) { return it.native().starts_with('-'); });  // options
+  return paths;
 }
 
 }  // namespace shell

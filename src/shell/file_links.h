@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace shell {
 
@@ -15,5 +16,9 @@ std::optional<std::filesystem::path> path_of_link(std::string_view link);
 std::string path_text(const std::filesystem::path& path);
 /// Its inverse.
 std::filesystem::path path_of_text(std::string_view text);
+
+/// Those that are files, symbolic links followed. While a drive doesn't answer, its paths count as
+/// files: whoever opens them can wait, the program's start cannot.
+std::vector<std::filesystem::path> files_among(std::vector<std::filesystem::path> paths);
 
 }  // namespace shell

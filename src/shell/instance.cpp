@@ -149,13 +149,9 @@ Receiver<HandedOver> Instance::listen() {
 }
 
 std::vector<fs::path> file_arguments(int argc, char** argv) {
-  std::vector<fs::path> files;
-  std::error_code error;
-  for (int i = 1; i < argc; ++i) {
-    fs::path path = path_of_text(argv[i]);
-    if (fs::is_regular_file(path, error)) files.push_back(std::move(path));
-  }
-  return files;
+  std::vector<fs::path> paths;
+  for (int i = 1; i < argc; ++i) paths.push_back(path_of_text(argv[i]));
+  return files_among(std::move(paths));
 }
 
 }  // namespace shell

@@ -35,7 +35,7 @@ class Instance {
   std::optional<platform::FileLock> lock_;
 };
 
-/// The arguments that name files, as paths or as links, symbolic links followed.
+/// The arguments that name files, as paths or as links; see `files_among`.
 std::vector<std::filesystem::path> file_arguments(int argc, char** argv);
 
 }  // namespace shell

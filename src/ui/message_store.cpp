@@ -133,4 +133,10 @@ void MessageStore::remove_work(uint64_t number) {
   notify();
 }
 
+void MessageStore::let_go(uint64_t number) {
+  for (Work& it : works_)
+    if (it.number == number) it.options.must_finish = false;
+  notify();
+}
+
 }  // namespace ui

@@ -40,6 +40,7 @@ class MessageStore : public framework::Model {
 
   void add(Work work);
   void remove_work(uint64_t number);
+  void let_go(uint64_t number);
 
  private:
   Task<void> run_out(uint64_t number);

@@ -37,6 +37,10 @@ void RunningWork::finish(Notice outcome) {
   });
 }
 
+void RunningWork::let_go() {
+  MessageStore::global().update([this](MessageStore& it) { it.let_go(number_); });
+}
+
 bool RunningWork::keeps_program_open() {
   auto store = MessageStore::find();
   return store &&

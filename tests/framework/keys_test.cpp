@@ -249,7 +249,7 @@ TEST(Focus, ScrollsToWhatTabReaches) {
     return list;
   });
   window.press("tab tab tab tab");
-  EXPECT_EQ(window.bounds("row-3").bottom(), 100);
+  EXPECT_EQ(window.bounds("row-3").bottom(), 96);  // with room for the ring around it
   window.press("shift-tab shift-tab shift-tab");
   EXPECT_EQ(window.bounds("row-0").top(), 0);
 }

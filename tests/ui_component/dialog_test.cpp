@@ -143,6 +143,19 @@ TEST_F(DialogTest, QuestionsAreAnsweredByKeysAndButtons) {
   }
 }
 
+TEST_F(DialogTest, EnterClosesAQuestionWithoutDefaultButton) {
+  using Kind = PromptOptions::Button::Kind;
+  window().press("tab");
+  window().update([](Window& it) {
+    ask({.message = "Not saved", .buttons = {{Kind::Normal, "Show"}, {Kind::Cancel, "OK"}}}, it)
+        .detach();
+  });
+  EXPECT_EQ(focused(), "OK");
+  window().press("enter");
+  desktop.settle();
+  EXPECT_FALSE(window().find(Role::Alert, "Not saved"));
+}
+
 TEST_F(DialogTest, ButtonsOfAQuestionStandInARowOrOneAboveAnother) {
   for (const std::string about : {"", " all the documents that have changed"}) {
     window().update([&](Window& it) {

@@ -15,6 +15,7 @@
 #include "foundation/texts.h"
 #include "framework/qt/open_dialog.h"
 #include "framework/qt/own_translations.h"
+#include "platform/ask_drive.h"
 
 namespace framework::qt {
 namespace {
@@ -30,9 +31,17 @@ std::filesystem::path path_of(const QString& file) {
 /// Only folders that are there: the dialog would take a missing one for the name of a file.
 QString folder_or_documents(const std::filesystem::path& folder) {
   const QString wanted = text(folder.string());
-  if (!folder.empty() && QFileInfo(wanted).isDir()) return wanted;
+  const auto is_there = [wanted] { return QFileInfo(wanted).isDir(); };
+  if (!folder.empty() && platform::ask_drive(is_there).value_or(false)) return wanted;
   const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
   return QFileInfo(documents).isDir() ? documents : QDir::homePath();
+}
+
+/// Each new dialog looks first into the folder of the last one, whichever it is to show, and the
+/// window waits for that folder's drive. So they end at home.
+void leave_folder(QFileDialog* dialog) {
+  QObject::connect(dialog, &QDialog::finished, dialog,
+                   [dialog] { dialog->setDirectory(QDir::homePath()); });
 }
 
 /// A message box that Escape closes even if it has no button for that.
@@ -124,6 +133,7 @@ Task<std::optional<std::vector<std::filesystem::path>>> show_open_dialog(
                                           : QFileDialog::ExistingFile);
     dialog->setOption(QFileDialog::ShowDirsOnly, only_folders);
     set_filters(*dialog, options.filters);
+    leave_folder(dialog);
     QObject::connect(dialog, &QFileDialog::filesSelected, dialog,
                      [answer = std::move(answer)](const QStringList& files) {
                        Paths paths;
@@ -142,6 +152,7 @@ Task<std::optional<std::filesystem::path>> show_save_dialog(QWindow& owner,
         new QFileDialog(nullptr, text(options.title), folder_or_documents(options.folder));
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     set_filters(*dialog, options.filters);
+    leave_folder(dialog);
     if (!options.filters.empty() && !options.filters[0].patterns.empty())
       dialog->setDefaultSuffix(text(Path(options.filters[0].patterns[0]).extension().string()));
     dialog->selectFile(text(options.name));

@@ -50,6 +50,19 @@ bool holds_texts(const AccessNode& access) {
   }
 }
 
+/// Who steps through a list hears where he is, not each time the list's name.
+void focus_chosen_entry(AccessTree& tree) {
+  const auto list = std::ranges::find(tree.nodes, tree.focused, &AccessNode::id);
+  if (list == tree.nodes.end() || (list->role != Role::List && list->role != Role::TabList)) return;
+  const auto entry = std::find_if(list, tree.nodes.end(), [&](const AccessNode& it) {
+    return it.parent == list->id &&
+           (it.selected == true || (it.role == Role::RadioButton && it.toggled == Toggled::On));
+  });
+  if (entry == tree.nodes.end()) return;
+  entry->focusable = entry->focused = true;
+  tree.focused = entry->id;
+}
+
 }  // namespace
 
 void WindowImpl::with_access_node(AccessNode node,
@@ -132,6 +145,7 @@ AccessTree WindowImpl::access_tree() {
     // Equal ids would make one node of two.
     if (known.insert(node.id).second) tree.nodes.push_back(std::move(node));
   }
+  focus_chosen_entry(tree);
   return tree;
 }
 

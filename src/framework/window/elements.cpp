@@ -81,7 +81,7 @@ void WindowImpl::begin_prepaint(ElementPlace& place, std::unique_ptr<detail::Int
     }
   }
   if (on && on->focus && on->focus == focused_ && std::exchange(reveals_focus_, false))
-    reveal(bounds);
+    reveal(bounds.expand(4));  // with the ring around it
   if (on && on->tooltip) next_.tooltips.push_back({place.key, node.hitbox.id, {}, place.node});
   if (on && on->access && on->access->role != Role::None && !context_.hidden) {
     next_.access.push_back({.parent = context_.access, .node = place.node});

@@ -271,6 +271,7 @@ Element PageGrid::cell(size_t page, const ImagePtr& image, bool ends_row, Window
           .role(Role::ListItem)
           .label(tr("sidebar.page", {{"n", page + 1}}))
           .selected(is_chosen)
+          .describe([&](AccessNode& node) { node.focused = has_cursor; })
           .position_in_set(static_cast<uint32_t>(page + 1),
                            static_cast<uint32_t>(document()->page_count()))
           .child(row().height(largest_page.height + 2 * frame).no_shrink().center().child(around))

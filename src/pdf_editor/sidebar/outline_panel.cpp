@@ -6,6 +6,7 @@
 #include "pdf_editor/sidebar/sidebar.h"
 #include "ui/palette.h"
 #include "ui/tip.h"
+#include "ui_component/button.h"
 #include "ui_component/scroll_area.h"
 
 namespace pdf_editor::sidebar {
@@ -60,7 +61,8 @@ Element Sidebar::outline(const Window& window) {
                              for (size_t i = start; i < end; ++i) {
                                auto row = outline_row(i);
                                if (has_keys && i == outline_row_)
-                                 row.background(ui::palette().selected_row);
+                                 row.background(ui::palette().selected_row)
+                                     .shadow(ui_component::button::focus_ring());
                                rows.push_back(row);
                              }
                              return rows;

@@ -4,6 +4,7 @@
 #include "pdf_editor/app_settings/app_settings.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/workspace/key_bindings.h"
+#include "shell/file_links.h"
 #include "shell/window_placement.h"
 #include "ui_kit/open_window.h"
 
@@ -21,9 +22,7 @@ void AppHooks::open_main_window(shell::startup::StartState state,
   auto settings = preferences::current();
   bool goes_on = settings.on_launch == shell::preferences::OnLaunch::LastDocument &&
                  settings.recent_limit > 0 && !state.recent.empty();
-  std::error_code error;
-  if (files.empty() && goes_on && std::filesystem::is_regular_file(state.recent.front(), error))
-    files = {state.recent.front()};
+  if (files.empty() && goes_on) files = shell::files_among({state.recent.front()});
 
   auto workspace =
       ui_kit::open_window<Workspace>(shell::main_window_options(state.window), [&](Window& window) {

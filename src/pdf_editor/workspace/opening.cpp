@@ -104,6 +104,9 @@ Task<Workspace::Opened> Workspace::open(Path file, Protected files, SharedString
 }
 
 Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files, SharedString asked_by) {
+  std::optional<ui::RunningWork> work(
+      std::in_place,
+      ui::RunningWork::Options{.title = tr("open.running"), .window = window(), .can_stop = false});
   file = co_await app().background([file] { return resolved(file); });
   SharedString name(file.filename().string());
   auto show_again = [&]() -> DocumentPtr {
@@ -116,17 +119,18 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files, Shar
   };
   if (auto document = show_again()) co_return document;
 
-  if (convert::input_kind(file)) co_return co_await open_converted(file, asked_by);
+  if (convert::input_kind(file)) {
+    work.reset();  // it tells its own
+    co_return co_await open_converted(file, asked_by);
+  }
 
   auto engine = engine::Engine::global();
   auto open = [=](std::optional<std::string> password) {
     return engine->open_document(file, std::move(password));
   };
   Result<engine::DocumentSnapshot, EngineError> opened = Err(EngineError(Kind::Cancelled));
-  {
-    ui::RunningWork work({.title = tr("open.running"), .window = window(), .can_stop = false});
-    opened = engine ? co_await open({}) : Err(engine.error());
-  }
+  opened = engine ? co_await open({}) : Err(engine.error());
+  work.reset();
   if (!opened && opened.error() == Kind::PasswordProtected && files == Protected::Ask)
     opened = co_await open_with_password(name, open, asked_by);
   if (!opened) {

@@ -81,8 +81,10 @@ Task<bool> Workspace::save(DocumentPtr document, SaveTo where) {
 
 Task<Document::Reply> Workspace::write(DocumentPtr document, std::optional<Path> target,
                                        engine::ChangedFile changed) {
-  ui::RunningWork work(
-      {.title = tr("save.running"), .window = window(), .can_stop = false, .must_finish = true});
+  const auto work = std::make_shared<ui::RunningWork>(ui::RunningWork::Options{
+      .title = tr("save.running"), .window = window(), .can_stop = false, .must_finish = true});
+  for (Tab& tab : tabs_)
+    if (tab.document == document) tab.writing = work;
   auto backup =
       preferences::current().backup_on_save ? engine::KeepBackup::Yes : engine::KeepBackup::No;
   co_return co_await document.update(

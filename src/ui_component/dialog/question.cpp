@@ -36,6 +36,11 @@ struct Question {
       if (options.buttons[i].kind == kind) return i;
     return std::nullopt;
   }
+  /// What Enter answers. A question without a default button is one where nothing may happen by it.
+  std::optional<size_t> for_enter() const {
+    const auto wanted = find(Kind::Default);
+    return wanted ? wanted : find(Kind::Cancel);
+  }
 };
 
 /// Whether the buttons have room beside one another.
@@ -85,7 +90,7 @@ void build(const std::shared_ptr<Question>& question, Dialog& dialog, Window& wi
 
   // Enter without a focused button.
   dialog.allow_confirm = [question](Window& it) {
-    if (auto button = question->find(Kind::Default)) question->choose(*button, it);
+    if (auto button = question->for_enter()) question->choose(*button, it);
     return false;
   };
 }
@@ -106,7 +111,7 @@ Task<std::optional<size_t>> ask(PromptOptions options, Window& window) {
   question->layer =
       open_dialog([question](Dialog& dialog, Window& at) { build(question, dialog, at); }, window,
                   std::move(answer));
-  if (auto button = question->find(Kind::Default)) window.focus(question->buttons[*button]);
+  if (auto button = question->for_enter()) window.focus(question->buttons[*button]);
   return app().spawn(receive(std::move(receiver)));
 }
 
