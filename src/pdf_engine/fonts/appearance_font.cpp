@@ -8,6 +8,7 @@
 #include <mutex>
 
 #include "foundation/utf8.h"
+#include "pdf_engine/fonts/composed_text.h"
 #include "pdf_engine/fonts/subset.h"
 #include "pdf_engine/fonts/true_type.h"
 #include "pdf_engine/fonts/win_ansi.h"
@@ -62,32 +63,13 @@ char32_t drawn(char32_t character) {
   return character < 0x20 ? U' ' : character;
 }
 
-/// The accents of the alphabets, and the parts of Korean letters.
-bool joins_letter(char32_t character) {
-  return (character >= 0x300 && character < 0x370) || (character > 0x1160 && character < 0x11c3);
-}
-
-/// The same for a text: accents become one with their letters, and signs that only say how to set
-/// it are gone. Some fonts have pictures of these.
+/// The same for a text, see ComposedText.
 std::string drawn(std::string_view text) {
   const auto is_plain = [](char c) { return c >= 0x20 && c < 0x7f; };
   if (std::ranges::all_of(text, is_plain)) return std::string(text);
-  UErrorCode error = U_ZERO_ERROR;
-  const UNormalizer2* letters = unorm2_getNFCInstance(&error);
-  std::u32string result;
-  while (!text.empty()) {
-    const char32_t next = drawn(take_character(text));
-    const auto code = static_cast<UChar32>(next);
-    if (u_hasBinaryProperty(code, UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) continue;
-    const bool joins = joins_letter(next) && !result.empty() && U_SUCCESS(error);
-    const UChar32 both =
-        joins ? unorm2_composePair(letters, static_cast<UChar32>(result.back()), code) : -1;
-    if (both >= 0)
-      result.back() = static_cast<char32_t>(both);
-    else
-      result += next;
-  }
-  return foundation::to_utf8(result);
+  std::u32string characters;
+  while (!text.empty()) characters += drawn(take_character(text));
+  return foundation::to_utf8(ComposedText::of(characters).letters);
 }
 
 /// By which every reader of PDF files knows the character.

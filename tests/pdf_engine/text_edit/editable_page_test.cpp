@@ -275,7 +275,7 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
 TEST_F(EditPage, TakesNewTexts) {
   for (int rotate : {0, 90, 180, 270}) {
     open("q 2 0 0 2 0 0 cm BT /F 5 Tf (old) Tj", rotate);
-    EXPECT_EQ(apply(AddText{key(), "A new t\xc5\x91xt, wrapped", {50, 60, 60, 0}}), "");
+    EXPECT_EQ(apply(AddText{key(), "A new to\u030bxt, wrapped", {50, 60, 60, 0}}), "");
     ASSERT_EQ(texts->texts().size(), 2u) << rotate;
     const auto& text = texts->texts()[texts->texts()[0].text == "old" ? 1 : 0];
     EXPECT_EQ(text.lock, EditablePage::Text::Lock::None);

@@ -85,6 +85,12 @@ TEST_F(Replace, TakesMissingLettersFromAnotherFont) {
   EXPECT_EQ(replace(file, "four", "five"), "this text cannot be edited here");
 }
 
+TEST_F(Replace, WritesAccentsWithTheirLetters) {
+  const std::string file = page("BT /F 12 Tf 20 300 Td (one cafe three) Tj ET");
+  EXPECT_EQ(replace(file, "cafe", "cafe\u0301s"), "one cafés three");
+  EXPECT_EQ(replace(file, "cafe", "\u200eca\u200dfe\u0301\u200b"), "one café three");
+}
+
 TEST_F(Replace, KeepsLettersThatNobodyCanRead) {
   // 1 has no meaning, 2 is "ﬀ" and "i".
   const std::string file = page(
