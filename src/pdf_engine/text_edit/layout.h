@@ -75,7 +75,8 @@ bool is_behind_marker(const Row& row, size_t word);
 
 bool is_number(const Word& word);
 
-/// Tells tabs and dots from words, by the gaps of the row.
-void mark_gaps(std::vector<Word>& words, double size);
+/// Tells tabs and dots from words, by the gaps of the row. Only lines that fill their column have
+/// wide gaps between words.
+void mark_gaps(std::vector<Word>& words, double size, bool fills);
 
 }  // namespace pdf_editor::text_edit

@@ -107,7 +107,7 @@ class Finder {
         bool goes_on = last && std::abs(base - last->base) < 0.02 * shown.size &&
                        std::abs(last->size - shown.size) < 0.02 * shown.size &&
                        last->hidden == (shown.state.mode == 3) && gap > -0.3 * shown.size &&
-                       gap < 0.5 * shown.size;
+                       gap < (has_font_of(last->glyphs.back(), i) ? 0.5 : 0.3) * shown.size;
         if (!goes_on) {
           direction.pieces.push_back(
               {{}, left, left, base, shown.size, shown.state.mode == 3, direction.pieces.size()});
@@ -117,6 +117,10 @@ class Finder {
         last->right = std::max(last->right, left + glyph.width);
       }
     }
+  }
+  bool has_font_of(size_t a, size_t b) const {
+    return page_.shown[page_.glyphs[a].shown].state.font ==
+           page_.shown[page_.glyphs[b].shown].state.font;
   }
   static bool can_be_text(const ShownText& shown) {
     return shown.state.font && !shown.state.font->is_vertical() && shown.size > 0 &&
@@ -183,6 +187,7 @@ class Finder {
                                 : last;
         const bool is_behind_number = line.size() == 1 && is_number(last);
         if (!is_behind_number && begins_cell(direction, last, piece, body.size)) continue;
+        if (line.size() == 1 && is_label(direction, last, piece)) continue;
         if (!goes_on(direction, last, piece, body.size)) continue;
         // Texts may lie on top of each other: what was drawn next belongs together.
         double distance = std::abs(piece.left - last.right) +
@@ -252,6 +257,27 @@ class Finder {
     constexpr double narrowest = 0.85;
     return piece.left - last.right > narrowest * std::max(body, piece.size) && !is_dot(last) &&
            !is_dot(piece) && !is_marker(last) && begins_column(direction, piece);
+  }
+
+  /// A word in the margin, close to the text that it belongs to: each ends there, wherever it
+  /// begins, and the lines of the text begin at one place.
+  bool is_label(const Direction& direction, const Piece& last, const Piece& piece) const {
+    constexpr size_t shortest = 4, several = 3;
+    constexpr double closest = 0.3;
+    if (piece.left - last.right < closest * piece.size || last.glyphs.size() <= shortest ||
+        has_font_of(last.glyphs.back(), piece.glyphs.front()))
+      return false;
+    size_t lines = 0;
+    for (const Piece& other : direction.pieces) {
+      if (&other == &last || &other == &piece || other.hidden != piece.hidden) continue;
+      const bool begins_there = std::abs(other.left - piece.left) < 0.05 * piece.size;
+      const bool is_below_label = std::abs(other.left - last.left) < 0.1 * piece.size &&
+                                  std::abs(other.right - last.right) > 0.1 * piece.size;
+      if ((!begins_there && !is_below_label) || !has_white_before(direction, other)) continue;
+      if (is_below_label) return false;
+      ++lines;
+    }
+    return lines >= several && has_white_before(direction, last);
   }
 
   /// Directly above or below, or several times on the page, a text begins at the same place with

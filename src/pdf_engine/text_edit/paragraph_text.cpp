@@ -145,7 +145,9 @@ RowBuilder::RowBuilder(const PageText& page, const std::vector<Line>& lines,
       words.back().width =
           std::max(words.back().width, right_of(page, line, glyph) - words.back().left);
     }
-    mark_gaps(words, line.size);
+    const bool fills = !paragraph.ends_early[number] ||
+                       (paragraph.has_edge && std::abs(line.right - paragraph.right) < line.size);
+    mark_gaps(words, line.size, fills);
     find_columns(words, line, !paragraph.ends_early[number]);
   }
 }

@@ -103,7 +103,10 @@ double Room::left_end(double base, double from, double wanted) const {
 }
 
 double Room::usual_margin(double left) const {
-  return std::max(text_right_, area_.right - std::max(left - area_.left, 2 * size_));
+  // Texts in the middle say nothing about the margins.
+  constexpr double widest = 0.2;
+  const double margin = std::min(left - area_.left, widest * area_.width());
+  return std::max(text_right_, area_.right - std::max(margin, 2 * size_));
 }
 
 double Room::margin_of_titles() const {
