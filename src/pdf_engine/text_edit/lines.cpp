@@ -35,6 +35,7 @@ class Finder {
 
   PageLines run() {
     find_copies();
+    find_shadows();
     collect_pieces();
     for (Direction& direction : directions_) {
       add_rules(direction);
@@ -80,6 +81,58 @@ class Finder {
            (a.origin - b.origin).length() < std::min(0.12 * shown.size, 0.4 * b.width) &&
            std::abs(other.size - shown.size) < 0.05 * shown.size &&
            (other.state.mode == 3) == (shown.state.mode == 3);
+  }
+
+  /// A whole text that was drawn a little beside itself before. What lies on top is the original.
+  void find_shadows() {
+    constexpr double farthest = 0.45;
+    std::map<std::u32string, std::vector<size_t>> texts;
+    for (size_t i = page_.shown.size(); i-- > 0;) {
+      const ShownText& shown = page_.shown[i];
+      std::u32string text;
+      for (size_t k = shown.first; k < shown.end; ++k)
+        if (!is_copy_[k]) text += page_.glyphs[k].text;
+      if (!can_be_text(shown) || text.empty()) continue;
+      auto& same = texts[text];
+      const auto original = std::ranges::find_if(same, [&](size_t other) {
+        return is_shadow(shown, page_.shown[other], farthest * shown.size);
+      });
+      if (original == same.end())
+        same.push_back(i);
+      else
+        for (size_t k = shown.first; k < shown.end; ++k)
+          add_copy(page_.shown[*original].first + k - shown.first, k);
+    }
+  }
+  bool is_shadow(const ShownText& a, const ShownText& b, double reach) const {
+    if (a.end - a.first != b.end - b.first || a.state.font != b.state.font ||
+        (a.matrix.turn(0, a.state.size) - b.matrix.turn(0, b.state.size)).length() >
+            0.01 * a.size ||
+        (a.along - b.along).length() > 0.01 || (a.state.mode == 3) != (b.state.mode == 3))
+      return false;
+    const Place offset = page_.glyphs[b.first].origin - page_.glyphs[a.first].origin;
+    if (!(offset.length() < reach)) return false;
+    // The same letter twice is no shadow, as in "ll".
+    constexpr size_t a_few = 2;
+    if (a.end - a.first <= a_few &&
+        std::abs(dot(a.along, offset)) > 0.5 * page_.glyphs[a.first].width)
+      return false;
+    for (size_t i = 0; i < a.end - a.first; ++i) {
+      const Glyph &one = page_.glyphs[a.first + i], &other = page_.glyphs[b.first + i];
+      if (one.code.value != other.code.value ||
+          !((other.origin - one.origin - offset).length() < 0.05 * a.size))
+        return false;
+    }
+    return true;
+  }
+  /// With all copies that it has itself.
+  void add_copy(size_t original, size_t copy) {
+    if (is_copy_[copy] || is_copy_[original]) return;
+    is_copy_[copy] = true;
+    auto& copies = result_.copies[original];
+    copies.push_back(copy);
+    if (auto more = result_.copies.extract(copy))
+      copies.insert(copies.end(), more.mapped().begin(), more.mapped().end());
   }
 
   Direction& direction_of(const ShownText& shown) {

@@ -85,22 +85,43 @@ class Collector {
   /// Letters that are printed twice change twice.
   void repeat_in_copies() {
     auto original = change.shown;
-    for (const auto& [shown, entry] : original)
-      for (const auto& [glyph, glyph_change] : entry.glyphs) {
-        auto copies = model_.found.copies.find(glyph);
-        if (copies == model_.found.copies.end()) continue;
-        for (size_t copy : copies->second) {
-          Place offset = page_.glyphs[copy].origin - page_.glyphs[glyph].origin;
-          GlyphChange& target = change.shown[page_.glyphs[copy].shown].glyphs[copy];
-          target.drop = glyph_change.drop;
-          target.move = glyph_change.move;
+    pdf::Rect reach{0, 0, 0, 0};
+    for (const auto& [shown, entry] : original) {
+      const auto repeat = [&](size_t glyph, const GlyphChange& now, bool is_behind) {
+        const auto copies = model_.found.copies.find(glyph);
+        if (copies == model_.found.copies.end()) return;
+        for (const size_t copy : copies->second) {
+          const Place offset = page_.glyphs[copy].origin - page_.glyphs[glyph].origin;
+          reach = {std::min(reach.left, offset.x), std::min(reach.bottom, offset.y),
+                   std::max(reach.right, offset.x), std::max(reach.top, offset.y)};
+          const ShownText& other = page_.shown[page_.glyphs[copy].shown];
+          ShownChange& target = change.shown[page_.glyphs[copy].shown];
+          if (!is_behind) {
+            target.glyphs[copy].drop = now.drop;
+            target.glyphs[copy].move = now.move;
+          }
           if (page_.glyphs[copy].shown == shown) continue;
-          for (NewText text : glyph_change.before) {
+          auto& texts = !is_behind             ? target.glyphs[copy].before
+                        : copy + 1 < other.end ? target.glyphs[copy + 1].before
+                                               : target.behind;
+          for (NewText text : now.before) {
             text.origin = text.origin + offset;
-            target.before.push_back(std::move(text));
+            // A shadow keeps its colour.
+            if (other.fill != page_.shown[shown].fill) text.colour.clear();
+            texts.push_back(std::move(text));
           }
         }
-      }
+      };
+      for (const auto& [glyph, now] : entry.glyphs)
+        if (model_.found.copies.contains(glyph) || glyph == page_.shown[shown].first)
+          repeat(glyph, now, false);
+        else if (!now.before.empty())
+          repeat(glyph - 1, {.before = now.before}, true);
+      if (!entry.behind.empty()) repeat(page_.shown[shown].end - 1, {.before = entry.behind}, true);
+    }
+    for (pdf::Rect& area : change.areas)
+      area = {area.left + reach.left, area.bottom + reach.bottom, area.right + reach.right,
+              area.top + reach.top};
   }
 
   /// A blank goes with the letter in front of it.
