@@ -235,11 +235,14 @@ class Flow {
     Word& second = row.words.front();
     if (first.letters.size() < 2) return;
     const Letter& hyphen = first.letters.back();
-    if (hyphen.character != nothing || (hyphen.fresh && hyphen.fresh->character != U'-')) return;
-    if (hyphen.glyph != nothing) dropped.push_back(hyphen.glyph);
-    first.width -= first.letters.back().width;
-    first.letters.pop_back();
-    first.text.pop_back();
+    if (!first.goes_on) {
+      if (hyphen.character != nothing || (hyphen.fresh && hyphen.fresh->character != U'-')) return;
+      if (hyphen.glyph != nothing) dropped.push_back(hyphen.glyph);
+      first.width -= first.letters.back().width;
+      first.letters.pop_back();
+      first.text.pop_back();
+    }
+    first.goes_on = second.goes_on;
     for (Letter& letter : second.letters) {
       letter.x += first.width;
       first.letters.push_back(std::move(letter));

@@ -29,9 +29,10 @@ struct Word {
   bool tab = false;  ///< the gap is a tab: it stays where it is, whatever comes before
   /// Behind a tab: the text in front of it ends here, as others above and below.
   std::optional<double> column_end = {};
-  bool leader = false;  ///< dots that lead over to a page number: some may go
-  bool is_new = false;  ///< other letters than before
-  bool joined = false;  ///< no blank in front: East Asian letters may begin a row all the same
+  bool leader = false;   ///< dots that lead over to a page number: some may go
+  bool is_new = false;   ///< other letters than before
+  bool goes_on = false;  ///< the next row has the rest of it: "Addison-" and "Wesley"
+  bool joined = false;   ///< no blank in front: East Asian letters may begin a row all the same
 };
 
 struct Row {

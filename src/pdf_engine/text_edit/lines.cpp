@@ -307,9 +307,16 @@ class Finder {
 
   bool begins_cell(const Direction& direction, const Piece& last, const Piece& piece,
                    double body) const {
-    constexpr double narrowest = 0.85;
-    return piece.left - last.right > narrowest * std::max(body, piece.size) && !is_dot(last) &&
-           !is_dot(piece) && !is_marker(last) && begins_column(direction, piece);
+    constexpr double usual = 0.85, narrowest = 0.45;
+    const double gap = (piece.left - last.right) / std::max(body, piece.size);
+    if (gap < narrowest || is_dot(last) || is_dot(piece) || is_marker(last)) return false;
+    if (gap > usual) return begins_column(direction, piece);
+    // Columns may stand closer than words do in other places: then no line runs across. What is
+    // short belongs to the text behind it, as "[12]" does.
+    constexpr int many = 4;
+    constexpr double shortest = 10;
+    return last.right - last.left > shortest * last.size && !is_crossed(direction, last, piece) &&
+           begins_column(direction, piece, many);
   }
 
   /// A word in the margin, close to the text that it belongs to: each ends there, wherever it
@@ -334,8 +341,8 @@ class Finder {
   }
 
   /// Directly above or below, or several times on the page, a text begins at the same place with
-  /// white in front of it.
-  bool begins_column(const Direction& direction, const Piece& piece) const {
+  /// white in front of it. `many`: so often, wherever.
+  bool begins_column(const Direction& direction, const Piece& piece, int many = 0) const {
     constexpr double around = 40, directly = 2.5;
     constexpr int several = 3;
     int found = 0;
@@ -346,7 +353,9 @@ class Finder {
           std::abs(other.left - piece.left) > 0.05 * piece.size ||
           !has_white_before(direction, other))
         continue;
-      if (distance <= directly * piece.size || ++found == several) return true;
+      ++found;
+      if (many == 0 ? distance <= directly * piece.size || found == several : found == many)
+        return true;
     }
     return false;
   }

@@ -11,6 +11,17 @@ namespace pdf_editor::text_edit {
 
 using pdf::fonts::may_break_between;
 
+namespace {
+
+/// Behind "Addison-" and "https://" no blank was left out.
+bool ends_inside_word(std::u32string_view line) {
+  constexpr std::u32string_view signs = U"-/\u2013\u2014";
+  return line.size() > 1 && signs.find(line.back()) != signs.npos &&
+         u_isalnum(static_cast<UChar32>(line[line.size() - 2])) != 0;
+}
+
+}  // namespace
+
 ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragraph& paragraph) {
   ParagraphText result;
   for (size_t i = 0; i < paragraph.lines.size(); ++i) {
@@ -28,7 +39,8 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
       result.sources.pop_back();
       continue;
     }
-    if (!paragraph.ends_early[i] && may_break_between(line.text.back(), next.text.front()))
+    if (!paragraph.ends_early[i] &&
+        (may_break_between(line.text.back(), next.text.front()) || ends_inside_word(line.text)))
       continue;
     result.text += paragraph.ends_early[i] ? U'\n' : U' ';
     result.sources.push_back({nothing, i});
@@ -523,8 +535,11 @@ void RowBuilder::add_old(size_t character) {
     ++position_;
     return;
   }
-  // The first word of a cell is gone: the next one stands there now.
-  const bool takes_place = was_deletion_ && left_ && line == line_;
+  // The first word of a cell is gone: the next one stands there now, unless it has its own cell.
+  const bool has_cell = std::ranges::any_of(old_words_[line], [&](const Word& word) {
+    return word.tab && word.letters.front().glyph == glyph;
+  });
+  const bool takes_place = was_deletion_ && left_ && line == line_ && !has_cell;
   const char32_t letter_said = text_.text[character];
   const bool is_rest = character > 0 && text_.sources[character - 1].glyph == glyph;
   const bool opens = !is_rest && opens_word(letter_said);
@@ -532,9 +547,13 @@ void RowBuilder::add_old(size_t character) {
   if (rows_.empty()) {
     open_row(line);
   } else if (line != line_) {
-    bool divided = !opens && hyphens_[line_] != nothing;
+    const bool divided = !opens && hyphens_[line_] != nothing;
     if (divided) add_hyphen();
-    if (divided || opens) open_row(line);
+    const bool goes_on = !divided && !opens && character > 0 &&
+                         text_.sources[character - 1].glyph != nothing &&
+                         !rows_.back().words.empty();
+    if (goes_on) rows_.back().words.back().goes_on = true;
+    if (divided || opens || goes_on) open_row(line);
   }
   size_t index = position_++;
   if (is_rest) {
@@ -548,6 +567,7 @@ void RowBuilder::add_old(size_t character) {
   if (opens || opens_word_) {
     if (!takes_place && glyph != follower_) remember_gap(glyph, line);
     if (!left_) left_ = left_of(page_, frame, glyph);
+    if (has_cell && rows_.back().words.empty()) rows_.back().left = *left_;
     open_word(letter_said);
   }
   last_ = letter_said;

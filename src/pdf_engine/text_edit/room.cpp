@@ -154,11 +154,13 @@ pdf::Rect Room::core_of(const Line& line, size_t glyph) const {
   const double x = line.x(letter.origin), y = line.y(letter.origin);
   const Matrix frame{line.along.x, line.along.y, line.up.x, line.up.y, 0, 0};
   const ShownText& shown = page_.shown[letter.shown];
-  constexpr double deep = -0.55;
+  // Fonts of large signs call some of them letters.
+  constexpr double deep = -0.55, deepest_letter = -1.5;
   const bool is_sign =
       letter.text.empty() || !u_isUAlphabetic(static_cast<UChar32>(letter.text.front()));
   double bottom = 0, top = small_letters;
-  if (is_sign && shown.state.font->descent() < deep) bottom = -deepest_sign, top = 0;
+  if (shown.state.font->descent() < (is_sign ? deep : deepest_letter))
+    bottom = -deepest_sign, top = 0;
   if (line.mirrored) bottom = -std::exchange(top, -bottom);
   return content::bounds(frame.then(turn_),
                          {x, y + bottom * shown.size, x + letter.width, y + top * shown.size});
