@@ -128,6 +128,7 @@ struct PageText {
   std::vector<std::pair<size_t, pdf::Span>> unread;
   std::vector<Obstacle> obstacles;
   std::vector<pdf::Rect> drawings;  ///< curves and slanted lines, in short pieces
+  std::vector<pdf::Rect> shapes;    ///< small ones with many sides, which may be letters
   std::vector<ShownRule> rules;
   std::vector<Cover> covers;
   std::vector<LinkArea> links;

@@ -749,8 +749,10 @@ class Finder {
     for (const size_t i : near(line.base, line.base, around * line.size)) {
       const Line& other = lines_[i];
       const double indent = (line.left - other.left) / line.size;
+      const double off_centre = other.left + other.right - line.left - line.right;
       if (same_frame(line, other) && indent > least && indent < most &&
-          other.right - other.left > long_line * line.size)
+          other.right - other.left > long_line * line.size &&
+          std::abs(off_centre) > 0.2 * line.size)
         lefts.push_back(other.left);
     }
     return common_edge(lefts, 0.05 * line.size).second >= several;

@@ -42,6 +42,13 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
                             ? std::optional(dot(line.up, first.up) * line.base)
                             : std::nullopt});
   }
+  // As high as letters are.
+  for (const pdf::Rect& shape : page.shapes)
+    if (const pdf::Rect box = content::bounds(turn, shape);
+        box.left > own.left - 0.1 * size_ && box.right < own.right + 0.1 * size_ &&
+        box.bottom > own.bottom - 0.35 * size_ && box.top < own.top + 0.3 * size_ &&
+        box.height() > 0.4 * size_ && box.height() < 1.2 * size_)
+      traces_.push_back(box);
   double crossing = 0;
   auto add = [&](const pdf::Rect& on_page, bool is_area, double part = 1) {
     const pdf::Rect box = content::bounds(turn, on_page);
@@ -124,6 +131,18 @@ bool Room::is_free(double left, double right, double bottom, double top) const {
 
 double Room::left_of(size_t glyph) const {
   return dot({turn_.a, turn_.c}, page_.glyphs[glyph].origin);
+}
+
+bool Room::is_traced(size_t glyph) const {
+  const Glyph& letter = page_.glyphs[glyph];
+  const double size = page_.shown[letter.shown].size;
+  const double left = left_of(glyph), right = left + letter.width;
+  const double base = dot({turn_.b, turn_.d}, letter.origin);
+  return std::ranges::any_of(traces_, [&](const pdf::Rect& box) {
+    const double reach = 0.35 * letter.width;  // it may trace more letters
+    return box.bottom > base - 0.35 * size && box.bottom < base + 0.1 * size &&
+           box.top > base + 0.4 * size && box.left < left + reach && box.right > right - reach;
+  });
 }
 
 bool Room::holds(size_t glyph) const {

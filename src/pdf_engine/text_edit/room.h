@@ -23,6 +23,8 @@ class Room {
   /// over a number, that would not go with it.
   bool holds(size_t glyph) const;
   double left_of(size_t glyph) const;
+  /// Whether a drawing traces the letter: it would stay when the text changes.
+  bool is_traced(size_t glyph) const;
   /// Whether letters there would lie over others, or over a drawing, that the old text did not
   /// touch.
   bool is_taken(double left, double right, double base) const;
@@ -55,6 +57,7 @@ class Room {
   pdf::Rect area_;
   double size_;
   double text_right_ = -INFINITY;
+  std::vector<pdf::Rect> traces_;  // what may trace its letters
 };
 
 }  // namespace pdf_editor::text_edit

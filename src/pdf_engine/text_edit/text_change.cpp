@@ -337,6 +337,23 @@ bool keep_in_sight(const PageText& page, PageChange& change) {
   return is_seen;
 }
 
+/// Some programs draw letters a second time, as shapes. These would stay where they are.
+bool leaves_traces(const SetText& set, const Room& room, bool moves) {
+  const auto is_traced = [&](size_t glyph) { return room.is_traced(glyph); };
+  constexpr double slack = 0.1;
+  return std::ranges::any_of(set.dropped, is_traced) ||
+         std::ranges::any_of(set.rows, [&](const Row& row) {
+           return (row.changed || moves) && std::ranges::any_of(row.words, [&](const Word& word) {
+                    return std::ranges::any_of(word.letters, [&](const Letter& letter) {
+                      return letter.glyph != nothing &&
+                             (moves || std::abs(word.left + letter.x - room.left_of(letter.glyph)) >
+                                           slack) &&
+                             is_traced(letter.glyph);
+                    });
+                  });
+         });
+}
+
 bool is_word_character(char32_t c) {
   return u_isalnum(static_cast<UChar32>(c)) != 0;
 }
@@ -405,12 +422,13 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   SetText set{std::move(*rows), std::move(builder.dropped)};
   std::erase_if(set.rows, [](const Row& row) { return row.words.empty() && !row.ends_early; });
   bool is_empty = std::ranges::all_of(set.rows, [](const Row& row) { return row.words.empty(); });
-  if (is_empty) {
+  const Room room(model.page, model.lines(), paragraph);
+  if (is_empty)
     set.rows.clear();
-  } else if (!set_rows(set.rows, setting, Room(model.page, model.lines(), paragraph),
-                       set.dropped)) {
+  else if (!set_rows(set.rows, setting, room, set.dropped))
     return Err(EngineError(Kind::TextWouldMoveOthers));
-  }
+  if (leaves_traces(set, room, edit.move.length() > 0))
+    return Err(EngineError(Kind::TextNotEditable));
   for (Attached& attached : attached_to(model.page, model.lines(), paragraph)) {
     std::vector<pdf::Rect> places;
     if (!edit.underline || attached.kind != Attached::Kind::Underline)
