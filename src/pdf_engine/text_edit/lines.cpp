@@ -160,7 +160,7 @@ class Finder {
         bool goes_on = last && std::abs(base - last->base) < 0.02 * shown.size &&
                        std::abs(last->size - shown.size) < 0.02 * shown.size &&
                        last->hidden == (shown.state.mode == 3) && gap > -0.3 * shown.size &&
-                       gap < (has_font_of(last->glyphs.back(), i) ? 0.5 : 0.3) * shown.size;
+                       gap < (looks_like(last->glyphs.back(), i) ? 0.5 : 0.3) * shown.size;
         if (!goes_on) {
           direction.pieces.push_back(
               {{}, left, left, base, shown.size, shown.state.mode == 3, direction.pieces.size()});
@@ -171,9 +171,10 @@ class Finder {
       }
     }
   }
-  bool has_font_of(size_t a, size_t b) const {
-    return page_.shown[page_.glyphs[a].shown].state.font ==
-           page_.shown[page_.glyphs[b].shown].state.font;
+  bool looks_like(size_t a, size_t b) const {
+    const ShownText &one = page_.shown[page_.glyphs[a].shown],
+                    &other = page_.shown[page_.glyphs[b].shown];
+    return one.state.font == other.state.font && one.fill == other.fill;
   }
   static bool can_be_text(const ShownText& shown) {
     return shown.state.font && !shown.state.font->is_vertical() && shown.size > 0 &&
@@ -322,14 +323,17 @@ class Finder {
   /// A word in the margin, close to the text that it belongs to: each ends there, wherever it
   /// begins, and the lines of the text begin at one place.
   bool is_label(const Direction& direction, const Piece& last, const Piece& piece) const {
-    constexpr size_t shortest = 4, several = 3;
+    constexpr size_t shortest = 3, several = 3;
     constexpr double closest = 0.3;
-    if (piece.left - last.right < closest * piece.size || last.glyphs.size() <= shortest ||
-        has_font_of(last.glyphs.back(), piece.glyphs.front()))
+    if (piece.left - last.right < closest * piece.size || last.glyphs.size() < shortest ||
+        looks_like(last.glyphs.back(), piece.glyphs.front()))
       return false;
-    size_t lines = 0;
+    size_t lines = 0, labels = 0, texts = 0;
     for (const Piece& other : direction.pieces) {
       if (&other == &last || &other == &piece || other.hidden != piece.hidden) continue;
+      const double apart = std::abs(other.left - last.left);
+      labels += apart > 0.1 * piece.size && std::abs(other.right - last.right) < 0.05 * piece.size;
+      texts += std::abs(other.left - piece.left) < 0.05 * piece.size;
       const bool begins_there = std::abs(other.left - piece.left) < 0.05 * piece.size;
       const bool is_below_label = std::abs(other.left - last.left) < 0.1 * piece.size &&
                                   std::abs(other.right - last.right) > 0.1 * piece.size;
@@ -337,7 +341,9 @@ class Finder {
       if (is_below_label) return false;
       ++lines;
     }
-    return lines >= several && has_white_before(direction, last);
+    // Or each line has one.
+    return (lines >= several || (labels >= several && texts >= several)) &&
+           has_white_before(direction, last);
   }
 
   /// Directly above or below, or several times on the page, a text begins at the same place with

@@ -49,6 +49,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
         box.bottom > own.bottom - 0.35 * size_ && box.top < own.top + 0.3 * size_ &&
         box.height() > 0.4 * size_ && box.height() < 1.2 * size_)
       traces_.push_back(box);
+  find_frames();
   double crossing = 0;
   auto add = [&](const pdf::Rect& on_page, bool is_area, double part = 1) {
     const pdf::Rect box = content::bounds(turn, on_page);
@@ -66,6 +67,31 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   // Squared paper, or a pattern.
   constexpr double many = 3;
   if (crossing >= many) std::erase_if(drawn_, [](const Drawn& it) { return !it.is_area; });
+}
+
+/// What belongs to a few words of a line, and not to all of it.
+void Room::find_frames() {
+  constexpr double highest = 2.2, lowest = 0.8;
+  const auto add = [&](const pdf::Rect& on_page, bool is_side) {
+    const pdf::Rect box = content::bounds(turn_, on_page);
+    if (box.height() > highest * size_ || box.height() < lowest * size_) return;
+    const double reach = is_side ? 0.6 * size_ : 0;
+    for (const size_t i : paragraph_.lines) {
+      const Line& line = lines_[i];
+      const double middle = line.base + 0.3 * line.size;
+      if (box.bottom > middle || box.top < middle) continue;
+      const bool is_inside =
+          is_side ? box.left > line.left && box.right < line.right
+                  : box.left > line.left + line.size || box.right < line.right - line.size;
+      if (is_inside && box.right > line.left && box.left < line.right)
+        frames_.push_back({box.left - reach, line.base, box.right + reach, middle});
+    }
+  };
+  for (const pdf::Rect& shade : page_.shades) add(shade, false);
+  for (const Obstacle& obstacle : page_.obstacles)
+    if (obstacle.kind == Obstacle::Kind::Rule && obstacle.box.width() != obstacle.box.height())
+      if (const pdf::Rect box = content::bounds(turn_, obstacle.box); box.height() > box.width())
+        add(obstacle.box, true);
 }
 
 template <class Use>
@@ -148,6 +174,12 @@ bool Room::is_traced(size_t glyph) const {
 bool Room::holds(size_t glyph) const {
   const double left = left_of(glyph), right = left + page_.glyphs[glyph].width;
   const double base = dot({turn_.b, turn_.d}, page_.glyphs[glyph].origin);
+  const double middle = (left + right) / 2;
+  if (std::ranges::any_of(frames_, [&](const pdf::Rect& frame) {
+        return frame.left < middle && frame.right > middle &&
+               std::abs(frame.bottom - base) < 0.3 * size_;
+      }))
+    return true;
   constexpr double nearest = 0.1, farthest = 0.93, longest = 6, slack = 0.05;
   return std::ranges::any_of(boxes_, [&](const Box& box) {
     if (!box.base || box.box.width() > longest * size_) return false;

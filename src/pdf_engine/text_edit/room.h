@@ -40,6 +40,7 @@ class Room {
   template <class Use>
   void for_each_beside(double base, Use use) const;
 
+  void find_frames();
   pdf::Rect core_of(const Line& line, size_t glyph) const;
   bool was_touched(const pdf::Rect& core) const;
   bool runs_under(const pdf::Rect& rule) const;
@@ -58,6 +59,7 @@ class Room {
   double size_;
   double text_right_ = -INFINITY;
   std::vector<pdf::Rect> traces_;  // what may trace its letters
+  std::vector<pdf::Rect> frames_;  // backgrounds and sides of frames, of single words
 };
 
 }  // namespace pdf_editor::text_edit
