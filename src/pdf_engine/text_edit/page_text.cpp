@@ -159,8 +159,10 @@ class Reader : public walk::Visitor {
       if (is_seen && (part.operation == 'l' || part.operation == 'h')) {
         const Place end = part.operation == 'h' ? start : to;
         const double x = std::abs(end.x - last.x), y = std::abs(end.y - last.y);
-        // The pieces of a curve may be as short as dots.
-        if (std::min(x, y) > thickest_rule || std::max(x, y) < shortest_rule)
+        // The pieces of a curve may be as short as dashes, but few of them lie or stand.
+        constexpr double slant = 0.05;
+        if (std::min(x, y) > thickest_rule ||
+            (std::max(x, y) < shortest_rule && std::min(x, y) > slant))
           add_curve({last, last, end, end}, clip);
       }
       last = part.operation == 'h' ? start : to;
