@@ -398,7 +398,7 @@ class Flow {
         const double gap = stretch_of(row.words[i]);
         words += row.words[i].gap - gap, gaps += gap;
         // Closer together they would be one word.
-        if (!row.words[i].joined) narrowest += std::min(gap, 1.03 * word_gap * setting_.size);
+        if (!row.words[i].joined) narrowest += std::min(0.8 * gap, 1.03 * word_gap * setting_.size);
       }
       if (words + std::max(least * gaps, narrowest) > width + 0.08 * setting_.size)
         return i == part.first && setting_.anew ? 1 : i - part.first;

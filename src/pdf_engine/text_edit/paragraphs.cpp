@@ -301,9 +301,12 @@ class Finder {
       const size_t blank = text.substr(0, end).rfind(U' ');
       if (blank == text.npos || blank == 0) return false;
       const std::u32string_view number = text.substr(blank + 1, end - blank - 1);
+      // "name, 12, 15" in an index.
+      constexpr double widest = 15;
       if (number.size() > longest || number.find_first_of(U"0123456789ivxlcIVXLC") == text.npos ||
           number.find_first_not_of(U"0123456789ivxlcIVXLC-–.,") != text.npos)
-        return false;
+        return end < text.size() && u_isdigit(static_cast<UChar32>(text.back())) &&
+               line.right - line.left < widest * line.size;
       const size_t before = text.substr(0, blank).find_last_not_of(U" .·…_");
       const auto dots = text.substr(0, blank).substr(before == text.npos ? 0 : before + 1);
       if (std::ranges::count_if(dots, [](char32_t c) { return c != U' '; }) >= 3) return true;
