@@ -148,10 +148,14 @@ class Finder {
 
   bool has_one_width(const Line& line) const {
     constexpr char32_t first_sign = 0x2000;
+    bool is_number = true;
     double width = 0;
     for (const size_t glyph : line.glyphs) {
       const Glyph& it = page_.glyphs[glyph];
       if (it.text.size() != 1 || it.text[0] >= first_sign) continue;
+      // Its number may stand in front of a line.
+      is_number = is_number && u_isdigit(static_cast<UChar32>(it.text[0]));
+      if (is_number) continue;
       if (width > 0 && std::abs(it.width - width) > 0.01 * width) return false;
       width = it.width;
     }
@@ -219,7 +223,9 @@ class Finder {
         const Line& lower = lines_[l];
         if (lower.base >= upper.base - 0.3 * upper.size || !same_frame(upper, lower)) continue;
         double narrower = std::min(upper.right - upper.left, lower.right - lower.left);
-        if (overlap(upper, lower) < 0.5 * narrower || is_raised_figure(upper, lower)) continue;
+        // The last word may stand under the indent of the first line.
+        const bool is_below = overlap(upper, lower) >= 0.5 * narrower || flows_on(upper, lower);
+        if (!is_below || is_raised_figure(upper, lower)) continue;
         if (below == nothing || lower.base > lines_[below].base) below = l;
       }
       if (below != nothing && flows_on(upper, lines_[below]) && !cells_[u]) cells_[below] = false;
@@ -274,6 +280,14 @@ class Finder {
     return ratio <= most || (ratio <= most_in_line && (has(a, other) || has(b, size)));
   }
 
+  static bool is_fraction(const Line& upper, const Line& lower, const pdf::Rect& rule) {
+    const double slack = 0.3 * upper.size, centre = rule.left + rule.right;
+    return rule.height() <= rule.width() && rule.top < upper.base && rule.bottom > lower.base &&
+           std::abs(upper.left + upper.right - centre) < slack &&
+           std::abs(lower.left + lower.right - centre) < slack && upper.left > rule.left - slack &&
+           std::abs(upper.left - lower.left) > slack;
+  }
+
   bool fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const {
     const double gap = upper.base - lower.base;
     if (is_entry(upper) || !have_one_size(u, l) || gap < 0.8 * upper.size ||
@@ -285,6 +299,7 @@ class Finder {
       if (obstacle.kind != Obstacle::Kind::Rule) return false;
       pdf::Rect rule = content::bounds(turn, obstacle.box);
       double middle = (rule.top + rule.bottom) / 2;
+      if (is_fraction(upper, lower, rule)) return true;
       return rule.height() <= rule.width() && middle > lower.base + 0.5 * upper.size &&
              middle < upper.base - 0.45 * upper.size &&
              rule.right > std::max(upper.left, lower.left) &&
