@@ -16,8 +16,9 @@ namespace {
 /// Behind "Addison-" and "https://" no blank was left out.
 bool ends_inside_word(std::u32string_view line) {
   constexpr std::u32string_view signs = U"-/\u2013\u2014";
-  return line.size() > 1 && signs.find(line.back()) != signs.npos &&
-         u_isalnum(static_cast<UChar32>(line[line.size() - 2])) != 0;
+  if (line.size() < 2 || signs.find(line.back()) == signs.npos) return false;
+  const char32_t before = line[line.size() - 2];
+  return u_isalnum(static_cast<UChar32>(before)) != 0 || (line.back() == U'/' && before == U'/');
 }
 
 }  // namespace

@@ -669,7 +669,8 @@ class Finder {
     constexpr std::u32string_view open = U"-\u00ad,/";
     if (paragraph.has_edge || paragraph.alignment != Alignment::Left ||
         !(u_isupper(static_cast<UChar32>(next.text[0])) ||
-          u_isdigit(static_cast<UChar32>(next.text[0]))) ||
+          u_isdigit(static_cast<UChar32>(next.text[0])) ||
+          next.left > line.left + 0.5 * line.size) ||
         open.find(line.text.back()) != open.npos)
       return false;
     constexpr double wide = 8, longest = 15;
