@@ -124,10 +124,6 @@ class AppearanceFont {
   bool takes_utf16() const { return !utf16_font_.empty() || east_asian_; }
 };
 
-/// What to draw for each character: accents become one with their letters, and signs that only say
-/// how to set a text are gone, as some fonts have pictures of them. 0 stands in their place.
-std::u32string drawn_letters(std::u32string_view text);
-
 /// "ABCDEF+LiberationSerif-Italic": the tag stands for the set of glyphs.
 std::string styled_base_font_name(const LiberationFont& font, const GlyphTexts& used_glyphs);
 /// "ABCDEF+"

@@ -17,7 +17,9 @@ class SimpleGlyphs {
   SimpleGlyphs(const Reader& reader, const ShownFont& font)
       : font_(font), program_(font.program(reader)) {
     if (program_)
-      for (const std::string& name : program_->names) texts_.insert(glyph_text(name));
+      // "l.sc" is another letter than "l".
+      for (const std::string& name : program_->names)
+        if (name.find('.') == name.npos) texts_.insert(glyph_text(name));
   }
 
   bool has(uint32_t code, char32_t character) const {

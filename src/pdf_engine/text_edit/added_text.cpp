@@ -6,6 +6,7 @@
 
 #include "foundation/utf8.h"
 #include "pdf_engine/content/marks/drawing.h"
+#include "pdf_engine/fonts/composed_text.h"
 #include "pdf_engine/fonts/line_breaks.h"
 #include "pdf_engine/pdf/security.h"
 #include "pdf_engine/pdf/write.h"
@@ -25,12 +26,17 @@ class Setter {
         room_(text.box.width > 0 ? text.box.width : 1e6f) {}
 
   Result<AddedText, EngineError> run() {
-    const std::u32string letters = pdf::fonts::drawn_letters(foundation::to_utf32(text_.text));
-    std::string_view rest = text_.text;
-    for (const char32_t character : letters) {
-      const size_t start = text_.text.size() - rest.size();
-      take_character(rest);
-      if (character == U'\r' || character == 0) continue;
+    std::u32string characters;
+    std::vector<size_t> bytes;
+    for (std::string_view rest = text_.text; !rest.empty();) {
+      bytes.push_back(text_.text.size() - rest.size());
+      characters += take_character(rest);
+    }
+    const auto composed = pdf::fonts::ComposedText::of(characters);
+    for (size_t i = 0; i < composed.letters.size(); ++i) {
+      const size_t start = bytes[composed.starts[i]];
+      const char32_t character = composed.letters[i];
+      if (character == U'\r') continue;
       if (character == U'\n') {
         close(line_.size(), start, false);
         next_start_ = start + 1;

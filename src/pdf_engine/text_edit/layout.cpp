@@ -235,11 +235,14 @@ class Flow {
     Word& second = row.words.front();
     if (first.letters.size() < 2) return;
     const Letter& hyphen = first.letters.back();
-    if (hyphen.character != nothing || (hyphen.fresh && hyphen.fresh->character != U'-')) return;
-    if (hyphen.glyph != nothing) dropped.push_back(hyphen.glyph);
-    first.width -= first.letters.back().width;
-    first.letters.pop_back();
-    first.text.pop_back();
+    if (!first.goes_on) {
+      if (hyphen.character != nothing || (hyphen.fresh && hyphen.fresh->character != U'-')) return;
+      if (hyphen.glyph != nothing) dropped.push_back(hyphen.glyph);
+      first.width -= first.letters.back().width;
+      first.letters.pop_back();
+      first.text.pop_back();
+    }
+    first.goes_on = second.goes_on;
     for (Letter& letter : second.letters) {
       letter.x += first.width;
       first.letters.push_back(std::move(letter));
@@ -387,13 +390,17 @@ class Flow {
 
   /// How many words of the part fit into `width`, if the gaps may shrink.
   size_t count_fitting(const Row& row, const Part& part, double width) const {
-    double words = 0, gaps = 0;
+    double words = 0, gaps = 0, narrowest = 0;
     double least = setting_.anew ? 1 : least_gap_;
     for (size_t i = part.first; i < part.end; ++i) {
       words += row.words[i].width;
-      if (i > part.first)
-        words += row.words[i].gap - stretch_of(row.words[i]), gaps += stretch_of(row.words[i]);
-      if (words + least * gaps > width + 0.08 * setting_.size)
+      if (i > part.first) {
+        const double gap = stretch_of(row.words[i]);
+        words += row.words[i].gap - gap, gaps += gap;
+        // Closer together they would be one word.
+        if (!row.words[i].joined) narrowest += std::min(0.8 * gap, 1.03 * word_gap * setting_.size);
+      }
+      if (words + std::max(least * gaps, narrowest) > width + 0.08 * setting_.size)
         return i == part.first && setting_.anew ? 1 : i - part.first;
     }
     return part.end - part.first;
@@ -592,7 +599,7 @@ bool is_behind_marker(const Row& row, size_t word) {
   return text.size() == 1 || text.find_first_not_of(U"0123456789.") == text.npos;
 }
 
-void mark_gaps(std::vector<Word>& words, double size) {
+void mark_gaps(std::vector<Word>& words, double size, bool fills) {
   auto has_only_dots = [](const Word& word) {
     return word.text.find_first_not_of(U".·…_") == word.text.npos;
   };
@@ -616,14 +623,15 @@ void mark_gaps(std::vector<Word>& words, double size) {
   // Justified lines have wide gaps, too; those between the cells of a table are wider still, as is
   // the one behind the number of a heading.
   if (gaps.size() > 1) gaps.erase(std::ranges::max_element(gaps));
-  double usual = std::min(median(gaps, 0), 0.8 * size);
+  const double usual = std::min(median(gaps, 0), 0.8 * size), widest = fills ? 1.8 * usual : 0;
   for (size_t i = 1; i < words.size(); ++i)
     words[i].tab = words[i].leader != words[i - 1].leader ||
-                   (!words[i].leader && words[i].gap > std::max(tab_gap * size, 1.8 * usual));
-  // What follows the number of a line or a heading stays where it is.
+                   (!words[i].leader && words[i].gap > std::max(tab_gap * size, widest));
+  // What follows the number of a line or a heading stays where it is, as behind a bullet.
   if (words.size() > 1 && !words[0].leader && words[1].gap > 0.45 * size &&
-      (words.size() == 2 || words[1].gap > 1.4 * usual) &&
-      words[0].text.find_first_not_of(U"0123456789.") == words[0].text.npos)
+      (((words.size() == 2 || words[1].gap > 1.4 * usual) &&
+        words[0].text.find_first_not_of(U"0123456789.") == words[0].text.npos) ||
+       words[0].text.find_first_not_of(U"•◦▪·●○■□➢✓") == words[0].text.npos))
     words[1].tab = true;
 }
 

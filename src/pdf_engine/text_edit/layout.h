@@ -29,9 +29,10 @@ struct Word {
   bool tab = false;  ///< the gap is a tab: it stays where it is, whatever comes before
   /// Behind a tab: the text in front of it ends here, as others above and below.
   std::optional<double> column_end = {};
-  bool leader = false;  ///< dots that lead over to a page number: some may go
-  bool is_new = false;  ///< other letters than before
-  bool joined = false;  ///< no blank in front: East Asian letters may begin a row all the same
+  bool leader = false;   ///< dots that lead over to a page number: some may go
+  bool is_new = false;   ///< other letters than before
+  bool goes_on = false;  ///< the next row has the rest of it: "Addison-" and "Wesley"
+  bool joined = false;   ///< no blank in front: East Asian letters may begin a row all the same
 };
 
 struct Row {
@@ -75,7 +76,8 @@ bool is_behind_marker(const Row& row, size_t word);
 
 bool is_number(const Word& word);
 
-/// Tells tabs and dots from words, by the gaps of the row.
-void mark_gaps(std::vector<Word>& words, double size);
+/// Tells tabs and dots from words, by the gaps of the row. Only lines that fill their column have
+/// wide gaps between words.
+void mark_gaps(std::vector<Word>& words, double size, bool fills);
 
 }  // namespace pdf_editor::text_edit

@@ -35,6 +35,7 @@ class Finder {
 
   PageLines run() {
     find_copies();
+    find_shadows();
     collect_pieces();
     for (Direction& direction : directions_) {
       add_rules(direction);
@@ -82,6 +83,58 @@ class Finder {
            (other.state.mode == 3) == (shown.state.mode == 3);
   }
 
+  /// A whole text that was drawn a little beside itself before. What lies on top is the original.
+  void find_shadows() {
+    constexpr double farthest = 0.45;
+    std::map<std::u32string, std::vector<size_t>> texts;
+    for (size_t i = page_.shown.size(); i-- > 0;) {
+      const ShownText& shown = page_.shown[i];
+      std::u32string text;
+      for (size_t k = shown.first; k < shown.end; ++k)
+        if (!is_copy_[k]) text += page_.glyphs[k].text;
+      if (!can_be_text(shown) || text.empty()) continue;
+      auto& same = texts[text];
+      const auto original = std::ranges::find_if(same, [&](size_t other) {
+        return is_shadow(shown, page_.shown[other], farthest * shown.size);
+      });
+      if (original == same.end())
+        same.push_back(i);
+      else
+        for (size_t k = shown.first; k < shown.end; ++k)
+          add_copy(page_.shown[*original].first + k - shown.first, k);
+    }
+  }
+  bool is_shadow(const ShownText& a, const ShownText& b, double reach) const {
+    if (a.end - a.first != b.end - b.first || a.state.font != b.state.font ||
+        (a.matrix.turn(0, a.state.size) - b.matrix.turn(0, b.state.size)).length() >
+            0.01 * a.size ||
+        (a.along - b.along).length() > 0.01 || (a.state.mode == 3) != (b.state.mode == 3))
+      return false;
+    const Place offset = page_.glyphs[b.first].origin - page_.glyphs[a.first].origin;
+    if (!(offset.length() < reach)) return false;
+    // The same letter twice is no shadow, as in "ll".
+    constexpr size_t a_few = 2;
+    if (a.end - a.first <= a_few &&
+        std::abs(dot(a.along, offset)) > 0.5 * page_.glyphs[a.first].width)
+      return false;
+    for (size_t i = 0; i < a.end - a.first; ++i) {
+      const Glyph &one = page_.glyphs[a.first + i], &other = page_.glyphs[b.first + i];
+      if (one.code.value != other.code.value ||
+          !((other.origin - one.origin - offset).length() < 0.05 * a.size))
+        return false;
+    }
+    return true;
+  }
+  /// With all copies that it has itself.
+  void add_copy(size_t original, size_t copy) {
+    if (is_copy_[copy] || is_copy_[original]) return;
+    is_copy_[copy] = true;
+    auto& copies = result_.copies[original];
+    copies.push_back(copy);
+    if (auto more = result_.copies.extract(copy))
+      copies.insert(copies.end(), more.mapped().begin(), more.mapped().end());
+  }
+
   Direction& direction_of(const ShownText& shown) {
     const Place up = up_of(shown) * shown.state.size;
     Place normal{-shown.along.y, shown.along.x};
@@ -107,7 +160,7 @@ class Finder {
         bool goes_on = last && std::abs(base - last->base) < 0.02 * shown.size &&
                        std::abs(last->size - shown.size) < 0.02 * shown.size &&
                        last->hidden == (shown.state.mode == 3) && gap > -0.3 * shown.size &&
-                       gap < 0.5 * shown.size;
+                       gap < (looks_like(last->glyphs.back(), i) ? 0.5 : 0.3) * shown.size;
         if (!goes_on) {
           direction.pieces.push_back(
               {{}, left, left, base, shown.size, shown.state.mode == 3, direction.pieces.size()});
@@ -117,6 +170,11 @@ class Finder {
         last->right = std::max(last->right, left + glyph.width);
       }
     }
+  }
+  bool looks_like(size_t a, size_t b) const {
+    const ShownText &one = page_.shown[page_.glyphs[a].shown],
+                    &other = page_.shown[page_.glyphs[b].shown];
+    return one.state.font == other.state.font && one.fill == other.fill;
   }
   static bool can_be_text(const ShownText& shown) {
     return shown.state.font && !shown.state.font->is_vertical() && shown.size > 0 &&
@@ -183,6 +241,7 @@ class Finder {
                                 : last;
         const bool is_behind_number = line.size() == 1 && is_number(last);
         if (!is_behind_number && begins_cell(direction, last, piece, body.size)) continue;
+        if (line.size() == 1 && is_label(direction, last, piece)) continue;
         if (!goes_on(direction, last, piece, body.size)) continue;
         // Texts may lie on top of each other: what was drawn next belongs together.
         double distance = std::abs(piece.left - last.right) +
@@ -249,14 +308,47 @@ class Finder {
 
   bool begins_cell(const Direction& direction, const Piece& last, const Piece& piece,
                    double body) const {
-    constexpr double narrowest = 0.85;
-    return piece.left - last.right > narrowest * std::max(body, piece.size) && !is_dot(last) &&
-           !is_dot(piece) && !is_marker(last) && begins_column(direction, piece);
+    constexpr double usual = 0.85, narrowest = 0.45;
+    const double gap = (piece.left - last.right) / std::max(body, piece.size);
+    if (gap < narrowest || is_dot(last) || is_dot(piece) || is_marker(last)) return false;
+    if (gap > usual) return begins_column(direction, piece);
+    // Columns may stand closer than words do in other places: then no line runs across. What is
+    // short belongs to the text behind it, as "[12]" does.
+    constexpr int many = 4;
+    constexpr double shortest = 10;
+    return last.right - last.left > shortest * last.size && !is_crossed(direction, last, piece) &&
+           begins_column(direction, piece, many);
+  }
+
+  /// A word in the margin, close to the text that it belongs to: each ends there, wherever it
+  /// begins, and the lines of the text begin at one place.
+  bool is_label(const Direction& direction, const Piece& last, const Piece& piece) const {
+    constexpr size_t shortest = 3, several = 3;
+    constexpr double closest = 0.3;
+    if (piece.left - last.right < closest * piece.size || last.glyphs.size() < shortest ||
+        looks_like(last.glyphs.back(), piece.glyphs.front()))
+      return false;
+    size_t lines = 0, labels = 0, texts = 0;
+    for (const Piece& other : direction.pieces) {
+      if (&other == &last || &other == &piece || other.hidden != piece.hidden) continue;
+      const double apart = std::abs(other.left - last.left);
+      labels += apart > 0.1 * piece.size && std::abs(other.right - last.right) < 0.05 * piece.size;
+      texts += std::abs(other.left - piece.left) < 0.05 * piece.size;
+      const bool begins_there = std::abs(other.left - piece.left) < 0.05 * piece.size;
+      const bool is_below_label = std::abs(other.left - last.left) < 0.1 * piece.size &&
+                                  std::abs(other.right - last.right) > 0.1 * piece.size;
+      if ((!begins_there && !is_below_label) || !has_white_before(direction, other)) continue;
+      if (is_below_label) return false;
+      ++lines;
+    }
+    // Or each line has one.
+    return (lines >= several || (labels >= several && texts >= several)) &&
+           has_white_before(direction, last);
   }
 
   /// Directly above or below, or several times on the page, a text begins at the same place with
-  /// white in front of it.
-  bool begins_column(const Direction& direction, const Piece& piece) const {
+  /// white in front of it. `many`: so often, wherever.
+  bool begins_column(const Direction& direction, const Piece& piece, int many = 0) const {
     constexpr double around = 40, directly = 2.5;
     constexpr int several = 3;
     int found = 0;
@@ -267,7 +359,9 @@ class Finder {
           std::abs(other.left - piece.left) > 0.05 * piece.size ||
           !has_white_before(direction, other))
         continue;
-      if (distance <= directly * piece.size || ++found == several) return true;
+      ++found;
+      if (many == 0 ? distance <= directly * piece.size || found == several : found == many)
+        return true;
     }
     return false;
   }

@@ -215,25 +215,6 @@ std::vector<size_t> LetterCase::relatives(size_t shown, const Style& style) {
   return found;
 }
 
-/// The page may show such a character as a letter: hyphens are often called soft ones.
-std::u32string LetterCase::letters_for(const std::u32string& text, const ShownFont& own) {
-  std::u32string letters = drawn_letters(text);
-  const auto is_shown = [&](char32_t character) {
-    return std::ranges::any_of(page_.glyphs, [&](const Glyph& glyph) {
-      return glyph.text.size() == 1 && glyph.text[0] == character &&
-             page_.shown[glyph.shown].state.font.get() == &own;
-    });
-  };
-  for (size_t i = 0, base = 0; i < text.size(); ++i) {
-    if (letters[i] != 0) base = i;
-    if (letters[i] != 0 || !is_shown(text[i])) continue;
-    const bool is_joined = letters[base] != text[base];
-    if (is_joined && letters_of(own).find(letters[base])) continue;
-    std::copy_n(&text[base], i + 1 - base, &letters[base]);
-  }
-  return letters;
-}
-
 std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& text, size_t shown,
                                                        const Style& style) {
   if (std::ranges::any_of(text, cannot_be_written)) return std::nullopt;
@@ -244,15 +225,9 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   // Letters of other fonts would stand on their head.
   const bool only_own = is_turned_over(own);
   if (only_own) others.clear();
-  const std::u32string characters = letters_for(text, own);
   auto compose = [&](bool page_fonts, size_t& missing) {
     std::vector<NewLetter> letters;
-    for (char32_t character : characters) {
-      if (character == 0) {
-        letters.push_back(
-            {.shown = shown, .font = letters.empty() ? SIZE_MAX : letters.back().font});
-        continue;
-      }
+    for (char32_t character : text) {
       std::optional<NewLetter> letter;
       if (page_fonts && keeps_font) letter = from_page(own, SIZE_MAX, character, shown, style);
       if (page_fonts && !style.generic)

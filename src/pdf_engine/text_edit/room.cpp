@@ -42,6 +42,14 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
                             ? std::optional(dot(line.up, first.up) * line.base)
                             : std::nullopt});
   }
+  // As high as letters are.
+  for (const pdf::Rect& shape : page.shapes)
+    if (const pdf::Rect box = content::bounds(turn, shape);
+        box.left > own.left - 0.1 * size_ && box.right < own.right + 0.1 * size_ &&
+        box.bottom > own.bottom - 0.35 * size_ && box.top < own.top + 0.3 * size_ &&
+        box.height() > 0.4 * size_ && box.height() < 1.2 * size_)
+      traces_.push_back(box);
+  find_frames();
   double crossing = 0;
   auto add = [&](const pdf::Rect& on_page, bool is_area, double part = 1) {
     const pdf::Rect box = content::bounds(turn, on_page);
@@ -59,6 +67,31 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   // Squared paper, or a pattern.
   constexpr double many = 3;
   if (crossing >= many) std::erase_if(drawn_, [](const Drawn& it) { return !it.is_area; });
+}
+
+/// What belongs to a few words of a line, and not to all of it.
+void Room::find_frames() {
+  constexpr double highest = 2.2, lowest = 0.8;
+  const auto add = [&](const pdf::Rect& on_page, bool is_side) {
+    const pdf::Rect box = content::bounds(turn_, on_page);
+    if (box.height() > highest * size_ || box.height() < lowest * size_) return;
+    const double reach = is_side ? 0.6 * size_ : 0;
+    for (const size_t i : paragraph_.lines) {
+      const Line& line = lines_[i];
+      const double middle = line.base + 0.3 * line.size;
+      if (box.bottom > middle || box.top < middle) continue;
+      const bool is_inside =
+          is_side ? box.left > line.left && box.right < line.right
+                  : box.left > line.left + line.size || box.right < line.right - line.size;
+      if (is_inside && box.right > line.left && box.left < line.right)
+        frames_.push_back({box.left - reach, line.base, box.right + reach, middle});
+    }
+  };
+  for (const pdf::Rect& shade : page_.shades) add(shade, false);
+  for (const Obstacle& obstacle : page_.obstacles)
+    if (obstacle.kind == Obstacle::Kind::Rule && obstacle.box.width() != obstacle.box.height())
+      if (const pdf::Rect box = content::bounds(turn_, obstacle.box); box.height() > box.width())
+        add(obstacle.box, true);
 }
 
 template <class Use>
@@ -103,7 +136,10 @@ double Room::left_end(double base, double from, double wanted) const {
 }
 
 double Room::usual_margin(double left) const {
-  return std::max(text_right_, area_.right - std::max(left - area_.left, 2 * size_));
+  // Texts in the middle say nothing about the margins.
+  constexpr double widest = 0.2;
+  const double margin = std::min(left - area_.left, widest * area_.width());
+  return std::max(text_right_, area_.right - std::max(margin, 2 * size_));
 }
 
 double Room::margin_of_titles() const {
@@ -123,9 +159,27 @@ double Room::left_of(size_t glyph) const {
   return dot({turn_.a, turn_.c}, page_.glyphs[glyph].origin);
 }
 
+bool Room::is_traced(size_t glyph) const {
+  const Glyph& letter = page_.glyphs[glyph];
+  const double size = page_.shown[letter.shown].size;
+  const double left = left_of(glyph), right = left + letter.width;
+  const double base = dot({turn_.b, turn_.d}, letter.origin);
+  return std::ranges::any_of(traces_, [&](const pdf::Rect& box) {
+    const double reach = 0.35 * letter.width;  // it may trace more letters
+    return box.bottom > base - 0.35 * size && box.bottom < base + 0.1 * size &&
+           box.top > base + 0.4 * size && box.left < left + reach && box.right > right - reach;
+  });
+}
+
 bool Room::holds(size_t glyph) const {
   const double left = left_of(glyph), right = left + page_.glyphs[glyph].width;
   const double base = dot({turn_.b, turn_.d}, page_.glyphs[glyph].origin);
+  const double middle = (left + right) / 2;
+  if (std::ranges::any_of(frames_, [&](const pdf::Rect& frame) {
+        return frame.left < middle && frame.right > middle &&
+               std::abs(frame.bottom - base) < 0.3 * size_;
+      }))
+    return true;
   constexpr double nearest = 0.1, farthest = 0.93, longest = 6, slack = 0.05;
   return std::ranges::any_of(boxes_, [&](const Box& box) {
     if (!box.base || box.box.width() > longest * size_) return false;
@@ -151,11 +205,13 @@ pdf::Rect Room::core_of(const Line& line, size_t glyph) const {
   const double x = line.x(letter.origin), y = line.y(letter.origin);
   const Matrix frame{line.along.x, line.along.y, line.up.x, line.up.y, 0, 0};
   const ShownText& shown = page_.shown[letter.shown];
-  constexpr double deep = -0.55;
+  // Fonts of large signs call some of them letters.
+  constexpr double deep = -0.55, deepest_letter = -1.5;
   const bool is_sign =
       letter.text.empty() || !u_isUAlphabetic(static_cast<UChar32>(letter.text.front()));
   double bottom = 0, top = small_letters;
-  if (is_sign && shown.state.font->descent() < deep) bottom = -deepest_sign, top = 0;
+  if (shown.state.font->descent() < (is_sign ? deep : deepest_letter))
+    bottom = -deepest_sign, top = 0;
   if (line.mirrored) bottom = -std::exchange(top, -bottom);
   return content::bounds(frame.then(turn_),
                          {x, y + bottom * shown.size, x + letter.width, y + top * shown.size});

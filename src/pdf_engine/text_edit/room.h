@@ -23,6 +23,8 @@ class Room {
   /// over a number, that would not go with it.
   bool holds(size_t glyph) const;
   double left_of(size_t glyph) const;
+  /// Whether a drawing traces the letter: it would stay when the text changes.
+  bool is_traced(size_t glyph) const;
   /// Whether letters there would lie over others, or over a drawing, that the old text did not
   /// touch.
   bool is_taken(double left, double right, double base) const;
@@ -38,6 +40,7 @@ class Room {
   template <class Use>
   void for_each_beside(double base, Use use) const;
 
+  void find_frames();
   pdf::Rect core_of(const Line& line, size_t glyph) const;
   bool was_touched(const pdf::Rect& core) const;
   bool runs_under(const pdf::Rect& rule) const;
@@ -55,6 +58,8 @@ class Room {
   pdf::Rect area_;
   double size_;
   double text_right_ = -INFINITY;
+  std::vector<pdf::Rect> traces_;  // what may trace its letters
+  std::vector<pdf::Rect> frames_;  // backgrounds and sides of frames, of single words
 };
 
 }  // namespace pdf_editor::text_edit

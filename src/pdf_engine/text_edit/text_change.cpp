@@ -85,22 +85,43 @@ class Collector {
   /// Letters that are printed twice change twice.
   void repeat_in_copies() {
     auto original = change.shown;
-    for (const auto& [shown, entry] : original)
-      for (const auto& [glyph, glyph_change] : entry.glyphs) {
-        auto copies = model_.found.copies.find(glyph);
-        if (copies == model_.found.copies.end()) continue;
-        for (size_t copy : copies->second) {
-          Place offset = page_.glyphs[copy].origin - page_.glyphs[glyph].origin;
-          GlyphChange& target = change.shown[page_.glyphs[copy].shown].glyphs[copy];
-          target.drop = glyph_change.drop;
-          target.move = glyph_change.move;
+    pdf::Rect reach{0, 0, 0, 0};
+    for (const auto& [shown, entry] : original) {
+      const auto repeat = [&](size_t glyph, const GlyphChange& now, bool is_behind) {
+        const auto copies = model_.found.copies.find(glyph);
+        if (copies == model_.found.copies.end()) return;
+        for (const size_t copy : copies->second) {
+          const Place offset = page_.glyphs[copy].origin - page_.glyphs[glyph].origin;
+          reach = {std::min(reach.left, offset.x), std::min(reach.bottom, offset.y),
+                   std::max(reach.right, offset.x), std::max(reach.top, offset.y)};
+          const ShownText& other = page_.shown[page_.glyphs[copy].shown];
+          ShownChange& target = change.shown[page_.glyphs[copy].shown];
+          if (!is_behind) {
+            target.glyphs[copy].drop = now.drop;
+            target.glyphs[copy].move = now.move;
+          }
           if (page_.glyphs[copy].shown == shown) continue;
-          for (NewText text : glyph_change.before) {
+          auto& texts = !is_behind             ? target.glyphs[copy].before
+                        : copy + 1 < other.end ? target.glyphs[copy + 1].before
+                                               : target.behind;
+          for (NewText text : now.before) {
             text.origin = text.origin + offset;
-            target.before.push_back(std::move(text));
+            // A shadow keeps its colour.
+            if (other.fill != page_.shown[shown].fill) text.colour.clear();
+            texts.push_back(std::move(text));
           }
         }
-      }
+      };
+      for (const auto& [glyph, now] : entry.glyphs)
+        if (model_.found.copies.contains(glyph) || glyph == page_.shown[shown].first)
+          repeat(glyph, now, false);
+        else if (!now.before.empty())
+          repeat(glyph - 1, {.before = now.before}, true);
+      if (!entry.behind.empty()) repeat(page_.shown[shown].end - 1, {.before = entry.behind}, true);
+    }
+    for (pdf::Rect& area : change.areas)
+      area = {area.left + reach.left, area.bottom + reach.bottom, area.right + reach.right,
+              area.top + reach.top};
   }
 
   /// A blank goes with the letter in front of it.
@@ -316,6 +337,23 @@ bool keep_in_sight(const PageText& page, PageChange& change) {
   return is_seen;
 }
 
+/// Some programs draw letters a second time, as shapes. These would stay where they are.
+bool leaves_traces(const SetText& set, const Room& room, bool moves) {
+  const auto is_traced = [&](size_t glyph) { return room.is_traced(glyph); };
+  constexpr double slack = 0.1;
+  return std::ranges::any_of(set.dropped, is_traced) ||
+         std::ranges::any_of(set.rows, [&](const Row& row) {
+           return (row.changed || moves) && std::ranges::any_of(row.words, [&](const Word& word) {
+                    return std::ranges::any_of(word.letters, [&](const Letter& letter) {
+                      return letter.glyph != nothing &&
+                             (moves || std::abs(word.left + letter.x - room.left_of(letter.glyph)) >
+                                           slack) &&
+                             is_traced(letter.glyph);
+                    });
+                  });
+         });
+}
+
 bool is_word_character(char32_t c) {
   return u_isalnum(static_cast<UChar32>(c)) != 0;
 }
@@ -384,12 +422,13 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   SetText set{std::move(*rows), std::move(builder.dropped)};
   std::erase_if(set.rows, [](const Row& row) { return row.words.empty() && !row.ends_early; });
   bool is_empty = std::ranges::all_of(set.rows, [](const Row& row) { return row.words.empty(); });
-  if (is_empty) {
+  const Room room(model.page, model.lines(), paragraph);
+  if (is_empty)
     set.rows.clear();
-  } else if (!set_rows(set.rows, setting, Room(model.page, model.lines(), paragraph),
-                       set.dropped)) {
+  else if (!set_rows(set.rows, setting, room, set.dropped))
     return Err(EngineError(Kind::TextWouldMoveOthers));
-  }
+  if (leaves_traces(set, room, edit.move.length() > 0))
+    return Err(EngineError(Kind::TextNotEditable));
   for (Attached& attached : attached_to(model.page, model.lines(), paragraph)) {
     std::vector<pdf::Rect> places;
     if (!edit.underline || attached.kind != Attached::Kind::Underline)

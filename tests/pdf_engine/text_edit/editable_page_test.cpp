@@ -17,9 +17,10 @@ std::string stream(std::string_view content, std::string_view entries = "") {
 std::string page(std::string_view content, int rotate = 0) {
   return pdf::small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>",
-       fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
-                   "/Resources << /Font << /F 5 0 R /C 7 0 R >> /XObject << /Im 6 0 R >> >> >>",
-                   rotate),
+       fmt::format(
+           "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
+           "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R >> /XObject << /Im 6 0 R >> >> >>",
+           rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
        stream("\xff",
@@ -27,7 +28,8 @@ std::string page(std::string_view content, int rotate = 0) {
               "/BitsPerComponent 8"),
        "<< /Type /Font /Subtype /Type0 /BaseFont /STSong-Light /Encoding /UniGB-UCS2-H "
        "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 /BaseFont /STSong-Light "
-       "/CIDSystemInfo << /Registry (Adobe) /Ordering (GB1) /Supplement 0 >> /DW 1000 >>] >>"});
+       "/CIDSystemInfo << /Registry (Adobe) /Ordering (GB1) /Supplement 0 >> /DW 1000 >>] >>",
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding /WinAnsiEncoding >>"});
 }
 
 class EditPage : public ::testing::Test {
@@ -145,6 +147,24 @@ TEST_F(EditPage, ColumnsAreTextsOfTheirOwn) {
   EXPECT_EQ(texts->texts()[1].text.substr(0, 30), "Members pay nothing, but they ");
 }
 
+TEST_F(EditPage, LabelsProgramsAndShortLinesStayApart) {
+  open(
+      "BT /M 8 Tf 1 0 0 1 27.2 360 Tm (\\\\name) Tj 1 0 0 1 12.8 348 Tm (\\\\surname) Tj "
+      "/F 10 Tf 12 TL 1 0 0 1 55 360 Tm (What people call somebody who has been) Tj "
+      "T* (known for a long time by most of the) Tj T* (others around, and also by many other) Tj "
+      "T* (people.) Tj "
+      "/M 8 Tf 10 TL 1 0 0 1 55 280 Tm (name = names[first] + rest;) Tj T* (all = name;) Tj "
+      "/F 10 Tf 12 TL 1 0 0 1 55 200 Tm (First use: one) Tj T* (Second use: two) Tj ET");
+  std::vector<std::string> all;
+  for (const auto& text : texts->texts()) all.push_back(text.text);
+  EXPECT_THAT(all,
+              ::testing::UnorderedElementsAre(
+                  "\\name", "\\surname",
+                  "What people call somebody who has been known for a long time by most of the "
+                  "others around, and also by many other people.",
+                  "name = names[first] + rest;\nall = name;", "First use: one\nSecond use: two"));
+}
+
 TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
   open(
       "BT /F 10 Tf "
@@ -197,6 +217,9 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "a label"},
       {"what stands under a word that moves",
        "BT /F 10 Tf 20 300 Td (= lim x) Tj /F 7 Tf 11 -7 Td (n) Tj ET", "= lim x", "= the lim x"},
+      {"the background of a word that moves",
+       "1 0.9 0 rg 52 297 21 12 re f 0 g BT /F 10 Tf 20 300 Td (an old word here) Tj ET",
+       "an old word here", "an older word here"},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -276,7 +299,7 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
 TEST_F(EditPage, TakesNewTexts) {
   for (int rotate : {0, 90, 180, 270}) {
     open("q 2 0 0 2 0 0 cm BT /F 5 Tf (old) Tj", rotate);
-    EXPECT_EQ(apply(AddText{key(), "A new t\xc5\x91xt, wrapped", {50, 60, 60, 0}}), "");
+    EXPECT_EQ(apply(AddText{key(), "A new to\u030bxt, wrapped", {50, 60, 60, 0}}), "");
     ASSERT_EQ(texts->texts().size(), 2u) << rotate;
     const auto& text = texts->texts()[texts->texts()[0].text == "old" ? 1 : 0];
     EXPECT_EQ(text.lock, EditablePage::Text::Lock::None);

@@ -90,6 +90,12 @@ TEST_F(Replace, TakesMissingLettersFromAnotherFont) {
   EXPECT_EQ(replace(file, "four", "five"), "this text cannot be edited here");
 }
 
+TEST_F(Replace, WritesAccentsWithTheirLetters) {
+  const std::string file = page("BT /F 12 Tf 20 300 Td (one cafe three) Tj ET");
+  EXPECT_EQ(replace(file, "cafe", "cafe\u0301s"), "one cafés three");
+  EXPECT_EQ(replace(file, "cafe", "\u200eca\u200dfe\u0301\u200b"), "one café three");
+}
+
 TEST_F(Replace, KeepsLettersThatNobodyCanRead) {
   // 1 has no meaning, 2 is "ﬀ" and "i".
   const std::string file = page(
@@ -141,6 +147,21 @@ TEST_F(Replace, LinesOfATitleStayLines) {
             "A title in the very middle that\nhas two lines");
 }
 
+TEST_F(Replace, ChangesShadowsButNoTracedLetters) {
+  constexpr std::string_view title =
+      "0.5 g BT /F 20 Tf 22 298 Td (Title) Tj ET 0 g BT /F 20 Tf 20 "
+      "300 Td (Title) Tj ET ";
+  EXPECT_THAT(replace(page(title), "Title", "Other title"),
+              ::testing::Not(::testing::HasSubstr("Title")));
+  // As a drawing, "H" has twelve sides.
+  EXPECT_EQ(
+      replace(page("BT /F 20 Tf 20 300 Td (H) Tj ET 21.6 300 m 21.6 314 l 23.5 314 l 23.5 308 "
+                   "l 31 308 l 31 314 l 33 314 l 33 300 l 31 300 l 31 306 l 23.5 306 l 23.5 "
+                   "300 l h S"),
+              "H", "I"),
+      "this text cannot be edited here");
+}
+
 TEST_F(Replace, KeepsDividedWordsDivided) {
   const std::string file = page(
       "BT /F 10 Tf 12 TL 20 300 Td (A line of text that is long enough to be in-) Tj T* "
@@ -150,6 +171,11 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
             "A line of text that is long enough to be inside in a paragraph.");
   EXPECT_EQ(replace(file, "cluded", ""),
             "A line of text that is long enough to be in\n in a paragraph.");
+  const std::string own_hyphen = page(
+      "BT /F 10 Tf 12 TL 20 300 Td (A long line of text and a name, Addison-) Tj T* (Wesley, which "
+      "was divided.) Tj ET");
+  EXPECT_THAT(replace(own_hyphen, "long line of text", "text"),
+              ::testing::HasSubstr("Addison-Wesley,"));
 }
 
 TEST_F(Replace, LeavesTheOtherLinesOfAContentsPageAlone) {

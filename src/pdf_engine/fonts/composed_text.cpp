@@ -1,0 +1,36 @@
+#include "pdf_engine/fonts/composed_text.h"
+
+#include <unicode/uchar.h>
+#include <unicode/unorm2.h>
+
+#include <algorithm>
+
+namespace pdf_editor::pdf::fonts {
+
+bool joins_letter(char32_t character) {
+  return (character >= 0x300 && character < 0x370) || (character > 0x1160 && character < 0x11c3);
+}
+
+ComposedText ComposedText::of(std::u32string_view text, std::u32string_view shown) {
+  UErrorCode error = U_ZERO_ERROR;
+  const UNormalizer2* accents = unorm2_getNFCInstance(&error);
+  ComposedText result;
+  auto& letters = result.letters;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const auto code = static_cast<UChar32>(text[i]);
+    if (u_hasBinaryProperty(code, UCHAR_DEFAULT_IGNORABLE_CODE_POINT) && !shown.contains(text[i]))
+      continue;
+    const bool joins = joins_letter(text[i]) && !letters.empty() && U_SUCCESS(error);
+    const UChar32 both =
+        joins ? unorm2_composePair(accents, static_cast<UChar32>(letters.back()), code) : -1;
+    if (both >= 0) {
+      letters.back() = static_cast<char32_t>(both);
+      continue;
+    }
+    letters += text[i];
+    result.starts.push_back(i);
+  }
+  return result;
+}
+
+}  // namespace pdf_editor::pdf::fonts

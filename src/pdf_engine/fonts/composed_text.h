@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace pdf_editor::pdf::fonts {
+
+/// A text as fonts draw it: accents are one with their letters, and signs that only say how to set
+/// it are gone. Some fonts have pictures of these.
+struct ComposedText {
+  std::u32string letters;
+  std::vector<size_t> starts;  ///< of each letter, in the text it was made of
+
+  /// `shown`: a text that the signs were seen in, and stay for that reason.
+  static ComposedText of(std::u32string_view text, std::u32string_view shown = {});
+};
+
+/// The accents of the alphabets, and the parts of Korean letters.
+bool joins_letter(char32_t character);
+
+}  // namespace pdf_editor::pdf::fonts
