@@ -19,6 +19,10 @@ def test(desktop, reader):
     reader.wait_for("push button", "Pressed 2")
     desktop.do("key", "ctrl+k")
     reader.wait_for("push button", "Pressed 3")
+    subprocess.run(["setxkbmap", "fr"], check=True)
+    desktop.do("key", "ctrl+underscore")  # the key of the 8, which needs shift to type it
+    reader.wait_for("push button", "Pressed 4")
+    subprocess.run(["setxkbmap", "us"], check=True)
 
     # Typing, dead keys, and a selection that is replaced
     field = reader.wait_for("text", "Name")

@@ -346,7 +346,9 @@ void open_demo() {
 
 int main(int argc, char** argv) {
   auto ended = framework::run({.name = "Framework demo", .argc = argc, .argv = argv}, [] {
-    app().keymap().add({{"ctrl-k", actions::Count{}}, {"escape", actions::CloseMenu{}}});
+    app().keymap().add({{"ctrl-k", actions::Count{}},
+                        {"ctrl-8", actions::Count{}},
+                        {"escape", actions::CloseMenu{}}});
     app()
         .on_window_closed([] {
           if (app().windows().empty()) app().quit();

@@ -33,8 +33,9 @@ bool is_printable_ascii(uint32_t c) {
   return c > 0x20 && c < 0x7f;
 }
 
-/// What a key types without any modifier, on each layout that the X server has loaded; keysyms.
-std::vector<uint32_t> unmodified_keysyms(const QKeyEvent& event) {
+/// What a key types without any modifier, or with shift, on each layout that the X server has
+/// loaded, the one in use first; keysyms.
+std::vector<uint32_t> keysyms_of(const QKeyEvent& event, bool with_shift) {
   auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
   if (!x11 || event.nativeScanCode() < 8 || event.nativeScanCode() > 255) return {};
   auto code = static_cast<xcb_keycode_t>(event.nativeScanCode());
@@ -49,7 +50,8 @@ std::vector<uint32_t> unmodified_keysyms(const QKeyEvent& event) {
   size_t count = reply->keysyms_per_keycode, in_use = event.nativeModifiers() >> 13 & 3;
   std::vector<uint32_t> found;
   for (size_t layout : {in_use, size_t{0}, size_t{1}})
-    if (layout * 2 < count && keysyms[layout * 2]) found.push_back(keysyms[layout * 2]);
+    if (size_t at = layout * 2 + with_shift; at < count && keysyms[at])
+      found.push_back(keysyms[at]);
   return found;
 }
 
@@ -81,7 +83,7 @@ std::string key_name(const QKeyEvent& event) {
   if (is_ascii_letter || (!is_shortcut && !(event.modifiers() & Qt::ShiftModifier)))
     return lower_character(key);
 
-  auto keysyms = unmodified_keysyms(event);
+  auto keysyms = keysyms_of(event, false);
   for (uint32_t keysym : keysyms) {
     if (is_printable_ascii(keysym)) return lower_character(static_cast<int>(keysym));
     if (!is_shortcut) break;  // only shortcuts look at the other layouts
@@ -90,6 +92,18 @@ std::string key_name(const QKeyEvent& event) {
   if (key < 0x80 && event.modifiers() & Qt::ShiftModifier)
     return std::string(1, unshifted(static_cast<char>(key)));
   return lower_character(key);
+}
+
+/// French, Czech and Slovak keyboards type digits with shift. People press "ctrl-8" without it, so
+/// such a key counts as its digit, except where its sign zooms.
+std::string digit_with_shift(const QKeyEvent& event, std::string_view key) {
+  bool is_zoom = key == "+" || key == "-" || key == "=";
+  if (event.modifiers() != Qt::ControlModifier || event.key() >= Qt::Key_Escape || is_zoom ||
+      (event.key() >= Qt::Key_A && event.key() <= Qt::Key_Z))
+    return {};
+  auto keysyms = keysyms_of(event, true);
+  if (keysyms.empty() || keysyms[0] < '0' || keysyms[0] > '9') return {};
+  return std::string(1, static_cast<char>(keysyms[0]));
 }
 
 }  // namespace
@@ -155,6 +169,7 @@ KeyStroke stroke_of(const QKeyEvent& event) {
     std::string sign = lower_character(event.key());
     if (stroke.key.view() != sign) stroke.typed = SharedString(std::move(sign));
   }
+  if (stroke.typed.empty()) stroke.typed = SharedString(digit_with_shift(event, stroke.key.view()));
   return stroke;
 }
 

@@ -1,5 +1,7 @@
 #include "framework/print_dialog.h"
 
+#include <QAbstractButton>
+#include <QDialogButtonBox>
 #include <QGuiApplication>
 #include <QLineEdit>
 #include <QPrintDialog>
@@ -119,6 +121,10 @@ Task<std::optional<PrintChoice>> ask_for_printer(PrintQuestion question) {
     // Qt names the file on X11 alone; elsewhere a folder stands there, which is then refused.
     if (auto* file = dialog->findChild<QLineEdit*>("filename"); file && file->text().endsWith('/'))
       file->setText(file->text() + printer->docName());
+    // The pages and copies stand behind the only button of this kind.
+    if (auto* buttons = dialog->findChild<QDialogButtonBox*>())
+      for (auto* button : buttons->buttons())
+        if (buttons->buttonRole(button) == QDialogButtonBox::ResetRole) button->click();
     QObject::connect(dialog, &QDialog::accepted, dialog,
                      [printer, answer, question] { answer(choice_of(*printer, question)); });
     return dialog;

@@ -1,6 +1,7 @@
 #include "pdf_editor/export/export_sheet.h"
 
 #include <array>
+#include <utility>
 
 #include "foundation/texts.h"
 #include "framework/elements.h"
@@ -78,8 +79,11 @@ Element ExportSheet::render(Window&) {
         notify();
       })});
   add_options(fields);
-  fields.child(
-      column().gap(8).child(page_choice()).child(div().padding_left(label_width).child(summary())));
+  auto below = div().padding_left(label_width).child(summary());
+  // In a low window the fields scroll, and only the input would come into view.
+  if (std::exchange(reveals_summary_, false))
+    below.on_layout([](const Bounds& bounds, Window& at) { at.reveal(bounds); });
+  fields.child(column().gap(8).child(page_choice()).child(below));
   if (is_protected_) fields.child(ui::WarningLine{tr("export.unprotected")});
   return fields;
 }
@@ -127,7 +131,8 @@ Element ExportSheet::page_choice() {
                                 {tr("export.all"), tr("export.current"), tr("export.range")},
                                 static_cast<size_t>(scope_), [this](size_t chosen, Window& window) {
                                   scope_ = static_cast<Scope>(chosen);
-                                  if (scope_ == Scope::Range) window.focus(range_->focus_handle());
+                                  reveals_summary_ = scope_ == Scope::Range;
+                                  if (reveals_summary_) window.focus(range_->focus_handle());
                                 }));
   if (scope_ == Scope::Range)
     line.child(div().flex().min_width(0).child(

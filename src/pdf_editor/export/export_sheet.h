@@ -45,6 +45,7 @@ class ExportSheet : public ui::Sheet {
   const bool is_protected_;
   exports::Format format_;
   Scope scope_ = Scope::All;
+  bool reveals_summary_ = false;
   size_t resolution_ = 1;
   bool sheet_per_table_ = false, text_sheet_ = true, editable_slides_ = true;
   framework::Entity<ui_base::input::InputBaseState> range_;

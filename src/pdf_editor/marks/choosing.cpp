@@ -56,9 +56,11 @@ Task<void> MarkLayer::switch_tool(MarkTool tool, ToolOption option) {
     if (makes_marks) it.select_mark(std::nullopt);
   });
   window().update([&](Window& it) { it.focus(viewer_->focus()); });
-  // Both come from a dialog, and nothing on the page says what to do with them.
+  // Both come from a dialog, and nothing on the page says what to do with them. Lines to sign on
+  // mostly stand low on a page, where the message must not cover them.
   if ((tool == MarkTool::Signature || tool == MarkTool::Picture) && !shows_hint_)
-    ui::Notice::show({.text = tr(*look_of(tool).hint), .window = window()});
+    ui::Notice::show(
+        {.text = tr(*look_of(tool).hint), .window = window(), .place = ui::Notice::Place::Top});
   notify();
 }
 

@@ -17,6 +17,7 @@ namespace pdf_editor::protect {
 using namespace framework;
 using security::ProtectionRequest;
 using ui_base::input::InputBaseState;
+using ui_base::input::InputEvent;
 using ui_component::checkbox::Checkbox;
 
 namespace {
@@ -41,7 +42,15 @@ ProtectSheet::ProtectSheet(Document document)
       current_(password_field()),
       open_(password_field()),
       repeated_(password_field()),
-      permissions_(password_field()) {}
+      permissions_(password_field()) {
+  // What was wrong with the passwords need not be with these.
+  for (const Text& field : {current_, open_, repeated_, permissions_})
+    subscribe<InputEvent>(field, [this](const InputEvent& event) {
+      if (event.kind != InputEvent::Kind::Change || !problem_) return;
+      problem_.reset();
+      notify();
+    });
+}
 
 // --- What the user wants -------------------------------------------------------------------------
 

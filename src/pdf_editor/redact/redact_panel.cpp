@@ -136,6 +136,7 @@ Element RedactTool::finder() {
     add_found(section);
   else if (is_done)
     section.child(ui::panel::note(tr("redact.nothing_found")));
+  if (is_done) section.child(ui::panel::note(tr("redact.find_limits")));
   if (is_done && !search_.without_text.empty())
     section.child(ui::panel::warning(tr_count("redact.no_text_pages", search_.without_text.size())))
         .child(row().padding_x(8).child(Button{.id = "redact-recognise",

@@ -73,6 +73,8 @@ TEST_F(ProtectTest, ChecksThePasswordsInOrder) {
   open();
   EXPECT_EQ(save({"short", "short"}), "Use at least 6 characters.");
   EXPECT_EQ(save({"éééééé", "eeeeee"}), "The passwords do not match.");
+  window().type("é");
+  EXPECT_FALSE(window().has("error")) << "that was about another password";
   EXPECT_EQ(save({"éééééé"}), "");  // the focus was at the field that was wrong
 
   open("éééééé");
