@@ -4,7 +4,6 @@
 
 #include "foundation/texts.h"
 #include "framework/app.h"
-#include "pdf_editor/actions/actions.h"
 #include "pdf_editor/document/change.h"
 #include "pdf_engine/engine/boxes.h"
 #include "ui/notice.h"
@@ -21,6 +20,9 @@ using viewer::PagePoint;
 RedactTool::RedactTool(const tool::ToolContext& context) : viewer_(context.viewer) {
   subscribe<DocumentChanged>(document(), [this](const DocumentChanged& change) {
     if (!change.pages) return;
+    // Undo means the document again.
+    before_.clear();
+    undone_.clear();
     forget_changed_pages();
     search_new_pages();
     notify();
@@ -49,9 +51,10 @@ std::vector<RedactionMark> RedactTool::areas() const {
 }
 
 void RedactTool::clear_marks() {
+  remember();
   marks_.clear();
-  undone_.clear();
-  tick(0, found_.size(), false);
+  for (Found& it : found_) it.hit.ticked = false;
+  notify();
 }
 
 /// On a page that was turned or edited, a mark might lie over something else.
@@ -63,7 +66,6 @@ void RedactTool::forget_changed_pages() {
   for (const Found& it : found_)
     if (is_gone(it) && !it.hit.ticked) unticked_.emplace(it.page.id, it.hit.text);
   std::erase_if(marks_, is_gone);
-  std::erase_if(undone_, is_gone);
   std::erase_if(found_, is_gone);
   std::erase_if(search_.without_text, [&](const engine::PageKey& it) {
     return !known.contains({it.id, it.revision});
@@ -96,22 +98,33 @@ void RedactTool::remove_mark(size_t mark) {
     found_[mark - marks_.size()].hit.ticked = false;
 }
 
-/// Whoever has just drawn a frame means that, not the document's last change.
-void RedactTool::add_commands(Container& around) {
-  if (is_working_) return;
-  auto move_last = [this](std::vector<Mark>& from, std::vector<Mark>& to) {
-    to.push_back(from.back());
-    from.pop_back();
-    notify();
-  };
-  if (!marks_.empty())
-    around.on_action<::pdf::Undo>(listener([this, move_last] {
-      if (!marks_.empty()) move_last(marks_, undone_);
-    }));
-  if (!undone_.empty())
-    around.on_action<::pdf::Redo>(listener([this, move_last] {
-      if (!undone_.empty()) move_last(undone_, marks_);
-    }));
+RedactTool::Marked RedactTool::marked() const {
+  Marked now{marks_, {}, found_count_};
+  for (const Found& it : found_)
+    if (!it.hit.ticked) now.unticked.insert(it.number);
+  return now;
+}
+
+void RedactTool::remember() {
+  before_.push_back(marked());
+  undone_.clear();
+}
+
+bool RedactTool::has_step(Step step) const {
+  return !is_asking_ && !(step == Step::Undo ? before_ : undone_).empty();
+}
+
+void RedactTool::take_step(Step step) {
+  if (!has_step(step)) return;
+  const bool is_undo = step == Step::Undo;
+  auto& from = is_undo ? before_ : undone_;
+  (is_undo ? undone_ : before_).push_back(marked());
+  const Marked then = std::move(from.back());
+  from.pop_back();
+  marks_ = then.drawn;
+  for (Found& it : found_)
+    if (it.number < then.found_count) it.hit.ticked = !then.unticked.contains(it.number);
+  notify();
 }
 
 bool RedactTool::press(const viewer::PagePress& press, Window&) {
@@ -132,10 +145,13 @@ void RedactTool::release(Window&) {
   const engine::Rect area = drag_->area();
   // Less is a click, which takes a mark away again.
   constexpr float smallest = 2;
-  if (area.width >= smallest && area.height >= smallest)
-    marks_.push_back({drag_->page, area}), undone_.clear();
-  else if (auto mark = mark_at(drag_->page, drag_->from))
+  if (area.width >= smallest && area.height >= smallest) {
+    remember();
+    marks_.push_back({drag_->page, area});
+  } else if (auto mark = mark_at(drag_->page, drag_->from)) {
+    remember();
     remove_mark(*mark);
+  }
   drag_.reset();
   notify();
 }
@@ -265,11 +281,12 @@ void RedactTool::add(engine::PageKey page, std::vector<RedactHit> hits) {
     hit.ticked = !unticked_.contains({page.id, hit.text});
     const auto place =
         std::ranges::upper_bound(found_, hit.kind, {}, [](const Found& it) { return it.hit.kind; });
-    found_.insert(place, {page, std::move(hit)});
+    found_.insert(place, {page, std::move(hit), found_count_++});
   }
 }
 
 void RedactTool::tick(size_t first, size_t end, bool on) {
+  remember();
   for (size_t i = first; i < std::min(end, found_.size()); ++i) found_[i].hit.ticked = on;
   notify();
 }
