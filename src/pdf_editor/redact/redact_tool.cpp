@@ -17,9 +17,12 @@ using namespace framework;
 using document::DocumentChanged;
 using viewer::PagePoint;
 
-RedactTool::RedactTool(const tool::ToolContext& context) : viewer_(context.viewer) {
+RedactTool::RedactTool(const tool::ToolContext& context)
+    : viewer_(context.viewer), last_step_(document()->state().undo) {
   subscribe<DocumentChanged>(document(), [this](const DocumentChanged& change) {
+    const auto before = std::exchange(last_step_, document()->state().undo);
     if (!change.pages) return;
+    if (was_recognised(before)) keep_marks();
     // Undo means the document again.
     before_.clear();
     undone_.clear();
@@ -55,6 +58,21 @@ void RedactTool::clear_marks() {
   marks_.clear();
   for (Found& it : found_) it.hit.ticked = false;
   notify();
+}
+
+/// The text of pages was recognised, or that was undone: they look as before.
+bool RedactTool::was_recognised(const std::optional<engine::Step>& before) const {
+  const auto is_it = [](const std::optional<engine::Step>& step) {
+    return step && *step == engine::EditKind::RecogniseText;
+  };
+  const engine::DocumentSnapshot& now = document()->state();
+  return (is_it(now.undo) && !now.redo) || (is_it(before) && is_it(now.redo));
+}
+
+void RedactTool::keep_marks() {
+  for (Mark& mark : marks_)
+    if (auto position = document()->position_of(mark.page.id))
+      mark.page = (*document()->pages())[*position].key;
 }
 
 /// On a page that was turned or edited, a mark might lie over something else.

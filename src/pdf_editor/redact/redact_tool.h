@@ -76,6 +76,8 @@ class RedactTool : public tool::Tool {
   Marked marked() const;
   /// Comes before each change of the marks by the user.
   void remember();
+  bool was_recognised(const std::optional<engine::Step>& before) const;
+  void keep_marks();
   void forget_changed_pages();
   Task<void> ask_and_redact();
 
@@ -94,6 +96,7 @@ class RedactTool : public tool::Tool {
   framework::Element found_row(size_t index);
 
   framework::Entity<viewer::PdfViewer> viewer_;
+  std::optional<engine::Step> last_step_;  ///< of the document
   std::vector<Mark> marks_;
   std::vector<Marked> before_, undone_;
   std::vector<Found> found_;  ///< by kind, then in the order of the pages
