@@ -305,9 +305,11 @@ class Finder {
   bool ok_ = true;
 };
 
-/// One box for each line.
+/// One box for each line, and several for one that is askew: around a watermark, a single one would
+/// take the text behind it along.
 std::vector<engine::Rect> boxes_of(const engine::PageText& page, size_t start, size_t end) {
   std::vector<engine::Rect> lines;
+  float tallest = 0;  // letter of the last line
   for (size_t i = start; i < end; ++i) {
     const engine::Rect& box = page.chars[i].box;
     if (!(box.width > 0 && box.height > 0)) continue;
@@ -319,12 +321,16 @@ std::vector<engine::Rect> boxes_of(const engine::PageText& page, size_t start, s
       // Words of a line that runs up or down are less than its own width apart.
       const bool is_turned = across < std::min(line.width, box.width) / 4 && gap < box.width &&
                              line.width < 1.5f * box.width;
-      if (is_turned || (down < std::max(line.height, box.height) / 2 && box.x >= line.x - 1)) {
-        line = united(line, box);
+      tallest = std::max(tallest, box.height);
+      const engine::Rect both = united(line, box);
+      if (is_turned || (down < std::max(line.height, box.height) / 2 && box.x >= line.x - 1 &&
+                        both.height < 1.5f * tallest)) {
+        line = both;
         continue;
       }
     }
     lines.push_back(box);
+    tallest = box.height;
   }
   constexpr float margin = 0.8f;
   for (engine::Rect& line : lines)

@@ -71,6 +71,19 @@ TEST(PersonalData, NamesDoNotBeginInTheHeadingAboveThem) {
   EXPECT_EQ(hits->back().text, "Hill Anna") << "over the end of a line";
 }
 
+TEST(PersonalData, BoxesOfAWatermarkLeaveTheTextBehindItAlone) {
+  engine::PageText page;
+  float at = 500;
+  for (const char c : std::string("Kovacs Anna")) {
+    at -= 23;
+    page.chars.push_back(
+        {c == ' ' ? engine::Rect() : engine::Rect{600 - at, at, 70, 70}, static_cast<uint32_t>(c)});
+  }
+  const auto hits = find_on_page(page, {});
+  ASSERT_TRUE(hits && hits->size() == 1);
+  for (const engine::Rect& box : hits->front().rects) EXPECT_LT(box.height, 110);
+}
+
 TEST(PersonalData, HasOneBoxInEachLineWhateverWayItRuns) {
   for (const bool is_turned : {false, true}) {
     engine::PageText page;
