@@ -22,11 +22,17 @@ RedactTool::RedactTool(const tool::ToolContext& context)
   subscribe<DocumentChanged>(document(), [this](const DocumentChanged& change) {
     const auto before = std::exchange(last_step_, document()->state().undo);
     if (!change.pages) return;
-    if (was_recognised(before)) keep_marks();
+    if (was_recognised(before)) move_to_pages(marks_);
+    const engine::DocumentSnapshot& now = document()->state();
+    std::vector<Mark> back;
+    if (now.redo && now.redo == lost_by_) back = std::move(lost_);
+    lost_by_ = now.redo ? std::nullopt : now.undo;
     // Undo means the document again.
     before_.clear();
     undone_.clear();
     forget_changed_pages();
+    move_to_pages(back);
+    marks_.insert(marks_.end(), back.begin(), back.end());
     search_new_pages();
     notify();
   });
@@ -69,8 +75,9 @@ bool RedactTool::was_recognised(const std::optional<engine::Step>& before) const
   return (is_it(now.undo) && !now.redo) || (is_it(before) && is_it(now.redo));
 }
 
-void RedactTool::keep_marks() {
-  for (Mark& mark : marks_)
+/// The pages are new ones that look as those did on which the marks were made.
+void RedactTool::move_to_pages(std::vector<Mark>& marks) const {
+  for (Mark& mark : marks)
     if (auto position = document()->position_of(mark.page.id))
       mark.page = (*document()->pages())[*position].key;
 }
@@ -83,6 +90,8 @@ void RedactTool::forget_changed_pages() {
   auto is_gone = [&](const auto& it) { return !known.contains({it.page.id, it.page.revision}); };
   for (const Found& it : found_)
     if (is_gone(it) && !it.hit.ticked) unticked_.emplace(it.page.id, it.hit.text);
+  lost_.clear();
+  std::ranges::copy_if(marks_, std::back_inserter(lost_), is_gone);
   std::erase_if(marks_, is_gone);
   std::erase_if(found_, is_gone);
   std::erase_if(search_.without_text, [&](const engine::PageKey& it) {

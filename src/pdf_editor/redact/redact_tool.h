@@ -77,7 +77,7 @@ class RedactTool : public tool::Tool {
   /// Comes before each change of the marks by the user.
   void remember();
   bool was_recognised(const std::optional<engine::Step>& before) const;
-  void keep_marks();
+  void move_to_pages(std::vector<Mark>& marks) const;
   void forget_changed_pages();
   Task<void> ask_and_redact();
 
@@ -97,6 +97,8 @@ class RedactTool : public tool::Tool {
 
   framework::Entity<viewer::PdfViewer> viewer_;
   std::optional<engine::Step> last_step_;  ///< of the document
+  std::vector<Mark> lost_;  ///< with the last change of pages; back when it is undone
+  std::optional<engine::Step> lost_by_;
   std::vector<Mark> marks_;
   std::vector<Marked> before_, undone_;
   std::vector<Found> found_;  ///< by kind, then in the order of the pages
