@@ -194,6 +194,7 @@ void RedactTool::add_found(Container& to) {
                             .state = state_of(ticked(first, end), end - first),
                             .name = name,
                             .on_change = listener([this, kind](bool on) {
+                              remember();
                               for (Found& it : found_)
                                 if (it.hit.kind == kind) it.hit.ticked = on;
                               notify();

@@ -4,7 +4,6 @@
 
 #include "foundation/texts.h"
 #include "framework/app.h"
-#include "pdf_editor/actions/actions.h"
 #include "pdf_editor/document/change.h"
 #include "pdf_engine/engine/boxes.h"
 #include "ui/notice.h"
@@ -18,10 +17,22 @@ using namespace framework;
 using document::DocumentChanged;
 using viewer::PagePoint;
 
-RedactTool::RedactTool(const tool::ToolContext& context) : viewer_(context.viewer) {
+RedactTool::RedactTool(const tool::ToolContext& context)
+    : viewer_(context.viewer), last_step_(document()->state().undo) {
   subscribe<DocumentChanged>(document(), [this](const DocumentChanged& change) {
+    const auto before = std::exchange(last_step_, document()->state().undo);
     if (!change.pages) return;
+    if (was_recognised(before)) move_to_pages(marks_);
+    const engine::DocumentSnapshot& now = document()->state();
+    std::vector<Mark> back;
+    if (now.redo && now.redo == lost_by_) back = std::move(lost_);
+    lost_by_ = now.redo ? std::nullopt : now.undo;
+    // Undo means the document again.
+    before_.clear();
+    undone_.clear();
     forget_changed_pages();
+    move_to_pages(back);
+    marks_.insert(marks_.end(), back.begin(), back.end());
     search_new_pages();
     notify();
   });
@@ -49,9 +60,26 @@ std::vector<RedactionMark> RedactTool::areas() const {
 }
 
 void RedactTool::clear_marks() {
+  remember();
   marks_.clear();
-  undone_.clear();
-  tick(0, found_.size(), false);
+  for (Found& it : found_) it.hit.ticked = false;
+  notify();
+}
+
+/// The text of pages was recognised, or that was undone: they look as before.
+bool RedactTool::was_recognised(const std::optional<engine::Step>& before) const {
+  const auto is_it = [](const std::optional<engine::Step>& step) {
+    return step && *step == engine::EditKind::RecogniseText;
+  };
+  const engine::DocumentSnapshot& now = document()->state();
+  return (is_it(now.undo) && !now.redo) || (is_it(before) && is_it(now.redo));
+}
+
+/// The pages are new ones that look as those did on which the marks were made.
+void RedactTool::move_to_pages(std::vector<Mark>& marks) const {
+  for (Mark& mark : marks)
+    if (auto position = document()->position_of(mark.page.id))
+      mark.page = (*document()->pages())[*position].key;
 }
 
 /// On a page that was turned or edited, a mark might lie over something else.
@@ -62,8 +90,9 @@ void RedactTool::forget_changed_pages() {
   auto is_gone = [&](const auto& it) { return !known.contains({it.page.id, it.page.revision}); };
   for (const Found& it : found_)
     if (is_gone(it) && !it.hit.ticked) unticked_.emplace(it.page.id, it.hit.text);
+  lost_.clear();
+  std::ranges::copy_if(marks_, std::back_inserter(lost_), is_gone);
   std::erase_if(marks_, is_gone);
-  std::erase_if(undone_, is_gone);
   std::erase_if(found_, is_gone);
   std::erase_if(search_.without_text, [&](const engine::PageKey& it) {
     return !known.contains({it.id, it.revision});
@@ -96,22 +125,33 @@ void RedactTool::remove_mark(size_t mark) {
     found_[mark - marks_.size()].hit.ticked = false;
 }
 
-/// Whoever has just drawn a frame means that, not the document's last change.
-void RedactTool::add_commands(Container& around) {
-  if (is_working_) return;
-  auto move_last = [this](std::vector<Mark>& from, std::vector<Mark>& to) {
-    to.push_back(from.back());
-    from.pop_back();
-    notify();
-  };
-  if (!marks_.empty())
-    around.on_action<::pdf::Undo>(listener([this, move_last] {
-      if (!marks_.empty()) move_last(marks_, undone_);
-    }));
-  if (!undone_.empty())
-    around.on_action<::pdf::Redo>(listener([this, move_last] {
-      if (!undone_.empty()) move_last(undone_, marks_);
-    }));
+RedactTool::Marked RedactTool::marked() const {
+  Marked now{marks_, {}, found_count_};
+  for (const Found& it : found_)
+    if (!it.hit.ticked) now.unticked.insert(it.number);
+  return now;
+}
+
+void RedactTool::remember() {
+  before_.push_back(marked());
+  undone_.clear();
+}
+
+bool RedactTool::has_step(Step step) const {
+  return !is_asking_ && !(step == Step::Undo ? before_ : undone_).empty();
+}
+
+void RedactTool::take_step(Step step) {
+  if (!has_step(step)) return;
+  const bool is_undo = step == Step::Undo;
+  auto& from = is_undo ? before_ : undone_;
+  (is_undo ? undone_ : before_).push_back(marked());
+  const Marked then = std::move(from.back());
+  from.pop_back();
+  marks_ = then.drawn;
+  for (Found& it : found_)
+    if (it.number < then.found_count) it.hit.ticked = !then.unticked.contains(it.number);
+  notify();
 }
 
 bool RedactTool::press(const viewer::PagePress& press, Window&) {
@@ -132,10 +172,13 @@ void RedactTool::release(Window&) {
   const engine::Rect area = drag_->area();
   // Less is a click, which takes a mark away again.
   constexpr float smallest = 2;
-  if (area.width >= smallest && area.height >= smallest)
-    marks_.push_back({drag_->page, area}), undone_.clear();
-  else if (auto mark = mark_at(drag_->page, drag_->from))
+  if (area.width >= smallest && area.height >= smallest) {
+    remember();
+    marks_.push_back({drag_->page, area});
+  } else if (auto mark = mark_at(drag_->page, drag_->from)) {
+    remember();
     remove_mark(*mark);
+  }
   drag_.reset();
   notify();
 }
@@ -265,11 +308,12 @@ void RedactTool::add(engine::PageKey page, std::vector<RedactHit> hits) {
     hit.ticked = !unticked_.contains({page.id, hit.text});
     const auto place =
         std::ranges::upper_bound(found_, hit.kind, {}, [](const Found& it) { return it.hit.kind; });
-    found_.insert(place, {page, std::move(hit)});
+    found_.insert(place, {page, std::move(hit), found_count_++});
   }
 }
 
 void RedactTool::tick(size_t first, size_t end, bool on) {
+  remember();
   for (size_t i = first; i < std::min(end, found_.size()); ++i) found_[i].hit.ticked = on;
   notify();
 }

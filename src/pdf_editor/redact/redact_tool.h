@@ -23,6 +23,8 @@ class RedactTool : public tool::Tool {
   framework::Element render(framework::Window& window) override;
   bool is_working() const override { return is_working_; }
   tool::Question before_closing() const override;
+  bool has_step(Step step) const override;
+  void take_step(Step step) override;
   bool can_apply() const override { return !is_working_ && marked_count() > 0; }
   void apply(framework::Window& window) override;
 
@@ -33,7 +35,6 @@ class RedactTool : public tool::Tool {
   void release(framework::Window& window) override;
   std::optional<framework::Cursor> hover(std::optional<viewer::PagePoint> point,
                                          framework::Window& window) override;
-  void add_commands(framework::Container& around) override;
 
  private:
   using DocumentPtr = tool::DocumentPtr;
@@ -45,6 +46,13 @@ class RedactTool : public tool::Tool {
   struct Found {
     engine::PageKey page;
     RedactHit hit;
+    uint64_t number;
+  };
+  /// What Undo brings back.
+  struct Marked {
+    std::vector<Mark> drawn;
+    std::set<uint64_t> unticked;  ///< their numbers
+    uint64_t found_count;         ///< what is found later stays as it is
   };
   struct Drag {
     engine::PageKey page;
@@ -65,6 +73,11 @@ class RedactTool : public tool::Tool {
   void remove_mark(size_t mark);
   std::vector<RedactionMark> areas() const;
   void clear_marks();
+  Marked marked() const;
+  /// Comes before each change of the marks by the user.
+  void remember();
+  bool was_recognised(const std::optional<engine::Step>& before) const;
+  void move_to_pages(std::vector<Mark>& marks) const;
   void forget_changed_pages();
   Task<void> ask_and_redact();
 
@@ -83,9 +96,13 @@ class RedactTool : public tool::Tool {
   framework::Element found_row(size_t index);
 
   framework::Entity<viewer::PdfViewer> viewer_;
+  std::optional<engine::Step> last_step_;  ///< of the document
+  std::vector<Mark> lost_;  ///< with the last change of pages; back when it is undone
+  std::optional<engine::Step> lost_by_;
   std::vector<Mark> marks_;
-  std::vector<Mark> undone_;  ///< until another one is drawn
+  std::vector<Marked> before_, undone_;
   std::vector<Found> found_;  ///< by kind, then in the order of the pages
+  uint64_t found_count_ = 0;
   std::optional<Drag> drag_;
   Search search_;
   Task<void> searching_;

@@ -37,6 +37,10 @@ class Tool : public viewer::PageLayer {
   virtual framework::Entity<framework::View> instead_of_pages() const { return {}; }
   /// What is about to be lost with the tool; empty: nothing that anybody would miss.
   virtual Question before_closing() const { return {}; }
+  /// Undo and Redo are for what is prepared in the tool first, wherever the focus is.
+  enum class Step : uint8_t { Undo, Redo };
+  virtual bool has_step(Step) const { return false; }
+  virtual void take_step(Step) {}
   /// What commands such as Rotate work on; none: the page in view.
   virtual std::optional<engine::PageIds> command_pages() const { return {}; }
   /// Files that are dropped at this place of the window are for the tool; others are opened.

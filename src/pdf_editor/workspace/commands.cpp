@@ -155,10 +155,22 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
     });
   };
   const engine::DocumentSnapshot& state = tab.document->state();
-  if (state.undo || tab.host->is_editing())
+  using Step = tool::Tool::Step;
+  const auto& tool = tab.host->tool();
+  auto in_tool = [tool](Step step) {
+    return [tool = tool.weak(), step] {
+      if (const auto it = tool.upgrade())
+        it.update([&](tool::Tool& open) { open.take_step(step); });
+    };
+  };
+  if (tool && tool->has_step(Step::Undo))
+    root.on_action<pdf::Undo>(in_tool(Step::Undo));
+  else if (state.undo || tab.host->is_editing())
     root.on_action<pdf::Undo>(
         on_tab([this](const Tab& it) { spawn(document::undo(it.document)).detach(); }));
-  if (state.redo)
+  if (tool && tool->has_step(Step::Redo))
+    root.on_action<pdf::Redo>(in_tool(Step::Redo));
+  else if (state.redo)
     root.on_action<pdf::Redo>(
         on_tab([this](const Tab& it) { spawn(document::redo(it.document)).detach(); }));
   if (tab.is_unsaved())

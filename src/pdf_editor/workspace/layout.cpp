@@ -175,12 +175,17 @@ Element Workspace::render(Window& window) {
   with_commands(root, window);
   ui::chrome::with_menu_keys(root);
 
+  auto has_step = [&](tool::Tool::Step step) {
+    const auto& tool = tab->host->tool();
+    return tool && tool->has_step(step);
+  };
   root.child(tab ? Toolbar{.document = tab->document,
                            .viewer = tab->viewer,
                            .page_entry = page_entry_,
                            .find_bar = tab->find,
                            .is_unsaved = tab->is_unsaved(),
-                           .is_typing = tab->host->is_editing(),
+                           .can_undo = tab->host->is_editing() || has_step(tool::Tool::Step::Undo),
+                           .can_redo = has_step(tool::Tool::Step::Redo),
                            .sidebar_open = sidebar_open_,
                            .tools_open = shows_tool_panel(),
                            .assistant_open = assistant_open_,

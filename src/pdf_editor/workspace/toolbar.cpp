@@ -255,9 +255,9 @@ Element Toolbar::render(Window& window) const {
   };
   if (fit.undo_redo) {
     IconButton undo = button("undo", "icons/undo-2.svg", tr("menu.undo"), pdf::Undo{});
-    undo.disabled = !document->state().undo && !is_typing;
+    undo.disabled = !document->state().undo && !can_undo;
     IconButton redo = button("redo", "icons/redo-2.svg", tr("menu.redo"), pdf::Redo{});
-    redo.disabled = !document->state().redo;
+    redo.disabled = !document->state().redo && !can_redo;
     bar.trailing = {{undo}, {redo}, {separator()}};
   }
   if (fit.manage_pages_button) add_tool("manage-pages", "organizer::organizer");

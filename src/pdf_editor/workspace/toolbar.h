@@ -16,7 +16,8 @@ struct Toolbar {
   framework::Entity<ui_base::input::InputBaseState> page_entry = {};  ///< in place of the page
   framework::Entity<find::FindBar> find_bar = {};
   bool is_unsaved = false;
-  bool is_typing = false;  ///< what the document does not have yet can be undone, too
+  // What the document does not have yet has steps, too.
+  bool can_undo = false, can_redo = false;
   bool sidebar_open = false, tools_open = false, assistant_open = false;
   const tool::ToolType* tool = nullptr;  ///< the open one: the side panels make room for it
 

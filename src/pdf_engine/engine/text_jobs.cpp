@@ -152,7 +152,17 @@ bool goes_on(const Rect& last, const Rect& next) {
   return overlap > height / 2 && gap < height;
 }
 
-/// The places of one hit, a box for each line that it runs over.
+/// Neither across nor up or down: a box around a word, as of a watermark, would cover half the
+/// page.
+bool is_askew(FPDF_TEXTPAGE text, int index) {
+  FS_MATRIX matrix;
+  if (!pdfium.FPDFText_GetMatrix(text, index, &matrix)) return false;
+  const float across = std::abs(matrix.a), down = std::abs(matrix.b);
+  return std::min(across, down) > std::max(across, down) / 5;
+}
+
+/// The places of one hit, a box for each line that it runs over, and for each letter of one that is
+/// askew.
 std::vector<Rect> boxes_of(FPDF_TEXTPAGE text, const FoundText& found,
                            const PageTransform& transform) {
   std::vector<Rect> boxes;
@@ -164,6 +174,17 @@ std::vector<Rect> boxes_of(FPDF_TEXTPAGE text, const FoundText& found,
       boxes.push_back(box);
   };
   for (const auto [start, count] : found) {
+    if (is_askew(text, start)) {
+      for (int i = start; i < start + count; ++i) {
+        double left, right, bottom, top;
+        if (pdfium.FPDFText_GetCharBox(text, i, &left, &right, &bottom, &top) && left < right &&
+            bottom < top)
+          boxes.push_back(to_display(transform, static_cast<float>(left),
+                                     static_cast<float>(bottom), static_cast<float>(right),
+                                     static_cast<float>(top)));
+      }
+      continue;
+    }
     const int rects = pdfium.FPDFText_CountRects(text, start, count);
     for (int i = 0; i < rects; ++i) {
       double left, top, right, bottom;

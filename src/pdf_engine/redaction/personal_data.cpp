@@ -136,7 +136,8 @@ int priority(SensitiveKind kind) {
 
 class Finder {
  public:
-  explicit Finder(std::string_view text) : text_(text) {}
+  Finder(std::string_view text, const std::vector<size_t>& line_ends)
+      : text_(text), line_ends_(line_ends) {}
 
   std::optional<std::vector<Finding>> run() {
     using enum SensitiveKind;
@@ -241,6 +242,7 @@ class Finder {
       const Range gap{words[i].end, words[i + 1].start};
       return part(gap) == " " || part(gap) == "\u00a0";
     };
+    auto ends_line = [&](size_t i) { return std::ranges::binary_search(line_ends_, words[i].end); };
     auto is_family = [&](size_t i) {
       return !is_no_name(word(i)) &&
              (is_family_name(word(i)) || (word(i).size() > 2 && word(i).ends_with("né")));
@@ -262,10 +264,11 @@ class Finder {
         if (first > free && adjacent(first - 1) && is_family(first - 1)) --first;
       } else if (after && is_family(last + 1)) {
         ++last;
+      } else if (after && is_plausible(last + 1) &&
+                 (!before || !is_plausible(i - 1) || (ends_line(i - 1) && !ends_line(last)))) {
+        ++last;  // a heading's last word is no part of the name below it
       } else if (before && is_plausible(i - 1)) {
         first = i - 1;
-      } else if (after && is_plausible(last + 1)) {
-        ++last;
       } else {
         continue;
       }
@@ -297,13 +300,16 @@ class Finder {
   }
 
   std::string_view text_;
+  const std::vector<size_t>& line_ends_;
   std::vector<Finding> found_;
   bool ok_ = true;
 };
 
-/// One box for each line.
+/// One box for each line, and several for one that is askew: around a watermark, a single one would
+/// take the text behind it along.
 std::vector<engine::Rect> boxes_of(const engine::PageText& page, size_t start, size_t end) {
   std::vector<engine::Rect> lines;
+  float tallest = 0;  // letter of the last line
   for (size_t i = start; i < end; ++i) {
     const engine::Rect& box = page.chars[i].box;
     if (!(box.width > 0 && box.height > 0)) continue;
@@ -315,12 +321,16 @@ std::vector<engine::Rect> boxes_of(const engine::PageText& page, size_t start, s
       // Words of a line that runs up or down are less than its own width apart.
       const bool is_turned = across < std::min(line.width, box.width) / 4 && gap < box.width &&
                              line.width < 1.5f * box.width;
-      if (is_turned || (down < std::max(line.height, box.height) / 2 && box.x >= line.x - 1)) {
-        line = united(line, box);
+      tallest = std::max(tallest, box.height);
+      const engine::Rect both = united(line, box);
+      if (is_turned || (down < std::max(line.height, box.height) / 2 && box.x >= line.x - 1 &&
+                        both.height < 1.5f * tallest)) {
+        line = both;
         continue;
       }
     }
     lines.push_back(box);
+    tallest = box.height;
   }
   constexpr float margin = 0.8f;
   for (engine::Rect& line : lines)
@@ -344,9 +354,10 @@ std::string with_commas(std::string_view text) {
 
 }  // namespace
 
-std::optional<std::vector<SensitiveMatch>> find_sensitive_text(std::string_view text) {
+std::optional<std::vector<SensitiveMatch>> find_sensitive_text(
+    std::string_view text, const std::vector<size_t>& line_ends) {
   const std::string searched = with_commas(text);
-  auto found = Finder(searched).run();
+  auto found = Finder(searched, line_ends).run();
   if (!found) return std::nullopt;
   std::vector<SensitiveMatch> matches;
   size_t at = 0, characters = 0;
@@ -428,7 +439,7 @@ bool add_from_field(const engine::FormField& field, const engine::PageText& page
 std::optional<std::vector<RedactHit>> find_on_page(const engine::PageText& page,
                                                    const std::vector<engine::FormField>& fields) {
   std::string text;
-  std::vector<size_t> sources;
+  std::vector<size_t> sources, line_ends;
   bool after_break = false;
   for (size_t i = 0; i < page.chars.size(); ++i) {
     char32_t c = page.chars[i].codepoint;
@@ -438,14 +449,16 @@ std::optional<std::vector<RedactHit>> find_on_page(const engine::PageText& page,
     if (c >= 0x2010 && c <= 0x2013) c = '-';  // numbers are set with dashes of any length
     const bool is_break = c == '\n' || c == '\r';
     if (is_break) {
+      if (!after_break && text.ends_with(' ')) line_ends.push_back(text.size() - 1);
       if (after_break || text.ends_with(' ') || text.ends_with('-')) continue;
+      line_ends.push_back(text.size());
       c = ' ';
     }
     after_break = is_break;
     add_character(text, c);
     sources.push_back(i);
   }
-  auto matches = find_sensitive_text(text);
+  auto matches = find_sensitive_text(text, line_ends);
   if (!matches) return std::nullopt;
   std::vector<RedactHit> hits;
   for (SensitiveMatch& match : *matches) {

@@ -31,8 +31,10 @@ struct SensitiveMatch {
 };
 
 /// Personal data in a text, in its order. Numbers with check digits count only with right ones.
+/// `line_ends`: bytes of blanks at which lines end, in their order.
 /// Nothing when the search itself failed: that is no answer.
-std::optional<std::vector<SensitiveMatch>> find_sensitive_text(std::string_view text);
+std::optional<std::vector<SensitiveMatch>> find_sensitive_text(
+    std::string_view text, const std::vector<size_t>& line_ends = {});
 
 struct RedactHit {
   std::string text;

@@ -125,7 +125,7 @@ TEST_F(ToolsTest, AsksBeforeWhatWasPreparedIsLost) {
   EXPECT_FALSE(window.is_open());
 }
 
-TEST_F(ToolsTest, UndoTakesBackTheLastFrameForRedaction) {
+TEST_F(ToolsTest, UndoTakesBackTheLastMarkForRedaction) {
   open({file("report.pdf")});
   press("ctrl-r");
   auto window = desktop.window();
@@ -141,6 +141,11 @@ TEST_F(ToolsTest, UndoTakesBackTheLastFrameForRedaction) {
   EXPECT_TRUE(state().undo) << "the page stays turned";
   press("ctrl-shift-z");
   EXPECT_TRUE(window.has("redact-clear"));
+  window.click("redact-clear");
+  EXPECT_FALSE(window.has("redact-clear"));
+  press("ctrl-z");
+  EXPECT_TRUE(window.has("redact-clear")) << "clearing is taken back, too";
+  EXPECT_TRUE(state().undo);
 }
 
 TEST_F(ToolsTest, ADocumentWithoutFieldsCanBeWrittenOn) {

@@ -271,6 +271,8 @@ TEST(Engine, ReadsALineUnderAWatermark) {
   for (const char* word : {"library", "draft", "nassi-shneiderman"})
     EXPECT_EQ(need(test_engine().find_text(document.document, {.text = word}).wait()).size(), 1u)
         << word;
+  const auto hits = need(test_engine().find_text(document.document, {.text = "draft"}).wait());
+  EXPECT_EQ(hits.at(0).rects.size(), 5u) << "one around the word would cover the lines";
 }
 
 TEST(Engine, ReadsLettersThatPdfiumDoesNotKnow) {

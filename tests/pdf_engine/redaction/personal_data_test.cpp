@@ -54,6 +54,36 @@ TEST(PersonalData, PlacesAreCountedInCharacters) {
   EXPECT_EQ(matches->front().end, 14u);
 }
 
+TEST(PersonalData, NamesDoNotBeginInTheHeadingAboveThem) {
+  engine::PageText page;
+  float x = 50, y = 100;
+  for (const char c :
+       std::string("Agreement with Hill\r\nAnna Berg lives here. Write to Hill\r\nAnna")) {
+    x += 6;
+    if (c == '\n') x = 50, y += 20;
+    const bool is_seen = c > ' ';
+    page.chars.push_back(
+        {is_seen ? engine::Rect{x, y, 5, 12} : engine::Rect(), static_cast<uint32_t>(c)});
+  }
+  const auto hits = find_on_page(page, {});
+  ASSERT_TRUE(hits && hits->size() == 2);
+  EXPECT_EQ(hits->front().text, "Anna Berg");
+  EXPECT_EQ(hits->back().text, "Hill Anna") << "over the end of a line";
+}
+
+TEST(PersonalData, BoxesOfAWatermarkLeaveTheTextBehindItAlone) {
+  engine::PageText page;
+  float at = 500;
+  for (const char c : std::string("Kovacs Anna")) {
+    at -= 23;
+    page.chars.push_back(
+        {c == ' ' ? engine::Rect() : engine::Rect{600 - at, at, 70, 70}, static_cast<uint32_t>(c)});
+  }
+  const auto hits = find_on_page(page, {});
+  ASSERT_TRUE(hits && hits->size() == 1);
+  for (const engine::Rect& box : hits->front().rects) EXPECT_LT(box.height, 110);
+}
+
 TEST(PersonalData, HasOneBoxInEachLineWhateverWayItRuns) {
   for (const bool is_turned : {false, true}) {
     engine::PageText page;
