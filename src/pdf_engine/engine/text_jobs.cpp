@@ -152,17 +152,38 @@ bool goes_on(const Rect& last, const Rect& next) {
   return overlap > height / 2 && gap < height;
 }
 
-/// Neither across nor up or down: a box around a word, as of a watermark, would cover half the
-/// page.
-bool is_askew(FPDF_TEXTPAGE text, int index) {
+/// A box around a word that runs neither across nor up or down, as a watermark does, would cover
+/// half the page. It gets several, all alike, which tell nothing about its letters. None: it is not
+/// askew.
+std::vector<Rect> boxes_askew(FPDF_TEXTPAGE text, TextRange range, const PageTransform& transform) {
   FS_MATRIX matrix;
-  if (!pdfium.FPDFText_GetMatrix(text, index, &matrix)) return false;
-  const float across = std::abs(matrix.a), down = std::abs(matrix.b);
-  return std::min(across, down) > std::max(across, down) / 5;
+  double x = 0, y = 0;
+  if (!pdfium.FPDFText_GetMatrix(text, range.start, &matrix) ||
+      !pdfium.FPDFText_GetCharOrigin(text, range.start, &x, &y))
+    return {};
+  const double scale = std::hypot(matrix.a, matrix.b), dx = matrix.a / scale, dy = matrix.b / scale;
+  if (!(std::min(std::abs(dx), std::abs(dy)) > std::max(std::abs(dx), std::abs(dy)) / 5)) return {};
+  const double size = scale * pdfium.FPDFText_GetFontSize(text, range.start), step = size / 2;
+  double length = 0, left, right, bottom, top;
+  for (int i = range.start; i < range.start + range.count; ++i)
+    if (pdfium.FPDFText_GetCharBox(text, i, &left, &right, &bottom, &top))
+      length = std::max(length, ((left + right) / 2 - x) * dx + ((bottom + top) / 2 - y) * dy);
+  constexpr double most = 1000;
+  std::vector<Rect> boxes;
+  for (double at = 0; at < length + step / 2 && boxes.size() < most; at += step) {
+    double l = INFINITY, b = INFINITY, r = -INFINITY, t = -INFINITY;
+    for (const double along : {at, at + step})
+      for (const double up : {-0.2 * size, 0.75 * size}) {
+        const double px = x + along * dx - up * dy, py = y + along * dy + up * dx;
+        l = std::min(l, px), r = std::max(r, px), b = std::min(b, py), t = std::max(t, py);
+      }
+    boxes.push_back(to_display(transform, static_cast<float>(l), static_cast<float>(b),
+                               static_cast<float>(r), static_cast<float>(t)));
+  }
+  return boxes;
 }
 
-/// The places of one hit, a box for each line that it runs over, and for each letter of one that is
-/// askew.
+/// The places of one hit, a box for each line that it runs over.
 std::vector<Rect> boxes_of(FPDF_TEXTPAGE text, const FoundText& found,
                            const PageTransform& transform) {
   std::vector<Rect> boxes;
@@ -174,15 +195,8 @@ std::vector<Rect> boxes_of(FPDF_TEXTPAGE text, const FoundText& found,
       boxes.push_back(box);
   };
   for (const auto [start, count] : found) {
-    if (is_askew(text, start)) {
-      for (int i = start; i < start + count; ++i) {
-        double left, right, bottom, top;
-        if (pdfium.FPDFText_GetCharBox(text, i, &left, &right, &bottom, &top) && left < right &&
-            bottom < top)
-          boxes.push_back(to_display(transform, static_cast<float>(left),
-                                     static_cast<float>(bottom), static_cast<float>(right),
-                                     static_cast<float>(top)));
-      }
+    if (const auto askew = boxes_askew(text, {start, count}, transform); !askew.empty()) {
+      boxes.insert(boxes.end(), askew.begin(), askew.end());
       continue;
     }
     const int rects = pdfium.FPDFText_CountRects(text, start, count);

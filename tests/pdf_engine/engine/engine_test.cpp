@@ -272,7 +272,9 @@ TEST(Engine, ReadsALineUnderAWatermark) {
     EXPECT_EQ(need(test_engine().find_text(document.document, {.text = word}).wait()).size(), 1u)
         << word;
   const auto hits = need(test_engine().find_text(document.document, {.text = "draft"}).wait());
-  EXPECT_EQ(hits.at(0).rects.size(), 5u) << "one around the word would cover the lines";
+  const std::vector<Rect>& boxes = hits.at(0).rects;
+  EXPECT_GT(boxes.size(), 4u) << "one around the word would cover the lines";
+  EXPECT_NEAR(boxes[0].width, boxes[1].width, 0.01) << "they tell nothing about its letters";
 }
 
 TEST(Engine, ReadsLettersThatPdfiumDoesNotKnow) {
