@@ -38,9 +38,10 @@ Container frame(const PagePlace& place, const Rect& box, float around) {
 }
 
 /// For the bar beside a mark.
-bool has_room_above(const viewer::PdfViewer& viewer, const PagePlace& place, const Bounds& mark) {
+bool has_room_above(const viewer::PdfViewer& viewer, const PagePlace& place, const Bounds& mark,
+                    float height = bar_height) {
   const float top = viewer.window_bounds(place.page, {}).top() + mark.top();
-  return top - bar_height - bar_gap >= viewer.view_bounds().top() + 4;
+  return top - height - bar_gap >= viewer.view_bounds().top() + 4;
 }
 
 /// For what lies in front of the pages: it is no place where scrolling ends.
@@ -140,53 +141,56 @@ Element MarkLayer::mini_bar(const PagePlace& place) {
       (!mark || !(mark->can.recolourable || mark->can.text_editable || mark->can.movable)))
     return {};
   const auto* text = writes_text ? &editor_->style : mark->style ? &*mark->style : nullptr;
+  const bool has_style = text && (writes_text || mark->can.text_editable);
   const bool has_color = writes_text || mark->can.recolourable;
+  const bool can_edit = mark && mark->can.text_editable;
+  const bool can_delete = writes_text || mark->can.movable;
   const auto line = [] {
     return div().no_shrink().width(1).height(18).margin_x(4).background(ui::palette().separator);
   };
 
-  auto bar = row()
-                 .id("mini-bar")
-                 .no_wrap()
-                 .height(bar_height)
-                 .padding_x(6)
-                 .gap(1)
-                 .radius(9)
-                 .role(Role::Toolbar)
-                 .label(tr("mark.bar"));
-  float width = 14;
-  if (text && (writes_text || mark->can.text_editable)) {
-    add_style_controls(bar, *text);
+  constexpr float button = 29, low_row = 30, low_width = 235;
+  const float colors = has_color ? static_cast<float>(recent_own_colors().size() + 7) * 23 : 0;
+  Size size{14 + (has_style ? 330 : 0) + (has_color ? colors + 9 : 0) +
+                button * static_cast<float>(can_edit + can_delete),
+            bar_height};
+  // Beside a wide panel the pages have no room for all of it in a row.
+  const bool has_rows = has_style && size.width > viewer_->view_bounds().size.width;
+  if (has_rows) size = {std::max(low_width, colors + 12), (has_color ? 3 : 2) * low_row + 8};
+
+  const auto new_row = [&] {
+    return row().no_wrap().no_shrink().height(has_rows ? low_row : bar_height).gap(1);
+  };
+  auto bar = new_row(), style = new_row();
+  if (has_style) {
+    add_style_controls(has_rows ? style : bar, bar, *text);
     bar.child(line());
-    width += 330;
   }
+  Element color_row;
   if (has_color) {
     const auto color = writes_text    ? std::optional(editor_->color)
                        : mark->colour ? std::optional(to_ui(*mark->colour))
                                       : std::nullopt;
-    bar.child(ColorRow{.name = "mini",
-                       .current = color,
-                       .opens_picker = std::exchange(opens_picker_, false),
-                       .on_choose = listener([this](Rgb it) {
-                         if (!editor_) return recolor(it);
-                         set_color(ColorSlot::Text, it, false);
-                         editor_->color = it;
-                         if (editor_->mark)
-                           change(content::RecolorMark{*editor_->mark, to_mark(it)});
-                       })})
-        .child(line());
-    width += static_cast<float>(recent_own_colors().size() + 7) * 23 + 9;
+    color_row = ColorRow{.name = "mini",
+                         .current = color,
+                         .opens_picker = std::exchange(opens_picker_, false),
+                         .on_choose = listener([this](Rgb it) {
+                           if (!editor_) return recolor(it);
+                           set_color(ColorSlot::Text, it, false);
+                           editor_->color = it;
+                           if (editor_->mark)
+                             change(content::RecolorMark{*editor_->mark, to_mark(it)});
+                         })};
+    if (!has_rows) bar.child(std::move(color_row)).child(line());
   }
-  if (mark && mark->can.text_editable) {
+  if (can_edit)
     bar.child(IconButton{.id = "mini-edit",
                          .icon = "icons/pencil.svg",
                          .tip = ui::Tip{tr("mark.edit")},
                          .on_click = listener([this] {
                            if (const MarkEntry* it = selected()) edit(MarkEntry(*it));
                          })});
-    width += 29;
-  }
-  if (writes_text || mark->can.movable) {
+  if (can_delete)
     bar.child(IconButton{.id = "mini-delete",
                          .icon = "icons/trash.svg",
                          .tip = ui::Tip{tr("mark.delete")},
@@ -196,13 +200,16 @@ Element MarkLayer::mini_bar(const PagePlace& place) {
                            close_editor();
                            if (written) change(content::DeleteMarks{{*written}});
                          })});
-    width += 29;
-  }
+  auto all = has_rows ? column().padding(4, 6).child(style).child(bar).child(
+                            new_row().child(std::move(color_row)))
+                      : bar.padding_x(6);
+  all.id("mini-bar").radius(9).role(Role::Toolbar).label(tr("mark.bar"));
 
   const Bounds at = place.pixels(writes_text ? editor_->box : mark->box);
-  const float y = has_room_above(viewer_.read(), place, at) ? at.top() - bar_height - bar_gap
-                                                            : at.bottom() + bar_gap;
-  return floating(card(bar), {{at.left(), y}, {width, bar_height}}, place);
+  const float y = has_room_above(viewer_.read(), place, at, size.height)
+                      ? at.top() - size.height - bar_gap
+                      : at.bottom() + bar_gap;
+  return floating(card(all), {{at.left(), y}, size}, place);
 }
 
 // --- Texts ---------------------------------------------------------------------------------------
