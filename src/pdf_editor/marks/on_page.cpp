@@ -126,8 +126,9 @@ Element MarkLayer::floating(Container content, const Bounds& wanted, const PageP
     if (!editor_) return {};
     return content.absolute().left(wanted.left()).top(wanted.top());
   }
-  const float x = std::max(std::min(at.left(), view.right() - at.size.width - from_edge),
-                           view.left() + from_edge);
+  const float beside = std::clamp((view.size.width - at.size.width) / 2, 0.f, from_edge);
+  const float x =
+      std::max(std::min(at.left(), view.right() - at.size.width - beside), view.left() + beside);
   const float y = std::max(std::min(at.top(), view.bottom() - at.size.height - from_edge),
                            view.top() + from_edge);
   content.on_wheel(scroll_pages(viewer_));
