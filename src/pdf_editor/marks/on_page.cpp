@@ -23,7 +23,7 @@ using viewer::PagePlace;
 
 namespace {
 
-constexpr float bar_height = 34, bar_gap = 8, from_edge = 8, card_width = 320;
+constexpr float bar_height = 34, bar_gap = 8, from_edge = 8, widest_card = 320;
 const Hsla on_page_red = rgb(0xd70a0f);  // pages stay white in the dark
 
 Container frame(const PagePlace& place, const Rect& box, float around) {
@@ -42,6 +42,11 @@ bool has_room_above(const viewer::PdfViewer& viewer, const PagePlace& place, con
                     float height = bar_height) {
   const float top = viewer.window_bounds(place.page, {}).top() + mark.top();
   return top - height - bar_gap >= viewer.view_bounds().top() + 4;
+}
+
+/// Of a note that is open: beside a wide panel it is narrower.
+float width_of_card(const viewer::PdfViewer& viewer) {
+  return std::clamp(viewer.view_bounds().size.width - 2 * from_edge, 200.f, widest_card);
 }
 
 /// For what lies in front of the pages: it is no place where scrolling ends.
@@ -255,6 +260,7 @@ framework::Point MarkLayer::beside_note(const Rect& note, const PagePlace& place
   const Bounds at = place.pixels(note);
   const Bounds view = viewer_->view_bounds();
   const float page = viewer_->window_bounds(place.page, {}).left();
+  const float card_width = width_of_card(viewer_.read());
   const bool fits = page + at.right() + 16 + card_width + from_edge <= view.right();
   const bool fits_left = page + at.left() - 16 - card_width >= view.left() + from_edge;
   return {fits || !fits_left ? at.right() + 16 : at.left() - 16 - card_width, at.top() - 12};
@@ -262,7 +268,7 @@ framework::Point MarkLayer::beside_note(const Rect& note, const PagePlace& place
 
 namespace {
 
-Container note_panel(Rgb color, SharedString author) {
+Container note_panel(Rgb color, SharedString author, float width) {
   auto heading = row()
                      .gap(8)
                      .height(28)
@@ -281,7 +287,7 @@ Container note_panel(Rgb color, SharedString author) {
                                 .text_color(ui::palette().text_muted)
                                 .child(std::move(author)));
   return column()
-      .width(card_width)
+      .width(width)
       .padding(8, 12)
       .padding_bottom(12)
       .gap(8)
@@ -298,22 +304,22 @@ Container note_panel(Rgb color, SharedString author) {
 Element MarkLayer::note_card(const PagePlace& place) {
   const Editor& it = *editor_;
   const bool is_new = !it.mark;
-  auto buttons = row().gap(8).justify(Justify::End);
+  const float width = width_of_card(viewer_.read());
+  auto buttons = row().wrap().gap(8);
   if (!is_new)
-    buttons
-        .child(Button{.id = "note-delete",
-                      .label = tr("mark.delete"),
-                      .icon = "icons/trash.svg",
-                      .variant = Variant::Ghost,
-                      .on_click = listener([this] {
-                        if (!editor_ || !editor_->mark) return;
-                        const MarkId mark = *editor_->mark;
-                        close_editor();
-                        select(std::nullopt);
-                        change(content::DeleteMarks{{mark}});
-                      })})
-        .child(div().flex());
-  buttons
+    buttons.child(Button{.id = "note-delete",
+                         .label = tr("mark.delete"),
+                         .icon = "icons/trash.svg",
+                         .variant = Variant::Ghost,
+                         .on_click = listener([this] {
+                           if (!editor_ || !editor_->mark) return;
+                           const MarkId mark = *editor_->mark;
+                           close_editor();
+                           select(std::nullopt);
+                           change(content::DeleteMarks{{mark}});
+                         })});
+  auto endings = row().wrap().grow().min_width(0).gap(8).justify(Justify::End);
+  endings
       .child(Button{.id = "note-cancel", .label = tr("common.cancel"), .on_click = listener([this] {
                                                                          close_editor();
                                                                        })})
@@ -325,11 +331,12 @@ Element MarkLayer::note_card(const PagePlace& place) {
                       finish().detach();
                       window.focus(viewer_->focus());
                     })});
+  buttons.child(endings);
   // It grows with its text as far as there is room.
-  constexpr float around_text = 96;
+  const float around_text = width < widest_card ? 132 : 96;  // the buttons may take two rows
   const float room = viewer_->view_bounds().size.height - 2 * from_edge;
   auto panel =
-      note_panel(it.color, {})
+      note_panel(it.color, {}, width)
           .id("note-card")
           .child(ui_component::input::Input{
               .state = it.input,
@@ -344,7 +351,7 @@ Element MarkLayer::note_card(const PagePlace& place) {
               window.refresh();
             });
           });
-  return floating(card(panel), {beside_note(it.box, place), {card_width, it.card_height}}, place);
+  return floating(card(panel), {beside_note(it.box, place), {width, it.card_height}}, place);
 }
 
 /// Also the answers to answers.
@@ -400,9 +407,10 @@ Element MarkLayer::note_view(const MarkEntry& mark, const PagePlace& place) {
                               .text_color(ui::palette().text_muted)
                               .child(SharedString(answer->author)))
                    .child(SharedString(answer->text)));
+  const float width = width_of_card(viewer_.read());
   auto panel =
       note_panel(to_ui(mark.colour.value_or(content::marks::Colour{255, 214, 10})),
-                 SharedString(mark.author))
+                 SharedString(mark.author), width)
           .id("note-view")
           .relative()
           .padding_right(12)
@@ -415,7 +423,7 @@ Element MarkLayer::note_view(const MarkEntry& mark, const PagePlace& place) {
   // What somebody wrote about a text leaves that to be read.
   if (mark.kind != MarkKind::Note) at = {note.left(), note.bottom() + bar_gap};
   if (!has_room_above(viewer_.read(), place, note)) at.y = note.bottom() + bar_gap + bar_height + 4;
-  return floating(card(panel), {at, {card_width, 80}}, place);
+  return floating(card(panel), {at, {width, 80}}, place);
 }
 
 // --- All of it -----------------------------------------------------------------------------------
