@@ -116,10 +116,13 @@ Element TextEditor::bar() {
                         [alignment = it.alignment](TextWish& wish, const TextOnPage&) {
                           wish.alignment = alignment;
                         }));
-  others.child(separator()).child(ending_buttons()).child(separator()).child(look_buttons());
+  others.child(separator()).child(ending_buttons());
 
-  constexpr float least_for_one_row = 620;
+  // Beside a wide panel the pages have no room for two rows either.
+  constexpr float least_for_one_row = 620, least_for_two_rows = 440;
   const bool is_narrow = view_.size.width < least_for_one_row;
+  const bool is_tiny = view_.size.width < least_for_two_rows;
+  if (!is_tiny) others.child(separator()).child(look_buttons());
   auto bar = (is_narrow ? column() : row().gap(2).height(40))
                  .id("text-controls")
                  .padding(is_narrow ? 6 : 0, 8)
@@ -131,7 +134,8 @@ Element TextEditor::bar() {
                  .label(tr("edit.title"))
                  .child(font);
   if (!is_narrow) bar.child(separator());
-  return bar.child(others);
+  bar.child(others);
+  return is_tiny ? bar.child(look_buttons()) : bar;
 }
 
 Container TextEditor::ending_buttons() {

@@ -179,7 +179,7 @@ void FindBar::choose(size_t match, Reveal reveal) {
   const SearchHit& hit = (*results_)[match];
   // What lies beneath the bar is not in view.
   Bounds area = area_of(hit);
-  const float covered = kHeight / viewer_->zoom();
+  const float covered = size().height / viewer_->zoom();
   area.origin.y -= covered, area.size.height += covered;
   viewer_.update([&](PdfViewer& it) { it.reveal(hit.position, area); });
 }
@@ -200,18 +200,28 @@ SharedString FindBar::status() const {
             {{"n", std::to_string(*current_ + 1)}, {"total", total + (searching_ ? "+" : "")}});
 }
 
+/// Beside a wide panel the pages leave room for two short rows only.
+Size FindBar::size() const {
+  const float room = viewer_->view_bounds().size.width - 24;
+  if (room <= 0 || room >= kWidth) return {kWidth, kHeight};
+  return {std::max(room, 200.f), 2 * kHeight - 8};
+}
+
 Element FindBar::render(Window&) {
   const auto& theme = ui_component::theme::Theme::global();
   const bool has_results = results_ && !results_->empty();
   auto shadows = theme.card_shadow();
   shadows.push_back({.spread = 1, .color = theme.colors.border});
-  auto bar = row()
+  const Size size = this->size();
+  const bool has_rows = size.height > kHeight;
+  auto bar = column()
                  .id("find-bar")
                  .key_context("FindBar")
-                 .size(kWidth, kHeight)
+                 .size(size.width, size.height)
                  .padding_left(12)
                  .padding_right(6)
-                 .gap(2)
+                 .justify(Justify::Center)
+                 .align_items(Align::Stretch)
                  .radius(12)
                  .background(theme.colors.popover_background)
                  .text_color(theme.colors.popover_foreground)
@@ -220,22 +230,26 @@ Element FindBar::render(Window&) {
                  .role(Role::Toolbar)
                  .label(tr("toolbar.find"))
                  .on_action<::pdf::Dismiss>(
-                     listener([this](const ::pdf::Dismiss&, Window& window) { hide(window); }))
-                 .child(svg("icons/search.svg").size(15).text_color(ui::palette().text_muted))
-                 .child(div().flex().min_width(0).child(
-                     Input{.state = input_, .placeholder = tr("find.hint"), .is_bare = true}));
+                     listener([this](const ::pdf::Dismiss&, Window& window) { hide(window); }));
+  auto first = row()
+                   .gap(2)
+                   .child(svg("icons/search.svg").size(15).text_color(ui::palette().text_muted))
+                   .child(div().flex().min_width(0).child(
+                       Input{.state = input_, .placeholder = tr("find.hint"), .is_bare = true}));
+  auto below = row().gap(2).justify(Justify::End);
+  auto& steps = has_rows ? below : first;
   if (const SharedString text = status(); !text.empty())
-    bar.child(row()
-                  .id("find-status")
-                  .no_shrink()
-                  .no_wrap()
-                  .margin_right(8)
-                  .tabular_figures()
-                  .text_color(ui::palette().text_muted)
-                  .role(Role::Alert)
-                  .label(text)
-                  .child(text));
-  return bar
+    steps.child(row()
+                    .id("find-status")
+                    .no_shrink()
+                    .no_wrap()
+                    .margin_right(8)
+                    .tabular_figures()
+                    .text_color(ui::palette().text_muted)
+                    .role(Role::Alert)
+                    .label(text)
+                    .child(text));
+  steps
       .child(IconButton{.id = "find-whole-word",
                         .icon = "icons/whole-word.svg",
                         .tip = Tip{tr("find.whole_words")},
@@ -251,12 +265,14 @@ Element FindBar::render(Window&) {
                         .icon = "icons/chevron-down.svg",
                         .tip = Tip{tr("find.next")},
                         .disabled = !has_results,
-                        .action = ::pdf::FindNext{}})
-      .child(IconButton{
-          .id = "find-close",
-          .icon = "icons/close.svg",
-          .tip = Tip{tr("common.close")},
-          .on_click = listener([this](const ClickEvent&, Window& window) { hide(window); })});
+                        .action = ::pdf::FindNext{}});
+  first.child(IconButton{
+      .id = "find-close",
+      .icon = "icons/close.svg",
+      .tip = Tip{tr("common.close")},
+      .on_click = listener([this](const ClickEvent&, Window& window) { hide(window); })});
+  bar.child(first);
+  return has_rows ? bar.child(below) : bar;
 }
 
 }  // namespace pdf_editor::find

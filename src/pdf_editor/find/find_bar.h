@@ -40,6 +40,7 @@ class FindBar : public framework::View {
   void sync_viewer();
 
   SharedString status() const;
+  framework::Size size() const;
 
   framework::Entity<viewer::PdfViewer> viewer_;
   framework::Entity<ui_component::input::InputBaseState> input_;

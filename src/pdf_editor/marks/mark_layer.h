@@ -171,7 +171,9 @@ class MarkLayer : public viewer::PageLayer, public viewer::Writer {
   framework::Element note_card(const viewer::PagePlace& place);
   std::vector<const MarkEntry*> answers_to(const MarkEntry& mark) const;
   framework::Element note_view(const MarkEntry& mark, const viewer::PagePlace& place);
-  void add_style_controls(framework::Container& to, const content::marks::TextStyle& style);
+  /// The font in one row, the look of the box in another or the same.
+  void add_style_controls(framework::Container& font, framework::Container& box,
+                          const content::marks::TextStyle& style);
   framework::Element bar(float width, framework::Window& window);
   void add_tools(framework::Container& bar, bool has_markup, bool has_shapes);
   framework::Element tool_button(MarkTool tool);

@@ -23,7 +23,7 @@ using viewer::PagePlace;
 
 namespace {
 
-constexpr float bar_height = 34, bar_gap = 8, from_edge = 8, card_width = 320;
+constexpr float bar_height = 34, bar_gap = 8, from_edge = 8, widest_card = 320;
 const Hsla on_page_red = rgb(0xd70a0f);  // pages stay white in the dark
 
 Container frame(const PagePlace& place, const Rect& box, float around) {
@@ -38,9 +38,15 @@ Container frame(const PagePlace& place, const Rect& box, float around) {
 }
 
 /// For the bar beside a mark.
-bool has_room_above(const viewer::PdfViewer& viewer, const PagePlace& place, const Bounds& mark) {
+bool has_room_above(const viewer::PdfViewer& viewer, const PagePlace& place, const Bounds& mark,
+                    float height = bar_height) {
   const float top = viewer.window_bounds(place.page, {}).top() + mark.top();
-  return top - bar_height - bar_gap >= viewer.view_bounds().top() + 4;
+  return top - height - bar_gap >= viewer.view_bounds().top() + 4;
+}
+
+/// Of a note that is open: beside a wide panel it is narrower.
+float width_of_card(const viewer::PdfViewer& viewer) {
+  return std::clamp(viewer.view_bounds().size.width - 2 * from_edge, 200.f, widest_card);
 }
 
 /// For what lies in front of the pages: it is no place where scrolling ends.
@@ -125,8 +131,9 @@ Element MarkLayer::floating(Container content, const Bounds& wanted, const PageP
     if (!editor_) return {};
     return content.absolute().left(wanted.left()).top(wanted.top());
   }
-  const float x = std::max(std::min(at.left(), view.right() - at.size.width - from_edge),
-                           view.left() + from_edge);
+  const float beside = std::clamp((view.size.width - at.size.width) / 2, 0.f, from_edge);
+  const float x =
+      std::max(std::min(at.left(), view.right() - at.size.width - beside), view.left() + beside);
   const float y = std::max(std::min(at.top(), view.bottom() - at.size.height - from_edge),
                            view.top() + from_edge);
   content.on_wheel(scroll_pages(viewer_));
@@ -140,53 +147,56 @@ Element MarkLayer::mini_bar(const PagePlace& place) {
       (!mark || !(mark->can.recolourable || mark->can.text_editable || mark->can.movable)))
     return {};
   const auto* text = writes_text ? &editor_->style : mark->style ? &*mark->style : nullptr;
+  const bool has_style = text && (writes_text || mark->can.text_editable);
   const bool has_color = writes_text || mark->can.recolourable;
+  const bool can_edit = mark && mark->can.text_editable;
+  const bool can_delete = writes_text || mark->can.movable;
   const auto line = [] {
     return div().no_shrink().width(1).height(18).margin_x(4).background(ui::palette().separator);
   };
 
-  auto bar = row()
-                 .id("mini-bar")
-                 .no_wrap()
-                 .height(bar_height)
-                 .padding_x(6)
-                 .gap(1)
-                 .radius(9)
-                 .role(Role::Toolbar)
-                 .label(tr("mark.bar"));
-  float width = 14;
-  if (text && (writes_text || mark->can.text_editable)) {
-    add_style_controls(bar, *text);
+  constexpr float button = 29, low_row = 30, low_width = 235;
+  const float colors = has_color ? static_cast<float>(recent_own_colors().size() + 7) * 23 : 0;
+  Size size{14 + (has_style ? 330 : 0) + (has_color ? colors + 9 : 0) +
+                button * static_cast<float>(can_edit + can_delete),
+            bar_height};
+  // Beside a wide panel the pages have no room for all of it in a row.
+  const bool has_rows = has_style && size.width > viewer_->view_bounds().size.width;
+  if (has_rows) size = {std::max(low_width, colors + 12), (has_color ? 3 : 2) * low_row + 8};
+
+  const auto new_row = [&] {
+    return row().no_wrap().no_shrink().height(has_rows ? low_row : bar_height).gap(1);
+  };
+  auto bar = new_row(), style = new_row();
+  if (has_style) {
+    add_style_controls(has_rows ? style : bar, bar, *text);
     bar.child(line());
-    width += 330;
   }
+  Element color_row;
   if (has_color) {
     const auto color = writes_text    ? std::optional(editor_->color)
                        : mark->colour ? std::optional(to_ui(*mark->colour))
                                       : std::nullopt;
-    bar.child(ColorRow{.name = "mini",
-                       .current = color,
-                       .opens_picker = std::exchange(opens_picker_, false),
-                       .on_choose = listener([this](Rgb it) {
-                         if (!editor_) return recolor(it);
-                         set_color(ColorSlot::Text, it, false);
-                         editor_->color = it;
-                         if (editor_->mark)
-                           change(content::RecolorMark{*editor_->mark, to_mark(it)});
-                       })})
-        .child(line());
-    width += static_cast<float>(recent_own_colors().size() + 7) * 23 + 9;
+    color_row = ColorRow{.name = "mini",
+                         .current = color,
+                         .opens_picker = std::exchange(opens_picker_, false),
+                         .on_choose = listener([this](Rgb it) {
+                           if (!editor_) return recolor(it);
+                           set_color(ColorSlot::Text, it, false);
+                           editor_->color = it;
+                           if (editor_->mark)
+                             change(content::RecolorMark{*editor_->mark, to_mark(it)});
+                         })};
+    if (!has_rows) bar.child(std::move(color_row)).child(line());
   }
-  if (mark && mark->can.text_editable) {
+  if (can_edit)
     bar.child(IconButton{.id = "mini-edit",
                          .icon = "icons/pencil.svg",
                          .tip = ui::Tip{tr("mark.edit")},
                          .on_click = listener([this] {
                            if (const MarkEntry* it = selected()) edit(MarkEntry(*it));
                          })});
-    width += 29;
-  }
-  if (writes_text || mark->can.movable) {
+  if (can_delete)
     bar.child(IconButton{.id = "mini-delete",
                          .icon = "icons/trash.svg",
                          .tip = ui::Tip{tr("mark.delete")},
@@ -196,13 +206,16 @@ Element MarkLayer::mini_bar(const PagePlace& place) {
                            close_editor();
                            if (written) change(content::DeleteMarks{{*written}});
                          })});
-    width += 29;
-  }
+  auto all = has_rows ? column().padding(4, 6).child(style).child(bar).child(
+                            new_row().child(std::move(color_row)))
+                      : bar.padding_x(6);
+  all.id("mini-bar").radius(9).role(Role::Toolbar).label(tr("mark.bar"));
 
   const Bounds at = place.pixels(writes_text ? editor_->box : mark->box);
-  const float y = has_room_above(viewer_.read(), place, at) ? at.top() - bar_height - bar_gap
-                                                            : at.bottom() + bar_gap;
-  return floating(card(bar), {{at.left(), y}, {width, bar_height}}, place);
+  const float y = has_room_above(viewer_.read(), place, at, size.height)
+                      ? at.top() - size.height - bar_gap
+                      : at.bottom() + bar_gap;
+  return floating(card(all), {{at.left(), y}, size}, place);
 }
 
 // --- Texts ---------------------------------------------------------------------------------------
@@ -247,6 +260,7 @@ framework::Point MarkLayer::beside_note(const Rect& note, const PagePlace& place
   const Bounds at = place.pixels(note);
   const Bounds view = viewer_->view_bounds();
   const float page = viewer_->window_bounds(place.page, {}).left();
+  const float card_width = width_of_card(viewer_.read());
   const bool fits = page + at.right() + 16 + card_width + from_edge <= view.right();
   const bool fits_left = page + at.left() - 16 - card_width >= view.left() + from_edge;
   return {fits || !fits_left ? at.right() + 16 : at.left() - 16 - card_width, at.top() - 12};
@@ -254,7 +268,7 @@ framework::Point MarkLayer::beside_note(const Rect& note, const PagePlace& place
 
 namespace {
 
-Container note_panel(Rgb color, SharedString author) {
+Container note_panel(Rgb color, SharedString author, float width) {
   auto heading = row()
                      .gap(8)
                      .height(28)
@@ -273,7 +287,7 @@ Container note_panel(Rgb color, SharedString author) {
                                 .text_color(ui::palette().text_muted)
                                 .child(std::move(author)));
   return column()
-      .width(card_width)
+      .width(width)
       .padding(8, 12)
       .padding_bottom(12)
       .gap(8)
@@ -290,22 +304,22 @@ Container note_panel(Rgb color, SharedString author) {
 Element MarkLayer::note_card(const PagePlace& place) {
   const Editor& it = *editor_;
   const bool is_new = !it.mark;
-  auto buttons = row().gap(8).justify(Justify::End);
+  const float width = width_of_card(viewer_.read());
+  auto buttons = row().wrap().gap(8);
   if (!is_new)
-    buttons
-        .child(Button{.id = "note-delete",
-                      .label = tr("mark.delete"),
-                      .icon = "icons/trash.svg",
-                      .variant = Variant::Ghost,
-                      .on_click = listener([this] {
-                        if (!editor_ || !editor_->mark) return;
-                        const MarkId mark = *editor_->mark;
-                        close_editor();
-                        select(std::nullopt);
-                        change(content::DeleteMarks{{mark}});
-                      })})
-        .child(div().flex());
-  buttons
+    buttons.child(Button{.id = "note-delete",
+                         .label = tr("mark.delete"),
+                         .icon = "icons/trash.svg",
+                         .variant = Variant::Ghost,
+                         .on_click = listener([this] {
+                           if (!editor_ || !editor_->mark) return;
+                           const MarkId mark = *editor_->mark;
+                           close_editor();
+                           select(std::nullopt);
+                           change(content::DeleteMarks{{mark}});
+                         })});
+  auto endings = row().wrap().grow().min_width(0).gap(8).justify(Justify::End);
+  endings
       .child(Button{.id = "note-cancel", .label = tr("common.cancel"), .on_click = listener([this] {
                                                                          close_editor();
                                                                        })})
@@ -317,11 +331,12 @@ Element MarkLayer::note_card(const PagePlace& place) {
                       finish().detach();
                       window.focus(viewer_->focus());
                     })});
+  buttons.child(endings);
   // It grows with its text as far as there is room.
-  constexpr float around_text = 96;
+  const float around_text = width < widest_card ? 132 : 96;  // the buttons may take two rows
   const float room = viewer_->view_bounds().size.height - 2 * from_edge;
   auto panel =
-      note_panel(it.color, {})
+      note_panel(it.color, {}, width)
           .id("note-card")
           .child(ui_component::input::Input{
               .state = it.input,
@@ -336,7 +351,7 @@ Element MarkLayer::note_card(const PagePlace& place) {
               window.refresh();
             });
           });
-  return floating(card(panel), {beside_note(it.box, place), {card_width, it.card_height}}, place);
+  return floating(card(panel), {beside_note(it.box, place), {width, it.card_height}}, place);
 }
 
 /// Also the answers to answers.
@@ -392,9 +407,10 @@ Element MarkLayer::note_view(const MarkEntry& mark, const PagePlace& place) {
                               .text_color(ui::palette().text_muted)
                               .child(SharedString(answer->author)))
                    .child(SharedString(answer->text)));
+  const float width = width_of_card(viewer_.read());
   auto panel =
       note_panel(to_ui(mark.colour.value_or(content::marks::Colour{255, 214, 10})),
-                 SharedString(mark.author))
+                 SharedString(mark.author), width)
           .id("note-view")
           .relative()
           .padding_right(12)
@@ -407,7 +423,7 @@ Element MarkLayer::note_view(const MarkEntry& mark, const PagePlace& place) {
   // What somebody wrote about a text leaves that to be read.
   if (mark.kind != MarkKind::Note) at = {note.left(), note.bottom() + bar_gap};
   if (!has_room_above(viewer_.read(), place, note)) at.y = note.bottom() + bar_gap + bar_height + 4;
-  return floating(card(panel), {at, {card_width, 80}}, place);
+  return floating(card(panel), {at, {width, 80}}, place);
 }
 
 // --- All of it -----------------------------------------------------------------------------------

@@ -16,7 +16,8 @@ using ui::widgets::IconButton;
 using ui_component::menu::DropdownMenu;
 using ui_component::menu::PopupMenu;
 
-void MarkLayer::add_style_controls(Container& to, const content::marks::TextStyle& look) {
+void MarkLayer::add_style_controls(Container& font, Container& box,
+                                   const content::marks::TextStyle& look) {
   using content::marks::Alignment;
   using content::marks::TextStyle;
   using pdf::fonts::GenericClass;
@@ -32,7 +33,7 @@ void MarkLayer::add_style_controls(Container& to, const content::marks::TextStyl
       {GenericClass::Sans, "edit.sans"_text},
       {GenericClass::Serif, "edit.serif"_text},
       {GenericClass::Monospace, "edit.mono"_text}};
-  to.child(DropdownMenu{
+  font.child(DropdownMenu{
       .id = "box-font-menu",
       .trigger = look_button("box-font", tr("mark.font"),
                              [family = font_family(look.font.generic)]() -> Element {
@@ -50,7 +51,7 @@ void MarkLayer::add_style_controls(Container& to, const content::marks::TextStyl
       }});
 
   const int size = std::max(static_cast<int>(std::lround(look.size)), 0);
-  to.child(DropdownMenu{
+  font.child(DropdownMenu{
       .id = "box-size-menu",
       .trigger = look_button("box-size", tr("mark.font_size"),
                              [size]() -> Element { return SharedString(std::to_string(size)); }),
@@ -62,23 +63,26 @@ void MarkLayer::add_style_controls(Container& to, const content::marks::TextStyl
                .checked = points == size});
       }});
 
+  Container* to = &font;
   auto divide = [&] {
-    to.child(div().no_shrink().width(1).height(18).margin_x(4).background(ui::palette().separator));
+    to->child(
+        div().no_shrink().width(1).height(18).margin_x(4).background(ui::palette().separator));
   };
   auto toggle = [&](SharedString id, SharedString icon, foundation::TextKey name, bool on, auto f) {
-    to.child(IconButton{.id = id,
-                        .icon = icon,
-                        .tip = ui::Tip{tr(name)},
-                        .selected = on,
-                        .is_toggle = true,
-                        .on_click = set(f)});
+    to->child(IconButton{.id = id,
+                         .icon = icon,
+                         .tip = ui::Tip{tr(name)},
+                         .selected = on,
+                         .is_toggle = true,
+                         .on_click = set(f)});
   };
   divide();
   toggle("box-bold", "icons/bold.svg", "edit.bold"_text, look.font.bold,
          [](TextStyle& it) { it.font.bold ^= true; });
   toggle("box-italic", "icons/italic.svg", "edit.italic"_text, look.font.italic,
          [](TextStyle& it) { it.font.italic ^= true; });
-  divide();
+  if (&font == &box) divide();
+  to = &box;
   toggle("box-left", "icons/text-align-start.svg", "edit.align_left"_text,
          look.alignment == Alignment::Left, [](TextStyle& it) { it.alignment = Alignment::Left; });
   toggle("box-center", "icons/text-align-center.svg", "edit.align_centre"_text,
@@ -131,11 +135,11 @@ void MarkLayer::add_style_controls(Container& to, const content::marks::TextStyl
       if (it.is_open) button.background(ui::palette().control_background);
       return button;
     };
-    to.child(DropdownMenu{.id = SharedString(fmt::format("{}-menu", id)),
-                          .trigger = [id, name, face](const DropdownMenu::Trigger& it) -> Element {
-                            return look_trigger(it, id, name).child(face(it));
-                          },
-                          .menu = fill});
+    to->child(DropdownMenu{.id = SharedString(fmt::format("{}-menu", id)),
+                           .trigger = [id, name, face](const DropdownMenu::Trigger& it) -> Element {
+                             return look_trigger(it, id, name).child(face(it));
+                           },
+                           .menu = fill});
   };
   colors("box-fill", "icons/paint-bucket.svg", tr("mark.fill"),
          {0xffffff, 0xfff6b3, 0xdceeff, 0xddf5dd, 0xffe0e0, 0xeeeeee}, &TextStyle::fill);
