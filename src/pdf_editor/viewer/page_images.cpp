@@ -231,6 +231,7 @@ void PageImages::rest() {
   constexpr uint64_t most = 32 << 20;  // a large display full of pages
   pending_.clear();
   shrink_to(std::min(most, budget_));
+  malloc_trim(0);  // those that stay lie behind the room of the others
 }
 
 }  // namespace pdf_editor::viewer::images
