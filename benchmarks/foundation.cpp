@@ -14,7 +14,7 @@ void json_read(benchmark::State& state) {
 BENCHMARK(json_read)->Unit(benchmark::kMillisecond);
 
 void text_plain(benchmark::State& state) {
-  for (auto _ : state) benchmark::DoNotOptimize(tr("app.name"));
+  for (auto _ : state) benchmark::DoNotOptimize(tr("common.close"));
   at_most(state, 50);
 }
 BENCHMARK(text_plain);
