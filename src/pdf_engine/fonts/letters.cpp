@@ -15,7 +15,7 @@ bool is_space(char32_t character) {
 class SimpleGlyphs {
  public:
   SimpleGlyphs(const Reader& reader, const ShownFont& font)
-      : font_(font), program_(font.program(reader)) {
+      : reader_(reader), font_(font), program_(font.program(reader)) {
     if (program_)
       // "l.sc" is another letter than "l".
       for (const std::string& name : program_->names)
@@ -24,7 +24,7 @@ class SimpleGlyphs {
 
   bool has(uint32_t code, char32_t character) const {
     std::string_view name = font_.glyph_name(code);
-    if (font_.kind() == ShownFont::Kind::Type3) return !name.empty();
+    if (font_.kind() == ShownFont::Kind::Type3) return !name.empty() && is_drawn(code);
     // Readers have all letters of the standard fonts, and substitutes for what else was asked for.
     if (!font_.is_embedded()) return !name.empty() || content::winansi_code(character);
     if (!program_) return false;
@@ -43,6 +43,15 @@ class SimpleGlyphs {
   }
 
  private:
+  /// Redaction empties letters that no page shows any more.
+  bool is_drawn(uint32_t code) const {
+    const auto id = font_.glyph_program(reader_, code);
+    const auto program = id ? reader_.get_object(*id) : Result<FetchedObject, ReadError>();
+    return !program || !program->is_stream ||
+           reader_.resolve(*program->dictionary(), "Length").integer() != 0;
+  }
+
+  const Reader& reader_;
   const ShownFont& font_;
   std::optional<FontProgram> program_;
   std::set<std::u32string> texts_;

@@ -90,35 +90,55 @@ void ShownFont::read_embedded() {
 
 namespace {
 
-/// Whether most letters of a Type 3 font lie below the base line. Their programs begin with a box,
-/// "22 0 5 -61 17 -1 d1".
+/// The programs of Type 3 letters may begin with a box, "22 0 5 -61 17 -1 d1".
+std::optional<std::array<double, 4>> read_drawn_box(const Reader& reader, Reference id) {
+  constexpr size_t longest = 2048;  // others pack a picture of any size
+  const auto program = reader.get_object(id);
+  if (!program || !program->is_stream) return std::nullopt;
+  const auto packed = reader.raw_stream(*program);
+  if (!packed || packed->size() > longest) return std::nullopt;
+  const auto data = reader.stream_data(*program);
+  if (!data || data->size() > 32 * longest) return std::nullopt;  // no honest letter
+  parse::Cursor cursor{data->view()};
+  std::vector<double> numbers;
+  for (auto value = parse::parse_value(cursor); value && numbers.size() < 6;
+       value = parse::parse_value(cursor)) {
+    const auto number = value->value.number();
+    if (!number) break;
+    numbers.push_back(*number);
+  }
+  if (numbers.size() != 6) return std::nullopt;
+  return std::array{numbers[2], numbers[3], numbers[4], numbers[5]};
+}
+
+/// Whether most letters of a Type 3 font lie below the base line.
 bool hang_down(const Reader& reader, const Dictionary& font) {
-  constexpr size_t enough = 16, longest = 2048;  // others pack a picture of any size
+  constexpr size_t enough = 16;
   const auto programs = reader.resolve_dictionary(reader.resolve(font, "CharProcs"));
   double middle = 0;
-  for (size_t i = 0; programs && i < std::min(enough, programs->entries.size()); ++i) {
-    const Reference* id = programs->entries[i].value.reference();
-    const auto program = id ? reader.get_object(*id) : Result<FetchedObject, ReadError>();
-    if (!program || !program->is_stream) continue;
-    const auto packed = reader.raw_stream(*program);
-    if (!packed || packed->size() > longest) continue;
-    const auto data = reader.stream_data(*program);
-    if (!data) continue;
-    if (data->size() > 32 * longest) return false;  // no honest letter
-    parse::Cursor cursor{data->view()};
-    std::vector<double> box;
-    for (auto value = parse::parse_value(cursor); value && box.size() < 6;
-         value = parse::parse_value(cursor)) {
-      const auto number = value->value.number();
-      if (!number) break;
-      box.push_back(*number);
-    }
-    if (box.size() == 6) middle += box[3] + box[5];
-  }
+  for (size_t i = 0; programs && i < std::min(enough, programs->entries.size()); ++i)
+    if (const Reference* id = programs->entries[i].value.reference())
+      if (const auto box = read_drawn_box(reader, *id)) middle += (*box)[1] + (*box)[3];
   return middle < 0;
 }
 
 }  // namespace
+
+std::optional<Reference> ShownFont::glyph_program(const Reader& reader, uint32_t code) const {
+  const std::string_view name = glyph_name(code);
+  if (kind_ != Kind::Type3 || name.empty()) return std::nullopt;
+  const auto programs = reader.resolve_dictionary(reader.resolve(dictionary_, "CharProcs"));
+  for (size_t i = 0; programs && i < programs->entries.size(); ++i)
+    if (const DictEntry& entry = programs->entries[i]; decode_name(entry.key) == name)
+      return entry.value.reference() ? std::optional(*entry.value.reference()) : std::nullopt;
+  return std::nullopt;
+}
+
+std::optional<std::array<double, 4>> ShownFont::drawn_box(const Reader& reader,
+                                                          uint32_t code) const {
+  const auto program = glyph_program(reader, code);
+  return program ? read_drawn_box(reader, *program) : std::nullopt;
+}
 
 void ShownFont::read_height(const Reader& reader) {
   auto number = [&](std::string_view key, double otherwise) {

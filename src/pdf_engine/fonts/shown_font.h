@@ -51,6 +51,12 @@ class ShownFont {
   /// Simple fonts: what /Differences calls the code's glyph; empty for the others.
   std::string_view glyph_name(uint32_t code) const;
 
+  /// Type 3 fonts: what draws the code's letter, if that is an object of its own.
+  std::optional<Reference> glyph_program(const Reader& reader, uint32_t code) const;
+  /// And the box around what it draws, as the program itself states it: left, bottom, right and top
+  /// among glyphs, see glyph_matrix.
+  std::optional<std::array<double, 4>> drawn_box(const Reader& reader, uint32_t code) const;
+
   /// Composite fonts: every character that has a code of its own.
   std::map<char32_t, Code> characters() const;
   /// The glyph's number in an embedded composite font.

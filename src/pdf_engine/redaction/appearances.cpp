@@ -162,7 +162,7 @@ void add_runs(const PageText& text, const Words& words, bool joined, Areas& plac
     }
 }
 
-/// Every stream below an /AP: how the note looks at rest, pressed, in each of its states.
+/// Every stream below an /AP.
 void collect_looks(const Reader& reader, const Object& value, std::vector<Reference>& looks,
                    int depth = 0) {
   if (const Reference* id = value.reference()) {
@@ -179,10 +179,8 @@ void collect_looks(const Reader& reader, const Object& value, std::vector<Refere
 
 /// With their ways to the page.
 std::map<Reference, Matrix> placed_looks(const Reader& reader, const pdf::Dictionary& annotation) {
-  std::vector<Reference> looks;
-  if (const Object* value = annotation.get("AP")) collect_looks(reader, *value, looks);
   std::map<Reference, Matrix> placed;
-  for (Reference id : looks)
+  for (Reference id : looks_of(reader, annotation))
     if (auto form = reader.get_object(id))
       if (auto matrix = content::appearance_matrix(reader, *form->dictionary(), annotation))
         placed.emplace(id, *matrix);
@@ -226,7 +224,7 @@ bool hides_more(content::walk::Walk& walk, Reference look, const Matrix& placed,
   return std::ranges::any_of(unread.streams, [&](const Unread::Stream& it) {
     const PageText text = text_edit::read_form_text(walk, it.id, it.around);
     if (!it.is_mask) return !text.glyphs.empty() || !text.pictures.empty();
-    return !cut_text(text, areas).change.shown.empty() ||
+    return !cut_text(walk.reader(), text, areas).change.shown.empty() ||
            std::ranges::any_of(text.pictures, [&](const text_edit::ShownPicture& picture) {
              return std::ranges::any_of(
                  areas, [&](const Area& area) { return area.touches(picture.box()); });
@@ -235,6 +233,12 @@ bool hides_more(content::walk::Walk& walk, Reference look, const Matrix& placed,
 }
 
 }  // namespace
+
+std::vector<Reference> looks_of(const Reader& reader, const pdf::Dictionary& annotation) {
+  std::vector<Reference> looks;
+  if (const Object* value = annotation.get("AP")) collect_looks(reader, *value, looks);
+  return looks;
+}
 
 bool Unread::enter(const content::walk::Stream& stream) {
   using Kind = content::walk::Stream::Kind;
@@ -257,7 +261,7 @@ PageCut cut_form(engine::ObjectEdits& objects, content::walk::Walk& walk, Refere
   places.insert(places.end(), areas.begin(), areas.end());
   const std::set<size_t> aside = clear_asides(model.page, words);
   if (places.empty() && aside.empty() && !may_hide(model.page, words)) return {};
-  PageCut cut = cut_text(model.page, places);
+  PageCut cut = cut_text(objects.reader(), model.page, places);
   for (const size_t stream : aside) cut.change.content.push_back({stream, {0, 0}, " "});
   cut_shapes(walk, id, placed, model.page, places, pictures, cut);
   text_edit::LetterCase letters(objects.reader(), model.page);

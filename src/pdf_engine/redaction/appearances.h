@@ -29,6 +29,9 @@ class Unread : public content::walk::Visitor {
   bool enter(const content::walk::Stream& stream) override;
 };
 
+/// Every drawing that an annotation may show: at rest, pressed, in each of its states.
+std::vector<pdf::Reference> looks_of(const pdf::Reader& reader, const pdf::Dictionary& annotation);
+
 /// What the look of a note or form field has lost.
 struct LookCut {
   std::vector<std::string> words;  ///< the texts that went

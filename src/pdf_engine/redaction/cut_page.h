@@ -17,7 +17,8 @@ struct PageCut {
   std::set<MarkedContent> marked_content, marked_pictures;
   std::set<pdf::Reference> properties;  ///< of marked content, where they are objects
   std::vector<std::string> words;       ///< as they were read, one entry for each piece
-  /// Pictures, forms and patterns that are drawn no more, or as a copy; and those that still are.
+  /// Pictures, forms, patterns and letters of Type 3 fonts that are drawn no more, or as a copy;
+  /// and those that still are.
   std::set<pdf::Reference> replaced, drawn;
   /// A pattern that is covered in part.
   struct Pattern {
@@ -30,7 +31,7 @@ struct PageCut {
 };
 
 /// The letters that lie under `areas`, places on the page, and whatever cannot be read.
-PageCut cut_text(const text_edit::PageText& text, const Areas& areas);
+PageCut cut_text(const pdf::Reader& reader, const text_edit::PageText& text, const Areas& areas);
 
 /// Adds shapes and pictures, and paints the areas black. Pictures that are covered in part are
 /// written anew.

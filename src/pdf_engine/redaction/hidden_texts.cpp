@@ -215,6 +215,56 @@ std::set<Reference> others_in(const engine::ObjectEdits& objects) {
   return others;
 }
 
+/// Marked content of a page or form, or a whole object.
+using Part = std::pair<Reference, std::optional<int64_t>>;
+
+/// What an element of the structure tree stands for, with those elements that are written into it.
+class Parts {
+ public:
+  explicit Parts(const Reader& reader) : reader_(reader) {}
+  std::vector<Part> found;
+
+  void element(const Dictionary& element, std::optional<Reference> page, int depth = 0) {
+    const Object* kids = element.get("K");
+    if (!kids || !element.get("S") || depth > 50) return;
+    for (std::optional<Dictionary> above = element; !page && above && depth < 50; ++depth) {
+      page = reference(*above, "Pg");
+      const Object* parent = above->get("P");
+      above = parent ? reader_.resolve_dictionary(*parent) : std::nullopt;
+    }
+    kid(*kids, reference(element, "Pg").value_or(page.value_or(Reference())), depth + 1);
+  }
+
+ private:
+  static std::optional<Reference> reference(const Dictionary& from, const char* key) {
+    const Object* value = from.get(key);
+    return value && value->reference() ? std::optional(*value->reference()) : std::nullopt;
+  }
+  void kid(const Object& value, Reference page, int depth) {
+    if (depth > 50) return;
+    const Object it = reader_.resolve(value);
+    if (const auto id = it.integer()) {
+      found.emplace_back(page, *id);
+    } else if (const auto* kids = it.array()) {
+      for (const pdf::Spanned& each : *kids) kid(each.value, page, depth + 1);
+    } else if (const Dictionary* entries = it.dictionary()) {
+      if (const auto object = reference(*entries, "Obj")) found.emplace_back(*object, std::nullopt);
+      if (const auto id = reader_.resolve(*entries, "MCID").integer())
+        found.emplace_back(
+            reference(*entries, "Stm").value_or(reference(*entries, "Pg").value_or(page)), *id);
+      if (!value.reference()) element(*entries, page, depth + 1);  // others come by themselves
+    }
+  }
+
+  const Reader& reader_;
+};
+
+std::vector<Part> parts_of(const Reader& reader, const Dictionary& element) {
+  Parts parts(reader);
+  parts.element(element, std::nullopt);
+  return std::move(parts.found);
+}
+
 }  // namespace
 
 Elements elements_of(const Reader& reader, const std::set<MarkedContent>& texts,
@@ -244,37 +294,50 @@ Elements elements_of(const Reader& reader, const std::set<MarkedContent>& texts,
   };
 
   struct Wanted {
-    int64_t content = 0;
-    bool is_picture = false, is_whole = false;  // the object itself, not content of it
+    Part part;
+    bool is_picture = false;
+    bool is_found = false;
   };
   std::multimap<int64_t, Wanted> wanted;  // by the key of the tree
+  std::map<Part, bool> unlisted;          // with `is_picture`
   std::map<Reference, std::optional<int64_t>> numbers;
   for (const auto* list : {&texts, &pictures})
     for (const auto& [holder, id] : *list) {
       const auto [known, is_new] = numbers.try_emplace(holder);
       if (is_new) known->second = number_of(holder, "StructParents");
-      if (known->second) wanted.emplace(*known->second, Wanted{id, list == &pictures});
+      const Part part{holder, id};
+      if (known->second)
+        wanted.emplace(*known->second, Wanted{part, list == &pictures});
+      else
+        unlisted[part] |= list == &pictures;
     }
   for (const Reference id : drawings)
     if (const auto number = number_of(id, "StructParent")) {
       const auto object = reader.get_object(id);
       const bool is_picture = reader.resolve(*object->dictionary(), "Subtype").is_name("Image");
-      wanted.emplace(*number, Wanted{0, is_picture, true});
+      wanted.emplace(*number, Wanted{{id, std::nullopt}, is_picture});
     }
-  if (wanted.empty()) return elements;
   for (const auto& [key, value] :
        pdf::leaf_entries(reader, reader.resolve(*root, "ParentTree"), "Nums")) {
     const auto [first, last] = wanted.equal_range(key.integer().value_or(-1));
     if (first == last) continue;
     const Object list = reader.resolve(value);
     for (auto it = first; it != last; ++it) {
-      const auto& [content, is_picture, is_whole] = it->second;
-      if (is_whole)
-        add(value, is_picture);
-      else if (list.array() && content >= 0 && static_cast<size_t>(content) < list.array()->size())
-        add((*list.array())[static_cast<size_t>(content)].value, is_picture);
+      auto& [part, is_picture, is_found] = it->second;
+      const auto at = static_cast<size_t>(part.second.value_or(0));
+      is_found = !part.second || (list.array() && at < list.array()->size());
+      if (is_found) add(part.second ? (*list.array())[at].value : value, is_picture);
     }
   }
+  for (const auto& [key, it] : wanted)
+    if (!it.is_found) unlisted[it.part] |= it.is_picture;
+  if (unlisted.empty()) return elements;
+  // Broken or missing lists do not keep screen readers from going through the tree.
+  for (const Reference id : reader.live_object_ids())
+    if (const auto object = reader.get_object(id); object && object->dictionary())
+      for (const Part& part : parts_of(reader, *object->dictionary()))
+        if (const auto found = unlisted.find(part); found != unlisted.end())
+          add(Object(id), found->second);
   return elements;
 }
 

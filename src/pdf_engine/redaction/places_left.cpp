@@ -41,7 +41,7 @@ Result<std::vector<std::string>, EngineError> wanted_words(const EngineDocument&
   content::walk::Walk walk(objects.reader);
   for (const auto& [number, marks] : TRY(marks_by_page(document, objects.pages(), edit.marks))) {
     const text_edit::PageText page = text_edit::read_page_text(walk, objects.pages()[number]);
-    for (const std::string& piece : cut_text(page, areas_of(page, marks)).words)
+    for (const std::string& piece : cut_text(objects.reader, page, areas_of(page, marks)).words)
       add_wanted(piece, wanted);
   }
   return wanted;
