@@ -139,6 +139,12 @@ TEST_F(Replace, WrapsAParagraph) {
             "slipped quickly through the doors of\nVictory Mansions.\nbelow");
 }
 
+TEST_F(Replace, LeavesTheLineBreakBehindAWordThatGoes) {
+  const std::string file =
+      page("BT /F 12 Tf 14 TL 20 300 Td (First one: this) Tj T* (Second one: that) Tj ET");
+  EXPECT_EQ(replace(file, "one: this Second", "one: Second"), "First one:\nSecond one: that");
+}
+
 TEST_F(Replace, LinesOfATitleStayLines) {
   const std::string title = page(
       "BT /F 12 Tf 60 300 Td (A title in the middle that) Tj 41.7 -15 Td (has two lines) Tj ET");
