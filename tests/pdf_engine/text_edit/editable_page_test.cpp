@@ -276,6 +276,15 @@ TEST_F(EditPage, TwoFullLinesWithAnIndentAreNoTextAtTheRight) {
   EXPECT_NE(texts->texts().back().alignment, Alignment::Right);
 }
 
+TEST_F(EditPage, ALineFromMarginToMarginIsNotCentred) {
+  open(
+      "BT /F 10 Tf 20 300 Td 0.21 Tw (This line begins and ends where the page has its margins.) Tj "
+      "ET");
+  EXPECT_EQ(texts->texts()[0].alignment, Alignment::Left);
+  open("BT /F 10 Tf 117.75 300 Td (Some heading) Tj ET");
+  EXPECT_EQ(texts->texts()[0].alignment, Alignment::Center);
+}
+
 TEST_F(EditPage, SetsATextInAnotherLook) {
   open(paragraph);
   std::string text = texts->texts()[0].text;
