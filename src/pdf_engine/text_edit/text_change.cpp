@@ -189,6 +189,24 @@ void heighten_for_type3(const PageText& page, const Line& line, std::vector<pdf:
   }
 }
 
+/// The same for signs that stand below and above other letters.
+void heighten_for_signs(const PageModel& model, const Paragraph& paragraph,
+                        std::vector<pdf::Rect>& areas) {
+  double lowest = 0, highest = 0;
+  const Line& frame = model.lines()[paragraph.lines[0]];
+  for (const size_t i : paragraph.lines)
+    for (const size_t glyph : model.lines()[i].glyphs) {
+      const double lift = frame.y(model.page.glyphs[glyph].origin) - model.lines()[i].base;
+      lowest = std::min(lowest, lift), highest = std::max(highest, lift);
+    }
+  for (const double lift : {lowest, highest})
+    for (pdf::Rect& area : areas) {
+      const Place by = frame.up * lift;
+      area.left += std::min(by.x, 0.), area.right += std::max(by.x, 0.);
+      area.bottom += std::min(by.y, 0.), area.top += std::max(by.y, 0.);
+    }
+}
+
 /// Whoever shows a font that neither comes with the file nor says how wide its letters are takes
 /// another one, whose letters may reach further.
 void widen_for_other_fonts(const PageText& page, const Line& line, std::vector<pdf::Rect>& areas) {
@@ -515,6 +533,7 @@ Result<PageChange, EngineError> change_text(const PageModel& model, LetterCase& 
   PageChange change = collector.finish();
   widen_for_other_fonts(model.page, frame, change.areas);
   heighten_for_type3(model.page, frame, change.areas);
+  heighten_for_signs(model, paragraph, change.areas);
   for (const SetText::Moved& moved : set.attached) {
     Matrix place{frame.along.x, frame.along.y, frame.up.x, frame.up.y, edit.move.x, edit.move.y};
     std::vector<pdf::Rect> boxes;

@@ -276,9 +276,20 @@ TEST_F(EditPage, TwoFullLinesWithAnIndentAreNoTextAtTheRight) {
   EXPECT_NE(texts->texts().back().alignment, Alignment::Right);
 }
 
+TEST_F(EditPage, StackedSignsGoWithTheirLetters) {
+  // "e" goes back over "d", "m" stands below both, and the text goes on beside them.
+  open("BT /F 10 Tf 20 300 Td [(ka d) 500 (e)] TJ 13.3 -12 Td (m) Tj 5.7 12 Td (na) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts()[0].text, "ka demna");
+  EXPECT_EQ(apply(ReplaceWord{key(), "ka", "kakaka"}), "");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts()[0].text, "kakaka demna");
+}
+
 TEST_F(EditPage, ALineFromMarginToMarginIsNotCentred) {
   open(
-      "BT /F 10 Tf 20 300 Td 0.21 Tw (This line begins and ends where the page has its margins.) Tj "
+      "BT /F 10 Tf 20 300 Td 0.21 Tw (This line begins and ends where the page has its margins.) "
+      "Tj "
       "ET");
   EXPECT_EQ(texts->texts()[0].alignment, Alignment::Left);
   open("BT /F 10 Tf 117.75 300 Td (Some heading) Tj ET");
