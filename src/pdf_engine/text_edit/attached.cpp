@@ -24,12 +24,28 @@ std::optional<Attached> underscore(const pdf::Rect& box, const PageText& page, c
   return std::nullopt;
 }
 
+/// A rule a little below a heading, from its first letter to the last. Others of that length make a
+/// table of it.
+bool is_as_wide(const pdf::Rect& box, const PageText& page, const Line& line) {
+  constexpr double farthest = 0.85, exact = 0.15;
+  if (line.base - box.top > farthest * line.size ||
+      std::abs(box.left - line.left) > exact * line.size ||
+      std::abs(box.right - line.right) > exact * line.size)
+    return false;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  return std::ranges::count_if(page.rules, [&](const ShownRule& rule) {
+           const pdf::Rect other = content::bounds(turn, rule.box);
+           return std::abs(other.left - box.left) + std::abs(other.right - box.right) < 1;
+         }) == 1;
+}
+
 /// The part of a line that a box lies on, if it lies on this line and no other.
 std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, const Line& line,
                                 bool is_link) {
   const double size = line.size, middle = (box.bottom + box.top) / 2 - line.base;
   if (!is_link && (box.height() > 0.12 * size + 0.5 || box.left < line.left - 0.4 * size ||
-                   box.right > line.right + 0.4 * size || middle < -0.4 * size))
+                   box.right > line.right + 0.4 * size ||
+                   (middle < -0.4 * size && !is_as_wide(box, page, line))))
     return std::nullopt;
   if (middle > (is_link ? 0.75 : 0.95) * size) return std::nullopt;
   if (is_link && (middle < -0.3 * size || box.height() > 1.9 * size)) return std::nullopt;
@@ -91,7 +107,7 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
     const Line& line = lines[i];
     const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
     const pdf::Rect around = line.box();
-    const double reach = 0.4 * line.size;
+    const double reach = 0.6 * line.size;
     auto add = [&](const pdf::Rect& box, size_t index, bool is_link) {
       if (box.left > around.right + reach || box.right < around.left - reach ||
           box.bottom > around.top + reach || box.top < around.bottom - reach)

@@ -539,9 +539,7 @@ class Finder {
       glyphs.insert(next, figure.begin(), figure.end());
       return true;
     }
-    for (size_t k = start; k < lines.size(); ++k)
-      if (k != of && attach_stacked(direction, lines[k].glyphs, figure)) return true;
-    return false;
+    return are_stacked(direction, figure) && attach_stacked(start, of, figure);
   }
 
   double state_size(size_t glyph) const {
@@ -549,29 +547,34 @@ class Finder {
   }
 
   /// Signs far above or below their letter, as in Tibetan: the text goes on beside it.
-  bool attach_stacked(const Direction& direction, std::vector<size_t>& glyphs,
-                      const std::vector<size_t>& figure) const {
+  bool are_stacked(const Direction& direction, const std::vector<size_t>& figure) const {
     constexpr size_t most = 3;
     constexpr double farthest = 1.4, slack = 0.1;
     const size_t first = figure.front(), after = figure.back() + 1;
-    if (figure.size() > most || first == 0 || after >= page_.glyphs.size()) return false;
-    const auto letter = std::ranges::find(glyphs, first - 1);
-    if (letter == glyphs.end() || letter + 1 == glyphs.end() || letter[1] != after ||
+    if (figure.size() > most || first < 2 || after >= page_.glyphs.size() ||
         !looks_like(first - 1, first) || !looks_like(first, after) ||
         state_size(first - 1) != state_size(first))
       return false;
     const double size = page_.shown[page_.glyphs[first - 1].shown].size;
     const auto left = [&](size_t glyph) { return direction.x(page_.glyphs[glyph].origin); };
     const auto right = [&](size_t glyph) { return left(glyph) + page_.glyphs[glyph].width; };
-    const double lift = std::abs(direction.y(page_.glyphs[first].origin) -
-                                 direction.y(page_.glyphs[first - 1].origin));
-    // Of the letter, which may have another sign already.
-    const double end = std::max(right(first - 1), letter > glyphs.begin() ? right(letter[-1]) : 0);
-    if (lift > farthest * size || left(first) < left(first - 1) - slack * size ||
-        left(first) > right(after) || left(after) > end + word_gap * size)
-      return false;
-    glyphs.insert(letter + 1, figure.begin(), figure.end());
-    return true;
+    const auto base = [&](size_t glyph) { return direction.y(page_.glyphs[glyph].origin); };
+    // The letter may have another sign already.
+    const double end = std::max(right(first - 1), right(first - 2));
+    return std::abs(base(first) - base(first - 1)) <= farthest * size &&
+           left(first) >= left(first - 1) - slack * size && left(first) <= right(after) &&
+           left(after) <= end + word_gap * size;
+  }
+  bool attach_stacked(size_t start, size_t of, const std::vector<size_t>& figure) {
+    for (size_t k = start; k < result_.lines.size(); ++k) {
+      auto& glyphs = result_.lines[k].glyphs;
+      const auto letter = std::ranges::find(glyphs, figure.front() - 1);
+      if (letter == glyphs.end()) continue;
+      if (k == of || letter + 1 == glyphs.end() || letter[1] != figure.back() + 1) return false;
+      glyphs.insert(letter + 1, figure.begin(), figure.end());
+      return true;
+    }
+    return false;
   }
 
   void measure(Line& line) const {
