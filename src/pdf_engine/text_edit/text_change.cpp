@@ -392,6 +392,27 @@ bool leaves_traces(const SetText& set, const Room& room, bool moves) {
          });
 }
 
+/// Rules a little below their text reach into the lines beside it before the text does.
+bool runs_into_text(const PageModel& model, const Paragraph& paragraph, const Line& frame,
+                    const SetText::Moved& moved) {
+  if (!moved.old || moved.old->kind != Attached::Kind::Underline) return false;
+  const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
+  const pdf::Rect old = content::bounds(turn, model.page.rules[moved.old->index].box);
+  for (size_t i = 0; i < model.lines().size(); ++i) {
+    if (std::ranges::find(paragraph.lines, i) != paragraph.lines.end()) continue;
+    const Line& line = model.lines()[i];
+    const pdf::Rect box = content::bounds(turn, line.box());
+    const double bottom = box.bottom + 0.25 * line.size, top = box.top - 0.2 * line.size;
+    if (line.hidden || (old.left < box.right && old.right > box.left)) continue;
+    if (std::ranges::any_of(moved.places, [&](const pdf::Rect& place) {
+          return place.left < box.right && place.right > box.left && place.bottom > bottom &&
+                 place.top < top;
+        }))
+      return true;
+  }
+  return false;
+}
+
 bool is_word_character(char32_t c) {
   return u_isalnum(static_cast<UChar32>(c)) != 0;
 }
@@ -481,6 +502,9 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
     if (!edit.underline || attached.kind != Attached::Kind::Underline)
       places = place_with(attached, model.page, set.rows);
     set.attached.push_back({std::move(attached), std::move(places)});
+    if (!edit.may_overlap && edit.move.length() == 0 &&
+        runs_into_text(model, paragraph, first, set.attached.back()))
+      return Err(EngineError(Kind::TextWouldMoveOthers));
   }
   if (edit.underline == true)
     set.attached.push_back({std::nullopt, new_underlines(set.rows, setting.size)});
