@@ -7,6 +7,7 @@
 
 #include "pdf_engine/content/marks/drawing.h"
 #include "pdf_engine/pdf/write.h"
+#include "pdf_engine/text_edit/hyphens.h"
 
 namespace pdf_editor::text_edit {
 namespace {
@@ -130,6 +131,10 @@ class Collector {
       if (!page_.glyphs[i].is_blank()) continue;
       auto before = entry.glyphs.find(i - 1);
       if (before == entry.glyphs.end()) continue;
+      if (follows_gap(shown, entry, i)) {
+        entry.glyphs[i].drop = true;
+        continue;
+      }
       Place move = before->second.move;
       if (before->second.drop) {
         auto after = entry.glyphs.find(i + 1);
@@ -137,6 +142,21 @@ class Collector {
       }
       entry.glyphs[i].move = move;
     }
+  }
+
+  /// Nothing is left between two blanks: programs that read the text would take one for the next.
+  bool follows_gap(const ShownText& shown, const ShownChange& entry, size_t blank) const {
+    const auto is_new = [&](size_t glyph) {
+      const auto it = entry.glyphs.find(glyph);
+      return it != entry.glyphs.end() && !it->second.before.empty();
+    };
+    size_t from = blank;
+    for (; from > shown.first; --from) {
+      const auto it = entry.glyphs.find(from - 1);
+      if (is_new(from) || it == entry.glyphs.end() || !it->second.drop) break;
+    }
+    return from < blank && !is_new(from) &&
+           (from == shown.first || page_.glyphs[from - 1].is_blank());
   }
 
   const PageModel& model_;
@@ -167,6 +187,24 @@ void heighten_for_type3(const PageText& page, const Line& line, std::vector<pdf:
       area.bottom += std::min(by.y, 0.), area.top += std::max(by.y, 0.);
     }
   }
+}
+
+/// The same for signs that stand below and above other letters.
+void heighten_for_signs(const PageModel& model, const Paragraph& paragraph,
+                        std::vector<pdf::Rect>& areas) {
+  double lowest = 0, highest = 0;
+  const Line& frame = model.lines()[paragraph.lines[0]];
+  for (const size_t i : paragraph.lines)
+    for (const size_t glyph : model.lines()[i].glyphs) {
+      const double lift = frame.y(model.page.glyphs[glyph].origin) - model.lines()[i].base;
+      lowest = std::min(lowest, lift), highest = std::max(highest, lift);
+    }
+  for (const double lift : {lowest, highest})
+    for (pdf::Rect& area : areas) {
+      const Place by = frame.up * lift;
+      area.left += std::min(by.x, 0.), area.right += std::max(by.x, 0.);
+      area.bottom += std::min(by.y, 0.), area.top += std::max(by.y, 0.);
+    }
 }
 
 /// Whoever shows a font that neither comes with the file nor says how wide its letters are takes
@@ -354,6 +392,27 @@ bool leaves_traces(const SetText& set, const Room& room, bool moves) {
          });
 }
 
+/// Rules a little below their text reach into the lines beside it before the text does.
+bool runs_into_text(const PageModel& model, const Paragraph& paragraph, const Line& frame,
+                    const SetText::Moved& moved) {
+  if (!moved.old || moved.old->kind != Attached::Kind::Underline) return false;
+  const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
+  const pdf::Rect old = content::bounds(turn, model.page.rules[moved.old->index].box);
+  for (size_t i = 0; i < model.lines().size(); ++i) {
+    if (std::ranges::find(paragraph.lines, i) != paragraph.lines.end()) continue;
+    const Line& line = model.lines()[i];
+    const pdf::Rect box = content::bounds(turn, line.box());
+    const double bottom = box.bottom + 0.25 * line.size, top = box.top - 0.2 * line.size;
+    if (line.hidden || (old.left < box.right && old.right > box.left)) continue;
+    if (std::ranges::any_of(moved.places, [&](const pdf::Rect& place) {
+          return place.left < box.right && place.right > box.left && place.bottom > bottom &&
+                 place.top < top;
+        }))
+      return true;
+  }
+  return false;
+}
+
 bool is_word_character(char32_t c) {
   return u_isalnum(static_cast<UChar32>(c)) != 0;
 }
@@ -378,11 +437,20 @@ void draw_on_top(const PageText& page, PageChange& change, std::string content,
                             "Font"});
 }
 
-PageModel PageModel::read(content::walk::Walk& walk, const pdf::PageEntry& page) {
+PageModel PageModel::read(content::walk::Walk& walk, std::span<const pdf::PageEntry> pages,
+                          size_t number) {
   PageModel model;
-  model.page = read_page_text(walk, page);
+  model.page = read_page_text(walk, pages[number]);
   model.found = find_lines(model.page);
   model.paragraphs = find_paragraphs(model.page, model.found.lines);
+  find_own_hyphens(model.found.lines, model.paragraphs, [&] {
+    constexpr size_t around = 4;
+    Words words;
+    for (size_t i = number - std::min(number, around); i <= number + around; ++i)
+      if (i != number && i < pages.size())
+        add_words(find_lines(read_page_text(walk, pages[i])).lines, words);
+    return words;
+  });
   return model;
 }
 
@@ -431,9 +499,12 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
     return Err(EngineError(Kind::TextNotEditable));
   for (Attached& attached : attached_to(model.page, model.lines(), paragraph)) {
     std::vector<pdf::Rect> places;
-    if (!edit.underline || attached.kind != Attached::Kind::Underline)
+    if (!edit.underline || !attached.is_underline())
       places = place_with(attached, model.page, set.rows);
     set.attached.push_back({std::move(attached), std::move(places)});
+    if (!edit.may_overlap && edit.move.length() == 0 &&
+        runs_into_text(model, paragraph, first, set.attached.back()))
+      return Err(EngineError(Kind::TextWouldMoveOthers));
   }
   if (edit.underline == true)
     set.attached.push_back({std::nullopt, new_underlines(set.rows, setting.size)});
@@ -486,6 +557,7 @@ Result<PageChange, EngineError> change_text(const PageModel& model, LetterCase& 
   PageChange change = collector.finish();
   widen_for_other_fonts(model.page, frame, change.areas);
   heighten_for_type3(model.page, frame, change.areas);
+  heighten_for_signs(model, paragraph, change.areas);
   for (const SetText::Moved& moved : set.attached) {
     Matrix place{frame.along.x, frame.along.y, frame.up.x, frame.up.y, edit.move.x, edit.move.y};
     std::vector<pdf::Rect> boxes;

@@ -165,6 +165,40 @@ TEST_F(EditPage, LabelsProgramsAndShortLinesStayApart) {
                   "name = names[first] + rest;\nall = name;", "First use: one\nSecond use: two"));
 }
 
+TEST_F(EditPage, VersesAddressesAndFormulasKeepTheirLines) {
+  const auto lines = [](std::string all) {
+    constexpr std::string_view next = ") Tj T* (";
+    for (size_t at = 0; (at = all.find('\n', at)) != all.npos; at += next.size())
+      all.replace(at, 1, next);
+    return "BT /F 10 Tf 12 TL 20 300 Td (" + all + ") Tj ET";
+  };
+  for (const std::string text : {
+           "the moon is up and all the birds\nare silent now\nin every tree and every house\n"
+           "the lamps go out\nand nobody is left awake",
+           "A ship came in from far away\nWith nothing but a load of hay\nAnd no one on the shore "
+           "did know\nWhat winds had been so kind to blow",
+           "x + 1\nx - 1",
+           "Ann Able\nMill Lane",
+       }) {
+    open(lines(text));
+    EXPECT_EQ(texts->texts().size(), std::ranges::count(text, '\n') + 1) << text;
+  }
+}
+
+TEST_F(EditPage, ShortLinesOfOneWidthAreNotJustified) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (one two three) Tj T* (two three one) Tj 0 -50 Td "
+      "(three two one) Tj 0 -50 Td (one three two) Tj 0 -50 Td (two one three) Tj ET");
+  for (const auto& text : texts->texts()) EXPECT_EQ(text.alignment, Alignment::Left) << text.text;
+  const std::string longer =
+      "two one three and many more words than there can be in a line of this page, however narrow";
+  const auto rows = need(texts->set({.text = texts->texts().size() - 1, .new_text = longer})).rows;
+  ASSERT_EQ(rows.size(), 2u);
+  for (const auto& row : rows)
+    for (size_t i = 1; i < row.letters.size(); ++i)
+      EXPECT_GT(row.letters[i].x, row.letters[i - 1].right - 1);
+}
+
 TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
   open(
       "BT /F 10 Tf "
@@ -242,6 +276,26 @@ TEST_F(EditPage, TwoFullLinesWithAnIndentAreNoTextAtTheRight) {
   EXPECT_NE(texts->texts().back().alignment, Alignment::Right);
 }
 
+TEST_F(EditPage, StackedSignsGoWithTheirLetters) {
+  // "e" goes back over "d", "m" stands below both, and the text goes on beside them.
+  open("BT /F 10 Tf 20 300 Td [(ka d) 500 (e)] TJ 13.3 -12 Td (m) Tj 5.7 12 Td (na) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts()[0].text, "ka demna");
+  EXPECT_EQ(apply(ReplaceWord{key(), "ka", "kakaka"}), "");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts()[0].text, "kakaka demna");
+}
+
+TEST_F(EditPage, ALineFromMarginToMarginIsNotCentred) {
+  open(
+      "BT /F 10 Tf 20 300 Td 0.21 Tw (This line begins and ends where the page has its margins.) "
+      "Tj "
+      "ET");
+  EXPECT_EQ(texts->texts()[0].alignment, Alignment::Left);
+  open("BT /F 10 Tf 117.75 300 Td (Some heading) Tj ET");
+  EXPECT_EQ(texts->texts()[0].alignment, Alignment::Center);
+}
+
 TEST_F(EditPage, SetsATextInAnotherLook) {
   open(paragraph);
   std::string text = texts->texts()[0].text;
@@ -277,6 +331,20 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
   EXPECT_GT(texts->underlining(0).rules[0].x, old.x + 20);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, old.width, 0.1);
+
+  // A little below all of a heading: it stays as long as that.
+  open("BT /F 10 Tf 20 300 Td (Look here) Tj ET 20 294 m 64.5 294 l S");
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
+  ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
+  EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
+
+  // The bar of a fraction is never shorter than its lower half, and no underline.
+  open("BT /F 10 Tf 20 300 Td (x + y + z) Tj 0 -14 Td (y + z + x) Tj ET 20 295.6 m 61.7 295.6 l S");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_FALSE(texts->underlining(0).most);
+  EXPECT_EQ(apply(ChangeText{key(), "x + y + z", {.new_text = "x"}}), "");
+  ASSERT_EQ(texts->model().page.rules.size(), 1u);
+  EXPECT_NEAR(texts->model().page.rules[0].box.width(), 41.7, 1);
 
   // A frame is not.
   open("BT /F 10 Tf 20 300 Td (Look here) Tj ET 19 297 m 67 297 l S 67 297 m 67 310 l S");
