@@ -240,15 +240,17 @@ TestWindow& TestWindow::drop_files(std::string_view id, std::vector<std::filesys
 
 // --- Keyboard ------------------------------------------------------------------------------------
 
-void TestWindow::press_key(KeyStroke stroke) {
-  if (!impl().key_down({stroke}) && is_open() && !stroke.typed.empty())
-    impl().commit_text(stroke.typed);
-  settled();
+void TestWindow::press_key(const KeyStroke& stroke, int repeats) {
+  for (int i = 0; i <= repeats && is_open(); ++i) {
+    if (!impl().key_down({stroke, i > 0}) && is_open() && !stroke.typed.empty())
+      impl().commit_text(stroke.typed);
+    settled();
+  }
   if (is_open()) impl().key_up({stroke});
   settled();
 }
 
-TestWindow& TestWindow::press(std::string_view strokes) {
+TestWindow& TestWindow::press(std::string_view strokes, int repeats) {
   while (!strokes.empty()) {
     size_t end = std::min(strokes.find(' '), strokes.size());
     auto stroke = KeyStroke::parse(strokes.substr(0, end));
@@ -262,7 +264,7 @@ TestWindow& TestWindow::press(std::string_view strokes) {
       stroke->typed =
           capital ? SharedString(std::string(1, static_cast<char>(first - 32))) : stroke->key;
     }
-    press_key(std::move(*stroke));
+    press_key(*stroke, repeats);
     strokes.remove_prefix(std::min(end + 1, strokes.size()));
   }
   return *this;
@@ -284,7 +286,7 @@ TestWindow& TestWindow::type(std::string_view text) {
     if (character == " ") stroke.key = "space";
     if (character == "\n") stroke = {.key = "enter"};
     if (character == "\t") stroke = {.key = "tab"};
-    press_key(std::move(stroke));
+    press_key(stroke);
   }
   return *this;
 }
