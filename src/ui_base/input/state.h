@@ -154,7 +154,8 @@ class InputBaseState : public framework::View {
   virtual void typed(std::string_view) {}
   virtual bool handles_backspace() { return false; }
   virtual bool handles_tab() { return false; }
-  virtual bool handles_escape() { return false; }
+  /// Takes back what is offered behind the caret; false if nothing is.
+  virtual bool drop_suggestion() { return false; }
   virtual void break_line() { type({}, "\n", EditKind::Other); }
   virtual void text_replaced(const TextShift&, std::string_view) {}
   virtual void text_set() {}
