@@ -308,6 +308,16 @@ TEST_F(InputTest, LongTextFollowsTheCaret) {
   press("home");
   window().click({area().left() + 1, area().center().y});
   EXPECT_EQ(state->selection().start, 0u);
+
+  // Somebody who writes sees the edge from afar, unless the text stands there.
+  auto room = [&] {
+    return area().right() - state->bounds_of(state->caret_range()).value().left();
+  };
+  press("end").type("x");
+  const float from_left = room();
+  change([](Input& it) { it.align = TextAlign::End; });
+  press("home end");
+  EXPECT_EQ(from_left - room(), 8);
 }
 
 TEST_F(InputTest, ScreenReadersHearWhatLiesAroundTheCaretOfAVeryLongText) {
@@ -478,9 +488,14 @@ TEST_F(InputTest, SuggestionsAreChosenByKeysAndPointer) {
     });
   });
   desktop.settle();
-  auto shown = [&] { return window().has("input-list") ? window().text("input-list") : ""; };
+  auto shown = [&] {
+    desktop.advance(200ms);
+    return window().has("input-list") ? window().text("input-list") : "";
+  };
   window().type("A");
+  const float top = window().bounds("input-list").top();
   EXPECT_EQ(shown(), "Anna Anton");
+  EXPECT_EQ(window().bounds("input-list").top() - top, 8) << "it slides in";
   window().press("down down enter");
   EXPECT_EQ(text(), "Anton");
   EXPECT_EQ(shown(), "");

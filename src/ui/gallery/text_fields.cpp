@@ -17,6 +17,14 @@ using ui_component::input::TextareaMode;
 
 namespace {
 
+std::vector<SharedString> towns(std::string_view typed) {
+  std::vector<SharedString> found;
+  for (std::string_view it : {"Aachen", "Aarau", "Bern", "Bologna", "Bratislava", "Brno",
+                              "Brussels", "Budapest", "Bucharest"})
+    if (it.starts_with(typed)) found.emplace_back(it);
+  return found;
+}
+
 class TextFields final : public View {
  public:
   TextFields() {
@@ -63,11 +71,14 @@ class TextFields final : public View {
                                     .child(field({.state = sizes_[1], .size = Size::Small}, 120))
                                     .child(field({.state = sizes_[2], .size = Size::Medium}))
                                     .child(field({.state = sizes_[3], .size = Size::Large}))))
-        .child(section("Eight characters at most, date, right to left",
-                       line()
-                           .child(field({.state = short_, .placeholder = "Initials"}))
-                           .child(field({.state = date_, .placeholder = "dd.mm.yyyy"}))
-                           .child(field({.state = hebrew_, .name = "Hebrew"}))))
+        .child(section(
+            "Eight characters at most, date, right to left, with suggestions",
+            line()
+                .child(field({.state = short_, .placeholder = "Initials"}))
+                .child(field({.state = date_, .placeholder = "dd.mm.yyyy"}))
+                .child(field({.state = hebrew_, .name = "Hebrew"}))
+                .child(field(
+                    {.state = town_, .placeholder = "Town", .suggestions = {.find = towns}}))))
         .child(section("Text areas: of one size, growing with the text",
                        line()
                            .align_items(Align::Start)
@@ -90,7 +101,7 @@ class TextFields final : public View {
                                                  .maximum = 5000});
   Entity<InputBaseState> sizes_[4] = {line("12+4"), line("236F9E"), line("Medium"), line("Large")};
   Entity<InputBaseState> short_ = line(), date_ = line({}, {.mask = CharacterMask{"99.99.9999"}}),
-                         hebrew_ = line("שלום עולם");
+                         hebrew_ = line("שלום עולם"), town_ = line();
   Entity<InputBaseState> comment_ = make_entity<InputBaseState>(
       TextareaMode{.rows = 4},
       "Árvíztűrő tükörfúrógép: every accent of Hungarian in one word.\n\nThe second part is long "

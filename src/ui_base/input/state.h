@@ -314,6 +314,8 @@ class InputBaseState : public framework::View {
   void lay_out_text(float width);
   void lay_out(const framework::Bounds& bounds, framework::Window& window);
   void show_place(TextRange range, framework::Window& window);
+  /// Kept free between a caret and the edge that the text goes beyond.
+  float room_at_edge() const;
   TextRange visible_range() const;
   void for_each_box(TextRange range, FunctionRef<void(const framework::Bounds&)> f) const;
   void paint_highlights(framework::Window& window) const;
