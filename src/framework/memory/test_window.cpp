@@ -216,12 +216,20 @@ TestWindow& TestWindow::wheel(std::string_view id, Point pixels) {
 
 TestWindow& TestWindow::touch(Point from, Point to, Finger finger) {
   bool holds = finger == Finger::Holds;
-  impl().touch({from, from, GesturePhase::Began, holds});
+  // As on a desktop, a finger that nobody follows scrolls.
+  bool scrolls = !impl().touch({from, from, GesturePhase::Began, holds}) && !holds;
+  auto go_on = [&](Point by, GesturePhase phase) {
+    if (scrolls)
+      impl().wheel({.position = from, .delta = by, .phase = phase});
+    else
+      impl().touch({from, to, phase, holds});
+    settled();
+  };
+  if (scrolls) go_on({}, GesturePhase::Began);
   settled();
-  if (!(from == to)) impl().touch({from, to, GesturePhase::Moved, holds});
-  settled();
-  impl().touch({from, to, GesturePhase::Ended, holds});
-  return settled();
+  if (!(from == to)) go_on(to - from, GesturePhase::Moved);
+  go_on({}, GesturePhase::Ended);
+  return *this;
 }
 
 TestWindow& TestWindow::pinch(Point at, float delta) {
