@@ -99,7 +99,9 @@ class TestWindow {
   TestWindow& pinch(Point at, float delta);
   /// A finger that moves at once, or rests first.
   enum class Finger : bool { Pans, Holds };
-  TestWindow& touch(Point from, Point to, Finger finger = Finger::Pans);
+  /// `meanwhile` runs before it goes away.
+  TestWindow& touch(Point from, Point to, Finger finger = Finger::Pans,
+                    const std::function<void()>& meanwhile = {});
   TestWindow& tap(Point at, int count = 1);
   TestWindow& drop_files(std::string_view id, std::vector<std::filesystem::path> files);
 

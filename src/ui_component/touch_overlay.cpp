@@ -53,7 +53,7 @@ void TouchOverlay::drag(Handle which, const Bounds& caret, const TouchEvent& eve
   notify();
 }
 
-Element TouchOverlay::handle(Handle which, const Bounds& caret) {
+Container TouchOverlay::handle(Handle which, const Bounds& caret) {
   bool is_start = which == Handle::Start;
   float knob_top = is_start ? 0 : caret.size.height;
   Hsla color = theme::Theme::global().colors.caret;
@@ -82,10 +82,10 @@ Element TouchOverlay::handle(Handle which, const Bounds& caret) {
                              .size(kKnob)
                              .radius(kKnob / 2)
                              .background(color));
-  return anchored(
-      {.position = Point{caret.left() - kReach / 2, caret.top() - (is_start ? kKnob : 0)},
-       .margin = -kReach},
-      area);
+  return div().child(
+      anchored({.position = Point{caret.left() - kReach / 2, caret.top() - (is_start ? kKnob : 0)},
+                .margin = -kReach},
+               area));
 }
 
 Element TouchOverlay::menu(const Ends& ends) {
@@ -132,9 +132,10 @@ Element TouchOverlay::menu(const Ends& ends) {
 
 Element TouchOverlay::render(Window& window) {
   auto* target = ui_base::touch_selection::current(window);
-  if (!target) return {};
-  auto ends = target->ends(window);
+  auto ends = target ? target->ends(window) : std::nullopt;
   if (!ends) {
+    dragged_.reset();
+    if (!target) return {};
     window.defer([](Window& it) { ui_base::touch_selection::hide(it); });
     return {};
   }
@@ -142,8 +143,13 @@ Element TouchOverlay::render(Window& window) {
   bool is_range = ends->start != ends->end;
   bool is_at_rest = !dragged_ && !ui_base::touch_selection::is_scrolling(window);
   if (is_at_rest && !ends->commands.empty() && (ends->start || ends->end)) area.child(menu(*ends));
-  if (is_range && ends->start) area.child(handle(Handle::Start, *ends->start));
-  if (is_range && ends->end) area.child(handle(Handle::End, *ends->end));
+  auto add = [&](Handle which, const std::optional<Bounds>& caret) {
+    // One that scrolls away while a finger holds it must still hear the finger.
+    if (is_range && (caret || dragged_))
+      area.child(handle(which, caret.value_or(Bounds())).opacity(caret ? 1 : 0));
+  };
+  add(Handle::Start, ends->start);
+  add(Handle::End, ends->end);
   return area;
 }
 

@@ -558,6 +558,18 @@ TEST_F(InputTest, AFingerSelectsAndMovesBothEnds) {
   EXPECT_EQ(text(), "one two threeone ");
 }
 
+TEST_F(InputTest, AHandleAtTheEdgeScrollsOn) {
+  std::string lines = "word";
+  for (int i = 0; i < 40; ++i) lines += "\nline";
+  open(TextareaMode{}, lines);
+  const Point word = state->bounds_of({0, 4}).value().center();
+  window().touch(word, word, TestWindow::Finger::Holds);
+  const Point end = window().bounds("touch-end").center();
+  window().touch(end, end + Point{10, 200}, TestWindow::Finger::Pans, [&] { desktop.advance(2s); });
+  EXPECT_EQ(marked(), "|" + lines + "|");
+  EXPECT_TRUE(window().has("touch-end") && window().has("touch-menu"));
+}
+
 TEST_F(InputTest, ALatePasteIsDroppedWhenTheUserWentOn) {
   open();
   desktop.set_clipboard("late");

@@ -214,7 +214,8 @@ TestWindow& TestWindow::wheel(std::string_view id, Point pixels) {
   return settled();
 }
 
-TestWindow& TestWindow::touch(Point from, Point to, Finger finger) {
+TestWindow& TestWindow::touch(Point from, Point to, Finger finger,
+                              const std::function<void()>& meanwhile) {
   bool holds = finger == Finger::Holds;
   // As on a desktop, a finger that nobody follows scrolls.
   bool scrolls = !impl().touch({from, from, GesturePhase::Began, holds}) && !holds;
@@ -228,6 +229,7 @@ TestWindow& TestWindow::touch(Point from, Point to, Finger finger) {
   if (scrolls) go_on({}, GesturePhase::Began);
   settled();
   if (!(from == to)) go_on(to - from, GesturePhase::Moved);
+  if (meanwhile) meanwhile();
   go_on({}, GesturePhase::Ended);
   return *this;
 }

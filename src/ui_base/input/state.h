@@ -381,6 +381,7 @@ class InputBaseState : public framework::View {
     framework::Point pointer;
     std::optional<framework::Point> corner = {};  ///< of a block of columns, in the text
     bool moves_caret = false;                     ///< and selects nothing
+    bool moves_handle = false;                    ///< which stays with the selection
   };
   std::optional<Drag> drag_;
   framework::Point pressed_at_;
