@@ -322,7 +322,13 @@ Element listener(Window& window) {
       if (phase == Phase::Bubble) WindowSelection::of(it).end_drag();
     });
     window.on_event<TouchEvent>([](const TouchEvent& event, Phase phase, Window& it) {
-      if (phase == Phase::Capture) touch_selection::follow_finger(event, it);
+      if (phase == Phase::Capture)
+        touch_selection::set_scrolling(!event.is_hold && event.phase < GesturePhase::Ended, it);
+    });
+    // What a finger scrolls by itself ends as a wheel does.
+    window.on_event<WheelEvent>([](const WheelEvent& event, Phase phase, Window& it) {
+      if (phase == Phase::Capture && event.phase >= GesturePhase::Ended)
+        touch_selection::set_scrolling(false, it);
     });
   };
   return canvas([](const Bounds&, Window&) {}, listen).absolute();
