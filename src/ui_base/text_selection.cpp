@@ -64,9 +64,7 @@ class ViewNode final : public ElementNode {
         .focusable()
         .tab_stop(false)
         .key_context("TextView")
-        .on_layout([key, hitbox = hitbox_](const Bounds& bounds, Window& window) {
-          *hitbox = window.insert_hitbox(bounds).id;
-        })
+        .on_layout(ground)
         .on_action<::input::Copy>(copy)
         .on_action<::input::SelectAll>([key](const ::input::SelectAll&, Window& window) {
           WindowSelection::of(window).select_all(*key, window);
@@ -86,10 +84,12 @@ class ViewNode final : public ElementNode {
     return box;
   }
   void prepaint(const Bounds&, Window& window) override {
+    auto around = std::exchange(WindowSelection::of(window).grounds, {});
     inside(window, [&] { content_.prepaint(window); });
+    grounds_ = std::exchange(WindowSelection::of(window).grounds, std::move(around));
   }
   void paint(const Bounds&, Window& window) override {
-    WindowSelection::of(window).add_view(*key_, all_, *hitbox_);
+    WindowSelection::of(window).add_view(*key_, all_, std::move(grounds_));
     inside(window, [&] { content_.paint(window); });
   }
 
@@ -105,8 +105,8 @@ class ViewNode final : public ElementNode {
   Element content_;
   std::shared_ptr<const Passages> all_;
   uint64_t version_;
-  std::shared_ptr<uint64_t> key_ = std::make_shared<uint64_t>(),
-                            hitbox_ = std::make_shared<uint64_t>();
+  std::shared_ptr<uint64_t> key_ = std::make_shared<uint64_t>();
+  std::vector<uint64_t> grounds_;
 };
 
 /// One text in one frame.
@@ -254,6 +254,10 @@ Element SelectableText::render(Window& window) const {
                   .absolute()
                   .inset(0));
   return box;
+}
+
+void ground(const Bounds& bounds, Window& window) {
+  WindowSelection::of(window).grounds.push_back(window.insert_hitbox(bounds).id);
 }
 
 Element together(ElementId id, Container content, std::shared_ptr<const Passages> all,

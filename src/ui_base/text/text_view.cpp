@@ -450,9 +450,10 @@ Element TextView::render(Window& window) const {
     // A copy of the view goes into the list, which makes blocks later in this frame.
     auto build = [view = *this, state](size_t index, Window& it) -> Element {
       const Blocks& all = state->blocks();
-      return Renderer(view, state.read(), it)
-          .block(all[index], index > 0 ? &all[index - 1] : nullptr, index + 1 == all.size(),
-                 {"block", index});
+      Element block = Renderer(view, state.read(), it)
+                          .block(all[index], index > 0 ? &all[index - 1] : nullptr,
+                                 index + 1 == all.size(), {"block", index});
+      return div().width(full()).on_layout(text_selection::ground).child(block);
     };
     ScrollHandle scroll(state->list());
     area.height(full())
