@@ -30,6 +30,7 @@ class TextFields final : public View {
   TextFields() {
     password_.update([](InputBaseState& it) { it.set_masked(true); });
     short_.update([](InputBaseState& it) { it.set_max_length(8); });
+    calm_.update([](InputBaseState& it) { it.set_tokens({{{4, 13}, "page", "12", "Page 12"}}); });
     growing_.update(
         [](InputBaseState& it) { it.set_spell_checker(ui_base::input::desktop_spell_checker()); });
   }
@@ -77,8 +78,9 @@ class TextFields final : public View {
                 .child(field({.state = short_, .placeholder = "Initials"}))
                 .child(field({.state = date_, .placeholder = "dd.mm.yyyy"}))
                 .child(field({.state = hebrew_, .name = "Hebrew"}))
-                .child(field(
-                    {.state = town_, .placeholder = "Town", .suggestions = {.find = towns}}))))
+                .child(
+                    field({.state = town_, .placeholder = "Town", .suggestions = {.find = towns}}))
+                .child(field({.state = calm_, .name = "Without exclamation marks"}))))
         .child(section("Text areas: of one size, growing with the text",
                        line()
                            .align_items(Align::Start)
@@ -101,7 +103,10 @@ class TextFields final : public View {
                                                  .maximum = 5000});
   Entity<InputBaseState> sizes_[4] = {line("12+4"), line("236F9E"), line("Medium"), line("Large")};
   Entity<InputBaseState> short_ = line(), date_ = line({}, {.mask = CharacterMask{"99.99.9999"}}),
-                         hebrew_ = line("שלום עולם"), town_ = line();
+                         hebrew_ = line("שלום עולם"), town_ = line(),
+                         calm_ = line("see {page 12} now", {.validate = [](std::string_view text) {
+                                        return !text.contains('!');
+                                      }});
   Entity<InputBaseState> comment_ = make_entity<InputBaseState>(
       TextareaMode{.rows = 4},
       "Árvíztűrő tükörfúrógép: every accent of Hungarian in one word.\n\nThe second part is long "
