@@ -2,6 +2,7 @@
 
 #include "foundation/texts.h"
 #include "framework/elements.h"
+#include "ui_base/popup.h"
 #include "ui_component/theme/theme.h"
 
 namespace ui_component::touch_overlay {
@@ -14,7 +15,6 @@ namespace {
 
 constexpr float kReach = 44;  // a finger is no pointer
 constexpr float kKnob = 10, kStem = 2;
-constexpr float kHeight = 40, kHalfWidth = 100;  // of the menu, roughly
 
 SharedString label_of(Command command) {
   switch (command) {
@@ -92,12 +92,10 @@ Element TouchOverlay::menu(const Ends& ends) {
   const auto& theme = theme::Theme::global();
   Bounds first = ends.start.value_or(ends.end.value_or(Bounds()));
   Bounds last = ends.end.value_or(first);
-  bool is_range = !(first == last);
-  float left = std::min(first.left(), last.left()), right = std::max(first.right(), last.right());
   auto bar = row()
                  .id("touch-menu")
                  .block_pointer()
-                 .height(kHeight)
+                 .height(40)
                  .padding_x(4)
                  .radius(8)
                  .background(theme.colors.popover_background)
@@ -123,11 +121,15 @@ Element TouchOverlay::menu(const Ends& ends) {
                     }
                   })
                   .child(label_of(command)));
-  // Above the text, or below it where there is no room.
-  float gap = is_range ? 12 + kKnob : 8;
-  float top = first.top() - gap - kHeight;
-  if (top < 0) top = last.bottom() + gap;
-  return anchored({.position = Point{(left + right) / 2 - kHalfWidth, top}}, bar);
+  auto selected = std::make_shared<Bounds>(
+      Bounds::from_edges(std::min(first.left(), last.left()), first.top(),
+                         std::max(first.right(), last.right()), last.bottom()));
+  using namespace ui_base::popup;
+  return PlacedOverlay{.content = bar,
+                       .anchor = selected,
+                       .placement = {.side = OverlaySide::Top,
+                                     .align = OverlayAlign::Center,
+                                     .gap = first == last ? 8 : 12 + kKnob}};
 }
 
 Element TouchOverlay::render(Window& window) {
