@@ -320,6 +320,21 @@ TEST_F(InputTest, LongTextFollowsTheCaret) {
   EXPECT_EQ(from_left - room(), 8);
 }
 
+TEST_F(InputTest, LettersInPrintedCellsStayThere) {
+  open(InputMode{}, "ab");
+  const float width = area().size.width - 16;  // without what is around the text
+  state.update([&](InputBaseState& it) {
+    it.set_row_breaker([=](std::string_view text) {
+      return std::vector<ui_base::input::TextRows::BrokenRow>{
+          {.end = text.size(), .letters = {{1, width - 14}}}};
+    });
+  });
+  press("home");
+  const Bounds first = state->bounds_of({0, 1}).value();
+  press("end");
+  EXPECT_EQ(state->bounds_of({0, 1}), first);
+}
+
 TEST_F(InputTest, ScreenReadersHearWhatLiesAroundTheCaretOfAVeryLongText) {
   std::string long_text;
   while (long_text.size() <= 1 << 20) long_text += std::string(999, '.') + "\n";

@@ -184,6 +184,7 @@ void InputBaseState::reveal(TextRange range) {
 }
 
 float InputBaseState::room_at_edge() const {
+  if (rows_.has_breaker()) return 0;  // its letters stand where they are printed
   const bool is_from_left = options_.align == TextAlign::Start && (is_multiline() || !flips(0));
   return is_from_left ? std::min(10.f, bounds_.size.width / 4) : 0;
 }
