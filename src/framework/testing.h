@@ -99,12 +99,15 @@ class TestWindow {
   TestWindow& pinch(Point at, float delta);
   /// A finger that moves at once, or rests first.
   enum class Finger : bool { Pans, Holds };
-  TestWindow& touch(Point from, Point to, Finger finger = Finger::Pans);
+  /// `meanwhile` runs before it goes away.
+  TestWindow& touch(Point from, Point to, Finger finger = Finger::Pans,
+                    const std::function<void()>& meanwhile = {});
   TestWindow& tap(Point at, int count = 1);
   TestWindow& drop_files(std::string_view id, std::vector<std::filesystem::path> files);
 
   // Keyboard
-  TestWindow& press(std::string_view strokes);  ///< "ctrl-s", "down down enter"
+  /// "ctrl-s", "down down enter"; a key that is held repeats.
+  TestWindow& press(std::string_view strokes, int repeats = 0);
   TestWindow& type(std::string_view text);
   /// Text that an input method is still composing; `type` commits.
   TestWindow& compose(std::string_view text);
@@ -153,7 +156,7 @@ class TestWindow {
   WindowImpl& impl() const;
   TestWindow& settled();
   Point visible_center(std::string_view id) const;
-  void press_key(KeyStroke stroke);
+  void press_key(const KeyStroke& stroke, int repeats = 0);
 
   TestApp::State* app_;
   WindowId id_;

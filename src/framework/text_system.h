@@ -205,10 +205,12 @@ struct Highlight {
   std::optional<Underline> underline;
   std::optional<Strikethrough> strikethrough;
   std::optional<SharedString> family;
-  std::optional<float> scale;  ///< of the text's size
+  std::optional<float> scale;     ///< of the text's size
+  std::optional<float> fade_out;  ///< of its colour: 1 hides the letters, which keep their room
 };
 
-/// Lays highlights over a base run: the result covers `length` bytes, later ones win.
+/// Lays highlights over a base run: the result covers `length` bytes, later ones win. Of their
+/// colours, one that shines through mixes with those below it.
 std::vector<TextRun> merge_highlights(size_t length, const TextRun& base,
                                       std::span<const Highlight> highlights);
 

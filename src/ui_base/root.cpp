@@ -22,13 +22,6 @@ void begin_press(const framework::PressEvent& event) {
   });
 }
 
-/// Escape first hides the handles of what a finger has selected.
-void hide_handles(const framework::KeyDownEvent& event, Window& window) {
-  if (event.stroke.key != "escape" || !touch_selection::current(window)) return;
-  touch_selection::hide(window);
-  window.stop_propagation();
-}
-
 }  // namespace
 
 void PluginRegistry::add(framework::TypeId type, Factory make) {
@@ -46,18 +39,34 @@ Root::Root(framework::Entity<framework::View> content, Window& window)
   for (const auto& entry : entries) plugins_.push_back(entry.make(window));
 }
 
+void Root::hear_key(const framework::KeyDownEvent& event, Window& window) {
+  // What has got the focus now must not hear the rest of the key: an editor would indent its text.
+  if (event.is_repeat && has_moved_focus_) return window.stop_propagation();
+  has_moved_focus_ = false;
+  // Escape first hides the handles of what a finger has selected.
+  if (event.stroke.key != "escape" || !touch_selection::current(window)) return;
+  touch_selection::hide(window);
+  window.stop_propagation();
+}
+
 Element Root::render(Window& window) {
   for (auto& plugin : plugins_) plugin.update([&](WindowPlugin& it) { it.prepare(window); });
 
+  auto move_focus = [this](void (Window::*move)()) {
+    return listener([this, move](const auto&, Window& it) {
+      has_moved_focus_ = true;
+      (it.*move)();
+    });
+  };
   auto layers = framework::div()
                     .fill()
                     .relative()
                     .key_context("Root")
                     .capture_press(begin_press)
-                    .capture_key_down(hide_handles)
-                    .on_action<::root::Tab>([](const ::root::Tab&, Window& it) { it.focus_next(); })
-                    .on_action<::root::TabPrev>(
-                        [](const ::root::TabPrev&, Window& it) { it.focus_previous(); })
+                    .capture_key_down(listener([this](const framework::KeyDownEvent& event,
+                                                      Window& it) { hear_key(event, it); }))
+                    .on_action<::root::Tab>(move_focus(&Window::focus_next))
+                    .on_action<::root::TabPrev>(move_focus(&Window::focus_previous))
                     .child(text_selection::listener(window))
                     .child(framework::div().fill().child(content_));
   for (auto& plugin : plugins_) layers.child(Element(framework::Entity<framework::View>(plugin)));

@@ -41,8 +41,8 @@ class PluginRegistry {
   std::vector<Entry> entries_;
 };
 
-/// The outermost view of a window: its content with the plugins' views above it. Moves the focus on
-/// Tab.
+/// The outermost view of a window: its content with the plugins' views above it. Each press of Tab
+/// moves the focus once, however long it is held.
 class Root : public framework::View {
  public:
   Root(framework::Entity<framework::View> content, framework::Window& window);
@@ -57,8 +57,11 @@ class Root : public framework::View {
   }
 
  private:
+  void hear_key(const framework::KeyDownEvent& event, framework::Window& window);
+
   framework::Entity<framework::View> content_;
   std::vector<framework::Entity<WindowPlugin>> plugins_;
+  bool has_moved_focus_ = false;  ///< with the key that is held
 };
 
 }  // namespace ui_base::root

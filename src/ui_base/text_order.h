@@ -19,7 +19,7 @@ struct ViewTexts {
   uint64_t key = 0, scope = 0;
   std::shared_ptr<const Passages> all;  ///< as the view names them
   Passages painted = {};                ///< else
-  uint64_t hitbox = 0;                  ///< of the room between them
+  std::vector<uint64_t> grounds = {};   ///< hitboxes of the room between them
 
   const Passages& texts() const { return all ? *all : painted; }
 };

@@ -64,9 +64,7 @@ class ViewNode final : public ElementNode {
         .focusable()
         .tab_stop(false)
         .key_context("TextView")
-        .on_layout([key, hitbox = hitbox_](const Bounds& bounds, Window& window) {
-          *hitbox = window.insert_hitbox(bounds).id;
-        })
+        .on_layout(ground)
         .on_action<::input::Copy>(copy)
         .on_action<::input::SelectAll>([key](const ::input::SelectAll&, Window& window) {
           WindowSelection::of(window).select_all(*key, window);
@@ -86,10 +84,12 @@ class ViewNode final : public ElementNode {
     return box;
   }
   void prepaint(const Bounds&, Window& window) override {
+    auto around = std::exchange(WindowSelection::of(window).grounds, {});
     inside(window, [&] { content_.prepaint(window); });
+    grounds_ = std::exchange(WindowSelection::of(window).grounds, std::move(around));
   }
   void paint(const Bounds&, Window& window) override {
-    WindowSelection::of(window).add_view(*key_, all_, *hitbox_);
+    WindowSelection::of(window).add_view(*key_, all_, std::move(grounds_));
     inside(window, [&] { content_.paint(window); });
   }
 
@@ -105,8 +105,8 @@ class ViewNode final : public ElementNode {
   Element content_;
   std::shared_ptr<const Passages> all_;
   uint64_t version_;
-  std::shared_ptr<uint64_t> key_ = std::make_shared<uint64_t>(),
-                            hitbox_ = std::make_shared<uint64_t>();
+  std::shared_ptr<uint64_t> key_ = std::make_shared<uint64_t>();
+  std::vector<uint64_t> grounds_;
 };
 
 /// One text in one frame.
@@ -256,6 +256,10 @@ Element SelectableText::render(Window& window) const {
   return box;
 }
 
+void ground(const Bounds& bounds, Window& window) {
+  WindowSelection::of(window).grounds.push_back(window.insert_hitbox(bounds).id);
+}
+
 Element together(ElementId id, Container content, std::shared_ptr<const Passages> all,
                  uint64_t version) {
   return Element(static_cast<ElementNode*>(
@@ -322,7 +326,13 @@ Element listener(Window& window) {
       if (phase == Phase::Bubble) WindowSelection::of(it).end_drag();
     });
     window.on_event<TouchEvent>([](const TouchEvent& event, Phase phase, Window& it) {
-      if (phase == Phase::Capture) touch_selection::follow_finger(event, it);
+      if (phase == Phase::Capture)
+        touch_selection::set_scrolling(!event.is_hold && event.phase < GesturePhase::Ended, it);
+    });
+    // What a finger scrolls by itself ends as a wheel does.
+    window.on_event<WheelEvent>([](const WheelEvent& event, Phase phase, Window& it) {
+      if (phase == Phase::Capture && event.phase >= GesturePhase::Ended)
+        touch_selection::set_scrolling(false, it);
     });
   };
   return canvas([](const Bounds&, Window&) {}, listen).absolute();

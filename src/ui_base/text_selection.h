@@ -74,6 +74,10 @@ using Passages = std::vector<Passage>;
 framework::Element together(framework::ElementId id, framework::Container content,
                             std::shared_ptr<const Passages> all = {}, uint64_t version = 0);
 
+/// For `on_layout` of what fills an area that scrolls within `together`: a drag may begin between
+/// its texts.
+void ground(const framework::Bounds& bounds, framework::Window& window);
+
 /// What is selected in the window; empty if nothing is.
 std::string selected_text(framework::Window& window);
 void clear(framework::Window& window);

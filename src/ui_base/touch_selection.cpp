@@ -24,10 +24,10 @@ const Target* current(framework::Window& window) {
   return shown.target ? &*shown.target : nullptr;
 }
 
-void follow_finger(const framework::TouchEvent& event, framework::Window& window) {
+void set_scrolling(bool is_scrolling, framework::Window& window) {
   auto& shown = window.value<Shown>();
-  bool scrolls = !event.is_hold && event.phase < framework::GesturePhase::Ended;
-  if (std::exchange(shown.is_scrolling, scrolls) != scrolls && shown.target) window.refresh();
+  if (std::exchange(shown.is_scrolling, is_scrolling) != is_scrolling && shown.target)
+    window.refresh();
 }
 
 bool is_scrolling(framework::Window& window) {

@@ -35,7 +35,7 @@ void hide(framework::Window& window);
 const Target* current(framework::Window& window);
 
 /// While a finger scrolls, the menu is out of the way.
-void follow_finger(const framework::TouchEvent& event, framework::Window& window);
+void set_scrolling(bool is_scrolling, framework::Window& window);
 bool is_scrolling(framework::Window& window);
 
 }  // namespace ui_base::touch_selection

@@ -45,16 +45,16 @@ void WindowSelection::settle(Window& window) {
 }
 
 void WindowSelection::add_view(uint64_t view, std::shared_ptr<const Passages> all,
-                               uint64_t hitbox) {
+                               std::vector<uint64_t> grounds) {
   painting_.views.push_back(
-      {.key = view, .scope = painted_scope, .all = std::move(all), .hitbox = hitbox});
+      {.key = view, .scope = painted_scope, .all = std::move(all), .grounds = std::move(grounds)});
 }
 
 void WindowSelection::add(PaintedText painted, Passage passage, Window& window) {
   auto view = std::find_if(painting_.views.rbegin(), painting_.views.rend(),
                            [&](const ViewTexts& it) { return it.key == painted.id.view; });
   if (view == painting_.views.rend()) {
-    add_view(painted.id.view, {}, 0);
+    add_view(painted.id.view, {}, {});
     view = painting_.views.rbegin();
   }
   if (!view->all) view->painted.push_back(std::move(passage));
@@ -222,8 +222,10 @@ void WindowSelection::press(const PressEvent& event, Window& window) {
   auto hit = window.hitboxes_at_pointer();
   if (std::ranges::find_first_of(hit, shown_.keepers) != hit.end()) return;
   // A drag may begin between the texts of a view.
-  if (!text && !hit.empty() && hit.front() != 0 &&
-      std::ranges::find(shown_.views, hit.front(), &ViewTexts::hitbox) != shown_.views.end())
+  auto is_ground = [&](const ViewTexts& view) {
+    return std::ranges::find(view.grounds, hit.front()) != view.grounds.end();
+  };
+  if (!text && !hit.empty() && std::ranges::any_of(shown_.views, is_ground))
     text = nearest(event.position);
   if (!text || is_taken) return extends ? void() : clear(window);
   pressed_at_ = pointer_ = event.position;

@@ -22,7 +22,7 @@ class WindowSelection {
   void enter(uint64_t view) { around_.push_back(view); }
   void leave() { around_.pop_back(); }
   bool is_in_view() const { return !around_.empty(); }
-  void add_view(uint64_t view, std::shared_ptr<const Passages> all, uint64_t hitbox);
+  void add_view(uint64_t view, std::shared_ptr<const Passages> all, std::vector<uint64_t> grounds);
   /// The text that is being made now. One outside of all views is a view of its own.
   TextId id_of(uint64_t passage) const {
     return {around_.empty() ? passage : around_.back(), passage};
@@ -35,7 +35,8 @@ class WindowSelection {
   /// What the areas around the text should show in this frame, since a drag rests at their edge.
   std::optional<framework::Bounds> wanted_by(TextId id, const framework::Bounds& mask);
 
-  uint64_t painted_scope = 0;  ///< of what is being painted
+  uint64_t painted_scope = 0;     ///< of what is being painted
+  std::vector<uint64_t> grounds;  ///< of the view that is being laid out, see `ground`
 
   // --- What others ask -------------------------------------------------------------------------
 

@@ -2,6 +2,7 @@
 
 #include "foundation/texts.h"
 #include "framework/elements.h"
+#include "ui_base/popup.h"
 #include "ui_component/theme/theme.h"
 
 namespace ui_component::touch_overlay {
@@ -14,7 +15,6 @@ namespace {
 
 constexpr float kReach = 44;  // a finger is no pointer
 constexpr float kKnob = 10, kStem = 2;
-constexpr float kHeight = 40, kHalfWidth = 100;  // of the menu, roughly
 
 SharedString label_of(Command command) {
   switch (command) {
@@ -53,7 +53,7 @@ void TouchOverlay::drag(Handle which, const Bounds& caret, const TouchEvent& eve
   notify();
 }
 
-Element TouchOverlay::handle(Handle which, const Bounds& caret) {
+Container TouchOverlay::handle(Handle which, const Bounds& caret) {
   bool is_start = which == Handle::Start;
   float knob_top = is_start ? 0 : caret.size.height;
   Hsla color = theme::Theme::global().colors.caret;
@@ -82,22 +82,20 @@ Element TouchOverlay::handle(Handle which, const Bounds& caret) {
                              .size(kKnob)
                              .radius(kKnob / 2)
                              .background(color));
-  return anchored(
-      {.position = Point{caret.left() - kReach / 2, caret.top() - (is_start ? kKnob : 0)},
-       .margin = -kReach},
-      area);
+  return div().child(
+      anchored({.position = Point{caret.left() - kReach / 2, caret.top() - (is_start ? kKnob : 0)},
+                .margin = -kReach},
+               area));
 }
 
 Element TouchOverlay::menu(const Ends& ends) {
   const auto& theme = theme::Theme::global();
   Bounds first = ends.start.value_or(ends.end.value_or(Bounds()));
   Bounds last = ends.end.value_or(first);
-  bool is_range = !(first == last);
-  float left = std::min(first.left(), last.left()), right = std::max(first.right(), last.right());
   auto bar = row()
                  .id("touch-menu")
                  .block_pointer()
-                 .height(kHeight)
+                 .height(40)
                  .padding_x(4)
                  .radius(8)
                  .background(theme.colors.popover_background)
@@ -123,18 +121,23 @@ Element TouchOverlay::menu(const Ends& ends) {
                     }
                   })
                   .child(label_of(command)));
-  // Above the text, or below it where there is no room.
-  float gap = is_range ? 12 + kKnob : 8;
-  float top = first.top() - gap - kHeight;
-  if (top < 0) top = last.bottom() + gap;
-  return anchored({.position = Point{(left + right) / 2 - kHalfWidth, top}}, bar);
+  auto selected = std::make_shared<Bounds>(
+      Bounds::from_edges(std::min(first.left(), last.left()), first.top(),
+                         std::max(first.right(), last.right()), last.bottom()));
+  using namespace ui_base::popup;
+  return PlacedOverlay{.content = bar,
+                       .anchor = selected,
+                       .placement = {.side = OverlaySide::Top,
+                                     .align = OverlayAlign::Center,
+                                     .gap = first == last ? 8 : 12 + kKnob}};
 }
 
 Element TouchOverlay::render(Window& window) {
   auto* target = ui_base::touch_selection::current(window);
-  if (!target) return {};
-  auto ends = target->ends(window);
+  auto ends = target ? target->ends(window) : std::nullopt;
   if (!ends) {
+    dragged_.reset();
+    if (!target) return {};
     window.defer([](Window& it) { ui_base::touch_selection::hide(it); });
     return {};
   }
@@ -142,8 +145,13 @@ Element TouchOverlay::render(Window& window) {
   bool is_range = ends->start != ends->end;
   bool is_at_rest = !dragged_ && !ui_base::touch_selection::is_scrolling(window);
   if (is_at_rest && !ends->commands.empty() && (ends->start || ends->end)) area.child(menu(*ends));
-  if (is_range && ends->start) area.child(handle(Handle::Start, *ends->start));
-  if (is_range && ends->end) area.child(handle(Handle::End, *ends->end));
+  auto add = [&](Handle which, const std::optional<Bounds>& caret) {
+    // One that scrolls away while a finger holds it must still hear the finger.
+    if (is_range && (caret || dragged_))
+      area.child(handle(which, caret.value_or(Bounds())).opacity(caret ? 1 : 0));
+  };
+  add(Handle::Start, ends->start);
+  add(Handle::End, ends->end);
   return area;
 }
 

@@ -15,7 +15,7 @@ class TouchOverlay final : public framework::View {
 
  private:
   using Handle = ui_base::touch_selection::Handle;
-  framework::Element handle(Handle which, const framework::Bounds& caret);
+  framework::Container handle(Handle which, const framework::Bounds& caret);
   static framework::Element menu(const ui_base::touch_selection::Ends& ends);
   void drag(Handle which, const framework::Bounds& caret, const framework::TouchEvent& event,
             framework::Window& window);

@@ -163,6 +163,36 @@ TEST_F(Desktop, FingersTapPanAndPinch) {
   EXPECT_THAT(seen(), ElementsAre("pan 0", "pan 1", "pan 3", "pinch 0", "pinch 0.5", "pinch 0"));
 }
 
+/// A field of 100 pixels whose caret is somewhere in its text.
+struct ScrolledField : NoClient, TextInputHandler {
+  float caret = 0;
+  TextInputHandler* text_input() override { return this; }
+
+  Selection selected_range() override { return {}; }
+  std::optional<Utf16Range> marked_range() override { return {}; }
+  std::pair<std::string, Utf16Range> text_for(Utf16Range) override { return {}; }
+  void replace(std::optional<Utf16Range>, std::string_view) override {}
+  void replace_and_mark(std::optional<Utf16Range>, std::string_view,
+                        std::optional<Utf16Range>) override {}
+  void unmark() override {}
+  std::optional<Bounds> bounds_for(Utf16Range) override { return Bounds{{30, caret}, {1, 20}}; }
+  std::optional<size_t> index_for(Point) override { return {}; }
+  void select(Utf16Range) override {}
+  size_t text_length() override { return 0; }
+  Bounds element_bounds() override { return {{10, 50}, {200, 100}}; }
+};
+
+TEST_F(Desktop, CandidatesStayAtTheField) {
+  ScrolledField field;
+  Surface surface({}, field);
+  for (auto [caret, told] : {std::pair{70.f, 70}, {-400.f, 50}, {900.f, 130}}) {
+    field.caret = caret;
+    QInputMethodQueryEvent event(Qt::ImCursorRectangle);
+    QCoreApplication::sendEvent(&surface, &event);
+    EXPECT_EQ(event.value(Qt::ImCursorRectangle).toRect(), QRect(30, told, 1, 20));
+  }
+}
+
 TEST(RecentDocuments, KeepsWhatOthersWroteAndCountsItsOwn) {
   QTemporaryDir folder;
   QString list = folder.filePath("recently-used.xbel");

@@ -164,4 +164,16 @@ TEST(Highlights, LaterOnesLieOnTop) {
   EXPECT_EQ(runs[3].color, Hsla());
 }
 
+TEST(Highlights, ColorsThatShineThroughMix) {
+  auto color = [](std::vector<Highlight> looks) {
+    for (Highlight& it : looks) it.end = 1;
+    return color_text(merge_highlights(1, {.color = black()}, looks).front().color);
+  };
+  const Highlight red{.color = rgb(0xff0000)}, half_blue{.color = rgb(0x0000ff).with_alpha(0.5f)};
+  EXPECT_EQ(color({red, half_blue}), "#800080ff");
+  EXPECT_EQ(color({half_blue}), "#0000ff80") << "on the ground, whatever the text's own colour is";
+  EXPECT_EQ(color({{.fade_out = 0.5f}, red, {.fade_out = 0.5f}}), "#ff000040");
+  EXPECT_EQ(color({{.fade_out = 1}, red}), "#ff000000") << "hidden is hidden";
+}
+
 }  // namespace

@@ -235,6 +235,13 @@ TEST_F(LongTextTest, CopiesWhatScrolledOutOfSight) {
   EXPECT_EQ(copied(), text) << "also what was never in sight";
 }
 
+TEST_F(LongTextTest, ADragMayBeginBetweenTexts) {
+  for (float y = box.top() + 2; y < box.top() + 40; y += 4) {
+    window.drag({box.left() + 1, y}, {box.left() + 300, y + 60});
+    EXPECT_NE(copied(), "nothing") << y;
+  }
+}
+
 TEST_F(LongTextTest, ADragAtTheEdgeScrollsToTheEnd) {
   window.press_at({box.left() + 1, box.top() + 5}).move_to({box.left() + 300, box.bottom() + 30});
   desktop.advance(20s);

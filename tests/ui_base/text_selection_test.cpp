@@ -128,6 +128,9 @@ TEST_F(TextSelectionTest, AFingerThatRestsSelectsAWordBetweenHandles) {
     auto ends = target->ends(it);
     EXPECT_TRUE(ends && ends->start && ends->end);
   });
+  window.touch({600, 400}, {600, 300}).update([](Window& it) {
+    EXPECT_FALSE(ui_base::touch_selection::is_scrolling(it)) << "the menu comes back";
+  });
   window.press("escape").update([](Window& it) {
     EXPECT_FALSE(ui_base::touch_selection::current(it));
     EXPECT_EQ(ui_base::text_selection::selected_text(it), "Second");

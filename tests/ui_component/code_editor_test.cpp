@@ -270,6 +270,9 @@ TEST_F(CodeEditorTest, TabTakesASuggestionAndEscapeDropsIt) {
   type("c");
   window().press("left right tab");
   EXPECT_EQ(marked(), "a = 1b  c  |") << "it belonged to another moment";
+  type("d");
+  window().press("ctrl-enter tab");
+  EXPECT_EQ(marked(), "a = 1b  c  d  |") << "whoever sends a text wants no more of it";
 }
 
 Task<std::optional<HoverResult>> long_answer() {

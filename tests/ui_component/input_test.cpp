@@ -308,6 +308,31 @@ TEST_F(InputTest, LongTextFollowsTheCaret) {
   press("home");
   window().click({area().left() + 1, area().center().y});
   EXPECT_EQ(state->selection().start, 0u);
+
+  // Somebody who writes sees the edge from afar, unless the text stands there.
+  auto room = [&] {
+    return area().right() - state->bounds_of(state->caret_range()).value().left();
+  };
+  press("end").type("x");
+  const float from_left = room();
+  change([](Input& it) { it.align = TextAlign::End; });
+  press("home end");
+  EXPECT_EQ(from_left - room(), 8);
+}
+
+TEST_F(InputTest, LettersInPrintedCellsStayThere) {
+  open(InputMode{}, "ab");
+  const float width = area().size.width - 16;  // without what is around the text
+  state.update([&](InputBaseState& it) {
+    it.set_row_breaker([=](std::string_view text) {
+      return std::vector<ui_base::input::TextRows::BrokenRow>{
+          {.end = text.size(), .letters = {{1, width - 14}}}};
+    });
+  });
+  press("home");
+  const Bounds first = state->bounds_of({0, 1}).value();
+  press("end");
+  EXPECT_EQ(state->bounds_of({0, 1}), first);
 }
 
 TEST_F(InputTest, ScreenReadersHearWhatLiesAroundTheCaretOfAVeryLongText) {
@@ -478,9 +503,14 @@ TEST_F(InputTest, SuggestionsAreChosenByKeysAndPointer) {
     });
   });
   desktop.settle();
-  auto shown = [&] { return window().has("input-list") ? window().text("input-list") : ""; };
+  auto shown = [&] {
+    desktop.advance(200ms);
+    return window().has("input-list") ? window().text("input-list") : "";
+  };
   window().type("A");
+  const float top = window().bounds("input-list").top();
   EXPECT_EQ(shown(), "Anna Anton");
+  EXPECT_EQ(window().bounds("input-list").top() - top, 8) << "it slides in";
   window().press("down down enter");
   EXPECT_EQ(text(), "Anton");
   EXPECT_EQ(shown(), "");
@@ -541,6 +571,18 @@ TEST_F(InputTest, AFingerSelectsAndMovesBothEnds) {
   EXPECT_EQ(marked(), "one two three|");
   window().click("touch-command-2");
   EXPECT_EQ(text(), "one two threeone ");
+}
+
+TEST_F(InputTest, AHandleAtTheEdgeScrollsOn) {
+  std::string lines = "word";
+  for (int i = 0; i < 40; ++i) lines += "\nline";
+  open(TextareaMode{}, lines);
+  const Point word = state->bounds_of({0, 4}).value().center();
+  window().touch(word, word, TestWindow::Finger::Holds);
+  const Point end = window().bounds("touch-end").center();
+  window().touch(end, end + Point{10, 200}, TestWindow::Finger::Pans, [&] { desktop.advance(2s); });
+  EXPECT_EQ(marked(), "|" + lines + "|");
+  EXPECT_TRUE(window().has("touch-end") && window().has("touch-menu"));
 }
 
 TEST_F(InputTest, ALatePasteIsDroppedWhenTheUserWentOn) {

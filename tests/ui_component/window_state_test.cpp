@@ -81,6 +81,13 @@ TEST_F(WindowStateTest, TabGoesRoundTheWindowAndStaysInADialog) {
   EXPECT_EQ(focused(), "save-cancel");
 }
 
+TEST_F(WindowStateTest, AHeldTabMovesTheFocusOnce) {
+  window().press("tab", 3);
+  EXPECT_EQ(focused(), "first");
+  window().press("tab");
+  EXPECT_EQ(focused(), "second");
+}
+
 TEST_F(WindowStateTest, ClosingGivesTheFocusBackFromTheTop) {
   window().press("tab tab");
   open("save");

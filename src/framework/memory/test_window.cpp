@@ -214,14 +214,24 @@ TestWindow& TestWindow::wheel(std::string_view id, Point pixels) {
   return settled();
 }
 
-TestWindow& TestWindow::touch(Point from, Point to, Finger finger) {
+TestWindow& TestWindow::touch(Point from, Point to, Finger finger,
+                              const std::function<void()>& meanwhile) {
   bool holds = finger == Finger::Holds;
-  impl().touch({from, from, GesturePhase::Began, holds});
+  // As on a desktop, a finger that nobody follows scrolls.
+  bool scrolls = !impl().touch({from, from, GesturePhase::Began, holds}) && !holds;
+  auto go_on = [&](Point by, GesturePhase phase) {
+    if (scrolls)
+      impl().wheel({.position = from, .delta = by, .phase = phase});
+    else
+      impl().touch({from, to, phase, holds});
+    settled();
+  };
+  if (scrolls) go_on({}, GesturePhase::Began);
   settled();
-  if (!(from == to)) impl().touch({from, to, GesturePhase::Moved, holds});
-  settled();
-  impl().touch({from, to, GesturePhase::Ended, holds});
-  return settled();
+  if (!(from == to)) go_on(to - from, GesturePhase::Moved);
+  if (meanwhile) meanwhile();
+  go_on({}, GesturePhase::Ended);
+  return *this;
 }
 
 TestWindow& TestWindow::pinch(Point at, float delta) {
@@ -240,15 +250,17 @@ TestWindow& TestWindow::drop_files(std::string_view id, std::vector<std::filesys
 
 // --- Keyboard ------------------------------------------------------------------------------------
 
-void TestWindow::press_key(KeyStroke stroke) {
-  if (!impl().key_down({stroke}) && is_open() && !stroke.typed.empty())
-    impl().commit_text(stroke.typed);
-  settled();
+void TestWindow::press_key(const KeyStroke& stroke, int repeats) {
+  for (int i = 0; i <= repeats && is_open(); ++i) {
+    if (!impl().key_down({stroke, i > 0}) && is_open() && !stroke.typed.empty())
+      impl().commit_text(stroke.typed);
+    settled();
+  }
   if (is_open()) impl().key_up({stroke});
   settled();
 }
 
-TestWindow& TestWindow::press(std::string_view strokes) {
+TestWindow& TestWindow::press(std::string_view strokes, int repeats) {
   while (!strokes.empty()) {
     size_t end = std::min(strokes.find(' '), strokes.size());
     auto stroke = KeyStroke::parse(strokes.substr(0, end));
@@ -262,7 +274,7 @@ TestWindow& TestWindow::press(std::string_view strokes) {
       stroke->typed =
           capital ? SharedString(std::string(1, static_cast<char>(first - 32))) : stroke->key;
     }
-    press_key(std::move(*stroke));
+    press_key(*stroke, repeats);
     strokes.remove_prefix(std::min(end + 1, strokes.size()));
   }
   return *this;
@@ -284,7 +296,7 @@ TestWindow& TestWindow::type(std::string_view text) {
     if (character == " ") stroke.key = "space";
     if (character == "\n") stroke = {.key = "enter"};
     if (character == "\t") stroke = {.key = "tab"};
-    press_key(std::move(stroke));
+    press_key(stroke);
   }
   return *this;
 }

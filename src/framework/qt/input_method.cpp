@@ -32,6 +32,18 @@ Qt::InputMethodHints hints_of(InputPurpose purpose) {
   return Qt::ImhNone;
 }
 
+/// Where candidates belong: beside the text, or at the field's edge when it has scrolled away.
+QRectF place_of(Utf16Range range, TextInputHandler& handler) {
+  const Bounds field = handler.element_bounds();
+  Bounds at = handler.bounds_for(range).value_or(field);
+  auto keep_inside = [](float& start, float length, float from, float to) {
+    start = std::clamp(start, from, std::max(from, to - length));
+  };
+  keep_inside(at.origin.x, at.size.width, field.left(), field.right());
+  keep_inside(at.origin.y, at.size.height, field.top(), field.bottom());
+  return rect_around(at);
+}
+
 /// The text around the selection as input methods count it: without what they compose themselves.
 struct Surroundings {
   QString text;
@@ -74,17 +86,14 @@ void InputMethod::answer(QInputMethodQueryEvent& event) {
 }
 
 QVariant InputMethod::answer(Qt::InputMethodQuery query, TextInputHandler& handler) {
-  auto rect_at = [&](Utf16Range range) {
-    return QRectF(rect_around(handler.bounds_for(range).value_or(handler.element_bounds())));
-  };
   switch (query) {
     case Qt::ImCursorRectangle: {
       auto range = handler.marked_range().value_or(handler.selected_range().range);
-      return rect_at({range.start, range.start});
+      return place_of({range.start, range.start}, handler);
     }
     case Qt::ImAnchorRectangle: {
       size_t end = handler.selected_range().range.end;
-      return rect_at({end, end});
+      return place_of({end, end}, handler);
     }
     case Qt::ImInputItemClipRectangle:
       return QRectF(rect_around(handler.element_bounds()));

@@ -6,8 +6,20 @@
 namespace framework {
 namespace {
 
+/// What highlights make of a text's own colour.
+struct Ink {
+  std::optional<Hsla> color;
+  std::optional<float> fade_out;
+
+  void lay_over(const Highlight& it) {
+    if (it.color) color = color ? blend(*color, *it.color) : *it.color;
+    if (it.fade_out)
+      fade_out = fade_out ? std::clamp(*fade_out * (1 + *it.fade_out), 0.f, 1.f) : *it.fade_out;
+  }
+  Hsla on(Hsla own) const { return color.value_or(own).faded(1 - fade_out.value_or(0)); }
+};
+
 void lay_over(TextRun& run, const Highlight& highlight) {
-  if (highlight.color) run.color = *highlight.color;
   if (highlight.weight) run.font.weight = *highlight.weight;
   if (highlight.slant) run.font.slant = *highlight.slant;
   if (highlight.family) run.font.family = *highlight.family;
@@ -39,7 +51,9 @@ std::vector<TextRun> merge_highlights(size_t length, const TextRun& base,
   auto add = [&](size_t run_length) {
     if (run_length == 0) return;
     TextRun run = base;
-    for (size_t i : active) lay_over(run, highlights[i]);
+    Ink ink;
+    for (size_t i : active) lay_over(run, highlights[i]), ink.lay_over(highlights[i]);
+    run.color = ink.on(run.color);
     if (!runs.empty()) {
       run.length = runs.back().length;
       if (run == runs.back()) {

@@ -329,7 +329,8 @@ bool WindowImpl::pinch(const PinchEvent& event) {
 
 bool WindowImpl::touch(const TouchEvent& event) {
   detail::WindowScope scope(id_);
-  return send_gesture(event);
+  // A finger that somebody follows scrolls nothing.
+  return send_gesture(event) || gesture_;
 }
 
 // --- The window's own frame ----------------------------------------------------------------------

@@ -159,6 +159,8 @@ class Code final : public View {
       it.set_styles(0, {{place(kWords, "bold words"), {.weight = 700}},
                         {place(kWords, "red"), {.color = rgb(0xc4231b)}}});
       it.set_tokens({{place(kWords, "{page 12}"), "page", "12", "Page 12"}});
+      it.set_token_presenter(
+          {.on_activate = listener([this](const auto&...) { ++opened_, notify(); })});
     });
     std::string lines;
     for (int i = 1; i <= 30; ++i)
@@ -182,10 +184,13 @@ class Code final : public View {
                                             .searchable = true,
                                             .lists_stretch = true,
                                             .style = mono(300)}))
-        .child(section("Several looks, search and replace", Input{.state = words_,
-                                                                  .name = "Words",
-                                                                  .searchable = true,
-                                                                  .style = style().height(160)}))
+        .child(
+            section(SharedString(fmt::format(
+                        "Several looks, search and replace; page 12 was opened {} times", opened_)),
+                    Input{.state = words_,
+                          .name = "Words",
+                          .searchable = true,
+                          .style = style().height(160)}))
         .child(section("A language of the program's own",
                        Input{.state = settings_, .name = "Settings", .style = mono(140)}))
         .child(section("Wrapped lines, numbers behind the text",
@@ -199,6 +204,7 @@ class Code final : public View {
   Entity<CodeEditor> wrapped_ =
       make_entity<CodeEditor>(EditorMode{.wraps = true, .gutter_at_end = true});
   bool is_new_ = true;
+  int opened_ = 0;
 };
 
 }  // namespace

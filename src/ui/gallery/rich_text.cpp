@@ -54,6 +54,12 @@ $$
 
 ---
 
+###### Small print
+
+Runs   of   blanks become one, and a break between 中文
+汉字 none. A word beside a picture ![red](red) is cut where it must be:
+Donaudampfschifffahrtselektrizitätenhauptbetriebswerkbauunterbeamtengesellschaft.
+
 The end.
 )";
 

@@ -17,11 +17,20 @@ using ui_component::input::TextareaMode;
 
 namespace {
 
+std::vector<SharedString> towns(std::string_view typed) {
+  std::vector<SharedString> found;
+  for (std::string_view it : {"Aachen", "Aarau", "Bern", "Bologna", "Bratislava", "Brno",
+                              "Brussels", "Budapest", "Bucharest"})
+    if (it.starts_with(typed)) found.emplace_back(it);
+  return found;
+}
+
 class TextFields final : public View {
  public:
   TextFields() {
     password_.update([](InputBaseState& it) { it.set_masked(true); });
     short_.update([](InputBaseState& it) { it.set_max_length(8); });
+    calm_.update([](InputBaseState& it) { it.set_tokens({{{4, 13}, "page", "12", "Page 12"}}); });
     growing_.update(
         [](InputBaseState& it) { it.set_spell_checker(ui_base::input::desktop_spell_checker()); });
   }
@@ -63,11 +72,15 @@ class TextFields final : public View {
                                     .child(field({.state = sizes_[1], .size = Size::Small}, 120))
                                     .child(field({.state = sizes_[2], .size = Size::Medium}))
                                     .child(field({.state = sizes_[3], .size = Size::Large}))))
-        .child(section("Eight characters at most, date, right to left",
-                       line()
-                           .child(field({.state = short_, .placeholder = "Initials"}))
-                           .child(field({.state = date_, .placeholder = "dd.mm.yyyy"}))
-                           .child(field({.state = hebrew_, .name = "Hebrew"}))))
+        .child(section(
+            "Eight characters at most, date, right to left, with suggestions",
+            line()
+                .child(field({.state = short_, .placeholder = "Initials"}))
+                .child(field({.state = date_, .placeholder = "dd.mm.yyyy"}))
+                .child(field({.state = hebrew_, .name = "Hebrew"}))
+                .child(
+                    field({.state = town_, .placeholder = "Town", .suggestions = {.find = towns}}))
+                .child(field({.state = calm_, .name = "Without exclamation marks"}))))
         .child(section("Text areas: of one size, growing with the text",
                        line()
                            .align_items(Align::Start)
@@ -90,7 +103,10 @@ class TextFields final : public View {
                                                  .maximum = 5000});
   Entity<InputBaseState> sizes_[4] = {line("12+4"), line("236F9E"), line("Medium"), line("Large")};
   Entity<InputBaseState> short_ = line(), date_ = line({}, {.mask = CharacterMask{"99.99.9999"}}),
-                         hebrew_ = line("שלום עולם");
+                         hebrew_ = line("שלום עולם"), town_ = line(),
+                         calm_ = line("see {page 12} now", {.validate = [](std::string_view text) {
+                                        return !text.contains('!');
+                                      }});
   Entity<InputBaseState> comment_ = make_entity<InputBaseState>(
       TextareaMode{.rows = 4},
       "Árvíztűrő tükörfúrógép: every accent of Hungarian in one word.\n\nThe second part is long "

@@ -101,7 +101,6 @@ class CodeEditor final : public InputBaseState {
   bool handles_typing(std::string_view text) override;
   bool handles_backspace() override;
   bool handles_tab() override { return take_suggestion(); }
-  bool handles_escape() override { return drop_suggestion(); }
   void break_line() override;
   bool types_over(size_t caret, std::string_view text);  ///< what stands there already
   bool closes_pair(size_t caret, std::string_view text);
@@ -165,7 +164,7 @@ class CodeEditor final : public InputBaseState {
   Task<void> find_completions(size_t start);
   Task<void> find_suggestion();
   bool take_suggestion();
-  bool drop_suggestion();
+  bool drop_suggestion() override;
   void toggle_code_actions();
   Task<void> find_code_actions();
   void ask_about_text();

@@ -350,6 +350,7 @@ void InputBaseState::delete_to_line_end() {
 void InputBaseState::enter(const ::input::Enter& action, Window& window) {
   const TextareaMode* area = area_of(mode_);
   commit_composition();
+  drop_suggestion();
   if (!area || action.secondary || (area->submit_on_enter && !action.shift)) {
     history_.end_step();
     window.propagate();
@@ -364,7 +365,7 @@ void InputBaseState::escape(Window& window) {
     selections_.resize(1);
     return notify();
   }
-  if (handles_escape() || hide_handles(window)) return;
+  if (drop_suggestion() || hide_handles(window)) return;
   if (composition_) return take_back_composition();
   if (options_.clears_on_escape && can_edit() && !text_.empty()) return replace_all("");
   window.propagate();

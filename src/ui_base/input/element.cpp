@@ -148,10 +148,10 @@ void InputBaseState::lay_out(const Bounds& bounds, Window& window) {
   bounds_ = area;
   lay_out_text(area.size.width);
   Size text = rows_.size();
+  text.width = std::ceil(text.width) + std::max(kCaretWidth, room_at_edge());
   scroll_->view = bounds;
-  scroll_->limit = {
-      wraps() ? 0 : std::max(std::ceil(text.width) + kCaretWidth - area.size.width, 0.f),
-      std::max(text.height + room_below() - area.size.height, 0.f)};
+  scroll_->limit = {wraps() ? 0 : std::max(text.width - area.size.width, 0.f),
+                    std::max(text.height + room_below() - area.size.height, 0.f)};
   if (app().reduced_motion()) overscroll_.reset();
   if (overscroll_.is_moving() && overscroll_.step(window.frame_time()))
     window.request_animation_frame();
@@ -183,6 +183,12 @@ void InputBaseState::reveal(TextRange range) {
   notify();
 }
 
+float InputBaseState::room_at_edge() const {
+  if (rows_.has_breaker()) return 0;  // its letters stand where they are printed
+  const bool is_from_left = options_.align == TextAlign::Start && (is_multiline() || !flips(0));
+  return is_from_left ? std::min(10.f, bounds_.size.width / 4) : 0;
+}
+
 void InputBaseState::show_place(TextRange range, Window& window) {
   bool is_caret = range == caret_range();
   bool is_all = !text_.empty() && selection() == TextRange{0, text_.size()};
@@ -191,12 +197,12 @@ void InputBaseState::show_place(TextRange range, Window& window) {
   Point& place = scroll_->place;
   float width = bounds_.size.width, height = bounds_.size.height;
 
-  // A little of what follows shows too. Of something longer, the start matters more.
-  float margin = std::min(10.f, width / 4);
-  if (caret.x + place.x < 0) place.x = margin - caret.x;
-  if (caret.x + kCaretWidth + place.x > width) place.x = width - kCaretWidth - margin - caret.x;
-  if (float start = rows_.position({to_shown(range.start)}).x; !is_caret && start + place.x < 0)
-    place.x = margin - start;
+  // A little of what follows shows too, but nothing moves away below a pressed pointer.
+  const float room = drag_ ? 0 : room_at_edge();
+  const float last = std::max(width - std::max(kCaretWidth, room), room);
+  place.x = std::clamp(place.x, room - caret.x, last - caret.x);
+  // Of something longer, the start matters more.
+  if (!is_caret) place.x = std::max(place.x, room - rows_.position({to_shown(range.start)}).x);
 
   float line = rows_.line_height(), seen = std::floor(height / line);
   float above = std::min(seen >= 24 ? 3 * line : line, seen * line / 2);

@@ -150,6 +150,7 @@ void InputBaseState::extend_drag() {
   if (selection == before) return;
   at_row_end_ = place.at_row_end;
   normalize(selections_);
+  if (drag_->moves_handle) touched_ = this->selection();
   caret_moved();
   shows_caret_next_ = false;  // dragging scrolls at its own pace
 }
@@ -341,7 +342,7 @@ touch_selection::Handle InputBaseState::move_handle(touch_selection::Handle hand
   TextRange before = selection();
   if (!drag_) {
     size_t other = handle == Handle::Start ? before.end : before.start;
-    drag_ = Drag{.origin = {other, other}, .pointer = to};
+    drag_ = Drag{.origin = {other, other}, .pointer = to, .moves_handle = true};
   }
   drag(to);
   // The ends never meet: there would be nothing left to hold.

@@ -127,7 +127,7 @@ std::vector<Highlight> InputBaseState::styles_in(TextRange line) const {
     tokens_.for_each_in(line, [&](const InlineToken& it) {
       found.push_back({.start = std::max(it.range.start, line.start) - line.start,
                        .end = std::min(it.range.end, line.end) - line.start,
-                       .color = Hsla()});
+                       .fade_out = 1});
     });
   for (const auto& [layer, styles] : styles_)
     styles.for_each_in(line, [&](const StyleDecoration& it) {

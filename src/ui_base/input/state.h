@@ -154,7 +154,8 @@ class InputBaseState : public framework::View {
   virtual void typed(std::string_view) {}
   virtual bool handles_backspace() { return false; }
   virtual bool handles_tab() { return false; }
-  virtual bool handles_escape() { return false; }
+  /// Takes back what is offered behind the caret; false if nothing is.
+  virtual bool drop_suggestion() { return false; }
   virtual void break_line() { type({}, "\n", EditKind::Other); }
   virtual void text_replaced(const TextShift&, std::string_view) {}
   virtual void text_set() {}
@@ -313,6 +314,8 @@ class InputBaseState : public framework::View {
   void lay_out_text(float width);
   void lay_out(const framework::Bounds& bounds, framework::Window& window);
   void show_place(TextRange range, framework::Window& window);
+  /// Kept free between a caret and the edge that the text goes beyond.
+  float room_at_edge() const;
   TextRange visible_range() const;
   void for_each_box(TextRange range, FunctionRef<void(const framework::Bounds&)> f) const;
   void paint_highlights(framework::Window& window) const;
@@ -378,6 +381,7 @@ class InputBaseState : public framework::View {
     framework::Point pointer;
     std::optional<framework::Point> corner = {};  ///< of a block of columns, in the text
     bool moves_caret = false;                     ///< and selects nothing
+    bool moves_handle = false;                    ///< which stays with the selection
   };
   std::optional<Drag> drag_;
   framework::Point pressed_at_;

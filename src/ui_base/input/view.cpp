@@ -55,7 +55,9 @@ Element InputBaseState::render(Window& window) {
   root.track_focus(focus_)
       .key_context("Input")
       .cursor(Cursor::Text)
-      .on_any_press(listener([this](const PressEvent& event, Window& it) { press(event, it); }));
+      .on_any_press(listener([this](const PressEvent& event, Window& it) { press(event, it); }))
+      // A tap may be over before the next frame, which would listen everywhere.
+      .on_release(listener([this] { end_drag(); }));
   bind_movement(root);
   if (is_multiline()) bind_rows(root);
   if (can_edit()) bind_editing(root);

@@ -163,19 +163,11 @@ class Renderer {
   void add_fades(uint64_t passage, size_t length, std::vector<Highlight>& looks) const {
     const auto* fades = state_.fades_of(passage);
     if (!fades) return;
-    size_t count = looks.size();
     for (const auto& fade : *fades) {
       float done =
           std::clamp(std::chrono::duration<float>(now_ - fade.begins).count() / 0.28f, 0.f, 1.f);
-      auto add = [&](size_t start, size_t end, Hsla color) {
-        start = std::max(start, fade.start), end = std::min({end, fade.end, length});
-        if (start < end)
-          looks.push_back(
-              {.start = start, .end = end, .color = color.with_alpha(color.a * ease_out(done))});
-      };
-      add(0, length, color_);
-      for (size_t i = 0; i < count; ++i)
-        if (looks[i].color) add(looks[i].start, looks[i].end, *looks[i].color);
+      looks.push_back(
+          {.start = fade.start, .end = std::min(fade.end, length), .fade_out = 1 - ease_out(done)});
     }
   }
 
@@ -458,9 +450,10 @@ Element TextView::render(Window& window) const {
     // A copy of the view goes into the list, which makes blocks later in this frame.
     auto build = [view = *this, state](size_t index, Window& it) -> Element {
       const Blocks& all = state->blocks();
-      return Renderer(view, state.read(), it)
-          .block(all[index], index > 0 ? &all[index - 1] : nullptr, index + 1 == all.size(),
-                 {"block", index});
+      Element block = Renderer(view, state.read(), it)
+                          .block(all[index], index > 0 ? &all[index - 1] : nullptr,
+                                 index + 1 == all.size(), {"block", index});
+      return div().width(full()).on_layout(text_selection::ground).child(block);
     };
     ScrollHandle scroll(state->list());
     area.height(full())

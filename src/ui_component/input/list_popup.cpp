@@ -17,7 +17,12 @@ using ui_base::input::InputEvent;
 
 namespace {
 constexpr float kHighest = 6 * 28 + 8;  // six rows
+constexpr float kWay = 8;               // from the field, while it opens
+
+float ease_out_cubic(float t) {
+  return 1 - (1 - t) * (1 - t) * (1 - t);
 }
+}  // namespace
 
 Container suggestion_row(size_t index, size_t count, const SharedString& text, bool is_selected,
                          Element shown) {
@@ -141,10 +146,17 @@ void Menu::attach(Container frame, const Suggestions& suggestions, bool stretche
       [bounds = bounds_](const Bounds& now, Window&) { *bounds = now; }));
   if (!is_shown() || !field_->is_focused(window)) return;
   frame.child(ui_base::popup::PlacedOverlay{
-      .content = list(bounds_->size.width), .anchor = bounds_, .placement = {.gap = 4}});
+      .content =
+          animated({"enter", field_.id()},
+                   {.duration = app().reduced_motion() ? 0ms : 150ms, .easing = ease_out_cubic},
+                   [this, width = bounds_->size.width](float progress) {
+                     return list(width).relative().top((progress - 1) * kWay).opacity(progress);
+                   }),
+      .anchor = bounds_,
+      .placement = {.gap = 4}});
 }
 
-Element Menu::list(float width) {
+Container Menu::list(float width) {
   auto entry = [this](size_t i) -> Element {
     return suggestion_row(i, found_.size(), found_[i], i == selected_)
         .on_click(listener([this, i](const ClickEvent&, Window& it) { choose(i, it); }));

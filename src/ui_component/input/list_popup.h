@@ -54,7 +54,7 @@ class Menu : public framework::Model {
   void close();
   void move(int by);
   void choose(size_t index, framework::Window& window);
-  framework::Element list(float width);
+  framework::Container list(float width);
 
   framework::Entity<ui_base::input::InputBaseState> field_;
   Suggestions suggestions_;
