@@ -365,6 +365,7 @@ void EditTool::open_editor(TextOnPage text, std::optional<Point> caret) {
 }
 
 void EditTool::show_editor(Entity<TextEditor> editor) {
+  taken_back_.clear();
   applied_ = {};
   hovered_.reset();
   warned_ = false;
@@ -424,7 +425,7 @@ void EditTool::close_editor() {
 }
 
 void EditTool::give_up() {
-  if (!editor_->is_frozen() && is_editing()) {
+  if (!editor_->is_frozen() && is_editing() && editor_->value() != taken_back_) {
     given_up_ = editor_;
     given_up_in_ = document()->state().number;
   }
@@ -441,6 +442,7 @@ void EditTool::take_back(Window& window) {
   hovered_.reset();
   warned_ = false;
   editor_ = std::exchange(given_up_, {});  // heard as before
+  taken_back_ = editor_->value();
   editor_.update([&](TextEditor& it) { it.focus(window); });
   notify();
 }

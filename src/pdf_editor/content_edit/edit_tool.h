@@ -116,6 +116,7 @@ class EditTool : public tool::Tool, public viewer::Writer {
   std::optional<Target> hovered_;
   framework::Entity<TextEditor> editor_;
   framework::Entity<TextEditor> given_up_;
+  std::string taken_back_;                 ///< whoever gives that up twice means it
   uint64_t given_up_in_ = 0;               ///< state of the document
   framework::Entity<TextEditor> applied_;  ///< drawn until the page's new picture is there
   foundation::Turns applying_;

@@ -338,7 +338,7 @@ void MarkLayer::start_text(uint64_t page_id, const Rect& box) {
 }
 
 void MarkLayer::close_editor() {
-  if (is_editing()) {
+  if (is_editing() && editor_->input->value() != editor_->given_up) {
     given_up_ = std::move(editor_);
     given_up_in_ = document()->state().number;
   }
@@ -359,6 +359,7 @@ void MarkLayer::take_back(Window&) {
   if (!has_given_up()) return;
   select(std::nullopt);
   editor_ = std::exchange(given_up_, std::nullopt);
+  editor_->given_up = editor_->input->value();
   focus_editor();
   notify();
 }

@@ -90,6 +90,7 @@ class MarkLayer : public viewer::PageLayer, public viewer::Writer {
     content::marks::TextStyle style = {};
     Rgb color = {};
     std::string before = {};
+    std::string given_up = {};  ///< and opened again: whoever gives that up twice means it
     framework::Entity<ui_base::input::InputBaseState> input = {};
     framework::Subscription events = {};
     float card_height = 200;  ///< of a note, as it was drawn last

@@ -204,8 +204,22 @@ TEST_F(MarkLayerTest, UndoOpensANoteAgainThatWasGivenUp) {
   press("escape");
   EXPECT_TRUE(marks().empty());
   ASSERT_TRUE(layer->has_given_up());
-  window().update([&](Window& it) { layer.update([&](MarkLayer& here) { here.take_back(it); }); });
-  desktop.settle();
+  const auto take_back = [&] {
+    window().update(
+        [&](Window& it) { layer.update([&](MarkLayer& here) { here.take_back(it); }); });
+    desktop.settle();
+  };
+  take_back();
+  window().type(", longer");
+  press("escape");
+  take_back();
+  press("escape");
+  EXPECT_FALSE(layer->has_given_up()) << "twice is enough: Undo is for the document again";
+
+  click(400, 300);
+  window().type("A long thought");
+  press("escape");
+  take_back();
   window().type(".");
   press("ctrl-enter");
   EXPECT_EQ(marks().at(0).text, "A long thought.");
