@@ -36,8 +36,8 @@ bool has_room(const fonts::AppearanceFont& font, std::string_view text, float si
   // Without the room that its letters leave below the last line.
   constexpr float of_last_line = 0.86f;
   const auto lines = static_cast<float>(font.wrap(text, size, room.line_width()).size());
-  return ((lines - 1) * line_spacing + of_last_line) * size <=
-         room.height - room.edge() - room.margin;
+  return lines <= 1 || ((lines - 1) * line_spacing + of_last_line) * size <=
+                           room.height - room.edge() - room.margin;
 }
 
 }  // namespace pdf_editor::pdf::acroform
