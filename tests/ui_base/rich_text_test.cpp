@@ -34,7 +34,7 @@ TEST(Markdown, NestsNoDeeperThanAnybodyWrites) {
   std::string deep(20'000, '>');
   EXPECT_LT(to_markdown(read_markdown(deep + " x")).size(), 20'000u);
   std::string tags;
-  for (int i = 0; i < 10'000; ++i) tags += "<div>";
+  for (int i = 0; i < 100'000; ++i) tags += "<div>";
   read_html(tags + "x");
   // Between words, too; many that nobody closes take no time.
   std::string left_open, open, close;

@@ -329,7 +329,7 @@ void EditTool::add_commands(Container& around) {
 }
 
 bool EditTool::dismiss(Window&) {
-  if (editor_) return close_editor(), true;
+  if (editor_) return give_up(), true;
   if (!picture_ && !adds_text_) return false;
   picture_.reset();
   adds_text_ = false;
@@ -365,6 +365,7 @@ void EditTool::open_editor(TextOnPage text, std::optional<Point> caret) {
 }
 
 void EditTool::show_editor(Entity<TextEditor> editor) {
+  taken_back_.clear();
   applied_ = {};
   hovered_.reset();
   warned_ = false;
@@ -409,9 +410,9 @@ void EditTool::hear(EditorWish wish) {
   if (!editor_) return;
   switch (wish) {
     case EditorWish::Cancel:
-      return close_editor();
+      return give_up();
     case EditorWish::Delete:
-      if (editor_->text().is_new()) return close_editor();
+      if (editor_->text().is_new()) return give_up();
       editor_.update([](TextEditor& it) { it.set_value(""); });
       [[fallthrough]];
     case EditorWish::Apply:
@@ -422,6 +423,29 @@ void EditTool::hear(EditorWish wish) {
 void EditTool::close_editor() {
   if (const auto ended = std::exchange(editor_, {})) focus_pages(ended.read());
   drag_.reset();
+  notify();
+}
+
+void EditTool::give_up() {
+  if (!editor_->is_frozen() && is_editing() && editor_->value() != taken_back_) {
+    given_up_ = editor_;
+    given_up_in_ = document()->state().number;
+  }
+  close_editor();
+}
+
+bool EditTool::has_given_up() const {
+  return given_up_ && !editor_ && document()->state().number == given_up_in_;
+}
+
+void EditTool::take_back(Window& window) {
+  if (!has_given_up()) return;
+  applied_ = {};
+  hovered_.reset();
+  warned_ = false;
+  editor_ = std::exchange(given_up_, {});  // heard as before
+  taken_back_ = editor_->value();
+  editor_.update([&](TextEditor& it) { it.focus(window); });
   notify();
 }
 

@@ -2,6 +2,7 @@
 
 #include "foundation/log.h"
 #include "foundation/texts.h"
+#include "framework/global.h"
 #include "pdf_editor/document/messages.h"
 #include "pdf_editor/document/password_sheet.h"
 #include "ui/notice.h"
@@ -67,10 +68,29 @@ Task<bool> change(DocumentPtr document, engine::DocumentEdit edit, WindowHandle 
   co_return co_await report(document.update([&](Document& it) { return it.apply(edit); }), window);
 }
 
+namespace {
+
+struct ToldDone {
+  SharedString text;
+  engine::DocumentId document = 0;
+};
+
+}  // namespace
+
+void tell_done(const DocumentPtr& document, SharedString text, WindowHandle window) {
+  framework::set_global(ToldDone{text, document->engine_id()});
+  Notice::show({.text = std::move(text), .tone = Notice::Tone::Done, .window = window});
+}
+
 Task<bool> undo(DocumentPtr document) {
   // That is the newest step.
   if (!co_await document->finish_typing() || !document->state().undo) co_return false;
-  co_return co_await report(document.update([](Document& it) { return it.undo(); }));
+  if (!co_await report(document.update([](Document& it) { return it.undo(); }))) co_return false;
+  const auto* told = framework::find_global<ToldDone>();
+  const Notice* shown = Notice::current();
+  if (told && shown && told->document == document->engine_id() && shown->text == told->text)
+    Notice::dismiss();
+  co_return true;
 }
 
 Task<bool> redo(DocumentPtr document) {

@@ -22,6 +22,8 @@ using DocumentPtr = framework::Entity<Document>;
 enum class Typing : uint8_t { Finish, Stay };
 Task<bool> change(DocumentPtr document, engine::DocumentEdit edit, framework::WindowHandle window,
                   Typing typing = Typing::Finish);
+/// What a change has done. The message leaves as soon as that is undone.
+void tell_done(const DocumentPtr& document, SharedString text, framework::WindowHandle window);
 Task<bool> undo(DocumentPtr document);
 Task<bool> redo(DocumentPtr document);
 

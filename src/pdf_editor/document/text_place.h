@@ -21,6 +21,10 @@ class TextPlace : public framework::View {
     engine::TypedEdit edit;
   };
   virtual std::vector<Typed> typed() const { return {}; }
+  /// What was typed last was given up, by Escape or Cancel. As long as nothing else has happened,
+  /// Undo opens it again as it was.
+  virtual bool has_given_up() const { return false; }
+  virtual void take_back(framework::Window&) {}
 
   /// Brings what was typed into the document, and ends the typing: before closing, another tab or
   /// tool, and other changes. False if the user must look first; then none of these happens.

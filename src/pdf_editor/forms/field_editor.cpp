@@ -248,11 +248,22 @@ Element FieldEditor::suggestion_list() {
 void FieldEditor::fit_letters() {
   letter_size_ = field_.font_size;
   if (letter_size_ > 0) return;
-  std::string shown = field_.password ? "" : text();
-  for (size_t i = field_.password ? foundation::count_characters(text()) : 0; i > 0; --i)
-    shown += "•";
+  const std::string shown = letters();
   const auto font = pdf::fonts::AppearanceFont::choose_built_in(field_.font_look, shown);
   letter_size_ = letter_size(font, shown, room());
+}
+
+std::string FieldEditor::letters() const {
+  if (!field_.password) return text();
+  std::string points;
+  for (size_t i = foundation::count_characters(text()); i > 0; --i) points += "•";
+  return points;
+}
+
+bool FieldEditor::shows_all() const {
+  const std::string shown = letters();
+  const auto font = pdf::fonts::AppearanceFont::choose_built_in(field_.font_look, shown);
+  return has_room(font, shown, letter_size_, room());
 }
 
 TextRoom FieldEditor::room() const {

@@ -31,6 +31,8 @@ class FieldEditor : public framework::View {
 
   /// Something that the document does not have yet.
   bool is_changed() const;
+  /// The page has room for the whole text.
+  bool shows_all() const;
   /// The new value; nothing if it is the old one. Keeps it for later forms too, if `remembers`.
   std::optional<FieldValue> take_value(bool remembers) const;
   /// The document has this text now, while the user types on.
@@ -51,6 +53,7 @@ class FieldEditor : public framework::View {
   };
   Measures measures() const;
   void fit_letters();
+  std::string letters() const;  ///< that are seen
   pdf::acroform::TextRoom room() const;
   /// How many boxes the letters stand in; 0: none.
   uint32_t cells() const;

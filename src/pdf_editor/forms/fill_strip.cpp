@@ -90,6 +90,11 @@ Element FormLayer::render(Window&) {
     text = tr("forms.unknown_form");
   } else if (has_fields_) {
     text = tr("forms.has_fields");
+    if (calculates_) {
+      icon = "icons/circle-alert.svg";
+      color = colors.warning;
+      text = SharedString(text.str() + " " + tr("forms.not_calculated").str());
+    }
   } else if (offers_marks_) {
     icon = "icons/pen-line.svg";
     text = tr("forms.no_fields");

@@ -56,6 +56,9 @@ Task<void> FormLayer::load() {
 void FormLayer::look_through() {
   has_fields_ = !fillable(false).empty();
   has_earlier_ = !values_from_history().empty();
+  calculates_ = form_ && std::ranges::any_of(form_->pages, [](const engine::PageForms& page) {
+                  return std::ranges::any_of(page.fields, &Field::calculated);
+                });
   notify();
 }
 
@@ -132,6 +135,9 @@ std::optional<FieldValue> FormLayer::close_editor(bool remembers) {
   const auto editor = std::exchange(editor_, {});
   auto value = editor->take_value(remembers);
   if (value) settling_[value->widget] = {editor};
+  if (value && !editor->shows_all())
+    ui::Notice::show(
+        {.text = tr("forms.no_room"), .tone = ui::Notice::Tone::Warning, .window = window_});
   notify();
   return value;
 }

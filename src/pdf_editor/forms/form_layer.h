@@ -108,6 +108,7 @@ class FormLayer : public viewer::PageLayer, public viewer::Writer {
   std::map<pdf::Reference, Settling> settling_;
   std::map<pdf::Reference, framework::FocusHandle> focus_;
   bool has_fields_ = false;   ///< that can be filled in
+  bool calculates_ = false;   ///< some of its fields from others
   bool has_earlier_ = false;  ///< values for empty ones
   struct Strip {
     framework::Size text_size;

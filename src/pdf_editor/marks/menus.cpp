@@ -18,6 +18,11 @@ void MarkLayer::press_for_menu(const PagePoint& at, Window&) {
   select(mark ? std::optional(mark->id) : std::nullopt);
 }
 
+std::optional<engine::Rect> MarkLayer::selected_area() const {
+  const MarkEntry* mark = selected();
+  return mark ? std::optional(mark->box) : std::nullopt;
+}
+
 MenuSubject MarkLayer::fill_menu(const PagePoint& at, PopupMenu& menu, Window& window) {
   const auto page = page_id(at.page);
   if (const MarkEntry* mark = selected(); mark && mark->id.page_id == page) {

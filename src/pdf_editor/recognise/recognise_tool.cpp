@@ -63,9 +63,7 @@ Task<void> recognise_pages_of(DocumentPtr document, WindowHandle window) {
     if (count == 0) {
       Notice::show({.text = tr("recognise.no_text"), .window = window});
     } else if (co_await document::change(document, AddTextLayer{std::move(*read)}, window)) {
-      Notice::show({.text = tr_count("recognise.done", count),
-                    .tone = Notice::Tone::Done,
-                    .window = window});
+      document::tell_done(document, tr_count("recognise.done", count), window);
     }
     co_return;
   }

@@ -84,9 +84,9 @@ Element RedactTool::over_page(const viewer::PagePlace& place, Window&) {
     layer.child(place.area(area).background(black.with_alpha(0.2f)).border(1).border_color(black));
   };
   for (const Mark& mark : marks_)
-    if (mark.page == place.key) add(mark.area);
+    if (mark.page.key == place.key) add(mark.area);
   for (const Found& found : found_)
-    if (found.hit.ticked && found.page == place.key)
+    if (found.hit.ticked && found.page.key == place.key)
       for (const engine::Rect& area : found.hit.rects) add(area);
   if (drag_ && drag_->page == place.key) add(drag_->area());
   return layer;
@@ -213,7 +213,7 @@ void RedactTool::add_found(Container& to) {
 
 Element RedactTool::found_row(size_t index) {
   const Found& found = found_[index];
-  const auto position = document()->position_of(found.page.id);
+  const auto position = document()->position_of(found.page.key.id);
   const SharedString text = found.hit.text;
   return row()
       .min_height(24)

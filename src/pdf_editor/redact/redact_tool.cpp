@@ -6,7 +6,7 @@
 #include "framework/app.h"
 #include "pdf_editor/document/change.h"
 #include "pdf_engine/engine/boxes.h"
-#include "ui/notice.h"
+#include "pdf_engine/text_edit/page_objects.h"
 #include "ui_component/dialog/dialog.h"
 
 // What the tool does. How it looks stands in redact_panel.cpp.
@@ -17,22 +17,13 @@ using namespace framework;
 using document::DocumentChanged;
 using viewer::PagePoint;
 
-RedactTool::RedactTool(const tool::ToolContext& context)
-    : viewer_(context.viewer), last_step_(document()->state().undo) {
+RedactTool::RedactTool(const tool::ToolContext& context) : viewer_(context.viewer) {
   subscribe<DocumentChanged>(document(), [this](const DocumentChanged& change) {
-    const auto before = std::exchange(last_step_, document()->state().undo);
     if (!change.pages) return;
-    if (was_recognised(before)) move_to_pages(marks_);
-    const engine::DocumentSnapshot& now = document()->state();
-    std::vector<Mark> back;
-    if (now.redo && now.redo == lost_by_) back = std::move(lost_);
-    lost_by_ = now.redo ? std::nullopt : now.undo;
     // Undo means the document again.
     before_.clear();
     undone_.clear();
-    forget_changed_pages();
-    move_to_pages(back);
-    marks_.insert(marks_.end(), back.begin(), back.end());
+    follow_pages();
     search_new_pages();
     notify();
   });
@@ -44,18 +35,25 @@ engine::Rect RedactTool::Drag::area() const {
   return engine::box_between(from, to);
 }
 
+const engine::PageEntry* RedactTool::page_now(uint64_t page_id) const {
+  const auto position = document()->position_of(page_id);
+  return position ? &(*document()->pages())[*position] : nullptr;
+}
+
 size_t RedactTool::marked_count() const {
-  return marks_.size() + static_cast<size_t>(std::ranges::count_if(
-                             found_, [](const Found& it) { return it.hit.ticked; }));
+  return static_cast<size_t>(
+      std::ranges::count_if(marks_, [&](const Mark& it) { return page_now(it.page.key.id); }) +
+      std::ranges::count_if(found_, [](const Found& it) { return it.hit.ticked; }));
 }
 
 std::vector<RedactionMark> RedactTool::areas() const {
   std::vector<RedactionMark> areas;
-  for (const Mark& mark : marks_) areas.push_back({mark.page.id, mark.area});
+  for (const Mark& mark : marks_)
+    if (page_now(mark.page.key.id)) areas.push_back({mark.page.key.id, mark.area});
   for (const Found& found : found_)
     if (found.hit.ticked)
       for (const engine::Rect& area : found.hit.rects)
-        areas.push_back({found.page.id, area, found.hit.text});
+        areas.push_back({found.page.key.id, area, found.hit.text});
   return areas;
 }
 
@@ -66,38 +64,39 @@ void RedactTool::clear_marks() {
   notify();
 }
 
-/// The text of pages was recognised, or that was undone: they look as before.
-bool RedactTool::was_recognised(const std::optional<engine::Step>& before) const {
-  const auto is_it = [](const std::optional<engine::Step>& step) {
-    return step && *step == engine::EditKind::RecogniseText;
-  };
-  const engine::DocumentSnapshot& now = document()->state();
-  return (is_it(now.undo) && !now.redo) || (is_it(before) && is_it(now.redo));
-}
-
-/// The pages are new ones that look as those did on which the marks were made.
-void RedactTool::move_to_pages(std::vector<Mark>& marks) const {
-  for (Mark& mark : marks)
-    if (auto position = document()->position_of(mark.page.id))
-      mark.page = (*document()->pages())[*position].key;
-}
-
-/// On a page that was turned or edited, a mark might lie over something else.
-void RedactTool::forget_changed_pages() {
+/// Marks lie over the same things when their page is turned or cropped. Where it was changed, what
+/// was found there stays until the page has been searched again: nothing marked is left out
+/// meanwhile.
+void RedactTool::follow_pages() {
+  for (Mark& mark : marks_)
+    if (const engine::PageEntry* now = page_now(mark.page.key.id)) {
+      mark.area = engine::moved_with_page(mark.area, mark.page, *now);
+      mark.page = *now;
+    }
+  std::vector<Found> all = std::exchange(found_, {});
+  std::ranges::move(std::exchange(away_, {}), std::back_inserter(all));
+  for (Found& it : all) {
+    const engine::PageEntry* now = page_now(it.page.key.id);
+    if (!now) {
+      away_.push_back(std::move(it));
+      continue;
+    }
+    for (engine::Rect& area : it.hit.rects) area = engine::moved_with_page(area, it.page, *now);
+    it.page = *now;
+    add(std::move(it));
+  }
   std::set<PageState> known;
   for (const engine::PageEntry& page : *document()->pages())
     known.emplace(page.key.id, page.key.revision);
-  auto is_gone = [&](const auto& it) { return !known.contains({it.page.id, it.page.revision}); };
-  for (const Found& it : found_)
-    if (is_gone(it) && !it.hit.ticked) unticked_.emplace(it.page.id, it.hit.text);
-  lost_.clear();
-  std::ranges::copy_if(marks_, std::back_inserter(lost_), is_gone);
-  std::erase_if(marks_, is_gone);
-  std::erase_if(found_, is_gone);
-  std::erase_if(search_.without_text, [&](const engine::PageKey& it) {
+  const auto is_gone = [&](const engine::PageKey& it) {
     return !known.contains({it.id, it.revision});
+  };
+  std::erase_if(search_.without_text, [&](const engine::PageKey& it) {
+    if (!is_gone(it)) return false;
+    searched_.erase({it.id, it.revision});  // Undo may bring it back
+    return true;
   });
-  if (drag_ && is_gone(*drag_)) drag_.reset();
+  if (drag_ && is_gone(drag_->page)) drag_.reset();
 }
 
 std::optional<Cursor> RedactTool::hover(std::optional<PagePoint> point, Window&) {
@@ -110,11 +109,11 @@ std::optional<Cursor> RedactTool::hover(std::optional<PagePoint> point, Window&)
 std::optional<size_t> RedactTool::mark_at(engine::PageKey page, Point at) const {
   auto is_here = [&](const engine::Rect& area) { return holds(area, at); };
   for (size_t i = found_.size(); i-- > 0;)
-    if (found_[i].hit.ticked && found_[i].page == page &&
+    if (found_[i].hit.ticked && found_[i].page.key == page &&
         std::ranges::any_of(found_[i].hit.rects, is_here))
       return marks_.size() + i;
   for (size_t i = marks_.size(); i-- > 0;)
-    if (marks_[i].page == page && is_here(marks_[i].area)) return i;
+    if (marks_[i].page.key == page && is_here(marks_[i].area)) return i;
   return std::nullopt;
 }
 
@@ -173,8 +172,10 @@ void RedactTool::release(Window&) {
   // Less is a click, which takes a mark away again.
   constexpr float smallest = 2;
   if (area.width >= smallest && area.height >= smallest) {
-    remember();
-    marks_.push_back({drag_->page, area});
+    if (const engine::PageEntry* page = page_now(drag_->page.id)) {
+      remember();
+      marks_.push_back({*page, area});
+    }
   } else if (auto mark = mark_at(drag_->page, drag_->from)) {
     remember();
     remove_mark(*mark);
@@ -215,9 +216,9 @@ void RedactTool::apply(Window&) {
 Task<void> RedactTool::ask_and_redact() {
   using Button = PromptOptions::Button;
   const size_t count = marked_count();
-  const std::vector<RedactionMark> areas = this->areas();
   std::string detail = tr("redact.question_detail").str();
-  if (auto left = co_await places_left(document()->engine(), document()->engine_id(), {areas}))
+  if (auto left =
+          co_await places_left(document()->engine(), document()->engine_id(), {this->areas()}))
     if (const std::string text = describe(*left); !text.empty()) detail += "\n\n" + text;
   Task<std::optional<size_t>> question;
   const bool is_open = window().update([&](Window& it) {
@@ -232,23 +233,38 @@ Task<void> RedactTool::ask_and_redact() {
   if (!is_open) co_return;
   is_working_ = co_await std::move(question) == 0u;
   notify();
-  const bool done = is_working_ && co_await document::change(document(), Redact{areas}, window());
+  // An assistant may have turned a page meanwhile.
+  const bool done =
+      is_working_ && co_await document::change(document(), Redact{this->areas()}, window());
   is_asking_ = is_working_ = false;
+  if (done) {
+    std::erase_if(marks_, [&](const Mark& it) { return page_now(it.page.key.id); });
+    std::erase_if(found_, [](const Found& it) { return it.hit.ticked; });
+  }
   notify();
   if (!done) co_return;
-  ui::Notice::show(
-      {.text = tr_count("redact.done", count), .tone = ui::Notice::Tone::Done, .window = window()});
+  document::tell_done(document(), tr_count("redact.done", count), window());
   // What a search finds in the rest of the document is still to be looked at.
   if (search_.state != Search::State::Searching) emit(tool::ToolDone{});
 }
 
 // --- Personal data -------------------------------------------------------------------------------
 
+namespace {
+
+std::set<uint64_t> ids_of(const std::vector<engine::PageKey>& pages) {
+  std::set<uint64_t> ids;
+  for (const engine::PageKey& page : pages) ids.insert(page.id);
+  return ids;
+}
+
+}  // namespace
+
 void RedactTool::start_search() {
   if (search_.state == Search::State::Searching) return;
   found_.clear();
   searched_.clear();
-  unticked_.clear();
+  away_.clear();
   search_ = {.state = Search::State::Done};
   search_new_pages();
   notify();
@@ -267,8 +283,8 @@ void RedactTool::search_new_pages() {
 }
 
 Task<void> RedactTool::search(std::vector<uint64_t> page_ids) {
-  const auto empty = co_await document()->engine().pages_without_text(document()->engine_id());
-  if (empty) search_.without_text = *empty;
+  const auto few = co_await document()->engine().pages_without_text(document()->engine_id());
+  const std::set<uint64_t> nearly_empty = few ? ids_of(*few) : std::set<uint64_t>();
   for (size_t i = 0; i < page_ids.size(); ++i) {
     const uint64_t id = page_ids[i];
     const auto position = document()->position_of(id);
@@ -284,15 +300,26 @@ Task<void> RedactTool::search(std::vector<uint64_t> page_ids) {
         return find_on_page(
             *text, page == form->pages.end() ? std::vector<engine::FormField>() : page->fields);
       });
+    // A short text is all there is, unless a picture or drawn letters may hold more.
+    std::optional<engine::PageKey> unread;
+    if (text && nearly_empty.contains(id)) {
+      const auto objects = co_await text_edit::page_objects(document()->engine(),
+                                                            document()->engine_id(), text->page);
+      const bool is_all =
+          objects && !objects->texts.empty() && objects->pictures.empty() && !objects->has_shapes;
+      if (!is_all) unread = text->page;
+    }
     // While a question is open, nothing is added to what it is about.
     while (is_asking_) co_await sleep_for(100ms);
     const auto now = document()->position_of(id);
     if (!now) continue;
-    const engine::PageKey key = (*document()->pages())[*now].key;
+    const engine::PageEntry page = (*document()->pages())[*now];
+    const engine::PageKey key = page.key;
     if (text && text->page != key) continue;  // changed meanwhile: it comes again
     searched_.emplace(key.id, key.revision);
+    if (unread) search_.without_text.push_back(key);
     if (hits)
-      add(key, std::move(*hits));
+      replace_found(page, std::move(*hits));
     else
       ++search_.failed;
     search_.page = i + 1;
@@ -303,12 +330,27 @@ Task<void> RedactTool::search(std::vector<uint64_t> page_ids) {
   notify();
 }
 
-void RedactTool::add(engine::PageKey page, std::vector<RedactHit> hits) {
+void RedactTool::add(Found found) {
+  const auto place = std::ranges::upper_bound(found_, found.hit.kind, {},
+                                              [](const Found& it) { return it.hit.kind; });
+  found_.insert(place, std::move(found));
+}
+
+/// What was unticked stays so where it still is.
+void RedactTool::replace_found(const engine::PageEntry& page, std::vector<RedactHit> hits) {
+  std::vector<RedactHit> before;
+  std::erase_if(found_, [&](Found& it) {
+    if (it.page.key.id != page.key.id) return false;
+    before.push_back(std::move(it.hit));
+    return true;
+  });
   for (RedactHit& hit : hits) {
-    hit.ticked = !unticked_.contains({page.id, hit.text});
-    const auto place =
-        std::ranges::upper_bound(found_, hit.kind, {}, [](const Found& it) { return it.hit.kind; });
-    found_.insert(place, {page, std::move(hit), found_count_++});
+    const engine::Rect& place = hit.rects.front();
+    hit.ticked = std::ranges::none_of(before, [&](const RedactHit& it) {
+      return !it.ticked && it.text == hit.text &&
+             holds(it.rects.front(), Point{place.x + place.width / 2, place.y + place.height / 2});
+    });
+    add({page, std::move(hit), found_count_++});
   }
 }
 
@@ -321,12 +363,12 @@ void RedactTool::tick(size_t first, size_t end, bool on) {
 void RedactTool::show(size_t index) {
   if (index >= found_.size()) return;
   const Found& found = found_[index];
-  const auto position = document()->position_of(found.page.id);
+  const auto position = document()->position_of(found.page.key.id);
   if (!position) return;
   const engine::Rect& place = found.hit.rects.front();
   viewer_.update([&](viewer::PdfViewer& it) {
     it.reveal(*position, {{place.x, place.y}, {place.width, place.height}});
-    it.flash(found.page.id, found.hit.rects);
+    it.flash(found.page.key.id, found.hit.rects);
   });
 }
 

@@ -38,13 +38,13 @@ class RedactTool : public tool::Tool {
 
  private:
   using DocumentPtr = tool::DocumentPtr;
-  /// A frame that the user drew. It belongs to the page as it looked then.
+  /// A frame that the user drew. It stays when its page is deleted: Undo brings that back.
   struct Mark {
-    engine::PageKey page;
+    engine::PageEntry page;  ///< as it was shown when `area` was right
     engine::Rect area;
   };
   struct Found {
-    engine::PageKey page;
+    engine::PageEntry page;
     RedactHit hit;
     uint64_t number;
   };
@@ -76,16 +76,16 @@ class RedactTool : public tool::Tool {
   Marked marked() const;
   /// Comes before each change of the marks by the user.
   void remember();
-  bool was_recognised(const std::optional<engine::Step>& before) const;
-  void move_to_pages(std::vector<Mark>& marks) const;
-  void forget_changed_pages();
+  const engine::PageEntry* page_now(uint64_t page_id) const;  ///< null while it is deleted
+  void follow_pages();
   Task<void> ask_and_redact();
 
   void start_search();
   /// Pages that were changed since, or came in. Among them are those whose text was recognised.
   void search_new_pages();
   Task<void> search(std::vector<uint64_t> page_ids);
-  void add(engine::PageKey page, std::vector<RedactHit> hits);
+  void add(Found found);
+  void replace_found(const engine::PageEntry& page, std::vector<RedactHit> hits);
   void tick(size_t first, size_t end, bool on);
   void show(size_t found);
 
@@ -96,19 +96,16 @@ class RedactTool : public tool::Tool {
   framework::Element found_row(size_t index);
 
   framework::Entity<viewer::PdfViewer> viewer_;
-  std::optional<engine::Step> last_step_;  ///< of the document
-  std::vector<Mark> lost_;  ///< with the last change of pages; back when it is undone
-  std::optional<engine::Step> lost_by_;
   std::vector<Mark> marks_;
   std::vector<Marked> before_, undone_;
   std::vector<Found> found_;  ///< by kind, then in the order of the pages
+  std::vector<Found> away_;   ///< on deleted pages, which Undo brings back
   uint64_t found_count_ = 0;
   std::optional<Drag> drag_;
   Search search_;
   Task<void> searching_;
   using PageState = std::pair<uint64_t, uint64_t>;  ///< its id and its revision
   std::set<PageState> searched_;
-  std::set<std::pair<uint64_t, std::string>> unticked_;  ///< on pages that are searched anew
   framework::FocusHandle find_focus_ = framework::FocusHandle::create().tab_stop(true);
   bool is_asking_ = false;  ///< until the answer is carried out; the marks stay as they are
   bool is_working_ = false;

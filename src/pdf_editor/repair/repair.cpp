@@ -19,7 +19,7 @@ namespace {
 
 struct Repaired {
   Path file;
-  size_t pages = 0, lost = 0;
+  size_t pages = 0, lost = 0, incomplete = 0;
 };
 using Outcome = Result<Repaired, EngineError>;
 
@@ -29,7 +29,8 @@ Outcome repair_beside(const Path& damaged, const std::string& name, const std::s
   if (!bytes) return Err(EngineError(EngineError::Kind::ReadFailed, bytes.error()));
   const auto repaired =
       TRY(joining::repair_file(damaged.filename().string(), std::move(*bytes), password));
-  Repaired result{joining::free_path(damaged.parent_path(), name), repaired.pages, repaired.lost};
+  Repaired result{joining::free_path(damaged.parent_path(), name), repaired.pages, repaired.lost,
+                  repaired.incomplete};
   if (auto written = platform::replace_file(result.file, repaired.pdf); !written)
     return Err(EngineError::write_failed(written.error().message()));
   return result;
@@ -66,10 +67,13 @@ Task<void> repair_chosen(Task<std::optional<std::vector<Path>>> choice, WindowHa
   }
   if (const auto open = documents.upgrade())
     co_await open.update([&](tool::OpenDocuments& it) { return it.open_document(outcome->file); });
-  const auto& [file, pages, lost] = *outcome;
-  Notice::show({.text = lost == 0 ? tr_count("repair.all", pages)
-                                  : tr("repair.some", {{"n", pages}, {"total", pages + lost}}),
-                .tone = Notice::Tone::Done,
+  const auto& [file, pages, lost, incomplete] = *outcome;
+  std::string text = (lost == 0 ? tr_count("repair.all", pages)
+                                : tr("repair.some", {{"n", pages}, {"total", pages + lost}}))
+                         .str();
+  if (incomplete > 0) text += " " + tr_count("repair.incomplete", incomplete).str();
+  Notice::show({.text = SharedString(text),
+                .tone = incomplete > 0 ? Notice::Tone::Warning : Notice::Tone::Done,
                 .window = window});
 }
 

@@ -148,8 +148,7 @@ Task<void> StampTool::change(engine::DocumentEdit edit, foundation::TextKey done
   const bool is_done = co_await document::change(document_, std::move(edit), window());
   is_working_ = false;
   notify();
-  if (is_done)
-    ui::Notice::show({.text = tr(done), .tone = ui::Notice::Tone::Done, .window = window()});
+  if (is_done) document::tell_done(document_, tr(done), window());
 }
 
 }  // namespace pdf_editor::stamps

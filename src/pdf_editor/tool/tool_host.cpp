@@ -91,7 +91,32 @@ std::vector<TextPlace::Typed> ToolHost::typed() const {
   return all;
 }
 
+TextPlacePtr ToolHost::given_up_place() const {
+  if (is_editing()) return {};
+  std::vector<TextPlacePtr> places = text_places();
+  if (!tool_ && closed_) places.push_back(closed_);
+  const auto found =
+      std::ranges::find_if(places, [](const auto& it) { return it->has_given_up(); });
+  return found == places.end() ? TextPlacePtr() : *found;
+}
+
+bool ToolHost::has_given_up() const {
+  return static_cast<bool>(given_up_place());
+}
+
+void ToolHost::take_back(Window& window) {
+  const TextPlacePtr place = given_up_place();
+  if (!place) return;
+  if (!tool_ && closed_ && TextPlacePtr(closed_) == place) {
+    auto tool = closed_;
+    set_tool(std::move(tool), closed_type_);
+  }
+  place.update([&](TextPlace& it) { it.take_back(window); });
+}
+
 void ToolHost::set_tool(Entity<Tool> tool, const ToolType* type) {
+  closed_ = tool_ && tool_->has_given_up() ? tool_ : Entity<Tool>();
+  closed_type_ = type_;
   tool_ = std::move(tool);
   type_ = type;
   watching_.clear();

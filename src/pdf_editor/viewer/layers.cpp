@@ -296,6 +296,17 @@ void LayerPointer::press_for_menu(const Viewer& viewer, const framework::PressEv
     });
 }
 
+framework::Point LayerPointer::place_menu_by_key(const Viewer& viewer) {
+  std::vector<framework::Entity<PageLayer>> asked;
+  viewer.update([&](PdfViewer& it) { asked = it.state_->pressable_layers(); });
+  std::optional<engine::Rect> selected;
+  for (const auto& layer : asked)
+    if (!selected) selected = layer->selected_area();
+  framework::Point at;
+  viewer.update([&](PdfViewer& it) { at = it.state_->place_menu_by_key(selected); });
+  return at;
+}
+
 void LayerPointer::fill_menu(const Viewer& viewer, ui_component::menu::PopupMenu& menu,
                              Window& window) {
   std::vector<framework::Entity<PageLayer>> asked;

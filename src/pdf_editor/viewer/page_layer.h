@@ -84,6 +84,8 @@ class PageLayer : public document::TextPlace {
 
   /// A right press, before the menu opens: select what lies there.
   virtual void press_for_menu(const PagePoint&, framework::Window&) {}
+  /// What the selected mark takes of its page: there the menu key opens the menu.
+  virtual std::optional<engine::Rect> selected_area() const { return {}; }
   /// Entries of the page's menu about what lies there. The topmost layer is asked first, and those
   /// below it unless it says `Mark`.
   virtual MenuSubject fill_menu(const PagePoint&, ui_component::menu::PopupMenu&,

@@ -143,6 +143,28 @@ static bool goes_on_upright(Characters text, size_t index, const Bounds& last) {
   return gap < box.size.width && flow_at(text, index).x == 0;
 }
 
+/// Whether the line runs against the way of its letters, at this one and the next.
+static bool runs_backwards(Characters text, size_t index) {
+  if (index + 1 >= text.size()) return false;
+  const auto leftwards = [](const CharBox& it) -> std::optional<bool> {
+    switch (u_charDirection(static_cast<UChar32>(it.codepoint))) {
+      case U_LEFT_TO_RIGHT:
+      case U_EUROPEAN_NUMBER:
+        return false;
+      case U_RIGHT_TO_LEFT:
+      case U_RIGHT_TO_LEFT_ARABIC:
+        return true;
+      default:
+        return std::nullopt;
+    }
+  };
+  const Bounds box = box_of(text[index]), next = box_of(text[index + 1]);
+  const auto way = leftwards(text[index]);
+  return way && way == leftwards(text[index + 1]) && !box.is_empty() && !next.is_empty() &&
+         std::min(box.bottom(), next.bottom()) > std::max(box.top(), next.top()) &&
+         (*way ? next.left() > box.right() - reach : next.right() < box.left() + reach);
+}
+
 std::vector<TextArea> text_areas(Characters text, TextRange range) {
   std::vector<TextArea> areas;
   for (size_t i = range.start; i < std::min(range.end, text.size()); ++i) {
@@ -152,12 +174,13 @@ std::vector<TextArea> text_areas(Characters text, TextRange range) {
       TextArea& last = areas.back();
       const float overlap = std::min(box.bottom(), last.bottom()) - std::max(box.top(), last.top());
       // Beside an upright line stands the next one.
-      const bool is_beside = last.turns == 0 &&
+      const bool is_beside = last.turns % 2 == 0 &&
                              overlap > std::min(box.size.height, last.size.height) / 2 &&
                              box.left() >= last.left() - last.size.height;
       const bool goes_on = is_beside || goes_on_upright(text, i, last);
       if (goes_on && !is_beside) last.turns = box.top() > last.top() ? 1 : 3;
       if (goes_on) {
+        if (is_beside && runs_backwards(text, i - 1)) last.turns = 2;
         static_cast<Bounds&>(last) = last.unite(box);
         continue;
       }

@@ -385,11 +385,7 @@ Element PdfViewer::State::root(Window&) {
   auto fill = [viewer](ui_component::menu::PopupMenu& menu, Window& window) {
     LayerPointer::fill_menu(viewer, menu, window);
   };
-  auto place_by_key = [viewer] {
-    Point at;
-    viewer.update([&](PdfViewer& it) { at = it.state_->place_menu_by_key(); });
-    return at;
-  };
+  auto place_by_key = [viewer] { return LayerPointer::place_menu_by_key(viewer); };
   return ui_component::menu::with_context_menu(view, fill, place_by_key);
 }
 

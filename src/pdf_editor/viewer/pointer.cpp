@@ -91,16 +91,18 @@ bool PdfViewer::State::is_selected_at(Point at) const {
                              [&](const Bounds& it) { return it.expand(2).contains(place->at); });
 }
 
-Point PdfViewer::State::place_menu_by_key() {
+Point PdfViewer::State::place_menu_by_key(const std::optional<engine::Rect>& selected_area) {
   const Size view = layout.view();
   Point at{view.width / 2, view.height / 2};
   const auto lines = self.selected_lines();
   if (selected_mark) {
-    // Its layer knows where it is.
     const auto page = document->position_of(selected_mark->page_id);
     if (page && *page < layout.count()) {
       menu_place = PagePoint{*page, {}};
-      return origin + at;
+      const Bounds seen =
+          selected_area ? self.window_bounds(*page, *selected_area).intersect(self.view_bounds())
+                        : Bounds();
+      return seen.is_empty() ? origin + at : seen.center();
     }
   } else if (!lines.empty()) {
     const engine::Rect& line = lines.back().lines.back();

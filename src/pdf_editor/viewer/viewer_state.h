@@ -184,7 +184,7 @@ struct PdfViewer::State {
   LayerRef covering;                    ///< is in front where the pointer is
   std::optional<PagePoint> menu_place;  ///< of the last right press
   /// Where the menu key opens the menu: at what is selected, or in the middle of the view.
-  Point place_menu_by_key();
+  Point place_menu_by_key(const std::optional<engine::Rect>& selected_area);
 
   /// Who is asked about presses, the topmost first.
   std::vector<framework::Entity<PageLayer>> pressable_layers() const;
@@ -221,6 +221,7 @@ struct LayerPointer {
   static void press_for_menu(const Viewer& viewer, const framework::PressEvent& event,
                              Window& window);
   static void fill_menu(const Viewer& viewer, ui_component::menu::PopupMenu& menu, Window& window);
+  static framework::Point place_menu_by_key(const Viewer& viewer);
   /// The pages on which somebody types.
   static std::vector<uint64_t> written_pages(const Viewer& viewer);
 

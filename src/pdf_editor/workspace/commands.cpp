@@ -165,6 +165,10 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
   };
   if (tool && tool->has_step(Step::Undo))
     root.on_action<pdf::Undo>(in_tool(Step::Undo));
+  else if (tab.host->has_given_up())
+    root.on_action<pdf::Undo>([host = tab.host.weak()](const pdf::Undo&, Window& window) {
+      host.update([&](tool::ToolHost& it) { it.take_back(window); });
+    });
   else if (state.undo || tab.host->is_editing())
     root.on_action<pdf::Undo>(
         on_tab([this](const Tab& it) { spawn(document::undo(it.document)).detach(); }));

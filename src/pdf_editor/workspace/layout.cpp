@@ -184,7 +184,8 @@ Element Workspace::render(Window& window) {
                            .page_entry = page_entry_,
                            .find_bar = tab->find,
                            .is_unsaved = tab->is_unsaved(),
-                           .can_undo = tab->host->is_editing() || has_step(tool::Tool::Step::Undo),
+                           .can_undo = tab->host->is_editing() || tab->host->has_given_up() ||
+                                       has_step(tool::Tool::Step::Undo),
                            .can_redo = has_step(tool::Tool::Step::Redo),
                            .sidebar_open = sidebar_open_,
                            .tools_open = shows_tool_panel(),

@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <map>
+
 #include "foundation/lanes.h"
 #include "foundation/log.h"
 #include "foundation/texts.h"
@@ -6,6 +9,7 @@
 #include "pdf_editor/tool/asked_by.h"
 #include "pdf_editor/workspace/workspace.h"
 #include "pdf_engine/joining/file_as_pdf.h"
+#include "platform/ask_drive.h"
 #include "ui/running_work.h"
 
 namespace pdf_editor::workspace {
@@ -25,6 +29,21 @@ fs::path resolved(const fs::path& file) {
   std::error_code error;
   fs::path target = fs::weakly_canonical(file, error);
   return error ? file : target;
+}
+
+/// Files on a drive that has gone come last: the others need not wait for it.
+std::vector<fs::path> reachable_first(std::vector<fs::path> files) {
+  std::map<fs::path, bool> answers;
+  std::ranges::stable_partition(files, [&](const fs::path& file) {
+    const auto [answer, is_new] = answers.try_emplace(file.parent_path());
+    if (is_new)
+      answer->second = platform::ask_drive([file] {
+                         std::error_code error;
+                         return fs::status(file, error).type();
+                       }).has_value();
+    return answer->second;
+  });
+  return files;
 }
 
 /// Empty when the user gave up.
@@ -66,6 +85,9 @@ void Workspace::open_files(std::vector<Path> files) {
 
 Task<void> Workspace::open_in_turn(std::vector<Path> files) {
   std::string problems;
+  if (files.size() > 1)
+    files = co_await app().background(
+        [files = std::move(files)]() mutable { return reachable_first(std::move(files)); });
   for (Path& file : files)
     if (const auto opened = co_await open(std::move(file), Protected::Ask);
         !opened && !opened.error().empty())

@@ -214,7 +214,7 @@ void Workspace::refresh_menus() {
                             .action = pdf::ShowTab{i},
                             .checked = tabs_[i].document.id() == active_});
   if (const Tab* tab = active_tab()) {
-    content.undo = document::step_name(tab->document->state().undo);
+    if (!tab->host->has_given_up()) content.undo = document::step_name(tab->document->state().undo);
     content.redo = document::step_name(tab->document->state().redo);
   }
   if (content == menus_) return;

@@ -130,6 +130,8 @@ std::optional<FieldRecord> FieldRecord::read(const FormTree& tree, Reference wid
   if (Object looks = reader.resolve(own, "AP"); looks.dictionary())
     record.has_look = looks.dictionary()->find("N");
   record.is_signed = record.kind == FieldKind::Signature && chain.value("V").dictionary();
+  if (const Object actions = chain.value("AA"); actions.dictionary())
+    record.is_calculated = actions.dictionary()->find("C");
   if (record.is_button()) read_states(tree, own, record);
   return record;
 }

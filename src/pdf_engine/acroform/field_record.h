@@ -47,8 +47,9 @@ struct FieldRecord {
   Rect box;
   Reference widget, field;  ///< the same for a widget that is its field
   bool hidden = false;
-  bool has_look = false;   ///< an appearance of its own
-  bool is_signed = false;  ///< a signature field that holds a signature
+  bool has_look = false;       ///< an appearance of its own
+  bool is_signed = false;      ///< a signature field that holds a signature
+  bool is_calculated = false;  ///< a script gives it its value
 
   /// The field whose widget this is, when the widget does not name it as its /Parent.
   std::optional<Reference> untold_parent;

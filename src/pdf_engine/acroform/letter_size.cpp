@@ -28,4 +28,16 @@ float letter_size(const fonts::AppearanceFont& font, std::string_view text, cons
   return width > room.line_width() ? std::max(size * room.line_width() / width, smallest) : size;
 }
 
+bool has_room(const fonts::AppearanceFont& font, std::string_view text, float size,
+              const TextRoom& room) {
+  if (room.flow == TextFlow::Cells) return true;
+  if (room.flow == TextFlow::Line)
+    return font.text_width(text, size) <= room.width - room.edge() - room.margin;
+  // Without the room that its letters leave below the last line.
+  constexpr float of_last_line = 0.86f;
+  const auto lines = static_cast<float>(font.wrap(text, size, room.line_width()).size());
+  return lines <= 1 || ((lines - 1) * line_spacing + of_last_line) * size <=
+                           room.height - room.edge() - room.margin;
+}
+
 }  // namespace pdf_editor::pdf::acroform

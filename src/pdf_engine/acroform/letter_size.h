@@ -22,6 +22,10 @@ struct TextRoom {
 /// and smaller until the text fits.
 float letter_size(const fonts::AppearanceFont& font, std::string_view text, const TextRoom& room);
 
+/// Whether the widget shows all of a text with letters of this size.
+bool has_room(const fonts::AppearanceFont& font, std::string_view text, float size,
+              const TextRoom& room);
+
 constexpr float line_spacing = 1.15f;  ///< of several lines, times the size of the letters
 
 }  // namespace pdf_editor::pdf::acroform

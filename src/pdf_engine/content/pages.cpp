@@ -31,11 +31,21 @@ std::vector<bool> marked(const PageTable& pages, const std::vector<uint32_t>& po
 /// Writes the changes of these places of the page table and gives the pages a new revision.
 EditResult changed_pages(EngineState& state, EngineDocument& document,
                          std::unique_ptr<ObjectEdits> objects,
-                         const std::vector<uint32_t>& positions) {
+                         const std::vector<uint32_t>& positions,
+                         std::vector<engine::PageEntry> entries) {
   TRY(std::move(*objects).commit(document));
-  Edited edited{*document.pages};
+  Edited edited{std::move(entries)};
   for (uint32_t position : positions) state.refresh(document, edited.pages[position]);
   return edited;
+}
+
+/// For a page of which `box` will be shown.
+void move_corner(engine::PageEntry& entry, const pdf::PageEntry& page, const pdf::Rect& box) {
+  const Rect shown = marks::ShownPage(page)
+                         .turned(-entry.turns)
+                         .to_shown(pdf::Box{box.left, box.bottom, box.right, box.top});
+  entry.left += shown.x;
+  entry.top += shown.y;
 }
 
 std::string box_text(const pdf::Rect& box) {
@@ -64,13 +74,16 @@ EditResult with_right_numbers(EngineState& state, EngineDocument& document, Edit
 
 EditResult RotatePages::apply(EngineState& state, EngineDocument& document) const {
   const auto positions = TRY(page_positions(document.pages, pages));
+  std::vector<engine::PageEntry> entries = *document.pages;
   auto objects = TRY(ObjectEdits::begin(document));
   for (uint32_t position : positions) {
-    const pdf::PageEntry& page = objects->pages()[(*document.pages)[position].engine_page];
+    engine::PageEntry& entry = entries[position];
+    const pdf::PageEntry& page = objects->pages()[entry.engine_page];
     const int64_t turns = page.rotate.value_or(0) / 90 + (clockwise ? 1 : -1);
     objects->set(page.page, "Rotate", std::to_string((turns % 4 + 4) % 4 * 90));
+    entry.turns = (entry.turns + (clockwise ? 1 : 3)) % 4;
   }
-  return changed_pages(state, document, std::move(objects), positions);
+  return changed_pages(state, document, std::move(objects), positions, std::move(entries));
 }
 
 EditResult DeletePages::apply(EngineState& state, EngineDocument& document) const {
@@ -119,9 +132,10 @@ EditResult CropPages::apply(EngineState& state, EngineDocument& document) const 
     return width >= shortest && height >= shortest;
   };
   std::vector<uint32_t> cropped;
+  std::vector<engine::PageEntry> entries = *document.pages;
   auto objects = TRY(ObjectEdits::begin(document));
   for (uint32_t position : TRY(page_positions(document.pages, pages))) {
-    const engine::PageEntry& entry = (*document.pages)[position];
+    engine::PageEntry& entry = entries[position];
     float left = std::max(area.x, 0.f), top = std::max(area.y, 0.f);
     Rect shown{left, top, std::min(area.x + area.width, entry.width) - left,
                std::min(area.y + area.height, entry.height) - top};
@@ -133,24 +147,27 @@ EditResult CropPages::apply(EngineState& state, EngineDocument& document) const 
                         std::min(inside[2], bounds.right), std::min(inside[3], bounds.top)};
     if (!is_large(box.width(), box.height())) continue;
     objects->set(page.page, "CropBox", box_text(box));
+    move_corner(entry, page, box);
     cropped.push_back(position);
   }
   if (cropped.empty()) return Err(EngineError(Kind::CropTooSmall));
-  return changed_pages(state, document, std::move(objects), cropped);
+  return changed_pages(state, document, std::move(objects), cropped, std::move(entries));
 }
 
 EditResult RemoveCrop::apply(EngineState& state, EngineDocument& document) const {
   std::vector<uint32_t> changed;
+  std::vector<engine::PageEntry> entries = *document.pages;
   auto objects = TRY(ObjectEdits::begin(document));
   for (uint32_t position : TRY(page_positions(document.pages, pages))) {
-    const pdf::PageEntry& page = objects->pages()[(*document.pages)[position].engine_page];
+    const pdf::PageEntry& page = objects->pages()[entries[position].engine_page];
     const auto whole = behind_crop(page);
     if (!whole) continue;
     objects->set(page.page, "CropBox", box_text(*whole));  // also against an inherited one
+    move_corner(entries[position], page, *whole);
     changed.push_back(position);
   }
   if (changed.empty()) return Err(EngineError(Kind::NotApplicable));
-  return changed_pages(state, document, std::move(objects), changed);
+  return changed_pages(state, document, std::move(objects), changed, std::move(entries));
 }
 
 Ticket<bool> is_cropped(const Engine& engine, DocumentId id, PageKey page) {

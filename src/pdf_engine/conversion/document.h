@@ -49,6 +49,9 @@ struct Image {
   std::shared_ptr<const std::string> data;           ///< a picture file
   std::optional<std::pair<float, float>> size = {};  ///< points
   Crop crop = {};                                    ///< of the pixels as they are stored
+  /// Clockwise, of the pixels as they are stored; none: upright as cameras mark their pictures.
+  std::optional<float> degrees = {};
+  bool mirrored = false;  ///< left and right, before it is turned
 };
 struct PageBreak {};
 struct Rule {};

@@ -3,6 +3,7 @@
 #include <deque>
 #include <functional>
 #include <map>
+#include <numbers>
 #include <numeric>
 
 #include "foundation/utf8.h"
@@ -281,11 +282,18 @@ class Flow {
     if (image.size && image.size->first > 1 && image.size->second > 1) std::tie(w, h) = *image.size;
     // Programs that turn such a photo themselves give the size that it had before.
     if (quarters % 2 == 1 && (w > h) != (shown_x > shown_y)) std::swap(w, h);
+    const float degrees = image.degrees ? *image.degrees - 90.f * static_cast<float>(quarters) : 0;
+    const float angle = degrees * std::numbers::pi_v<float> / 180;
+    const float along = std::abs(std::cos(angle)), across = std::abs(std::sin(angle));
+    const float room_x = w * along + h * across, room_y = w * across + h * along;
     constexpr float highest = 656.88f;
-    const float scale = std::min({1.f, width / std::max(w, 1.f), highest / std::max(h, 1.f)});
+    const float scale =
+        std::min({1.f, width / std::max(room_x, 1.f), highest / std::max(room_y, 1.f)});
     const float padding = compact ? 2 : 6;
-    return Piece{{ImageItem{*known->second, x, padding, w * scale, h * scale, crop}},
-                 h * scale + 2 * padding};
+    return Piece{
+        {ImageItem{*known->second, x + scale * (room_x - w) / 2, padding + scale * (room_y - h) / 2,
+                   w * scale, h * scale, crop, degrees, image.mirrored}},
+        room_y * scale + 2 * padding};
   }
 
   struct Cell {

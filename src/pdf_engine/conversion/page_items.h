@@ -34,6 +34,8 @@ struct ImageItem {
   size_t image;
   float x, y, width, height;  ///< of what is shown
   Crop crop = {};
+  float degrees = 0;  ///< clockwise, around its middle
+  bool mirrored = false;
 };
 struct LinkItem {
   std::string address;

@@ -440,9 +440,28 @@ class WordReader {
     filling.has_emitted = true;
   }
 
+  /// Answers the size that a turned picture had before; in its place the text may have another.
+  static std::optional<std::pair<float, float>> read_turn(xml_node form, Image& image) {
+    const auto is_set = [&](const char* name) {
+      const char* value = attribute(form, name);
+      return value && (value == std::string_view("1") || value == std::string_view("true"));
+    };
+    const bool flips_x = is_set("flipH"), flips_y = is_set("flipV");
+    constexpr float units = 60000;  // in a degree
+    const float degrees =
+        std::fmod(number(attribute(form, "rot")) / units + (flips_y ? 180 : 0), 360.f);
+    image.mirrored = flips_x != flips_y;
+    if (degrees == 0) return std::nullopt;
+    image.degrees = degrees;
+    constexpr float of_point = 12700;
+    const xml_node size = child(form, "ext");
+    const float w = number(attribute(size, "cx")), h = number(attribute(size, "cy"));
+    return w > 0 && h > 0 ? std::optional(std::pair(w / of_point, h / of_point)) : std::nullopt;
+  }
+
   void read_picture(xml_node element, Filling& filling) {
     const char* id = nullptr;
-    xml_node extent, shape, cut;
+    xml_node extent, shape, cut, form;
     each_element(element, [&](xml_node it) {
       const std::string_view name = local_name(it.name());
       if (!id && name == "imagedata") id = attribute(it, "id");
@@ -450,6 +469,7 @@ class WordReader {
       if (!extent && name == "extent") extent = it;
       if (!shape && name == "shape") shape = it;
       if (!cut && name == "srcRect") cut = it;
+      if (!form && name == "xfrm" && local_name(it.parent().parent().name()) == "pic") form = it;
     });
     read_text_boxes(element, filling);
     auto target = targets_.find(id ? id : "");
@@ -472,6 +492,7 @@ class WordReader {
       image.size = {w / units, h / units};
     else if (shape)
       image.size = size_of_shape(attribute(shape, "style"));
+    if (const auto size = read_turn(form, image)) image.size = size;
     constexpr float whole = 100000;
     image.crop = sound({number(attribute(cut, "l")) / whole, number(attribute(cut, "t")) / whole,
                         number(attribute(cut, "r")) / whole, number(attribute(cut, "b")) / whole});

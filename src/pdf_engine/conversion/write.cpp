@@ -1,5 +1,8 @@
 #include <fmt/format.h>
 
+#include <cmath>
+#include <numbers>
+
 #include "foundation/trim.h"
 #include "pdf_engine/conversion/convert.h"
 #include "pdf_engine/conversion/page_items.h"
@@ -50,6 +53,15 @@ class Writer {
     const float width = image.width / (1 - left - right),
                 height = image.height / (1 - top - bottom);
     std::string text = "q ";
+    if (image.degrees != 0 || image.mirrored) {
+      const float angle = image.degrees * std::numbers::pi_v<float> / 180;
+      const float cos = std::cos(angle), sin = std::sin(angle), side = image.mirrored ? -1.f : 1.f;
+      const float middle_x = x + image.width / 2, middle_y = y + image.height / 2;
+      text += fmt::format("{} {} {} {} {} {} cm 1 0 0 1 {} {} cm ", fmt_number(side * cos),
+                          fmt_number(-side * sin), fmt_number(sin), fmt_number(cos),
+                          fmt_number(middle_x), fmt_number(middle_y), fmt_number(-middle_x),
+                          fmt_number(-middle_y));
+    }
     if (image.crop != Crop())
       text += fmt::format("{} {} {} {} re W n ", fmt_number(x), fmt_number(y),
                           fmt_number(image.width), fmt_number(image.height));

@@ -29,4 +29,41 @@ inline Rect united(const Rect& a, const Rect& b) {
           std::max(a.y + a.height, b.y + b.height) - y};
 }
 
+/// Where a place of the page, as it was shown before, lies now that it may have been turned or
+/// cropped.
+inline Rect moved_with_page(const Rect& area, const PageEntry& before, const PageEntry& now) {
+  struct Point {
+    float x, y;
+  };
+  const auto opened = [&](Point at) -> Point {
+    switch (before.turns) {
+      case 1:
+        at = {at.y, before.width - at.x};
+        break;
+      case 2:
+        at = {before.width - at.x, before.height - at.y};
+        break;
+      case 3:
+        at = {before.height - at.y, at.x};
+        break;
+    }
+    return {at.x + before.left, at.y + before.top};
+  };
+  const auto shown = [&](Point at) -> Point {
+    at = {at.x - now.left, at.y - now.top};
+    switch (now.turns) {
+      case 1:
+        return {now.width - at.y, at.x};
+      case 2:
+        return {now.width - at.x, now.height - at.y};
+      case 3:
+        return {at.y, now.height - at.x};
+      default:
+        return at;
+    }
+  };
+  return box_between(shown(opened({area.x, area.y})),
+                     shown(opened({area.x + area.width, area.y + area.height})));
+}
+
 }  // namespace pdf_editor::engine

@@ -45,6 +45,7 @@ FormField field_of(const FieldRecord& record, const PageTransform& transform) {
                       record.has(FieldFlag::MultiSelect),
       .comb = record.has(FieldFlag::Comb),
       .no_toggle_to_off = record.has(FieldFlag::NoToggleToOff),
+      .calculated = record.is_calculated,
   };
   if (record.is_button()) field.on_state = record.on_state;
   auto look = DefaultAppearance::parse(record.default_appearance);

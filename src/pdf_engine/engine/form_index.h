@@ -42,7 +42,8 @@ struct FormField {
 
   bool read_only = false, required = false, multiline = false, password = false;
   bool combo = false, edit = false, multi_select = false, comb = false, no_toggle_to_off = false;
-  bool locked = false;  ///< a signature forbids changing it
+  bool locked = false;      ///< a signature forbids changing it
+  bool calculated = false;  ///< by a script, which this program does not run
 };
 
 struct PageForms {

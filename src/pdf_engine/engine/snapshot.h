@@ -27,6 +27,9 @@ struct PageEntry {
   PageKey key;
   float width = 612, height = 792;  ///< points, as shown: a turned page is already turned
   uint32_t engine_page = 0;         ///< the engine's own number for it
+  // What turning and cropping have done to it since it was opened; see `moved_with_page`.
+  int turns = 0;            ///< quarters, clockwise
+  float left = 0, top = 0;  ///< of what is shown, on the page as it was opened
 };
 
 /// The pages in the order shown. Never changed in place, so it can be kept and compared.

@@ -1,10 +1,36 @@
 #include "pdf_engine/joining/repair_file.h"
 
+#include <algorithm>
+
 #include "pdf_engine/pdf/protection.h"
 
 namespace pdf_editor::joining {
 
 using engine::EngineError;
+
+namespace {
+
+/// What a page draws is missing, damaged, or goes on behind the end of the file.
+bool is_incomplete(const pdf::Reader& reader, const pdf::PageEntry& entry) {
+  const auto page = reader.get_object(entry.page);
+  const pdf::Object* content =
+      page && page->dictionary() ? page->dictionary()->get("Contents") : nullptr;
+  if (!content) return false;
+  std::vector<pdf::Reference> streams;
+  if (auto listed = pdf::references_of(reader, *content))
+    streams = std::move(*listed);
+  else if (content->reference())
+    streams.push_back(*content->reference());
+  return std::ranges::any_of(streams, [&](pdf::Reference id) {
+    const auto stream = reader.get_object(id);
+    if (!stream || !stream->is_stream) return true;
+    const auto span = reader.stream_span(*stream);
+    const auto data = reader.decode_stream(*stream);
+    return !span || span->end == stream->source.size() || !data || data->damaged;
+  });
+}
+
+}  // namespace
 
 Result<RepairedFile, EngineError> repair_file(std::string name, pdf::SourceBytes bytes,
                                               std::string password) {
@@ -13,6 +39,11 @@ Result<RepairedFile, EngineError> repair_file(std::string name, pdf::SourceBytes
   std::vector<PageChoice> pages;
   for (const uint32_t page : file.readable_pages()) pages.push_back({0, page});
   repaired.lost = file.tree.pages.size() - pages.size();
+  if (file.reader.was_repaired())
+    repaired.incomplete =
+        static_cast<size_t>(std::ranges::count_if(pages, [&](const PageChoice& it) {
+          return is_incomplete(file.reader, file.tree.pages[it.page]);
+        }));
   // Without its protection everybody could read what was meant for few.
   const auto protection = security::existing_protection(file.reader);
   if (!protection) return Err(EngineError::failed(protection.error().message()));

@@ -9,7 +9,8 @@ namespace pdf_editor::joining {
 struct RepairedFile {
   std::string pdf;  ///< protected as the damaged file was
   size_t pages = 0;
-  size_t lost = 0;  ///< pages that could not be read
+  size_t lost = 0;        ///< pages that could not be read
+  size_t incomplete = 0;  ///< of `pages`: a part of what they draw is missing
 };
 
 /// Builds a new file of everything that can be read in a damaged one.

@@ -96,7 +96,8 @@ int repair(const Arguments& arguments) {
   auto repaired =
       need(repair_file(arguments.files[0], std::move(*bytes), arguments.option("--password")));
   write(arguments.files[1], pdf::ByteChain(std::move(repaired.pdf)));
-  fmt::print("{} pages, {} lost\n", repaired.pages, repaired.lost);
+  fmt::print("{} pages, {} incomplete, {} lost\n", repaired.pages, repaired.incomplete,
+             repaired.lost);
   return 0;
 }
 

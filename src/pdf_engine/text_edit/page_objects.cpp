@@ -19,6 +19,9 @@ Ticket<PageObjects> page_objects(const Engine& engine, DocumentId id, PageKey ke
         PageObjects objects;
         for_each_object(page, [&](FPDF_PAGEOBJECT object, const content::Matrix& place) {
           const int type = pdfium.FPDFPageObj_GetType(object);
+          constexpr int segments_of_box = 5;
+          objects.has_shapes |=
+              type == FPDF_PAGEOBJ_PATH && pdfium.FPDFPath_CountSegments(object) > segments_of_box;
           auto& list = type == FPDF_PAGEOBJ_TEXT ? objects.texts : objects.pictures;
           if ((type != FPDF_PAGEOBJ_TEXT && type != FPDF_PAGEOBJ_IMAGE) || list.size() == most)
             return;

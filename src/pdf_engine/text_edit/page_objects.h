@@ -8,6 +8,7 @@ namespace pdf_editor::text_edit {
 /// at some point. EditablePage knows them better.
 struct PageObjects {
   std::vector<engine::Rect> texts, pictures;
+  bool has_shapes = false;  ///< beside lines and boxes: they may be drawn letters
 };
 engine::Ticket<PageObjects> page_objects(const engine::Engine& engine, engine::DocumentId document,
                                          engine::PageKey page);

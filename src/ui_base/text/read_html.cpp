@@ -1,6 +1,7 @@
 #include <gumbo.h>
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
 #include <cstring>
 #include <utility>
@@ -309,10 +310,41 @@ class Reader {
   int depth_ = 0;
 };
 
+/// Without the tags that open inside so many others: the parser looks through all of these for each
+/// new one, which takes minutes for some ten thousand.
+std::string without_deepest_tags(std::string_view text) {
+  constexpr int deepest = 1000;
+  constexpr std::string_view never_nested =
+      " area base br col dd dt embed hr img input li link meta option p param source td th tr wbr ";
+  std::string kept;
+  int depth = 0;
+  while (!text.empty()) {
+    const size_t tag = std::min(text.find('<'), text.size());
+    kept += text.substr(0, tag);
+    text.remove_prefix(tag);
+    const std::string_view whole = text.substr(0, std::min(text.find('>'), text.size() - 1) + 1);
+    if (whole.empty()) break;
+    text.remove_prefix(whole.size());
+    std::string_view name = whole.substr(1, whole.find_first_of(" \t\r\n/>", 2) - 1);
+    const bool ends = name.starts_with('/');
+    if (ends) name.remove_prefix(1);
+    if (!name.empty() && std::isalpha(static_cast<unsigned char>(name.front())) &&
+        !whole.ends_with("/>") &&
+        never_nested.find(" " + foundation::lower_case(name) + " ") == text.npos) {
+      const bool is_too_deep = ends ? depth > deepest : depth >= deepest;
+      depth = std::max(depth + (ends ? -1 : 1), 0);
+      if (is_too_deep) continue;
+    }
+    kept += whole;
+  }
+  return kept;
+}
+
 template <class F>
-auto with_tree(std::string_view text, F f) {
+auto with_tree(std::string_view given, F f) {
   decltype(f(static_cast<const GumboNode*>(nullptr))) result;
   if (!library().is_there()) return result;
+  const std::string text = without_deepest_tags(given);
   GumboOptions options = *static_cast<const GumboOptions*>(library().data("kGumboDefaultOptions"));
   options.max_errors = 0;
   GumboOutput* tree = GUMBO(gumbo_parse_with_options)(&options, text.data(), text.size());

@@ -56,6 +56,15 @@ TEST_F(EditToolTest, TypesWhereTheTextStands) {
   EXPECT_FALSE(is_open());
   EXPECT_FALSE(pages->document->state().undo);
 
+  // Undo opens it again, with the tool if that was closed as well.
+  auto closed = host.update([](ToolHost& it) { return it.close(); });
+  pages->desktop.wait_until([&] { return !host->tool(); });
+  ASSERT_TRUE(host->has_given_up());
+  window().update([&](Window& it) { host.update([&](ToolHost& here) { here.take_back(it); }); });
+  EXPECT_TRUE(host->tool() && is_open() && host->is_editing());
+  window().press("ctrl-a ctrl-c escape");
+  EXPECT_TRUE(pages->desktop.clipboard().contains("really.!")) << pages->desktop.clipboard();
+
   // Elsewhere, the text comes into the document, and what is pressed there is next.
   click(0, {100, 135});
   pages->desktop.wait_until([&] { return is_open(); });

@@ -197,6 +197,35 @@ TEST_F(MarkLayerTest, KeepsWhatIsWritten) {
   EXPECT_EQ(marks()[0].text, "Read");
 }
 
+TEST_F(MarkLayerTest, UndoOpensANoteAgainThatWasGivenUp) {
+  choose(MarkTool::Note);
+  click(400, 300);
+  window().type("A long thought");
+  press("escape");
+  EXPECT_TRUE(marks().empty());
+  ASSERT_TRUE(layer->has_given_up());
+  const auto take_back = [&] {
+    window().update(
+        [&](Window& it) { layer.update([&](MarkLayer& here) { here.take_back(it); }); });
+    desktop.settle();
+  };
+  take_back();
+  window().type(", longer");
+  press("escape");
+  take_back();
+  press("escape");
+  EXPECT_FALSE(layer->has_given_up()) << "twice is enough: Undo is for the document again";
+
+  click(400, 300);
+  window().type("A long thought");
+  press("escape");
+  take_back();
+  window().type(".");
+  press("ctrl-enter");
+  EXPECT_EQ(marks().at(0).text, "A long thought.");
+  EXPECT_FALSE(layer->has_given_up());
+}
+
 TEST_F(MarkLayerTest, ChangesNoTextThatWasOnlyLookedAt) {
   const uint64_t page = (*document->pages())[0].key.id;
   const content::marks::TextBox box{.text = "Of another program\n", .box = {100, 300, 200, 40}};

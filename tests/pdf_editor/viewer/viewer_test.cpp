@@ -75,7 +75,7 @@ TEST(PdfViewer, SelectsLinesOnTurnedPages) {
     const auto selected = open.viewer->selected_lines();
     ASSERT_EQ(selected.size(), 1u);
     EXPECT_EQ(selected[0].lines.size(), 2u) << turns << " quarter turns";
-    EXPECT_EQ(selected[0].lines[0].turns, turns % 2 ? turns : 0);
+    EXPECT_EQ(selected[0].lines[0].turns, turns);
     (void)open.document.update(
         [&](document::Document& it) { return it.apply(content::RotatePages{{page}}); });
     open.desktop.wait_until([&] { return !open.document->is_busy(); });

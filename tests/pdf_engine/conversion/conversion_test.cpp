@@ -164,29 +164,40 @@ TEST(Conversion, NumbersStayWholeInNarrowColumns) {
 
 TEST(Conversion, PicturesAreTurnedAndCutAsWordShowsThem) {
   // Red and green above blue and white, twice as wide as high; the camera says "turn me clockwise".
-  std::string file = engine::read_file(test_file("pictures/turned.jpg"));
-  file[file.find(std::string_view("\x12\x01\x03\0", 4)) + 8] = 6;
-  const Image turned{std::make_shared<const std::string>(file), std::pair(320.f, 160.f)};
+  const auto photo = [](char orientation) {
+    std::string file = engine::read_file(test_file("pictures/turned.jpg"));
+    file[file.find(std::string_view("\x12\x01\x03\0", 4)) + 8] = orientation;
+    return Image{std::make_shared<const std::string>(file), std::pair(320.f, 160.f)};
+  };
+  const Image turned = photo(6);
   Image cut = turned;
   cut.size = {80.f, 160.f};
   cut.crop = {0, 0, 0, 0.5f};  // without blue and white
-  auto pdf = write_converted({.blocks = {turned, cut}});
+  // By hand, and once more although the camera said so, too.
+  Image by_hand = photo(1), by_both = turned;
+  by_hand.degrees = by_both.degrees = 90;
+  auto pdf = write_converted({.blocks = {turned, cut, PageBreak(), by_hand, PageBreak(), by_both}});
   ASSERT_TRUE(pdf);
   auto engine = engine::test_engine();
   auto document = engine::need(engine.open_bytes(std::string(pdf->view())).wait());
-  auto page = engine::need(
-      engine.render_page(document.document, {.page = 0u, .target_width = 595, .target_height = 842})
-          .wait());
+  engine::PageBitmap page;
   auto color_at = [&](uint32_t x, uint32_t y) {
     const uint8_t* bgr = &page.pixels[4 * (size_t{y} * page.width + x)];
     return std::string(bgr[2] > 128 ? "r" : "") + (bgr[1] > 128 ? "g" : "") +
            (bgr[0] > 128 ? "b" : "");
   };
   const uint32_t left = 62, top = 70, second = top + 320 + 16;
-  std::string colors;
-  for (const auto& [x, y] : {std::pair(40u, 80u), {120u, 80u}, {40u, 240u}, {120u, 240u}})
-    colors += color_at(left + x, top + y) + " ";
-  EXPECT_EQ(colors, "b r rgb g ");
+  for (uint32_t number : {2u, 1u, 0u}) {
+    page =
+        engine::need(engine
+                         .render_page(document.document,
+                                      {.page = number, .target_width = 595, .target_height = 842})
+                         .wait());
+    std::string colors;
+    for (const auto& [x, y] : {std::pair(40u, 80u), {120u, 80u}, {40u, 240u}, {120u, 240u}})
+      colors += color_at(left + x, top + y) + " ";
+    EXPECT_EQ(colors, "b r rgb g ") << number;
+  }
   EXPECT_EQ(color_at(left + 40, second + 40) + color_at(left + 40, second + 120), "rg");
 }
 

@@ -30,6 +30,22 @@ TEST(RepairFile, KeepsThePagesThatCanBeRead) {
   EXPECT_FALSE(repair_file("file.pdf", pdf::SourceBytes::borrow("nothing")));
 }
 
+TEST(RepairFile, TellsOfAPageThatEndsInItsMiddle) {
+  std::string file = pdf::small_pdf({
+      "<< /Type /Catalog /Pages 2 0 R >>",
+      "<< /Type /Pages /Count 2 /Kids [3 0 R 4 0 R] >>",
+      "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 10 10] /Contents 5 0 R >>",
+      "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 20 20] /Contents [5 0 R 6 0 R] >>",
+      pdf::stream_object("", "0 0 5 5 re f"),
+      pdf::stream_object("", "1 1 5 5 re f 2 2 5 5 re f"),
+  });
+  const auto incomplete = [](const std::string& bytes) {
+    return repair_file("file.pdf", pdf::SourceBytes::own(bytes))->incomplete;
+  };
+  EXPECT_EQ(incomplete(file.substr(0, file.find("xref"))), 0u);
+  EXPECT_EQ(incomplete(file.substr(0, file.find("2 2 5 5"))), 1u);
+}
+
 TEST(OutputNames, NeverNameAFileThatIsThere) {
   namespace fs = std::filesystem;
   char folder_name[] = "/tmp/names-XXXXXX";

@@ -10,7 +10,10 @@ TextRule text_rule(const LineBox& text, RulePlace place) {
   const float height = is_upright ? text.width : text.height;  // of the letters
   const float width = std::max(0.07f * height, 0.8f);
   const float above = place == RulePlace::Through ? 0.55f * height : 0.5f + width / 2;
-  if (!is_upright) return {{text.x, bottom - above}, {right, bottom - above}, width};
+  if (!is_upright) {
+    const float y = text.turns == 2 ? text.y + above : bottom - above;
+    return {{text.x, y}, {right, y}, width};
+  }
   const float x = text.turns == 1 ? text.x + above : right - above;
   return {{x, text.y}, {x, bottom}, width};
 }
