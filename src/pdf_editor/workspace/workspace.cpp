@@ -172,8 +172,8 @@ void Workspace::replace_tab(DocumentId before, DocumentPtr now, Window& window) 
   const Tab* old = find_tab(before);
   const Tab* tab = find_tab(now.id());
   if (!old || !tab) return;
-  const size_t page = old->viewer->current_page();
-  tab->viewer.update([&](viewer::PdfViewer& it) { it.scroll_to_page(page); });
+  if (const size_t page = old->viewer->current_page(); page > 0)
+    tab->viewer.update([&](viewer::PdfViewer& it) { it.scroll_to_page(page); });
   move_tab(now.id(), static_cast<size_t>(old - tabs_.data()));
   remove_tab(before, window);
 }
