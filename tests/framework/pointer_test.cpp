@@ -157,6 +157,24 @@ TEST(Pointer, LaysLooksOverTheStyle) {
   EXPECT_EQ(window.frames(), frames) << "nothing looks different";
 }
 
+TEST(Pointer, LeavesNoLooksBehindOnWhatScrollsAway) {
+  TestApp desktop;
+  int scrolled = 0;
+  auto window = desktop.show([&](Window& window) {
+    if (scrolled % 6 != 0) window.on_next_frame([&](Window&) { ++scrolled; });
+    auto rows = column().absolute().top(-20.f * static_cast<float>(scrolled));
+    for (size_t i = 0; i < 20; ++i)
+      rows.child(div().id({"row", i}).size(40, 20).hover(style().width(50)));
+    return div().fill().child(rows);
+  });
+  window.move_to({10, 10});
+  scrolled = 1;
+  window.update([](Window& it) { it.refresh(); });
+  ASSERT_EQ(scrolled, 6);
+  for (size_t i = 0; i < 20; ++i)
+    EXPECT_EQ(window.bounds("row-" + std::to_string(i)).size.width, i == 6 ? 50 : 40) << i;
+}
+
 TEST(Pointer, ShowsTheCursorOfTheTopmostElement) {
   TestApp desktop;
   auto window = desktop.show([](Window&) {

@@ -54,7 +54,7 @@ std::vector<uint32_t> detail::Frame::path_to(uint32_t node) const {
 // --- Asking for frames ---------------------------------------------------------------------------
 
 void WindowImpl::refresh() {
-  dirty_ = true;
+  dirty_ = is_asked_ = true;
   if (!detail::Store::get().is_updating()) schedule_frame();
 }
 
@@ -92,6 +92,8 @@ void WindowImpl::draw() {
   detail::WindowScope scope(id_);
   auto& store = detail::Store::get();
 
+  // While others ask, as when the user scrolls on and on, none of the frames are for nothing.
+  if (std::exchange(is_asked_, false) || animates_) hover_frames_ = action_frames_ = 0;
   dirty_ = animates_ = false;
   frame_time_ = app_.now();
   next_.clear();

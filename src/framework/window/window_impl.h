@@ -354,6 +354,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   LayoutTree layout_;
   bool drawing_ = false;
   bool dirty_ = true;
+  bool is_asked_ = false;  ///< for the next frame, by others than the frame before
   bool animates_ = false;
   bool frame_requested_ = false;
   bool repaint_all_ = true;

@@ -3,6 +3,7 @@
 #include "foundation/lanes.h"
 #include "foundation/log.h"
 #include "pdf_editor/compare/compare_view.h"
+#include "pdf_editor/document/unsaved_files.h"
 #include "pdf_editor/document/with_password.h"
 #include "pdf_editor/tool/tool_type.h"
 #include "ui/notice.h"
@@ -65,7 +66,12 @@ Task<void> compare_in(DocumentPtr document, Task<std::optional<std::vector<Path>
     co_return ui::Notice::show(
         {.text = tr("compare.failed"), .tone = ui::Notice::Tone::Failure, .window = window});
   }
-  auto view = make_entity<CompareView>(std::move(*compared), document->name(), other);
+  // With its own file a document is compared to see what changed since.
+  const bool lacks_changes = files->front() != document->path() &&
+                             !(co_await document::missing_changes({files->front()})).empty();
+  auto view = make_entity<CompareView>(
+      std::move(*compared), document->name(), other,
+      lacks_changes ? tr("compare.as_last_saved", {{"name", other}}) : SharedString());
   window.update([&](Window& it) { show(view, other, it); });
 }
 

@@ -10,7 +10,8 @@ namespace pdf_editor::compare {
 /// that only one of them has.
 class CompareView : public framework::View {
  public:
-  CompareView(std::vector<engine::PagePair> pages, SharedString first, SharedString second);
+  CompareView(std::vector<engine::PagePair> pages, SharedString first, SharedString second,
+              SharedString warning = {});
 
   /// "3 pages differ. Pictures and layout are not compared."
   SharedString summary() const;
@@ -35,7 +36,7 @@ class CompareView : public framework::View {
   framework::Element heading(const engine::PagePair& page) const;
 
   std::vector<engine::PagePair> pages_;  // those that differ
-  SharedString first_, second_;
+  SharedString first_, second_, warning_;
   std::vector<Row> rows_;
   framework::ListState list_{0};
   size_t line_ = 0;  ///< which a screen reader reads

@@ -320,8 +320,12 @@ Element PageGrid::drop_line(size_t page, bool ends_row) const {
 }
 
 void PageGrid::drag_over_cell(size_t page, Point pointer, const Bounds& cell) {
-  if (!cell.contains(pointer)) return;
-  const size_t place = pointer.x > cell.center().x ? page + 1 : page;
+  // The room behind the last page belongs to it.
+  const bool is_behind =
+      page + 1 == document()->page_count() && scroll_.viewport().contains(pointer) &&
+      (pointer.y >= cell.bottom() || (pointer.y >= cell.top() && pointer.x >= cell.right()));
+  if (!is_behind && !cell.contains(pointer)) return;
+  const size_t place = is_behind || pointer.x > cell.center().x ? page + 1 : page;
   if (std::exchange(drop_place_, place) != place) notify();
 }
 

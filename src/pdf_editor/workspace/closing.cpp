@@ -156,9 +156,7 @@ Task<void> Workspace::leave(std::function<void()> then, std::function<Task<bool>
 }
 
 bool Workspace::window_may_close() {
-  bool is_settled = std::ranges::none_of(tabs_, [](const Tab& tab) {
-    return tab.is_unsaved() || tab.document->is_busy() || tab.host->asks_before_closing();
-  });
+  const bool is_settled = std::ranges::all_of(tabs_, &Tab::may_close);
   if (is_settled && !asking_ && !ui::RunningWork::keeps_program_open()) return true;
   close_documents_then([handle = window()] { handle.update([](Window& it) { it.remove(); }); });
   return false;

@@ -131,10 +131,19 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files, Shar
       ui::RunningWork::Options{.title = tr("open.running"), .window = window(), .can_stop = false});
   file = co_await app().background([file] { return resolved(file); });
   SharedString name(file.filename().string());
+  // Who opens a file again that another program has written since wants to see what it says now.
+  DocumentPtr outdated;
+  if (const Tab* tab = find_tab(file)) {
+    const auto document = tab->document;
+    if (co_await app().background([engine = document->engine(), id = document->engine_id()] {
+          return engine.is_changed_outside(id);
+        }))
+      outdated = document;
+  }
   auto show_again = [&]() -> DocumentPtr {
     const tool::AskedBy asked(asked_by);
     const Tab* tab = find_tab(file);
-    if (!tab) return {};
+    if (!tab || (tab->document == outdated && tab->may_close())) return {};
     auto document = tab->document;
     window().update([&](Window& window) { show_opened(document.id(), window); });
     return document;
@@ -166,7 +175,10 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files, Shar
   if (auto earlier = show_again()) co_return earlier;
   {
     const tool::AskedBy asked(asked_by);
-    window().update([&](Window& window) { add_document(document, window); });
+    window().update([&](Window& window) {
+      add_document(document, window);
+      if (outdated) replace_tab(outdated.id(), document, window);
+    });
   }
   recent_.update([&](RecentFiles& recent) { recent.add(file); });
   if (document->state().was_repaired)

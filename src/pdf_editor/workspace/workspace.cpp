@@ -168,6 +168,16 @@ void Workspace::remove_tab(DocumentId document, Window& window) {
   notify();
 }
 
+void Workspace::replace_tab(DocumentId before, DocumentPtr now, Window& window) {
+  const Tab* old = find_tab(before);
+  const Tab* tab = find_tab(now.id());
+  if (!old || !tab) return;
+  if (const size_t page = old->viewer->current_page(); page > 0)
+    tab->viewer.update([&](viewer::PdfViewer& it) { it.scroll_to_page(page); });
+  move_tab(now.id(), static_cast<size_t>(old - tabs_.data()));
+  remove_tab(before, window);
+}
+
 std::vector<DocumentPtr> Workspace::documents() const {
   std::vector<DocumentPtr> all;
   for (const Tab& tab : tabs_) all.push_back(tab.document);

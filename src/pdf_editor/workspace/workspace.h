@@ -37,6 +37,10 @@ struct Tab {
 
   /// Also while something is typed that the document does not have yet.
   bool is_unsaved() const { return document->is_unsaved() || host->is_editing(); }
+  /// Nothing would be lost.
+  bool may_close() const {
+    return !is_unsaved() && !document->is_busy() && !host->asks_before_closing();
+  }
 };
 
 /// The content of the main window: documents in tabs, and the commands for them. Whatever takes
@@ -113,6 +117,8 @@ class Workspace : public tool::OpenDocuments {
   Task<Opened> open(Path file, Protected files, SharedString asked_by = {});
   Task<Opened> open_and_tell(Path file, Protected files, SharedString asked_by);
   Task<Opened> open_or_show(Path file, Protected files, SharedString asked_by);
+  /// `now` takes the place of `before`, and shows the same page.
+  void replace_tab(DocumentId before, DocumentPtr now, framework::Window& window);
   /// A text, a web page, an office document or a picture, as a new PDF document.
   Task<Opened> open_converted(Path file, SharedString asked_by);
   using Opener =

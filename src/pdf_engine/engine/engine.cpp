@@ -420,4 +420,11 @@ Ticket<void> Engine::check_targets(std::vector<std::filesystem::path> targets,
   });
 }
 
+bool Engine::is_changed_outside(DocumentId document) const {
+  const auto known = queue_->published.find(document);
+  if (!known || !known->stamp || !known->snapshot.path) return false;
+  const auto now = FileStamp::of(*known->snapshot.path);
+  return now && !now->unchanged_since(*known->stamp);
+}
+
 }  // namespace pdf_editor::engine

@@ -145,6 +145,9 @@ class Engine {
   /// `FileExists` when one is there and may not be replaced.
   Ticket<void> check_targets(std::vector<std::filesystem::path> targets,
                              ExistingFiles existing) const;
+  /// Whether another program has written the document's file since it was opened or saved. Asks the
+  /// disk at once, never the engine's thread.
+  bool is_changed_outside(DocumentId document) const;
 
   /// Long work that needs the engine throughout: `step` is called again and again until it
   /// answers. Between two calls other requests get their turn, more urgent ones first; so a step

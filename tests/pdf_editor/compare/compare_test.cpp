@@ -19,10 +19,11 @@ TEST(CompareView, ShowsPagesThatDifferSideBySide) {
   auto window = desktop.open(
       [&](framework::Window&) {
         return framework::make_entity<CompareView>(engine::compare_pages(left, right), "old.pdf",
-                                                   "new.pdf");
+                                                   "new.pdf", "new.pdf is unsaved");
       },
       {900, 700});
   const std::string text = window.text();
+  EXPECT_THAT(text, testing::HasSubstr("new.pdf is unsaved"));
   EXPECT_THAT(text, testing::HasSubstr("Only in “old.pdf”"));
   EXPECT_THAT(text, testing::HasSubstr("Page 1 "));
   EXPECT_THAT(text, testing::HasSubstr("96 pounds"));

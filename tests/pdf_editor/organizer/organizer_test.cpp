@@ -78,6 +78,12 @@ TEST(PageGrid, DraggedPagesMoveTogetherInOneStep) {
   open.viewer->document().update([](auto& it) { return it.undo(); }).detach();
   open.desktop.wait_until([&] { return !open.viewer->document()->is_busy(); });
   EXPECT_EQ(ids(), before);
+
+  // On the way to the free room below, the pointer crosses other pages.
+  window.drag(window.bounds("page-cell-1").center(), {target.center().x, 790});
+  open.desktop.wait_until([&] { return !open.viewer->document()->is_busy(); });
+  EXPECT_THAT(ids(), ElementsAre(before[0], before[2], before[3], before[5], before[6], before[7],
+                                 before[8], before[1], before[4]));
 }
 
 /// A document of nine pages, and a file of two.
