@@ -56,6 +56,7 @@ Element item_list(const Question& question, const ScrollHandle& scroll) {
                    .child(tr("ai.more", {{"count", items.size() - shown}})));
   return column()
       .relative()
+      .min_height(72)  // in a low window it gives way
       .radius(8)
       .border(1)
       .border_color(ui::palette().line)
