@@ -1,7 +1,6 @@
 #include "shell/state_files.h"
 
 #include <condition_variable>
-#include <cstring>
 #include <map>
 #include <mutex>
 #include <thread>
@@ -10,6 +9,7 @@
 #include "platform/file_replacement.h"
 #include "platform/folders.h"
 #include "platform/read_file.h"
+#include "platform/system_text.h"
 #include "shell/folders.h"
 
 namespace shell {
@@ -47,7 +47,7 @@ class Writer {
       log_warn("shell::state_files", "{}", written.error().message());
       if (auto tell = failed_) {
         lock.unlock();
-        tell(next.key(), std::strerror(failure));
+        tell(next.key(), platform::system_text(failure));
         lock.lock();
       }
     }

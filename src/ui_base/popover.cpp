@@ -95,7 +95,8 @@ Element Popover::render(Window& window) {
   if (close_on_outside_press)
     panel.on_press_outside(
         [state](const PressEvent&, Window& it) { PopoverState::close_from_outside(state, it); });
-  return popup::Popup{.container = box, .content = panel, .placement = placement};
+  return popup::Popup{
+      .container = box, .content = panel, .placement = placement, .priority = priority};
 }
 
 void PopoverState::close_from_outside(const Entity<PopoverState>& state, Window& window) {

@@ -70,6 +70,7 @@ struct Popover {
   std::function<framework::Element(const Trigger&)> trigger;
   std::function<framework::Element(PopoverState&, framework::Window&)> content;
   popup::Placement placement = {};
+  int priority = 100;  ///< above others
   framework::PointerButton button = framework::PointerButton::Left;
   bool close_on_outside_press = true;
   bool content_tracks_focus = false;  ///< it has an element for `PopoverState::focus`

@@ -116,7 +116,8 @@ Element Popup::render(Window&) {
       .child(PlacedOverlay{.content = content,
                            .anchor = anchor,
                            .placement = placement,
-                           .on_placed = std::move(on_placed)});
+                           .on_placed = std::move(on_placed),
+                           .priority = priority});
 }
 
 }  // namespace ui_base::popup

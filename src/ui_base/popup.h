@@ -51,6 +51,7 @@ struct Popup {
   framework::Element content = {};  ///< empty: closed
   Placement placement = {};
   std::function<void(const PlacedBounds&)> on_placed = {};
+  int priority = 100;  ///< see `PlacedOverlay`
 
   framework::Element render(framework::Window& window);
 };

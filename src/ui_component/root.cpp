@@ -86,8 +86,7 @@ Element WindowState::render(Window&) {
   auto above = framework::div().absolute().inset(0);
   above.child(render_layers());
   for (const Overlay& overlay : overlays_) above.child(Element(overlay.view));
-  // Above what floats in the content.
-  return framework::deferred(above, 1000);
+  return framework::deferred(above, kAboveContent);
 }
 
 }  // namespace ui_component::root

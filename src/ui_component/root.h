@@ -72,6 +72,9 @@ class WindowState : public ui_base::root::WindowPlugin {
   bool has_layers() const;                         ///< open ones
   framework::FocusHandle top_layer_focus() const;  ///< empty without one
 
+  /// Layers and overlays lie above what floats in the content with a lower priority.
+  static constexpr int kAboveContent = 1000;
+
   /// The window's one view of type V above the layers, made by `V(Window&)` when it is first asked
   /// for. Those with a higher V::kOverlayRank lie on top.
   template <class V>

@@ -290,6 +290,26 @@ TEST(Tooltip, ComesWhenThePointerRests) {
   EXPECT_FALSE(window.has("tip")) << "none after a press";
 }
 
+TEST(Tooltip, NeedsSomebodyWhoPoints) {
+  TestApp desktop;
+  bool has_button = false;
+  auto window = desktop.show([&](Window&) {
+    return div().fill().child_if(has_button, [] {
+      return div().id("save").size(40).tooltip(
+          [](Window&) -> Element { return div().id("tip").size(20); });
+    });
+  });
+  window.move_to({20, 20});
+  desktop.advance(1s);
+  has_button = true;
+  window.update([](Window& it) { it.refresh(); });
+  desktop.advance(1s);
+  EXPECT_FALSE(window.has("tip")) << "it came under a resting pointer";
+  window.move_to({21, 20});
+  desktop.advance(1s);
+  EXPECT_TRUE(window.has("tip"));
+}
+
 TEST(Tooltip, OfNeighboursTakesThePlaceAtOnce) {
   TestApp desktop;
   bool has_second = true;

@@ -6,6 +6,7 @@
 #include "ui/gallery/gallery.h"
 #include "ui/running_work.h"
 #include "ui_component/dialog/dialog.h"
+#include "ui_component/menu/dropdown_menu.h"
 #include "ui_kit/open_window.h"
 
 using namespace framework;
@@ -82,6 +83,35 @@ TEST_F(Messages, StandAboveDialogsAndTakeNoFocus) {
   window.press("escape");
   desktop.advance(1s);
   EXPECT_FALSE(window.has("surface"));
+}
+
+TEST_F(Messages, DoNotCoverAnOpenMenu) {
+  struct WithMenu : View {
+    Element render(Window&) override {
+      const auto trigger = [](const auto& it) {
+        return div().id("trigger").size(400, 20).role(Role::Button).on_click(it.on_click);
+      };
+      const auto fill = [this](ui_component::menu::PopupMenu& menu, Window&) {
+        menu.min_width(400);
+        for (std::string_view name : {"1", "2", "3", "4", "5", "6", "7", "8", "9"})
+          menu.item({.label = SharedString(name), .on_choose = [this](Window&) { ++chosen; }});
+      };
+      return div().fill().padding_x(50).child(
+          ui_component::menu::DropdownMenu{.id = "menu", .trigger = trigger, .menu = fill});
+    }
+    int chosen = 0;
+  };
+  const auto view = ui_kit::open_window<WithMenu>({.size = {500, 300}},
+                                                  [](Window&) { return make_entity<WithMenu>(); });
+  auto window = desktop.window(2);
+  Notice::show({.text = "Saved", .window = window.handle()});
+  desktop.advance(1s);
+  window.click("trigger");
+  desktop.advance(1s);
+  const Bounds entry = window.find(Role::MenuItem, "9")->bounds;
+  ASSERT_TRUE(window.find(Role::Alert, "Saved")->bounds.contains(entry.center()));
+  window.click(entry.center());
+  EXPECT_EQ(view->chosen, 1);
 }
 
 TEST_F(Messages, WorkShowsItsProgressAndCanBeStopped) {

@@ -693,6 +693,21 @@ TEST_F(InputTest, ANewSizeKeepsTheCaretInViewOnlyIfItWas) {
   EXPECT_FALSE(sees_caret());
 }
 
+TEST_F(InputTest, APlaceholderWithoutRoomIsCutInSight) {
+  open();
+  const std::string all = "Find in the whole document";
+  change([&](Input& it) { it.placeholder = SharedString(all); });
+  const auto shown = [&](float width) {
+    form.update([&](Form& it) { it.width = width; });
+    change([](Input&) {});
+    return window().text("input-" + std::to_string(state.id().as_u64()));
+  };
+  EXPECT_EQ(shown(300), all);
+  const std::string cut = shown(120);
+  EXPECT_TRUE(cut.starts_with("Find in") && cut.ends_with("…") && cut.size() < all.size()) << cut;
+  EXPECT_EQ(shown(300), all);
+}
+
 TEST_F(InputTest, AltSelectsABlockOfColumns) {
   open(TextareaMode{}, "aaaaaa\naaaaaa\naaaaaa");
   Bounds field = window().find(Role::TextArea, "Field")->bounds;

@@ -7,6 +7,10 @@
 #include <QPrintDialog>
 #include <QPrintEngine>
 #include <QPrinter>
+#include <QScreen>
+#include <QScrollArea>
+#include <QTabWidget>
+#include <QTimer>
 #include <algorithm>
 #include <map>
 
@@ -95,6 +99,48 @@ PrintChoice choice_of(const QPrinter& printer, const PrintQuestion& question) {
   return choice;
 }
 
+/// On a low screen the properties of a printer would end below it, with their buttons: there the
+/// pages of such a dialog scroll.
+class LowScreen final : public QObject {
+ public:
+  using QObject::QObject;
+
+ private:
+  bool eventFilter(QObject* object, QEvent* event) override {
+    if (event->type() == QEvent::Show)
+      if (auto* dialog = qobject_cast<QDialog*>(object)) fit(*dialog);
+    return false;
+  }
+  static void fit(QDialog& dialog) {
+    constexpr int title_bar = 40, scrollbar = 24;
+    const QSize wanted = dialog.sizeHint();
+    const QRect screen = dialog.screen()->availableGeometry();
+    const int room = screen.height() - title_bar;
+    auto* tabs = dialog.findChild<QTabWidget*>();
+    if (!tabs || wanted.height() <= room || qobject_cast<QScrollArea*>(tabs->widget(0))) return;
+    const int current = tabs->currentIndex();
+    for (int i = 0; i < tabs->count(); ++i) {
+      auto* page = tabs->widget(i);
+      const QString name = tabs->tabText(i);
+      const bool is_enabled = tabs->isTabEnabled(i);
+      tabs->removeTab(i);
+      auto* area = new QScrollArea;
+      area->setFrameShape(QFrame::NoFrame);
+      area->setWidgetResizable(true);
+      area->setWidget(page);
+      tabs->insertTab(i, area, name);
+      tabs->setTabEnabled(i, is_enabled);
+    }
+    tabs->setCurrentIndex(current);
+    // Once its layout knows that they may be smaller.
+    const QRect place(dialog.x(), screen.top() + title_bar, wanted.width() + scrollbar, room);
+    QTimer::singleShot(0, &dialog, [&dialog, place] {
+      dialog.setMinimumSize(0, 0);
+      dialog.setGeometry(place);
+    });
+  }
+};
+
 }  // namespace
 
 Task<std::optional<PrintChoice>> ask_for_printer(PrintQuestion question) {
@@ -118,6 +164,7 @@ Task<std::optional<PrintChoice>> ask_for_printer(PrintQuestion question) {
                        QAbstractPrintDialog::PrintCurrentPage |
                        QAbstractPrintDialog::PrintShowPageSize);
     dialog->setPrintRange(QAbstractPrintDialog::AllPages);
+    qApp->installEventFilter(new LowScreen(dialog));
     // Qt names the file on X11 alone; elsewhere a folder stands there, which is then refused.
     if (auto* file = dialog->findChild<QLineEdit*>("filename"); file && file->text().endsWith('/'))
       file->setText(file->text() + printer->docName());

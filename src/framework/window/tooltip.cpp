@@ -40,6 +40,8 @@ void WindowImpl::update_tooltip() {
     break;
   }
   if (owner == tooltip_.owner) return;
+  // Nobody pointed at what came to lie under a resting pointer.
+  if (owner && !tooltip_.shown && app_.now() - tooltip_.moved > kShowDelay) return;
   tooltip_.owner = owner;
   uint64_t turn = ++tooltip_.turn;
   if (owner && tooltip_.shown) return show_tooltip(owner);

@@ -441,6 +441,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
     Size size, size_before;        ///< at rest, of both
     Point pointer;                 ///< when it came
     Instant since;
+    Instant moved;      ///< the pointer, the last time
     uint64_t turn = 0;  ///< a timer of an older turn does nothing
   } tooltip_;
 

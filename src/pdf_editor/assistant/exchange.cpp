@@ -46,7 +46,8 @@ SharedString progress_text(const Progress& progress) {
            [](const LoadingModel&) { return tr("assistant.loading"); },
            [](const ReadingPart& it) {
              return tr(
-                 "assistant.reading_part",
+                 it.first == it.last ? "assistant.reading_page"_text
+                                     : "assistant.reading_part"_text,
                  {{"first", it.first}, {"last", it.last}, {"part", it.part}, {"parts", it.parts}});
            },
            [](const CombiningNotes&) { return tr("assistant.combining"); },

@@ -110,6 +110,7 @@ Task<void> import_into(WindowHandle window, WeakEntity<tool::OpenDocuments> docu
       co_return;
     }
     pages = sheet->pages();
+    if (!sheet->ticked().empty()) sheet.job().report(0, sheet->progress_text(0));
     auto copied =
         co_await lanes.run(Lane::Blocking, sheet.job(),
                            [ticked = sheet->ticked(), folder = *folder](const JobControl& job) {

@@ -8,6 +8,7 @@
 #include "framework/global.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_engine/joining/output_names.h"
+#include "platform/system_text.h"
 #include "ui/notice.h"
 
 namespace pdf_editor::recovery {
@@ -176,7 +177,7 @@ Task<std::optional<Duration>> Recovery::renew_copy(DocumentId id) {
   if (!session_) {
     auto session = co_await framework::app().background([] { return journal::Session::begin(); });
     if (!session) {
-      warn(session.error().message());
+      warn(platform::system_text(session.error().code));
       co_return kLongestWait;
     }
     if (!session_) session_ = std::move(*session);  // another document's copy may have come first
@@ -187,11 +188,14 @@ Task<std::optional<Duration>> Recovery::renew_copy(DocumentId id) {
   auto copied = co_await std::move(copying);
   // The engine was busy: what is finished is in the copy, and what is typed comes with the next.
   const bool lacks_typed = !copied && copied.error() == engine::EngineError::Kind::Cancelled;
-  std::string failure = copied || lacks_typed ? "" : copied.error().message();
+  std::string failure;
+  if (!copied && !lacks_typed)
+    failure = copied.error() == engine::EngineError::Kind::WriteFailed ? copied.error().text
+                                                                       : copied.error().message();
   if (failure.empty()) {
     auto completed = co_await framework::app().background(
         [session = session_, number, info] { return session->complete(number, info); });
-    if (!completed) failure = completed.error().message();
+    if (!completed) failure = platform::system_text(completed.error().code);
   }
 
   kept = find(id);

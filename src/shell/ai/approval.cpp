@@ -54,8 +54,11 @@ Element item_list(const Question& question, const ScrollHandle& scroll) {
                    .no_shrink()
                    .text_color(ui::palette().text_muted)
                    .child(tr("ai.more", {{"count", items.size() - shown}})));
+  const size_t rows = shown + (shown < items.size() ? 1 : 0);
   return column()
       .relative()
+      // In a low window it gives way, but to no less than two rows.
+      .min_height(std::min(72.f, 18 + 20.f * static_cast<float>(rows)))
       .radius(8)
       .border(1)
       .border_color(ui::palette().line)

@@ -4,12 +4,12 @@
 #include <fmt/format.h>
 
 #include <cerrno>
-#include <cstring>
 
 #include "foundation/log.h"
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "platform/file_descriptor.h"
+#include "platform/system_text.h"
 #include "shell/folders.h"
 #include "shell/home/start_screen.h"
 #include "ui/notice.h"
@@ -49,7 +49,7 @@ Result<fs::path, std::string> write_asset(const SharedString& asset, const fs::p
         open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644));
     if (!file && errno == EEXIST) continue;
     if (file && write_all(file.get(), *bytes) && file.close()) return target;
-    std::string reason = std::strerror(errno);
+    std::string reason = platform::system_text(errno);
     std::error_code error;
     if (file) fs::remove(target, error);
     return Err(reason);

@@ -6,11 +6,11 @@
 #include <unistd.h>
 
 #include <cerrno>
-#include <cstring>
 
 #include "platform/file_descriptor.h"
 #include "platform/file_lock.h"
 #include "platform/http.h"
+#include "platform/system_text.h"
 
 namespace shell::ml {
 
@@ -23,7 +23,7 @@ using platform::HttpError;
 namespace {
 
 Error file_problem(int code) {
-  return {Kind::Io, std::strerror(code)};
+  return {Kind::Io, platform::system_text(code)};
 }
 
 std::string partial_prefix(const Model& model) {

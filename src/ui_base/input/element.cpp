@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/trim.h"
+#include "foundation/utf8.h"
 #include "ui_base/input/input_handler.h"
 #include "ui_base/theme.h"
 
@@ -125,7 +127,22 @@ void InputBaseState::lay_out_text(float width) {
   rows_.update(shown_text(), {text_version_, style_version_}, look);
   if (!text_.empty()) return;
   look.run.color = theme::Theme::current().muted_foreground;
-  placeholder_rows_.update(Text(options_.placeholder.str()), {placeholder_version_}, look);
+  lay_out_placeholder(look);
+}
+
+/// One that is too long for its line ends in "…".
+void InputBaseState::lay_out_placeholder(const TextRows::Look& look) {
+  const std::pair wanted(look, placeholder_version_);
+  if (laid_out_placeholder_ == wanted) return;
+  laid_out_placeholder_ = wanted;
+  const std::string all = options_.placeholder.str();
+  std::string text = all;
+  for (size_t left = foundation::count_characters(all);; --left) {
+    placeholder_rows_.update(Text(text), {++placeholder_turn_}, look);
+    if (look.wraps || left == 0 || placeholder_rows_.size().width <= look.width) return;
+    const auto start = foundation::first_characters(all, left - 1);
+    text = std::string(foundation::trimmed(start)) + "…";
+  }
 }
 
 float InputBaseState::height_in(float width) {

@@ -312,6 +312,7 @@ class InputBaseState : public framework::View {
   size_t from_shown(size_t offset) const;
   TextRange to_shown(TextRange range) const { return {to_shown(range.start), to_shown(range.end)}; }
   void lay_out_text(float width);
+  void lay_out_placeholder(const TextRows::Look& look);
   void lay_out(const framework::Bounds& bounds, framework::Window& window);
   void show_place(TextRange range, framework::Window& window);
   /// Kept free between a caret and the edge that the text goes beyond.
@@ -392,6 +393,8 @@ class InputBaseState : public framework::View {
 
   framework::TextStyle style_;
   TextRows rows_, placeholder_rows_;
+  std::optional<std::pair<TextRows::Look, uint64_t>> laid_out_placeholder_;
+  uint64_t placeholder_turn_ = 0;
   framework::Bounds bounds_;  ///< of the text's area in the window, by the last layout
   std::shared_ptr<framework::ContainerScroll> scroll_ =
       std::make_shared<framework::ContainerScroll>();

@@ -1,10 +1,15 @@
 #include "ui_component/menu/dropdown_menu.h"
 
+#include "ui_component/root.h"
+
 namespace ui_component::menu {
 
 using namespace framework;
 using ui_base::popover::Popover;
 using ui_base::popover::PopoverState;
+
+/// Messages must not cover its entries: they come when they like. A dialog closes it.
+constexpr int above_messages = root::WindowState::kAboveContent + 1;
 
 Element DropdownMenu::render(Window&) {
   auto content = [fill = menu, key = id.child("menu")](PopoverState& popover,
@@ -23,6 +28,7 @@ Element DropdownMenu::render(Window&) {
                  .trigger = std::move(trigger),
                  .content = content,
                  .placement = placement,
+                 .priority = above_messages,
                  .close_on_outside_press = false,
                  .content_tracks_focus = true,
                  .open = open,

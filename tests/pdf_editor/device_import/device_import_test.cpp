@@ -89,5 +89,28 @@ TEST(DeviceImport, AScannerFillsTheSheet) {
   EXPECT_FALSE(fs::exists(scanned));
 }
 
+TEST(DeviceImport, ManyDevicesLeaveTheButtonInView) {
+  const engine::TestFolder folder;
+  TestApp desktop;
+  ui_component::init();
+  ui::brand::install_themes("Test");
+  struct Content : View {
+    Element render(Window&) override { return div(); }
+  };
+  ui_kit::open_window({.size = {800, 600}}, [](Window&) { return make_entity<Content>(); });
+  desktop.set_reduced_motion(true);
+  TestWindow window = desktop.window();
+  const std::vector<Device> devices(
+      7, {.name = "A multifunction printer with a long name",
+          .scanner = platform::Scanner{"none", "none"},
+          .choices = {.sources = {"Flatbed", "ADF"}, .modes = {"Color"}, .resolutions = {300}}});
+  auto sheet = ui::open_sheet<ImportSheet>(window.handle(), devices, folder.path());
+  desktop.wait_until([&] { return window.has("scan"); });
+  window.click("scan");  // fails, and says so above the button
+  desktop.wait_until([&] { return window.has("scan"); });
+  EXPECT_LT(window.bounds("scan").bottom(), window.bounds("cancel").top());
+  EXPECT_LT(window.bounds("devices").bottom(), window.bounds("resolution").top());
+}
+
 }  // namespace
 }  // namespace pdf_editor::device_import
