@@ -281,27 +281,27 @@ void CodeEditor::paint_beside(Window& window) const {
   if (gutter_box_) window.set_cursor(*gutter_box_, Cursor::Arrow);
   if (link_box_) window.set_cursor(*link_box_, Cursor::PointingHand);
   // As far up and down as the text itself.
-  window.with_content_mask(
-      {gutter.inset({-options_.insets.top, 0, -options_.insets.bottom, 0})}, [&] {
-        if (auto color = editor_colors().gutter_background; color && mode.line_numbers)
-          window.paint(Quad{.bounds = gutter, .fill = *color});
-        for_each_visible_row([&](size_t, const TextRows::Row& row, Point at) {
-          size_t number = row.line_number;
-          if (row.is_gap || row.start != text_.line(number).start) return;
-          bool is_active = number == active;
-          if (mode.line_numbers)
-            paint_line_number(number, is_active && has_focus_, places, at.y, window);
-          paint_line_marks(number, places, at.y, window);
-          // Arrows everywhere would draw the eye away from the text.
-          bool shows_fold = points_at_gutter_ || is_active || is_folded(number);
-          if (mode.folding && shows_fold &&
-              std::ranges::binary_search(foldable, number, {}, &FoldRange::start_row)) {
-            float y = std::round(at.y + (rows_.line_height() - kChevron) / 2);
-            paint_chevron({{places.folds + 2, y}, {kChevron, kChevron}}, is_folded(number),
-                          theme::Theme::current().muted_foreground, window);
-          }
-        });
-      });
+  const Bounds seen = gutter.inset({-options_.insets.top, 0, -options_.insets.bottom, 0});
+  window.with_content_mask({seen}, [&] {
+    if (auto color = editor_colors().gutter_background; color && mode.line_numbers)
+      window.paint(Quad{.bounds = gutter, .fill = *color});
+    for_each_visible_row([&](size_t, const TextRows::Row& row, Point at) {
+      size_t number = row.line_number;
+      if (row.is_gap || row.start != text_.line(number).start) return;
+      bool is_active = number == active;
+      if (mode.line_numbers)
+        paint_line_number(number, is_active && has_focus_, places, at.y, window);
+      paint_line_marks(number, places, at.y, window);
+      // Arrows everywhere would draw the eye away from the text.
+      bool shows_fold = points_at_gutter_ || is_active || is_folded(number);
+      if (mode.folding && shows_fold &&
+          std::ranges::binary_search(foldable, number, {}, &FoldRange::start_row)) {
+        float y = std::round(at.y + (rows_.line_height() - kChevron) / 2);
+        paint_chevron({{places.folds + 2, y}, {kChevron, kChevron}}, is_folded(number),
+                      theme::Theme::current().muted_foreground, window);
+      }
+    });
+  });
   paint_marks(window);
 }
 
