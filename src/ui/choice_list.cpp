@@ -47,7 +47,7 @@ Element ChoiceList::render(Window&) const {
         .child(svg("icons/chevron-down.svg").size(14).no_shrink().text_color(colors.text_muted));
   };
   auto fill = [*this](PopupMenu& menu, Window&) {
-    menu.min_width(width);
+    menu.min_width(width).choices();
     for (size_t i = 0; i < options.size(); ++i)
       menu.item({.label = options[i],
                  .on_choose = [change = on_choose, i](Window& window) { change(i, window); },

@@ -214,4 +214,20 @@ TEST_F(MenuTest, LongMenuOpensAtTheCheckedEntryWithinTwoFrames) {
   EXPECT_TRUE(checked.top() > 0 && checked.bottom() < 400);
 }
 
+TEST_F(MenuTest, KeysBeginAtThePresentChoice) {
+  content.update([](Content& it) {
+    it.fill = [](PopupMenu& menu, Window&) {
+      menu.choices();
+      for (int i = 0; i < 7; ++i)
+        menu.item({.label = "Page " + std::to_string(i), .checked = i == 3});
+    };
+  });
+  content.notify();
+  desktop.settle();
+  window().click("field").press("tab enter");
+  EXPECT_EQ(focused(), "Page 3");
+  window().press("escape").click("trigger").press("up");
+  EXPECT_EQ(focused(), "Page 2");
+}
+
 }  // namespace

@@ -44,6 +44,7 @@ Element TextEditor::font_menu() {
   };
   auto fill = [this, choose, generic_names](PopupMenu& menu, Window&) {
     const std::string family = text_->family();
+    menu.choices();
     if (text_->content()) {
       menu.heading(tr("edit.on_page"));
       for (const std::string& name : text_->content()->families())

@@ -101,6 +101,7 @@ Element FormLayer::show_button(const Field& field, const PagePlace& place) {
 
 void FormLayer::fill_choices(const Field& field, PopupMenu& menu) {
   menu.min_width(std::max(field.box.width * viewer_->zoom(), 160.0f));
+  if (!field.multi_select) menu.choices();
   for (const engine::FieldOption& option : field.options) {
     const bool is_chosen =
         field.multi_select ? std::ranges::find(field.values, option.exported) != field.values.end()

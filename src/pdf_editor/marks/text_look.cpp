@@ -40,6 +40,7 @@ void MarkLayer::add_style_controls(Container& font, Container& box,
                                return div().font_family(family).text(14, 18).child("Aa");
                              }),
       .menu = [set, look, families](PopupMenu& menu, Window&) {
+        menu.choices();
         for (const auto& [family, name] : families)
           menu.item(
               {.label = tr(name),
@@ -56,6 +57,7 @@ void MarkLayer::add_style_controls(Container& font, Container& box,
       .trigger = look_button("box-size", tr("mark.font_size"),
                              [size]() -> Element { return SharedString(std::to_string(size)); }),
       .menu = [set, size](PopupMenu& menu, Window&) {
+        menu.choices();
         for (int points : {8, 9, 10, 11, 12, 14, 16, 18, 20, 24, 28, 32, 36, 48})
           menu.item(
               {.label = tr("edit.points", {{"size", std::to_string(points)}}),

@@ -375,8 +375,11 @@ Element MergeSheet::row(const Item& item, size_t place, Window& window) {
       .dragged(style().opacity(0.35f))
       .on_drag_move<DraggedFile>(
           listener([this, place](const DraggedFile&, const MoveEvent& event, const Bounds& bounds) {
-            if (bounds.contains(event.position) && std::exchange(drop_place_, place) != place)
+            if (const bool is_over = bounds.contains(event.position);
+                is_over != (drop_place_ == place)) {
+              drop_place_ = is_over ? std::optional(place) : std::nullopt;
               notify();
+            }
           }))
       .on_drop<DraggedFile>(
           listener([this, id](const DraggedFile& dragged) { move_to(dragged.id, id); }));

@@ -18,7 +18,7 @@ Element DropdownMenu::render(Window&) {
     return window.with_state<Entity<PopupMenu>>(key, [&](Entity<PopupMenu>& menu) {
       if (!menu) {
         menu = PopupMenu::make(fill, popover.restore_focus(), window, popover.focus());
-        if (window.last_input_was_keyboard()) menu.update([](PopupMenu& it) { it.select_first(); });
+        if (window.last_input_was_keyboard()) menu.update([](PopupMenu& it) { it.select_start(); });
         popover.follow(menu);
       }
       return Element(menu);

@@ -56,14 +56,16 @@ void PopupMenu::refill(Window& window) {
   if (!entries_.empty() && entries_.back().kind == Entry::Kind::Separator) entries_.pop_back();
   positions_ = 0;
   has_icon_column_ = false;
-  bool first_checked = false;
+  present_.reset();
   for (Entry& entry : entries_) {
     MenuItem& item = entry.item;
     if (entry.kind != Entry::Kind::Separator) entry.position = ++positions_;
     has_icon_column_ |= !item.icon.empty() || (item.checked && !check_at_end_);
     // A long list opens where the present choice is.
-    if (item.checked.value_or(false) && !std::exchange(first_checked, true))
-      scroll_.show_child(static_cast<size_t>(&entry - entries_.data()));
+    if (item.checked.value_or(false) && !present_) {
+      present_ = static_cast<size_t>(&entry - entries_.data());
+      scroll_.show_child(*present_);
+    }
     if (item.action && !item.on_choose && !window.is_action_available_from(context_, item.action))
       item.disabled = true;
   }
@@ -131,6 +133,18 @@ Entity<PopupMenu> PopupMenu::selected_submenu() const {
 void PopupMenu::select_first() {
   selected_.reset();
   move(1);
+}
+
+void PopupMenu::select_start() {
+  if (has_choices_ && present_ && entries_[*present_].can_be_chosen())
+    select(present_);
+  else
+    select_first();
+}
+
+void PopupMenu::step(int direction) {
+  if (!selected_ && has_choices_) selected_ = present_;
+  move(direction);
 }
 
 void PopupMenu::move(int direction) {

@@ -66,11 +66,16 @@ class PopupMenu : public framework::View {
   /// Check marks stand at the end of the rows rather than in the column of the icons.
   PopupMenu& check_at_end() { return check_at_end_ = true, *this; }
 
+  /// Its entries are the values of one setting: keys begin at the checked one.
+  PopupMenu& choices() { return has_choices_ = true, *this; }
+
   bool is_empty() const { return entries_.empty(); }
   const framework::FocusHandle& focus() const { return focus_; }
   void select(std::optional<size_t> index);
-  /// Selects the first entry that can be chosen, as menus do that were opened by a key.
+  /// Selects the first entry that can be chosen.
   void select_first();
+  /// What is selected in a menu that was opened by a key.
+  void select_start();
   /// Closes it with all menus around it, and gives the focus back.
   void dismiss(framework::Window& window);
 
@@ -92,6 +97,7 @@ class PopupMenu : public framework::View {
   void refill(framework::Window& window);
 
   // Keys
+  void step(int direction);
   void move(int direction);
   void go(ui_base::popup::OverlaySide side, framework::Window& window);
   bool open_submenu(framework::Window& window);
@@ -136,7 +142,8 @@ class PopupMenu : public framework::View {
   /// Where the open submenu found room.
   std::shared_ptr<ui_base::popup::OverlaySide> submenu_side_;
   std::optional<float> min_width_, max_height_;
-  bool check_at_end_ = false;
+  std::optional<size_t> present_;  ///< the first checked entry
+  bool check_at_end_ = false, has_choices_ = false;
 };
 
 }  // namespace ui_component::menu

@@ -61,8 +61,8 @@ Element PopupMenu::render(Window& window) {
       .key_context("PopupMenu")
       .track_focus(focus_)
       .text(13, 18)
-      .on_action<ui::SelectUp>(listener([this] { move(-1); }))
-      .on_action<ui::SelectDown>(listener([this] { move(1); }))
+      .on_action<ui::SelectUp>(listener([this] { step(-1); }))
+      .on_action<ui::SelectDown>(listener([this] { step(1); }))
       .on_action<ui::SelectFirst>(listener([this] { select_first(); }))
       .on_action<ui::SelectLast>(listener([this] { selected_.reset(), move(-1); }))
       .on_action<ui::SelectLeft>(

@@ -61,7 +61,8 @@ class Translate : public HomeTest {
   void choose_target(Language language) {
     desktop.window().click("translate-into");
     desktop.advance(1s);
-    for (int i = 0; i <= static_cast<int>(language); ++i) desktop.window().press("down");
+    desktop.window().press("home");
+    for (int i = 0; i < static_cast<int>(language); ++i) desktop.window().press("down");
     desktop.window().press("enter");
   }
   bool shows(std::string_view text) {

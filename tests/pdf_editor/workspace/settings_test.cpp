@@ -45,8 +45,9 @@ class SettingsTest : public HomeTest {
   void choose(const std::string& list, size_t index) {
     settings().click(list);
     desktop.advance(1s);
+    settings().press("home");
     for (size_t i = 0; i < index; ++i) settings().press("down");
-    settings().press("down").press("enter");
+    settings().press("enter");
     desktop.advance(1s);
   }
 
