@@ -16,17 +16,29 @@ namespace {
 
 constexpr int64_t most_pixels = 64 << 20;
 
-Result<std::unique_ptr<QSvgRenderer>, std::string> read_svg(std::string_view svg) {
+/// For what comes with the program, or is clean.
+Result<std::unique_ptr<QSvgRenderer>, std::string> read_clean(std::string_view svg) {
   // Damaged files are for the caller to speak about.
   static const bool quiet = [] {
     QLoggingCategory::setFilterRules("qt.svg*=false");
     return true;
   }();
   static_cast<void>(quiet);
-  std::string clean = TRY(clean_svg(svg));
   auto renderer = std::make_unique<QSvgRenderer>();
-  if (!renderer->load(QByteArray::fromStdString(clean))) return Err(std::string("damaged SVG"));
+  if (!renderer->load(QByteArray::fromRawData(svg.data(), static_cast<qsizetype>(svg.size()))))
+    return Err(std::string("damaged SVG"));
   return renderer;
+}
+
+Result<std::unique_ptr<QSvgRenderer>, std::string> read_svg(std::string_view svg) {
+  return read_clean(TRY(clean_svg(svg)));
+}
+
+std::shared_ptr<const IconShape> shape_of(
+    Result<std::unique_ptr<QSvgRenderer>, std::string> renderer) {
+  if (renderer) return std::make_shared<const IconShape>(std::move(*renderer));
+  log_warn("framework::icons", "an icon cannot be read: {}", renderer.error());
+  return nullptr;
 }
 
 // Keeps the proportions, as browsers do.
@@ -71,10 +83,7 @@ Result<ImagePtr, std::string> render_svg(std::string_view svg) {
 }
 
 std::shared_ptr<const IconShape> icon_from_svg(std::string_view svg) {
-  auto renderer = read_svg(svg);
-  if (renderer) return std::make_shared<const IconShape>(std::move(*renderer));
-  log_warn("framework::icons", "an icon cannot be read: {}", renderer.error());
-  return nullptr;
+  return shape_of(read_svg(svg));
 }
 
 std::shared_ptr<const IconShape> load_icon(const SharedString& asset_path) {
@@ -85,7 +94,7 @@ std::shared_ptr<const IconShape> load_icon(const SharedString& asset_path) {
   if (!file)
     log_warn("framework::icons", "there is no icon {}", asset_path);
   else
-    place->second = icon_from_svg(*file);
+    place->second = shape_of(read_clean(*file));
   return place->second;
 }
 

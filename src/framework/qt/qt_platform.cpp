@@ -5,7 +5,9 @@
 #include <QClipboard>
 #include <QDesktopServices>
 #include <QFileInfo>
+#include <QIconEngine>
 #include <QMimeData>
+#include <QPainter>
 #include <QScreen>
 #include <QUrl>
 #include <clocale>
@@ -46,18 +48,32 @@ Result<std::unique_ptr<Platform>, std::string> make_desktop_platform(const AppOp
 namespace framework::qt {
 namespace {
 
-/// The installed icon, else the one that the program carries.
-QIcon program_icon(const QString& name) {
-  QIcon icon = QIcon::fromTheme(name);
-  auto drawing = load_asset("logo/logo.svg");
-  if (!icon.isNull() || !drawing) return icon;
-  for (int size : {16, 24, 32, 48, 64, 128}) {
-    auto image = render_svg(*drawing, size, size);
-    if (!image) continue;
-    QImage pixels((*image)->pixels().data(), size, size, 4 * size, QImage::Format_ARGB32);
-    icon.addPixmap(QPixmap::fromImage(pixels.copy()));
+/// The icon that the program carries. It is drawn for desktops that ask windows for theirs.
+class OwnIcon : public QIconEngine {
+ public:
+  QPixmap pixmap(const QSize& size, QIcon::Mode, QIcon::State) override {
+    const auto image =
+        render_svg(load_asset("logo/logo.svg").value_or(""), size.width(), size.height());
+    if (!image) return {};
+    const QImage pixels((*image)->pixels().data(), size.width(), size.height(), 4 * size.width(),
+                        QImage::Format_ARGB32);
+    return QPixmap::fromImage(pixels.copy());
   }
-  return icon;
+  void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State state) override {
+    painter->drawPixmap(rect, pixmap(rect.size(), mode, state));
+  }
+  QList<QSize> availableSizes(QIcon::Mode, QIcon::State) override {
+    QList<QSize> sizes;
+    for (const int size : {16, 24, 32, 48, 64, 128}) sizes.append({size, size});
+    return sizes;
+  }
+  QIconEngine* clone() const override { return new OwnIcon; }
+};
+
+/// The installed icon, else the program's own.
+QIcon program_icon(const QString& name) {
+  const QIcon icon = QIcon::fromTheme(name);
+  return icon.isNull() ? QIcon(new OwnIcon) : icon;
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include <QPainter>
 #include <QScreen>
 #include <QUrl>
+#include <cstdlib>
 
 #include "framework/qt/keyboard.h"
 #include "framework/qt/no_client.h"
@@ -54,6 +55,16 @@ Qt::Edges edges_of(ResizeEdge edge) {
       return Qt::TopEdge | Qt::LeftEdge;
   }
   return {};
+}
+
+/// New memory is empty: who paints it first need not wait until all of it was written once.
+QImage transparent_picture(QSize size) {
+  if (size.isEmpty()) return {};
+  const size_t line = 4 * static_cast<size_t>(size.width());
+  void* memory = std::calloc(static_cast<size_t>(size.height()), line);
+  if (!memory) return {};
+  return {static_cast<uchar*>(memory), size.width(), size.height(), static_cast<qsizetype>(line),
+          QImage::Format_ARGB32_Premultiplied, std::free, memory};
 }
 
 }  // namespace
@@ -208,10 +219,7 @@ void Surface::exposeEvent(QExposeEvent*) {
 
 RenderTarget Surface::target() {
   QSize size = this->size() * devicePixelRatio();
-  if (pixels_.size() != size) {
-    pixels_ = QImage(size, QImage::Format_ARGB32_Premultiplied);
-    pixels_.fill(Qt::transparent);
-  }
+  if (pixels_.size() != size) pixels_ = transparent_picture(size);
   return {pixels_.bits(), pixels_.width(), pixels_.height(),
           static_cast<int>(pixels_.bytesPerLine()), scale()};
 }

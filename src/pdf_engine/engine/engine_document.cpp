@@ -104,6 +104,13 @@ Result<FPDF_PAGE, EngineError> EngineDocument::page(uint32_t engine_page) {
   return page;
 }
 
+Result<PassingPage, EngineError> EngineDocument::passing_page(uint32_t engine_page) {
+  const bool is_loaded = std::ranges::find(cached_pages_, engine_page, &CachedPage::engine_page) !=
+                         cached_pages_.end();
+  if (is_loaded) return PassingPage(TRY(page(engine_page)));
+  return PassingPage(TRY(own_page(engine_page)));
+}
+
 Result<std::shared_ptr<CommentParts>, EngineError> EngineDocument::comment_parts(
     uint32_t engine_page, const std::vector<size_t>& chosen_places) {
   auto& [page, parts] = comment_parts_;

@@ -29,22 +29,14 @@ class Sorter {
  public:
   Sorter(FPDF_TEXTPAGE text, const std::vector<ReadLetter>& letters)
       : text_(text), letters_(letters) {
-    FPDF_PAGEOBJECT object = nullptr;
-    for (size_t i = 0; i < letters.size(); ++i) {
-      const int index = letters[i].first;
-      if (!letters[i].separates) {
-        const FPDF_PAGEOBJECT writer = pdfium.FPDFText_GetTextObject(text, index);
-        if (pieces_.empty() || writer != object || pieces_.back().separators < i) {
-          Piece& piece = pieces_.emplace_back(Piece{.first = i});
-          FS_MATRIX matrix{1, 0, 0, 1, 0, 0};
-          pdfium.FPDFText_GetMatrix(text, index, &matrix);
-          const auto size = static_cast<float>(pdfium.FPDFText_GetFontSize(text, index));
-          piece.along = size * matrix.a, piece.down = size * matrix.b;
-          object = writer;
-        }
-        pieces_.back().separators = i + 1;
+    for (size_t start = 0, end; start < letters.size(); start = end) {
+      end = start + 1;
+      if (letters[start].separates) {
+        if (!pieces_.empty()) pieces_.back().end = end;
+        continue;
       }
-      if (!pieces_.empty()) pieces_.back().end = i + 1;
+      while (end < letters.size() && !letters[end].separates) ++end;
+      add_pieces(start, end);
     }
   }
 
@@ -88,6 +80,34 @@ class Sorter {
   }
 
  private:
+  FPDF_PAGEOBJECT writer_of(size_t letter) const {
+    return pdfium.FPDFText_GetTextObject(text_, letters_[letter].first);
+  }
+
+  /// Of letters with nothing between them. Mostly one operator wrote them all: its ends tell.
+  void add_pieces(size_t start, size_t end) {
+    const FPDF_PAGEOBJECT last = writer_of(end - 1);
+    add_piece(start, writer_of(start));
+    for (size_t i = start + 1; i < end && writer_ != last; ++i)
+      if (const FPDF_PAGEOBJECT writer = writer_of(i); writer != writer_) {
+        pieces_.back().separators = pieces_.back().end = i;
+        add_piece(i, writer);
+      }
+    pieces_.back().separators = pieces_.back().end = end;
+  }
+
+  void add_piece(size_t first, FPDF_PAGEOBJECT writer) {
+    if (pieces_.empty() || writer != writer_) {
+      writer_ = writer;
+      FS_MATRIX matrix{1, 0, 0, 1, 0, 0};
+      pdfium.FPDFText_GetMatrix(text_, letters_[first].first, &matrix);
+      const auto size =
+          static_cast<float>(pdfium.FPDFText_GetFontSize(text_, letters_[first].first));
+      along_ = size * matrix.a, down_ = size * matrix.b;
+    }
+    pieces_.push_back({.first = first, .along = along_, .down = down_});
+  }
+
   /// Around its ends.
   FS_RECTF box_of(size_t first, size_t last) const {
     FS_RECTF a{}, b{};
@@ -141,6 +161,8 @@ class Sorter {
   FPDF_TEXTPAGE text_;
   const std::vector<ReadLetter>& letters_;
   std::vector<Piece> pieces_;
+  FPDF_PAGEOBJECT writer_ = nullptr;  // of the last piece, and where its letters go
+  float along_ = 0, down_ = 0;
 };
 
 }  // namespace

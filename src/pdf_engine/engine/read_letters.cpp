@@ -125,6 +125,11 @@ void keep_own_hyphens(std::vector<ReadLetter>& letters) {
   }
 }
 
+/// What is neither an accent nor has another meaning than PDFium says.
+constexpr bool is_plain(uint32_t code) {
+  return code >= ' ' && code < 0x7f && code != '`';
+}
+
 }  // namespace
 
 std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& document,
@@ -136,6 +141,14 @@ std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& documen
   bool has_accents = false;
   for (int i = 0; i < count; ++i) {
     const uint32_t code = pdfium.FPDFText_GetUnicode(text, i);
+    // Nearly all letters of most pages.
+    if (is_plain(code) && pdfium.FPDFText_HasUnicodeMapError(text, i) != 1) {
+      ReadLetter& letter = letters.emplace_back();
+      letter.code = code;
+      letter.first = letter.last = i;
+      letter.separates = code == ' ' && pdfium.FPDFText_IsGenerated(text, i) == 1;
+      continue;
+    }
     const GlyphTexts::Glyph glyph = glyphs.at(i);
     const int last = std::min(i + glyph.count, count) - 1;
     const bool separates = pdfium.FPDFText_IsGenerated(text, i) == 1;
@@ -157,7 +170,10 @@ std::string text_of(const std::vector<ReadLetter>& letters) {
   std::string text;
   text.reserve(letters.size());
   for (const ReadLetter& letter : letters)
-    if (letter.code != 0 && letter.code != line_hyphen) add_character(text, letter.code);
+    if (is_plain(letter.code))
+      text += static_cast<char>(letter.code);
+    else if (letter.code != 0 && letter.code != line_hyphen)
+      add_character(text, letter.code);
   return text;
 }
 

@@ -65,6 +65,8 @@ uint64_t Multipliers::size_of_font(const Object& file) {
 
 bool has_endless_clips(std::string_view content) {
   constexpr uint64_t most = 40'000'000;
+  constexpr ptrdiff_t fewest = 8944;  // the sum of 1, 2, 3 and so on up to here is `most`
+  if (std::ranges::count(content, 'W') < fewest) return false;
   uint64_t kept = 0;
   std::vector<uint64_t> saved{0};
   const auto is = [&](size_t at, char letter) {

@@ -2,12 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "framework/testing.h"
 #include "pdf_engine/engine/sample.h"
-#include "ui/brand.h"
+#include "ui/empty_window.h"
 #include "ui/notice.h"
-#include "ui_component/init.h"
-#include "ui_kit/open_window.h"
 
 namespace {
 
@@ -16,23 +13,15 @@ using namespace pdf_editor;
 using document::Document;
 namespace fs = std::filesystem;
 
-struct Content : View {
-  Element render(Window&) override { return div(); }
-};
-
 TEST(Compress, SavesASmallerCopyOrSaysWhyNot) {
   TestApp desktop;
-  ui_component::init();
-  ui::brand::install_themes("Test");
-  ui_kit::open_window({.size = {800, 600}}, [](Window&) { return make_entity<Content>(); });
-  desktop.set_reduced_motion(true);
+  TestWindow window = open_empty_window(desktop);
   const engine::TestFolder folder;
   const fs::path file = folder / "letter.final.pdf", copy = folder / "letter.final small.pdf";
   engine::write_file(file, engine::sample_pdf());
   const engine::Engine engine = engine::test_engine();
   const auto document =
       make_entity<Document>(engine, engine::need(engine.open_document(file).wait()), "");
-  TestWindow window = desktop.window();
   window.update([&](Window& it) {
     compress::compress.run(tool::ToolContext{.document = document, .window = it});
   });

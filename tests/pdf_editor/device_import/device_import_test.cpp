@@ -3,13 +3,10 @@
 
 #include <fstream>
 
-#include "framework/testing.h"
 #include "pdf_editor/device_import/import_sheet.h"
 #include "pdf_engine/engine/sample.h"
 #include "pdf_engine/picture/picture.h"
-#include "ui/brand.h"
-#include "ui_component/init.h"
-#include "ui_kit/open_window.h"
+#include "ui/empty_window.h"
 
 namespace pdf_editor::device_import {
 namespace {
@@ -61,14 +58,7 @@ TEST(DeviceImport, AScannerFillsTheSheet) {
   ASSERT_FALSE(devices->empty());
 
   TestApp desktop;
-  ui_component::init();
-  ui::brand::install_themes("Test");
-  struct Content : View {
-    Element render(Window&) override { return div(); }
-  };
-  ui_kit::open_window({.size = {800, 600}}, [](Window&) { return make_entity<Content>(); });
-  desktop.set_reduced_motion(true);
-  TestWindow window = desktop.window();
+  TestWindow window = open_empty_window(desktop);
   auto sheet = ui::open_sheet<ImportSheet>(window.handle(), std::move(*devices), folder.path());
   desktop.wait_until([&] { return window.has("scan"); });
   EXPECT_FALSE(sheet->is_complete());

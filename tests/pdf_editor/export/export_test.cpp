@@ -2,12 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "framework/testing.h"
 #include "pdf_engine/engine/sample.h"
-#include "ui/brand.h"
+#include "ui/empty_window.h"
 #include "ui/notice.h"
-#include "ui_component/init.h"
-#include "ui_kit/open_window.h"
 
 namespace {
 
@@ -16,21 +13,13 @@ using namespace pdf_editor;
 using document::Document;
 namespace fs = std::filesystem;
 
-struct Content : View {
-  Element render(Window&) override { return div(); }
-};
-
 TEST(Export, WritesTheChosenPagesInTheChosenFormat) {
   TestApp desktop;
-  ui_component::init();
-  ui::brand::install_themes("Test");
-  ui_kit::open_window({.size = {800, 900}}, [](Window&) { return make_entity<Content>(); });
-  desktop.set_reduced_motion(true);
+  TestWindow window = open_empty_window(desktop, {800, 900});
   const engine::TestFolder folder;
   const engine::Engine engine = engine::test_engine();
   const auto document = make_entity<Document>(
       engine, engine::need(engine.open_bytes(engine::sample_pdf()).wait()), "Report.pdf");
-  TestWindow window = desktop.window();
   const auto open_sheet = [&](const tool::ToolType& type) {
     window.update(
         [&](Window& it) { type.run(tool::ToolContext{.document = document, .window = it}); });

@@ -2,13 +2,10 @@
 
 #include <gmock/gmock.h>
 
-#include "framework/testing.h"
 #include "pdf_engine/engine/sample.h"
 #include "shell/home.h"
-#include "ui/brand.h"
+#include "ui/empty_window.h"
 #include "ui/notice.h"
-#include "ui_component/init.h"
-#include "ui_kit/open_window.h"
 
 namespace {
 
@@ -17,17 +14,10 @@ using namespace pdf_editor;
 using document::Document;
 using engine::need;
 
-struct Content : View {
-  Element render(Window&) override { return div(); }
-};
-
 class ProtectTest : public HomeTest {
  protected:
   ProtectTest() {
-    ui_component::init();
-    ui::brand::install_themes("Test");
-    ui_kit::open_window({.size = {800, 800}}, [](Window&) { return make_entity<Content>(); });
-    desktop.set_reduced_motion(true);
+    open_empty_window(desktop, {800, 800});
     engine::write_file(file, engine::sample_pdf());
   }
 

@@ -1,12 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "framework/testing.h"
 #include "pdf_editor/tool/tool_type.h"
 #include "pdf_engine/engine/sample.h"
-#include "ui/brand.h"
+#include "ui/empty_window.h"
 #include "ui/notice.h"
-#include "ui_component/init.h"
-#include "ui_kit/open_window.h"
 
 namespace pdf_editor::recognise {
 
@@ -17,16 +14,9 @@ namespace {
 using namespace framework;
 using document::Document;
 
-struct Content : View {
-  Element render(Window&) override { return div(); }
-};
-
 TEST(RecogniseText, APageGetsItsTextInOneStep) {
   TestApp desktop;
-  ui_component::init();
-  ui::brand::install_themes("Test");
-  ui_kit::open_window({.size = {800, 600}}, [](Window&) { return make_entity<Content>(); });
-  desktop.set_reduced_motion(true);
+  TestWindow window = open_empty_window(desktop);
   const engine::Engine engine = engine::test_engine();
   const std::string pdf = pdf::small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
@@ -36,7 +26,6 @@ TEST(RecogniseText, APageGetsItsTextInOneStep) {
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>"});
   const auto document =
       make_entity<Document>(engine, engine::need(engine.open_bytes(pdf).wait()), "Scan");
-  TestWindow window = desktop.window();
   window.update([&](Window& it) {
     recognise_text.run(tool::ToolContext{.document = document, .window = it});
   });

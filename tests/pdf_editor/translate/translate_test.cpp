@@ -1,16 +1,14 @@
 #include <gtest/gtest.h>
 
-#include "framework/testing.h"
 #include "pdf_editor/tool/tool_type.h"
 #include "pdf_engine/engine/sample.h"
 #include "pdf_engine/translation/language.h"
+#include "pdf_engine/translation/written_page.h"
 #include "shell/home.h"
 #include "support/test_files.h"
 #include "support/tiny_model.h"
-#include "ui/brand.h"
+#include "ui/empty_window.h"
 #include "ui/notice.h"
-#include "ui_component/init.h"
-#include "ui_kit/open_window.h"
 
 namespace pdf_editor::translate {
 
@@ -22,34 +20,19 @@ using namespace framework;
 using document::Document;
 using translation::Language;
 
-struct Content : View {
-  Element render(Window&) override { return div(); }
-};
-
-std::string letter() {
-  const std::string content =
-      "BT /F 12 Tf 40 250 Td (The library is open and the books are new.) Tj ET "
-      "BT /F 12 Tf 40 200 Td (hello red house) Tj ET";
-  return pdf::small_pdf(
-      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
-       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 400 300] /Contents 4 0 R /Resources "
-       "<< /Font << /F 5 0 R >> >> >>",
-       fmt::format("<< /Length {} >>\nstream\n{}\nendstream", content.size(), content),
-       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>"});
-}
+const std::string letter = translation::written_page(
+    "BT /F 12 Tf 40 250 Td (The library is open and the books are new.) Tj ET "
+    "BT /F 12 Tf 40 200 Td (hello red house) Tj ET");
 
 class Translate : public HomeTest {
  protected:
   Translate() {
-    ui_component::init();
-    ui::brand::install_themes("Test");
-    ui_kit::open_window({.size = {800, 600}}, [](Window&) { return make_entity<Content>(); });
-    desktop.set_reduced_motion(true);
+    open_empty_window(desktop);
     const auto list = list_with("translate-en-de", test_file("models/marian"));
     model = list.models[0];
     shell::ml::use_manifest(list);
-    document = make_entity<Document>(engine, engine::need(engine.open_bytes(letter()).wait()),
-                                     "Letter.pdf");
+    document =
+        make_entity<Document>(engine, engine::need(engine.open_bytes(letter).wait()), "Letter.pdf");
   }
   void open_sheet() {
     desktop.window().update([&](Window& it) {

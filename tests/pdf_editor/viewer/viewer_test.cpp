@@ -3,10 +3,10 @@
 #include <cmath>
 #include <future>
 
+#include "pdf_editor/viewer/locked_copy.h"
 #include "pdf_editor/viewer/page_text_geometry.h"
 #include "pdf_engine/content/pages.h"
 #include "pdf_engine/engine/engine_state.h"
-#include "sample.h"
 
 namespace pdf_editor::viewer {
 namespace {
@@ -384,16 +384,7 @@ TEST(PdfViewer, WordsAreWholeOverLinesAndFreeOfNoteNumbers) {
 
 TEST(PdfViewer, CopiesNothingWhenTheOwnerForbidsIt) {
   OpenViewer open(numbered_pages(1));
-  const auto file = std::filesystem::path(testing::TempDir()) / "forbids-copying.pdf";
-  ASSERT_TRUE(open.engine
-                  .protect(open.document->engine_id(),
-                           {.protection = security::ProtectionRequest{.owner_password = "owner",
-                                                                      .allow_copy = false},
-                            .target = file})
-                  .wait());
-  auto locked = framework::make_entity<document::Document>(
-      open.engine, *open.engine.open_document(file).wait(), "");
-  std::filesystem::remove(file);
+  const auto locked = locked_copy(open, {.allow_copy = false});
   bool refused = false;
   framework::Subscription listening;
   auto window = open.desktop.open([&](framework::Window& it) {

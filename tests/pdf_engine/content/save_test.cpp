@@ -3,12 +3,10 @@
 #include <sys/resource.h>
 #include <sys/wait.h>
 
-#include <latch>
-
 #include "pdf_engine/content/pages.h"
+#include "pdf_engine/engine/busy_engine.h"
 #include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/engine/object_edits.h"
-#include "pdf_engine/engine/sample.h"
 #include "pdf_engine/pdf/protection.h"
 #include "pdf_engine/save/rewrite.h"
 
@@ -424,19 +422,11 @@ TEST_F(Saving, LetsLabelsFollowTheirPages) {
 TEST_F(Saving, GoesOnWhileAPageKeepsTheEngineBusy) {
   auto document = open();
   document = need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
-  std::latch started(1), release(1);
-  auto busy = engine.submit<void>(
-      Priority::Now, [&](EngineState&, const EngineRequest&) -> Result<void, EngineError> {
-        started.count_down();
-        release.wait();
-        return {};
-      });
-  started.wait();
+  BusyEngine busy(engine);
   auto copied = engine.write_copy(document.document, folder / "recovery.pdf");
   auto saved = engine.save(document.document, {}, KeepBackup::Yes).wait();
   need(copied.wait());
-  release.count_down();
-  need(busy.wait());
+  busy.release();
   EXPECT_FALSE(need(std::move(saved)).modified);
   EXPECT_FALSE(need(engine.snapshot(document.document).wait()).modified);
   EXPECT_EQ(read_file(file), read_file(folder / "recovery.pdf"));
@@ -464,18 +454,13 @@ TEST_F(Saving, KnowsWhatItWroteItselfMeanwhile) {
   const auto save = [&](std::optional<std::filesystem::path> target = {}) {
     return engine.save(document.document, target, KeepBackup::No, ChangedFile::Refuse);
   };
-  std::latch release(1);
-  auto busy = engine.submit<void>(
-      Priority::Now, [&](EngineState&, const EngineRequest&) -> Result<void, EngineError> {
-        release.wait();
-        return {};
-      });
+  BusyEngine busy(engine);
   const auto other = folder.path() / "other.pdf";
   auto first = save(), second = save(), elsewhere = save(other), last = save();
   auto locked = engine.protect(
       document.document, {.protection = security::ProtectionRequest{.user_password = "secret"}});
   auto still_locked = save();
-  release.count_down();
+  busy.release();
   need(first.wait());
   need(second.wait());
   need(elsewhere.wait());
@@ -488,24 +473,16 @@ TEST_F(Saving, KnowsWhatItWroteItselfMeanwhile) {
 TEST_F(Saving, LeavesWhatAnotherProgramWritesMeanwhile) {
   auto document = open();
   need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
-  std::latch started(1), release(1);
-  auto busy = engine.submit<void>(
-      Priority::Now, [&](EngineState&, const EngineRequest&) -> Result<void, EngineError> {
-        started.count_down();
-        release.wait();
-        return {};
-      });
-  started.wait();
+  BusyEngine busy(engine);
   auto saved = engine.save(document.document);
   std::filesystem::path hidden;  // the new file is written, and waits to be looked at
   while (hidden.empty())
     for (const auto& entry : std::filesystem::directory_iterator(folder.path()))
       if (entry.path() != file) hidden = entry.path();
   write_file(file, "another program's work");
-  release.count_down();
+  busy.release();
   EXPECT_EQ(saved.wait().error(), EngineError::Kind::ChangedOutside);
   EXPECT_EQ(read_file(file), "another program's work");
-  need(busy.wait());
 }
 
 TEST_F(Saving, IsWholeWheneverTheProgramIsKilled) {

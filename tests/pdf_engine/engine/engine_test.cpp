@@ -1,10 +1,9 @@
 #include "pdf_engine/engine/engine.h"
 
-#include <latch>
 #include <thread>
 
+#include "pdf_engine/engine/busy_engine.h"
 #include "pdf_engine/engine/engine_state.h"
-#include "sample.h"
 
 namespace pdf_editor::engine {
 namespace {
@@ -452,18 +451,6 @@ TEST(Engine, TellsWhatTextLooksLike) {
   EXPECT_NEAR(runs[2].size, 20, 0.1) << "text that runs upwards";
 }
 
-/// Keeps the engine thread busy until it is released.
-Ticket<void> block(const Engine& engine, std::latch& started, std::latch& release) {
-  auto ticket = engine.submit<void>(
-      Priority::Now, [&](EngineState&, const EngineRequest&) -> Result<void, EngineError> {
-        started.count_down();
-        release.wait();
-        return {};
-      });
-  started.wait();
-  return ticket;
-}
-
 TEST(Engine, ClosesADocumentWhoseAnswerNobodyReceives) {
   Engine engine = test_engine();
   const DocumentId known = need(engine.open_bytes(sample_pdf()).wait()).document;
@@ -478,8 +465,7 @@ TEST(Engine, ClosesADocumentWhoseAnswerNobodyReceives) {
 
 TEST(Engine, ServesTheMostUrgentRequestNextAndSkipsDroppedOnes) {
   Engine engine = test_engine();
-  std::latch started(1), release(1);
-  auto blocked = block(engine, started, release);
+  BusyEngine busy(engine);
   std::vector<std::string> order;
   auto note = [&](Priority priority, std::string name) {
     return engine.submit<void>(
@@ -491,7 +477,7 @@ TEST(Engine, ServesTheMostUrgentRequestNextAndSkipsDroppedOnes) {
   auto first = note(Priority::Later, "first"), second = note(Priority::Later, "second");
   { auto dropped = note(Priority::Now, "dropped"); }
   auto urgent = note(Priority::Now, "urgent");
-  release.count_down();
+  busy.release();
   need(second.wait());
   EXPECT_THAT(order, ElementsAre("urgent", "first", "second"));
 }

@@ -397,13 +397,17 @@ TEST_F(Redaction, WhatIsLeftTellsNothingOfTheLetters) {
             HasSubstr(box)));
 }
 
-/// One page with this content in Helvetica.
-std::string pdf_with(std::string_view content) {
-  return pdf::small_pdf(
-      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
-       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 400 400] /Contents 4 0 R "
-       "/Resources << /Font << /F 5 0 R >> >> >>",
-       pdf::stream_object("", content), "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>"});
+/// One page with this content. Its font is object 5; others that belong to it come behind.
+std::string pdf_with(std::string_view content,
+                     std::vector<std::string> font = {
+                         "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>"}) {
+  std::vector<std::string> objects{
+      "<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+      "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 400 400] /Contents 4 0 R "
+      "/Resources << /Font << /F 5 0 R >> >> >>",
+      pdf::stream_object("", content)};
+  std::ranges::move(font, std::back_inserter(objects));
+  return pdf::small_pdf(objects);
 }
 
 TEST_F(Redaction, SlantedLinesKeepTheirNeighbours) {
@@ -474,13 +478,9 @@ TEST_F(Redaction, LettersThatArePicturesAreRead) {
   for (const auto& [up, box] : {std::pair(-1, "0 0 7 10"), std::pair(1, "0 -10 7 0")}) {
     write_file(
         folder / "a.pdf",
-        pdf::small_pdf(
-            {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
-             "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 400 400] /Contents 4 0 R "
-             "/Resources << /Font << /F 5 0 R >> >> >>",
-             pdf::stream_object("",
-                                "BT /F 1 Tf 1 0 0 -1 50 200 Tm (call) Tj 40 0 Td (ludmilla) Tj ET"),
-             fmt::format("<< /Type /Font /Subtype /Type3 /FontMatrix [1 0 0 {} 0 0] /FontBBox [0 0 "
+        pdf_with(
+            "BT /F 1 Tf 1 0 0 -1 50 200 Tm (call) Tj 40 0 Td (ludmilla) Tj ET",
+            {fmt::format("<< /Type /Font /Subtype /Type3 /FontMatrix [1 0 0 {} 0 0] /FontBBox [0 0 "
                          "1000 1000] /FirstChar 97 /LastChar 122 /Widths [{}] /Encoding << "
                          "/Differences [{}] >> /CharProcs << {} >> >>",
                          up, widths, names, letters),
@@ -497,12 +497,9 @@ TEST_F(Redaction, LettersThatArePicturesAreRead) {
 TEST_F(Redaction, AccentsGoWithTheirLetter) {
   write_file(
       folder / "a.pdf",
-      pdf::small_pdf(
-          {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
-           "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 400 400] /Contents 4 0 R "
-           "/Resources << /Font << /F 5 0 R >> >> >>",
-           pdf::stream_object("", "BT /F 20 Tf 50 200 Td [<0001> -100 <0002> -500 <0003>] TJ ET"),
-           "<< /Type /Font /Subtype /Type0 /BaseFont /X /Encoding /Identity-H /DescendantFonts "
+      pdf_with(
+          "BT /F 20 Tf 50 200 Td [<0001> -100 <0002> -500 <0003>] TJ ET",
+          {"<< /Type /Font /Subtype /Type0 /BaseFont /X /Encoding /Identity-H /DescendantFonts "
            "[6 0 R] /ToUnicode 7 0 R >>",
            "<< /Type /Font /Subtype /CIDFontType2 /BaseFont /X /CIDSystemInfo << /Registry (Adobe) "
            "/Ordering (Identity) /Supplement 0 >> /DW 500 /W [2 [0]] >>",

@@ -3,6 +3,7 @@
 #include "pdf_engine/engine/sample.h"
 #include "pdf_engine/text_edit/editable_page.h"
 #include "pdf_engine/translation/translate_document.h"
+#include "pdf_engine/translation/written_page.h"
 #include "support/test_files.h"
 
 namespace pdf_editor::translation {
@@ -11,15 +12,6 @@ namespace {
 using namespace engine;
 using ::testing::HasSubstr;
 using ::testing::Not;
-
-std::string page(const std::string& content) {
-  return pdf::small_pdf(
-      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
-       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 400 300] /Contents 4 0 R /Resources "
-       "<< /Font << /F 5 0 R >> >> >>",
-       fmt::format("<< /Length {} >>\nstream\n{}\nendstream", content.size(), content),
-       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>"});
-}
 
 class TranslatePage : public ::testing::Test {
  protected:
@@ -30,7 +22,7 @@ class TranslatePage : public ::testing::Test {
     translator = std::move(*Translator::load({files}, Language::German));
   }
   PageReport translate(const std::string& content) {
-    document = need(engine.open_bytes(page(content)).wait()).document;
+    document = need(engine.open_bytes(written_page(content)).wait()).document;
     auto report = PageTranslation(engine, document, *translator).run(0, {});
     EXPECT_TRUE(report) << report.error().reason;
     text = need(engine.plain_text(document, 0u).wait());
