@@ -4,12 +4,14 @@
 #include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QHeaderView>
 #include <QKeyEvent>
 #include <QLibraryInfo>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QStandardPaths>
 #include <QTranslator>
+#include <QTreeView>
 #include <QWindow>
 
 #include "foundation/texts.h"
@@ -42,6 +44,14 @@ QString folder_or_documents(const std::filesystem::path& folder) {
 void leave_folder(QFileDialog* dialog) {
   QObject::connect(dialog, &QDialog::finished, dialog,
                    [dialog] { dialog->setDirectory(QDir::homePath()); });
+}
+
+/// Qt's own dialog, shown where the desktop has none, gives its columns the width of English words.
+void fit_columns(QFileDialog& dialog) {
+  auto* files = dialog.findChild<QTreeView*>("treeView");
+  if (!files) return;
+  files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+  files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
 }
 
 /// A message box that Escape closes even if it has no button for that.
@@ -133,6 +143,7 @@ Task<std::optional<std::vector<std::filesystem::path>>> show_open_dialog(
                                           : QFileDialog::ExistingFile);
     dialog->setOption(QFileDialog::ShowDirsOnly, only_folders);
     set_filters(*dialog, options.filters);
+    fit_columns(*dialog);
     leave_folder(dialog);
     QObject::connect(dialog, &QFileDialog::filesSelected, dialog,
                      [answer = std::move(answer)](const QStringList& files) {
@@ -152,6 +163,7 @@ Task<std::optional<std::filesystem::path>> show_save_dialog(QWindow& owner,
         new QFileDialog(nullptr, text(options.title), folder_or_documents(options.folder));
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     set_filters(*dialog, options.filters);
+    fit_columns(*dialog);
     leave_folder(dialog);
     if (!options.filters.empty() && !options.filters[0].patterns.empty())
       dialog->setDefaultSuffix(text(Path(options.filters[0].patterns[0]).extension().string()));

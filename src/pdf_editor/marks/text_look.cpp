@@ -3,6 +3,7 @@
 #include "pdf_editor/marks/look_button.h"
 #include "pdf_editor/marks/mark_layer.h"
 #include "pdf_editor/marks/shape_preview.h"
+#include "ui/color/swatch.h"
 #include "ui/icon_button.h"
 #include "ui/palette.h"
 #include "ui_component/control.h"
@@ -115,14 +116,14 @@ void MarkLayer::add_style_controls(Container& font, Container& box,
                          .height(14)
                          .radius(3)
                          .background(color.fill())
-                         .shadow({{.spread = 1, .color = black(0.2f)}});
+                         .shadow({ui::color::color_edge()});
                    }});
       }
     };
     auto face = [icon, now](const DropdownMenu::Trigger& it) -> Element {
       auto strip = div().width(14).height(4).radius(2);
       if (now)
-        strip.background(to_ui(*now).fill()).shadow({{.spread = 0.5f, .color = black(0.3f)}});
+        strip.background(to_ui(*now).fill()).shadow({ui::color::color_edge()});
       else
         strip.border(1).border_color(ui::palette().marker);
       auto button = column()

@@ -7,6 +7,7 @@
 #include "pdf_editor/actions/actions.h"
 #include "pdf_editor/document/messages.h"
 #include "pdf_engine/content/marks/list.h"
+#include "ui/color/swatch.h"
 #include "ui/notice.h"
 #include "ui/palette.h"
 #include "ui_component/button.h"
@@ -142,8 +143,8 @@ Element CommentsPanel::row_of(size_t index) {
   if (mark.colour) {
     const Hsla colour = rgb(uint32_t{mark.colour->red} << 16 | uint32_t{mark.colour->green} << 8 |
                             mark.colour->blue);
-    heading.child(div().no_shrink().size(8).pill().background(colour).shadow(
-        {{.spread = 1, .color = colors.is_dark ? white(0.28f) : black(0.1f)}}));
+    heading.child(
+        div().no_shrink().size(8).pill().background(colour).shadow({ui::color::color_edge()}));
   }
   heading.child(div().flex().min_width(0).truncate().font_weight(500).child(name))
       .child(div().no_shrink().text(11, 14).text_color(colors.text_muted).child(place));

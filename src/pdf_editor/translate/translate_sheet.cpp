@@ -129,7 +129,7 @@ Element TranslateSheet::languages() {
 }
 
 Element TranslateSheet::page_choice() {
-  auto line = row().gap(8).flex().child(ui::components::segmented::SegmentedControl{
+  auto line = row().wrap().gap(8).flex().child(ui::components::segmented::SegmentedControl{
       .id = "translate-pages",
       .options = {{tr("export.all")}, {tr("export.range")}},
       .selected = is_range_,
@@ -140,7 +140,7 @@ Element TranslateSheet::page_choice() {
         notify();
       })});
   if (is_range_)
-    line.child(div().flex().min_width(0).child(
+    line.child(div().flex().min_width(96).child(
         ui_component::input::Input{.state = range_,
                                    .placeholder = tr("export.range_hint"),
                                    .name = tr("export.pages"),

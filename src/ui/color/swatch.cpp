@@ -9,6 +9,10 @@ namespace ui::color {
 
 using namespace framework;
 
+BoxShadow color_edge() {
+  return {.spread = 1, .color = palette().is_dark ? white(0.28f) : black(0.2f)};
+}
+
 Container swatch(Rgb color, bool is_chosen) {
   const Palette& colors = palette();
   return row()
@@ -18,11 +22,7 @@ Container swatch(Rgb color, bool is_chosen) {
       .pill()
       .border(2)
       .border_color(is_chosen ? colors.primary : transparent())
-      .child(div()
-                 .size(14)
-                 .pill()
-                 .background(color.fill())
-                 .shadow({{.spread = 1, .color = colors.is_dark ? white(0.28f) : black(0.1f)}}));
+      .child(div().size(14).pill().background(color.fill()).shadow({color_edge()}));
 }
 
 Container color_choice(ElementId id, Rgb color, SharedString name, bool is_chosen) {

@@ -5,6 +5,9 @@
 
 namespace ui::color {
 
+/// The thin line that sets a colour apart from what it lies on.
+framework::BoxShadow color_edge();
+
 /// A round spot of colour. A ring tells that it is the chosen one.
 framework::Container swatch(Rgb color, bool is_chosen);
 
