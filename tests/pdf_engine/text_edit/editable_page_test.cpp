@@ -185,6 +185,19 @@ TEST_F(EditPage, VersesAddressesAndFormulasKeepTheirLines) {
   }
 }
 
+TEST_F(EditPage, ExplanationsBesideWordsAreOneForEach) {
+  std::string content = "BT /F 10 Tf ";
+  int y = 300;
+  for (const std::string_view row :
+       {"det) Tj 1 0 0 1 90 {} Tm (compute the determinant",
+        "eigenvalue) Tj 1 0 0 1 90 {} Tm (eigenvalues and eigenvectors",
+        "exp) Tj 1 0 0 1 90 {} Tm (compute the exponential", "inv) Tj 1 0 0 1 90 {} Tm (invert it"})
+    content += fmt::format("1 0 0 1 20 {} Tm (", y) + fmt::format(fmt::runtime(row), y) + ") Tj ",
+        y -= 12;
+  open(content + "ET");
+  EXPECT_EQ(texts->texts().size(), 8u);
+}
+
 TEST_F(EditPage, ShortLinesOfOneWidthAreNotJustified) {
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (one two three) Tj T* (two three one) Tj 0 -50 Td "
