@@ -179,6 +179,7 @@ TEST_F(EditPage, VersesAddressesAndFormulasKeepTheirLines) {
            "did know\nWhat winds had been so kind to blow",
            "x + 1\nx - 1",
            "Ann Able\nMill Lane",
+           "Ann Able and all of her\nfriends\nMill Lane 12 B\n12345 Some Town",
        }) {
     open(lines(text));
     EXPECT_EQ(texts->texts().size(), std::ranges::count(text, '\n') + 1) << text;
