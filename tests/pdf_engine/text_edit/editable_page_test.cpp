@@ -356,6 +356,9 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   open("BT /F 10 Tf 20 300 Td (x + y + z) Tj 0 -14 Td (y + z + x) Tj ET 20 295.6 m 61.7 295.6 l S");
   ASSERT_EQ(texts->texts().size(), 2u);
   EXPECT_FALSE(texts->underlining(0).most);
+  const std::string longer = "x + y + z + a + b + c + d + e + f + g + h + i + j + k + l + m + n";
+  EXPECT_EQ(need(texts->set({.new_text = longer + " + o", .may_overlap = true})).rows.size(), 1u)
+      << "it does not go on below the bar";
   EXPECT_EQ(apply(ChangeText{key(), "x + y + z", {.new_text = "x"}}), "");
   ASSERT_EQ(texts->model().page.rules.size(), 1u);
   EXPECT_NEAR(texts->model().page.rules[0].box.width(), 41.7, 1);
