@@ -573,18 +573,20 @@ class Finder {
            static_cast<long>(widths.size());
   }
 
-  /// "12345 Town"
+  /// "12345 Town" or "4321 Town". At the end, four digits are a year.
   static bool has_postcode(const Line& line) {
     constexpr size_t shortest = 4, longest = 6;
-    size_t digits = 0;
+    size_t digits = 0, start = 0;
     bool found = false;
-    for (const char32_t c : line.text + U' ') {
-      if (c >= U'0' && c <= U'9') {
-        ++digits;
+    const std::u32string text = line.text + U' ';
+    for (size_t i = 0; i < text.size(); ++i) {
+      if (text[i] >= U'0' && text[i] <= U'9') {
+        if (digits++ == 0) start = i;
         continue;
       }
-      found |= digits >= shortest && digits <= longest && (c == U' ' || c == U',');
-      digits = c == U' ' || c == U'-' ? 0 : longest + 1;
+      found |= text[i] == U' ' && digits <= longest &&
+               (digits > shortest || (digits == shortest && start == 0));
+      digits = text[i] == U' ' || text[i] == U'-' ? 0 : longest + 1;
     }
     return found && std::ranges::any_of(line.text, is_letter);
   }
@@ -598,7 +600,8 @@ class Finder {
     bool has_own = false;
     for (const size_t i : near(first.base, first.base, most * directly * first.size)) {
       const Line& line = lines_[i];
-      if (!same_frame(line, first) || std::abs(line.left - first.left) > exact * first.size)
+      if (!same_frame(line, first) || std::abs(line.left - first.left) > exact * first.size ||
+          std::abs(line.size - first.size) > exact * first.size)
         continue;
       if (!block.empty() && line.base - block.back()->base > directly * first.size) {
         if (has_own) break;
@@ -841,6 +844,7 @@ class Finder {
     bool is_narrow = true, is_narrowest = true, is_typewriter = true;
     for (const size_t i : paragraph.lines) {
       const Line& line = lines_[i];
+      if (line.text.ends_with(U'-')) return false;
       is_narrow &= line.right - line.left < narrow * size;
       is_narrowest &= line.right - line.left < narrowest * size;
       is_typewriter &= entries_[i].has_one_width;
@@ -930,6 +934,7 @@ class Finder {
 
   /// The next line's first word would still have fitted.
   bool ends_early(const Line& line, const Line& next, const Paragraph& paragraph) const {
+    if (is_joinable_hyphen(line.text, next.text)) return false;
     double letter =
         (next.right - next.left) / std::max<double>(1, static_cast<double>(next.text.size()));
     size_t word = first_word(next.text);
