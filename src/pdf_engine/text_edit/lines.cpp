@@ -201,8 +201,17 @@ class Finder {
     std::ranges::stable_sort(by_length, std::greater(),
                              [&](size_t i) { return pieces[i].right - pieces[i].left; });
     std::map<double, std::vector<size_t>> rows;
+    // Another column may have rows a little higher: all that stands on one line goes to one row.
+    std::map<std::pair<double, double>, double> row_of;  // by size and base
     for (size_t i : by_length) {
       const Piece& piece = pieces[i];
+      const double exact = 0.02 * piece.size;
+      if (auto same = row_of.lower_bound({piece.size, piece.base - exact});
+          same != row_of.end() && same->first.first == piece.size &&
+          same->first.second < piece.base + exact) {
+        rows[same->second].push_back(i);
+        continue;
+      }
       auto close = [&](auto row) {
         const Piece& longest = pieces[row->second.front()];
         return std::abs(longest.base - piece.base) < 0.3 * std::min(longest.size, piece.size);
@@ -216,6 +225,7 @@ class Finder {
           best = below;
       if (best == rows.end()) best = rows.try_emplace(piece.base).first;
       best->second.push_back(i);
+      row_of[{piece.size, piece.base}] = best->first;
     }
     size_t start = result_.lines.size();
     for (auto row = rows.rbegin(); row != rows.rend(); ++row) {

@@ -21,6 +21,14 @@ bool has_bold_initial(std::string_view name, double stem) {
   return before >= 'A' && before <= 'Z';
 }
 
+bool has_one_width(const ShownFont& font, const std::set<uint32_t>& codes) {
+  double least = INFINITY, most = 0;
+  for (const uint32_t code : codes)
+    if (const double width = font.width(code); width > 0)
+      least = std::min(least, width), most = std::max(most, width);
+  return most < 1.05 * least;
+}
+
 }  // namespace
 
 FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
@@ -53,6 +61,9 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
     for (auto [width, built_in] : widths)
       errors[generic] += std::abs(width / sum - built_in / usual);
   }
+  // Small capitals are about as wide as typewriter letters, but not all equally.
+  if (look.generic != GenericClass::Monospace && !has_one_width(font, shown_codes))
+    errors[static_cast<size_t>(GenericClass::Monospace)] = INFINITY;
   auto chosen = static_cast<size_t>(look.generic);
   for (size_t generic = 0; generic < 3; ++generic)
     if (errors[generic] < 0.6 * errors[static_cast<size_t>(look.generic)] &&
