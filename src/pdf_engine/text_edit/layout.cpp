@@ -14,6 +14,11 @@ double median(std::vector<double> values, double otherwise) {
   return *middle;
 }
 
+/// "[12]", in front of what it stands for.
+bool is_bracketed(std::u32string_view text) {
+  return text.size() > 2 && text.front() == U'[' && text.back() == U']';
+}
+
 /// Words between two tabs, or all of a row without any. Only they make room for each other.
 struct Part {
   size_t first, end;
@@ -83,7 +88,8 @@ class Flow {
       left = std::min(left, row.words.front().left);
       right = std::max(right, row.words.back().left + row.words.back().width);
     }
-    return room_.is_free(left, right, last - 0.3 * setting_.size, old - 0.25 * setting_.size);
+    return room_.is_free(left, right, last - 0.3 * setting_.size, old - 0.25 * setting_.size) &&
+           (!room_.is_preceded(last, left) || room_.is_preceded(old, left));
   }
 
   /// Whatever was thought of above: new letters must not lie over something else.
@@ -186,9 +192,11 @@ class Flow {
 
   void insert_row(size_t above) {
     Row row{.ends_early = rows_[above].ends_early, .edited = true};
-    size_t like = above + 1 < rows_.size() ? above + 1 : above;
-    row.left = row.right =
-        setting_.rest_left.value_or(setting_.anew ? setting_.left : rows_[like].left);
+    const Row& like = rows_[above + 1 < rows_.size() ? above + 1 : above];
+    const bool hangs = &like == &rows_[above] && like.words.size() > 1 && is_behind_marker(like, 1);
+    row.left = row.right = setting_.rest_left.value_or(setting_.anew ? setting_.left
+                                                       : hangs       ? like.words[1].left
+                                                                     : like.left);
     rows_.insert(rows_.begin() + static_cast<long>(above) + 1, std::move(row));
   }
 
@@ -398,7 +406,8 @@ class Flow {
         const double gap = stretch_of(row.words[i]);
         words += row.words[i].gap - gap, gaps += gap;
         // Closer together they would be one word.
-        if (!row.words[i].joined) narrowest += std::min(0.8 * gap, 1.03 * word_gap * setting_.size);
+        constexpr double legible = 0.17;
+        if (!row.words[i].joined) narrowest += std::min(0.8 * gap, legible * setting_.size);
       }
       if (words + std::max(least * gaps, narrowest) > width + 0.08 * setting_.size)
         return i == part.first && setting_.anew ? 1 : i - part.first;
@@ -519,7 +528,10 @@ bool grow_each(std::vector<Row>& rows, std::vector<size_t>& dropped, const Setti
 bool join_number(Row& row) {
   const auto tab = std::ranges::find_if(row.words, [](const Word& word) { return word.tab; });
   if (tab == row.words.begin() || tab == row.words.end() || tab->leader) return false;
-  if (tab != row.words.begin() + 1 && !is_number(tab[-1])) return false;
+  const std::u32string& number = row.words.front().text;
+  if (tab != row.words.begin() + 1 &&
+      (number.empty() || !u_isdigit(static_cast<UChar32>(number[0]))))
+    return false;
   tab->tab = false;
   return true;
 }
@@ -579,7 +591,7 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   if (result || rows.size() != 1) return result;
   if (join_number(rows.front())) return try_all(growing);
   // The number of a line has room on the other side.
-  if (!std::ranges::all_of(rows.front().words, is_number)) return result;
+  if (!setting.is_numbering && !std::ranges::all_of(rows.front().words, is_number)) return result;
   growing.alignment = Alignment::Right;
   return try_all(growing);
 }
@@ -593,6 +605,7 @@ bool is_behind_marker(const Row& row, size_t word) {
   if (word != 1 || row.words[0].text.empty() || row.words[0].text.size() > longest) return false;
   std::u32string_view text = row.words[0].text;
   if (text.size() == 1) return !u_isalnum(static_cast<UChar32>(text[0]));
+  if (is_bracketed(text)) return true;
   if (text.back() != U'.' && text.back() != U')') return false;
   text.remove_suffix(1);
   if (text.front() == U'(') text.remove_prefix(1);
@@ -601,7 +614,7 @@ bool is_behind_marker(const Row& row, size_t word) {
 
 void mark_gaps(std::vector<Word>& words, double size, bool fills) {
   auto has_only_dots = [](const Word& word) {
-    return word.text.find_first_not_of(U".·…_") == word.text.npos;
+    return word.text.find_first_not_of(leader_signs) == word.text.npos;
   };
   // Long titles leave little room for dots.
   auto leads_to_number = [&](size_t start, size_t end) {
@@ -631,6 +644,7 @@ void mark_gaps(std::vector<Word>& words, double size, bool fills) {
   if (words.size() > 1 && !words[0].leader && words[1].gap > 0.45 * size &&
       (((words.size() == 2 || words[1].gap > 1.4 * usual) &&
         words[0].text.find_first_not_of(U"0123456789.") == words[0].text.npos) ||
+       is_bracketed(words[0].text) ||
        words[0].text.find_first_not_of(U"•◦▪·●○■□➢✓") == words[0].text.npos))
     words[1].tab = true;
 }

@@ -240,11 +240,6 @@ void RowBuilder::widen_to_glyphs(Change& change) const {
 /// "4)," becomes "7),": the brackets keep their letters if they look different from the number,
 /// which may be a link.
 void RowBuilder::keep_other_looks(Change& change) const {
-  const auto look = [&](size_t character) {
-    const Glyph& glyph = page_.glyphs[text_.sources[character].glyph];
-    const ShownText& shown = page_.shown[glyph.shown];
-    return std::tuple(shown.state.font.get(), shown.size, std::string_view(shown.fill));
-  };
   const auto base = [&](size_t character) {
     return line_of(character).y(page_.glyphs[text_.sources[character].glyph].origin);
   };
@@ -279,7 +274,7 @@ void RowBuilder::keep_other_looks(Change& change) const {
   // And unreadable letters cannot be written again.
   const auto differs = [&](size_t at) {
     return has_look(at) &&
-           (look(at) != look(core) || text_.text[at] == unreadable || overlaps(at) ||
+           (look_of(at) != look_of(core) || text_.text[at] == unreadable || overlaps(at) ||
             std::abs(base(at) - base(core)) > 0.05 * line_of(core).size);
   };
   while (tail > 0 && !differs(change.end - tail)) --tail;
@@ -311,6 +306,43 @@ size_t RowBuilder::letter_before(size_t character) const {
   return character;
 }
 
+RowBuilder::Look RowBuilder::look_of(size_t character) const {
+  const ShownText& shown = page_.shown[page_.glyphs[text_.sources[character].glyph].shown];
+  return {shown.state.font.get(), shown.size, shown.fill};
+}
+
+/// That of most letters.
+RowBuilder::Look RowBuilder::usual_look() const {
+  std::map<Look, size_t> looks;
+  for (size_t i = 0; i < text_.sources.size(); ++i)
+    if (text_.sources[i].glyph != nothing) ++looks[look_of(i)];
+  return std::ranges::max_element(looks, {}, [](auto& entry) { return entry.second; })->first;
+}
+
+bool RowBuilder::is_link(size_t character) const {
+  const Glyph& glyph = page_.glyphs[text_.sources[character].glyph];
+  const ShownText& shown = page_.shown[glyph.shown];
+  const Place middle =
+      glyph.origin + shown.along * (glyph.width / 2) + line_of(character).up * (0.25 * shown.size);
+  return std::ranges::any_of(page_.links, [&](const LinkArea& link) {
+    return link.box.left < middle.x && link.box.right > middle.x && link.box.bottom < middle.y &&
+           link.box.top > middle.y;
+  });
+}
+
+/// New words between two others go with the one in front if it looks like the rest of the text and
+/// the next one does not, or is a link.
+std::optional<size_t> RowBuilder::word_before(const Change& change) const {
+  size_t before = change.start;
+  while (before > 0 && text_.sources[before - 1].glyph == nothing) --before;
+  if (before == 0 || text_.text[before] == U'\n') return std::nullopt;
+  const size_t next = change.start;
+  const bool is_plain = look_of(--before) == usual_look();
+  const bool goes_with_it = (is_plain && look_of(next) != look_of(before)) ||
+                            (look_of(next) == look_of(before) && is_link(next));
+  return goes_with_it && !is_link(before) ? std::optional(before) : std::nullopt;
+}
+
 RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
   const auto& sources = text_.sources;
   auto anchor = [&](size_t character, bool behind) {
@@ -320,12 +352,18 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
                   line.y(page_.glyphs[glyph].origin) - line.base};
   };
   if (change.like != nothing) return anchor(change.like, false);
-  for (size_t i = change.start; i < change.end; ++i)
-    if (sources[i].glyph != nothing) return anchor(i, false);
+  // "<word>" in brackets of another font.
+  for (const bool is_letter : {true, false})
+    for (size_t i = change.start; i < change.end; ++i)
+      if (sources[i].glyph != nothing &&
+          (!is_letter || u_isalnum(static_cast<UChar32>(text_.text[i]))))
+        return anchor(i, false);
   const bool begins_word = !change.text.empty() && is_blank(change.text.front());
   bool follows_word = change.start > 0 && sources[change.start - 1].glyph != nothing;
-  if (!follows_word && change.start < sources.size() && sources[change.start].glyph != nothing)
+  if (!follows_word && change.start < sources.size() && sources[change.start].glyph != nothing) {
+    if (const auto before = word_before(change)) return anchor(body_letter(*before), true);
     return anchor(change.start, false);
+  }
   for (size_t i = change.start; i-- > 0;)
     if (sources[i].glyph != nothing)
       return anchor(begins_word ? body_letter(i) : letter_before(i), true);
@@ -408,7 +446,19 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
   }
   for (; next < text_.text.size(); ++next) add_old(next);
   if (!rows_.empty()) rows_.back().ends_early = true;
+  for (Row& row : rows_)
+    if (row.edited) part_from_leaders(row);
   return std::move(rows_);
+}
+
+/// Words among dots that lead over to a page number take the place of some.
+void RowBuilder::part_from_leaders(Row& row) {
+  for (size_t i = 1; i < row.words.size(); ++i) {
+    Word& word = row.words[i];
+    if (word.is_new && word.text.find_first_not_of(leader_signs) != word.text.npos)
+      word.leader = false;
+    word.tab |= word.leader != row.words[i - 1].leader;
+  }
 }
 
 /// New text stands where the old did, or where the word stood in front of which it comes in.
@@ -488,7 +538,8 @@ double RowBuilder::usual_gap(bool joined) const {
       if (word.joined == joined && (joined || word.gap > 0) && !word.tab && !word.leader)
         gaps.push_back(word.gap);
   const double blank = joined ? 0 : letters_.blank(shown_, style_);
-  if (gaps.size() < 2) return blank;
+  constexpr double widest = 1.7;
+  if (gaps.size() < 2) return gaps.size() == 1 && gaps[0] < widest * blank ? gaps[0] : blank;
   const auto middle = gaps.begin() + static_cast<long>((gaps.size() - 1) / 2);
   std::ranges::nth_element(gaps, middle);
   constexpr double narrowest = 0.6;  // full lines shrink them so far

@@ -56,7 +56,13 @@ class RowBuilder {
   size_t body_letter(size_t character) const;
   size_t letter_before(size_t character) const;
   Anchor anchor_of(const Change& change) const;
+  using Look = std::tuple<const ShownFont*, double, std::string_view>;
+  Look look_of(size_t character) const;
+  Look usual_look() const;
+  bool is_link(size_t character) const;
+  std::optional<size_t> word_before(const Change& change) const;
   void take_place(const Change& change);
+  static void part_from_leaders(Row& row);
   bool replaces_first_word(const Change& change) const;
   Row& open_row(size_t line);
   /// The next word stands where the one that began with this letter stood.

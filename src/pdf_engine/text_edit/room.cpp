@@ -12,6 +12,15 @@ constexpr double small_letters = 0.45;
 /// How far large brackets and roots hang down from their place.
 constexpr double deepest_sign = 2.4;
 
+/// Fonts of large signs say that they reach so far down.
+constexpr double deep_sign = -0.55;
+
+/// Or they call it a letter.
+bool is_sign(const PageText& page, size_t glyph) {
+  const std::u32string& text = page.glyphs[glyph].text;
+  return text.empty() || !u_isUAlphabetic(static_cast<UChar32>(text.front()));
+}
+
 bool meet(const pdf::Rect& a, const pdf::Rect& b, double slack) {
   return a.left + slack < b.right && b.left + slack < a.right && a.bottom + slack < b.top &&
          b.bottom + slack < a.top;
@@ -34,13 +43,12 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   }
   for (size_t i = 0; i < lines.size(); ++i) {
     const Line& line = lines[i];
-    if (dot(line.along, first.along) > 0.99)
+    if (dot(line.along, first.along) > 0.99) {
+      text_left_ = std::min(text_left_, std::max(line.left, area_.left));
       text_right_ = std::max(text_right_, std::min(line.right, area_.right));
+    }
     if (!line.hidden && std::ranges::find(paragraph.lines, i) == paragraph.lines.end())
-      boxes_.push_back({content::bounds(turn, line.box()), 0.6 * size_,
-                        std::abs(dot(line.along, first.along)) > 0.99
-                            ? std::optional(dot(line.up, first.up) * line.base)
-                            : std::nullopt});
+      add_text(line);
   }
   // As high as letters are.
   for (const pdf::Rect& shape : page.shapes)
@@ -67,6 +75,27 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   // Squared paper, or a pattern.
   constexpr double many = 3;
   if (crossing >= many) std::erase_if(drawn_, [](const Drawn& it) { return !it.is_area; });
+}
+
+void Room::add_text(const Line& line) {
+  const Line& first = lines_[paragraph_.lines[0]];
+  const double distance = 0.6 * size_;
+  std::optional<double> base;
+  if (std::abs(dot(line.along, first.along)) > 0.99) base = dot(line.up, first.up) * line.base;
+  const ShownText& shown = page_.shown[page_.glyphs[line.glyphs[0]].shown];
+  const bool hangs = line.glyphs.size() == 1 && is_sign(page_, line.glyphs[0]) &&
+                     shown.state.font->descent() < deep_sign;
+  boxes_.push_back({content::bounds(turn_, line.box()), distance, base, hangs});
+  // Letters of other scripts may be much larger than the others beside them.
+  constexpr double large = 1.2;
+  for (const size_t glyph : line.glyphs)
+    if (const double size = page_.shown[page_.glyphs[glyph].shown].size; size > large * line.size) {
+      Line letter = line;
+      letter.left = text_edit::left_of(page_, line, glyph);
+      letter.right = right_of(page_, line, glyph);
+      letter.size = size;
+      boxes_.push_back({content::bounds(turn_, letter.box()), distance, base});
+    }
 }
 
 /// What belongs to a few words of a line, and not to all of it.
@@ -138,7 +167,9 @@ double Room::left_end(double base, double from, double wanted) const {
 double Room::usual_margin(double left) const {
   // Texts in the middle say nothing about the margins.
   constexpr double widest = 0.2;
-  const double margin = std::min(left - area_.left, widest * area_.width());
+  double margin = left - area_.left;
+  if (margin > widest * area_.width())
+    margin = std::min(text_left_ - area_.left, widest * area_.width());
   return std::max(text_right_, area_.right - std::max(margin, 2 * size_));
 }
 
@@ -184,6 +215,11 @@ bool Room::holds(size_t glyph) const {
   return std::ranges::any_of(boxes_, [&](const Box& box) {
     if (!box.base || box.box.width() > longest * size_) return false;
     const double distance = std::abs(*box.base - base);
+    // What follows a root stands under its line.
+    constexpr double follows = 0.35;
+    if (box.hangs && *box.base > base && distance < deepest_sign * size_ &&
+        left > box.box.right - nearest * size_ && left < box.box.right + follows * size_)
+      return true;
     // Or it lies on the letter, as "c" in its circle.
     if (distance <= nearest * size_)
       return std::min(box.box.right, right) - std::max(box.box.left, left) > 0.5 * box.box.width();
@@ -200,17 +236,22 @@ bool Room::is_followed(double base, double right) const {
   });
 }
 
+bool Room::is_preceded(double base, double left) const {
+  constexpr double close = 1.2;
+  return std::ranges::any_of(boxes_, [&](const Box& box) {
+    return box.base && std::abs(*box.base - base) < 0.3 * size_ &&
+           box.box.right < left + 0.1 * size_ && box.box.right > left - close * size_;
+  });
+}
+
 pdf::Rect Room::core_of(const Line& line, size_t glyph) const {
   const Glyph& letter = page_.glyphs[glyph];
   const double x = line.x(letter.origin), y = line.y(letter.origin);
   const Matrix frame{line.along.x, line.along.y, line.up.x, line.up.y, 0, 0};
   const ShownText& shown = page_.shown[letter.shown];
-  // Fonts of large signs call some of them letters.
-  constexpr double deep = -0.55, deepest_letter = -1.5;
-  const bool is_sign =
-      letter.text.empty() || !u_isUAlphabetic(static_cast<UChar32>(letter.text.front()));
+  constexpr double deepest_letter = -1.5;
   double bottom = 0, top = small_letters;
-  if (shown.state.font->descent() < (is_sign ? deep : deepest_letter))
+  if (shown.state.font->descent() < (is_sign(page_, glyph) ? deep_sign : deepest_letter))
     bottom = -deepest_sign, top = 0;
   if (line.mirrored) bottom = -std::exchange(top, -bottom);
   return content::bounds(frame.then(turn_),

@@ -19,6 +19,8 @@ class Room {
   bool is_free(double left, double right, double bottom, double top) const;
   /// Whether other words stand right behind a line that ends there.
   bool is_followed(double base, double right) const;
+  /// The same for what stands in front.
+  bool is_preceded(double base, double left) const;
   /// Whether something stands by a letter of the old text, such as the limits of a sum or the root
   /// over a number, that would not go with it.
   bool holds(size_t glyph) const;
@@ -34,6 +36,7 @@ class Room {
     pdf::Rect box;
     double distance;                  // that text keeps from it
     std::optional<double> base = {};  // of a text that runs in the same direction
+    bool hangs = false;               // a root or another large sign, below its base
   };
   bool lies_across(const Box& box, double base, double at) const;
   bool reaches_in(double start, double end, double from) const;
@@ -41,6 +44,7 @@ class Room {
   void for_each_beside(double base, Use use) const;
 
   void find_frames();
+  void add_text(const Line& line);
   pdf::Rect core_of(const Line& line, size_t glyph) const;
   bool was_touched(const pdf::Rect& core) const;
   bool runs_under(const pdf::Rect& rule) const;
@@ -57,7 +61,7 @@ class Room {
   std::vector<Drawn> drawn_;  // also under the text
   pdf::Rect area_;
   double size_;
-  double text_right_ = -INFINITY;
+  double text_left_ = INFINITY, text_right_ = -INFINITY;
   std::vector<pdf::Rect> traces_;  // what may trace its letters
   std::vector<pdf::Rect> frames_;  // backgrounds and sides of frames, of single words
 };

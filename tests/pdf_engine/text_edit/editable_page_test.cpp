@@ -165,6 +165,32 @@ TEST_F(EditPage, LabelsProgramsAndShortLinesStayApart) {
                   "name = names[first] + rest;\nall = name;", "First use: one\nSecond use: two"));
 }
 
+TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
+  open(
+      "BT /F 10 Tf 12 TL 1 0 0 1 20 380 Tm (linegrey) Tj T* (linethickness) Tj T* (magnify) Tj "
+      // Their bullets are something else to their font, and stand apart.
+      "1 0 0 1 20 320 Tm (^) Tj 1 0 0 1 34 320 Tm (A very long item of a list) Tj "
+      "1 0 0 1 20 302 Tm (^) Tj 1 0 0 1 34 302 Tm (and another that is as long) Tj "
+      "1 0 0 1 20 284 Tm (^) Tj 1 0 0 1 34 284 Tm (and one more) Tj ET");
+  for (const auto& text : texts->texts()) EXPECT_EQ(text.lines, 1u) << text.text;
+}
+
+TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
+  open(
+      "BT /F 10 Tf 1 0 0 1 20 300 Tm (effects) Tj 1 0 0 1 59 300 Tm (on) Tj "
+      "1 0 0 1 110 297.1 Tm (a long line of another column) Tj 1 0 0 1 265 301.5 Tm (third) Tj "
+      "ET");
+  EXPECT_EQ(places("effects on", "effects on it"), "20 effects 59 on 73 it");
+}
+
+TEST_F(EditPage, NewWordsLookLikeTheTextAndNotLikeTheNextWord) {
+  open("BT /F 10 Tf 20 300 Td (It is the command ) Tj /M 10 Tf (today) Tj ET");
+  const auto row = need(texts->set({.new_text = "It is the command called today"})).rows.at(0);
+  for (size_t i = 0; i < row.letters.size(); ++i)
+    EXPECT_EQ(row.drawn[i].look.generic == GenericClass::Monospace, row.letters[i].start >= 25)
+        << row.letters[i].start;
+}
+
 TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
   open(
       "BT /F 10 Tf "
@@ -184,7 +210,19 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
             "105 Table 133 1 150 Some 179 of 190 it");
   const std::string dots = "Trees . . . . . . . . . . . ";
   EXPECT_THAT(places(dots + "17", dots + "1234"), ::testing::EndsWith(" 98 1234"));
+  EXPECT_EQ(places(dots + "17", "Trees . and more . . . . . . . . . . 17"),
+            "20 Trees 48 . 54 and 73 more 98 . 104 . 109 17");
   EXPECT_EQ(places("A name1", "A name1 here"), "20 A 29 name1 61 here");
+}
+
+TEST_F(EditPage, LongerItemsGoOnBelowTheirFirstWord) {
+  open(
+      "BT /F 10 Tf 20 300 Td (\\225) Tj 10 0 Td (An item of a list that is nearly as long as a "
+      "line) Tj ET");
+  const auto changed = rows(
+      {.new_text = "• An item of a list that is nearly as long as a line, and now much longer"});
+  ASSERT_EQ(changed.size(), 2u);
+  EXPECT_THAT(changed[1], ::testing::StartsWith("30 "));
 }
 
 TEST_F(EditPage, EastAsianLinesEndBetweenLetters) {
@@ -217,6 +255,12 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "a label"},
       {"what stands under a word that moves",
        "BT /F 10 Tf 20 300 Td (= lim x) Tj /F 7 Tf 11 -7 Td (n) Tj ET", "= lim x", "= the lim x"},
+      {"the label of another text, in front of a new line",
+       "BT /F 10 Tf 12 TL 60 300 Td (It was a bright cold day in April, and the) Tj T* "
+       "(clocks were striking thirteen. Winston) Tj -30 -12 Td (label) Tj ET",
+       "It was a bright cold day in April, and the clocks were striking thirteen. Winston",
+       "It was a bright cold day in April, and the clocks were striking thirteen. Winston slipped "
+       "quickly through the doors"},
       {"the background of a word that moves",
        "1 0.9 0 rg 52 297 21 12 re f 0 g BT /F 10 Tf 20 300 Td (an old word here) Tj ET",
        "an old word here", "an older word here"},
