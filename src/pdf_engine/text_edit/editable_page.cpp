@@ -20,13 +20,9 @@ using content::marks::Point;
 
 namespace {
 
-content::marks::ShownPage shown_page(const pdf::PageEntry& page) {
-  return content::marks::ShownPage(page);
-}
-
-PageModel read_model(const pdf::Reader& reader, const pdf::PageEntry& page) {
-  content::walk::Walk walk(reader);
-  return PageModel::read(walk, page);
+PageModel read_model(const ObjectEdits& file, size_t page) {
+  content::walk::Walk walk(file.reader());
+  return PageModel::read(walk, file.pages(), page);
 }
 
 std::string display_name(const ShownFont& font) {
@@ -42,10 +38,10 @@ std::u32string characters_of(std::string_view utf8) {
   return text;
 }
 
-EditablePage::EditablePage(std::unique_ptr<ObjectEdits> file, const pdf::PageEntry& page)
+EditablePage::EditablePage(std::unique_ptr<ObjectEdits> file, size_t page)
     : file_(std::move(file)),
-      shown_(shown_page(page)),
-      model_(read_model(file_->reader(), page)),
+      shown_(file_->pages()[page]),
+      model_(read_model(*file_, page)),
       letters_(file_->reader(), model_.page) {
   for (size_t i = 0; i < model_.paragraphs.size(); ++i) add_text(i);
   for (const ShownPicture& picture : model_.page.pictures)

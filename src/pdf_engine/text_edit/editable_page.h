@@ -49,7 +49,7 @@ class EditablePage {
     engine::Rect box;
   };
 
-  EditablePage(std::unique_ptr<engine::ObjectEdits> file, const pdf::PageEntry& page);
+  EditablePage(std::unique_ptr<engine::ObjectEdits> file, size_t page);
   EditablePage(const EditablePage&) = delete;
 
   const std::vector<Text>& texts() const { return texts_; }

@@ -430,6 +430,8 @@ class Flow {
     // Lines that fill the column go on doing so, and some that are too long for it.
     const bool is_long = row.index != nothing && row.right > setting_.right + 0.25 * setting_.size;
     const double column = (is_long ? row.right : setting_.right) - left;
+    // A line by itself may have grown beyond its column.
+    fills = fills && column > words + least_gap_ * gaps - 0.1 * setting_.size;
     const double full = std::min(fills ? column : words + gaps, end - left);
     auto factor_for = [&](double widths, double blanks) {
       return blanks > 0 ? (full - widths) / blanks : 1;

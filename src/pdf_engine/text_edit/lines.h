@@ -25,7 +25,8 @@ struct Line {
 
   bool hidden = false;  ///< drawn invisibly, as recognised text under a scan
   bool mirrored = false;
-  bool leftwards = false;  ///< most of its letters are read from right to left
+  bool leftwards = false;       ///< most of its letters are read from right to left
+  bool has_own_hyphen = false;  ///< at its end, and the next line goes on with the same word
 
   double x(Place p) const { return dot(along, p); }
   double y(Place p) const { return dot(up, p); }

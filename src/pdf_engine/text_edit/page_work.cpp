@@ -9,8 +9,7 @@ using namespace engine;
 Result<PageWork, EngineError> PageWork::begin(EngineDocument& document, PageKey key) {
   FoundPage place = TRY(resolve_page(document.pages, key));
   auto file = TRY(ObjectEdits::begin(document));
-  const pdf::PageEntry entry = file->pages()[place.entry.engine_page];
-  return PageWork{place, std::make_unique<EditablePage>(std::move(file), entry)};
+  return PageWork{place, std::make_unique<EditablePage>(std::move(file), place.entry.engine_page)};
 }
 
 Result<Edited, EngineError> PageWork::write(EngineDocument& document, const PageChange& change) {

@@ -34,7 +34,8 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
     result.hyphens.push_back(nothing);
     if (i + 1 == paragraph.lines.size()) break;
     const Line& next = lines[paragraph.lines[i + 1]];
-    if (!paragraph.ends_early[i] && is_joinable_hyphen(line.text, next.text)) {
+    if (!paragraph.ends_early[i] && !line.has_own_hyphen &&
+        is_joinable_hyphen(line.text, next.text)) {
       result.hyphens[i] = result.sources.back().glyph;
       result.text.pop_back();
       result.sources.pop_back();

@@ -7,6 +7,7 @@
 
 #include "pdf_engine/content/marks/drawing.h"
 #include "pdf_engine/pdf/write.h"
+#include "pdf_engine/text_edit/hyphens.h"
 
 namespace pdf_editor::text_edit {
 namespace {
@@ -130,6 +131,10 @@ class Collector {
       if (!page_.glyphs[i].is_blank()) continue;
       auto before = entry.glyphs.find(i - 1);
       if (before == entry.glyphs.end()) continue;
+      if (follows_gap(shown, entry, i)) {
+        entry.glyphs[i].drop = true;
+        continue;
+      }
       Place move = before->second.move;
       if (before->second.drop) {
         auto after = entry.glyphs.find(i + 1);
@@ -137,6 +142,21 @@ class Collector {
       }
       entry.glyphs[i].move = move;
     }
+  }
+
+  /// Nothing is left between two blanks: programs that read the text would take one for the next.
+  bool follows_gap(const ShownText& shown, const ShownChange& entry, size_t blank) const {
+    const auto is_new = [&](size_t glyph) {
+      const auto it = entry.glyphs.find(glyph);
+      return it != entry.glyphs.end() && !it->second.before.empty();
+    };
+    size_t from = blank;
+    for (; from > shown.first; --from) {
+      const auto it = entry.glyphs.find(from - 1);
+      if (is_new(from) || it == entry.glyphs.end() || !it->second.drop) break;
+    }
+    return from < blank && !is_new(from) &&
+           (from == shown.first || page_.glyphs[from - 1].is_blank());
   }
 
   const PageModel& model_;
@@ -398,11 +418,20 @@ void draw_on_top(const PageText& page, PageChange& change, std::string content,
                             "Font"});
 }
 
-PageModel PageModel::read(content::walk::Walk& walk, const pdf::PageEntry& page) {
+PageModel PageModel::read(content::walk::Walk& walk, std::span<const pdf::PageEntry> pages,
+                          size_t number) {
   PageModel model;
-  model.page = read_page_text(walk, page);
+  model.page = read_page_text(walk, pages[number]);
   model.found = find_lines(model.page);
   model.paragraphs = find_paragraphs(model.page, model.found.lines);
+  find_own_hyphens(model.found.lines, model.paragraphs, [&] {
+    constexpr size_t around = 4;
+    Words words;
+    for (size_t i = number - std::min(number, around); i <= number + around; ++i)
+      if (i != number && i < pages.size())
+        add_words(find_lines(read_page_text(walk, pages[i])).lines, words);
+    return words;
+  });
   return model;
 }
 

@@ -16,7 +16,9 @@ struct PageModel {
   std::vector<Paragraph> paragraphs;
 
   const std::vector<Line>& lines() const { return found.lines; }
-  static PageModel read(content::walk::Walk& walk, const pdf::PageEntry& page);
+  /// One of the document's pages.
+  static PageModel read(content::walk::Walk& walk, std::span<const pdf::PageEntry> pages,
+                        size_t page);
 };
 
 /// What a paragraph is to become.

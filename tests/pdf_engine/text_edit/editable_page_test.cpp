@@ -191,6 +191,40 @@ TEST_F(EditPage, NewWordsLookLikeTheTextAndNotLikeTheNextWord) {
         << row.letters[i].start;
 }
 
+TEST_F(EditPage, VersesAddressesAndFormulasKeepTheirLines) {
+  const auto lines = [](std::string all) {
+    constexpr std::string_view next = ") Tj T* (";
+    for (size_t at = 0; (at = all.find('\n', at)) != all.npos; at += next.size())
+      all.replace(at, 1, next);
+    return "BT /F 10 Tf 12 TL 20 300 Td (" + all + ") Tj ET";
+  };
+  for (const std::string text : {
+           "the moon is up and all the birds\nare silent now\nin every tree and every house\n"
+           "the lamps go out\nand nobody is left awake",
+           "A ship came in from far away\nWith nothing but a load of hay\nAnd no one on the shore "
+           "did know\nWhat winds had been so kind to blow",
+           "x + 1\nx - 1",
+           "Ann Able\nMill Lane",
+       }) {
+    open(lines(text));
+    EXPECT_EQ(texts->texts().size(), std::ranges::count(text, '\n') + 1) << text;
+  }
+}
+
+TEST_F(EditPage, ShortLinesOfOneWidthAreNotJustified) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (one two three) Tj T* (two three one) Tj 0 -50 Td "
+      "(three two one) Tj 0 -50 Td (one three two) Tj 0 -50 Td (two one three) Tj ET");
+  for (const auto& text : texts->texts()) EXPECT_EQ(text.alignment, Alignment::Left) << text.text;
+  const std::string longer =
+      "two one three and many more words than there can be in a line of this page, however narrow";
+  const auto rows = need(texts->set({.text = texts->texts().size() - 1, .new_text = longer})).rows;
+  ASSERT_EQ(rows.size(), 2u);
+  for (const auto& row : rows)
+    for (size_t i = 1; i < row.letters.size(); ++i)
+      EXPECT_GT(row.letters[i].x, row.letters[i - 1].right - 1);
+}
+
 TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
   open(
       "BT /F 10 Tf "
@@ -284,6 +318,16 @@ TEST_F(EditPage, TwoFullLinesWithAnIndentAreNoTextAtTheRight) {
       "(the first line is indented here) Tj -16.66 -12 Td (mmthe first line is indented here) Tj "
       "ET");
   EXPECT_NE(texts->texts().back().alignment, Alignment::Right);
+}
+
+TEST_F(EditPage, ALineFromMarginToMarginIsNotCentred) {
+  open(
+      "BT /F 10 Tf 20 300 Td 0.21 Tw (This line begins and ends where the page has its margins.) "
+      "Tj "
+      "ET");
+  EXPECT_EQ(texts->texts()[0].alignment, Alignment::Left);
+  open("BT /F 10 Tf 117.75 300 Td (Some heading) Tj ET");
+  EXPECT_EQ(texts->texts()[0].alignment, Alignment::Center);
 }
 
 TEST_F(EditPage, SetsATextInAnotherLook) {

@@ -139,6 +139,12 @@ TEST_F(Replace, WrapsAParagraph) {
             "slipped quickly through the doors of\nVictory Mansions.\nbelow");
 }
 
+TEST_F(Replace, LeavesTheLineBreakBehindAWordThatGoes) {
+  const std::string file =
+      page("BT /F 12 Tf 14 TL 20 300 Td (First one: this) Tj T* (Second one: that) Tj ET");
+  EXPECT_EQ(replace(file, "one: this Second", "one: Second"), "First one:\nSecond one: that");
+}
+
 TEST_F(Replace, LinesOfATitleStayLines) {
   const std::string title = page(
       "BT /F 12 Tf 60 300 Td (A title in the middle that) Tj 41.7 -15 Td (has two lines) Tj ET");
@@ -170,12 +176,26 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
   EXPECT_EQ(replace(file, "cluded", "side"),
             "A line of text that is long enough to be inside in a paragraph.");
   EXPECT_EQ(replace(file, "cluded", ""),
-            "A line of text that is long enough to be in\n in a paragraph.");
+            "A line of text that is long enough to be in\nin a paragraph.");
   const std::string own_hyphen = page(
       "BT /F 10 Tf 12 TL 20 300 Td (A long line of text and a name, Addison-) Tj T* (Wesley, which "
       "was divided.) Tj ET");
   EXPECT_THAT(replace(own_hyphen, "long line of text", "text"),
               ::testing::HasSubstr("Addison-Wesley,"));
+  // Other words tell: here "like" and "photon", there "without".
+  const auto divided = [&](std::string first, std::string second, std::string others) {
+    const std::string file = page(fmt::format(
+        "BT /F 10 Tf 12 TL 20 300 Td (A line of text that ends with a long word, {}-) Tj T* "
+        "({} and no other at all.) Tj 0 -50 Td ({}) Tj ET",
+        first, second, others));
+    return replace(file, "line of text", "text");
+  };
+  EXPECT_THAT(divided("photon", "like", "I like a photon."), ::testing::HasSubstr("photon-like"));
+  EXPECT_THAT(divided("photon", "like", "It was photon-like."),
+              ::testing::HasSubstr("photon-like\nand"));
+  EXPECT_THAT(divided("some", "thing", "Something is some new thing."),
+              ::testing::HasSubstr("something\nand"));
+  EXPECT_THAT(divided("some", "thing", "Nobody knows."), ::testing::HasSubstr("something\nand"));
 }
 
 TEST_F(Replace, LeavesTheOtherLinesOfAContentsPageAlone) {

@@ -1,0 +1,77 @@
+#include "pdf_engine/text_edit/hyphens.h"
+
+#include <unicode/uchar.h>
+
+namespace pdf_editor::text_edit {
+namespace {
+
+bool belongs_to_word(char32_t c) {
+  return u_isalnum(static_cast<UChar32>(c)) != 0;
+}
+
+std::u32string plain(std::u32string_view word) {
+  while (!word.empty() && !belongs_to_word(word.front())) word.remove_prefix(1);
+  while (!word.empty() && !belongs_to_word(word.back())) word.remove_suffix(1);
+  std::u32string lower;
+  for (const char32_t c : word) lower += static_cast<char32_t>(u_tolower(static_cast<UChar32>(c)));
+  return lower;
+}
+
+std::u32string_view first_word(std::u32string_view text) {
+  return text.substr(0, text.find(U' '));
+}
+std::u32string_view last_word(std::u32string_view text) {
+  return text.substr(text.rfind(U' ') + 1);
+}
+
+}  // namespace
+
+void add_words(const std::vector<Line>& lines, Words& words) {
+  bool begins_inside = false;
+  for (const Line& line : lines) {
+    std::u32string_view text = line.text;
+    // What a line has of a divided word is none.
+    if (std::exchange(begins_inside, text.ends_with(U'-')))
+      text.remove_prefix(first_word(text).size());
+    if (begins_inside) text.remove_suffix(last_word(text).size());
+    while (!text.empty()) {
+      const std::u32string_view word = first_word(text);
+      words.insert(plain(word));
+      // "photon-like" has two more.
+      if (const size_t hyphen = word.find(U'-'); hyphen != word.npos)
+        words.insert({plain(word.substr(0, hyphen)), plain(word.substr(hyphen))});
+      text.remove_prefix(std::min(text.size(), word.size() + 1));
+    }
+  }
+}
+
+void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& paragraphs,
+                      const std::function<Words()>& words_of_more_pages) {
+  std::optional<Words> known, more;
+  const auto belongs = [&](const Line& line, const Line& next) {
+    if (!known) add_words(lines, known.emplace());
+    const std::u32string first = plain(last_word(line.text)), second = plain(first_word(next.text));
+    const auto told_by = [&](const Words& words) -> std::optional<bool> {
+      if (words.contains(first + second)) return false;
+      if (words.contains(first + U'-' + second)) return true;
+      return std::nullopt;
+    };
+    if (const auto told = told_by(*known)) return *told;
+    constexpr size_t shortest = 4;
+    if (first.size() < shortest || second.size() < shortest || !known->contains(first) ||
+        !known->contains(second))
+      return false;
+    if (!more) more = words_of_more_pages();
+    return told_by(*more).value_or(true);
+  };
+  for (const Paragraph& paragraph : paragraphs)
+    for (size_t i = 0; i + 1 < paragraph.lines.size(); ++i) {
+      Line& line = lines[paragraph.lines[i]];
+      const Line& next = lines[paragraph.lines[i + 1]];
+      if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
+          is_joinable_hyphen(line.text, next.text))
+        line.has_own_hyphen = belongs(line, next);
+    }
+}
+
+}  // namespace pdf_editor::text_edit
