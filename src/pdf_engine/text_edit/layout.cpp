@@ -88,7 +88,7 @@ class Flow {
       left = std::min(left, row.words.front().left);
       right = std::max(right, row.words.back().left + row.words.back().width);
     }
-    return room_.is_free(left, right, last - 0.3 * setting_.size, old - 0.25 * setting_.size) &&
+    return room_.is_free(left, right, last - 0.15 * setting_.size, old - 0.25 * setting_.size) &&
            (!room_.is_preceded(last, left) || room_.is_preceded(old, left));
   }
 

@@ -184,14 +184,18 @@ void RowBuilder::for_each_cell_near(const Line& line, double gap, Use use) const
   }
 }
 
-/// A wide gap in a line that flows on is a tab only where other texts begin at the same place. And
-/// amounts and numbers often end at one edge, whatever they begin with.
+/// A wide gap in a line that flows on, or one that is not so wide, is a tab only where other texts
+/// begin at the same place. And amounts and numbers often end at one edge, whatever they begin
+/// with.
 void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool flows) {
   size_t first = 0;
   for (size_t i = 1; i < words.size(); ++i) {
     Word& word = words[i];
     const Word& last = words[i - 1];
-    if (word.tab && flows && !word.leader && !last.leader && !begins_column(line, word.left))
+    // Programs write two blanks here and there, too.
+    const bool may_be_blank = flows || (i > 1 && word.gap < 1.5 * line.size);
+    if (word.tab && may_be_blank && !word.leader && !last.leader &&
+        !begins_column(line, word.left) && (flows || !ends_column(line, word.left, line.right)))
       word.tab = false;
     if (!word.tab) continue;
     const double left = words[first].left, right = last.left + last.width;

@@ -65,6 +65,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     bool under_text = box.left < own.right && box.right > own.left && box.bottom < own.top &&
                       box.top > own.bottom - 0.3 * size_;
     if (!under_text) boxes_.push_back({box, 0.15 * size_});
+    if (!is_area && is_underscore(box)) return;
     drawn_.push_back({box, is_area});
     if (under_text && !is_area && was_touched(box)) crossing += part;
   };
@@ -85,7 +86,10 @@ void Room::add_text(const Line& line) {
   const ShownText& shown = page_.shown[page_.glyphs[line.glyphs[0]].shown];
   const bool hangs = line.glyphs.size() == 1 && is_sign(page_, line.glyphs[0]) &&
                      shown.state.font->descent() < deep_sign;
-  boxes_.push_back({content::bounds(turn_, line.box()), distance, base, hangs});
+  pdf::Rect box = content::bounds(turn_, line.box());
+  constexpr double usual_depth = 1.8;
+  if (hangs && base) box.top = *base, box.bottom = *base - usual_depth * line.size;
+  boxes_.push_back({box, distance, base, hangs});
   // Letters of other scripts may be much larger than the others beside them.
   constexpr double large = 1.2;
   for (const size_t glyph : line.glyphs)
@@ -263,6 +267,16 @@ bool Room::was_touched(const pdf::Rect& core) const {
     return std::ranges::any_of(
         lines_[i].glyphs, [&](size_t glyph) { return meet(core_of(lines_[i], glyph), core, 0); });
   });
+}
+
+/// A letter of the text that was drawn as a line: it goes with the others.
+bool Room::is_underscore(const pdf::Rect& rule) const {
+  return rule.width() < 0.8 * size_ && rule.height() < 0.12 * size_ &&
+         std::ranges::any_of(paragraph_.lines, [&](size_t i) {
+           const Line& line = lines_[i];
+           return rule.left > line.left && rule.right < line.right &&
+                  std::abs(rule.top - line.base) < 0.15 * line.size;
+         });
 }
 
 /// The text stands on this line, and goes on to.

@@ -47,6 +47,7 @@ class Room {
   void add_text(const Line& line);
   pdf::Rect core_of(const Line& line, size_t glyph) const;
   bool was_touched(const pdf::Rect& core) const;
+  bool is_underscore(const pdf::Rect& rule) const;
   bool runs_under(const pdf::Rect& rule) const;
 
   const PageText& page_;

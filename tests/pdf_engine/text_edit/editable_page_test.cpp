@@ -168,6 +168,7 @@ TEST_F(EditPage, LabelsProgramsAndShortLinesStayApart) {
 TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
   open(
       "BT /F 10 Tf 12 TL 1 0 0 1 20 380 Tm (linegrey) Tj T* (linethickness) Tj T* (magnify) Tj "
+      "1 0 0 1 160 380 Tm (a name,) Tj T* (another name,) Tj T* (a number;) Tj T* (and a date) Tj "
       // Their bullets are something else to their font, and stand apart.
       "1 0 0 1 20 320 Tm (^) Tj 1 0 0 1 34 320 Tm (A very long item of a list) Tj "
       "1 0 0 1 20 302 Tm (^) Tj 1 0 0 1 34 302 Tm (and another that is as long) Tj "
