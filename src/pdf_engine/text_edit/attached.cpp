@@ -24,12 +24,35 @@ std::optional<Attached> underscore(const pdf::Rect& box, const PageText& page, c
   return std::nullopt;
 }
 
+/// A rule a little below a heading, from its first letter to the last. Others of that length make a
+/// table of it.
+bool is_as_wide(const pdf::Rect& box, const PageText& page, const Line& line) {
+  constexpr double farthest = 0.85, exact = 0.15;
+  if (line.base - box.top > farthest * line.size ||
+      std::abs(box.left - line.left) > exact * line.size ||
+      std::abs(box.right - line.right) > exact * line.size)
+    return false;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  return std::ranges::count_if(page.rules, [&](const ShownRule& rule) {
+           const pdf::Rect other = content::bounds(turn, rule.box);
+           return std::abs(other.left - box.left) + std::abs(other.right - box.right) < 1;
+         }) == 1;
+}
+
+bool follows_root(const pdf::Rect& box, const PageText& page, const Line& line) {
+  return std::ranges::any_of(line.glyphs, [&](size_t glyph) {
+    return page.glyphs[glyph].text == U"√" &&
+           std::abs(right_of(page, line, glyph) - box.left) < 0.1 * line.size;
+  });
+}
+
 /// The part of a line that a box lies on, if it lies on this line and no other.
 std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, const Line& line,
                                 bool is_link) {
   const double size = line.size, middle = (box.bottom + box.top) / 2 - line.base;
   if (!is_link && (box.height() > 0.12 * size + 0.5 || box.left < line.left - 0.4 * size ||
-                   box.right > line.right + 0.4 * size || middle < -0.4 * size))
+                   box.right > line.right + 0.4 * size ||
+                   (middle < -0.4 * size && !is_as_wide(box, page, line))))
     return std::nullopt;
   if (middle > (is_link ? 0.75 : 0.95) * size) return std::nullopt;
   if (is_link && (middle < -0.3 * size || box.height() > 1.9 * size)) return std::nullopt;
@@ -49,7 +72,8 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
   // Above letters only what is as wide as they are, such as the line of a root.
   const double reach = std::max(std::abs(found.before), std::abs(found.after));
   if (!is_link && middle > 0.55 * size &&
-      (reach > 0.25 * size || box.width() > 0.5 * (line.right - line.left)))
+      (reach > 0.25 * size ||
+       (box.width() > 0.5 * (line.right - line.left) && !follows_root(box, page, line))))
     return std::nullopt;
   return found;
 }
@@ -66,6 +90,17 @@ bool underlines_another(const pdf::Rect& box, const PageText& page, const std::v
     const auto found = lies_on(here, page, other, false);
     return found && found->kind == Attached::Kind::Underline;
   });
+}
+
+void find_lower_half(Attached& rule, const Line& line, const std::vector<Line>& lines) {
+  constexpr double farthest = 1.2;
+  for (const Line& other : lines) {
+    const double below = line.base + rule.bottom - other.base;
+    if ((other.along - line.along).length() > 0.01 || below < 0 || below > farthest * line.size ||
+        other.left < line.left - 0.3 * line.size || other.right > line.right + 0.3 * line.size)
+      continue;
+    rule.left = std::min(rule.left, other.left), rule.right = std::max(rule.right, other.right);
+  }
 }
 
 /// An upright line meets one of its ends.
@@ -91,12 +126,13 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
     const Line& line = lines[i];
     const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
     const pdf::Rect around = line.box();
-    const double reach = 0.4 * line.size;
+    const double reach = 0.6 * line.size;
     auto add = [&](const pdf::Rect& box, size_t index, bool is_link) {
       if (box.left > around.right + reach || box.right < around.left - reach ||
           box.bottom > around.top + reach || box.top < around.bottom - reach)
         return;  // there may be thousands
       auto found = lies_on(content::bounds(turn, box), page, line, is_link);
+      if (found && found->bottom < -0.4 * line.size) find_lower_half(*found, line, lines);
       if (found && (is_link || (!underlines_another(box, page, lines, line) &&
                                 !is_side_of_frame(content::bounds(turn, box), page, turn)))) {
         found->index = index;
@@ -123,8 +159,8 @@ std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page
         right = std::max(right, word.left + letter.x + letter.width);
       }
     if (left < right)
-      places.push_back({left - attached.before, row.base + attached.bottom, right + attached.after,
-                        row.base + attached.top});
+      places.push_back({std::min(left - attached.before, attached.left), row.base + attached.bottom,
+                        std::max(right + attached.after, attached.right), row.base + attached.top});
   }
   return places;
 }

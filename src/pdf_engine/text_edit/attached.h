@@ -14,10 +14,11 @@ struct Attached {
     Underscore,  ///< a letter that is drawn as a line
     Link
   } kind;
-  size_t index = 0;              ///< in PageText::rules or PageText::links
-  std::set<size_t> letters;      ///< of the page
-  double bottom = 0, top = 0;    ///< seen from the base line
-  double before = 0, after = 0;  ///< how far it reaches beyond its letters
+  size_t index = 0;                           ///< in PageText::rules or PageText::links
+  std::set<size_t> letters;                   ///< of the page
+  double bottom = 0, top = 0;                 ///< seen from the base line
+  double before = 0, after = 0;               ///< how far it reaches beyond its letters
+  double left = INFINITY, right = -INFINITY;  ///< of the lower half of a fraction
 };
 std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>& lines,
                                   const Paragraph& paragraph);

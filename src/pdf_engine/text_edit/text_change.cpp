@@ -189,6 +189,24 @@ void heighten_for_type3(const PageText& page, const Line& line, std::vector<pdf:
   }
 }
 
+/// The same for signs that stand below and above other letters.
+void heighten_for_signs(const PageModel& model, const Paragraph& paragraph,
+                        std::vector<pdf::Rect>& areas) {
+  double lowest = 0, highest = 0;
+  const Line& frame = model.lines()[paragraph.lines[0]];
+  for (const size_t i : paragraph.lines)
+    for (const size_t glyph : model.lines()[i].glyphs) {
+      const double lift = frame.y(model.page.glyphs[glyph].origin) - model.lines()[i].base;
+      lowest = std::min(lowest, lift), highest = std::max(highest, lift);
+    }
+  for (const double lift : {lowest, highest})
+    for (pdf::Rect& area : areas) {
+      const Place by = frame.up * lift;
+      area.left += std::min(by.x, 0.), area.right += std::max(by.x, 0.);
+      area.bottom += std::min(by.y, 0.), area.top += std::max(by.y, 0.);
+    }
+}
+
 /// Whoever shows a font that neither comes with the file nor says how wide its letters are takes
 /// another one, whose letters may reach further.
 void widen_for_other_fonts(const PageText& page, const Line& line, std::vector<pdf::Rect>& areas) {
@@ -394,6 +412,27 @@ bool is_numbering(const PageModel& model, const Line& line) {
   });
 }
 
+/// Rules a little below their text reach into the lines beside it before the text does.
+bool runs_into_text(const PageModel& model, const Paragraph& paragraph, const Line& frame,
+                    const SetText::Moved& moved) {
+  if (!moved.old || moved.old->kind != Attached::Kind::Underline) return false;
+  const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
+  const pdf::Rect old = content::bounds(turn, model.page.rules[moved.old->index].box);
+  for (size_t i = 0; i < model.lines().size(); ++i) {
+    if (std::ranges::find(paragraph.lines, i) != paragraph.lines.end()) continue;
+    const Line& line = model.lines()[i];
+    const pdf::Rect box = content::bounds(turn, line.box());
+    const double bottom = box.bottom + 0.25 * line.size, top = box.top - 0.2 * line.size;
+    if (line.hidden || (old.left < box.right && old.right > box.left)) continue;
+    if (std::ranges::any_of(moved.places, [&](const pdf::Rect& place) {
+          return place.left < box.right && place.right > box.left && place.bottom > bottom &&
+                 place.top < top;
+        }))
+      return true;
+  }
+  return false;
+}
+
 bool is_word_character(char32_t c) {
   return u_isalnum(static_cast<UChar32>(c)) != 0;
 }
@@ -484,6 +523,9 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
     if (!edit.underline || attached.kind != Attached::Kind::Underline)
       places = place_with(attached, model.page, set.rows);
     set.attached.push_back({std::move(attached), std::move(places)});
+    if (!edit.may_overlap && edit.move.length() == 0 &&
+        runs_into_text(model, paragraph, first, set.attached.back()))
+      return Err(EngineError(Kind::TextWouldMoveOthers));
   }
   if (edit.underline == true)
     set.attached.push_back({std::nullopt, new_underlines(set.rows, setting.size)});
@@ -536,6 +578,7 @@ Result<PageChange, EngineError> change_text(const PageModel& model, LetterCase& 
   PageChange change = collector.finish();
   widen_for_other_fonts(model.page, frame, change.areas);
   heighten_for_type3(model.page, frame, change.areas);
+  heighten_for_signs(model, paragraph, change.areas);
   for (const SetText::Moved& moved : set.attached) {
     Matrix place{frame.along.x, frame.along.y, frame.up.x, frame.up.y, edit.move.x, edit.move.y};
     std::vector<pdf::Rect> boxes;

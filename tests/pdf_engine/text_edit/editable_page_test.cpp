@@ -321,6 +321,16 @@ TEST_F(EditPage, TwoFullLinesWithAnIndentAreNoTextAtTheRight) {
   EXPECT_NE(texts->texts().back().alignment, Alignment::Right);
 }
 
+TEST_F(EditPage, StackedSignsGoWithTheirLetters) {
+  // "e" goes back over "d", "m" stands below both, and the text goes on beside them.
+  open("BT /F 10 Tf 20 300 Td [(ka d) 500 (e)] TJ 13.3 -12 Td (m) Tj 5.7 12 Td (na) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts()[0].text, "ka demna");
+  EXPECT_EQ(apply(ReplaceWord{key(), "ka", "kakaka"}), "");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts()[0].text, "kakaka demna");
+}
+
 TEST_F(EditPage, ALineFromMarginToMarginIsNotCentred) {
   open(
       "BT /F 10 Tf 20 300 Td 0.21 Tw (This line begins and ends where the page has its margins.) "
@@ -366,6 +376,12 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
   EXPECT_GT(texts->underlining(0).rules[0].x, old.x + 20);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, old.width, 0.1);
+
+  // A little below all of a heading: it stays as long as that.
+  open("BT /F 10 Tf 20 300 Td (Look here) Tj ET 20 294 m 64.5 294 l S");
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
+  ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
+  EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
 
   // A frame is not.
   open("BT /F 10 Tf 20 300 Td (Look here) Tj ET 19 297 m 67 297 l S 67 297 m 67 310 l S");
