@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "foundation/lower_case.h"
 #include "pdf_engine/fonts/appearance_font.h"
 
 namespace pdf_editor::text_edit {
@@ -41,6 +42,9 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
   if (auto angle = entry("ItalicAngle").number()) facts.italic_angle = static_cast<int>(*angle);
   FontLook look = generic_look(facts);
   look.bold |= has_bold_initial(font.name(), entry("StemV").number().value_or(0));
+  // Small capitals are wider than the letters that they stand for.
+  const std::string name = foundation::lower_case(font.name());
+  if (name.find("caps") != name.npos || name.find("csc") != name.npos) return look;
 
   // How far the widths are from those of each family, once all letters together are equally wide.
   std::array<double, 3> errors{};
@@ -64,9 +68,11 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
   // Small capitals are about as wide as typewriter letters, but not all equally.
   if (look.generic != GenericClass::Monospace && !has_one_width(font, shown_codes))
     errors[static_cast<size_t>(GenericClass::Monospace)] = INFINITY;
+  // The names of Type 3 fonts say nothing.
+  const double clearly = font.kind() == ShownFont::Kind::Type3 ? 1 : 0.6;
   auto chosen = static_cast<size_t>(look.generic);
   for (size_t generic = 0; generic < 3; ++generic)
-    if (errors[generic] < 0.6 * errors[static_cast<size_t>(look.generic)] &&
+    if (errors[generic] < clearly * errors[static_cast<size_t>(look.generic)] &&
         errors[generic] < errors[chosen])
       chosen = generic;
   look.generic = static_cast<GenericClass>(chosen);

@@ -358,11 +358,20 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
   };
   if (change.like != nothing) return anchor(change.like, false);
   // "<word>" in brackets of another font.
-  for (const bool is_letter : {true, false})
-    for (size_t i = change.start; i < change.end; ++i)
-      if (sources[i].glyph != nothing &&
-          (!is_letter || u_isalnum(static_cast<UChar32>(text_.text[i]))))
-        return anchor(i, false);
+  const auto is_letter = [&](size_t i) {
+    return sources[i].glyph != nothing && u_isalnum(static_cast<UChar32>(text_.text[i]));
+  };
+  for (size_t i = change.start; i < change.end; ++i)
+    if (is_letter(i)) return anchor(i, false);
+  for (size_t i = change.start; i < change.end; ++i)
+    if (sources[i].glyph != nothing) {
+      // Words in the place of a sign look like those in front of it.
+      const bool is_word = std::ranges::any_of(
+          change.text, [](char32_t c) { return u_isUAlphabetic(static_cast<UChar32>(c)) != 0; });
+      for (size_t k = i; is_word && k-- > 0 && sources[k].line == sources[i].line;)
+        if (is_letter(k)) return anchor(body_letter(k), true);
+      return anchor(i, false);
+    }
   const bool begins_word = !change.text.empty() && is_blank(change.text.front());
   bool follows_word = change.start > 0 && sources[change.start - 1].glyph != nothing;
   if (!follows_word && change.start < sources.size() && sources[change.start].glyph != nothing) {

@@ -58,6 +58,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
         box.height() > 0.4 * size_ && box.height() < 1.2 * size_)
       traces_.push_back(box);
   find_frames();
+  find_column(own.left);
   double crossing = 0;
   auto add = [&](const pdf::Rect& on_page, bool is_area, double part = 1) {
     const pdf::Rect box = content::bounds(turn, on_page);
@@ -76,6 +77,23 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   // Squared paper, or a pattern.
   constexpr double many = 3;
   if (crossing >= many) std::erase_if(drawn_, [](const Drawn& it) { return !it.is_area; });
+}
+
+void Room::find_column(double left) {
+  constexpr double indent = 3, shortest = 15, exact = 0.12;
+  constexpr long many = 4;
+  std::vector<double> ends;
+  for (const Line& line : lines_)
+    if (dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 && !line.hidden &&
+        std::abs(line.left - left) < indent * size_ &&
+        line.right - line.left > shortest * line.size)
+      ends.push_back(line.right);
+  long most = many - 1;
+  for (const double end : ends)
+    if (const auto same = std::ranges::count_if(
+            ends, [&](double other) { return std::abs(other - end) < exact * size_; });
+        same > most)
+      most = same, column_right_ = end;
 }
 
 void Room::add_text(const Line& line) {
@@ -169,6 +187,7 @@ double Room::left_end(double base, double from, double wanted) const {
 }
 
 double Room::usual_margin(double left) const {
+  if (column_right_) return *column_right_;
   // Texts in the middle say nothing about the margins.
   constexpr double widest = 0.2;
   double margin = left - area_.left;

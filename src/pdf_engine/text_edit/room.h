@@ -45,6 +45,7 @@ class Room {
 
   void find_frames();
   void add_text(const Line& line);
+  void find_column(double left);
   pdf::Rect core_of(const Line& line, size_t glyph) const;
   bool was_touched(const pdf::Rect& core) const;
   bool is_underscore(const pdf::Rect& rule) const;
@@ -63,8 +64,9 @@ class Room {
   pdf::Rect area_;
   double size_;
   double text_left_ = INFINITY, text_right_ = -INFINITY;
-  std::vector<pdf::Rect> traces_;  // what may trace its letters
-  std::vector<pdf::Rect> frames_;  // backgrounds and sides of frames, of single words
+  std::optional<double> column_right_;  // where many of the lines end that begin there
+  std::vector<pdf::Rect> traces_;       // what may trace its letters
+  std::vector<pdf::Rect> frames_;       // backgrounds and sides of frames, of single words
 };
 
 }  // namespace pdf_editor::text_edit

@@ -248,6 +248,19 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
   EXPECT_EQ(places(dots + "17", "Trees . and more . . . . . . . . . . 17"),
             "20 Trees 48 . 54 and 73 more 98 . 104 . 109 17");
   EXPECT_EQ(places("A name1", "A name1 here"), "20 A 29 name1 61 here");
+  open("BT /F 10 Tf 20 300 Td (Trees..............17) Tj ET");
+  EXPECT_EQ(places("Trees .............. 17", "All Trees .............. 17"),
+            "20 All 34 Trees........ 84 17");
+}
+
+TEST_F(EditPage, RulesTellWhereATextStands) {
+  const std::string rule = " 20 296 m 280 296 l S";
+  for (const auto& [x, alignment] :
+       {std::pair{257.76, Alignment::Right}, std::pair{138.88, Alignment::Center},
+        std::pair{20., Alignment::Left}}) {
+    open(fmt::format("BT /F 10 Tf {} 300 Td (9999) Tj ET", x) + rule);
+    EXPECT_EQ(texts->texts().at(0).alignment, alignment) << x;
+  }
 }
 
 TEST_F(EditPage, LongerItemsGoOnBelowTheirFirstWord) {

@@ -115,6 +115,18 @@ TEST_F(Replace, KeepsLettersThatNobodyCanRead) {
   EXPECT_EQ(replace(file, "b", "\xef\xbf\xbd"), "no font here can write this text");
 }
 
+TEST_F(Replace, WritesInSpacesThatStandOnTheirHead) {
+  const std::string file =
+      page("/Fm Do",
+           {stream("BT /U 10 Tf 1 0 0 -1 20 300 Tm (ab ba) Tj ET",
+                   "/Subtype /Form /BBox [0 0 300 400] /Resources << /Font << /U 8 0 R >> >>"),
+            "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 10 10] /FontMatrix [0.1 0 0 -0.1 0 0] "
+            "/FirstChar 97 /LastChar 98 /Widths [6 6] /Encoding << /Differences [97 /a /b] >> "
+            "/CharProcs << /a 9 0 R /b 9 0 R >> /Resources << >> >>",
+            stream("6 0 d0 0 0 5 5 re f")});
+  EXPECT_EQ(replace(file, "ba", "new"), "ab new");
+}
+
 TEST_F(Replace, ChangesOnlyTheDrawingOfAFormThatIsMeant) {
   std::string form = stream("BT /F 12 Tf (Form) Tj ET", "/Subtype /Form /BBox [0 0 100 50]");
   EXPECT_EQ(replace(page("q 1 0 0 1 20 300 cm /Fm Do Q q 1 0 0 1 20 200 cm /Fm Do Q", {form}),
