@@ -302,6 +302,12 @@ class Finder {
   /// Tibetan signs are drawn right after their letter, above or below it.
   bool is_stacked(const Direction& direction, const Piece& last, const Piece& piece) const {
     const double left = direction.x(page_.glyphs[last.glyphs.back()].origin);
+    // Some fonts have the pieces of drawings.
+    const auto is_drawing = [&](size_t glyph) {
+      const std::u32string& text = page_.glyphs[glyph].text;
+      return !text.empty() && u_charType(static_cast<UChar32>(text[0])) == U_OTHER_SYMBOL;
+    };
+    if (is_drawing(last.glyphs.back()) || is_drawing(piece.glyphs.front())) return false;
     return last.order + 1 == piece.order && std::abs(last.size - piece.size) < 0.02 * last.size &&
            looks_like(last.glyphs.back(), piece.glyphs.front()) &&
            piece.left > left - 0.1 * last.size;
@@ -585,6 +591,7 @@ class Finder {
     // The letter may have another sign already.
     const double end = std::max(right(first - 1), right(first - 2));
     return std::abs(base(first) - base(first - 1)) <= farthest * size &&
+           std::abs(base(after) - base(first - 1)) < 0.02 * size &&
            left(first) >= left(first - 1) - slack * size && left(first) <= right(after) &&
            left(after) <= end + word_gap * size;
   }
