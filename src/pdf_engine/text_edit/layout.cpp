@@ -89,7 +89,7 @@ class Flow {
       right = std::max(right, row.words.back().left + row.words.back().width);
     }
     // Nearly as far from what follows as the lines are from each other: their boxes are 0.9 high.
-    constexpr double close = 0.87, height = 0.9;
+    constexpr double close = 0.95, height = 0.9;
     const double below = std::max(close * setting_.leading - height * setting_.size, 0.);
     return room_.is_free(left, right, last - below, old - 0.25 * setting_.size) &&
            (!room_.is_preceded(last, left) || room_.is_preceded(old, left));

@@ -41,6 +41,8 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     own = {std::min(own.left, line.left), std::min(own.bottom, line.base),
            std::max(own.right, line.right), std::max(own.top, line.base + 0.6 * line.size)};
   }
+  for (const pdf::Rect& letter : large_letters(lines[paragraph.lines.back()]))
+    above_.push_back(letter);
   for (size_t i = 0; i < lines.size(); ++i) {
     const Line& line = lines[i];
     if (dot(line.along, first.along) > 0.99) {
@@ -96,6 +98,21 @@ void Room::find_column(double left) {
       most = same, column_right_ = end;
 }
 
+/// Letters of other scripts may be much larger than those beside them, with signs above and below.
+std::vector<pdf::Rect> Room::large_letters(const Line& line) const {
+  constexpr double large = 1.2, with_signs = 1.4;
+  std::vector<pdf::Rect> boxes;
+  for (const size_t glyph : line.glyphs)
+    if (const double size = page_.shown[page_.glyphs[glyph].shown].size; size > large * line.size) {
+      Line letter = line;
+      letter.left = text_edit::left_of(page_, line, glyph);
+      letter.right = right_of(page_, line, glyph);
+      letter.size = with_signs * size;
+      boxes.push_back(content::bounds(turn_, letter.box()));
+    }
+  return boxes;
+}
+
 void Room::add_text(const Line& line) {
   const Line& first = lines_[paragraph_.lines[0]];
   const double distance = 0.6 * size_;
@@ -108,16 +125,7 @@ void Room::add_text(const Line& line) {
   constexpr double usual_depth = 1.8;
   if (hangs && base) box.top = *base, box.bottom = *base - usual_depth * line.size;
   boxes_.push_back({box, distance, base, hangs});
-  // Letters of other scripts may be much larger than the others beside them.
-  constexpr double large = 1.2;
-  for (const size_t glyph : line.glyphs)
-    if (const double size = page_.shown[page_.glyphs[glyph].shown].size; size > large * line.size) {
-      Line letter = line;
-      letter.left = text_edit::left_of(page_, line, glyph);
-      letter.right = right_of(page_, line, glyph);
-      letter.size = size;
-      boxes_.push_back({content::bounds(turn_, letter.box()), distance, base});
-    }
+  for (const pdf::Rect& letter : large_letters(line)) boxes_.push_back({letter, distance, base});
 }
 
 /// What belongs to a few words of a line, and not to all of it.
@@ -203,10 +211,10 @@ double Room::margin_of_titles() const {
 
 bool Room::is_free(double left, double right, double bottom, double top) const {
   if (bottom < area_.bottom + 0.5 * size_) return false;
-  return std::ranges::none_of(boxes_, [&](const Box& box) {
-    return box.box.left < right && box.box.right > left && box.box.bottom < top &&
-           box.box.top > bottom;
-  });
+  const auto meets = [&](const pdf::Rect& box) {
+    return box.left < right && box.right > left && box.bottom < top && box.top > bottom;
+  };
+  return std::ranges::none_of(boxes_, meets, &Box::box) && std::ranges::none_of(above_, meets);
 }
 
 double Room::left_of(size_t glyph) const {

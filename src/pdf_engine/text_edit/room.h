@@ -44,6 +44,7 @@ class Room {
   void for_each_beside(double base, Use use) const;
 
   void find_frames();
+  std::vector<pdf::Rect> large_letters(const Line& line) const;
   void add_text(const Line& line);
   void find_column(double left);
   pdf::Rect core_of(const Line& line, size_t glyph) const;
@@ -56,6 +57,7 @@ class Room {
   const Paragraph& paragraph_;
   Matrix turn_;
   std::vector<Box> boxes_;
+  std::vector<pdf::Rect> above_;  // large letters of the last line, which hang down
   struct Drawn {
     pdf::Rect box;
     bool is_area;  // else a line

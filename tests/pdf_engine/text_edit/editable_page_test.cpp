@@ -248,6 +248,9 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
   EXPECT_EQ(places(dots + "17", "Trees . and more . . . . . . . . . . 17"),
             "20 Trees 48 . 54 and 73 more 98 . 104 . 109 17");
   EXPECT_EQ(places("A name1", "A name1 here"), "20 A 29 name1 61 here");
+  // The accent was drawn in front of its letter: this says nothing about other letters.
+  open("BT /F 10 Tf 20 300 Td [(A \\250) 333 (o b)] TJ ET");
+  EXPECT_NEAR(need(texts->set({.new_text = "A ¨o oo b"})).rows[0].letters.back().x, 51.7, 0.5);
   open("BT /F 10 Tf 20 300 Td (Trees..............17) Tj ET");
   EXPECT_EQ(places("Trees .............. 17", "All Trees .............. 17"),
             "20 All 34 Trees........ 84 17");
