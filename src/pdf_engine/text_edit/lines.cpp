@@ -366,6 +366,8 @@ class Finder {
     if (piece.left - last.right < closest * piece.size || last.glyphs.size() < shortest ||
         looks_like(last.glyphs.back(), piece.glyphs.front()) || is_typewriter_blank(last, piece))
       return false;
+    // Dots lead to a page number, which may have a colour of its own.
+    if (page_.glyphs[last.glyphs.back()].text == U"." && is_number(piece)) return false;
     size_t lines = 0, labels = 0, texts = 0;
     for (const Piece& other : direction.pieces) {
       if (&other == &last || &other == &piece || other.hidden != piece.hidden) continue;

@@ -967,7 +967,9 @@ class Finder {
                                line.right - line.left < longest_equation * line.size;
     const bool are_items =
         has_marker(line) && has_marker(next) && std::abs(line.left - next.left) <= 0.5 * line.size;
-    if (are_equations || are_items || begins_anew(line, next, paragraph)) return true;
+    const bool are_figures = is_figure(line) && is_figure(next);
+    if (are_equations || are_items || are_figures || begins_anew(line, next, paragraph))
+      return true;
     constexpr std::u32string_view ends = U".,:;!?", marks = U"*-•◦▪–—";
     if (line.text.empty() || ends.find(line.text.back()) == ends.npos) return false;
     std::u32string_view first = std::u32string_view(next.text).substr(0, word);

@@ -302,7 +302,7 @@ bool Room::is_underscore(const pdf::Rect& rule) const {
          std::ranges::any_of(paragraph_.lines, [&](size_t i) {
            const Line& line = lines_[i];
            return rule.left > line.left && rule.right < line.right &&
-                  std::abs(rule.top - line.base) < 0.15 * line.size;
+                  std::abs(rule.top - line.base) < 0.25 * line.size;
          });
 }
 

@@ -174,6 +174,9 @@ TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
       "1 0 0 1 20 302 Tm (^) Tj 1 0 0 1 34 302 Tm (and another that is as long) Tj "
       "1 0 0 1 20 284 Tm (^) Tj 1 0 0 1 34 284 Tm (and one more) Tj ET");
   for (const auto& text : texts->texts()) EXPECT_EQ(text.lines, 1u) << text.text;
+  open("BT /M 10 Tf 12 TL 20 300 Td (0 1.000 1.024) Tj T* (1 0.539 0.716) Tj ET");
+  for (const auto& text : texts->texts())
+    EXPECT_EQ(text.text.find("1.024 1"), std::string::npos) << "the rows of a table";
 }
 
 TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
