@@ -383,6 +383,8 @@ Task<void> EditTool::show_backdrop(Entity<TextEditor> editor, engine::PageKey pa
                                    std::vector<engine::Rect> hidden) {
   engine::Rect area = hidden.empty() ? engine::Rect{0, 0, 1, 1} : hidden.front();
   for (const engine::Rect& box : hidden) area = united(area, box);
+  std::vector<engine::Rect> lines = editor->text().old_underlining().rules;
+  for (const engine::Rect& line : lines) area = united(area, line);
   area = content::marks::grown(area, 1);
   float scale = viewer_->zoom();
   window().update([&](Window& it) { scale *= it.scale_factor(); });
@@ -395,7 +397,7 @@ Task<void> EditTool::show_backdrop(Entity<TextEditor> editor, engine::PageKey pa
                                    {.page = page,
                                     .area = area,
                                     .hidden = std::move(hidden),
-                                    .hidden_lines = editor->text().old_underlining().rules,
+                                    .hidden_lines = std::move(lines),
                                     .scale = scale,
                                     .letters = editor->text().content()->known_letters()});
   editor.update([&](TextEditor& it) {

@@ -133,9 +133,9 @@ std::optional<FontLook> tex_look(std::string_view name) {
   constexpr FontLook bold{.bold = true, .generic = GenericClass::Serif};
   constexpr FontLook italic{.italic = true, .generic = GenericClass::Serif};
   constexpr std::pair<std::string_view, FontLook> looks[] = {
-      {"cmr", serif},   {"sfrm", serif},  {"cmcsc", serif}, {"sfcc", serif},
-      {"cmbx", bold},   {"sfbx", bold},   {"cmti", italic}, {"sfti", italic},
-      {"cmsl", italic}, {"sfsl", italic}, {"cmtt", mono},   {"sftt", mono}};
+      {"cmr", serif}, {"sfrm", serif},  {"cmcsc", serif}, {"sfcc", serif},  {"cmbx", bold},
+      {"sfbx", bold}, {"cmti", italic}, {"sfti", italic}, {"cmsl", italic}, {"sfsl", italic},
+      {"cmtt", mono}, {"sftt", mono},   {"cmmi", italic}, {"cmsy", serif}};
   const std::string key = family_key(name);
   const size_t letters = key.find_last_not_of("0123456789") + 1;
   if (letters == key.size()) return std::nullopt;

@@ -132,7 +132,7 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
           box.bottom > around.top + reach || box.top < around.bottom - reach)
         return;  // there may be thousands
       auto found = lies_on(content::bounds(turn, box), page, line, is_link);
-      if (found && found->bottom < -0.4 * line.size) find_lower_half(*found, line, lines);
+      if (found && !is_link && found->top < -0.4 * line.size) find_lower_half(*found, line, lines);
       if (found && (is_link || (!underlines_another(box, page, lines, line) &&
                                 !is_side_of_frame(content::bounds(turn, box), page, turn)))) {
         found->index = index;

@@ -19,6 +19,7 @@ struct Attached {
   double bottom = 0, top = 0;                 ///< seen from the base line
   double before = 0, after = 0;               ///< how far it reaches beyond its letters
   double left = INFINITY, right = -INFINITY;  ///< of the lower half of a fraction
+  bool is_underline() const { return kind == Kind::Underline && left > right; }
 };
 std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>& lines,
                                   const Paragraph& paragraph);

@@ -92,7 +92,7 @@ EditablePage::Underlining EditablePage::underlining(size_t text) const {
   Underlining found;
   for (const Attached& it : attached_to(model_.page, model_.lines(), paragraph)) {
     if (it.kind == Attached::Kind::Link) continue;
-    if (it.kind == Attached::Kind::Underline) underlined += it.letters.size();
+    if (it.is_underline()) underlined += it.letters.size();
     found.rules.push_back(to_shown(model_.page.rules[it.index].box));
   }
   found.most = 2 * underlined > letters;

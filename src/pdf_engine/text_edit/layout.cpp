@@ -434,7 +434,8 @@ class Flow {
     const bool is_long = row.index != nothing && row.right > setting_.right + 0.25 * setting_.size;
     const double column = (is_long ? row.right : setting_.right) - left;
     // A line by itself may have grown beyond its column.
-    fills = fills && column > words + least_gap_ * gaps - 0.1 * setting_.size;
+    constexpr double closest = 0.4;
+    fills = fills && column > words + closest * gaps;
     const double full = std::min(fills ? column : words + gaps, end - left);
     auto factor_for = [&](double widths, double blanks) {
       return blanks > 0 ? (full - widths) / blanks : 1;

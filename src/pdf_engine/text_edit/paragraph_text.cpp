@@ -581,25 +581,18 @@ double RowBuilder::letter_gap(const Anchor& anchor, double said) const {
 
 double RowBuilder::overlap_of(char32_t letter, char32_t sign) const {
   constexpr double least = 0.3;
-  double found = 0;
-  bool stands_alone = false;  // elsewhere
   for (const size_t number : paragraph_.lines) {
     const Line& line = lines_[number];
     for (size_t i = 1; i < line.text.size(); ++i) {
       const size_t before = line.sources[i - 1], glyph = line.sources[i];
-      if (line.text[i] != sign || before == nothing || glyph == nothing || before == glyph)
+      if (line.text[i - 1] != letter || line.text[i] != sign || before == nothing ||
+          glyph == nothing || before == glyph)
         continue;
-      // The letter under an accent that was drawn first is no sign on it.
-      const auto last = static_cast<UChar32>(line.text[i - 1]);
-      if (!u_isUAlphabetic(last) || u_charType(last) == U_MODIFIER_LETTER) continue;
       const double back = right_of(page_, line, before) - left_of(page_, line, glyph);
-      stands_alone |= back < least * line.size;
-      if (back < least * line.size) continue;
-      found = back;
-      if (line.text[i - 1] == letter) return found;
+      return back < least * line.size ? 0 : back;
     }
   }
-  return stands_alone ? 0 : found;
+  return 0;
 }
 
 void RowBuilder::add_new_blank(bool breaks) {

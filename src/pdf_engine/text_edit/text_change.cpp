@@ -522,7 +522,7 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
     return Err(EngineError(Kind::TextNotEditable));
   for (Attached& attached : attached_to(model.page, model.lines(), paragraph)) {
     std::vector<pdf::Rect> places;
-    if (!edit.underline || attached.kind != Attached::Kind::Underline)
+    if (!edit.underline || !attached.is_underline())
       places = place_with(attached, model.page, set.rows);
     set.attached.push_back({std::move(attached), std::move(places)});
     if (!edit.may_overlap && edit.move.length() == 0 &&

@@ -402,6 +402,14 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
 
+  // The bar of a fraction is never shorter than its lower half, and no underline.
+  open("BT /F 10 Tf 20 300 Td (x + y + z) Tj 0 -14 Td (y + z + x) Tj ET 20 295.6 m 61.7 295.6 l S");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_FALSE(texts->underlining(0).most);
+  EXPECT_EQ(apply(ChangeText{key(), "x + y + z", {.new_text = "x"}}), "");
+  ASSERT_EQ(texts->model().page.rules.size(), 1u);
+  EXPECT_NEAR(texts->model().page.rules[0].box.width(), 41.7, 1);
+
   // A frame is not.
   open("BT /F 10 Tf 20 300 Td (Look here) Tj ET 19 297 m 67 297 l S 67 297 m 67 310 l S");
   EXPECT_TRUE(texts->underlining(0).rules.empty());
