@@ -593,7 +593,8 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   Setting growing = setting;
   growing.wraps = false;
   if (setting.lines == 1) growing.alignment = Alignment::Left;
-  result = try_all(growing);
+  // What flows keeps inside of its column.
+  result = setting.lines > 1 && setting.wraps ? stay_in_margin(growing) : try_all(growing);
   if (result || rows.size() != 1) return result;
   if (join_number(rows.front())) return try_all(growing);
   // The number of a line has room on the other side.

@@ -514,11 +514,11 @@ void RowBuilder::remember_gap(size_t glyph, size_t line) {
   for (const Word& word : old_words_[line])
     if (word.letters.front().glyph == glyph)
       gap_ = word.gap, tab_ = word.tab, leader_ = word.leader, left_ = word.left,
-      column_end_ = word.column_end;
+      column_end_ = word.column_end, touches_ = word.joined && word.gap == 0;
 }
 
 void RowBuilder::forget_gap() {
-  gap_ = 0, tab_ = leader_ = false;
+  gap_ = 0, tab_ = leader_ = touches_ = false;
   left_.reset();
   column_end_.reset();
 }
@@ -536,7 +536,7 @@ Word& RowBuilder::open_word(char32_t first) {
   word.left = left_.value_or(row.left);
   if (row.words.size() > 1) {
     const Word& before = row.words[row.words.size() - 2];
-    word.gap = gap_ != 0 ? gap_ : usual_gap(word.joined);
+    word.gap = gap_ != 0 || touches_ ? gap_ : usual_gap(word.joined);
     word.tab = tab_, word.leader = leader_, word.column_end = column_end_;
     if (!left_) word.left = before.left + before.width + word.gap;
   }

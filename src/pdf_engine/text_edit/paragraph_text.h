@@ -104,6 +104,7 @@ class RowBuilder {
   // For the next word.
   double gap_ = 0;
   bool tab_ = false, leader_ = false;
+  bool touches_ = false;  // the letter before it, without any gap
   std::optional<double> left_, column_end_;
   size_t follower_ = nothing;  // a letter behind a tab that new text took
 };
