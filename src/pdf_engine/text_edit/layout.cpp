@@ -184,6 +184,7 @@ class Flow {
   /// A line by itself gets a second row, but not numbers, nor words between others or in a figure.
   bool may_go_on_below(const Row& row, double width) const {
     if (setting_.wraps || setting_.anew || setting_.may_overlap) return true;
+    if (setting_.is_formula) return false;
     constexpr double narrowest = 4;
     const auto has_letters = [](const Word& word) {
       return std::ranges::any_of(
@@ -376,6 +377,7 @@ class Flow {
       return row.words[next].left - 0.4 * setting_.size;
     }
     if (setting_.anew) return setting_.wraps ? setting_.right : INFINITY;
+    if (setting_.is_formula && setting_.may_overlap) return INFINITY;
     if (edge_of(row, part)) return row.right;
     bool alone = !setting_.wraps;
     double column = std::max({setting_.right, row.right, alone ? margin_ : -INFINITY});

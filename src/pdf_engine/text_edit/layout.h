@@ -58,6 +58,7 @@ struct Setting {
   bool has_edge = false;      ///< its column is known for sure
   bool wraps = false;         ///< some of its rows were full; else each is a line by itself
   bool may_overlap = false;   ///< whatever lies beside and below it
+  bool is_formula = false;    ///< no row of it goes on below
   bool moves = false;         ///< all of it goes to another place afterwards
   bool anew = false;  ///< all of it, whatever its rows were: in another width, size or alignment
   double left = 0;    ///< anew: of its column

@@ -498,6 +498,7 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
                   .has_edge = paragraph.has_edge,
                   .wraps = edit.width || std::ranges::count(paragraph.ends_early, false) > 0,
                   .may_overlap = edit.may_overlap,
+                  .is_formula = paragraph.is_formula,
                   .moves = edit.move.length() > 0,
                   .anew = edit.sets_anew(),
                   .left = first.left};

@@ -209,10 +209,24 @@ TEST_F(EditPage, VersesAddressesAndFormulasKeepTheirLines) {
            "did know\nWhat winds had been so kind to blow",
            "x + 1\nx - 1",
            "Ann Able\nMill Lane",
+           "Ann Able and all of her\nfriends\nMill Lane 12 B\n12345 Some Town",
        }) {
     open(lines(text));
     EXPECT_EQ(texts->texts().size(), std::ranges::count(text, '\n') + 1) << text;
   }
+}
+
+TEST_F(EditPage, ExplanationsBesideWordsAreOneForEach) {
+  std::string content = "BT /F 10 Tf ";
+  int y = 300;
+  for (const std::string_view row :
+       {"det) Tj 1 0 0 1 90 {} Tm (compute the determinant",
+        "eigenvalue) Tj 1 0 0 1 90 {} Tm (eigenvalues and eigenvectors",
+        "exp) Tj 1 0 0 1 90 {} Tm (compute the exponential", "inv) Tj 1 0 0 1 90 {} Tm (invert it"})
+    content += fmt::format("1 0 0 1 20 {} Tm (", y) + fmt::format(fmt::runtime(row), y) + ") Tj ",
+        y -= 12;
+  open(content + "ET");
+  EXPECT_EQ(texts->texts().size(), 8u);
 }
 
 TEST_F(EditPage, ShortLinesOfOneWidthAreNotJustified) {
@@ -406,6 +420,9 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   open("BT /F 10 Tf 20 300 Td (x + y + z) Tj 0 -14 Td (y + z + x) Tj ET 20 295.6 m 61.7 295.6 l S");
   ASSERT_EQ(texts->texts().size(), 2u);
   EXPECT_FALSE(texts->underlining(0).most);
+  const std::string longer = "x + y + z + a + b + c + d + e + f + g + h + i + j + k + l + m + n";
+  EXPECT_EQ(need(texts->set({.new_text = longer + " + o", .may_overlap = true})).rows.size(), 1u)
+      << "it does not go on below the bar";
   EXPECT_EQ(apply(ChangeText{key(), "x + y + z", {.new_text = "x"}}), "");
   ASSERT_EQ(texts->model().page.rules.size(), 1u);
   EXPECT_NEAR(texts->model().page.rules[0].box.width(), 41.7, 1);
