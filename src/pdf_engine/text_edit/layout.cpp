@@ -161,7 +161,7 @@ class Flow {
         row.words.erase(from, row.words.end());
         part.end = row.words.size();
         if (!may_go_on_below(row, end - left)) return Err(LayoutError::NoRoom);
-        if (row.ends_early || has_tabs(i + 1)) insert_row(i);
+        if (row.ends_early || has_tabs(i + 1)) insert_row(i, part.first);
         rows_[i].ends_early = false;
       } else if (is_last) {
         pull_up(i, part.first, end - left);
@@ -194,12 +194,16 @@ class Flow {
            !room_.is_followed(row.base, row.right);
   }
 
-  void insert_row(size_t above) {
+  /// `first` is the first of the words that had no room.
+  void insert_row(size_t above, size_t first) {
     Row row{.ends_early = rows_[above].ends_early, .edited = true};
     const Row& like = rows_[above + 1 < rows_.size() ? above + 1 : above];
-    const bool hangs = &like == &rows_[above] && like.words.size() > 1 && is_behind_marker(like, 1);
+    if (&like != &rows_[above])
+      first = 0;
+    else if (first == 0 && like.words.size() > 1 && is_behind_marker(like, 1))
+      first = 1;
     row.left = row.right = setting_.rest_left.value_or(setting_.anew ? setting_.left
-                                                       : hangs       ? like.words[1].left
+                                                       : first > 0   ? like.words[first].left
                                                                      : like.left);
     rows_.insert(rows_.begin() + static_cast<long>(above) + 1, std::move(row));
   }

@@ -12,13 +12,16 @@ constexpr double small_letters = 0.45;
 /// How far large brackets and roots hang down from their place.
 constexpr double deepest_sign = 2.4;
 
-/// Fonts of large signs say that they reach so far down.
-constexpr double deep_sign = -0.55;
-
 /// Or they call it a letter.
 bool is_sign(const PageText& page, size_t glyph) {
   const std::u32string& text = page.glyphs[glyph].text;
   return text.empty() || !u_isUAlphabetic(static_cast<UChar32>(text.front()));
+}
+
+/// Fonts of large signs say that they reach far down, or have the name of the first of them.
+bool has_deep_signs(const ShownFont& font) {
+  constexpr double deep = -0.55;
+  return font.descent() < deep || font.name().find("CMEX") != std::string_view::npos;
 }
 
 bool meet(const pdf::Rect& a, const pdf::Rect& b, double slack) {
@@ -120,7 +123,7 @@ void Room::add_text(const Line& line) {
   if (std::abs(dot(line.along, first.along)) > 0.99) base = dot(line.up, first.up) * line.base;
   const ShownText& shown = page_.shown[page_.glyphs[line.glyphs[0]].shown];
   const bool hangs = line.glyphs.size() == 1 && is_sign(page_, line.glyphs[0]) &&
-                     shown.state.font->descent() < deep_sign;
+                     has_deep_signs(*shown.state.font);
   pdf::Rect box = content::bounds(turn_, line.box());
   constexpr double usual_depth = 1.8;
   if (hangs && base) box.top = *base, box.bottom = *base - usual_depth * line.size;
@@ -282,7 +285,8 @@ pdf::Rect Room::core_of(const Line& line, size_t glyph) const {
   const ShownText& shown = page_.shown[letter.shown];
   constexpr double deepest_letter = -1.5;
   double bottom = 0, top = small_letters;
-  if (shown.state.font->descent() < (is_sign(page_, glyph) ? deep_sign : deepest_letter))
+  if (is_sign(page_, glyph) ? has_deep_signs(*shown.state.font)
+                            : shown.state.font->descent() < deepest_letter)
     bottom = -deepest_sign, top = 0;
   if (line.mirrored) bottom = -std::exchange(top, -bottom);
   return content::bounds(frame.then(turn_),
