@@ -160,7 +160,8 @@ class Flow {
         carried_.assign(std::make_move_iterator(from), std::make_move_iterator(row.words.end()));
         row.words.erase(from, row.words.end());
         part.end = row.words.size();
-        if (!may_go_on_below(row, end - left)) return Err(LayoutError::NoRoom);
+        if (!may_go_on_below(row, end - left) || (row.ends_early && is_cut_short(end)))
+          return Err(LayoutError::NoRoom);
         if (row.ends_early || has_tabs(i + 1)) insert_row(i, part.first);
         rows_[i].ends_early = false;
       } else if (is_last) {
@@ -184,7 +185,9 @@ class Flow {
   /// A line by itself gets a second row, but not numbers, nor words between others or in a figure.
   bool may_go_on_below(const Row& row, double width) const {
     if (setting_.wraps || setting_.anew || setting_.may_overlap) return true;
-    if (setting_.is_formula) return false;
+    if (setting_.is_formula ||
+        (setting_.alignment == Alignment::Right && is_number(row.words.front())))
+      return false;
     constexpr double narrowest = 4;
     const auto has_letters = [](const Word& word) {
       return std::ranges::any_of(
@@ -307,7 +310,10 @@ class Flow {
 
   /// New rows of a paragraph have all of its width, or are none.
   bool is_beside_something(const Row& row, double end) const {
-    return row.index == nothing && setting_.wraps && !setting_.anew && !setting_.may_overlap &&
+    return row.index == nothing && is_cut_short(end);
+  }
+  bool is_cut_short(double end) const {
+    return setting_.wraps && !setting_.anew && !setting_.may_overlap &&
            setting_.alignment != Alignment::Right && end < setting_.right - 2 * setting_.size;
   }
 

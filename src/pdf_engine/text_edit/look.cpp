@@ -42,9 +42,10 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
   if (auto angle = entry("ItalicAngle").number()) facts.italic_angle = static_cast<int>(*angle);
   FontLook look = generic_look(facts);
   look.bold |= has_bold_initial(font.name(), entry("StemV").number().value_or(0));
-  // Small capitals are wider than the letters that they stand for.
+  // Small capitals are wider than the letters that they stand for, and so are those of formulas.
   const std::string name = foundation::lower_case(font.name());
-  if (name.find("caps") != name.npos || name.find("csc") != name.npos) return look;
+  for (const char* part : {"caps", "csc", "math", "cmmi"})
+    if (name.find(part) != name.npos) return look;
 
   // How far the widths are from those of each family, once all letters together are equally wide.
   std::array<double, 3> errors{};

@@ -13,9 +13,13 @@ using pdf::fonts::may_break_between;
 
 namespace {
 
-/// Behind "Addison-" and "https://" no blank was left out.
-bool ends_inside_word(std::u32string_view line) {
-  constexpr std::u32string_view signs = U"-/\u2013\u2014";
+/// Behind "Addison-" and "https://" no blank was left out, nor inside of the rest of an address.
+bool ends_inside_word(std::u32string_view line, char32_t next) {
+  constexpr std::u32string_view signs = U"-/\u2013\u2014", signs_of_address = U"._?=&%#";
+  const std::u32string_view word = line.substr(line.rfind(U' ') + 1);
+  if ((word.find(U"://") != word.npos || word.find(U"www.") != word.npos) &&
+      signs_of_address.find(word.back()) != word.npos)
+    return u_islower(static_cast<UChar32>(next)) || u_isdigit(static_cast<UChar32>(next));
   if (line.size() < 2 || signs.find(line.back()) == signs.npos) return false;
   const char32_t before = line[line.size() - 2];
   return u_isalnum(static_cast<UChar32>(before)) != 0 || (line.back() == U'/' && before == U'/');
@@ -41,8 +45,8 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
       result.sources.pop_back();
       continue;
     }
-    if (!paragraph.ends_early[i] &&
-        (may_break_between(line.text.back(), next.text.front()) || ends_inside_word(line.text)))
+    if (!paragraph.ends_early[i] && (may_break_between(line.text.back(), next.text.front()) ||
+                                     ends_inside_word(line.text, next.text.front())))
       continue;
     result.text += paragraph.ends_early[i] ? U'\n' : U' ';
     result.sources.push_back({nothing, i});
@@ -552,11 +556,13 @@ double RowBuilder::usual_gap(bool joined) const {
       if (word.joined == joined && (joined || word.gap > 0) && !word.tab && !word.leader)
         gaps.push_back(word.gap);
   const double blank = joined ? 0 : letters_.blank(shown_, style_);
+  constexpr double narrowest = 0.6;  // full lines shrink them so far
   constexpr double widest = 1.7;
-  if (gaps.size() < 2) return gaps.size() == 1 && gaps[0] < widest * blank ? gaps[0] : blank;
+  if (gaps.size() < 2)
+    return gaps.size() == 1 && gaps[0] > narrowest * blank && gaps[0] < widest * blank ? gaps[0]
+                                                                                       : blank;
   const auto middle = gaps.begin() + static_cast<long>((gaps.size() - 1) / 2);
   std::ranges::nth_element(gaps, middle);
-  constexpr double narrowest = 0.6;  // full lines shrink them so far
   return std::max(*middle, narrowest * blank);
 }
 
