@@ -216,6 +216,19 @@ TEST_F(EditPage, VersesAddressesAndFormulasKeepTheirLines) {
   }
 }
 
+TEST_F(EditPage, NumberedVersesBeginWhereTheirNumbersAre) {
+  open(
+      "BT /F 10 Tf 12 TL 40 300 Td (I saw you starting for another) Tj T* "
+      "(wonderful long way, and all of us) Tj T* (you were not alone on it, as I saw) Tj T* "
+      "(from the old garden wall.) Tj T* (nobody has seen you since, except) Tj T* "
+      "(for those who never talk.) Tj "
+      "1 0 0 1 20 300 Tm (7) Tj 1 0 0 1 20 276 Tm (8) Tj 1 0 0 1 20 252 Tm (9) Tj ET");
+  EXPECT_EQ(texts->texts().back().text,
+            "I saw you starting for another wonderful long way, and all of us\n"
+            "you were not alone on it, as I saw from the old garden wall.\n"
+            "nobody has seen you since, except for those who never talk.");
+}
+
 TEST_F(EditPage, ExplanationsBesideWordsAreOneForEach) {
   std::string content = "BT /F 10 Tf ";
   int y = 300;
