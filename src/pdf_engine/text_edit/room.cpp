@@ -65,6 +65,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   find_frames();
   find_column(own.left);
   double crossing = 0;
+  std::vector<pdf::Rect> pattern;
   auto add = [&](const pdf::Rect& on_page, bool is_area, double part = 1) {
     const pdf::Rect box = content::bounds(turn, on_page);
     // What the text already stands on is its background, or its underline.
@@ -73,7 +74,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     if (!under_text) boxes_.push_back({box, 0.15 * size_});
     if (!is_area && is_underscore(box)) return;
     drawn_.push_back({box, is_area});
-    if (under_text && !is_area && was_touched(box)) crossing += part;
+    if (under_text && !is_area && was_touched(box)) crossing += part, pattern.push_back(box);
   };
   for (const Obstacle& obstacle : page.obstacles)
     add(obstacle.box,
@@ -81,7 +82,16 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   for (const pdf::Rect& piece : page.drawings) add(piece, false, 0.2);
   // Squared paper, or a pattern.
   constexpr double many = 3;
-  if (crossing >= many) std::erase_if(drawn_, [](const Drawn& it) { return !it.is_area; });
+  if (crossing < many) return;
+  std::erase_if(drawn_, [](const Drawn& it) { return !it.is_area; });
+  std::erase_if(boxes_, [&](const Box& it) {
+    constexpr double thin = 2, similar = 0.1;
+    return !it.base && std::min(it.box.width(), it.box.height()) < thin &&
+           std::ranges::any_of(pattern, [&](const pdf::Rect& line) {
+             return std::abs(line.width() - it.box.width()) < similar * size_ &&
+                    std::abs(line.height() - it.box.height()) < similar * size_;
+           });
+  });
 }
 
 void Room::find_column(double left) {
