@@ -558,9 +558,14 @@ double RowBuilder::usual_gap(bool joined) const {
   const double blank = joined ? 0 : letters_.blank(shown_, style_);
   constexpr double narrowest = 0.6;  // full lines shrink them so far
   constexpr double widest = 1.7;
-  if (gaps.size() < 2)
-    return gaps.size() == 1 && gaps[0] > narrowest * blank && gaps[0] < widest * blank ? gaps[0]
-                                                                                       : blank;
+  if (gaps.size() < 2) {
+    // The gap behind the number of a line is the one that stays there.
+    const bool is_second = rows_.back().words.size() == 2;
+    return gaps.size() == 1 && (is_second || gaps[0] > narrowest * blank) &&
+                   gaps[0] < widest * blank
+               ? gaps[0]
+               : blank;
+  }
   const auto middle = gaps.begin() + static_cast<long>((gaps.size() - 1) / 2);
   std::ranges::nth_element(gaps, middle);
   return std::max(*middle, narrowest * blank);

@@ -364,10 +364,23 @@ class Finder {
     return has_sign || line.text.size() < shortest_word;
   }
 
+  /// "2.3.1", with the heading behind it.
+  bool is_number_of_heading(const Line& line) const {
+    constexpr double farthest = 5;
+    return line.text.find(U' ') == line.text.npos && line.text.find(U'.') != line.text.npos &&
+           u_isdigit(static_cast<UChar32>(line.text.back())) &&
+           std::ranges::any_of(near(line.base, line.base, 0.1 * line.size), [&](size_t i) {
+             const Line& other = lines_[i];
+             return same_frame(line, other) && other.left > line.right &&
+                    other.left < line.right + farthest * line.size;
+           });
+  }
+
   bool fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const {
     const double gap = upper.base - lower.base;
-    if (is_entry(upper) || !have_one_size(u, l) || gap < 0.8 * upper.size ||
-        gap > 2.6 * upper.size || !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||
+    if (is_entry(upper) || is_number_of_heading(upper) || !have_one_size(u, l) ||
+        gap < 0.8 * upper.size || gap > 2.6 * upper.size ||
+        !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||
         !are_related(entries_[u], entries_[l]) || begins_heading(upper, entries_[u], entries_[l]) ||
         is_footnote(lower))
       return false;
@@ -725,8 +738,13 @@ class Finder {
     const auto is_typewriter = [&](size_t i) { return entries_[i].is_typewriter; };
     const bool are_cells = paragraph.alignment == Alignment::Right &&
                            std::ranges::all_of(paragraph.lines, is_typewriter);
-    if (are_cells || has_lines_of_its_own(paragraph) || are_explanations(paragraph) ||
-        is_address(paragraph))
+    // XML, whatever its font is.
+    const auto are_tags = [&](size_t i) {
+      return lines_[i].text.front() == U'<' && lines_[i].text.back() == U'>';
+    };
+    const auto tags = std::ranges::count_if(paragraph.lines, are_tags);
+    if (are_cells || 2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||
+        are_explanations(paragraph) || is_address(paragraph))
       return true;
     // The longest line is always a full one, unless the column is known to be wider.
     const long longest = paragraph.has_edge ? 0 : 1;

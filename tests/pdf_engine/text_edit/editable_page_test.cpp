@@ -294,6 +294,8 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
     open(fmt::format("BT /F 10 Tf {} 300 Td (9999) Tj ET", x) + rule);
     EXPECT_EQ(texts->texts().at(0).alignment, alignment) << x;
   }
+  open("BT /F 10 Tf 20 300 Td (9999) Tj ET 31.1 312 m 31.1 316 l S");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Center) << "at the mark of an axis";
 }
 
 TEST_F(EditPage, LongerItemsGoOnBelowTheirFirstWord) {
@@ -304,6 +306,11 @@ TEST_F(EditPage, LongerItemsGoOnBelowTheirFirstWord) {
       {.new_text = "• An item of a list that is nearly as long as a line, and now much longer"});
   ASSERT_EQ(changed.size(), 2u);
   EXPECT_THAT(changed[1], ::testing::StartsWith("30 "));
+  open("BT /F 10 Tf 20 300 Td (label) Tj 50 0 Td (What it means, in nearly a line of text) Tj ET");
+  const auto labelled =
+      rows({.new_text = "label What it means, in nearly a line of text that is longer now"});
+  ASSERT_EQ(labelled.size(), 2u);
+  EXPECT_THAT(labelled[1], ::testing::StartsWith("70 "));
 }
 
 TEST_F(EditPage, EastAsianLinesEndBetweenLetters) {
@@ -426,6 +433,14 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   // A little below all of a heading: it stays as long as that.
   open("BT /F 10 Tf 20 300 Td (Look here) Tj ET 20 294 m 64.5 294 l S");
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
+  ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
+  EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
+
+  // With a gap for what hangs down.
+  open(
+      "BT /F 10 Tf 20 300 Td (Look here) Tj ET 20 298 m 30 298 l 30 297.5 l 20 297.5 l h "
+      "32 298 m 64 298 l 64 297.5 l 32 297.5 l h f");
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Look"}}), "");
   ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
 

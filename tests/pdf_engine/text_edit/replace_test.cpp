@@ -194,6 +194,11 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
       "was divided.) Tj ET");
   EXPECT_THAT(replace(own_hyphen, "long line of text", "text"),
               ::testing::HasSubstr("Addison-Wesley,"));
+  const std::string address = page(
+      "BT /F 10 Tf 12 TL 20 300 Td (A long line of text that names https://example.) Tj T* "
+      "(org/pages and no other.) Tj ET");
+  EXPECT_THAT(replace(address, "long line of text", "text"),
+              ::testing::HasSubstr("https://example.org/pages"));
   // Other words tell: here "like" and "photon", there "without".
   const auto divided = [&](std::string first, std::string second, std::string others) {
     const std::string file = page(fmt::format(
