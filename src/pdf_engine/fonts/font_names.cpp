@@ -159,7 +159,7 @@ FontLook generic_look(const FontFacts& font) {
     look.generic = GenericClass::Sans;
   else if (contains_any(text,
                         {"times", "serif", "roman", "georgia", "garamond", "cambria", "minion",
-                         "palatino", "book", "caslon", "baskerville", "libertine"}) ||
+                         "palatino", "book", "caslon", "baskerville", "libertine", "lmmath"}) ||
            ((font.flags & Serif) && !contains_any(text, {"arial", "helvetica"})))
     look.generic = GenericClass::Serif;
 
