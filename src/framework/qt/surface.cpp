@@ -63,8 +63,13 @@ QImage transparent_picture(QSize size) {
   const size_t line = 4 * static_cast<size_t>(size.width());
   void* memory = std::calloc(static_cast<size_t>(size.height()), line);
   if (!memory) return {};
-  return {static_cast<uchar*>(memory), size.width(), size.height(), static_cast<qsizetype>(line),
-          QImage::Format_ARGB32_Premultiplied, std::free, memory};
+  return {static_cast<uchar*>(memory),
+          size.width(),
+          size.height(),
+          static_cast<qsizetype>(line),
+          QImage::Format_ARGB32_Premultiplied,
+          std::free,
+          memory};
 }
 
 }  // namespace
