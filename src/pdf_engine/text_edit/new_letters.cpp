@@ -181,7 +181,21 @@ std::optional<NewLetter> LetterCase::installed(const FontLook& look, char32_t ch
 
 std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t character,
                                                 size_t shown, const Style& style) {
-  return from_added(find_substitute(character, look), character, shown, style);
+  Style fitting = style;
+  if (look.generic == GenericClass::Monospace && !style.changes_font())
+    fitting.scale *= scale_of_typewriter(*page_.shown[shown].state.font);
+  return from_added(find_substitute(character, look), character, shown, fitting);
+}
+
+/// Letters of other typewriters are as wide as those beside them.
+double LetterCase::scale_of_typewriter(const ShownFont& font) {
+  constexpr double usual = 0.6, narrowest = 0.45;
+  double least = INFINITY, most = 0;
+  for (const uint32_t code : codes_[&font])
+    least = std::min(least, font.width(code)), most = std::max(most, font.width(code));
+  const bool is_narrow = font.kind() != ShownFont::Kind::Type3 && most < 1.01 * least &&
+                         most < usual && most > narrowest;
+  return is_narrow ? most / usual : 1;
 }
 
 std::optional<LetterCase::PlainLetter> LetterCase::letter(char32_t character, const FontLook& look,
