@@ -426,6 +426,26 @@ TEST_F(Redaction, SlantedLinesKeepTheirNeighbours) {
   EXPECT_EQ(letters(), left);
 }
 
+/// A comma drawn half below the last letter, room that a mark has around its word, and lines that
+/// only look like the rest of a divided one.
+TEST_F(Redaction, NothingGoesThatIsNoPartOfTheWord) {
+  const auto left_of = [&](std::string_view content, Redact edit) {
+    document = need(engine.open_bytes(pdf_with(content)).wait());
+    for (RedactionMark& mark : edit.marks) mark.page_id = page();
+    apply(std::move(edit));
+    std::string text = need(engine.page_text(document.document, 0u).wait()).text();
+    std::erase_if(text, [](char c) { return c <= ' '; });
+    return text;
+  };
+  const char* line = "BT /F 16 Tf 50 200 Td [(no error) 150 (, or)] TJ ET";
+  EXPECT_EQ(left_of(line, {.words = {"error"}}), "no,or");
+  EXPECT_EQ(left_of(line, {.marks = {{0, {70, 185, 43, 20}, "error"}}}), "no,or");
+  EXPECT_EQ(left_of("BT /F 16 Tf 50 300 Td (Suppose so) Tj 0 -18 Td (it is choice-) Tj 0 -18 Td "
+                    "(specific) Tj ET",
+                    {.words = {"choices"}}),
+            "Supposesoitis-pecific");
+}
+
 TEST_F(Redaction, NothingIsLeftThatOnlyOthersCanRead) {
   for (const char* broken : {"BT /F 16 Tf 50 100 Td (call Ludmilla) Show ET",
                              "BT /F 16 Tf 50 100 Td [(call Ludmilla) TJ ET", "(call Ludmilla) "}) {
