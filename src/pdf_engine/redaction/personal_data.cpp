@@ -309,34 +309,35 @@ class Finder {
 
 using Boxes = std::span<const engine::Rect>;
 
-/// How many of the first letters run askew together, if any.
+struct Place {
+  float x, y;
+};
+Place middle_of(const engine::Rect& box) {
+  return {box.x + box.width / 2, box.y + box.height / 2};
+}
+
+/// How many of the first letters run askew together, if any. Those of a ligature share its box, and
+/// lie somewhat beside the line.
 size_t count_askew(Boxes letters) {
   constexpr size_t fewest = 3;
-  const auto step = [&](size_t i) {
-    const engine::Rect &a = letters[i], &b = letters[i + 1];
-    return std::pair(b.x + b.width / 2 - a.x - a.width / 2,
-                     b.y + b.height / 2 - a.y - a.height / 2);
-  };
+  if (letters.size() < fewest) return 0;
+  const Place first = middle_of(letters[0]), second = middle_of(letters[1]);
+  const float x = second.x - first.x, y = second.y - first.y, length = std::hypot(x, y);
+  if (!engine::is_askew(x, y)) return 0;
   size_t count = 1;
-  for (; count < letters.size(); ++count) {
-    const auto [x, y] = step(count - 1);
-    const auto [first_x, first_y] = step(0);
-    const float length = std::hypot(x, y);
-    if (!engine::is_askew(x, y) || length > letters[count].width + letters[count].height ||
-        x * first_x + y * first_y < 0.98f * length * std::hypot(first_x, first_y))
-      break;
+  for (float last = 0; count < letters.size(); ++count) {
+    const Place at = middle_of(letters[count]);
+    const float along = ((at.x - first.x) * x + (at.y - first.y) * y) / length;
+    const float beside = ((at.y - first.y) * x - (at.x - first.x) * y) / length;
+    const float sides = letters[count].width + letters[count].height;
+    if (along < last - sides / 4 || along > last + sides || std::abs(beside) > sides / 5) break;
+    last = along;
   }
   return count < fewest ? 0 : count;
 }
 
 std::vector<engine::Rect> boxes_askew(Boxes letters) {
-  struct Place {
-    float x, y;
-  };
-  const auto middle = [](const engine::Rect& box) {
-    return Place{box.x + box.width / 2, box.y + box.height / 2};
-  };
-  const Place first = middle(letters.front()), last = middle(letters.back());
+  const Place first = middle_of(letters.front()), last = middle_of(letters.back());
   const float x = last.x - first.x, y = last.y - first.y, length = std::hypot(x, y);
   const auto count = static_cast<float>(letters.size());
   // The upright box around a letter says how wide and high that is together.

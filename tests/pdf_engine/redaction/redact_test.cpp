@@ -2,6 +2,7 @@
 #include "pdf_engine/engine/sample.h"
 #include "pdf_engine/pdf/stream_filter.h"
 #include "pdf_engine/redaction/letters_left.h"
+#include "pdf_engine/redaction/personal_data.h"
 #include "pdf_engine/redaction/places_left.h"
 #include "pdf_engine/redaction/words.h"
 
@@ -424,6 +425,21 @@ TEST_F(Redaction, SlantedLinesKeepTheirNeighbours) {
   ASSERT_EQ(hits.size(), 1u);
   apply({.marks = {{page(), hits[0].rects[0], "Ludmilla"}}});
   EXPECT_EQ(letters(), left);
+
+  // Personal data as well, whose boxes come from the letters alone.
+  document = need(engine
+                      .open_bytes(pdf_with("BT /F 16 Tf .866 .5 -.5 .866 100 100 Tm (works in "
+                                           "the office) Tj 0 -18 Td (of Anna Kovacs at home) Tj "
+                                           "0 -18 Td (drives the delivery van) Tj ET"))
+                      .wait());
+  const auto names = find_on_page(need(engine.page_text(document.document, 0u).wait()));
+  ASSERT_TRUE(names && names->size() == 1);
+  Redact edit;
+  for (const Rect& box : names->front().rects) edit.marks.push_back({page(), box, "Anna Kovacs"});
+  EXPECT_GT(edit.marks.size(), 5u);
+  EXPECT_EQ(edit.marks.front().area.height, edit.marks.back().area.height);
+  apply(std::move(edit));
+  EXPECT_EQ(letters(), "worksintheofficeofathomedrivesthedeliveryvan");
 }
 
 /// A comma drawn half below the last letter, room that a mark has around its word, and lines that
