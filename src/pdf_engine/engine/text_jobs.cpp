@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pdf_engine/engine/askew.h"
 #include "pdf_engine/engine/boxes.h"
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/own_search.h"
@@ -152,35 +153,26 @@ bool goes_on(const Rect& last, const Rect& next) {
   return overlap > height / 2 && gap < height;
 }
 
-/// A box around a word that runs neither across nor up or down, as a watermark does, would cover
-/// half the page. It gets several, all alike, which tell nothing about its letters. None: it is not
-/// askew.
+/// None: the text is not askew.
 std::vector<Rect> boxes_askew(FPDF_TEXTPAGE text, TextRange range, const PageTransform& transform) {
   FS_MATRIX matrix;
   double x = 0, y = 0;
   if (!pdfium.FPDFText_GetMatrix(text, range.start, &matrix) ||
-      !pdfium.FPDFText_GetCharOrigin(text, range.start, &x, &y))
+      !pdfium.FPDFText_GetCharOrigin(text, range.start, &x, &y) || !is_askew(matrix.a, matrix.b))
     return {};
   const double scale = std::hypot(matrix.a, matrix.b), dx = matrix.a / scale, dy = matrix.b / scale;
-  if (!(std::min(std::abs(dx), std::abs(dy)) > std::max(std::abs(dx), std::abs(dy)) / 5)) return {};
-  const double size = scale * pdfium.FPDFText_GetFontSize(text, range.start), step = size / 2;
+  const double size = scale * pdfium.FPDFText_GetFontSize(text, range.start);
   double length = 0, left, right, bottom, top;
   for (int i = range.start; i < range.start + range.count; ++i)
     if (pdfium.FPDFText_GetCharBox(text, i, &left, &right, &bottom, &top))
       length = std::max(length, ((left + right) / 2 - x) * dx + ((bottom + top) / 2 - y) * dy);
-  constexpr double most = 1000;
-  std::vector<Rect> boxes;
-  for (double at = 0; at < length + step / 2 && boxes.size() < most; at += step) {
-    double l = INFINITY, b = INFINITY, r = -INFINITY, t = -INFINITY;
-    for (const double along : {at, at + step})
-      for (const double up : {-0.2 * size, 0.75 * size}) {
-        const double px = x + along * dx - up * dy, py = y + along * dy + up * dx;
-        l = std::min(l, px), r = std::max(r, px), b = std::min(b, py), t = std::max(t, py);
-      }
-    boxes.push_back(to_display(transform, static_cast<float>(l), static_cast<float>(b),
-                               static_cast<float>(r), static_cast<float>(t)));
-  }
-  return boxes;
+  constexpr double middle = 0.275, height = 0.95;  // of the size, over the base line
+  const auto shown = [&](double along) {
+    const auto at_x = static_cast<float>(x + along * dx - middle * size * dy),
+               at_y = static_cast<float>(y + along * dy + middle * size * dx);
+    return to_display(transform, at_x, at_y, at_x, at_y);
+  };
+  return boxes_along(shown(0), shown(length + size / 4), height * size);
 }
 
 /// The places of one hit, a box for each line that it runs over.

@@ -1,5 +1,7 @@
 #include "pdf_engine/redaction/appearances.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <set>
 
@@ -22,6 +24,12 @@ namespace {
 
 using text_edit::Line;
 
+/// A comma may be drawn half below the letter before it: it is no part of the word, so the place
+/// ends there. Most of the last letter stays within.
+double end_of_letter(double start, double width, double next) {
+  return next > start && next < start + width ? std::max(next, start + 0.6 * width) : start + width;
+}
+
 void add_place(const PageText& text, const Line& line, size_t start, size_t end, Areas& places) {
   double left = INFINITY, right = -INFINITY;
   for (size_t i = start; i < end; ++i) {
@@ -30,6 +38,12 @@ void add_place(const PageText& text, const Line& line, size_t start, size_t end,
     right = std::max(right, text_edit::right_of(text, line, line.sources[i]));
   }
   if (!(left < right)) return;
+  const size_t last = line.sources[end - 1];
+  const size_t next = end < line.sources.size() ? line.sources[end] : text_edit::nothing;
+  if (last != text_edit::nothing && next != text_edit::nothing && next != last)
+    if (const double at = text_edit::left_of(text, line, last), width = text.glyphs[last].width;
+        at + width == right)
+      right = end_of_letter(at, width, text_edit::left_of(text, line, next));
   places.push_back({line.along,
                     {line.along.x, line.along.y, line.up.x, line.up.y, 0, 0},
                     {left, line.base - 0.25 * line.size, right, line.base + 0.8 * line.size}});
@@ -73,6 +87,16 @@ void add_lines(const PageText& text, const Words& words, Areas& places) {
   }
 }
 
+/// A word that was divided goes on in small letters, unless all of it is in capitals.
+bool may_go_on(const Line& line, const Line& next) {
+  const size_t last = line.text.find_last_of(U"-\u00ad\u2010");
+  const auto is_small = [](const std::u32string& text, size_t at) {
+    return at < text.size() && u_islower(static_cast<UChar32>(text[at]));
+  };
+  return last == 0 || last == line.text.npos || !is_small(line.text, last - 1) ||
+         next.text.empty() || !u_isupper(static_cast<UChar32>(next.text[0]));
+}
+
 struct PageLines {
   PageText text;
   std::vector<Line> lines;  ///< from the top down
@@ -86,12 +110,17 @@ void add_divided(const PageLines& first, const PageLines& second, const Words& w
   for (size_t i = first.lines.size(); i-- > 0 && tails < most;) {
     const Line& tail = first.lines[i];
     const bool is_low = i + most >= first.lines.size();
-    if (!is_hyphen(tail.text.back()) || (!is_low && next_line(first.lines, tail))) continue;
+    if (!is_hyphen(tail.text.back())) continue;
+    // The next line may be a page number.
+    if (const Line* next = next_line(first.lines, tail);
+        next && (!is_low || u_islower(static_cast<UChar32>(next->text[0]))))
+      continue;
     ++tails;
     std::u32string both = tail.text.substr(0, tail.text.size() - 1);
     const size_t join = both.size();
     for (size_t at = 0; at < std::min(most, second.lines.size()); ++at) {
       const Line& head = second.lines[at];
+      if (!may_go_on(tail, head)) continue;
       both.resize(join);
       for (const auto [start, end] : words.find(both + head.text)) {
         if (start >= join || end <= join) continue;
@@ -126,6 +155,21 @@ bool follows(const PageText& text, const text_edit::Glyph& a, const text_edit::G
   return gap < text_edit::word_gap * size && lifted < 0.6 * size;
 }
 
+/// One place for letters side by side, also where some stand higher: the corners of two would tell
+/// where a letter begins.
+bool join_letter(Area& place, const Area& letter) {
+  pdf::Rect& a = place.box;
+  const pdf::Rect& b = letter.box;
+  const double high = std::max(a.height(), b.height());
+  if (!place.is_turned_like(letter) || !(a.width() > 0 && b.width() > 0) ||
+      std::max(b.left - a.right, a.left - b.right) > 0.3 * high ||
+      std::max(std::abs(a.bottom - b.bottom), std::abs(a.top - b.top)) > 0.6 * high)
+    return false;
+  a = {std::min(a.left, b.left), std::min(a.bottom, b.bottom), std::max(a.right, b.right),
+       std::max(a.top, b.top)};
+  return true;
+}
+
 /// As the content has them, letter behind letter: logos lift and mirror some, and are no line.
 /// `joined`: words that were divided at the end of a line are whole.
 void add_runs(const PageText& text, const Words& words, bool joined, Areas& places) {
@@ -150,16 +194,23 @@ void add_runs(const PageText& text, const Words& words, bool joined, Areas& plac
       sources.push_back(i);
     }
   }
-  for (const auto [start, end] : words.find(run))
+  for (const auto [start, end] : words.find(run)) {
+    const size_t before = places.size();
     for (size_t i = start; i < end; ++i) {
       const text_edit::Glyph& glyph = text.glyphs[sources[i]];
       const auto& shown = text.shown[glyph.shown];
       Place up = text_edit::up_of(shown) * shown.state.size;
       if (up.length() > 0) up = up * (shown.size / up.length());
-      places.push_back({shown.along,
+      double width = glyph.width;
+      if (i + 1 == end && sources[i] + 1 < text.glyphs.size())
+        if (const text_edit::Glyph& next = text.glyphs[sources[i] + 1]; follows(text, glyph, next))
+          width = end_of_letter(0, width, dot(next.origin - glyph.origin, shown.along));
+      const Area letter{shown.along,
                         {shown.along.x, shown.along.y, up.x, up.y, glyph.origin.x, glyph.origin.y},
-                        {0, -0.2, glyph.width, 0.75}});
+                        {0, -0.2, width, 0.75}};
+      if (places.size() == before || !join_letter(places.back(), letter)) places.push_back(letter);
     }
+  }
 }
 
 /// Every stream below an /AP.

@@ -45,12 +45,20 @@ bool is_covered(const pdf::Reader& reader, const ShownText& shown, const Glyph& 
                 const AreaMap& all_areas) {
   constexpr int columns = 7, rows = 4;
   if (const auto ink = drawn_box(reader, shown, glyph)) {
-    Areas areas = all_areas.near(*ink);
-    if (std::ranges::any_of(areas, [&](auto& area) { return area.contains(*ink, 0); })) return true;
+    const Place at = glyph.origin;
+    const pdf::Rect point{at.x, at.y, at.x, at.y};
     // Places that were found for such letters have no width either.
-    areas = all_areas.near({glyph.origin.x, glyph.origin.y, glyph.origin.x, glyph.origin.y});
-    std::erase_if(areas, [&](auto& area) { return area.box.width() > 0 && !area.touches(*ink); });
-    if (areas.empty()) return false;
+    if (std::ranges::any_of(all_areas.near(point), [&](const Area& area) {
+          return !(area.box.width() > 0) && area.contains(point, 0.01);
+        }))
+      return true;
+    const Areas areas = all_areas.near(*ink);
+    int covered = 0;
+    for (int x = 0; x < columns; ++x)
+      for (int y = 0; y < rows; ++y)
+        covered += holds(areas, {ink->left + ink->width() * (x + 0.5) / columns,
+                                 ink->bottom + ink->height() * (y + 0.5) / rows});
+    return covered >= 0.3 * columns * rows;
   }
   Place up = text_edit::up_of(shown) * shown.state.size;
   if (up.length() > 0) up = up * (shown.size / up.length());

@@ -33,19 +33,40 @@ Areas areas_of(const text_edit::PageText& page, const std::vector<PageMark>& mar
     return content::Place{(box.left + box.right) / 2, (box.bottom + box.top) / 2};
   };
   Areas areas;
-  std::map<std::string, AreaMap> slanted;  // the places of each text
+  std::map<std::string, AreaMap> found;  // the places of each text
   for (const PageMark& mark : marks) {
-    auto known = slanted.find(mark.text);
-    if (known == slanted.end()) {
-      Areas places = mark.text.empty() ? Areas() : places_of(page, Words({mark.text}));
-      std::erase_if(places, [](const Area& it) { return it.is_upright(); });
-      known = slanted.emplace(mark.text, AreaMap(places)).first;
-    }
+    auto known = found.find(mark.text);
+    if (known == found.end())
+      known =
+          found
+              .emplace(mark.text,
+                       AreaMap(mark.text.empty() ? Areas() : places_of(page, Words({mark.text}))))
+              .first;
+    Areas places = known->second.near(mark.box);
+    std::erase_if(places, [&](const Area& place) {
+      return !place.holds(centre(mark.box)) && !Area(mark.box).holds(centre(place.bounds()));
+    });
     const size_t before = areas.size();
-    for (const Area& place : known->second.near(mark.box))
-      if (place.holds(centre(mark.box)) || Area(mark.box).holds(centre(place.bounds())))
+    std::optional<pdf::Rect> text;
+    for (const Area& place : places) {
+      const pdf::Rect& it = place.box;
+      if (!place.is_upright())
         areas.push_back(place);
-    if (areas.size() == before) areas.push_back(mark.box);
+      else if (!text)
+        text = it;
+      else
+        text = {std::min(text->left, it.left), std::min(text->bottom, it.bottom),
+                std::max(text->right, it.right), std::max(text->top, it.top)};
+    }
+    if (areas.size() > before) continue;
+    pdf::Rect box = mark.box;
+    // Marks have some room around their text, which may reach into the letters beside it.
+    if (text) {
+      const pdf::Rect both{std::max(box.left, text->left), std::max(box.bottom, text->bottom),
+                           std::min(box.right, text->right), std::min(box.top, text->top)};
+      if (both.width() > box.width() / 2 && both.height() > box.height() / 2) box = both;
+    }
+    areas.push_back(box);
   }
   return distinct(areas);
 }

@@ -7,9 +7,11 @@
 #include <algorithm>
 #include <array>
 #include <functional>
+#include <span>
 
 #include "foundation/fatal.h"
 #include "foundation/utf8.h"
+#include "pdf_engine/engine/askew.h"
 #include "pdf_engine/engine/boxes.h"
 #include "pdf_engine/redaction/check_digits.h"
 #include "pdf_engine/redaction/names.h"
@@ -305,14 +307,64 @@ class Finder {
   bool ok_ = true;
 };
 
-/// One box for each line, and several for one that is askew: around a watermark, a single one would
-/// take the text behind it along.
+using Boxes = std::span<const engine::Rect>;
+
+struct Place {
+  float x, y;
+};
+Place middle_of(const engine::Rect& box) {
+  return {box.x + box.width / 2, box.y + box.height / 2};
+}
+
+/// How many of the first letters run askew together, if any. Those of a ligature share its box, and
+/// lie somewhat beside the line.
+size_t count_askew(Boxes letters) {
+  constexpr size_t fewest = 3;
+  if (letters.size() < fewest) return 0;
+  const Place first = middle_of(letters[0]), second = middle_of(letters[1]);
+  const float x = second.x - first.x, y = second.y - first.y, length = std::hypot(x, y);
+  if (!engine::is_askew(x, y)) return 0;
+  size_t count = 1;
+  for (float last = 0; count < letters.size(); ++count) {
+    const Place at = middle_of(letters[count]);
+    const float along = ((at.x - first.x) * x + (at.y - first.y) * y) / length;
+    const float beside = ((at.y - first.y) * x - (at.x - first.x) * y) / length;
+    const float sides = letters[count].width + letters[count].height;
+    if (along < last - sides / 4 || along > last + sides || std::abs(beside) > sides / 5) break;
+    last = along;
+  }
+  return count < fewest ? 0 : count;
+}
+
+std::vector<engine::Rect> boxes_askew(Boxes letters) {
+  const Place first = middle_of(letters.front()), last = middle_of(letters.back());
+  const float x = last.x - first.x, y = last.y - first.y, length = std::hypot(x, y);
+  const auto count = static_cast<float>(letters.size());
+  // The upright box around a letter says how wide and high that is together.
+  float sides = 0;
+  for (const engine::Rect& box : letters) sides += (box.width + box.height) / count;
+  const float wide = length / (count - 1);
+  const float high = sides * length / (std::abs(x) + std::abs(y)) - wide;
+  const float end = wide / 2 / length;  // the middles of letters lie within the text
+  return engine::boxes_along(Place{first.x - end * x, first.y - end * y},
+                             Place{last.x + end * x, last.y + end * y}, std::max(high, wide));
+}
+
+/// One box for each line, and several for one that is askew.
 std::vector<engine::Rect> boxes_of(const engine::PageText& page, size_t start, size_t end) {
-  std::vector<engine::Rect> lines;
+  std::vector<engine::Rect> letters, lines, askew;
+  for (size_t i = start; i < end; ++i)
+    if (const engine::Rect& box = page.chars[i].box; box.width > 0 && box.height > 0)
+      letters.push_back(box);
   float tallest = 0;  // letter of the last line
-  for (size_t i = start; i < end; ++i) {
-    const engine::Rect& box = page.chars[i].box;
-    if (!(box.width > 0 && box.height > 0)) continue;
+  for (size_t i = 0; i < letters.size(); ++i) {
+    if (const size_t count = count_askew(Boxes(letters).subspan(i))) {
+      for (const engine::Rect& box : boxes_askew(Boxes(letters).subspan(i, count)))
+        askew.push_back(box);
+      i += count - 1;
+      continue;
+    }
+    const engine::Rect& box = letters[i];
     if (!lines.empty()) {
       engine::Rect& line = lines.back();
       const float down = std::abs(line.y + line.height / 2 - box.y - box.height / 2);
@@ -332,6 +384,7 @@ std::vector<engine::Rect> boxes_of(const engine::PageText& page, size_t start, s
     lines.push_back(box);
     tallest = box.height;
   }
+  lines.insert(lines.end(), askew.begin(), askew.end());
   constexpr float margin = 0.8f;
   for (engine::Rect& line : lines)
     line = {line.x - margin, line.y - margin, line.width + 2 * margin, line.height + 2 * margin};

@@ -76,12 +76,19 @@ TEST(PersonalData, BoxesOfAWatermarkLeaveTheTextBehindItAlone) {
   float at = 500;
   for (const char c : std::string("Kovacs Anna")) {
     at -= 23;
-    page.chars.push_back(
-        {c == ' ' ? engine::Rect() : engine::Rect{600 - at, at, 70, 70}, static_cast<uint32_t>(c)});
+    const float less = c == 'c' ? 5 : 0;  // on each side of a narrow letter
+    const engine::Rect box{600 - at + less, at + less, 70 - 2 * less, 70 - 2 * less};
+    page.chars.push_back({c == ' ' ? engine::Rect() : box, static_cast<uint32_t>(c)});
   }
   const auto hits = find_on_page(page, {});
   ASSERT_TRUE(hits && hits->size() == 1);
-  for (const engine::Rect& box : hits->front().rects) EXPECT_LT(box.height, 110);
+  const std::vector<engine::Rect>& boxes = hits->front().rects;
+  ASSERT_GT(boxes.size(), 3u);
+  for (size_t i = 1; i < boxes.size(); ++i) {
+    EXPECT_LT(boxes[i].height, 110);
+    EXPECT_EQ(boxes[i].height, boxes[0].height) << "tells nothing of its letter";
+    EXPECT_NEAR(boxes[i].x - boxes[i - 1].x, boxes[1].x - boxes[0].x, 0.01);
+  }
 }
 
 TEST(PersonalData, HasOneBoxInEachLineWhateverWayItRuns) {

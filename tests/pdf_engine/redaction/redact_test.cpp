@@ -2,6 +2,7 @@
 #include "pdf_engine/engine/sample.h"
 #include "pdf_engine/pdf/stream_filter.h"
 #include "pdf_engine/redaction/letters_left.h"
+#include "pdf_engine/redaction/personal_data.h"
 #include "pdf_engine/redaction/places_left.h"
 #include "pdf_engine/redaction/words.h"
 
@@ -428,6 +429,41 @@ TEST_F(Redaction, SlantedLinesKeepTheirNeighbours) {
   ASSERT_EQ(hits.size(), 1u);
   apply({.marks = {{page(), hits[0].rects[0], "Ludmilla"}}});
   EXPECT_EQ(letters(), left);
+
+  // Personal data as well, whose boxes come from the letters alone.
+  document = need(engine
+                      .open_bytes(pdf_with("BT /F 16 Tf .866 .5 -.5 .866 100 100 Tm (works in "
+                                           "the office) Tj 0 -18 Td (of Anna Kovacs at home) Tj "
+                                           "0 -18 Td (drives the delivery van) Tj ET"))
+                      .wait());
+  const auto names = find_on_page(need(engine.page_text(document.document, 0u).wait()));
+  ASSERT_TRUE(names && names->size() == 1);
+  Redact edit;
+  for (const Rect& box : names->front().rects) edit.marks.push_back({page(), box, "Anna Kovacs"});
+  EXPECT_GT(edit.marks.size(), 5u);
+  EXPECT_EQ(edit.marks.front().area.height, edit.marks.back().area.height);
+  apply(std::move(edit));
+  EXPECT_EQ(letters(), "worksintheofficeofathomedrivesthedeliveryvan");
+}
+
+/// A comma drawn half below the last letter, room that a mark has around its word, and lines that
+/// only look like the rest of a divided one.
+TEST_F(Redaction, NothingGoesThatIsNoPartOfTheWord) {
+  const auto left_of = [&](std::string_view content, Redact edit) {
+    document = need(engine.open_bytes(pdf_with(content)).wait());
+    for (RedactionMark& mark : edit.marks) mark.page_id = page();
+    apply(std::move(edit));
+    std::string text = need(engine.page_text(document.document, 0u).wait()).text();
+    std::erase_if(text, [](char c) { return c <= ' '; });
+    return text;
+  };
+  const char* line = "BT /F 16 Tf 50 200 Td [(no error) 150 (, or)] TJ ET";
+  EXPECT_EQ(left_of(line, {.words = {"error"}}), "no,or");
+  EXPECT_EQ(left_of(line, {.marks = {{0, {70, 185, 43, 20}, "error"}}}), "no,or");
+  EXPECT_EQ(left_of("BT /F 16 Tf 50 300 Td (Suppose so) Tj 0 -18 Td (it is choice-) Tj 0 -18 Td "
+                    "(specific) Tj ET",
+                    {.words = {"choices"}}),
+            "Supposesoitis-pecific");
 }
 
 TEST_F(Redaction, NothingIsLeftThatOnlyOthersCanRead) {
