@@ -39,6 +39,10 @@ struct Form : View {
     f(look);
     notify();
   }
+  void focus_other() const {
+    window().update(
+        [&](Window& it) { Entity(other).update([&](auto& state) { state.focus(it); }); });
+  }
   Input look;
   Entity<InputBaseState> other = make_entity<InputBaseState>();
   Entity<InputBaseState> far = make_entity<InputBaseState>();
@@ -395,6 +399,15 @@ TEST_F(InputTest, ATextThatAScreenReaderSetsBeginsAtItsStart) {
   EXPECT_EQ(marked(), "|two\nthree");
   press("ctrl-z");
   EXPECT_EQ(text(), "one!");
+}
+
+TEST_F(InputTest, TypingGoesOnInAFieldThatHasNotBeenDrawnSinceItGotTheFocus) {
+  open();
+  press("a");
+  form->focus_other();
+  press("b c");
+  EXPECT_EQ(text(), "a");
+  EXPECT_EQ(form->other->value(), "bc");
 }
 
 TEST_F(InputTest, DraggingBeyondTheEdgeScrollsOn) {

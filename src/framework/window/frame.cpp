@@ -95,6 +95,7 @@ void WindowImpl::draw() {
   // While others ask, as when the user scrolls on and on, none of the frames are for nothing.
   if (std::exchange(is_asked_, false) || animates_) hover_frames_ = action_frames_ = 0;
   dirty_ = animates_ = false;
+  drawn_focus_ = focused_;
   frame_time_ = app_.now();
   next_.clear();
   next_.number = ++last_frame;

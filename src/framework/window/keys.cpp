@@ -98,7 +98,15 @@ const KeyBinding* WindowImpl::binding_from(const FocusHandle& handle,
 
 // --- Keys ----------------------------------------------------------------------------------------
 
+/// Who clicks into a field, or opens one by a shortcut, and types on at once means that field, also
+/// when it has not been drawn since.
+void WindowImpl::show_new_focus() {
+  constexpr int most_frames = 3;  // what opens may hand the focus on
+  for (int i = 0; i < most_frames && drawn_focus_ != focused_; ++i) frame();
+}
+
 bool WindowImpl::key_down(const KeyDownEvent& event) {
+  show_new_focus();
   detail::WindowScope scope(id_);
   modifiers_ = event.stroke.modifiers;
   if (!std::exchange(keyboard_used_, true) && focused_) refresh();
@@ -218,6 +226,7 @@ TextInputHandler* WindowImpl::text_input() {
 }
 
 void WindowImpl::commit_text(std::string_view text) {
+  show_new_focus();
   detail::WindowScope scope(id_);
   if (auto* input = text_input()) input->replace(std::nullopt, text);
 }

@@ -328,6 +328,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   bool run_action(const AnyAction& action, uint32_t from);
   bool is_heard_from(uint32_t node, const AnyAction& action) const;
   bool run_key(const KeyDownEvent& event);
+  void show_new_focus();
   /// Enter and Space on what has the focus.
   bool click_by_key(const detail::ReactingNode& node, const KeyDownEvent& event);
   void end_sequence();
@@ -447,6 +448,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
 
   // Focus and keys
   FocusHandle focused_;
+  FocusHandle drawn_focus_;  ///< what had the focus when the last frame began
   bool keyboard_used_ = false;
   uint64_t focus_calls_ = 0;
   bool reveals_focus_ = false;           ///< the next frame scrolls to what Tab has reached
