@@ -27,6 +27,8 @@ def test(desktop, reader):
     # Typing, dead keys, and a selection that is replaced
     field = reader.wait_for("text", "Name")
     desktop.click(reader.middle(field))
+    # A busy window manager passes clicks on later than keys.
+    wait_until("the field to be ready", lambda: reader.has_focus(field))
     desktop.do("type", "--delay", 30, "Hello")
     wait_until("typed text", lambda: reader.text(field) == "Hello")
     subprocess.run(["setxkbmap", "us", "-variant", "intl"], check=True)

@@ -151,6 +151,9 @@ class Reader:
         x, y, width, height = self.bounds(element)
         return x + width // 2, y + height // 2
 
+    def has_focus(self, element):
+        return element.getState().contains(self.atspi.STATE_FOCUSED)
+
     @staticmethod
     def text(element):
         return element.queryText().getText(0, -1)
