@@ -760,6 +760,7 @@ TEST(Words, AreFoundInWhateverFormTheyAreWritten) {
       {"Lück", "Renate L¨uck"},        // with an accent that is drawn by itself
       {"École", "´Ecole"},
       {"Maïeul", "Ma¨ıeul"},
+      {"10-20", "at 10\u201320 or"},
       {"Müller", "http://a.org/M%C3%BCller?a=%"},
       {"Müller", "<p>M<b>&#252;</b>ller < &#"},
   };
