@@ -555,6 +555,8 @@ TEST_F(InputTest, AFingerSelectsAndMovesBothEnds) {
   EXPECT_FALSE(window().has("touch-menu"));
   window().touch(two, two, Finger::Holds).press("left");
   EXPECT_FALSE(window().has("touch-start")) << "another selection has no handles";
+  window().touch(two, two, Finger::Holds).tap({box.left(), 250});
+  EXPECT_FALSE(window().has("touch-menu")) << "a tap on nothing is done with it";
 
   window().touch(two, two, Finger::Holds).press("escape");
   EXPECT_FALSE(window().has("touch-start"));
