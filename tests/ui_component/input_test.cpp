@@ -603,6 +603,10 @@ TEST_F(InputTest, ALatePasteIsDroppedWhenTheUserWentOn) {
   press("ctrl-v tab");
   desktop.advance(400ms);
   EXPECT_EQ(text() + form->other->value(), "late!");
+  press("shift-tab ctrl-v");
+  desktop.set_clipboard("another");
+  desktop.advance(400ms);
+  EXPECT_EQ(text(), "late") << "what was copied when the key was pressed";
 }
 
 TEST_F(InputTest, ARefusedLetterMovesNothing) {

@@ -212,11 +212,10 @@ Task<void> copy_to_clipboard(engine::Ticket<content::marks::CopiedMarkPtr> copy,
   set_global(MarkClipboard{std::move(text), std::move(*mark)});
 }
 
-content::marks::CopiedMarkPtr mark_in_clipboard() {
+Task<content::marks::CopiedMarkPtr> mark_in_clipboard() {
+  const auto item = co_await app().platform().fetch_clipboard();
   const auto* known = find_global<MarkClipboard>();
-  if (!known) return nullptr;
-  const auto item = app().platform().read_clipboard();
-  return item && item->text == known->text ? known->mark : nullptr;
+  co_return item&& known && item->text == known->text ? known->mark : nullptr;
 }
 
 }  // namespace
@@ -242,9 +241,7 @@ void MarkLayer::paste(std::optional<PagePoint> at) {
 
 Task<void> MarkLayer::paste_copy(uint64_t page_id, std::optional<Point> at) {
   co_await clipboard_turn();
-  // Another program may own the clipboard, and be slow.
-  if (!co_await app().platform().clipboard_answers()) co_return;
-  auto mark = mark_in_clipboard();
+  auto mark = co_await mark_in_clipboard();
   if (!mark) co_return;
   const Rect box = mark->box;
   const Point wanted = at.value_or(Point{box.x + 12, box.y + 12});
