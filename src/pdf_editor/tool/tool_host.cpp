@@ -119,6 +119,18 @@ void ToolHost::set_tool(Entity<Tool> tool, const ToolType* type) {
   closed_type_ = type_;
   tool_ = std::move(tool);
   type_ = type;
+TextPlacePtr ToolHost::undone_place() const {
+  if (is_editing()) return {};
+  const std::vector<TextPlacePtr> places = text_places();
+  const auto found = std::ranges::find_if(places, [](const auto& it) { return it->has_undone(); });
+  return found == places.end() ? TextPlacePtr() : *found;
+}
+
+void ToolHost::redo_typing(Window& window) {
+  if (const TextPlacePtr place = undone_place())
+    place.update([&](TextPlace& it) { it.redo_typing(window); });
+}
+
   watching_.clear();
   if (tool_) {
     watching_.push_back(framework::observe(tool_, listener([this] { notify(); })));
