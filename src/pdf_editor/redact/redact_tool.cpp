@@ -190,6 +190,10 @@ tool::Question RedactTool::before_closing() const {
   return {tr_count("redact.discard", marked_count()), tr("redact.discard_detail")};
 }
 
+SharedString RedactTool::not_done_yet() const {
+  return marked_count() == 0 ? SharedString() : tr_count("redact.not_done", marked_count());
+}
+
 // --- Redacting -----------------------------------------------------------------------------------
 
 std::string describe(const std::set<PlaceLeft>& places) {

@@ -47,8 +47,13 @@ ToolHost::ToolHost(Entity<PdfViewer> viewer, framework::WeakEntity<OpenDocuments
     observe(layer, [this] { notify(); });
   }
   viewer_.update([&](PdfViewer& it) { it.set_layers(std::move(shown)); });
-  viewer_->document().update(
-      [&](document::Document& it) { it.finish_typing_by(finish_of(weak(this))); });
+  viewer_->document().update([&](document::Document& it) {
+    it.finish_typing_by(finish_of(weak(this)));
+    it.tell_prepared_by([self = weak(this)] {
+      const auto host = self.upgrade();
+      return host && host->tool_ ? host->tool_->not_done_yet() : SharedString();
+    });
+  });
 }
 
 std::function<Task<bool>()> ToolHost::finish_of(framework::WeakEntity<ToolHost> self) {
@@ -114,11 +119,6 @@ void ToolHost::take_back(Window& window) {
   place.update([&](TextPlace& it) { it.take_back(window); });
 }
 
-void ToolHost::set_tool(Entity<Tool> tool, const ToolType* type) {
-  closed_ = tool_ && tool_->has_given_up() ? tool_ : Entity<Tool>();
-  closed_type_ = type_;
-  tool_ = std::move(tool);
-  type_ = type;
 TextPlacePtr ToolHost::undone_place() const {
   if (is_editing()) return {};
   const std::vector<TextPlacePtr> places = text_places();
@@ -131,6 +131,11 @@ void ToolHost::redo_typing(Window& window) {
     place.update([&](TextPlace& it) { it.redo_typing(window); });
 }
 
+void ToolHost::set_tool(Entity<Tool> tool, const ToolType* type) {
+  closed_ = tool_ && tool_->has_given_up() ? tool_ : Entity<Tool>();
+  closed_type_ = type_;
+  tool_ = std::move(tool);
+  type_ = type;
   watching_.clear();
   if (tool_) {
     watching_.push_back(framework::observe(tool_, listener([this] { notify(); })));

@@ -184,6 +184,8 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
   if (tab.is_unsaved())
     root.on_action<pdf::Save>(
         on_tab([this](const Tab& it) { spawn(save(it.document, SaveTo::OwnFile)).detach(); }));
+  else if (!tab.document->prepared().empty())
+    root.on_action<pdf::Save>(on_tab([this](const Tab& it) { tell_prepared(it.document.read()); }));
   root.on_action<pdf::SaveAs>(
       on_tab([this](const Tab& it) { spawn(save(it.document, SaveTo::NewFile)).detach(); }));
 
