@@ -26,11 +26,10 @@ bool holds(const Areas& areas, Place place) {
   return std::ranges::any_of(areas, [&](const Area& area) { return area.holds(place); });
 }
 
-/// Of a Type 3 letter that does not move the pen: nothing but its drawing tells where it is.
+/// What a Type 3 letter draws: it may lie anywhere, and the fonts often make up their sizes.
 std::optional<pdf::Rect> drawn_box(const pdf::Reader& reader, const ShownText& shown,
                                    const Glyph& glyph) {
   const auto& state = shown.state;
-  if (glyph.width > 0 || state.font->kind() != walk::ShownFont::Kind::Type3) return std::nullopt;
   const auto box = state.font->drawn_box(reader, glyph.code.value);
   if (!box || !((*box)[0] < (*box)[2] && (*box)[1] < (*box)[3])) return std::nullopt;
   const content::Matrix size{state.size * state.scale, 0, 0, state.size, glyph.at, state.rise};
@@ -44,21 +43,30 @@ std::optional<pdf::Rect> drawn_box(const pdf::Reader& reader, const ShownText& s
 bool is_covered(const pdf::Reader& reader, const ShownText& shown, const Glyph& glyph,
                 const AreaMap& all_areas) {
   constexpr int columns = 7, rows = 4;
-  if (const auto ink = drawn_box(reader, shown, glyph)) {
+  constexpr double enough = 0.3 * columns * rows;
+  const auto around = [&](double by) {
     const Place at = glyph.origin;
-    const pdf::Rect point{at.x, at.y, at.x, at.y};
-    // Places that were found for such letters have no width either.
-    if (std::ranges::any_of(all_areas.near(point), [&](const Area& area) {
-          return !(area.box.width() > 0) && area.contains(point, 0.01);
-        }))
-      return true;
-    const Areas areas = all_areas.near(*ink);
-    int covered = 0;
-    for (int x = 0; x < columns; ++x)
-      for (int y = 0; y < rows; ++y)
-        covered += holds(areas, {ink->left + ink->width() * (x + 0.5) / columns,
-                                 ink->bottom + ink->height() * (y + 0.5) / rows});
-    return covered >= 0.3 * columns * rows;
+    return all_areas.near({at.x - by, at.y - by, at.x + by, at.y + by});
+  };
+  const bool moves_pen = glyph.width > 0;
+  if (shown.state.font->kind() == walk::ShownFont::Kind::Type3 &&
+      (!moves_pen || !around(2 * std::max(shown.size, glyph.width)).empty())) {
+    if (const auto ink = drawn_box(reader, shown, glyph)) {
+      const Areas areas = all_areas.near(*ink);
+      int covered = 0;
+      for (int x = 0; x < columns; ++x)
+        for (int y = 0; y < rows; ++y)
+          covered += holds(areas, {ink->left + ink->width() * (x + 0.5) / columns,
+                                   ink->bottom + ink->height() * (y + 0.5) / rows});
+      if (covered >= enough) return true;
+      // Nothing else tells where such a letter is. The places that were found for it have no width
+      // either.
+      if (!moves_pen)
+        return std::ranges::any_of(around(0), [&](const Area& area) {
+          const Place at = glyph.origin;
+          return !(area.box.width() > 0) && area.contains({at.x, at.y, at.x, at.y}, 0.01);
+        });
+    }
   }
   Place up = text_edit::up_of(shown) * shown.state.size;
   if (up.length() > 0) up = up * (shown.size / up.length());
@@ -73,7 +81,7 @@ bool is_covered(const pdf::Reader& reader, const ShownText& shown, const Glyph& 
                  up * (0.5 * (y + 0.5) / rows);
       covered += holds(areas, at);
     }
-  return covered >= 0.3 * columns * rows;
+  return covered >= enough;
 }
 
 /// Accents and vowel signs stand above their letter, wherever they say that they begin. Arabic and

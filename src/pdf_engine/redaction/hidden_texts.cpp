@@ -226,7 +226,7 @@ class Parts {
 
   void element(const Dictionary& element, std::optional<Reference> page, int depth = 0) {
     const Object* kids = element.get("K");
-    if (!kids || !element.get("S") || depth > 50) return;
+    if (!kids || depth > 50) return;
     for (std::optional<Dictionary> above = element; !page && above && depth < 50; ++depth) {
       page = reference(*above, "Pg");
       const Object* parent = above->get("P");
@@ -261,7 +261,8 @@ class Parts {
 
 std::vector<Part> parts_of(const Reader& reader, const Dictionary& element) {
   Parts parts(reader);
-  parts.element(element, std::nullopt);
+  const Object* root = element.get("StructTreeRoot");  // of the catalog
+  parts.element(root && root->dictionary() ? *root->dictionary() : element, std::nullopt);
   return std::move(parts.found);
 }
 

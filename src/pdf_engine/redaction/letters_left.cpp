@@ -25,8 +25,14 @@ std::optional<std::array<Place, 4>> middle_of(engine::FPDF_TEXTPAGE text, int in
     return std::nullopt;
   Place along{matrix.a, matrix.b};
   if (!(along.length() > 0) || !(left < right) || !(bottom < top)) return std::nullopt;
+  // Some converters move the pen with letters that draw nothing.
+  const auto [thickness, extent] = std::minmax({right - left, top - bottom});
+  if (thickness < extent / 100) return std::nullopt;
   along = along * (1 / along.length());
-  const Place up{-along.y, along.x}, centre{(left + right) / 2, (bottom + top) / 2};
+  const Place centre{(left + right) / 2, (bottom + top) / 2};
+  Place up{-along.y, along.x};
+  // Mirrored fonts of pictures may have their letters below the line.
+  if (matrix.a * matrix.d < matrix.b * matrix.c && dot(centre - origin, up) < 0) up = up * -1;
   const double wide = std::abs(along.x) * (right - left) + std::abs(along.y) * (top - bottom);
   const double size =
       std::max(pdfium.FPDFText_GetFontSize(text, index) * Place{matrix.c, matrix.d}.length(),

@@ -48,8 +48,10 @@ Areas areas_of(const text_edit::PageText& page, const std::vector<PageMark>& mar
     });
     const size_t before = areas.size();
     std::optional<pdf::Rect> text;
+    bool is_wide = true;  // letters without a width do not tell where they end
     for (const Area& place : places) {
       const pdf::Rect& it = place.box;
+      is_wide &= it.width() > 0;
       if (!place.is_upright())
         areas.push_back(place);
       else if (!text)
@@ -61,7 +63,7 @@ Areas areas_of(const text_edit::PageText& page, const std::vector<PageMark>& mar
     if (areas.size() > before) continue;
     pdf::Rect box = mark.box;
     // Marks have some room around their text, which may reach into the letters beside it.
-    if (text) {
+    if (text && is_wide) {
       const pdf::Rect both{std::max(box.left, text->left), std::max(box.bottom, text->bottom),
                            std::min(box.right, text->right), std::min(box.top, text->top)};
       if (both.width() > box.width() / 2 && both.height() > box.height() / 2) box = both;
