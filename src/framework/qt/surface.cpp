@@ -6,6 +6,7 @@
 #include <QMimeData>
 #include <QPainter>
 #include <QScreen>
+#include <QThreadPool>
 #include <QUrl>
 #include <cstdlib>
 
@@ -63,9 +64,31 @@ QImage transparent_picture(QSize size) {
   const size_t line = 4 * static_cast<size_t>(size.width());
   void* memory = std::calloc(static_cast<size_t>(size.height()), line);
   if (!memory) return {};
-  return {static_cast<uchar*>(memory), size.width(), size.height(), static_cast<qsizetype>(line),
-          QImage::Format_ARGB32_Premultiplied, std::free, memory};
+  return {static_cast<uchar*>(memory),
+          size.width(),
+          size.height(),
+          static_cast<qsizetype>(line),
+          QImage::Format_ARGB32_Premultiplied,
+          std::free,
+          memory};
 }
+
+/// The first frame of a usual window is painted before threads for it have started.
+class FewThreads {
+ public:
+  explicit FewThreads(QSize window) {
+    constexpr int64_t worth_a_thread = 2 << 20;
+    const int64_t pixels = int64_t{window.width()} * window.height();
+    pool_->setMaxThreadCount(
+        std::clamp(static_cast<int>(pixels / worth_a_thread), 1, std::max(1, usual_)));
+  }
+  ~FewThreads() { pool_->setMaxThreadCount(usual_); }
+  FewThreads(const FewThreads&) = delete;
+
+ private:
+  QThreadPool* pool_ = QThreadPool::globalInstance();
+  const int usual_ = pool_->maxThreadCount();
+};
 
 }  // namespace
 
@@ -212,9 +235,13 @@ void Surface::exposeEvent(QExposeEvent*) {
   if (!isExposed()) return frame_timer_.stop();
   scale_may_have_changed();
   QSize size = this->size() * devicePixelRatio();
+  static bool is_first = true;
+  std::optional<FewThreads> few;
+  if (std::exchange(is_first, false)) few.emplace(size);
   // Drawing here, and not a frame later, is what keeps a growing window free of flicker.
+  shows_all_ = false;
   if (frame_requested_ || pixels_.size() != size) draw_frame();
-  if (!pixels_.isNull()) flush(pixels_.rect());
+  if (!pixels_.isNull() && !shows_all_) flush(pixels_.rect());
 }
 
 RenderTarget Surface::target() {
@@ -231,6 +258,7 @@ void Surface::present(std::span<const Bounds> damage) {
         QRect(QPoint(static_cast<int>(std::floor(b.left())), static_cast<int>(std::floor(b.top()))),
               QPoint(static_cast<int>(std::ceil(b.right())) - 1,
                      static_cast<int>(std::ceil(b.bottom())) - 1));
+  shows_all_ = QRegion(pixels_.rect()).subtracted(region).isEmpty();
   flush(region & pixels_.rect());
 }
 

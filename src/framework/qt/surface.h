@@ -70,7 +70,8 @@ class Surface final : public QWindow {
   QBasicTimer access_timer_;
 
   QBackingStore store_{this};
-  QImage pixels_;  ///< what the last frame left; the backing store need not keep it
+  QImage pixels_;           ///< what the last frame left; the backing store need not keep it
+  bool shows_all_ = false;  // since the last request of the desktop to show the window
   float told_scale_ = 0;
   QMetaObject::Connection scale_watch_;
   bool frame_requested_ = false;

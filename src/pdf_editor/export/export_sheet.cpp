@@ -23,7 +23,7 @@ using ui_base::input::InputEvent;
 namespace {
 
 constexpr std::array<uint32_t, 4> resolutions{72, 150, 300, 600};
-constexpr float label_width = 88;  // "Egyéb szöveg"
+constexpr float label_width = 96;  // "Egyéb szöveg"
 
 }  // namespace
 

@@ -44,7 +44,7 @@ Element certificate_row(ElementId id, const Certificate& certificate, bool is_se
           .align_items(Align::Stretch)
           .text(12, 16)
           .text_color(colors.text_muted)
-          .child(div().truncate().child(tr("sign.issued_by", {{"issuer", summary.issuer_name}})))
+          .child(div().child(tr("sign.issued_by", {{"issuer", summary.issuer_name}})))
           .child(works ? Element(div().child(
                              tr("sign.valid_until", {{"date", date_text(summary.not_after)}})))
                        : Element(row()
@@ -66,7 +66,6 @@ Element certificate_row(ElementId id, const Certificate& certificate, bool is_se
                              .min_width(0)
                              .align_items(Align::Stretch)
                              .child(div()
-                                        .truncate()
                                         .font_weight(500)
                                         .text_color(works ? colors.text : colors.text_muted)
                                         .child(summary.subject_name))

@@ -63,6 +63,12 @@ std::string declaration(const Token& token, std::string_view name) {
   return "";
 }
 
+/// Some pages only show themselves once their scripts run: the whole page is never hidden.
+bool hides(const Token& token) {
+  return token.name != "html" && token.name != "body" &&
+         (token.has("hidden") || declaration(token, "display") == "none");
+}
+
 struct Element {
   std::string name, link;
   std::optional<ParagraphKind> kind;
@@ -73,6 +79,7 @@ struct Element {
   std::optional<Align> align;
   uint8_t indent = 0;
   std::optional<bool> leftwards;
+  bool is_hidden = false;
 };
 
 struct List {
@@ -86,7 +93,7 @@ struct OpenTable {
   std::optional<TableRow> row;
   std::optional<TableCell> cell;
   uint32_t cell_rows = 1;
-  bool in_head = false, all_headers = true;
+  bool in_head = false, all_headers = true, is_row_hidden = false, is_hidden = false;
   size_t elements = 0;  ///< that were open when it began
 
   /// Cells that reach down into other rows, by their first column.
@@ -170,6 +177,8 @@ class Builder {
         (broken.find("always") != broken.npos || broken.find("page") != broken.npos))
       place(PageBreak{});
 
+    const bool is_hidden = top().is_hidden || hides(token);
+    if (is_hidden && is_any(name, " br hr img ")) return;
     if (name == "br") {
       open_paragraph();
       push_run(*paragraph_, "\n", top().style);
@@ -178,7 +187,7 @@ class Builder {
     if (name == "hr") return place(Rule{});
     if (name == "img") return picture(token);
     if (name == "table") {
-      tables_.push_back({.elements = elements_.size()});
+      tables_.push_back({.is_hidden = is_hidden, .elements = elements_.size()});
       const std::string direction = foundation::lower_case(token.attribute("dir"));
       tables_.back().table.leftwards =
           direction.empty() ? top().leftwards.value_or(false) : direction == "rtl";
@@ -191,6 +200,7 @@ class Builder {
       end_row();
       tables_.back().row = TableRow();
       tables_.back().all_headers = true;
+      tables_.back().is_row_hidden = is_hidden;
     } else if ((name == "td" || name == "th") && !tables_.empty()) {
       end_cell();
       OpenTable& table = tables_.back();
@@ -207,7 +217,7 @@ class Builder {
         list.type = type;
       list.counter = item_number(token.attribute("start")).value_or(1);
       lists_.push_back(std::move(list));
-    } else if (name == "li") {
+    } else if (name == "li" && !is_hidden) {
       constexpr std::string_view bullets[] = {"•", "◦", "▪"};
       const size_t depth = lists_.empty() ? 0 : lists_.size() - 1;
       marker_ = bullets[depth % 3];
@@ -224,7 +234,8 @@ class Builder {
     Element element = top();
     const std::string& name = element.name = token.name;
     RunStyle own;
-    bool matters = is_any(name, blocks_of_html);
+    element.is_hidden |= hides(token);
+    bool matters = element.is_hidden || is_any(name, blocks_of_html);
     if (name.size() == 2 && name[0] == 'h' && name[1] >= '1' && name[1] <= '6') {
       element.kind = ParagraphKind::Heading;
       element.level = static_cast<uint8_t>(std::min(name[1] - '0', 3));
@@ -296,7 +307,8 @@ class Builder {
       OpenTable table = std::move(tables_.back());
       tables_.pop_back();
       elements_.resize(std::min(elements_.size(), table.elements));
-      if (!table.table.rows.empty()) place(std::make_shared<Table>(std::move(table.table)));
+      if (!table.table.rows.empty() && !table.is_hidden)
+        place(std::make_shared<Table>(std::move(table.table)));
       return;
     }
     if (is_any(name, blocks_of_html)) end_paragraph();
@@ -309,6 +321,7 @@ class Builder {
     if (in_title_) return void(title_ += text);
     if (in_head_ && trimmed(text).empty()) return;
     in_head_ = false;
+    if (top().is_hidden) return;
     budget_.text(text.size(), top().link.size());
     if (!tables_.empty() && !tables_.back().cell && trimmed(text).empty()) return;
     std::string plain;
@@ -416,7 +429,7 @@ class Builder {
     if (tables_.empty()) return;
     close_in_table(" tr ");
     OpenTable& table = tables_.back();
-    if (table.row && !table.row->cells.empty()) {
+    if (table.row && !table.row->cells.empty() && !table.is_row_hidden) {
       pass_tall_cells(table);
       table.row->is_header = table.in_head || table.all_headers;
       table.table.rows.push_back(std::move(*table.row));

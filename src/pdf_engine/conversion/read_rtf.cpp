@@ -99,7 +99,7 @@ class RtfReader {
     if (is_too_large()) return Err(Failure::TooLarge);
     flush();
     if (aside_) end_aside();  // the file ends inside it
-    if (!paragraph_.runs.empty()) end_paragraph();
+    if (!paragraph_.runs.empty() || !boxes_.empty()) end_paragraph();
     if (!row_.cells.empty()) end_row();
     end_table();
     append_notes(document_.blocks, std::move(notes_));
@@ -227,6 +227,7 @@ class RtfReader {
       if (field_is_number_) state.destination = Destination::Skipped;
       return;
     }
+    if (word == "shptxt") begin_box();
     if (word == "shppict" || word == "shptxt") {
       state.is_starred = false;
       return;
@@ -337,13 +338,22 @@ class RtfReader {
     }
     if (word == "footnote") add(raised_number(notes_.size()));
     in_frame_ = word != "footnote";
-    aside_ = place;
+    begin_aside(*place);
+    return true;
+  }
+  void begin_aside(std::vector<Block>& place) {
+    aside_ = &place;
     outer_ = Unfinished(unfinished());
     unfinished() = Unfinished{};
     all_bold_ = true;
     group().is_aside = true;
     group().is_starred = false;
-    return true;
+  }
+  /// The text in a drawn box stands among the box's measures, which are skipped. It comes behind
+  /// the paragraph that the box belongs to.
+  void begin_box() {
+    group().destination = Destination::Body;
+    if (!aside_) begin_aside(boxes_);
   }
   void end_aside() {
     if (!paragraph_.runs.empty()) end_paragraph();
@@ -527,12 +537,14 @@ class RtfReader {
     list_text_.reset();
     if (begins_page_) break_page();
     if (!in_table_ || !paragraph.runs.empty()) place(std::move(paragraph));
+    if (!aside_)
+      for (Block& block : std::exchange(boxes_, {})) place(std::move(block));
   }
 
   void end_cell() {
     // Some writers do not say which paragraphs are in a table.
     if (!in_table_) in_table_ = in_untold_row_ = true;
-    if (!paragraph_.runs.empty()) end_paragraph();
+    if (!paragraph_.runs.empty() || !boxes_.empty()) end_paragraph();
     row_.cells.push_back(cell_ ? std::move(*cell_) : TableCell());
     cell_.reset();
     budget_.block();
@@ -601,6 +613,7 @@ class RtfReader {
   bool field_is_number_ = false, in_frame_ = false;
   std::vector<std::vector<Block>> notes_;
   std::optional<PageFrame> first_frame_;
+  std::vector<Block> boxes_;             ///< that belong to the present paragraph
   std::vector<Block>* aside_ = nullptr;  ///< where its paragraphs go
   Unfinished outer_;                     ///< what it has interrupted
 

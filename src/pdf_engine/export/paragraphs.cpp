@@ -67,7 +67,7 @@ bool opens_list_item(std::string_view line) {
   for (int i = 0; i < 4 && !line.empty(); ++i) start += take_character(line);
   while (!start.empty() && engine::is_white_space(start.front())) start.erase(0, 1);
   if (start.empty()) return false;
-  constexpr std::u32string_view bullets = U"*-\u2013\u2022\u25aa\u25e6\u25cf\u25cb\u2023\uf0b7";
+  constexpr std::u32string_view bullets = U"*-\u2013\u2022\u25aa\u25e6\u25cf\u25cb\u2023";
   if (bullets.contains(start.front())) return true;
   return start.front() >= '0' && start.front() <= '9' &&
          start.find_first_of(U".)") != std::u32string::npos;

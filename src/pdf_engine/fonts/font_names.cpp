@@ -155,11 +155,12 @@ FontLook generic_look(const FontFacts& font) {
       contains_any(text, {"courier", "mono", "consolas", "menlo", "monaco", "console", "andale",
                           "inconsolata", "typewriter"}))
     look.generic = GenericClass::Monospace;
-  else if (contains_any(text, {"sans"}))
+  else if (contains_any(text,
+                        {"sans", "calibri", "carlito", "verdana", "tahoma", "roboto", "segoe"}))
     look.generic = GenericClass::Sans;
   else if (contains_any(text,
                         {"times", "serif", "roman", "georgia", "garamond", "cambria", "minion",
-                         "palatino", "book", "caslon", "baskerville", "libertine"}) ||
+                         "palatino", "book", "caslon", "baskerville", "libertine", "lmmath"}) ||
            ((font.flags & Serif) && !contains_any(text, {"arial", "helvetica"})))
     look.generic = GenericClass::Serif;
 

@@ -151,14 +151,15 @@ EditablePage::Drawn EditablePage::drawn(const Letter& letter, Place origin) {
   const Glyph* glyph = letter.glyph == nothing ? nullptr : &model_.page.glyphs[letter.glyph];
   const ShownText& shown = model_.page.shown[glyph ? glyph->shown : letter.fresh->shown];
   Drawn drawn{.font = shown.state.font};
-  double size = shown.state.size;
+  double size = shown.state.size, scale = shown.state.scale;
   drawn.colour = seen_colour(shown.fill);
   if (glyph) {
     drawn.text = glyph->text;
   } else {
     const NewLetter& fresh = *letter.fresh;
     drawn.text = {fresh.character};
-    if (fresh.size > 0) size = fresh.size;
+    if (fresh.size * size < 0) scale = -scale;
+    if (fresh.size != 0) size = fresh.size;
     if (!fresh.colour.empty()) drawn.colour = seen_colour(fresh.colour);
     if (fresh.font < letters_.fonts().size()) {
       const NewFont& font = letters_.fonts()[fresh.font];
@@ -176,7 +177,7 @@ EditablePage::Drawn EditablePage::drawn(const Letter& letter, Place origin) {
     const Point to = shown_.to_shown(end.x, end.y);
     return Point{to.x - at.x, to.y - at.y};
   };
-  const Point across = side(size * shown.state.scale, 0), up = side(0, size);
+  const Point across = side(size * scale, 0), up = side(0, size);
   drawn.matrix = {across.x, across.y, up.x, up.y, at.x, at.y};
   drawn.size = std::hypot(up.x, up.y);
   return drawn;

@@ -14,6 +14,11 @@ double median(std::vector<double> values, double otherwise) {
   return *middle;
 }
 
+/// "[12]", in front of what it stands for.
+bool is_bracketed(std::u32string_view text) {
+  return text.size() > 2 && text.front() == U'[' && text.back() == U']';
+}
+
 /// Words between two tabs, or all of a row without any. Only they make room for each other.
 struct Part {
   size_t first, end;
@@ -83,7 +88,11 @@ class Flow {
       left = std::min(left, row.words.front().left);
       right = std::max(right, row.words.back().left + row.words.back().width);
     }
-    return room_.is_free(left, right, last - 0.3 * setting_.size, old - 0.25 * setting_.size);
+    // Nearly as far from what follows as the lines are from each other: their boxes are 0.9 high.
+    constexpr double close = 0.95, height = 0.9;
+    const double below = std::max(close * setting_.leading - height * setting_.size, 0.);
+    return room_.is_free(left, right, last - below, old - 0.25 * setting_.size) &&
+           (!room_.is_preceded(last, left) || room_.is_preceded(old, left));
   }
 
   /// Whatever was thought of above: new letters must not lie over something else.
@@ -151,8 +160,9 @@ class Flow {
         carried_.assign(std::make_move_iterator(from), std::make_move_iterator(row.words.end()));
         row.words.erase(from, row.words.end());
         part.end = row.words.size();
-        if (!may_go_on_below(row, end - left)) return Err(LayoutError::NoRoom);
-        if (row.ends_early || has_tabs(i + 1)) insert_row(i);
+        if (!may_go_on_below(row, end - left) || (row.ends_early && is_cut_short(end)))
+          return Err(LayoutError::NoRoom);
+        if (row.ends_early || has_tabs(i + 1)) insert_row(i, part.first);
         rows_[i].ends_early = false;
       } else if (is_last) {
         pull_up(i, part.first, end - left);
@@ -175,6 +185,9 @@ class Flow {
   /// A line by itself gets a second row, but not numbers, nor words between others or in a figure.
   bool may_go_on_below(const Row& row, double width) const {
     if (setting_.wraps || setting_.anew || setting_.may_overlap) return true;
+    if (setting_.is_formula ||
+        (setting_.alignment == Alignment::Right && is_number(row.words.front())))
+      return false;
     constexpr double narrowest = 4;
     const auto has_letters = [](const Word& word) {
       return std::ranges::any_of(
@@ -184,11 +197,17 @@ class Flow {
            !room_.is_followed(row.base, row.right);
   }
 
-  void insert_row(size_t above) {
+  /// `first` is the first of the words that had no room.
+  void insert_row(size_t above, size_t first) {
     Row row{.ends_early = rows_[above].ends_early, .edited = true};
-    size_t like = above + 1 < rows_.size() ? above + 1 : above;
-    row.left = row.right =
-        setting_.rest_left.value_or(setting_.anew ? setting_.left : rows_[like].left);
+    const Row& like = rows_[above + 1 < rows_.size() ? above + 1 : above];
+    if (&like != &rows_[above])
+      first = 0;
+    else if (first == 0 && like.words.size() > 1 && is_behind_marker(like, 1))
+      first = 1;
+    row.left = row.right = setting_.rest_left.value_or(setting_.anew ? setting_.left
+                                                       : first > 0   ? like.words[first].left
+                                                                     : like.left);
     rows_.insert(rows_.begin() + static_cast<long>(above) + 1, std::move(row));
   }
 
@@ -291,7 +310,10 @@ class Flow {
 
   /// New rows of a paragraph have all of its width, or are none.
   bool is_beside_something(const Row& row, double end) const {
-    return row.index == nothing && setting_.wraps && !setting_.anew && !setting_.may_overlap &&
+    return row.index == nothing && is_cut_short(end);
+  }
+  bool is_cut_short(double end) const {
+    return setting_.wraps && !setting_.anew && !setting_.may_overlap &&
            setting_.alignment != Alignment::Right && end < setting_.right - 2 * setting_.size;
   }
 
@@ -365,6 +387,7 @@ class Flow {
       return row.words[next].left - 0.4 * setting_.size;
     }
     if (setting_.anew) return setting_.wraps ? setting_.right : INFINITY;
+    if (setting_.is_formula && setting_.may_overlap) return INFINITY;
     if (edge_of(row, part)) return row.right;
     bool alone = !setting_.wraps;
     double column = std::max({setting_.right, row.right, alone ? margin_ : -INFINITY});
@@ -398,7 +421,8 @@ class Flow {
         const double gap = stretch_of(row.words[i]);
         words += row.words[i].gap - gap, gaps += gap;
         // Closer together they would be one word.
-        if (!row.words[i].joined) narrowest += std::min(0.8 * gap, 1.03 * word_gap * setting_.size);
+        constexpr double legible = 0.17;
+        if (!row.words[i].joined) narrowest += std::min(0.8 * gap, legible * setting_.size);
       }
       if (words + std::max(least * gaps, narrowest) > width + 0.08 * setting_.size)
         return i == part.first && setting_.anew ? 1 : i - part.first;
@@ -522,7 +546,10 @@ bool grow_each(std::vector<Row>& rows, std::vector<size_t>& dropped, const Setti
 bool join_number(Row& row) {
   const auto tab = std::ranges::find_if(row.words, [](const Word& word) { return word.tab; });
   if (tab == row.words.begin() || tab == row.words.end() || tab->leader) return false;
-  if (tab != row.words.begin() + 1 && !is_number(tab[-1])) return false;
+  const std::u32string& number = row.words.front().text;
+  if (tab != row.words.begin() + 1 &&
+      (number.empty() || !u_isdigit(static_cast<UChar32>(number[0]))))
+    return false;
   tab->tab = false;
   return true;
 }
@@ -578,11 +605,12 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   Setting growing = setting;
   growing.wraps = false;
   if (setting.lines == 1) growing.alignment = Alignment::Left;
-  result = try_all(growing);
+  // What flows keeps inside of its column.
+  result = setting.lines > 1 && setting.wraps ? stay_in_margin(growing) : try_all(growing);
   if (result || rows.size() != 1) return result;
   if (join_number(rows.front())) return try_all(growing);
   // The number of a line has room on the other side.
-  if (!std::ranges::all_of(rows.front().words, is_number)) return result;
+  if (!setting.is_numbering && !std::ranges::all_of(rows.front().words, is_number)) return result;
   growing.alignment = Alignment::Right;
   return try_all(growing);
 }
@@ -596,6 +624,7 @@ bool is_behind_marker(const Row& row, size_t word) {
   if (word != 1 || row.words[0].text.empty() || row.words[0].text.size() > longest) return false;
   std::u32string_view text = row.words[0].text;
   if (text.size() == 1) return !u_isalnum(static_cast<UChar32>(text[0]));
+  if (is_bracketed(text)) return true;
   if (text.back() != U'.' && text.back() != U')') return false;
   text.remove_suffix(1);
   if (text.front() == U'(') text.remove_prefix(1);
@@ -604,7 +633,7 @@ bool is_behind_marker(const Row& row, size_t word) {
 
 void mark_gaps(std::vector<Word>& words, double size, bool fills) {
   auto has_only_dots = [](const Word& word) {
-    return word.text.find_first_not_of(U".·…_") == word.text.npos;
+    return word.text.find_first_not_of(leader_signs) == word.text.npos;
   };
   // Long titles leave little room for dots.
   auto leads_to_number = [&](size_t start, size_t end) {
@@ -634,6 +663,7 @@ void mark_gaps(std::vector<Word>& words, double size, bool fills) {
   if (words.size() > 1 && !words[0].leader && words[1].gap > 0.45 * size &&
       (((words.size() == 2 || words[1].gap > 1.4 * usual) &&
         words[0].text.find_first_not_of(U"0123456789.") == words[0].text.npos) ||
+       is_bracketed(words[0].text) ||
        words[0].text.find_first_not_of(U"•◦▪·●○■□➢✓") == words[0].text.npos))
     words[1].tab = true;
 }

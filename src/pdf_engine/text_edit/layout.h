@@ -52,12 +52,14 @@ struct Setting {
   Alignment alignment = Alignment::Left;
   double right = 0;  ///< of its column
   double leading = 0;
-  double size = 0;           ///< of its letters
-  size_t lines = 1;          ///< that it had
-  bool has_edge = false;     ///< its column is known for sure
-  bool wraps = false;        ///< some of its rows were full; else each is a line by itself
-  bool may_overlap = false;  ///< whatever lies beside and below it
-  bool moves = false;        ///< all of it goes to another place afterwards
+  double size = 0;            ///< of its letters
+  size_t lines = 1;           ///< that it had
+  bool is_numbering = false;  ///< a number above or below others
+  bool has_edge = false;      ///< its column is known for sure
+  bool wraps = false;         ///< some of its rows were full; else each is a line by itself
+  bool may_overlap = false;   ///< whatever lies beside and below it
+  bool is_formula = false;    ///< no row of it goes on below
+  bool moves = false;         ///< all of it goes to another place afterwards
   bool anew = false;  ///< all of it, whatever its rows were: in another width, size or alignment
   double left = 0;    ///< anew: of its column
   std::optional<double> rest_left = {};  ///< of rows behind the first, where that is indented
@@ -75,6 +77,9 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
 bool is_behind_marker(const Row& row, size_t word);
 
 bool is_number(const Word& word);
+
+/// What leads over from a title to its page number.
+inline constexpr std::u32string_view leader_signs = U".·…_";
 
 /// Tells tabs and dots from words, by the gaps of the row. Only lines that fill their column have
 /// wide gaps between words.

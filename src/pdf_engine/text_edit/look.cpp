@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "foundation/lower_case.h"
 #include "pdf_engine/fonts/appearance_font.h"
 
 namespace pdf_editor::text_edit {
@@ -21,6 +22,14 @@ bool has_bold_initial(std::string_view name, double stem) {
   return before >= 'A' && before <= 'Z';
 }
 
+bool has_one_width(const ShownFont& font, const std::set<uint32_t>& codes) {
+  double least = INFINITY, most = 0;
+  for (const uint32_t code : codes)
+    if (const double width = font.width(code); width > 0)
+      least = std::min(least, width), most = std::max(most, width);
+  return most < 1.05 * least;
+}
+
 }  // namespace
 
 FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
@@ -33,6 +42,10 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
   if (auto angle = entry("ItalicAngle").number()) facts.italic_angle = static_cast<int>(*angle);
   FontLook look = generic_look(facts);
   look.bold |= has_bold_initial(font.name(), entry("StemV").number().value_or(0));
+  // Small capitals are wider than the letters that they stand for, and so are those of formulas.
+  const std::string name = foundation::lower_case(font.name());
+  for (const char* part : {"caps", "csc", "math", "cmmi"})
+    if (name.find(part) != name.npos) return look;
 
   // How far the widths are from those of each family, once all letters together are equally wide.
   std::array<double, 3> errors{};
@@ -53,9 +66,14 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
     for (auto [width, built_in] : widths)
       errors[generic] += std::abs(width / sum - built_in / usual);
   }
+  // Small capitals are about as wide as typewriter letters, but not all equally.
+  if (look.generic != GenericClass::Monospace && !has_one_width(font, shown_codes))
+    errors[static_cast<size_t>(GenericClass::Monospace)] = INFINITY;
+  // The names of Type 3 fonts say nothing.
+  const double clearly = font.kind() == ShownFont::Kind::Type3 ? 1 : 0.6;
   auto chosen = static_cast<size_t>(look.generic);
   for (size_t generic = 0; generic < 3; ++generic)
-    if (errors[generic] < 0.6 * errors[static_cast<size_t>(look.generic)] &&
+    if (errors[generic] < clearly * errors[static_cast<size_t>(look.generic)] &&
         errors[generic] < errors[chosen])
       chosen = generic;
   look.generic = static_cast<GenericClass>(chosen);

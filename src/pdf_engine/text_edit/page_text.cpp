@@ -17,12 +17,24 @@ using walk::Stream;
 /// Type 3 fonts choose their own units, so their size says nothing: their letters' widths do.
 double size_of_letters(const ShownText& shown, std::span<const Glyph> glyphs) {
   static const auto* measures = pdf::fonts::load_builtin_font({});
-  double width = 0, usual = 0;
+  double width = 0, usual = 0, narrowest = INFINITY, widest = 0;
+  bool is_typewriter = true;
   for (const Glyph& glyph : glyphs)
-    if (glyph.text.size() == 1 && glyph.width > 0 && measures && measures->glyph(glyph.text[0]))
-      width += glyph.width, usual += measures->advance(measures->glyph(glyph.text[0])) / 1000;
-  if (usual > 0) return width / usual;
+    if (glyph.text.size() == 1 && glyph.width > 0 && measures && measures->glyph(glyph.text[0])) {
+      const double wide = measures->advance(measures->glyph(glyph.text[0])) / 1000;
+      is_typewriter &= width == 0 || std::abs(glyph.width - glyphs[0].width) < 0.01 * glyph.width;
+      width += glyph.width, usual += wide;
+      narrowest = std::min(narrowest, wide), widest = std::max(widest, wide);
+    }
   const ShownFont& font = *shown.state.font;
+  if (usual > 0) {
+    constexpr double typewriter = 0.6, clearly = 1.5, like = 1.5, unit = 0.001;
+    if (is_typewriter && widest > clearly * narrowest) return glyphs[0].width / typewriter;
+    const double size = width / usual, said = shown.matrix.turn(0, shown.state.size).length();
+    const bool is_usual = std::abs(font.glyph_matrix()[3]) == unit &&
+                          std::max(size, said) < like * std::min(size, said);
+    return is_usual ? said : size;
+  }
   const double high =
       shown.matrix.turn(0, (font.ascent() - font.descent()) * shown.state.size).length();
   // The box of the font is often made up, too.
@@ -277,9 +289,26 @@ class Reader : public walk::Visitor {
     }
   }
 
+  /// Some underlines leave out what hangs down from the letters.
+  static bool is_interrupted_line(const walk::Path& path, const pdf::Rect& box) {
+    constexpr double most_of_it = 0.6;
+    constexpr size_t longest_path = 500;
+    if (path.is_stroked() || path.parts.size() > longest_path) return false;
+    double drawn = 0, left = 0, right = 0;
+    for (const walk::PathPart& part : path.parts) {
+      const double x = part.points[0].x;
+      if (part.operation == 'c') return false;
+      if (part.operation == 'm') drawn += right - left, left = right = x;
+      if (part.operation == 'l') left = std::min(left, x), right = std::max(right, x);
+    }
+    return drawn + right - left > most_of_it * box.width();
+  }
+
   void remember_rule(const walk::Path& path, pdf::Rect box) {
     constexpr size_t longest_path = 6;  // a box has five parts
-    if (path.clips || path.parts.size() > longest_path || page_.rules.size() == most_rules) return;
+    if (path.clips || page_.rules.size() == most_rules ||
+        (path.parts.size() > longest_path && !is_interrupted_line(path, box)))
+      return;
     const Operation& operation = path.operation;
     if (path.is_stroked()) {
       const double half = operation.state.matrix.turn(0, operation.state.line_width).length() / 2;

@@ -13,9 +13,13 @@ using pdf::fonts::may_break_between;
 
 namespace {
 
-/// Behind "Addison-" and "https://" no blank was left out.
-bool ends_inside_word(std::u32string_view line) {
-  constexpr std::u32string_view signs = U"-/\u2013\u2014";
+/// Behind "Addison-" and "https://" no blank was left out, nor inside of the rest of an address.
+bool ends_inside_word(std::u32string_view line, char32_t next) {
+  constexpr std::u32string_view signs = U"-/\u2013\u2014", signs_of_address = U"._?=&%#";
+  const std::u32string_view word = line.substr(line.rfind(U' ') + 1);
+  if ((word.find(U"://") != word.npos || word.find(U"www.") != word.npos) &&
+      signs_of_address.find(word.back()) != word.npos)
+    return u_islower(static_cast<UChar32>(next)) || u_isdigit(static_cast<UChar32>(next));
   if (line.size() < 2 || signs.find(line.back()) == signs.npos) return false;
   const char32_t before = line[line.size() - 2];
   return u_isalnum(static_cast<UChar32>(before)) != 0 || (line.back() == U'/' && before == U'/');
@@ -41,8 +45,8 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
       result.sources.pop_back();
       continue;
     }
-    if (!paragraph.ends_early[i] &&
-        (may_break_between(line.text.back(), next.text.front()) || ends_inside_word(line.text)))
+    if (!paragraph.ends_early[i] && (may_break_between(line.text.back(), next.text.front()) ||
+                                     ends_inside_word(line.text, next.text.front())))
       continue;
     result.text += paragraph.ends_early[i] ? U'\n' : U' ';
     result.sources.push_back({nothing, i});
@@ -184,14 +188,18 @@ void RowBuilder::for_each_cell_near(const Line& line, double gap, Use use) const
   }
 }
 
-/// A wide gap in a line that flows on is a tab only where other texts begin at the same place. And
-/// amounts and numbers often end at one edge, whatever they begin with.
+/// A wide gap in a line that flows on, or one that is not so wide, is a tab only where other texts
+/// begin at the same place. And amounts and numbers often end at one edge, whatever they begin
+/// with.
 void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool flows) {
   size_t first = 0;
   for (size_t i = 1; i < words.size(); ++i) {
     Word& word = words[i];
     const Word& last = words[i - 1];
-    if (word.tab && flows && !word.leader && !last.leader && !begins_column(line, word.left))
+    // Programs write two blanks here and there, too.
+    const bool may_be_blank = flows || (i > 1 && word.gap < 1.5 * line.size);
+    if (word.tab && may_be_blank && !word.leader && !last.leader &&
+        !begins_column(line, word.left) && (flows || !ends_column(line, word.left, line.right)))
       word.tab = false;
     if (!word.tab) continue;
     const double left = words[first].left, right = last.left + last.width;
@@ -241,11 +249,6 @@ void RowBuilder::widen_to_glyphs(Change& change) const {
 /// "4)," becomes "7),": the brackets keep their letters if they look different from the number,
 /// which may be a link.
 void RowBuilder::keep_other_looks(Change& change) const {
-  const auto look = [&](size_t character) {
-    const Glyph& glyph = page_.glyphs[text_.sources[character].glyph];
-    const ShownText& shown = page_.shown[glyph.shown];
-    return std::tuple(shown.state.font.get(), shown.size, std::string_view(shown.fill));
-  };
   const auto base = [&](size_t character) {
     return line_of(character).y(page_.glyphs[text_.sources[character].glyph].origin);
   };
@@ -280,7 +283,7 @@ void RowBuilder::keep_other_looks(Change& change) const {
   // And unreadable letters cannot be written again.
   const auto differs = [&](size_t at) {
     return has_look(at) &&
-           (look(at) != look(core) || text_.text[at] == unreadable || overlaps(at) ||
+           (look_of(at) != look_of(core) || text_.text[at] == unreadable || overlaps(at) ||
             std::abs(base(at) - base(core)) > 0.05 * line_of(core).size);
   };
   while (tail > 0 && !differs(change.end - tail)) --tail;
@@ -312,6 +315,43 @@ size_t RowBuilder::letter_before(size_t character) const {
   return character;
 }
 
+RowBuilder::Look RowBuilder::look_of(size_t character) const {
+  const ShownText& shown = page_.shown[page_.glyphs[text_.sources[character].glyph].shown];
+  return {shown.state.font.get(), shown.size, shown.fill};
+}
+
+/// That of most letters.
+RowBuilder::Look RowBuilder::usual_look() const {
+  std::map<Look, size_t> looks;
+  for (size_t i = 0; i < text_.sources.size(); ++i)
+    if (text_.sources[i].glyph != nothing) ++looks[look_of(i)];
+  return std::ranges::max_element(looks, {}, [](auto& entry) { return entry.second; })->first;
+}
+
+bool RowBuilder::is_link(size_t character) const {
+  const Glyph& glyph = page_.glyphs[text_.sources[character].glyph];
+  const ShownText& shown = page_.shown[glyph.shown];
+  const Place middle =
+      glyph.origin + shown.along * (glyph.width / 2) + line_of(character).up * (0.25 * shown.size);
+  return std::ranges::any_of(page_.links, [&](const LinkArea& link) {
+    return link.box.left < middle.x && link.box.right > middle.x && link.box.bottom < middle.y &&
+           link.box.top > middle.y;
+  });
+}
+
+/// New words between two others go with the one in front if it looks like the rest of the text and
+/// the next one does not, or is a link.
+std::optional<size_t> RowBuilder::word_before(const Change& change) const {
+  size_t before = change.start;
+  while (before > 0 && text_.sources[before - 1].glyph == nothing) --before;
+  if (before == 0 || text_.text[before] == U'\n') return std::nullopt;
+  const size_t next = change.start;
+  const bool is_plain = look_of(--before) == usual_look();
+  const bool goes_with_it = (is_plain && look_of(next) != look_of(before)) ||
+                            (look_of(next) == look_of(before) && is_link(next));
+  return goes_with_it && !is_link(before) ? std::optional(before) : std::nullopt;
+}
+
 RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
   const auto& sources = text_.sources;
   auto anchor = [&](size_t character, bool behind) {
@@ -321,12 +361,27 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
                   line.y(page_.glyphs[glyph].origin) - line.base};
   };
   if (change.like != nothing) return anchor(change.like, false);
+  // "<word>" in brackets of another font.
+  const auto is_letter = [&](size_t i) {
+    return sources[i].glyph != nothing && u_isalnum(static_cast<UChar32>(text_.text[i]));
+  };
   for (size_t i = change.start; i < change.end; ++i)
-    if (sources[i].glyph != nothing) return anchor(i, false);
+    if (is_letter(i)) return anchor(i, false);
+  for (size_t i = change.start; i < change.end; ++i)
+    if (sources[i].glyph != nothing) {
+      // Words in the place of a sign look like those in front of it.
+      const bool is_word = std::ranges::any_of(
+          change.text, [](char32_t c) { return u_isUAlphabetic(static_cast<UChar32>(c)) != 0; });
+      for (size_t k = i; is_word && k-- > 0 && sources[k].line == sources[i].line;)
+        if (is_letter(k) && is_link(k) == is_link(i)) return anchor(body_letter(k), true);
+      return anchor(i, false);
+    }
   const bool begins_word = !change.text.empty() && is_blank(change.text.front());
   bool follows_word = change.start > 0 && sources[change.start - 1].glyph != nothing;
-  if (!follows_word && change.start < sources.size() && sources[change.start].glyph != nothing)
+  if (!follows_word && change.start < sources.size() && sources[change.start].glyph != nothing) {
+    if (const auto before = word_before(change)) return anchor(body_letter(*before), true);
     return anchor(change.start, false);
+  }
   for (size_t i = change.start; i-- > 0;)
     if (sources[i].glyph != nothing)
       return anchor(begins_word ? body_letter(i) : letter_before(i), true);
@@ -409,7 +464,19 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
   }
   for (; next < text_.text.size(); ++next) add_old(next);
   if (!rows_.empty()) rows_.back().ends_early = true;
+  for (Row& row : rows_)
+    if (row.edited) part_from_leaders(row);
   return std::move(rows_);
+}
+
+/// Words among dots that lead over to a page number take the place of some.
+void RowBuilder::part_from_leaders(Row& row) {
+  for (size_t i = 1; i < row.words.size(); ++i) {
+    Word& word = row.words[i];
+    if (word.is_new && word.text.find_first_not_of(leader_signs) != word.text.npos)
+      word.leader = false;
+    word.tab |= word.leader != row.words[i - 1].leader;
+  }
 }
 
 /// New text stands where the old did, or where the word stood in front of which it comes in.
@@ -451,11 +518,11 @@ void RowBuilder::remember_gap(size_t glyph, size_t line) {
   for (const Word& word : old_words_[line])
     if (word.letters.front().glyph == glyph)
       gap_ = word.gap, tab_ = word.tab, leader_ = word.leader, left_ = word.left,
-      column_end_ = word.column_end;
+      column_end_ = word.column_end, touches_ = word.joined && word.gap == 0;
 }
 
 void RowBuilder::forget_gap() {
-  gap_ = 0, tab_ = leader_ = false;
+  gap_ = 0, tab_ = leader_ = touches_ = false;
   left_.reset();
   column_end_.reset();
 }
@@ -473,7 +540,7 @@ Word& RowBuilder::open_word(char32_t first) {
   word.left = left_.value_or(row.left);
   if (row.words.size() > 1) {
     const Word& before = row.words[row.words.size() - 2];
-    word.gap = gap_ != 0 ? gap_ : usual_gap(word.joined);
+    word.gap = gap_ != 0 || touches_ ? gap_ : usual_gap(word.joined);
     word.tab = tab_, word.leader = leader_, word.column_end = column_end_;
     if (!left_) word.left = before.left + before.width + word.gap;
   }
@@ -489,10 +556,17 @@ double RowBuilder::usual_gap(bool joined) const {
       if (word.joined == joined && (joined || word.gap > 0) && !word.tab && !word.leader)
         gaps.push_back(word.gap);
   const double blank = joined ? 0 : letters_.blank(shown_, style_);
-  if (gaps.size() < 2) return blank;
+  constexpr double narrowest = 0.6;  // full lines shrink them so far
+  constexpr double widest = 1.7;
+  if (gaps.size() < 2) {
+    // The gap behind the number of a line is the one that stays there.
+    const bool is_second = rows_.back().words.size() == 2;
+    return gaps.size() == 1 && (is_second || gaps[0] > 0.4 * blank) && gaps[0] < widest * blank
+               ? gaps[0]
+               : blank;
+  }
   const auto middle = gaps.begin() + static_cast<long>((gaps.size() - 1) / 2);
   std::ranges::nth_element(gaps, middle);
-  constexpr double narrowest = 0.6;  // full lines shrink them so far
   return std::max(*middle, narrowest * blank);
 }
 

@@ -56,7 +56,13 @@ class RowBuilder {
   size_t body_letter(size_t character) const;
   size_t letter_before(size_t character) const;
   Anchor anchor_of(const Change& change) const;
+  using Look = std::tuple<const ShownFont*, double, std::string_view>;
+  Look look_of(size_t character) const;
+  Look usual_look() const;
+  bool is_link(size_t character) const;
+  std::optional<size_t> word_before(const Change& change) const;
   void take_place(const Change& change);
+  static void part_from_leaders(Row& row);
   bool replaces_first_word(const Change& change) const;
   Row& open_row(size_t line);
   /// The next word stands where the one that began with this letter stood.
@@ -98,6 +104,7 @@ class RowBuilder {
   // For the next word.
   double gap_ = 0;
   bool tab_ = false, leader_ = false;
+  bool touches_ = false;  // the letter before it, without any gap
   std::optional<double> left_, column_end_;
   size_t follower_ = nothing;  // a letter behind a tab that new text took
 };

@@ -10,10 +10,11 @@ enum class Alignment : uint8_t { Left, Center, Right, Justify };
 struct Paragraph {
   std::vector<size_t> lines;  ///< from the top down
   Alignment alignment = Alignment::Left;
-  double leading = 0;     ///< from one line to the next
-  double right = 0;       ///< how far its column goes, in the frame of its lines
-  bool has_edge = false;  ///< many lines end there
-  double width = 0;       ///< of its longest line
+  double leading = 0;       ///< from one line to the next
+  double right = 0;         ///< how far its column goes, in the frame of its lines
+  bool has_edge = false;    ///< many lines end there
+  bool is_formula = false;  ///< or one half of a fraction: it has one line
+  double width = 0;         ///< of its longest line
   /// For each line: its writer began the next one on purpose, although a word more would have
   /// fitted.
   std::vector<bool> ends_early;

@@ -18,7 +18,7 @@ class Writer {
     if (shown.operation == "\"" && shown.spacing.size() == 2)
       text_ = fmt::format("{} Tw {} Tc T* ", shown.spacing[0], shown.spacing[1]);
     if (shown.operation == "'") text_ = "T* ";
-    rise_ = state.rise;
+    rise_ = state.rise, scale_ = state.scale;
   }
 
   void old_letter(const Glyph& glyph, Place move) {
@@ -53,7 +53,9 @@ class Writer {
       // The size digit by digit: readers take letters of another size for another word.
       text_ += fmt::format("/{} {} Tf ", font == SIZE_MAX ? state.font_name : fonts_[font],
                            size != 0 ? size : state.size);
-      font_ = font, size_ = size;
+      const double scale = size * state.size < 0 ? -state.scale : state.scale;
+      if (scale != scale_) text_ += number(100 * scale) + " Tz ";
+      font_ = font, size_ = size, scale_ = scale;
     }
     if (colour != colour_) {
       close();
@@ -93,7 +95,7 @@ class Writer {
   /// Moves the pen, in thousandths of the size.
   void adjust(double to) {
     double size = size_ != 0 ? size_ : shown_.state.size;
-    double step = size * (shown_.state.font->is_vertical() ? 1 : shown_.state.scale) / 1000;
+    double step = size * (shown_.state.font->is_vertical() ? 1 : scale_) / 1000;
     if (std::abs(to - pen_) * shown_.unit < 0.0005 || step == 0) return;
     std::string amount = fmt_number((pen_ - to) / step, 3);
     if (amount == "0") return;
@@ -114,7 +116,7 @@ class Writer {
   const Matrix& to_text_;
   std::string text_, array_;
   bool in_string_ = false;
-  double pen_, rise_ = 0;
+  double pen_, rise_ = 0, scale_ = 1;
   Place line_;  // where the line begins that is being written, seen from the operator's own
   const std::vector<std::string>& fonts_;
   size_t font_ = SIZE_MAX;

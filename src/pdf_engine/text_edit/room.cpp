@@ -12,6 +12,18 @@ constexpr double small_letters = 0.45;
 /// How far large brackets and roots hang down from their place.
 constexpr double deepest_sign = 2.4;
 
+/// Or they call it a letter.
+bool is_sign(const PageText& page, size_t glyph) {
+  const std::u32string& text = page.glyphs[glyph].text;
+  return text.empty() || !u_isUAlphabetic(static_cast<UChar32>(text.front()));
+}
+
+/// Fonts of large signs say that they reach far down, or have the name of the first of them.
+bool has_deep_signs(const ShownFont& font) {
+  constexpr double deep = -0.55;
+  return font.descent() < deep || font.name().find("CMEX") != std::string_view::npos;
+}
+
 bool meet(const pdf::Rect& a, const pdf::Rect& b, double slack) {
   return a.left + slack < b.right && b.left + slack < a.right && a.bottom + slack < b.top &&
          b.bottom + slack < a.top;
@@ -32,15 +44,16 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     own = {std::min(own.left, line.left), std::min(own.bottom, line.base),
            std::max(own.right, line.right), std::max(own.top, line.base + 0.6 * line.size)};
   }
+  for (const pdf::Rect& letter : large_letters(lines[paragraph.lines.back()]))
+    above_.push_back(letter);
   for (size_t i = 0; i < lines.size(); ++i) {
     const Line& line = lines[i];
-    if (dot(line.along, first.along) > 0.99)
+    if (dot(line.along, first.along) > 0.99) {
+      text_left_ = std::min(text_left_, std::max(line.left, area_.left));
       text_right_ = std::max(text_right_, std::min(line.right, area_.right));
+    }
     if (!line.hidden && std::ranges::find(paragraph.lines, i) == paragraph.lines.end())
-      boxes_.push_back({content::bounds(turn, line.box()), 0.6 * size_,
-                        std::abs(dot(line.along, first.along)) > 0.99
-                            ? std::optional(dot(line.up, first.up) * line.base)
-                            : std::nullopt});
+      add_text(line);
   }
   // As high as letters are.
   for (const pdf::Rect& shape : page.shapes)
@@ -50,15 +63,18 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
         box.height() > 0.4 * size_ && box.height() < 1.2 * size_)
       traces_.push_back(box);
   find_frames();
+  find_column(own.left);
   double crossing = 0;
+  std::vector<pdf::Rect> pattern;
   auto add = [&](const pdf::Rect& on_page, bool is_area, double part = 1) {
     const pdf::Rect box = content::bounds(turn, on_page);
     // What the text already stands on is its background, or its underline.
     bool under_text = box.left < own.right && box.right > own.left && box.bottom < own.top &&
                       box.top > own.bottom - 0.3 * size_;
     if (!under_text) boxes_.push_back({box, 0.15 * size_});
+    if (!is_area && is_underscore(box)) return;
     drawn_.push_back({box, is_area});
-    if (under_text && !is_area && was_touched(box)) crossing += part;
+    if (under_text && !is_area && was_touched(box)) crossing += part, pattern.push_back(box);
   };
   for (const Obstacle& obstacle : page.obstacles)
     add(obstacle.box,
@@ -66,7 +82,63 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   for (const pdf::Rect& piece : page.drawings) add(piece, false, 0.2);
   // Squared paper, or a pattern.
   constexpr double many = 3;
-  if (crossing >= many) std::erase_if(drawn_, [](const Drawn& it) { return !it.is_area; });
+  if (crossing < many) return;
+  std::erase_if(drawn_, [](const Drawn& it) { return !it.is_area; });
+  std::erase_if(boxes_, [&](const Box& it) {
+    constexpr double thin = 2, similar = 0.1;
+    return !it.base && std::min(it.box.width(), it.box.height()) < thin &&
+           std::ranges::any_of(pattern, [&](const pdf::Rect& line) {
+             return std::abs(line.width() - it.box.width()) < similar * size_ &&
+                    std::abs(line.height() - it.box.height()) < similar * size_;
+           });
+  });
+}
+
+void Room::find_column(double left) {
+  constexpr double indent = 3, shortest = 15, exact = 0.12;
+  constexpr long many = 4;
+  std::vector<double> ends;
+  for (const Line& line : lines_)
+    if (dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 && !line.hidden &&
+        std::abs(line.left - left) < indent * size_ &&
+        line.right - line.left > shortest * line.size)
+      ends.push_back(line.right);
+  long most = many - 1;
+  for (const double end : ends)
+    if (const auto same = std::ranges::count_if(
+            ends, [&](double other) { return std::abs(other - end) < exact * size_; });
+        same > most)
+      most = same, column_right_ = end;
+}
+
+/// Letters of other scripts may be much larger than those beside them, with signs above and below.
+std::vector<pdf::Rect> Room::large_letters(const Line& line) const {
+  constexpr double large = 1.2, with_signs = 1.4;
+  std::vector<pdf::Rect> boxes;
+  for (const size_t glyph : line.glyphs)
+    if (const double size = page_.shown[page_.glyphs[glyph].shown].size; size > large * line.size) {
+      Line letter = line;
+      letter.left = text_edit::left_of(page_, line, glyph);
+      letter.right = right_of(page_, line, glyph);
+      letter.size = with_signs * size;
+      boxes.push_back(content::bounds(turn_, letter.box()));
+    }
+  return boxes;
+}
+
+void Room::add_text(const Line& line) {
+  const Line& first = lines_[paragraph_.lines[0]];
+  const double distance = 0.6 * size_;
+  std::optional<double> base;
+  if (std::abs(dot(line.along, first.along)) > 0.99) base = dot(line.up, first.up) * line.base;
+  const ShownText& shown = page_.shown[page_.glyphs[line.glyphs[0]].shown];
+  const bool hangs = line.glyphs.size() == 1 && is_sign(page_, line.glyphs[0]) &&
+                     has_deep_signs(*shown.state.font);
+  pdf::Rect box = content::bounds(turn_, line.box());
+  constexpr double usual_depth = 1.8;
+  if (hangs && base) box.top = *base, box.bottom = *base - usual_depth * line.size;
+  boxes_.push_back({box, distance, base, hangs});
+  for (const pdf::Rect& letter : large_letters(line)) boxes_.push_back({letter, distance, base});
 }
 
 /// What belongs to a few words of a line, and not to all of it.
@@ -136,9 +208,12 @@ double Room::left_end(double base, double from, double wanted) const {
 }
 
 double Room::usual_margin(double left) const {
+  if (column_right_) return *column_right_;
   // Texts in the middle say nothing about the margins.
   constexpr double widest = 0.2;
-  const double margin = std::min(left - area_.left, widest * area_.width());
+  double margin = left - area_.left;
+  if (margin > widest * area_.width())
+    margin = std::min(text_left_ - area_.left, widest * area_.width());
   return std::max(text_right_, area_.right - std::max(margin, 2 * size_));
 }
 
@@ -149,10 +224,10 @@ double Room::margin_of_titles() const {
 
 bool Room::is_free(double left, double right, double bottom, double top) const {
   if (bottom < area_.bottom + 0.5 * size_) return false;
-  return std::ranges::none_of(boxes_, [&](const Box& box) {
-    return box.box.left < right && box.box.right > left && box.box.bottom < top &&
-           box.box.top > bottom;
-  });
+  const auto meets = [&](const pdf::Rect& box) {
+    return box.left < right && box.right > left && box.bottom < top && box.top > bottom;
+  };
+  return std::ranges::none_of(boxes_, meets, &Box::box) && std::ranges::none_of(above_, meets);
 }
 
 double Room::left_of(size_t glyph) const {
@@ -184,6 +259,11 @@ bool Room::holds(size_t glyph) const {
   return std::ranges::any_of(boxes_, [&](const Box& box) {
     if (!box.base || box.box.width() > longest * size_) return false;
     const double distance = std::abs(*box.base - base);
+    // What follows a root stands under its line.
+    constexpr double follows = 0.35;
+    if (box.hangs && *box.base > base && distance < deepest_sign * size_ &&
+        left > box.box.right - nearest * size_ && left < box.box.right + follows * size_)
+      return true;
     // Or it lies on the letter, as "c" in its circle.
     if (distance <= nearest * size_)
       return std::min(box.box.right, right) - std::max(box.box.left, left) > 0.5 * box.box.width();
@@ -200,17 +280,23 @@ bool Room::is_followed(double base, double right) const {
   });
 }
 
+bool Room::is_preceded(double base, double left) const {
+  constexpr double close = 1.2;
+  return std::ranges::any_of(boxes_, [&](const Box& box) {
+    return box.base && std::abs(*box.base - base) < 0.8 * size_ &&
+           box.box.right < left + 0.1 * size_ && box.box.right > left - close * size_;
+  });
+}
+
 pdf::Rect Room::core_of(const Line& line, size_t glyph) const {
   const Glyph& letter = page_.glyphs[glyph];
   const double x = line.x(letter.origin), y = line.y(letter.origin);
   const Matrix frame{line.along.x, line.along.y, line.up.x, line.up.y, 0, 0};
   const ShownText& shown = page_.shown[letter.shown];
-  // Fonts of large signs call some of them letters.
-  constexpr double deep = -0.55, deepest_letter = -1.5;
-  const bool is_sign =
-      letter.text.empty() || !u_isUAlphabetic(static_cast<UChar32>(letter.text.front()));
+  constexpr double deepest_letter = -1.5;
   double bottom = 0, top = small_letters;
-  if (shown.state.font->descent() < (is_sign ? deep : deepest_letter))
+  if (is_sign(page_, glyph) ? has_deep_signs(*shown.state.font)
+                            : shown.state.font->descent() < deepest_letter)
     bottom = -deepest_sign, top = 0;
   if (line.mirrored) bottom = -std::exchange(top, -bottom);
   return content::bounds(frame.then(turn_),
@@ -222,6 +308,16 @@ bool Room::was_touched(const pdf::Rect& core) const {
     return std::ranges::any_of(
         lines_[i].glyphs, [&](size_t glyph) { return meet(core_of(lines_[i], glyph), core, 0); });
   });
+}
+
+/// A letter of the text that was drawn as a line: it goes with the others.
+bool Room::is_underscore(const pdf::Rect& rule) const {
+  return rule.width() < 0.8 * size_ && rule.height() < 0.12 * size_ &&
+         std::ranges::any_of(paragraph_.lines, [&](size_t i) {
+           const Line& line = lines_[i];
+           return rule.left > line.left && rule.right < line.right &&
+                  std::abs(rule.top - line.base) < 0.25 * line.size;
+         });
 }
 
 /// The text stands on this line, and goes on to.

@@ -19,6 +19,8 @@ class Room {
   bool is_free(double left, double right, double bottom, double top) const;
   /// Whether other words stand right behind a line that ends there.
   bool is_followed(double base, double right) const;
+  /// The same for what stands in front.
+  bool is_preceded(double base, double left) const;
   /// Whether something stands by a letter of the old text, such as the limits of a sum or the root
   /// over a number, that would not go with it.
   bool holds(size_t glyph) const;
@@ -34,6 +36,7 @@ class Room {
     pdf::Rect box;
     double distance;                  // that text keeps from it
     std::optional<double> base = {};  // of a text that runs in the same direction
+    bool hangs = false;               // a root or another large sign, below its base
   };
   bool lies_across(const Box& box, double base, double at) const;
   bool reaches_in(double start, double end, double from) const;
@@ -41,8 +44,12 @@ class Room {
   void for_each_beside(double base, Use use) const;
 
   void find_frames();
+  std::vector<pdf::Rect> large_letters(const Line& line) const;
+  void add_text(const Line& line);
+  void find_column(double left);
   pdf::Rect core_of(const Line& line, size_t glyph) const;
   bool was_touched(const pdf::Rect& core) const;
+  bool is_underscore(const pdf::Rect& rule) const;
   bool runs_under(const pdf::Rect& rule) const;
 
   const PageText& page_;
@@ -50,6 +57,7 @@ class Room {
   const Paragraph& paragraph_;
   Matrix turn_;
   std::vector<Box> boxes_;
+  std::vector<pdf::Rect> above_;  // large letters of the last line, which hang down
   struct Drawn {
     pdf::Rect box;
     bool is_area;  // else a line
@@ -57,9 +65,10 @@ class Room {
   std::vector<Drawn> drawn_;  // also under the text
   pdf::Rect area_;
   double size_;
-  double text_right_ = -INFINITY;
-  std::vector<pdf::Rect> traces_;  // what may trace its letters
-  std::vector<pdf::Rect> frames_;  // backgrounds and sides of frames, of single words
+  double text_left_ = INFINITY, text_right_ = -INFINITY;
+  std::optional<double> column_right_;  // where many of the lines end that begin there
+  std::vector<pdf::Rect> traces_;       // what may trace its letters
+  std::vector<pdf::Rect> frames_;       // backgrounds and sides of frames, of single words
 };
 
 }  // namespace pdf_editor::text_edit

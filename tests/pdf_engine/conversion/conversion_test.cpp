@@ -47,6 +47,9 @@ TEST(Conversion, ReadsWebPages) {
            {"<table><tr style='font-weight: bold'><td>a<tr><td>b</table>", "[<b>a</b>][b]"},
            {"10<sup>-2 m</sup>, H<sub>2</sub>O", "10⁻² m, H₂O"},
            {"<p>1<p>2<script>if (a<b) {}</SCRIPT>3", "1 23"},
+           {"a<span hidden>b<span>c</span>d</span>e<ul><li style='display: none'>f<li>g</ul>",
+            "ae •:g"},
+           {"<table><tr><td>a<tr hidden><td>b</table><table hidden><tr><td>c</table>d", "[a] d"},
            {"a &lt; b &amp;&#65;&euro &unknown;", "a < b &A€ &unknown;"},
            {"<head><title>t</title><!--><p>body", "body"},
            {"<p title='a>b' class='x''>c<p id=it's>d", "c d"},
@@ -70,6 +73,8 @@ TEST(Conversion, ReadsRichText) {
             "[a|b:2][c|d|e] --- f g"},
            {R"({\rtf1 a{\footnote\b n\par}b\par})", "a¹b === ¹ <b>n</b>"},
            {R"({\rtf1 a{\footnote n)", "a¹ === ¹ n"},
+           {R"({\rtf1 a{\shp{\*\shpinst\shpleft9{\sp{\sn x}{\sv 2}}{\shptxt box\par}}}b\par c})",
+            "ab box c"},
        })
     EXPECT_EQ(outline(read_rtf(text)->blocks), expected) << text;
   EXPECT_EQ(read_rtf("<html>").error(), Failure::Damaged);

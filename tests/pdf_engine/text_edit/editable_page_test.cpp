@@ -165,6 +165,36 @@ TEST_F(EditPage, LabelsProgramsAndShortLinesStayApart) {
                   "name = names[first] + rest;\nall = name;", "First use: one\nSecond use: two"));
 }
 
+TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
+  open(
+      "BT /F 10 Tf 12 TL 1 0 0 1 20 380 Tm (linegrey) Tj T* (linethickness) Tj T* (magnify) Tj "
+      "1 0 0 1 160 380 Tm (a name,) Tj T* (another name,) Tj T* (a number;) Tj T* (and a date) Tj "
+      // Their bullets are something else to their font, and stand apart.
+      "1 0 0 1 20 320 Tm (^) Tj 1 0 0 1 34 320 Tm (A very long item of a list) Tj "
+      "1 0 0 1 20 302 Tm (^) Tj 1 0 0 1 34 302 Tm (and another that is as long) Tj "
+      "1 0 0 1 20 284 Tm (^) Tj 1 0 0 1 34 284 Tm (and one more) Tj ET");
+  for (const auto& text : texts->texts()) EXPECT_EQ(text.lines, 1u) << text.text;
+  open("BT /M 10 Tf 12 TL 20 300 Td (0 1.000 1.024) Tj T* (1 0.539 0.716) Tj ET");
+  for (const auto& text : texts->texts())
+    EXPECT_EQ(text.text.find("1.024 1"), std::string::npos) << "the rows of a table";
+}
+
+TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
+  open(
+      "BT /F 10 Tf 1 0 0 1 20 300 Tm (effects) Tj 1 0 0 1 59 300 Tm (on) Tj "
+      "1 0 0 1 110 297.1 Tm (a long line of another column) Tj 1 0 0 1 265 301.5 Tm (third) Tj "
+      "ET");
+  EXPECT_EQ(places("effects on", "effects on it"), "20 effects 59 on 73 it");
+}
+
+TEST_F(EditPage, NewWordsLookLikeTheTextAndNotLikeTheNextWord) {
+  open("BT /F 10 Tf 20 300 Td (It is the command ) Tj /M 10 Tf (today) Tj ET");
+  const auto row = need(texts->set({.new_text = "It is the command called today"})).rows.at(0);
+  for (size_t i = 0; i < row.letters.size(); ++i)
+    EXPECT_EQ(row.drawn[i].look.generic == GenericClass::Monospace, row.letters[i].start >= 25)
+        << row.letters[i].start;
+}
+
 TEST_F(EditPage, VersesAddressesAndFormulasKeepTheirLines) {
   const auto lines = [](std::string all) {
     constexpr std::string_view next = ") Tj T* (";
@@ -179,10 +209,37 @@ TEST_F(EditPage, VersesAddressesAndFormulasKeepTheirLines) {
            "did know\nWhat winds had been so kind to blow",
            "x + 1\nx - 1",
            "Ann Able\nMill Lane",
+           "Ann Able and all of her\nfriends\nMill Lane 12 B\n12345 Some Town",
        }) {
     open(lines(text));
     EXPECT_EQ(texts->texts().size(), std::ranges::count(text, '\n') + 1) << text;
   }
+}
+
+TEST_F(EditPage, NumberedVersesBeginWhereTheirNumbersAre) {
+  open(
+      "BT /F 10 Tf 12 TL 40 300 Td (I saw you starting for another) Tj T* "
+      "(wonderful long way, and all of us) Tj T* (you were not alone on it, as I saw) Tj T* "
+      "(from the old garden wall.) Tj T* (nobody has seen you since, except) Tj T* "
+      "(for those who never talk.) Tj "
+      "1 0 0 1 20 300 Tm (7) Tj 1 0 0 1 20 276 Tm (8) Tj 1 0 0 1 20 252 Tm (9) Tj ET");
+  EXPECT_EQ(texts->texts().back().text,
+            "I saw you starting for another wonderful long way, and all of us\n"
+            "you were not alone on it, as I saw from the old garden wall.\n"
+            "nobody has seen you since, except for those who never talk.");
+}
+
+TEST_F(EditPage, ExplanationsBesideWordsAreOneForEach) {
+  std::string content = "BT /F 10 Tf ";
+  int y = 300;
+  for (const std::string_view row :
+       {"det) Tj 1 0 0 1 90 {} Tm (compute the determinant",
+        "eigenvalue) Tj 1 0 0 1 90 {} Tm (eigenvalues and eigenvectors",
+        "exp) Tj 1 0 0 1 90 {} Tm (compute the exponential", "inv) Tj 1 0 0 1 90 {} Tm (invert it"})
+    content += fmt::format("1 0 0 1 20 {} Tm (", y) + fmt::format(fmt::runtime(row), y) + ") Tj ",
+        y -= 12;
+  open(content + "ET");
+  EXPECT_EQ(texts->texts().size(), 8u);
 }
 
 TEST_F(EditPage, ShortLinesOfOneWidthAreNotJustified) {
@@ -218,7 +275,42 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
             "105 Table 133 1 150 Some 179 of 190 it");
   const std::string dots = "Trees . . . . . . . . . . . ";
   EXPECT_THAT(places(dots + "17", dots + "1234"), ::testing::EndsWith(" 98 1234"));
+  EXPECT_EQ(places(dots + "17", "Trees . and more . . . . . . . . . . 17"),
+            "20 Trees 48 . 54 and 73 more 98 . 104 . 109 17");
   EXPECT_EQ(places("A name1", "A name1 here"), "20 A 29 name1 61 here");
+  // The accent was drawn in front of its letter: this says nothing about other letters.
+  open("BT /F 10 Tf 20 300 Td [(A \\250) 333 (o b)] TJ ET");
+  EXPECT_NEAR(need(texts->set({.new_text = "A ¨o oo b"})).rows[0].letters.back().x, 51.7, 0.5);
+  open("BT /F 10 Tf 20 300 Td (Trees..............17) Tj ET");
+  EXPECT_EQ(places("Trees .............. 17", "All Trees .............. 17"),
+            "20 All 34 Trees........ 84 17");
+}
+
+TEST_F(EditPage, RulesTellWhereATextStands) {
+  const std::string rule = " 20 296 m 280 296 l S";
+  for (const auto& [x, alignment] :
+       {std::pair{257.76, Alignment::Right}, std::pair{138.88, Alignment::Center},
+        std::pair{20., Alignment::Left}}) {
+    open(fmt::format("BT /F 10 Tf {} 300 Td (9999) Tj ET", x) + rule);
+    EXPECT_EQ(texts->texts().at(0).alignment, alignment) << x;
+  }
+  open("BT /F 10 Tf 20 300 Td (9999) Tj ET 31.1 312 m 31.1 316 l S");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Center) << "at the mark of an axis";
+}
+
+TEST_F(EditPage, LongerItemsGoOnBelowTheirFirstWord) {
+  open(
+      "BT /F 10 Tf 20 300 Td (\\225) Tj 10 0 Td (An item of a list that is nearly as long as a "
+      "line) Tj ET");
+  const auto changed = rows(
+      {.new_text = "• An item of a list that is nearly as long as a line, and now much longer"});
+  ASSERT_EQ(changed.size(), 2u);
+  EXPECT_THAT(changed[1], ::testing::StartsWith("30 "));
+  open("BT /F 10 Tf 20 300 Td (label) Tj 50 0 Td (What it means, in nearly a line of text) Tj ET");
+  const auto labelled =
+      rows({.new_text = "label What it means, in nearly a line of text that is longer now"});
+  ASSERT_EQ(labelled.size(), 2u);
+  EXPECT_THAT(labelled[1], ::testing::StartsWith("70 "));
 }
 
 TEST_F(EditPage, EastAsianLinesEndBetweenLetters) {
@@ -251,6 +343,12 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "a label"},
       {"what stands under a word that moves",
        "BT /F 10 Tf 20 300 Td (= lim x) Tj /F 7 Tf 11 -7 Td (n) Tj ET", "= lim x", "= the lim x"},
+      {"the label of another text, in front of a new line",
+       "BT /F 10 Tf 12 TL 60 300 Td (It was a bright cold day in April, and the) Tj T* "
+       "(clocks were striking thirteen. Winston) Tj -30 -12 Td (label) Tj ET",
+       "It was a bright cold day in April, and the clocks were striking thirteen. Winston",
+       "It was a bright cold day in April, and the clocks were striking thirteen. Winston slipped "
+       "quickly through the doors"},
       {"the background of a word that moves",
        "1 0.9 0 rg 52 297 21 12 re f 0 g BT /F 10 Tf 20 300 Td (an old word here) Tj ET",
        "an old word here", "an older word here"},
@@ -338,10 +436,21 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
 
+  // With a gap for what hangs down.
+  open(
+      "BT /F 10 Tf 20 300 Td (Look here) Tj ET 20 298 m 30 298 l 30 297.5 l 20 297.5 l h "
+      "32 298 m 64 298 l 64 297.5 l 32 297.5 l h f");
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Look"}}), "");
+  ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
+  EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
+
   // The bar of a fraction is never shorter than its lower half, and no underline.
   open("BT /F 10 Tf 20 300 Td (x + y + z) Tj 0 -14 Td (y + z + x) Tj ET 20 295.6 m 61.7 295.6 l S");
   ASSERT_EQ(texts->texts().size(), 2u);
   EXPECT_FALSE(texts->underlining(0).most);
+  const std::string longer = "x + y + z + a + b + c + d + e + f + g + h + i + j + k + l + m + n";
+  EXPECT_EQ(need(texts->set({.new_text = longer + " + o", .may_overlap = true})).rows.size(), 1u)
+      << "it does not go on below the bar";
   EXPECT_EQ(apply(ChangeText{key(), "x + y + z", {.new_text = "x"}}), "");
   ASSERT_EQ(texts->model().page.rules.size(), 1u);
   EXPECT_NEAR(texts->model().page.rules[0].box.width(), 41.7, 1);

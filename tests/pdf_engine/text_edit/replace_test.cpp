@@ -115,6 +115,18 @@ TEST_F(Replace, KeepsLettersThatNobodyCanRead) {
   EXPECT_EQ(replace(file, "b", "\xef\xbf\xbd"), "no font here can write this text");
 }
 
+TEST_F(Replace, WritesInSpacesThatStandOnTheirHead) {
+  const std::string file =
+      page("/Fm Do",
+           {stream("BT /U 10 Tf 1 0 0 -1 20 300 Tm (ab ba) Tj ET",
+                   "/Subtype /Form /BBox [0 0 300 400] /Resources << /Font << /U 8 0 R >> >>"),
+            "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 10 10] /FontMatrix [0.1 0 0 -0.1 0 0] "
+            "/FirstChar 97 /LastChar 98 /Widths [6 6] /Encoding << /Differences [97 /a /b] >> "
+            "/CharProcs << /a 9 0 R /b 9 0 R >> /Resources << >> >>",
+            stream("6 0 d0 0 0 5 5 re f")});
+  EXPECT_EQ(replace(file, "ba", "new"), "ab new");
+}
+
 TEST_F(Replace, ChangesOnlyTheDrawingOfAFormThatIsMeant) {
   std::string form = stream("BT /F 12 Tf (Form) Tj ET", "/Subtype /Form /BBox [0 0 100 50]");
   EXPECT_EQ(replace(page("q 1 0 0 1 20 300 cm /Fm Do Q q 1 0 0 1 20 200 cm /Fm Do Q", {form}),
@@ -182,6 +194,11 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
       "was divided.) Tj ET");
   EXPECT_THAT(replace(own_hyphen, "long line of text", "text"),
               ::testing::HasSubstr("Addison-Wesley,"));
+  const std::string address = page(
+      "BT /F 10 Tf 12 TL 20 300 Td (A long line of text that names https://example.) Tj T* "
+      "(org/pages and no other.) Tj ET");
+  EXPECT_THAT(replace(address, "long line of text", "text"),
+              ::testing::HasSubstr("https://example.org/pages"));
   // Other words tell: here "like" and "photon", there "without".
   const auto divided = [&](std::string first, std::string second, std::string others) {
     const std::string file = page(fmt::format(
