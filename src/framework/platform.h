@@ -153,14 +153,17 @@ class Platform {
   /// `f()` when one of the three changes.
   virtual void on_settings_changed(std::function<void()> f) = 0;
 
-  /// May wait for the program that owns the clipboard: first see `clipboard_answers`.
+  /// May wait for the program that owns the clipboard, and the windows with it.
   virtual std::optional<ClipboardItem> read_clipboard() = 0;
-  /// Whether that program answers. A task that has finished already means yes.
-  virtual Task<bool> clipboard_answers() { return Task<bool>::ready(true); }
+  /// The same for everybody who can wait. A task that has finished already means that
+  /// `read_clipboard` has it at hand.
+  virtual Task<std::optional<ClipboardItem>> fetch_clipboard() {
+    return Task<std::optional<ClipboardItem>>::ready(read_clipboard());
+  }
   virtual void write_clipboard(ClipboardItem item) = 0;
   /// The text that was selected last, in any program: the middle button pastes it. Desktops without
   /// that have none.
-  virtual std::string read_selection() { return {}; }
+  virtual Task<std::string> fetch_selection() { return Task<std::string>::ready(std::string()); }
   virtual void write_selection(std::string) {}
   /// Only http, https, mailto and file addresses.
   virtual void open_address(const std::string& address) = 0;

@@ -4,6 +4,7 @@
 
 #include "foundation/function_ref.h"
 #include "ui_base/actions.h"
+#include "ui_base/global_state.h"
 #include "ui_base/theme.h"
 #include "ui_base/window_selection.h"
 
@@ -311,8 +312,10 @@ Element listener(Window& window) {
   auto listen = [](const Bounds&, Window& window) {
     WindowSelection::of(window).begin_paint();
     window.on_event<PressEvent>([](const PressEvent& event, Phase phase, Window& it) {
-      if (phase == Phase::Bubble && event.button == PointerButton::Left)
-        WindowSelection::of(it).press(event, it);
+      if (phase != Phase::Bubble || event.button != PointerButton::Left) return;
+      // A press beside everything else is done with what a finger has selected.
+      if (!global_state::GlobalState::current().pointer_press_taken) touch_selection::hide(it);
+      WindowSelection::of(it).press(event, it);
     });
     window.on_event<MoveEvent>([](const MoveEvent& event, Phase phase, Window& it) {
       auto& selection = WindowSelection::of(it);

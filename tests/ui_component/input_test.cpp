@@ -568,6 +568,8 @@ TEST_F(InputTest, AFingerSelectsAndMovesBothEnds) {
   EXPECT_FALSE(window().has("touch-menu"));
   window().touch(two, two, Finger::Holds).press("left");
   EXPECT_FALSE(window().has("touch-start")) << "another selection has no handles";
+  window().touch(two, two, Finger::Holds).tap({box.left(), 250});
+  EXPECT_FALSE(window().has("touch-menu")) << "a tap on nothing is done with it";
 
   window().touch(two, two, Finger::Holds).press("escape");
   EXPECT_FALSE(window().has("touch-start"));
@@ -614,6 +616,10 @@ TEST_F(InputTest, ALatePasteIsDroppedWhenTheUserWentOn) {
   press("ctrl-v tab");
   desktop.advance(400ms);
   EXPECT_EQ(text() + form->other->value(), "late!");
+  press("shift-tab ctrl-v");
+  desktop.set_clipboard("another");
+  desktop.advance(400ms);
+  EXPECT_EQ(text(), "late") << "what was copied when the key was pressed";
 }
 
 TEST_F(InputTest, ARefusedLetterMovesNothing) {

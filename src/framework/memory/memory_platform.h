@@ -168,10 +168,13 @@ class MemoryPlatform final : public Platform {
   void on_settings_changed(std::function<void()> f) override { settings_changed_ = std::move(f); }
   std::optional<ClipboardItem> read_clipboard() override { return clipboard; }
   void write_clipboard(ClipboardItem item) override { clipboard = std::move(item); }
-  Task<bool> clipboard_answers() override {
-    return clipboard_delay == 0ns ? Task<bool>::ready(true) : answer_after(clipboard_delay);
+  Task<std::optional<ClipboardItem>> fetch_clipboard() override {
+    return clipboard_delay == 0ns ? Platform::fetch_clipboard() : after(clipboard_delay, clipboard);
   }
-  std::string read_selection() override { return selection; }
+  Task<std::string> fetch_selection() override {
+    return clipboard_delay == 0ns ? Task<std::string>::ready(selection)
+                                  : after(clipboard_delay, selection);
+  }
   void write_selection(std::string text) override { selection = std::move(text); }
   void open_address(const std::string& address) override;
   void reveal_file(const std::filesystem::path& path) override { revealed.push_back(path); }
@@ -183,9 +186,10 @@ class MemoryPlatform final : public Platform {
   void set_appearance(Appearance appearance);
   void set_reduced_motion(bool reduced);
 
-  static Task<bool> answer_after(Duration time) {
+  template <class T>
+  static Task<T> after(Duration time, T answer) {
     co_await sleep_for(time);
-    co_return true;
+    co_return answer;
   }
   MemoryExecutor& clock() { return *memory_executor_; }
 

@@ -145,20 +145,30 @@ std::optional<ClipboardItem> QtPlatform::read_clipboard() {
   return item;
 }
 
-Task<bool> QtPlatform::clipboard_answers() {
-  // Qt would wait for five seconds, and the window with it. Wayland hands over a pipe, which can't
-  // hang for long.
-  bool may_hang =
-      QGuiApplication::platformName() == "xcb" && !QGuiApplication::clipboard()->ownsClipboard();
-  if (!may_hang) return Task<bool>::ready(true);
-  return lanes.run(Lane::Blocking, [] { return clipboard_owner_answers(2s); });
+// Over a slow connection, or from a program that hangs, it comes late or never. Wayland hands over
+// a pipe, which can't hang for long.
+constexpr Duration clipboard_patience = 30s;
+
+Task<std::optional<ClipboardItem>> QtPlatform::fetch_clipboard() {
+  using Item = std::optional<ClipboardItem>;
+  if (QGuiApplication::platformName() != "xcb" || QGuiApplication::clipboard()->ownsClipboard())
+    return Task<Item>::ready(read_clipboard());
+  return lanes.run(Lane::Blocking, [](const JobControl& job) -> Item {
+    auto text = qt::text_of_other_program(qt::Copied::Clipboard, clipboard_patience, job);
+    if (!text || text->empty()) return std::nullopt;
+    return ClipboardItem{.text = std::move(*text), .html = {}, .files = {}};
+  });
 }
 
-std::string QtPlatform::read_selection() {
+Task<std::string> QtPlatform::fetch_selection() {
   // Without support Qt answers with what this program selected itself.
-  QClipboard* clipboard = QGuiApplication::clipboard();
-  if (!clipboard->supportsSelection()) return {};
-  return clipboard->text(QClipboard::Selection).toStdString();
+  const QClipboard* clipboard = QGuiApplication::clipboard();
+  if (!clipboard->supportsSelection()) return Task<std::string>::ready(std::string());
+  if (QGuiApplication::platformName() != "xcb" || clipboard->ownsSelection())
+    return Task<std::string>::ready(clipboard->text(QClipboard::Selection).toStdString());
+  return lanes.run(Lane::Blocking, [](const JobControl& job) {
+    return qt::text_of_other_program(qt::Copied::Selection, clipboard_patience, job).value_or("");
+  });
 }
 
 void QtPlatform::write_selection(std::string text) {

@@ -31,8 +31,8 @@ class QtPlatform final : public Platform {
   void on_settings_changed(std::function<void()> f) override { settings_changed_ = std::move(f); }
 
   std::optional<ClipboardItem> read_clipboard() override;
-  Task<bool> clipboard_answers() override;
-  std::string read_selection() override;
+  Task<std::optional<ClipboardItem>> fetch_clipboard() override;
+  Task<std::string> fetch_selection() override;
   void write_selection(std::string text) override;
   void write_clipboard(ClipboardItem item) override;
   void open_address(const std::string& address) override;

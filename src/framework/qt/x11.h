@@ -1,7 +1,9 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
+#include "foundation/job_control.h"
 #include "foundation/time.h"
 
 class QWindow;
@@ -18,8 +20,10 @@ bool has_window_manager();
 /// that something is starting. False when not on X11.
 bool activate_with(QWindow& window, const std::string& startup_id);
 
-/// Asks the program that owns the clipboard what it has to offer, over a connection of its own. On
-/// threads that may block.
-bool clipboard_owner_answers(Duration patience);
+enum class Copied : uint8_t { Clipboard, Selection };
+/// The text that another program has copied, over a connection of its own: Qt would wait for it
+/// with all windows. None when that offers no text, or nothing comes for as long as `patience`.
+std::optional<std::string> text_of_other_program(Copied what, Duration patience,
+                                                 const JobControl& job);
 
 }  // namespace framework::qt

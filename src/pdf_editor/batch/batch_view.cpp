@@ -47,6 +47,15 @@ StatusLook look_of(const FileStatus& status) {
   return {"icons/circle-x.svg", colors.text_muted};
 }
 
+SharedString repaired_text(const BatchResult::Repair& repair) {
+  const SharedString text =
+      repair.pages == repair.total
+          ? tr("batch.repaired")
+          : tr("batch.repaired_some", {{"n", repair.pages}, {"total", repair.total}});
+  if (repair.incomplete == 0) return text;
+  return SharedString(text.str() + ". " + tr_count("repair.incomplete", repair.incomplete).str());
+}
+
 }  // namespace
 
 SharedString status_text(const FileStatus& status) {
@@ -63,11 +72,7 @@ SharedString status_text(const FileStatus& status) {
     case Kind::Working:
       return tr("batch.working");
     case Kind::Done:
-      if (const auto& repair = status.result.repair)
-        return repair->pages == repair->total
-                   ? tr("batch.repaired")
-                   : tr("batch.repaired_some", {{"n", repair->pages}, {"total", repair->total}});
-      return tr("batch.done");
+      return status.result.repair ? repaired_text(*status.result.repair) : tr("batch.done");
     case Kind::Stopped:
       return tr("batch.stopped");
     case Kind::Skipped:

@@ -49,7 +49,7 @@ Task<void> save_smaller(DocumentPtr document, WindowHandle window) {
     sheet.job().report(0, tr("compress.working"));
     auto saved = co_await save_copy(document, *target, sheet->level(), sheet.job());
     if (saved) {
-      Notice done = document::written_notice(done_text(*saved), *target);
+      Notice done = document::written_notice(document.read(), done_text(*saved), *target);
       done.window = window;
       Notice::show(std::move(done));
       break;

@@ -94,6 +94,14 @@ void ContentLayer::take_back(Window& window) {
   if (quick_) quick_.update([&](EditTool& it) { it.take_back(window); });
 }
 
+bool ContentLayer::has_undone() const {
+  return quick_ && quick_->has_undone();
+}
+
+void ContentLayer::redo_typing(Window& window) {
+  if (quick_) quick_.update([&](EditTool& it) { it.redo_typing(window); });
+}
+
 std::optional<ContentLayer::Writing> ContentLayer::writing() const {
   return quick_ ? quick_->writing() : std::nullopt;
 }

@@ -366,6 +366,7 @@ void EditTool::open_editor(TextOnPage text, std::optional<Point> caret) {
 
 void EditTool::show_editor(Entity<TextEditor> editor) {
   taken_back_.clear();
+  undone_ = {};
   applied_ = {};
   hovered_.reset();
   warned_ = false;
@@ -440,11 +441,25 @@ bool EditTool::has_given_up() const {
 
 void EditTool::take_back(Window& window) {
   if (!has_given_up()) return;
+  reopen(std::exchange(given_up_, {}), window);
+  taken_back_ = editor_->value();
+}
+
+bool EditTool::has_undone() const {
+  return undone_ && !editor_ && document()->pages() == undone_in_;
+}
+
+void EditTool::redo_typing(Window& window) {
+  if (!has_undone()) return;
+  reopen(std::exchange(undone_, {}), window);
+  editor_.update([](TextEditor& it) { it.redo(); });
+}
+
+void EditTool::reopen(Entity<TextEditor> editor, Window& window) {
   applied_ = {};
   hovered_.reset();
   warned_ = false;
-  editor_ = std::exchange(given_up_, {});  // heard as before
-  taken_back_ = editor_->value();
+  editor_ = std::move(editor);  // heard as before
   editor_.update([&](TextEditor& it) { it.focus(window); });
   notify();
 }
@@ -464,6 +479,7 @@ Task<bool> EditTool::apply_text(Then then) {
   auto edit = editor->edit();
   if (!edit && then == Then::GoOn) co_return true;
   if (!edit) {
+    if (editor->can_redo()) undone_ = editor, undone_in_ = document()->pages();
     close_editor();
     co_return true;
   }

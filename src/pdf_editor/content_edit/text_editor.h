@@ -34,6 +34,10 @@ class TextEditor : public framework::View {
     return text_->place_of(std::min(input_->selection().end, length));
   }
   void insert(std::string_view text);
+  bool can_redo() const { return input_->can_redo(); }
+  void redo() {
+    input_.update([](ui_base::input::InputBaseState& it) { it.redo(); });
+  }
   TextOnPage& text() { return *text_; }
   const TextOnPage& text() const { return *text_; }
   std::optional<engine::DocumentEdit> edit() const {

@@ -82,6 +82,10 @@ class Document : public framework::Model {
   void finish_typing_by(std::function<Task<bool>()> finish) { finish_typing_ = std::move(finish); }
   /// Brings that in. False if the user must look first.
   Task<bool> finish_typing() const;
+  /// What an open tool has only prepared, in words: whoever makes a file of the document must not
+  /// believe that it is in there. Empty when there is nothing.
+  void tell_prepared_by(std::function<SharedString()> tell) { prepared_ = std::move(tell); }
+  SharedString prepared() const { return prepared_ ? prepared_() : SharedString(); }
 
   /// Counts as unsaved until it is saved: recovered, merged and scanned documents.
   void mark_never_saved() { never_saved_ = true, notify(); }
@@ -106,6 +110,7 @@ class Document : public framework::Model {
   Counter requests_under_way_ = std::make_shared<int>(0);
   bool never_saved_ = false;
   std::function<Task<bool>()> finish_typing_;
+  std::function<SharedString()> prepared_;
   Signatures signatures_;
   Task<void> checking_;
   std::filesystem::path suggested_folder_;

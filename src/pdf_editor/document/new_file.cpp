@@ -91,11 +91,20 @@ Task<std::optional<fs::path>> ask_for_new_file(WindowHandle window, fs::path fol
   co_return target.path;
 }
 
-ui::Notice written_notice(SharedString text, fs::path file) {
-  return {.text = std::move(text),
-          .action =
-              ui::Notice::Action{tr("common.show"), [file] { app().platform().reveal_file(file); }},
-          .tone = ui::Notice::Tone::Done};
+ui::Notice written_notice(const Document& document, SharedString text, fs::path file) {
+  return with_prepared(
+      document, {.text = std::move(text),
+                 .action = ui::Notice::Action{tr("common.show"),
+                                              [file] { app().platform().reveal_file(file); }},
+                 .tone = ui::Notice::Tone::Done});
+}
+
+ui::Notice with_prepared(const Document& document, ui::Notice notice) {
+  const SharedString prepared = document.prepared();
+  if (prepared.empty()) return notice;
+  notice.title = std::exchange(notice.text, prepared);
+  notice.tone = ui::Notice::Tone::Warning;
+  return notice;
 }
 
 }  // namespace pdf_editor::document

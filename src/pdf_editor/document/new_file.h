@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "framework/window.h"
+#include "pdf_editor/document/document.h"
 #include "ui/notice.h"
 
 namespace pdf_editor::document {
@@ -28,6 +29,8 @@ Task<std::optional<std::filesystem::path>> ask_for_new_file(framework::WindowHan
                                                             SharedString title = {});
 
 /// Says that a file is written, and leads to it.
-ui::Notice written_notice(SharedString text, std::filesystem::path file);
+ui::Notice written_notice(const Document& document, SharedString text, std::filesystem::path file);
+/// Says also what the file does not have, as a tool has only prepared it.
+ui::Notice with_prepared(const Document& document, ui::Notice notice);
 
 }  // namespace pdf_editor::document

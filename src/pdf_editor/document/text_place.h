@@ -25,6 +25,10 @@ class TextPlace : public framework::View {
   /// Undo opens it again as it was.
   virtual bool has_given_up() const { return false; }
   virtual void take_back(framework::Window&) {}
+  /// What was typed last was undone letter by letter, and its place went with the step before: one
+  /// press of a key too many. Once the document is as it was then, Redo opens it again.
+  virtual bool has_undone() const { return false; }
+  virtual void redo_typing(framework::Window&) {}
 
   /// Brings what was typed into the document, and ends the typing: before closing, another tab or
   /// tool, and other changes. False if the user must look first; then none of these happens.

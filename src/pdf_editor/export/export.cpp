@@ -75,8 +75,8 @@ Task<Saved> save_pictures(DocumentPtr document, std::vector<uint32_t> pages, For
     tell_failure(work, written.error());
     co_return Err(written.error());
   }
-  work.finish(
-      document::written_notice(tr_count("export.pictures_saved", *written), targets.front()));
+  work.finish(document::written_notice(document.read(), tr_count("export.pictures_saved", *written),
+                                       targets.front()));
   co_return targets;
 }
 
@@ -99,7 +99,8 @@ Task<Saved> save_file(DocumentPtr document, ExportOptions options, WindowHandle 
     co_return Err(written.error());
   }
   work.finish(document::written_notice(
-      tr("export.saved", {{"name", SharedString(target->filename().string())}}), *target));
+      document.read(), tr("export.saved", {{"name", SharedString(target->filename().string())}}),
+      *target));
   co_return std::vector<fs::path>{*target};
 }
 

@@ -54,6 +54,8 @@ class MarkLayer : public viewer::PageLayer, public viewer::Writer {
   std::optional<engine::Rect> selected_area() const override;
   bool has_given_up() const override;
   void take_back(framework::Window& window) override;
+  bool has_undone() const override;
+  void redo_typing(framework::Window& window) override;
   std::optional<Writing> writing() const override;
 
   /// The bar with the tools.
@@ -197,6 +199,8 @@ class MarkLayer : public viewer::PageLayer, public viewer::Writer {
   bool shows_hint_ = true;  ///< the bar has room for what to do next
   std::optional<Gesture> gesture_;
   std::optional<Editor> editor_;
+  std::optional<Editor> undone_;  ///< with text that only Redo knows
+  engine::PageTable undone_in_;
   std::optional<Editor> given_up_;
   uint64_t given_up_in_ = 0;  ///< state of the document
   foundation::Turns writing_;

@@ -86,7 +86,8 @@ Task<void> split(DocumentPtr document, Task<std::optional<std::vector<Path>>> ch
   if (!written) co_return;
   const SharedString lost = co_await losses(document, targets);
   work.finish(document::written_notice(
-      SharedString(tr_count("split.saved", *written).str() + lost.str()), targets.front()));
+      document.read(), SharedString(tr_count("split.saved", *written).str() + lost.str()),
+      targets.front()));
 }
 
 }  // namespace
@@ -107,7 +108,8 @@ Task<Result<Path, EngineError>> extract(DocumentPtr document, engine::PageIds pa
   const SharedString lost = co_await losses(document, {*target});
   const SharedString saved =
       tr("extract.saved", {{"name", SharedString(target->filename().string())}});
-  work.finish(document::written_notice(SharedString(saved.str() + lost.str()), *target));
+  work.finish(
+      document::written_notice(document.read(), SharedString(saved.str() + lost.str()), *target));
   co_return *target;
 }
 

@@ -3,6 +3,7 @@
 #include "foundation/log.h"
 #include "foundation/random.h"
 #include "framework/app.h"
+#include "pdf_editor/document/new_file.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/tool/tool_host.h"
 #include "pdf_engine/joining/output_names.h"
@@ -68,6 +69,7 @@ Task<void> ask_and_print(DocumentPtr document, size_t current_page, Entity<tool:
                             : is_file ? tr("print.not_saved", {{"reason", done.error()}})
                                       : tr("print.failed"),
                     .tone = done ? ui::Notice::Tone::Done : ui::Notice::Tone::Failure};
+  if (done) notice = document::with_prepared(document.read(), std::move(notice));
   if (done && is_file)
     notice.action = ui::Notice::Action{
         tr("common.show"), [file = choice->file] { app().platform().reveal_file(file); }};

@@ -67,10 +67,11 @@ Task<void> change_protection(DocumentPtr document, WindowHandle window) {
     if (done) {
       if (const auto file = document->path())
         app().background([file = *file] { previews::forget_old_picture(file); }).detach();
-      Notice::show({.text = tr(removes ? "protect.removed"_text : "protect.done"_text,
-                               {{"name", document->name()}}),
-                    .tone = Notice::Tone::Done,
-                    .window = window});
+      Notice::show(document::with_prepared(
+          document.read(), {.text = tr(removes ? "protect.removed"_text : "protect.done"_text,
+                                       {{"name", document->name()}}),
+                            .tone = Notice::Tone::Done,
+                            .window = window}));
       break;
     }
     log_warn("pdf_editor::protect", "changing the password failed: {}", done.error().message());

@@ -5,6 +5,7 @@
 #include "foundation/texts.h"
 #include "framework/app.h"
 #include "pdf_editor/document/change.h"
+#include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/engine/boxes.h"
 #include "pdf_engine/text_edit/page_objects.h"
 #include "ui_component/dialog/dialog.h"
@@ -190,6 +191,10 @@ tool::Question RedactTool::before_closing() const {
   return {tr_count("redact.discard", marked_count()), tr("redact.discard_detail")};
 }
 
+SharedString RedactTool::not_done_yet() const {
+  return marked_count() == 0 ? SharedString() : tr_count("redact.not_done", marked_count());
+}
+
 // --- Redacting -----------------------------------------------------------------------------------
 
 std::string describe(const std::set<PlaceLeft>& places) {
@@ -293,12 +298,15 @@ Task<void> RedactTool::search(std::vector<uint64_t> page_ids) {
     auto text = co_await document()->engine().page_text(document()->engine_id(),
                                                         static_cast<uint32_t>(*position));
     const auto form = co_await document()->engine().form_fields(document()->engine_id());
+    const auto comments = co_await content::marks::marks_of(
+        document()->engine(), document()->engine_id(), static_cast<uint32_t>(*position));
     std::optional<std::vector<RedactHit>> hits;
-    if (text && form)
-      hits = co_await app().background([&text, form = *form] {
+    if (text && form && comments)
+      hits = co_await app().background([&text, &comments, form = *form] {
         const auto page = std::ranges::find(form->pages, text->page, &engine::PageForms::page);
         return find_on_page(
-            *text, page == form->pages.end() ? std::vector<engine::FormField>() : page->fields);
+            *text, page == form->pages.end() ? std::vector<engine::FormField>() : page->fields,
+            *comments);
       });
     // A short text is all there is, unless a picture or drawn letters may hold more.
     std::optional<engine::PageKey> unread;

@@ -23,6 +23,7 @@ class RedactTool : public tool::Tool {
   framework::Element render(framework::Window& window) override;
   bool is_working() const override { return is_working_; }
   tool::Question before_closing() const override;
+  SharedString not_done_yet() const override;
   bool has_step(Step step) const override;
   void take_step(Step step) override;
   bool can_apply() const override { return !is_working_ && marked_count() > 0; }

@@ -37,6 +37,9 @@ class Tool : public viewer::PageLayer {
   virtual framework::Entity<framework::View> instead_of_pages() const { return {}; }
   /// What is about to be lost with the tool; empty: nothing that anybody would miss.
   virtual Question before_closing() const { return {}; }
+  /// Said after files are made of the document, which don't have what was prepared: in an open tool
+  /// it may look as if it was done. Empty: nobody would think so.
+  virtual SharedString not_done_yet() const { return {}; }
   /// Undo and Redo are for what is prepared in the tool first, wherever the focus is.
   enum class Step : uint8_t { Undo, Redo };
   virtual bool has_step(Step) const { return false; }

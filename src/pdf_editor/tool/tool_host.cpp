@@ -47,8 +47,13 @@ ToolHost::ToolHost(Entity<PdfViewer> viewer, framework::WeakEntity<OpenDocuments
     observe(layer, [this] { notify(); });
   }
   viewer_.update([&](PdfViewer& it) { it.set_layers(std::move(shown)); });
-  viewer_->document().update(
-      [&](document::Document& it) { it.finish_typing_by(finish_of(weak(this))); });
+  viewer_->document().update([&](document::Document& it) {
+    it.finish_typing_by(finish_of(weak(this)));
+    it.tell_prepared_by([self = weak(this)] {
+      const auto host = self.upgrade();
+      return host && host->tool_ ? host->tool_->not_done_yet() : SharedString();
+    });
+  });
 }
 
 std::function<Task<bool>()> ToolHost::finish_of(framework::WeakEntity<ToolHost> self) {
@@ -112,6 +117,18 @@ void ToolHost::take_back(Window& window) {
     set_tool(std::move(tool), closed_type_);
   }
   place.update([&](TextPlace& it) { it.take_back(window); });
+}
+
+TextPlacePtr ToolHost::undone_place() const {
+  if (is_editing()) return {};
+  const std::vector<TextPlacePtr> places = text_places();
+  const auto found = std::ranges::find_if(places, [](const auto& it) { return it->has_undone(); });
+  return found == places.end() ? TextPlacePtr() : *found;
+}
+
+void ToolHost::redo_typing(Window& window) {
+  if (const TextPlacePtr place = undone_place())
+    place.update([&](TextPlace& it) { it.redo_typing(window); });
 }
 
 void ToolHost::set_tool(Entity<Tool> tool, const ToolType* type) {

@@ -44,6 +44,9 @@ class ToolHost : public framework::Model {
   /// Text that Undo opens again, also in the tool that was closed last.
   bool has_given_up() const;
   void take_back(framework::Window& window);
+  /// Text that Redo opens again.
+  bool has_undone() const { return static_cast<bool>(undone_place()); }
+  void redo_typing(framework::Window& window);
   /// For what is started from here.
   ToolContext context(framework::Window& window) const;
 
@@ -56,6 +59,7 @@ class ToolHost : public framework::Model {
   void set_tool(framework::Entity<Tool> tool, const ToolType* type);
   std::vector<TextPlacePtr> text_places() const;
   TextPlacePtr given_up_place() const;
+  TextPlacePtr undone_place() const;
   Task<void> end_tool(ToolDone done);
 
   framework::Entity<viewer::PdfViewer> viewer_;

@@ -177,9 +177,15 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
   else if (state.redo)
     root.on_action<pdf::Redo>(
         on_tab([this](const Tab& it) { spawn(document::redo(it.document)).detach(); }));
+  else if (tab.host->has_undone())
+    root.on_action<pdf::Redo>([host = tab.host.weak()](const pdf::Redo&, Window& window) {
+      host.update([&](tool::ToolHost& it) { it.redo_typing(window); });
+    });
   if (tab.is_unsaved())
     root.on_action<pdf::Save>(
         on_tab([this](const Tab& it) { spawn(save(it.document, SaveTo::OwnFile)).detach(); }));
+  else if (!tab.document->prepared().empty())
+    root.on_action<pdf::Save>(on_tab([this](const Tab& it) { tell_prepared(it.document.read()); }));
   root.on_action<pdf::SaveAs>(
       on_tab([this](const Tab& it) { spawn(save(it.document, SaveTo::NewFile)).detach(); }));
 

@@ -66,9 +66,7 @@ Task<bool> Workspace::save(DocumentPtr document, SaveTo where) {
   forget_save_problem();
   recent_.update([&](RecentFiles& recent) { recent.add(*document->path()); });
   const auto report = document->state().report.value_or(engine::SaveReport{});
-  if (report.no_backup_kept)
-    ui::Notice::show(
-        {.text = tr("save.no_backup"), .tone = ui::Notice::Tone::Hint, .window = window()});
+  tell_prepared(document.read(), report.no_backup_kept ? tr("save.no_backup") : SharedString());
   if (report.rebuilt) {
     log_warn("pdf_editor::workspace", "{} was saved as a rebuilt document", document->name());
     (void)co_await ask({.level = PromptOptions::Level::Warning,
@@ -77,6 +75,12 @@ Task<bool> Workspace::save(DocumentPtr document, SaveTo where) {
                         .buttons = {{Button::Kind::Default, tr("common.ok").str()}}});
   }
   co_return true;
+}
+
+/// Whoever saves may send the file next, and trust in what the screen shows.
+void Workspace::tell_prepared(const Document& document, SharedString besides) {
+  auto notice = document::with_prepared(document, {.text = std::move(besides), .window = window()});
+  if (!notice.text.empty()) ui::Notice::show(std::move(notice));
 }
 
 Task<Document::Reply> Workspace::write(DocumentPtr document, std::optional<Path> target,

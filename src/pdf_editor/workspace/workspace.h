@@ -132,6 +132,7 @@ class Workspace : public tool::OpenDocuments {
                                         engine::ChangedFile changed);
   Task<std::optional<Path>> ask_for_target(DocumentPtr document);
   Task<void> report_save_failure(engine::EngineError error, SharedString name);
+  void tell_prepared(const document::Document& document, SharedString besides = {});
   /// The notice about one is untrue once a save has worked, and not about the next document.
   void forget_save_problem();
   SharedString save_problem_;

@@ -188,14 +188,18 @@ class FileRun {
   /// Pages that a damaged file only names would be blank ones in the result, or spoil it.
   Result<void, BatchFailure> repair() {
     const size_t pages = document_->pages->size();
-    repair_ = {pages, pages};
-    if (document_->lost_pages.value_or(0) == 0) return {};
     auto bytes = pdf::SourceBytes::read_file(input_);
     if (!bytes) return Err(BatchFailure::Damaged);
-    auto repaired = TRY(told(joining::repair_file(input_.filename().string(), std::move(*bytes))));
+    const std::string name = input_.filename().string();
+    if (document_->lost_pages.value_or(0) == 0) {
+      const auto file = joining::InputFile::open(name, std::move(*bytes));
+      repair_ = {pages, pages, file ? joining::count_incomplete(*file) : 0};
+      return {};
+    }
+    auto repaired = TRY(told(joining::repair_file(name, std::move(*bytes))));
     engine_.close_document(std::exchange(document_, std::nullopt)->document);
     document_ = TRY(told(engine_.open_bytes(std::move(repaired.pdf)).wait()));
-    repair_ = {repaired.pages, repaired.pages + repaired.lost};
+    repair_ = {repaired.pages, repaired.pages + repaired.lost, repaired.incomplete};
     return {};
   }
 

@@ -10,6 +10,7 @@ struct BatchResult {
   /// Of a damaged file: how many pages could be read, and how many there were.
   struct Repair {
     size_t pages = 0, total = 0;
+    size_t incomplete = 0;  ///< of `pages`: a part of what they draw is missing
   };
   std::optional<Repair> repair = {};
   bool breaks_signatures = false;  ///< the result has signatures that are not valid any more

@@ -404,18 +404,32 @@ class WordReader {
     if (force || !paragraph.runs.empty() || paragraph.marker) emit(filling, std::move(paragraph));
   }
 
-  /// Old drawings: "width:54pt;height:38.25pt".
-  static std::optional<std::pair<float, float>> size_of_shape(const char* style) {
+  /// Pictures are mirrored first, then turned clockwise.
+  static void turn(Image& image, float degrees, bool flips_x, bool flips_y) {
+    image.mirrored = flips_x != flips_y;
+    degrees = std::fmod(degrees + (flips_y ? 180 : 0), 360.f);
+    if (degrees != 0) image.degrees = degrees;
+  }
+
+  /// Old drawings: "width:54pt;height:38.25pt;rotation:90;flip:x". They are turned first.
+  static void read_old_shape(const char* style, Image& image) {
     std::pair<float, float> size;
+    float degrees = 0;
+    bool flips_x = false, flips_y = false;
     for (std::string_view rest = style ? style : ""; !rest.empty();) {
       const std::string_view part = rest.substr(0, rest.find(';'));
       rest.remove_prefix(std::min(part.size() + 1, rest.size()));
       const std::string value(part.substr(std::min(part.find(':') + 1, part.size())));
-      if (!value.ends_with("pt")) continue;
-      if (part.starts_with("width:")) size.first = number(value.c_str());
-      if (part.starts_with("height:")) size.second = number(value.c_str());
+      const bool is_length = value.ends_with("pt");
+      if (is_length && part.starts_with("width:")) size.first = number(value.c_str());
+      if (is_length && part.starts_with("height:")) size.second = number(value.c_str());
+      constexpr float parts = 65536;  // of a degree, as "5898240fd"
+      if (part.starts_with("rotation:"))
+        degrees = number(value.c_str()) / (value.ends_with("fd") ? parts : 1);
+      if (part.starts_with("flip:")) flips_x = value.contains('x'), flips_y = value.contains('y');
     }
-    return size.first > 0 && size.second > 0 ? std::optional(size) : std::nullopt;
+    if (size.first > 0 && size.second > 0) image.size = size;
+    turn(image, flips_x == flips_y ? degrees : -degrees, flips_x, flips_y);
   }
 
   /// Their text stands behind what was said before them.
@@ -446,13 +460,9 @@ class WordReader {
       const char* value = attribute(form, name);
       return value && (value == std::string_view("1") || value == std::string_view("true"));
     };
-    const bool flips_x = is_set("flipH"), flips_y = is_set("flipV");
     constexpr float units = 60000;  // in a degree
-    const float degrees =
-        std::fmod(number(attribute(form, "rot")) / units + (flips_y ? 180 : 0), 360.f);
-    image.mirrored = flips_x != flips_y;
-    if (degrees == 0) return std::nullopt;
-    image.degrees = degrees;
+    turn(image, number(attribute(form, "rot")) / units, is_set("flipH"), is_set("flipV"));
+    if (!image.degrees) return std::nullopt;
     constexpr float of_point = 12700;
     const xml_node size = child(form, "ext");
     const float w = number(attribute(size, "cx")), h = number(attribute(size, "cy"));
@@ -491,8 +501,9 @@ class WordReader {
         w > 0 && h > 0)
       image.size = {w / units, h / units};
     else if (shape)
-      image.size = size_of_shape(attribute(shape, "style"));
-    if (const auto size = read_turn(form, image)) image.size = size;
+      read_old_shape(attribute(shape, "style"), image);
+    if (form)
+      if (const auto size = read_turn(form, image)) image.size = size;
     constexpr float whole = 100000;
     image.crop = sound({number(attribute(cut, "l")) / whole, number(attribute(cut, "t")) / whole,
                         number(attribute(cut, "r")) / whole, number(attribute(cut, "b")) / whole});

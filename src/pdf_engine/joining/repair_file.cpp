@@ -32,6 +32,13 @@ bool is_incomplete(const pdf::Reader& reader, const pdf::PageEntry& entry) {
 
 }  // namespace
 
+size_t count_incomplete(const InputFile& file) {
+  if (!file.reader.was_repaired()) return 0;
+  return static_cast<size_t>(std::ranges::count_if(file.readable_pages(), [&](uint32_t page) {
+    return is_incomplete(file.reader, file.tree.pages[page]);
+  }));
+}
+
 Result<RepairedFile, EngineError> repair_file(std::string name, pdf::SourceBytes bytes,
                                               std::string password) {
   const auto file = TRY(InputFile::open(std::move(name), std::move(bytes), std::move(password)));
@@ -39,11 +46,7 @@ Result<RepairedFile, EngineError> repair_file(std::string name, pdf::SourceBytes
   std::vector<PageChoice> pages;
   for (const uint32_t page : file.readable_pages()) pages.push_back({0, page});
   repaired.lost = file.tree.pages.size() - pages.size();
-  if (file.reader.was_repaired())
-    repaired.incomplete =
-        static_cast<size_t>(std::ranges::count_if(pages, [&](const PageChoice& it) {
-          return is_incomplete(file.reader, file.tree.pages[it.page]);
-        }));
+  repaired.incomplete = count_incomplete(file);
   // Without its protection everybody could read what was meant for few.
   const auto protection = security::existing_protection(file.reader);
   if (!protection) return Err(EngineError::failed(protection.error().message()));

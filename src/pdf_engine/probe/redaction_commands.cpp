@@ -1,4 +1,5 @@
 #include "foundation/json.h"
+#include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/engine/boxes.h"
 #include "pdf_engine/probe/opened.h"
 #include "pdf_engine/redaction/personal_data.h"
@@ -37,8 +38,9 @@ int personal_data(const Arguments& arguments) {
   foundation::Json list = foundation::Json::array();
   const auto form = need(file.engine.form_fields(file.id()).wait());
   for (uint32_t i = 0; i < file.document.pages->size(); ++i) {
-    auto hits = redact::find_on_page(need(file.engine.page_text(file.id(), i).wait()),
-                                     form->pages[i].fields);
+    auto hits = redact::find_on_page(
+        need(file.engine.page_text(file.id(), i).wait()), form->pages[i].fields,
+        need(content::marks::marks_of(file.engine, file.id(), i).wait()));
     if (!hits) stop(fmt::format("page {} could not be searched", i + 1));
     for (const redact::RedactHit& hit : *hits) {
       Rect box = hit.rects.front();

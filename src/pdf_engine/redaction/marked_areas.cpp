@@ -28,6 +28,29 @@ Result<std::map<uint32_t, std::vector<PageMark>>, EngineError> marks_by_page(
   return by_page;
 }
 
+namespace {
+
+bool overlap(const pdf::Rect& a, const pdf::Rect& b) {
+  return a.left < b.right && b.left < a.right && a.bottom < b.top && b.bottom < a.top;
+}
+
+/// Recognised text tells only roughly where the letters of its scan are seen.
+bool is_scanned(const text_edit::PageText& page, const pdf::Rect& box) {
+  for (size_t i = 0; i < page.shown.size(); ++i) {
+    const text_edit::ShownText& text = page.shown[i];
+    const bool is_drawn = text.state.mode != 3 && text.state.mode != 7;
+    if (is_drawn && std::ranges::none_of(page.covers, [&](const text_edit::Cover& it) {
+          return it.after > i && overlap(it.box, box);
+        }))
+      continue;
+    for (size_t glyph = text.first; glyph < text.end; ++glyph)
+      if (Area(box).holds(page.glyphs[glyph].origin)) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
 Areas areas_of(const text_edit::PageText& page, const std::vector<PageMark>& marks) {
   auto centre = [](const pdf::Rect& box) {
     return content::Place{(box.left + box.right) / 2, (box.bottom + box.top) / 2};
@@ -63,7 +86,11 @@ Areas areas_of(const text_edit::PageText& page, const std::vector<PageMark>& mar
     if (areas.size() > before) continue;
     pdf::Rect box = mark.box;
     // Marks have some room around their text, which may reach into the letters beside it.
-    if (text && is_wide) {
+    if (text && is_scanned(page, box)) {
+      const double room = 0.1 * std::min(box.width(), box.height());
+      box = {std::min(box.left, text->left) - room, std::min(box.bottom, text->bottom) - room,
+             std::max(box.right, text->right) + room, std::max(box.top, text->top) + room};
+    } else if (text && is_wide) {
       const pdf::Rect both{std::max(box.left, text->left), std::max(box.bottom, text->bottom),
                            std::min(box.right, text->right), std::min(box.top, text->top)};
       if (both.width() > box.width() / 2 && both.height() > box.height() / 2) box = both;

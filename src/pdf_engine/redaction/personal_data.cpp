@@ -487,10 +487,23 @@ bool add_from_field(const engine::FormField& field, const engine::PageText& page
   return true;
 }
 
+bool add_from_comment(const content::marks::MarkEntry& comment, const engine::PageText& page,
+                      std::vector<RedactHit>& hits) {
+  using enum content::marks::MarkKind;
+  // Others lie over what is printed, which would go with them.
+  if (comment.kind != TextBox && comment.kind != Note) return true;
+  const auto matches = find_sensitive_text(comment.text);
+  if (!matches) return false;
+  for (const SensitiveMatch& match : *matches)
+    hits.push_back({match.text, {comment.box}, page.position, true, match.kind});
+  return true;
+}
+
 }  // namespace
 
-std::optional<std::vector<RedactHit>> find_on_page(const engine::PageText& page,
-                                                   const std::vector<engine::FormField>& fields) {
+std::optional<std::vector<RedactHit>> find_on_page(
+    const engine::PageText& page, const std::vector<engine::FormField>& fields,
+    const std::vector<content::marks::MarkEntry>& comments) {
   std::string text;
   std::vector<size_t> sources, line_ends;
   bool after_break = false;
@@ -523,6 +536,8 @@ std::optional<std::vector<RedactHit>> find_on_page(const engine::PageText& page,
   }
   for (const engine::FormField& field : fields)
     if (!add_from_field(field, page, hits)) return std::nullopt;
+  for (const content::marks::MarkEntry& comment : comments)
+    if (!add_from_comment(comment, page, hits)) return std::nullopt;
   return hits;
 }
 

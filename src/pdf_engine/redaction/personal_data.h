@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "pdf_engine/content/marks/mark.h"
 #include "pdf_engine/engine/form_index.h"
 #include "pdf_engine/engine/requests.h"
 
@@ -43,9 +44,10 @@ struct RedactHit {
   bool ticked = true;
   SensitiveKind kind{};
 };
-/// In what is printed on the page and in what was typed into its fields. Of those, all that stands
-/// in the field goes.
+/// In what is printed on the page, and in what was typed into its fields, text boxes and notes. Of
+/// those, all that stands in one goes.
 std::optional<std::vector<RedactHit>> find_on_page(
-    const engine::PageText& page, const std::vector<engine::FormField>& fields = {});
+    const engine::PageText& page, const std::vector<engine::FormField>& fields = {},
+    const std::vector<content::marks::MarkEntry>& comments = {});
 
 }  // namespace pdf_editor::redact

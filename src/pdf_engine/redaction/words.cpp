@@ -55,6 +55,8 @@ std::u32string parts_of(char32_t character, bool keeps_case) {
     const bool is_folded = !keeps_case && character >= 'A' && character <= 'Z';
     return {is_folded ? character + 32 : character};
   }
+  // Numbers are set with dashes of any length.
+  if ((character >= 0x2010 && character <= 0x2013) || character == 0x2212) return U"-";
   constexpr std::pair<char32_t, const char32_t*> accents[] = {{0x2c6, U" \u0302"},
                                                               {0x2c7, U" \u030c"},
                                                               {0x2c9, U" \u0304"},

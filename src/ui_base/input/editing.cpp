@@ -462,22 +462,29 @@ void InputBaseState::cut() {
 
 void InputBaseState::paste(Window& window) {
   // Another program may be slow to hand over what it has copied, or hang.
-  auto answers = app().platform().clipboard_answers();
-  if (answers.is_finished()) return paste_now(window);
-  spawn(paste_later(std::move(answers), text_version_, selections_, WindowHandle(window.id())))
+  auto& platform = app().platform();
+  auto item = platform.fetch_clipboard();
+  if (item.is_finished()) return paste_item(platform.read_clipboard(), window);
+  spawn(paste_later(std::move(item), text_version_, selections_, WindowHandle(window.id())))
       .detach();
 }
 
-Task<void> InputBaseState::paste_later(Task<bool> clipboard_answers, uint64_t version,
+// Whoever went on before it came no longer expects it here.
+Task<void> InputBaseState::paste_later(Task<std::optional<ClipboardItem>> coming, uint64_t version,
                                        Selections selections, WindowHandle window) {
-  bool answers = co_await std::move(clipboard_answers);
-  // Whoever went on meanwhile no longer expects it here.
-  bool went_on = !has_focus_ || version != text_version_ || selections != selections_;
-  if (answers && !went_on) window.update([this](Window& it) { paste_now(it); });
+  const auto item = co_await std::move(coming);
+  const bool went_on = !has_focus_ || version != text_version_ || selections != selections_;
+  if (!went_on) window.update([&](Window& it) { paste_item(item, it); });
 }
 
-void InputBaseState::paste_now(Window& window) {
-  auto item = app().platform().read_clipboard();
+Task<void> InputBaseState::drop_selection(size_t place) {
+  const uint64_t version = text_version_;
+  const std::string text = co_await app().platform().fetch_selection();
+  if (has_focus_ && version == text_version_ && !text.empty() && can_edit())
+    type(TextRange{place, place}, text, EditKind::Other);
+}
+
+void InputBaseState::paste_item(const std::optional<ClipboardItem>& item, Window& window) {
   if (!item || !can_edit()) return;
   if (!paste_handler_) return paste_text(item->as_text());
   // It may change this field.

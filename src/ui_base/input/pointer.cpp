@@ -72,11 +72,7 @@ void InputBaseState::press(const PressEvent& event, Window& window) {
                        touched_->start < place.offset && place.offset < touched_->end;
   if (is_on_touched) return offer_handles(window);
 
-  if (is_middle) {
-    std::string text = app().platform().read_selection();
-    if (text.empty() || !can_edit()) return;
-    return type(TextRange{place.offset, place.offset}, text, EditKind::Other);
-  }
+  if (is_middle) return spawn(drop_selection(place.offset)).detach();
   if (!is_left) {
     // The menu is about the selection, if the press was on it or in the empty room behind it.
     bool is_inside = std::ranges::any_of(selections_, [&](const Selection& it) {

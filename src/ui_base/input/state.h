@@ -72,6 +72,8 @@ class InputBaseState : public framework::View {
   void set_value(std::string_view text);
   /// A new text that the user can undo.
   void replace_all(std::string_view text);
+  bool can_redo() const { return history_.can_redo(); }
+  void redo();
   /// As if it were typed: in place of what is selected.
   void insert(std::string_view text);
 
@@ -242,14 +244,15 @@ class InputBaseState : public framework::View {
 
   // History and clipboard (editing.cpp)
   void undo();
-  void redo();
   void replay(UndoManager::Step* step, bool backwards);
   void copy(framework::Window& window);
   void cut();
   void paste(framework::Window& window);
-  Task<void> paste_later(Task<bool> clipboard_answers, uint64_t version, Selections selections,
-                         framework::WindowHandle window);
-  void paste_now(framework::Window& window);
+  Task<void> paste_later(Task<std::optional<framework::ClipboardItem>> coming, uint64_t version,
+                         Selections selections, framework::WindowHandle window);
+  /// The text that was selected last, in any program, at a place of this one.
+  Task<void> drop_selection(size_t place);
+  void paste_item(const std::optional<framework::ClipboardItem>& item, framework::Window& window);
   void paste_text(const std::string& text);
   std::string selected_text() const;
   void correct_spelling(const ::input::CorrectSpelling& action);

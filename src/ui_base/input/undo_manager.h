@@ -41,6 +41,7 @@ class UndoManager {
   /// The step that is to be taken back, its last change first; none when there is no more.
   Step* undo();
   Step* redo();
+  bool can_redo() const { return !undone_.empty(); }
 
  private:
   bool continues(const std::vector<TextChange>& changes, EditKind kind) const;

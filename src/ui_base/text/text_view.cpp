@@ -322,24 +322,27 @@ class Renderer {
       }
     add_marked(passage, text.looks);
     add_fades(passage, node.code.size(), text.looks);
-    auto frame =
-        div().relative().width(full()).radius(theme().radius).border(1).border_color(border());
-    frame.child(div()
-                    .id(id.child("codeblock-scroll"))
-                    .width(full())
-                    .scroll_x()
-                    .padding(10, 14)
-                    .text(size_ * 0.9f, size_ * 1.4f)
-                    .font_family(theme().mono_font_family)
-                    .no_wrap()
-                    .child(std::move(text)));
-    bool names_language = view_.shows_language && !node.name.empty();
-    if (!names_language && !view_.code_actions) return frame;
-    auto corner = row().absolute().top(7).right(12).gap(8);
-    if (names_language)
-      corner.child(div().text(size_ * 0.8f, size_).text_color(muted()).child(node.name));
-    if (view_.code_actions) corner.child(view_.code_actions(node));
-    return frame.child(corner);
+    const bool names_language = view_.shows_language && !node.name.empty();
+    const bool has_corner = names_language || view_.code_actions;
+    auto frame = column().width(full()).radius(theme().radius).border(1).border_color(border());
+    if (has_corner) {
+      // A line of its own: long lines of code would go on below it.
+      auto corner = row().justify(Justify::End).padding_top(7).padding_x(12).gap(8);
+      if (names_language)
+        corner.child(div().text(size_ * 0.8f, size_).text_color(muted()).child(node.name));
+      if (view_.code_actions) corner.child(view_.code_actions(node));
+      frame.child(corner);
+    }
+    return frame.child(div()
+                           .id(id.child("codeblock-scroll"))
+                           .width(full())
+                           .scroll_x()
+                           .padding(10, 14)
+                           .padding_top(has_corner ? 4 : 10)
+                           .text(size_ * 0.9f, size_ * 1.4f)
+                           .font_family(theme().mono_font_family)
+                           .no_wrap()
+                           .child(std::move(text)));
   }
 
   /// Each column is as wide as its text, and gives way down to its longest word.

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "pdf_editor/actions/actions.h"
 #include "pdf_editor/bookmarks/bookmarks_window.h"
 #include "pdf_editor/tool/tool_host.h"
 #include "pdf_editor/viewer/locked_copy.h"
@@ -78,6 +79,14 @@ TEST(BookmarksWindow, AddsRenamesAndGoesToPages) {
   window.click("bookmark-up").click("bookmark-0", 2).type("First").press("escape");
   EXPECT_THAT(stored(), ElementsAre("To 1", "To 2", "Middle", "To 3", "To 4"));
   EXPECT_EQ(window.text("bookmark-0"), "To 1 1");
+  const auto undo = [&] { window.update([](auto& it) { it.dispatch(::pdf::Undo{}); }); };
+  undo();
+  EXPECT_EQ(window.text("input-state"), "First");
+  window.press("escape");
+  undo();
+  EXPECT_THAT(stored(), ElementsAre("To 1", "To 2", "To 3", "Middle", "To 4")) << "given up twice";
+  window.update([](auto& it) { it.dispatch(::pdf::Redo{}); });
+  EXPECT_THAT(stored(), ElementsAre("To 1", "To 2", "Middle", "To 3", "To 4"));
   window.click("bookmark-4");
   for (int i = 0; i < 12; ++i) window.click("bookmark-add").type("More").press("enter");
   EXPECT_EQ(stored().back(), "More") << "the list follows, or the title could not be typed";

@@ -146,6 +146,14 @@ TEST_F(ToolsTest, UndoTakesBackTheLastMarkForRedaction) {
   press("ctrl-z");
   EXPECT_TRUE(window.has("redact-clear")) << "clearing is taken back, too";
   EXPECT_TRUE(state().undo);
+
+  // Nobody shall take the marks for black boxes, also where there is nothing to save.
+  for (int i = 0; i < 2; ++i) {
+    press("ctrl-s");
+    desktop.wait_until([&] { return notice().contains("not been blacked out yet"); });
+    EXPECT_FALSE(view->active_tab()->is_unsaved());
+    ui::Notice::dismiss();
+  }
 }
 
 TEST_F(ToolsTest, ADocumentWithoutFieldsCanBeWrittenOn) {

@@ -120,6 +120,11 @@ TEST_F(UnsavedTest, TheKeyUndoesWhatIsTypedAndThenTheStepsBefore) {
   EXPECT_TRUE(state().undo);
   press("ctrl-z");
   EXPECT_FALSE(state().undo);
+  // Whoever pressed it once too often gets both back.
+  press("ctrl-shift-z");
+  EXPECT_TRUE(state().undo);
+  press("ctrl-shift-z");
+  EXPECT_TRUE(view->active_tab()->host->is_editing());
 }
 
 TEST_F(UnsavedTest, SavingLeavesTheEditorOpen) {

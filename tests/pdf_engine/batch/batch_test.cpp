@@ -98,6 +98,16 @@ TEST_F(BatchRun, TellsWhatADamagedFileHasLost) {
   EXPECT_EQ(result->repair->pages, 1u);
   EXPECT_EQ(result->repair->total, 2u);
   EXPECT_EQ(engine.open_document(result->files.front()).wait()->pages->size(), 1u);
+
+  file = pdf::small_pdf({"<< /Type /Catalog /Pages 2 0 R >>",
+                         "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+                         "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] /Contents 4 0 R >>",
+                         pdf::stream_object("", "1 1 5 5 re f 2 2 5 5 re f")});
+  file.resize(file.find("2 2 5 5"));
+  engine::write_file(folder / "half.pdf", file);
+  const auto half = run({.action = BatchAction::PageNumbers}, {folder / "half.pdf"})[0];
+  ASSERT_TRUE(half && half->repair);
+  EXPECT_EQ(half->repair->incomplete, 1u);
 }
 
 /// A redaction, as far as files are concerned.

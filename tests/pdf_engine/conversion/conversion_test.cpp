@@ -88,6 +88,18 @@ TEST(Conversion, ReadsWhatWordKeepsBesideTheText) {
   EXPECT_EQ(outline(document->frame.footer), std::string("Page ") + page_number);
 }
 
+TEST(Conversion, TurnsPicturesOfOldDrawings) {
+  const auto document = read_word(engine::read_file(test_file("old-pictures.docx")));
+  ASSERT_TRUE(document);
+  std::string seen;
+  for (const Block& block : document->blocks)
+    if (const auto* image = std::get_if<Image>(&block)) {
+      EXPECT_EQ(image->size, std::pair(60.f, 30.f)) << "before they are turned";
+      seen += fmt::format("{}{} ", image->degrees.value_or(0), image->mirrored ? " mirrored" : "");
+    }
+  EXPECT_EQ(seen, "0 90 -90 mirrored 180 mirrored ");
+}
+
 TEST(Conversion, RefusesWordFilesThatAreNestedWithoutEnd) {
   EXPECT_EQ(read_word(engine::read_file(test_file("deep-styles.docx"))).error(), Failure::TooLarge);
 }

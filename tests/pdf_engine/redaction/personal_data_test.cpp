@@ -127,5 +127,17 @@ TEST(PersonalData, IsFoundInFieldsByTheWordsBeforeThem) {
   EXPECT_EQ(hits->front().kind, BirthDates);
 }
 
+TEST(PersonalData, IsFoundInTextBoxesAndNotes) {
+  using content::marks::MarkKind;
+  std::vector<content::marks::MarkEntry> comments;
+  for (const MarkKind kind : {MarkKind::TextBox, MarkKind::Note, MarkKind::Highlight})
+    comments.push_back({.kind = kind, .box = {50, 50, 90, 20}, .text = "ask anna@example.org"});
+  const auto hits = find_on_page({}, {}, comments);
+  ASSERT_TRUE(hits);
+  ASSERT_EQ(hits->size(), 2u) << "what a highlight lies over stays";
+  EXPECT_EQ(hits->front().text, "anna@example.org");
+  EXPECT_EQ(hits->front().rects, std::vector{comments.front().box});
+}
+
 }  // namespace
 }  // namespace pdf_editor::redact
