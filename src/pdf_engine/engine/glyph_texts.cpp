@@ -48,6 +48,9 @@ GlyphTexts::Glyph GlyphTexts::at(int index) {
       return {pdf::fonts::without_ligature(tex_letter(code))};
   }
   if (has_turned_letters(index, index + 1) || has_turned_letters(index, index - 1)) code >>= 8;
+  // Word writes the marks of its lists as codes of symbol fonts. No other font has a sign for them.
+  if (code == 0xf0b7) code = U'•';
+  if (code == 0xf0a7) code = U'▪';
   if (code >= 0x80 && code < 0xa0) code = printed(code);
   const bool is_control = code < 0x20 && code != '\t' && code != '\n' && code != '\r';
   if (is_control || !is_scalar(code) || code == 0xffff) return {};

@@ -85,14 +85,6 @@ void sort_neighbours(std::vector<Letter>& letters) {
       letters.erase(letters.begin() + static_cast<ptrdiff_t>(i));
 }
 
-/// Word writes the marks of its lists as codes of symbol fonts. No other font has a sign for them.
-char32_t readable(char32_t code) {
-  return code == line_hyphen ? U'-'
-         : code == 0xf0b7    ? U'\u2022'
-         : code == 0xf0a7    ? U'\u25aa'
-                             : code;
-}
-
 }  // namespace
 
 LineReader::LineReader(FPDF_TEXTPAGE text, const PageTransform& transform, PageContent& page,
@@ -135,7 +127,7 @@ std::vector<TextLine> LineReader::read(int from, int end) {
     const int index = std::exchange(i, i + glyph.count - 1);
     if (glyph.text.empty()) continue;
     // After a hyphen that ends a line, the next one follows without a break.
-    const char32_t code = readable(glyph.text[0]);
+    const char32_t code = glyph.text[0] == line_hyphen ? U'-' : glyph.text[0];
     if (code == '\n' || code == '\r') {
       // Words of one line that leans look like several.
       if (lean_ != 0 && style_.hidden && pdfium.FPDFText_IsGenerated(text_, index) == 1)
