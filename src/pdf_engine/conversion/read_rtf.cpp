@@ -531,6 +531,7 @@ class RtfReader {
         *paragraph.marker += '.';
       paragraph.list_level = list_level_;
     }
+    if (level && list_text_ && !paragraph.runs.empty()) number_heading(paragraph, *list_text_);
     if (!level) detect_list_marker(paragraph);
     if (!level && !paragraph.marker && length >= 1 && length <= 160) {
       if (largest_ >= 19.5f)

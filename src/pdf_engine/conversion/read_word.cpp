@@ -232,9 +232,12 @@ class WordReader {
     for (const Style* it : chain)
       if (!list && it->list) list = it->list, list_level = it->list_level;
     Paragraph first = paragraph;
-    if (!level && list && *list != "0") {
-      first.marker = numbering_.marker(*list, list_level);
-      first.list_level = list_level;
+    if (list && *list != "0") {
+      std::string marker = numbering_.marker(*list, list_level);
+      if (level)
+        number_heading(first, marker);
+      else
+        first.marker = std::move(marker), first.list_level = list_level;
     } else if (!list) {
       const xml_node indent = child(properties, "ind");
       const char* left = attribute(indent, "left");
