@@ -52,7 +52,10 @@ GlyphTexts::Glyph GlyphTexts::at(int index) {
   if (code == 0xf0b7) code = U'•';
   if (code == 0xf0a7) code = U'▪';
   if (code >= 0x80 && code < 0xa0) code = printed(code);
-  const bool is_control = code < 0x20 && code != '\t' && code != '\n' && code != '\r';
+  // Only PDFium ends lines. Some fonts say that of a letter.
+  const bool ends_line =
+      (code == '\n' || code == '\r') && pdfium.FPDFText_IsGenerated(text_, index) == 1;
+  const bool is_control = code < 0x20 && code != '\t' && !ends_line;
   if (is_control || !is_scalar(code) || code == 0xffff) return {};
   return {pdf::fonts::without_ligature(code)};
 }
