@@ -117,6 +117,8 @@ TEST_F(DialogTest, QuestionsAreAnsweredByKeysAndButtons) {
       // the last one ends the window
       {[](TestWindow it) { it.press("enter"); }, 0},
       {[](TestWindow it) { it.press("tab enter"); }, 1},
+      {[](TestWindow it) { it.press("right enter"); }, 1},
+      {[](TestWindow it) { it.press("down down down up enter"); }, 1},
       {[](TestWindow it) { it.press("escape"); }, 2},
       {[](TestWindow it) { it.click("answer-1"); }, 1},
       {[](TestWindow it) { it.click("close"); }, 2},

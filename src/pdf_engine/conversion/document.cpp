@@ -183,6 +183,13 @@ std::string at_height(std::string_view text, Height height) {
   return shifted;
 }
 
+void number_heading(Paragraph& heading, std::string_view number) {
+  number = foundation::trimmed(number);
+  const bool says_something = std::ranges::any_of(
+      number, [](char c) { return std::isalnum(static_cast<unsigned char>(c)) != 0; });
+  if (says_something) heading.runs.insert(heading.runs.begin(), {std::string(number) + " "});
+}
+
 std::string raised_number(size_t number) {
   return at_height(std::to_string(number), Height::Raised);
 }

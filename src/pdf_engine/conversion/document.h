@@ -125,6 +125,8 @@ std::string in_capitals(std::string_view text);
 enum class Height : uint8_t { OnLine, Raised, Lowered };
 /// Digits and signs of calculation as letters of that height: 10² is not 102.
 std::string at_height(std::string_view text, Height height);
+/// "2.3" belongs to the text of a heading: others refer to it.
+void number_heading(Paragraph& heading, std::string_view number);
 /// "¹²" for 12.
 std::string raised_number(size_t number);
 /// Puts the notes of a document behind its text. Each has its number in front.

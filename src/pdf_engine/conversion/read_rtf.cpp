@@ -8,6 +8,7 @@
 #include "foundation/trim.h"
 #include "foundation/utf8.h"
 #include "pdf_engine/conversion/readers.h"
+#include "pdf_engine/conversion/signs.h"
 
 namespace pdf_editor::convert {
 namespace {
@@ -404,7 +405,11 @@ class RtfReader {
       skip_ = group().fallback;
       return;
     }
-    if (c >= 0xf000 && c < 0xf100 && fonts_[group().font].is_symbol()) c = 0x2022;
+    if (const Font& font = fonts_[group().font]; c >= 0xf000 && c < 0xf100 && font.is_symbol()) {
+      add(sign_of(font.name, c));
+      skip_ = group().fallback;
+      return;
+    }
     if (c >= 0xd800 && c < 0xe000) c = 0xfffd;
     std::string text;
     add_character(text, c);
@@ -419,7 +424,10 @@ class RtfReader {
     const Font& font = fonts_[group().font];
     if (group().destination == Destination::Body && font.is_symbol()) {
       std::string text;
-      for (char c : bytes) text += static_cast<uint8_t>(c) < 0x80 ? std::string(1, c) : "•";
+      for (const char c : bytes) {
+        const std::string sign = sign_of(font.name, static_cast<uint8_t>(c));
+        text += static_cast<uint8_t>(c) < 0x80 && sign == "•" ? std::string(1, c) : sign;
+      }
       return add(text);
     }
     add(std::ranges::all_of(bytes, [](char c) { return static_cast<uint8_t>(c) < 0x80; })
@@ -523,6 +531,7 @@ class RtfReader {
         *paragraph.marker += '.';
       paragraph.list_level = list_level_;
     }
+    if (level && list_text_ && !paragraph.runs.empty()) number_heading(paragraph, *list_text_);
     if (!level) detect_list_marker(paragraph);
     if (!level && !paragraph.marker && length >= 1 && length <= 160) {
       if (largest_ >= 19.5f)

@@ -6,6 +6,7 @@
 #include "foundation/utf8.h"
 #include "pdf_engine/conversion/package.h"
 #include "pdf_engine/conversion/readers.h"
+#include "pdf_engine/conversion/signs.h"
 #include "pdf_engine/conversion/word_styles.h"
 
 namespace pdf_editor::convert {
@@ -231,9 +232,12 @@ class WordReader {
     for (const Style* it : chain)
       if (!list && it->list) list = it->list, list_level = it->list_level;
     Paragraph first = paragraph;
-    if (!level && list && *list != "0") {
-      first.marker = numbering_.marker(*list, list_level);
-      first.list_level = list_level;
+    if (list && *list != "0") {
+      std::string marker = numbering_.marker(*list, list_level);
+      if (level)
+        number_heading(first, marker);
+      else
+        first.marker = std::move(marker), first.list_level = list_level;
     } else if (!list) {
       const xml_node indent = child(properties, "ind");
       const char* left = attribute(indent, "left");
@@ -266,6 +270,12 @@ class WordReader {
         read_inline(it, base, leads ? target->second : link, filling, depth + 1);
       } else if (name == "sdt") {
         read_inline(child(it, "sdtContent"), base, link, filling, depth + 1);
+      } else if (name == "oMath" || name == "oMathPara") {
+        const std::string text = formula_text(it);
+        budget_.text(text.size(), link.size());
+        push_run(filling.paragraph, text, {}, link);
+        filling.characters += foundation::count_characters(text);
+        filling.all_bold = false;
       } else if (name == "fldSimple") {
         const char* code = attribute(it, "instr");
         fields_.push_back({code ? code : ""});
@@ -350,7 +360,8 @@ class WordReader {
       } else if (name == "tab" || name == "ptab") {
         add("\t");
       } else if (name == "sym") {
-        add("•");
+        const char *font = attribute(it, "font"), *code = attribute(it, "char");
+        add(sign_of(font ? font : "", code ? std::strtoul(code, nullptr, 16) : 0));
       } else if (name == "footnoteReference" || name == "endnoteReference") {
         const char* id = attribute(it, "id");
         if (!id || in_frame_) continue;

@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/fonts/cmap.h"
 #include "pdf_engine/fonts/encodings.h"
 
 namespace pdf_editor::engine {
@@ -46,8 +47,15 @@ GlyphTexts::Glyph GlyphTexts::at(int index) {
     if (own && own->is_drawing && tex_letter(code) && is_in_word(index, code))
       return {pdf::fonts::without_ligature(tex_letter(code))};
   }
+  if (has_turned_letters(index, index + 1) || has_turned_letters(index, index - 1)) code >>= 8;
+  // Word writes the marks of its lists as codes of symbol fonts. No other font has a sign for them.
+  if (code == 0xf0b7) code = U'•';
+  if (code == 0xf0a7) code = U'▪';
   if (code >= 0x80 && code < 0xa0) code = printed(code);
-  const bool is_control = code < 0x20 && code != '\t' && code != '\n' && code != '\r';
+  // Only PDFium ends lines. Some fonts say that of a letter.
+  const bool ends_line =
+      (code == '\n' || code == '\r') && pdfium.FPDFText_IsGenerated(text_, index) == 1;
+  const bool is_control = code < 0x20 && code != '\t' && !ends_line;
   if (is_control || !is_scalar(code) || code == 0xffff) return {};
   return {pdf::fonts::without_ligature(code)};
 }
@@ -59,6 +67,15 @@ bool GlyphTexts::is_in_word(int index, uint32_t code) const {
   const bool may_begin = code % 16 == 0x0c || code % 16 == 0x0d;
   return pdfium.FPDFText_IsGenerated(text_, index) == 0 &&
          is_letter(may_begin ? index + 1 : index - 1);
+}
+
+bool GlyphTexts::has_turned_letters(int index, int other) const {
+  for (const int i : {index, other})
+    if (i < 0 || !pdf::fonts::is_turned_letter(pdfium.FPDFText_GetUnicode(text_, i))) return false;
+  double x = 0, y = 0, other_x = 0, other_y = 0;
+  return pdfium.FPDFText_GetCharOrigin(text_, index, &x, &y) &&
+         pdfium.FPDFText_GetCharOrigin(text_, other, &other_x, &other_y) && x == other_x &&
+         y == other_y;
 }
 
 const FontTexts::Letter* GlyphTexts::own_letter(int index) {

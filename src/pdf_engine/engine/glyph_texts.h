@@ -29,6 +29,8 @@ class GlyphTexts {
   const FontTexts::Letter* own_letter(int index);
   /// Words begin with "fi" and "fl", not with the others. In formulas such codes are signs.
   bool is_in_word(int index, uint32_t code) const;
+  /// Two of them for one glyph.
+  bool has_turned_letters(int index, int other) const;
 
   FPDF_TEXTPAGE text_;
   EngineDocument& document_;

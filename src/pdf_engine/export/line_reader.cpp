@@ -85,14 +85,6 @@ void sort_neighbours(std::vector<Letter>& letters) {
       letters.erase(letters.begin() + static_cast<ptrdiff_t>(i));
 }
 
-/// Word writes the marks of its lists as codes of symbol fonts. No other font has a sign for them.
-char32_t readable(char32_t code) {
-  return code == line_hyphen ? U'-'
-         : code == 0xf0b7    ? U'\u2022'
-         : code == 0xf0a7    ? U'\u25aa'
-                             : code;
-}
-
 }  // namespace
 
 LineReader::LineReader(FPDF_TEXTPAGE text, const PageTransform& transform, PageContent& page,
@@ -135,7 +127,7 @@ std::vector<TextLine> LineReader::read(int from, int end) {
     const int index = std::exchange(i, i + glyph.count - 1);
     if (glyph.text.empty()) continue;
     // After a hyphen that ends a line, the next one follows without a break.
-    const char32_t code = readable(glyph.text[0]);
+    const char32_t code = glyph.text[0] == line_hyphen ? U'-' : glyph.text[0];
     if (code == '\n' || code == '\r') {
       // Words of one line that leans look like several.
       if (lean_ != 0 && style_.hidden && pdfium.FPDFText_IsGenerated(text_, index) == 1)
@@ -256,12 +248,18 @@ void LineReader::read_style(int index, FPDF_PAGEOBJECT object) {
   pdfium.FPDFText_GetMatrix(text_, index, &matrix);
   float size = static_cast<float>(pdfium.FPDFText_GetFontSize(text_, index));
   // Some writers turn the letters by the size of the font.
-  if (size < 0) size = -size, matrix.c = -matrix.c, matrix.d = -matrix.d;
-  style_.size = std::max(1.f, size * std::hypot(matrix.c, matrix.d));
-  // From the upright axis: single letters are mirrored, as in some logos.
-  const float along = matrix.d * transform_.a - matrix.c * transform_.c;
-  const float down = matrix.d * transform_.b - matrix.c * transform_.d;
-  turn_ = std::abs(along) >= std::abs(down) ? (along >= 0 ? 0 : 2) : (down > 0 ? 1 : 3);
+  if (size < 0) size = -size, matrix = {-matrix.a, -matrix.b, -matrix.c, -matrix.d};
+  style_.size = std::max(least_size, size * std::hypot(matrix.c, matrix.d));
+  const auto turn_along = [&](float x, float y) {
+    const float along = x * transform_.a + y * transform_.c;
+    const float down = x * transform_.b + y * transform_.d;
+    return std::abs(along) >= std::abs(down) ? (along >= 0 ? 0 : 2) : (down > 0 ? 1 : 3);
+  };
+  // From the upright axis: single letters are mirrored, as in some logos. Fonts of drawn letters
+  // may have them upside down, and the page turns them over: there the line tells.
+  turn_ = turn_along(matrix.d, -matrix.c);
+  if (matrix.a * matrix.d < matrix.b * matrix.c && turn_ != 0)
+    turn_ = turn_along(matrix.a, matrix.b);
   double x = 0, y = 0;
   if (pdfium.FPDFText_GetCharOrigin(text_, index, &x, &y)) {
     const Point start = frames_[turn_](shown(transform_, x, y));
@@ -274,7 +272,7 @@ void LineReader::read_style(int index, FPDF_PAGEOBJECT object) {
     if (pdfium.FPDFPageObj_GetFillColor(object, &red, &green, &blue, &alpha))
       style_.color = (red & 255) << 16 | (green & 255) << 8 | (blue & 255);
     style_.hidden = pdfium.FPDFTextObj_GetTextRenderMode(object) == FPDF_TEXTRENDERMODE_INVISIBLE;
-    if (turn_ == 0 && !style_.hidden) upright_.insert(object);
+    if (turn_ == 0 && !style_.hidden && style_.size > least_size) upright_.insert(object);
   }
   read_font(index);
 }

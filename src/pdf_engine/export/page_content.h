@@ -13,11 +13,15 @@
 
 namespace pdf_editor::exports {
 
+/// Of a font, in points. Fonts of drawn letters often tell none: theirs are said to be this small.
+/// They stay as they are drawn where others are written anew.
+constexpr float least_size = 1;
+
 struct Letter {
   char32_t code = 0;
   float x = 0, top = 0, width = 0, height = 0;
-  float base = 0;  ///< where it stands
-  float size = 1;  ///< of the font
+  float base = 0;           ///< where it stands
+  float size = least_size;  ///< of the font
   uint32_t color = 0;
   uint16_t font = 0;  ///< in PageContent::fonts
   bool bold = false, italic = false;

@@ -32,6 +32,9 @@ std::u32string decode_utf16(std::string_view bytes) {
       unit = 0x10000 + ((unit & 0x3ff) << 10) + (code_of(bytes.substr(at += 2, 2)) & 0x3ff);
     text += static_cast<char32_t>(unit);
   }
+  // "ti" as 74 00 69 00.
+  if (text.size() > 1 && std::ranges::all_of(text, is_turned_letter))
+    for (char32_t& letter : text) letter >>= 8;
   return text;
 }
 

@@ -13,6 +13,14 @@
 
 namespace pdf_editor::pdf::fonts {
 
+/// Some programs write the letters of a ligature with their bytes in the wrong order: "t" as
+/// U+7400, which is a letter of its own. Several of them for one glyph mean "ti" and the like.
+constexpr bool is_turned_letter(char32_t character) {
+  const char32_t letter = character >> 8;
+  return (character & 0xff) == 0 &&
+         ((letter >= 'a' && letter <= 'z') || (letter >= 'A' && letter <= 'Z'));
+}
+
 class CMap {
  public:
   /// Of a font, or the installed one that a font names; null when there is none of this name.

@@ -36,6 +36,20 @@ struct Question {
       if (options.buttons[i].kind == kind) return i;
     return std::nullopt;
   }
+  /// With the arrow keys, as in the questions of the system: who goes from "Save" to "Don't save"
+  /// must not save with Enter.
+  bool move_focus(const KeyStroke& stroke, Window& window) const {
+    const bool back = stroke.key == "left" || stroke.key == "up";
+    if (stroke.modifiers.any() || (!back && stroke.key != "right" && stroke.key != "down"))
+      return false;
+    for (size_t i = 0; i < buttons.size(); ++i) {
+      if (!buttons[i].is_focused(window)) continue;
+      window.focus(
+          buttons[back ? std::max<size_t>(i, 1) - 1 : std::min(i + 1, buttons.size() - 1)]);
+      return true;
+    }
+    return false;
+  }
   /// What Enter answers. A question without a default button is one where nothing may happen by it.
   std::optional<size_t> for_enter() const {
     const auto wanted = find(Kind::Default);
@@ -85,8 +99,13 @@ void build(const std::shared_ptr<Question>& question, Dialog& dialog, Window& wi
         .on_click = [question, i](const ClickEvent&, Window& it) { question->choose(i, it); }});
   }
   // Else one above another: two in one line and one below it look like different things.
-  dialog.footer = in_a_row ? button_row(std::move(buttons))
-                           : Element(column().gap(8).children(std::move(buttons)));
+  const Element all = in_a_row ? button_row(std::move(buttons))
+                               : Element(column().gap(8).children(std::move(buttons)));
+  dialog.footer = div()
+                      .on_key_down([question](const KeyDownEvent& event, Window& at) {
+                        if (question->move_focus(event.stroke, at)) at.stop_propagation();
+                      })
+                      .child(all);
 
   // Enter without a focused button.
   dialog.allow_confirm = [question](Window& it) {

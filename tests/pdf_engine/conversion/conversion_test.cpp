@@ -1,5 +1,6 @@
 #include "pdf_engine/conversion/convert.h"
 #include "pdf_engine/conversion/readers.h"
+#include "pdf_engine/conversion/signs.h"
 #include "pdf_engine/engine/sample.h"
 #include "support/test_files.h"
 
@@ -67,6 +68,8 @@ TEST(Conversion, ReadsRichText) {
            {R"({\rtf1\trowd a\cell\row b\par\trowd\intbl c\cell\row d\par\pard e})",
             "[a] b [c] d e"},
            {R"({\rtf1\trowd\intbl a\cell b)", "[a|b]"},
+           {R"({\rtf1{\fonttbl{\f3 Symbol;}{\f4 Wingdings;}}{\f3 a\u-3999?}{\f4\'fe})", "αα☑"},
+           {R"({\rtf1{\listtext 2.3\tab}\ls1\outlinelevel0 h\par})", "h1:2.3 h"},
            {R"({\rtf1 x{\super 2} H\sub 2\nosupersub 2})", "x² H₂2"},
            {R"({\rtf1\trowd\cellx500\cellx2000\intbl a\cell b\cell\row\trowd\cellx510\cellx900)"
             R"(\cellx2000\intbl c\cell d\cell e\cell\row\pard\pagebb f\par\pard g})",
@@ -78,6 +81,27 @@ TEST(Conversion, ReadsRichText) {
        })
     EXPECT_EQ(outline(read_rtf(text)->blocks), expected) << text;
   EXPECT_EQ(read_rtf("<html>").error(), Failure::Damaged);
+}
+
+TEST(Conversion, ReadsSignsAndFormulas) {
+  for (const auto& [font, code, sign] :
+       std::vector<std::tuple<std::string, uint32_t, std::string>>{{"Symbol", 0xf061, "α"},
+                                                                   {"Wingdings", 0xfe, "☑"},
+                                                                   {"Wingdings", 0xf0a8, "☐"},
+                                                                   {"Symbol", 0xf0b7, "•"},
+                                                                   {"Symbol", 0xf0e6, "•"},
+                                                                   {"Webdings", 0x61, "•"}})
+    EXPECT_EQ(sign_of(font, code), sign) << font << code;
+  for (const auto& [formula, text] : std::vector<std::pair<std::string, std::string>>{
+           {"<f><num><r><t>a+b</t></r></num><den><r><t>2</t></r></den></f>", "(a+b)/2"},
+           {"<sSup><e><r><t>x</t></r></e><sup><r><t>2</t></r></sup></sSup>", "x²"},
+           {"<sSup><e><r><t>x</t></r></e><sup><r><t>n+1</t></r></sup></sSup>", "x^(n+1)"},
+           {"<rad><deg/><e><r><t>2</t></r></e></rad>", "√2"},
+           {"<d><dPr><begChr val='['/></dPr><e><r><t>a</t></r></e></d>", "[a)"}}) {
+    pugi::xml_document document;
+    document.load_string(("<oMath>" + formula + "</oMath>").c_str());
+    EXPECT_EQ(formula_text(document.first_child()), text);
+  }
 }
 
 TEST(Conversion, ReadsWhatWordKeepsBesideTheText) {

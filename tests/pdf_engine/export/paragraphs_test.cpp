@@ -39,6 +39,17 @@ TEST(Paragraphs, FlowOverLinesAndEndWhereTheirWriterEndedThem) {
                   "John Smith", "1. An item"));
 }
 
+TEST(Paragraphs, AreNoHeadingsBetweenListingsInSmallPrint) {
+  std::vector<TextLine> lines{
+      line_at(50, 20, "Sorting", 16),
+      line_at(50, 40, "The numbers are put in order first, and then the program looks"),
+      line_at(50, 52, "for the one that was asked for in the half that may still hold it:")};
+  for (int i = 0; i < 9; ++i) lines.push_back(line_at(50, 80.f + 10 * i, "code();", 7));
+  const auto found = paragraphs({lines});
+  EXPECT_EQ(found[0], "##Sorting");
+  EXPECT_TRUE(found[1].starts_with("The numbers"));
+}
+
 TEST(Paragraphs, AreNarrowerThanTheContentsBelow) {
   std::vector<TextLine> lines{line_at(50, 40, "There is homework help on"),
                               line_at(50, 52, "Tuesdays, and tea.")};
