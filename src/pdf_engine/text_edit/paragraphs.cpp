@@ -1296,7 +1296,8 @@ class Finder {
       is_full |= left <= exact && right <= exact && line.text != other.text &&
                  line.right - line.left > shortest_full * line.size;
       // Program code ends anywhere.
-      const bool ends_there = right <= exact && left > apart && !entries_[i].is_code;
+      const bool ends_there = right <= exact && left > apart &&
+                              !(entries_[i].is_code && other.text.find(U'{') != other.text.npos);
       if (ends_there && entries_[i].is_typewriter == is_typewriter) rights.add(line, other);
       if (is_at_centre((other.left + other.right) / 2, exact) && left > apart)
         centres.add(line, other);
