@@ -370,10 +370,13 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
   for (size_t i = change.start; i < change.end; ++i)
     if (sources[i].glyph != nothing) {
       // Words in the place of a sign look like those in front of it.
-      const bool is_word = std::ranges::any_of(
-          change.text, [](char32_t c) { return u_isUAlphabetic(static_cast<UChar32>(c)) != 0; });
+      const auto is_alphabetic = [](char32_t c) {
+        return u_isUAlphabetic(static_cast<UChar32>(c)) != 0;
+      };
+      const bool is_word = std::ranges::any_of(change.text, is_alphabetic);
       for (size_t k = i; is_word && k-- > 0 && sources[k].line == sources[i].line;)
-        if (is_letter(k) && is_link(k) == is_link(i)) return anchor(body_letter(k), true);
+        if (is_letter(k) && is_alphabetic(text_.text[k]) && is_link(k) == is_link(i))
+          return anchor(body_letter(k), true);
       return anchor(i, false);
     }
   const bool begins_word = !change.text.empty() && is_blank(change.text.front());

@@ -735,6 +735,22 @@ class Finder {
            3 * std::ranges::count_if(block, goes_on) <= static_cast<long>(block.size());
   }
 
+  bool has_one_line_twice(const Paragraph& paragraph) const {
+    std::set<std::u32string_view> texts;
+    return std::ranges::any_of(paragraph.lines,
+                               [&](size_t i) { return !texts.insert(lines_[i].text).second; });
+  }
+
+  /// Each line is a sentence, or several.
+  bool are_sentences(const Paragraph& paragraph) const {
+    constexpr std::u32string_view stops = U".!?";
+    for (size_t i = 1; i < paragraph.lines.size(); ++i)
+      if (stops.find(lines_[paragraph.lines[i - 1]].text.back()) == stops.npos ||
+          !u_isUUppercase(static_cast<UChar32>(lines_[paragraph.lines[i]].text.front())))
+        return false;
+    return paragraph.lines.size() > 2;
+  }
+
   /// "##  what a program said"
   bool has_prompt(const Line& line) const {
     return std::ranges::any_of(near(line.base, line.base, 0.1 * line.size), [&](size_t i) {
@@ -760,8 +776,9 @@ class Finder {
       return lines_[i].text.front() == U'<' && lines_[i].text.back() == U'>';
     };
     const auto tags = std::ranges::count_if(paragraph.lines, are_tags);
-    if (are_cells || is_output || 2 * tags > static_cast<long>(count) ||
-        has_lines_of_its_own(paragraph) || are_explanations(paragraph) || is_address(paragraph))
+    if (are_cells || are_sentences(paragraph) || has_one_line_twice(paragraph) || is_output ||
+        2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||
+        are_explanations(paragraph) || is_address(paragraph))
       return true;
     // The longest line is always a full one, unless the column is known to be wider.
     const long longest = paragraph.has_edge ? 0 : 1;
@@ -1296,7 +1313,8 @@ class Finder {
       is_full |= left <= exact && right <= exact && line.text != other.text &&
                  line.right - line.left > shortest_full * line.size;
       // Program code ends anywhere.
-      const bool ends_there = right <= exact && left > apart && !entries_[i].is_code;
+      const bool ends_there = right <= exact && left > apart &&
+                              !(entries_[i].is_code && other.text.find(U'{') != other.text.npos);
       if (ends_there && entries_[i].is_typewriter == is_typewriter) rights.add(line, other);
       if (is_at_centre((other.left + other.right) / 2, exact) && left > apart)
         centres.add(line, other);
@@ -1326,7 +1344,8 @@ class Finder {
     const bool begins_column = line.left <= column_left + exact && centres.next <= 6;
     constexpr int one_neighbour = 6;
     const bool is_weak = !is_centred && std::max(rights.sum(), centres.sum()) <= one_neighbour;
-    if (lefts.sum() > 0 && lefts.sum() >= rights.sum() &&
+    const bool is_long = line.right - line.left > shortest_full * line.size;
+    if (lefts.sum() > 0 && (lefts.sum() >= rights.sum() || is_long) &&
         (lefts.sum() >= centres.sum() || begins_column))
       paragraph.alignment = Alignment::Left;
     else if (is_weak && lefts.sum() == 0 &&
@@ -1361,7 +1380,7 @@ class Finder {
 
   /// Drawing programs measure letters in their own way.
   static bool is_middle_of_frame(const Line& line, double left, double right) {
-    constexpr double widest_margin = 1.5, slack = 0.3;
+    constexpr double widest_margin = 1.5, slack = 0.45;
     const double before = line.left - left, after = right - line.right;
     return std::isfinite(before + after) && before > widest_margin * line.size &&
            std::abs(before - after) < slack * line.size;
