@@ -281,7 +281,7 @@ bool Room::is_followed(double base, double right) const {
 }
 
 bool Room::is_preceded(double base, double left) const {
-  constexpr double close = 1.2;
+  constexpr double close = 2.5;
   return std::ranges::any_of(boxes_, [&](const Box& box) {
     return box.base && std::abs(*box.base - base) < 0.8 * size_ &&
            box.box.right < left + 0.1 * size_ && box.box.right > left - close * size_;
