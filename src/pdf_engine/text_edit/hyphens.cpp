@@ -57,6 +57,8 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
       return std::nullopt;
     };
     if (const auto told = told_by(*known)) return *told;
+    // "left-to-right" has two.
+    if (second.find(U'-') != second.npos) return true;
     constexpr size_t shortest = 4;
     if (first.size() < shortest || second.size() < shortest || !known->contains(first) ||
         !known->contains(second))

@@ -160,6 +160,16 @@ void Room::find_frames() {
     }
   };
   for (const pdf::Rect& shade : page_.shades) add(shade, false);
+  // Some programs make pictures of lines and of underscores.
+  constexpr double thin = 0.15, near = 0.5;
+  for (const ShownPicture& picture : page_.pictures) {
+    const pdf::Rect box = content::bounds(turn_, picture.box());
+    if (box.height() > thin * size_) continue;
+    for (const size_t i : paragraph_.lines)
+      if (const Line& line = lines_[i]; std::abs(box.top - line.base) < near * line.size &&
+                                        box.left > line.left && box.right < line.right)
+        frames_.push_back({box.left - near * size_, line.base, box.right + near * size_, box.top});
+  }
   for (const Obstacle& obstacle : page_.obstacles)
     if (obstacle.kind == Obstacle::Kind::Rule && obstacle.box.width() != obstacle.box.height())
       if (const pdf::Rect box = content::bounds(turn_, obstacle.box); box.height() > box.width())
