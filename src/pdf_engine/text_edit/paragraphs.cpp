@@ -1479,9 +1479,7 @@ bool is_joinable_hyphen(std::u32string_view line, std::u32string_view next) {
   if (line.empty() || next.empty()) return false;
   char32_t last = line.back(), first = next.front();
   if (last == 0xad || last == 0x58a || last == 0x2010) return is_letter(first);
-  // "PDF-based" has a hyphen of its own.
   return last == '-' && line.size() > 1 && is_letter(line[line.size() - 2]) &&
-         !u_isUUppercase(static_cast<UChar32>(line[line.size() - 2])) &&
          u_isULowercase(static_cast<UChar32>(first));
 }
 
