@@ -85,7 +85,12 @@ std::optional<ShownFont::Code> Letters::find(char32_t character) const {
 }
 
 void Letters::add_shown(const ShownFont& font, ShownFont::Code code) {
-  if (auto text = font.text(code.value); text.size() == 1) codes_.insert_or_assign(text[0], code);
+  const auto text = font.text(code.value);
+  if (text.size() != 1) return;
+  // A font may have small capitals as well, under the same letters.
+  size_t& most = most_shown_[text[0]];
+  if (const size_t count = ++shown_[code.value]; count > most)
+    most = count, codes_.insert_or_assign(text[0], code);
 }
 
 }  // namespace pdf_editor::pdf::fonts

@@ -19,6 +19,8 @@ class Letters {
 
  private:
   std::map<char32_t, ShownFont::Code> codes_;
+  std::map<uint32_t, size_t> shown_;       // how often each code
+  std::map<char32_t, size_t> most_shown_;  // of those for a letter
 };
 
 }  // namespace pdf_editor::pdf::fonts

@@ -2,7 +2,8 @@
 
 #include "pdf_engine/text_edit/layout.h"
 
-// Lines under and through letters, and the areas of links, stay with their letters when these move.
+// Lines under and through letters, the areas of links, and highlights stay with their letters when
+// these move.
 // Places are those of the frame of the paragraph's lines.
 
 namespace pdf_editor::text_edit {
@@ -12,7 +13,7 @@ struct Attached {
     Underline,
     Strikethrough,
     Underscore,  ///< a letter that is drawn as a line
-    Link
+    Link         ///< or a line of marked text
   } kind;
   size_t index = 0;                           ///< in PageText::rules or PageText::links
   std::set<size_t> letters;                   ///< of the page

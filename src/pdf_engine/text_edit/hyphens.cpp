@@ -57,6 +57,10 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
       return std::nullopt;
     };
     if (const auto told = told_by(*known)) return *told;
+    // "PDF-based" has one, "left-to-right" two.
+    const bool ends_in_capital =
+        u_isUUppercase(static_cast<UChar32>(line.text[line.text.size() - 2])) != 0;
+    if (ends_in_capital || second.find(U'-') != second.npos) return true;
     constexpr size_t shortest = 4;
     if (first.size() < shortest || second.size() < shortest || !known->contains(first) ||
         !known->contains(second))

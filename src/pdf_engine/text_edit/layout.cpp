@@ -110,6 +110,11 @@ class Flow {
     if (setting_.may_overlap || setting_.moves) return false;
     constexpr double slack = 0.05;
     return std::ranges::any_of(rows_, [&](const Row& row) {
+      // The rows of a table have something in front of them.
+      if (!setting_.wraps && !setting_.anew && row.index != nothing && !row.words.empty() &&
+          row.base < old_bases_[row.index] - slack * setting_.size &&
+          room_.is_preceded(old_bases_[row.index], row.words.front().left))
+        return true;
       return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {
                const auto letter = std::ranges::find_if(
                    word.letters, [](const Letter& it) { return it.glyph != nothing; });

@@ -44,7 +44,7 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
   look.bold |= has_bold_initial(font.name(), entry("StemV").number().value_or(0));
   // Small capitals are wider than the letters that they stand for, and so are those of formulas.
   const std::string name = foundation::lower_case(font.name());
-  for (const char* part : {"caps", "csc", "math", "cmmi"})
+  for (const char* part : {"caps", "csc", "math", "cmmi", "sans"})
     if (name.find(part) != name.npos) return look;
 
   // How far the widths are from those of each family, once all letters together are equally wide.

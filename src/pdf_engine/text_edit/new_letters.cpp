@@ -187,6 +187,18 @@ std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t c
   return from_added(find_substitute(character, look), character, shown, fitting);
 }
 
+/// Nearly all of its letters have accents, or are ornaments: their names or numbers were made up.
+bool LetterCase::says_other_letters(const ShownFont& font) {
+  constexpr size_t fewest = 8;
+  size_t odd = 0, all = 0;
+  for (const uint32_t code : codes_[&font])
+    if (const auto text = font.text(code); text.size() == 1 && text[0] > U'9') {
+      ++all;
+      odd += (text[0] >= 0xc0 && text[0] <= 0xff) || (text[0] >= 0x2600 && text[0] < 0x27c0);
+    }
+  return all >= fewest && odd * 4 > all * 3;
+}
+
 /// Letters of other typewriters are as wide as those beside them.
 double LetterCase::scale_of_typewriter(const ShownFont& font) {
   constexpr double usual = 0.6, narrowest = 0.45;
@@ -239,6 +251,10 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
                                                        const Style& style) {
   if (std::ranges::any_of(text, cannot_be_written)) return std::nullopt;
   const ShownFont& own = *page_.shown[shown].state.font;
+  const bool is_misread = says_other_letters(own);
+  constexpr char32_t first_foreign = 0x80;
+  if (is_misread && std::ranges::any_of(text, [](char32_t c) { return c >= first_foreign; }))
+    return std::nullopt;
   bool keeps_font = !style.changes_font();
   auto others = relatives(shown, style);
   FontLook look = look_of(own, style);
@@ -262,7 +278,7 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
     return letters;
   };
   size_t missing = 0;
-  auto letters = compose(true, missing);
+  auto letters = compose(!is_misread, missing);
   // A word of two fonts looks odd when most of it comes from the wrong one. And beside Type 3
   // fonts, whose size nobody can compare, readers would take its parts for words.
   bool whole_word = missing * 2 > text.size() || own.kind() == ShownFont::Kind::Type3;

@@ -74,6 +74,7 @@ class LetterCase {
   std::optional<NewLetter> from_page(const ShownFont& font, size_t index, char32_t character,
                                      size_t shown, const Style& style);
   /// In a built-in font, or whatever else has it.
+  bool says_other_letters(const ShownFont& font);
   double scale_of_typewriter(const pdf::fonts::ShownFont& font);
   std::optional<NewLetter> substitute(const FontLook& look, char32_t character, size_t shown,
                                       const Style& style);

@@ -110,6 +110,7 @@ struct Cover {
 struct LinkArea {
   pdf::Reference note;
   pdf::Rect box;
+  bool is_marked = false;  ///< no link, but a line of text that was highlighted or struck out
 };
 
 struct PageText {

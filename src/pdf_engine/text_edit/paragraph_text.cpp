@@ -77,6 +77,11 @@ std::vector<Piece> pieces_of(std::u32string_view text) {
   return pieces;
 }
 
+size_t count_words(std::u32string_view text) {
+  return static_cast<size_t>(
+      std::ranges::count_if(pieces_of(text), [&](Piece it) { return !is_blank(text[it.start]); }));
+}
+
 }  // namespace
 
 std::vector<Change> changes_between(std::u32string_view before, std::u32string_view after) {
@@ -334,8 +339,8 @@ bool RowBuilder::is_link(size_t character) const {
   const Place middle =
       glyph.origin + shown.along * (glyph.width / 2) + line_of(character).up * (0.25 * shown.size);
   return std::ranges::any_of(page_.links, [&](const LinkArea& link) {
-    return link.box.left < middle.x && link.box.right > middle.x && link.box.bottom < middle.y &&
-           link.box.top > middle.y;
+    return !link.is_marked && link.box.left < middle.x && link.box.right > middle.x &&
+           link.box.bottom < middle.y && link.box.top > middle.y;
   });
 }
 
@@ -365,15 +370,24 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
   const auto is_letter = [&](size_t i) {
     return sources[i].glyph != nothing && u_isalnum(static_cast<UChar32>(text_.text[i]));
   };
+  // Several words look like most of the old ones.
+  std::map<Look, size_t> looks;
+  size_t most = 0;
+  if (is_passage(change))
+    for (size_t i = change.start; i < change.end; ++i)
+      if (is_letter(i)) most = std::max(most, ++looks[look_of(i)]);
   for (size_t i = change.start; i < change.end; ++i)
-    if (is_letter(i)) return anchor(i, false);
+    if (is_letter(i) && (most == 0 || looks[look_of(i)] == most)) return anchor(i, false);
   for (size_t i = change.start; i < change.end; ++i)
     if (sources[i].glyph != nothing) {
       // Words in the place of a sign look like those in front of it.
-      const bool is_word = std::ranges::any_of(
-          change.text, [](char32_t c) { return u_isUAlphabetic(static_cast<UChar32>(c)) != 0; });
+      const auto is_alphabetic = [](char32_t c) {
+        return u_isUAlphabetic(static_cast<UChar32>(c)) != 0;
+      };
+      const bool is_word = std::ranges::any_of(change.text, is_alphabetic);
       for (size_t k = i; is_word && k-- > 0 && sources[k].line == sources[i].line;)
-        if (is_letter(k) && is_link(k) == is_link(i)) return anchor(body_letter(k), true);
+        if (is_letter(k) && is_alphabetic(text_.text[k]) && is_link(k) == is_link(i))
+          return anchor(body_letter(k), true);
       return anchor(i, false);
     }
   const bool begins_word = !change.text.empty() && is_blank(change.text.front());
@@ -390,7 +404,56 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
   return {};
 }
 
+/// Blanks, and words shorter than the changes on both sides. Not the gap between two columns.
+bool RowBuilder::is_little(size_t start, size_t end, size_t longest) const {
+  for (size_t i = start; i < end; ++i) {
+    if (text_.text[i] == U'\n') return false;
+    if (text_.text[i] != U' ' || i == 0 || i + 1 >= text_.text.size()) continue;
+    const size_t left = text_.sources[i - 1].glyph, right = text_.sources[i + 1].glyph;
+    if (left == nothing || right == nothing || &line_of(i - 1) != &line_of(i + 1)) continue;
+    const Line& line = line_of(i);
+    if (left_of(page_, line, right) - right_of(page_, line, left) > line.size) return false;
+  }
+  return end - start <= longest ||
+         text_.text.substr(start, end - start).find_first_not_of(U' ') == text_.text.npos;
+}
+
+/// A passage that became another is one change, though both have blanks and some little words: else
+/// its words would look like whatever stood at their place.
+std::vector<Change> RowBuilder::whole_passages(std::vector<Change> changes) const {
+  constexpr size_t passage = 4;  // words; shorter ones change word by word
+  const auto length = [](const Change& it) { return std::max(it.end - it.start, it.text.size()); };
+  std::vector<Change> all;
+  for (size_t first = 0, next = 0; first < changes.size(); first = next) {
+    Change whole = changes[first];
+    for (next = first + 1; next < changes.size(); ++next) {
+      const Change& more = changes[next];
+      if (whole.like != nothing || more.like != nothing ||
+          !is_little(whole.end, more.start, std::min(length(changes[next - 1]), length(more))))
+        break;
+      whole.text.append(text_.text, whole.end, more.start - whole.end).append(more.text);
+      whole.end = more.end;
+    }
+    const size_t old_words = count_words(text_.text.substr(whole.start, whole.end - whole.start));
+    const size_t new_words = count_words(whole.text);
+    if (old_words != new_words && std::max(old_words, new_words) >= passage)
+      all.push_back(std::move(whole));
+    else
+      std::move(changes.begin() + static_cast<long>(first),
+                changes.begin() + static_cast<long>(next), std::back_inserter(all));
+  }
+  return all;
+}
+
+/// Several words for several others.
+bool RowBuilder::is_passage(const Change& change) const {
+  return text_.text.substr(change.start, change.end - change.start).find(U' ') !=
+             change.text.npos &&
+         change.text.find(U' ') != change.text.npos;
+}
+
 std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
+  changes = whole_passages(std::move(changes));
   if (!style_.is_plain()) {
     // Every word is written anew, in pieces that looked alike.
     std::vector<Change> all;
@@ -419,7 +482,8 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
 
   size_t next = 0;
   for (Change& change : changes) {
-    if (change.like == nothing && style_.is_plain()) keep_other_looks(change);
+    if (change.like == nothing && style_.is_plain() && !is_passage(change))
+      keep_other_looks(change);
     widen_to_glyphs(change);
     for (; next < change.start; ++next) add_old(next);
     Anchor anchor = anchor_of(change);

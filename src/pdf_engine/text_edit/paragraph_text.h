@@ -51,6 +51,9 @@ class RowBuilder {
   bool begins_column(const Line& line, double left) const;
   bool ends_column(const Line& line, double left, double right) const;
   const Line& line_of(size_t character) const;
+  bool is_little(size_t start, size_t end, size_t longest) const;
+  std::vector<Change> whole_passages(std::vector<Change> changes) const;
+  bool is_passage(const Change& change) const;
   void widen_to_glyphs(Change& change) const;
   void keep_other_looks(Change& change) const;
   size_t body_letter(size_t character) const;

@@ -160,10 +160,35 @@ void Room::find_frames() {
     }
   };
   for (const pdf::Rect& shade : page_.shades) add(shade, false);
+  // Some programs make pictures of lines and of underscores.
+  constexpr double thin = 0.15, near = 0.5;
+  for (const ShownPicture& picture : page_.pictures) {
+    const pdf::Rect box = content::bounds(turn_, picture.box());
+    if (box.height() > thin * size_) continue;
+    for (const size_t i : paragraph_.lines)
+      if (const Line& line = lines_[i]; std::abs(box.top - line.base) < near * line.size &&
+                                        box.left > line.left && box.right < line.right)
+        frames_.push_back({box.left - near * size_, line.base, box.right + near * size_, box.top});
+  }
+  // A blank to fill in, where a line ends or begins.
+  const auto add_blank = [&](const pdf::Rect& box) {
+    for (size_t i = 0; i < paragraph_.lines.size(); ++i) {
+      const Line& line = lines_[paragraph_.lines[i]];
+      const double reach = line.size;
+      if (std::abs(box.top - line.base) > near * line.size || box.width() < near * line.size)
+        continue;
+      const bool ends =
+          i + 1 < paragraph_.lines.size() && box.left > line.right && box.left < line.right + reach;
+      const bool begins = i > 0 && box.right < line.left && box.right > line.left - reach;
+      if (ends) frames_.push_back({line.right - reach, line.base, box.right, box.top});
+      if (begins) frames_.push_back({box.left, line.base, line.left + reach, box.top});
+    }
+  };
   for (const Obstacle& obstacle : page_.obstacles)
-    if (obstacle.kind == Obstacle::Kind::Rule && obstacle.box.width() != obstacle.box.height())
-      if (const pdf::Rect box = content::bounds(turn_, obstacle.box); box.height() > box.width())
-        add(obstacle.box, true);
+    if (obstacle.kind == Obstacle::Kind::Rule && obstacle.box.width() != obstacle.box.height()) {
+      const pdf::Rect box = content::bounds(turn_, obstacle.box);
+      box.height() > box.width() ? add(obstacle.box, true) : add_blank(box);
+    }
 }
 
 template <class Use>
@@ -281,7 +306,7 @@ bool Room::is_followed(double base, double right) const {
 }
 
 bool Room::is_preceded(double base, double left) const {
-  constexpr double close = 1.2;
+  constexpr double close = 2.5;
   return std::ranges::any_of(boxes_, [&](const Box& box) {
     return box.base && std::abs(*box.base - base) < 0.8 * size_ &&
            box.box.right < left + 0.1 * size_ && box.box.right > left - close * size_;

@@ -1,3 +1,5 @@
+#include "pdf_engine/content/marks/edits.h"
+#include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/engine/sample.h"
 #include "pdf_engine/text_edit/backdrop.h"
 #include "pdf_engine/text_edit/edits.h"
@@ -193,6 +195,21 @@ TEST_F(EditPage, NewWordsLookLikeTheTextAndNotLikeTheNextWord) {
   for (size_t i = 0; i < row.letters.size(); ++i)
     EXPECT_EQ(row.drawn[i].look.generic == GenericClass::Monospace, row.letters[i].start >= 25)
         << row.letters[i].start;
+}
+
+TEST_F(EditPage, APassageWrittenAnewLooksLikeMostOfTheOldOne) {
+  open(
+      "BT 20 300 Td /M 10 Tf (Note) Tj /F 10 Tf ( that it was a bright day in ) Tj "
+      "/M 10 Tf (April) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  const std::string next = "Nobody knows what the weather is going to be like";
+  EXPECT_EQ(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = next}}), "");
+  EXPECT_EQ(texts->texts()[0].text, next);
+  std::set<const void*> fonts;
+  const PageText& page = texts->model().page;
+  for (const Glyph& glyph : page.glyphs) fonts.insert(page.shown[glyph.shown].state.font.get());
+  EXPECT_EQ(fonts.size(), 1u);
+  EXPECT_EQ(texts->texts()[0].family, "Helvetica");
 }
 
 TEST_F(EditPage, VersesAddressesAndFormulasKeepTheirLines) {
@@ -471,6 +488,31 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_NEAR(texts->underlining(0).rules[0].x, 20, 0.1);
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = text, .underline = false}}), "");
   EXPECT_TRUE(texts->underlining(0).rules.empty());
+}
+
+TEST_F(EditPage, HighlightsGoWithTheirText) {
+  using namespace content::marks;
+  // Both pages show the same.
+  for (const int rotate : {0, 90}) {
+    open(fmt::format("BT /F 10 Tf {} Tm (Pay 12 euros today) Tj ET",
+                     rotate ? "0 1 -1 0 100 20" : "1 0 0 1 20 300"),
+         rotate);
+    const LineBox euros{{51.7f, 92, 26, 11}};
+    EXPECT_EQ(apply(content::AddMarks{{{key().id, Highlight{{euros}}, {255, 214, 10}}}}), "");
+    auto marked = [&] {
+      const auto marks = need(marks_of(engine, document.document).wait());
+      return marks.size() == 1 && marks[0].lines.size() == 1 ? marks[0].lines[0] : Rect();
+    };
+    EXPECT_EQ(apply(ChangeText{key(), "Pay 12 euros today", {.new_text = "Pay 12000 euros today"}}),
+              "");
+    const Rect moved = marked();
+    EXPECT_NEAR(moved.x, euros.x + 3 * 5.56f, 0.1);
+    EXPECT_NEAR(moved.y, euros.y, 0.1);
+    EXPECT_NEAR(moved.width, euros.width, 0.1);
+    // A comment is not lost with its text.
+    EXPECT_EQ(apply(ChangeText{key(), "Pay 12000 euros today", {}}), "");
+    EXPECT_EQ(marked(), moved);
+  }
 }
 
 TEST_F(EditPage, TakesNewTexts) {

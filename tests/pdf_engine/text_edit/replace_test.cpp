@@ -180,6 +180,14 @@ TEST_F(Replace, ChangesShadowsButNoTracedLetters) {
       "this text cannot be edited here");
 }
 
+TEST_F(Replace, KeepsBlanksBetweenTheirWords) {
+  EXPECT_EQ(
+      replace(page("BT /F 10 Tf 16 TL 20 300 Td (The sets that are named here have the) Tj T* "
+                   "(in common, and nothing else at all.) Tj ET 196 299 60 0.5 re f"),
+              "sets", "sets and others"),
+      "changing this text would also move other text on the page");
+}
+
 TEST_F(Replace, KeepsDividedWordsDivided) {
   const std::string file = page(
       "BT /F 10 Tf 12 TL 20 300 Td (A line of text that is long enough to be in-) Tj T* "
@@ -213,6 +221,9 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
   EXPECT_THAT(divided("some", "thing", "Something is some new thing."),
               ::testing::HasSubstr("something\nand"));
   EXPECT_THAT(divided("some", "thing", "Nobody knows."), ::testing::HasSubstr("something\nand"));
+  EXPECT_THAT(divided("TUG", "boat", "Nobody knows."), ::testing::HasSubstr("TUG-boat"));
+  EXPECT_THAT(divided("TUG", "boat", "The TUGboat is a journal."),
+              ::testing::HasSubstr("TUGboat\nand"));
 }
 
 TEST_F(Replace, LeavesTheOtherLinesOfAContentsPageAlone) {

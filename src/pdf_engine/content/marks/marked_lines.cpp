@@ -1,0 +1,49 @@
+#include "pdf_engine/content/marks/marked_lines.h"
+
+#include <algorithm>
+
+namespace pdf_editor::content::marks {
+namespace {
+
+/// The corners of the first line begin at its upper left, as its text is read.
+int turns_of(const pdf::Reader& reader, const pdf::Dictionary& annotation, const ShownPage& page) {
+  const auto corners = pdf::read_numbers(reader, reader.resolve(annotation, "QuadPoints"));
+  if (!corners || corners->size() < 4) return 0;
+  const Point from = page.to_shown((*corners)[0], (*corners)[1]);
+  const Point to = page.to_shown((*corners)[2], (*corners)[3]);
+  const float right = to.x - from.x, down = to.y - from.y;
+  if (std::abs(right) >= std::abs(down)) return right >= 0 ? 0 : 2;
+  return down > 0 ? 1 : 3;
+}
+
+/// As a half-transparent mark looks on white paper.
+Colour seen_colour(const pdf::Reader& reader, const pdf::Dictionary& annotation) {
+  Rgb colour = read_colour(reader, annotation, "C").value_or(Rgb{0, 0, 0});
+  const auto opacity = reader.resolve(annotation, "CA").number();
+  const float shown = opacity ? static_cast<float>(std::clamp(*opacity, 0., 1.)) : 1;
+  for (float& part : colour) part = 1 - (1 - part) * shown;
+  return to_colour(colour);
+}
+
+}  // namespace
+
+Entries marked_anew(const pdf::Dictionary& annotation, const std::vector<pdf::Rect>& lines,
+                    const pdf::PageEntry& page, pdf::update::IncrementalUpdate& update) {
+  const pdf::Reader& reader = update.reader();
+  const ShownPage shown(page);
+  const int turns = turns_of(reader, annotation, shown);
+  std::vector<LineBox> boxes;
+  for (const pdf::Rect& line : lines)
+    boxes.push_back(
+        {shown.to_shown(pdf::Box{line.left, line.bottom, line.right, line.top}), turns});
+  const auto subtype = reader.resolve(annotation, "Subtype");
+  Shape shape = Highlight{boxes};
+  if (subtype.is_name("Underline")) shape = Underline{boxes};
+  if (subtype.is_name("StrikeOut")) shape = StrikeOut{boxes};
+  auto entries = annotation_entries(shape, seen_colour(reader, annotation), shown, update);
+  if (!entries) return {};
+  std::erase_if(*entries, [](const auto& entry) { return entry.first == "C"; });
+  return std::move(*entries);
+}
+
+}  // namespace pdf_editor::content::marks
