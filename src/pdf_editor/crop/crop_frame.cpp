@@ -63,6 +63,13 @@ void CropFrame::release() {
   drag_.reset();
 }
 
+void CropFrame::step(Point by, bool resizes) {
+  const Point at = resizes ? Point{area_.right(), area_.bottom()} : area_.center();
+  press(at, 0);
+  drag(at + by);
+  release();
+}
+
 Cursor CropFrame::cursor(Point at, float reach) const {
   const Grip grip = drag_ ? drag_->grip : grip_at(at, reach);
   if (grip.is_new) return Cursor::Crosshair;

@@ -22,6 +22,8 @@ class CropFrame {
   void drag(framework::Point to);
   /// A frame that is too small goes back to what it was.
   void release();
+  /// From the keyboard: the frame, or its right and lower edge.
+  void step(framework::Point by, bool resizes);
 
   framework::Cursor cursor(framework::Point at, float reach) const;
 

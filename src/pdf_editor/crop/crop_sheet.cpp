@@ -9,6 +9,7 @@
 #include "framework/elements.h"
 #include "pdf_engine/content/page_unit.h"
 #include "ui/palette.h"
+#include "ui_component/button.h"
 #include "ui_component/checkbox.h"
 
 namespace pdf_editor::crop {
@@ -19,7 +20,7 @@ using document::Document;
 namespace {
 
 constexpr Size room = {460, 440};
-constexpr float around = 300;  ///< the height of the window's and the sheet's other parts
+constexpr float around = 318;  ///< the height of the window's and the sheet's other parts
 constexpr float reach = 8;
 
 const engine::PageEntry& first_page(const Document& document, const engine::PageIds& pages) {
@@ -64,7 +65,7 @@ SharedString CropSheet::title() const {
   return tr("organizer.crop");
 }
 SharedString CropSheet::detail() const {
-  return tr("crop.hint");
+  return tr("crop.hint").str() + " " + tr("crop.keys").str();
 }
 SharedString CropSheet::button() const {
   return tr("crop.run");
@@ -88,6 +89,27 @@ void CropSheet::follow_pointer(Window& window) {
     frame_.release();
     notify();
   }));
+}
+
+bool CropSheet::step(const KeyStroke& stroke) {
+  const float millimetre = 72 / 25.4f / unit_;
+  Point by;
+  if (stroke.key == "left") by.x = -millimetre;
+  if (stroke.key == "right") by.x = millimetre;
+  if (stroke.key == "up") by.y = -millimetre;
+  if (stroke.key == "down") by.y = millimetre;
+  if (by == Point()) return false;
+  frame_.step(by, stroke.modifiers.shift);
+  notify();
+  return true;
+}
+
+SharedString CropSheet::size_text() const {
+  const auto millimetres = [&](float units) {
+    return fmt::format("{:.0f}", units * unit_ * 25.4f / 72);
+  };
+  return tr("crop.size", {{"width", millimetres(frame_.area().size.width)},
+                          {"height", millimetres(frame_.area().size.height)}});
 }
 
 Element CropSheet::preview(Window& window) {
@@ -127,7 +149,15 @@ Element CropSheet::preview(Window& window) {
                  .top(area.top())
                  .size(area.size.width, area.size.height)
                  .border(1)
-                 .border_color(white()));
+                 .border_color(white())
+                 .focusable()
+                 .focused(style().shadow(ui_component::button::focus_ring()))
+                 .role(Role::Group)
+                 .label(size_text())
+                 .description(tr("crop.keys"))
+                 .on_key_down(listener([this](const KeyDownEvent& event, Window& it) {
+                   if (step(event.stroke)) it.stop_propagation();
+                 })));
   constexpr float grip = 8;
   for (const float x : {area.left(), area.center().x, area.right()})
     for (const float y : {area.top(), area.center().y, area.bottom()}) {
@@ -155,9 +185,6 @@ Element CropSheet::render(Window& window) {
   // In a low window the whole page stays in view.
   const float height = std::clamp(window.viewport_size().height - around, 140.f, room.height);
   scale_ = std::min(room.width / page_.width, height / page_.height);
-  const auto millimetres = [&](float units) {
-    return fmt::format("{:.0f}", units * unit_ * 25.4f / 72);
-  };
   auto below = framework::row().min_height(24).gap(12);
   Element all = div();
   if (pages_.size() > 1)
@@ -174,8 +201,7 @@ Element CropSheet::render(Window& window) {
                  .no_shrink()
                  .text_color(colors.text_muted)
                  .tabular_figures()
-                 .child(tr("crop.size", {{"width", millimetres(frame_.area().size.width)},
-                                         {"height", millimetres(frame_.area().size.height)}})));
+                 .child(size_text()));
   return column()
       .gap(12)
       .child(framework::row()

@@ -26,6 +26,9 @@ class CropSheet : public ui::Sheet {
   /// From a place in the window to one on the page, kept inside it.
   framework::Point on_page(framework::Point in_window) const;
   void follow_pointer(framework::Window& window);
+  /// False for keys that do not concern the frame.
+  bool step(const framework::KeyStroke& stroke);
+  SharedString size_text() const;
   framework::Element preview(framework::Window& window);
 
   engine::PageIds pages_;

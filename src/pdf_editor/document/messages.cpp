@@ -101,6 +101,10 @@ SharedString change_failure(const EngineError& error) {
       return tr("change.text_moves_others");
     case Kind::TextOffPage:
       return tr("change.text_off_page");
+    case Kind::SaveAsLosesPassword:
+      return tr("change.loses_password");
+    case Kind::SaveAsShowsHiddenLayers:
+      return tr("change.shows_layers");
     case Kind::RedactionUnsure:
       return tr("change.redaction_unsure");
     case Kind::NoOwnMarks:

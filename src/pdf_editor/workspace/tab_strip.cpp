@@ -65,6 +65,7 @@ Element Workspace::tab_strip() {
                   .track_scroll(tab_scroll_)
                   .role(Role::TabList)
                   .label(tr("tabs.name"));
+  const auto names = tab_names();
   for (size_t i = 0; i < tabs_.size(); ++i) {
     const document::Document& document = tabs_[i].document.read();
     DocumentId id = tabs_[i].document.id();
@@ -128,7 +129,7 @@ Element Workspace::tab_strip() {
             .drag_over<DraggedTab>(style().background(colors.drop_target_background))
             .on_drop<DraggedTab>(
                 listener([this, i](const DraggedTab& tab) { move_tab(tab.document, i); }))
-            .child(div().flex().min_width(0).truncate().child(title))
+            .child(div().flex().min_width(0).truncate().child(names[i]))
             .child(mark.child(close));
     if (is_active)
       tab.background(colors.background);

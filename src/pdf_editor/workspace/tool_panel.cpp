@@ -4,6 +4,7 @@
 #include "pdf_editor/actions/actions.h"
 #include "pdf_editor/workspace/tools.h"
 #include "ui/icon_button.h"
+#include "ui/notice.h"
 #include "ui/palette.h"
 #include "ui/tip.h"
 #include "ui_component/button.h"
@@ -25,13 +26,14 @@ Element choices(const Entity<ToolHost>& host, const ToolType& type, const Shared
       .id = "choices",
       .trigger =
           [name](const ui_component::menu::DropdownMenu::Trigger& trigger) {
-            return ui::widgets::IconButton{.id = "more",
-                                           .icon = "icons/chevron-down.svg",
-                                           .tip = ui::Tip{name},
-                                           .selected = trigger.is_open,
-                                           .width = 24,
-                                           .height = 24,
-                                           .on_click = trigger.on_click};
+            return ui::widgets::IconButton{
+                .id = "more",
+                .icon = "icons/chevron-down.svg",
+                .tip = ui::Tip{fmt::format("{} – {}", name, tr("chrome.more"))},
+                .selected = trigger.is_open,
+                .width = 24,
+                .height = 24,
+                .on_click = trigger.on_click};
           },
       .menu = [host, &type](ui_component::menu::PopupMenu& menu,
                             Window& window) { type.fill_menu(menu, host->context(window)); }};
@@ -86,7 +88,8 @@ Container panel(float width) {
 }  // namespace
 
 Element ToolPanel::render(Window& window) const {
-  auto groups = column().id("tool-panel-body").fill().padding(0, 8).padding_bottom(12);
+  auto groups =
+      column().id("tool-panel-body").fill().padding(0, 8).padding_bottom(ui::Notice::kRoom);
   size_t number = 0;
   for (const ToolSection& section : tool_sections()) {
     if (section.tools.empty()) continue;
@@ -169,6 +172,7 @@ Element Inspector::render(Window& window) const {
                   .id("inspector-body")
                   .fill()
                   .padding(14, 8)
+                  .padding_bottom(ui::Notice::kRoom)
                   .scroll_y()
                   .track_scroll(scroll)
                   .child(host->tool());

@@ -12,6 +12,7 @@
 #include "pdf_editor/export/export.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/tool/asked_by.h"
+#include "pdf_editor/workspace/distinct_names.h"
 #include "pdf_editor/workspace/start_source.h"
 #include "pdf_editor/workspace/tools.h"
 #include "shell/identity.h"
@@ -201,14 +202,21 @@ Entity<tool::ToolHost> Workspace::tool_host(const DocumentPtr& document) const {
 
 // --- The window around the documents -------------------------------------------------------------
 
+std::vector<SharedString> Workspace::tab_names() const {
+  std::vector<SharedString> names;
+  for (const Tab& tab : tabs_) names.push_back(tab.document->name());
+  return distinct_names(std::move(names));
+}
+
 void Workspace::refresh_menus() {
   using Item = shell::menus::MenuItem;
   shell::menus::MenuContent content;
-  const auto& recent = recent_->files();
+  std::vector<SharedString> recent;
+  for (const auto& file : recent_->files()) recent.emplace_back(file.filename().string());
+  recent = distinct_names(std::move(recent));
   for (size_t i = 0; i < recent.size(); ++i)
-    content.recent.push_back({.kind = Item::Kind::Action,
-                              .label = SharedString(recent[i].filename().string()),
-                              .action = pdf::OpenRecent{i}});
+    content.recent.push_back(
+        {.kind = Item::Kind::Action, .label = recent[i], .action = pdf::OpenRecent{i}});
   for (const tool::ToolType& format : exporting::export_formats())
     content.exports.push_back(
         {.kind = Item::Kind::Action, .label = format.name(), .action = format.command()});
@@ -218,9 +226,10 @@ void Workspace::refresh_menus() {
   };
   content.file_tools = {tool("compress::compress")};
   content.page_tools = {tool("organizer::organizer")};
+  const auto names = tab_names();
   for (size_t i = 0; i < tabs_.size(); ++i)
     content.tabs.push_back({.kind = Item::Kind::Action,
-                            .label = tabs_[i].document->name(),
+                            .label = names[i],
                             .action = pdf::ShowTab{i},
                             .checked = tabs_[i].document.id() == active_});
   if (const Tab* tab = active_tab()) {

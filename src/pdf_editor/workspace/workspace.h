@@ -187,6 +187,7 @@ class Workspace : public tool::OpenDocuments {
   Task<void> unlock_and_copy(framework::Entity<viewer::PdfViewer> viewer);
 
   // What is shown
+  std::vector<SharedString> tab_names() const;
   void refresh_menus();
   void toggle_sidebar();
   void prepare_sidebar();

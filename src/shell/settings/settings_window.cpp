@@ -7,6 +7,7 @@
 #include "shell/actions.h"
 #include "shell/navigation.h"
 #include "shell/settings/pages.h"
+#include "ui/notice.h"
 #include "ui/palette.h"
 #include "ui/title_bar.h"
 #include "ui_component/scroll_area.h"
@@ -109,8 +110,14 @@ Element Settings::navigation(const Window& window) {
 Element Settings::body() const {
   auto pages = all_pages();
   auto page = std::ranges::find(pages, section_, &Page::key);
-  auto content =
-      column().id("settings-body").fill().scroll_y().track_scroll(scroll_).padding(20, 24).gap(14);
+  auto content = column()
+                     .id("settings-body")
+                     .fill()
+                     .scroll_y()
+                     .track_scroll(scroll_)
+                     .padding(20, 24)
+                     .padding_bottom(ui::Notice::kRoom)
+                     .gap(14);
   if (page != pages.end())
     content.child(div().text(18, 24).font_weight(600).role(Role::Heading).child(page->title));
   if (page != pages.end() && !page->about.empty())

@@ -55,6 +55,10 @@ TEST(CropSheet, CropsWhatTheFrameShows) {
   EXPECT_EQ(window.text("crop-size"), "95 × 95 mm");
   window.click("crop-all");
   EXPECT_EQ(sheet->edit().pages, engine::PageIds{pages.front()});
+  // By keyboard, in millimetres.
+  window.press("shift-tab left left down shift-up shift-up shift-right");
+  EXPECT_EQ(window.text("crop-size"), "96 × 93 mm");
+  EXPECT_NEAR(sheet->edit().area.x, edit.area.x - 2 * 72 / 25.4, 0.1);
 }
 
 TEST(CropSheet, TellsTrueMillimetresOfLargePlans) {
