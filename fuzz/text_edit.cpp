@@ -14,7 +14,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   content::walk::Walk walk(*reader);
   constexpr size_t most_pages = 3, most_texts = 20;
   for (size_t i = 0; i < std::min(pages->size(), most_pages); ++i) {
-    const PageModel model = PageModel::read(walk, (*pages)[i]);
+    const PageModel model = PageModel::read(walk, *pages, i);
     LetterCase letters(*reader, model.page);
     for (size_t text = 0; text < std::min(model.paragraphs.size(), most_texts); ++text) {
       const size_t length = ParagraphText::read(model.lines(), model.paragraphs[text]).text.size();
