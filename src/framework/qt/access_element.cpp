@@ -199,7 +199,11 @@ QAccessible::Role AccessElement::role() const {
 }
 
 QAccessible::State AccessElement::state() const {
-  if (element()) return state_of(node());
+  if (element()) {
+    QAccessible::State state = state_of(node());
+    if (!bridge_->surface().isActive()) state.focused = false;  // another window has the keys
+    return state;
+  }
   QAccessible::State gone;
   gone.invalid = true;
   return gone;
