@@ -333,6 +333,9 @@ TEST_F(WorkspaceTest, SaysWhyAFileDoesNotOpen) {
   desktop.wait_until([&] { return !notice().empty(); });
   EXPECT_EQ(notice(), cases[0].message + "\n" + cases[2].message) << "one message names all";
   EXPECT_EQ(view->tabs().size(), 1u);
+  press("escape");
+  desktop.advance(1s);
+  EXPECT_EQ(notice(), "");
 }
 
 TEST_F(WorkspaceTest, AsksForPasswords) {
