@@ -24,6 +24,7 @@ TEST_F(WorkspaceTest, ReadsChangesSavesAndCloses) {
   EXPECT_EQ(window.text("page-indicator"), "Page 1 of 4");
   window.click("next-page");
   EXPECT_EQ(window.text("page-indicator"), "Page 2 of 4");
+  EXPECT_TRUE(window.find(Role::Alert, "Page 2 of 4")) << "screen readers speak it";
   window.click("thumb-0").press("down");
   EXPECT_EQ(window.text("page-indicator"), "Page 2 of 4");
   press("shift-f10");
