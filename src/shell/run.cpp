@@ -65,8 +65,13 @@ void tell_about_unsaved_settings() {
 
 void tell_about_missing_packages() {
   platform::on_missing_package([executor = framework::app().executor()](std::string package) {
+    // A line must not end inside its name.
+    for (size_t at = 0; (at = package.find('-', at)) != package.npos;) package.replace(at, 1, "‑");
     executor->post([package] {
-      ui::Notice::show({.text = tr("app.package_missing", {{"package", package}}),
+      ui::Notice::show({.text_now =
+                            [package] {
+                              return tr("app.package_missing", {{"package", package}});
+                            },
                         .kind = ui::Notice::Kind::Lasting,
                         .tone = ui::Notice::Tone::Failure});
     });

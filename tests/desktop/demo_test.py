@@ -49,6 +49,8 @@ def test(desktop, reader):
     desktop.click(reader.middle(row))
     reader.wait_until_gone("menu item", "Pear")
 
+    assert reader.text(reader.wait_for("panel", "Bar")) == "It rests."
+
     # Cards and files
     card, bin = reader.wait_for("label", "Card 1"), reader.wait_for("label", "Card 3")
     desktop.drag(reader.middle(card), reader.middle(bin))

@@ -233,7 +233,14 @@ class Demo final : public View {
   }
 
   Element motion() {
-    auto bar = row().height(6).radius(3).background(black(0.1)).clip();
+    auto bar = row()
+                   .height(6)
+                   .radius(3)
+                   .background(black(0.1))
+                   .clip()
+                   .role(Role::Group)
+                   .label("Bar")
+                   .value_text(moving_ ? "It moves." : "It rests.");
     if (moving_) {
       bar.child(animated("slide", {.duration = 1200ms, .repeats = true, .easing = ease_in_out},
                          [](float t) -> Element {

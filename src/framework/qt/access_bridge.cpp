@@ -202,7 +202,7 @@ void AccessBridge::report(uint64_t id, const Element& before, const Element& now
     QAccessible::updateAccessibility(&event);
   }
 
-  if (!interface->textInterface()) return;
+  if (!interface->textInterface() || now.node.role == Role::Group) return;  // nobody types there
   if (before.text != now.text) {
     // Say only the part that differs: a screen reader reads it aloud.
     qsizetype same = 0, most = std::min(before.text.size(), now.text.size()), tail = 0;

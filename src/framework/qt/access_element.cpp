@@ -130,7 +130,10 @@ const AccessNode& AccessElement::node() const {
 }
 
 bool AccessElement::is_text() const {
-  return node().role == Role::TextField || node().role == Role::TextArea || node().selection;
+  const AccessNode& it = node();
+  // The value of a group, such as a page, is text to be read, and too long for a name.
+  return it.role == Role::TextField || it.role == Role::TextArea || it.selection ||
+         (it.role == Role::Group && !it.value.empty());
 }
 
 QWindow* AccessElement::window() const {
@@ -196,7 +199,11 @@ QAccessible::Role AccessElement::role() const {
 }
 
 QAccessible::State AccessElement::state() const {
-  if (element()) return state_of(node());
+  if (element()) {
+    QAccessible::State state = state_of(node());
+    if (!bridge_->surface().isActive()) state.focused = false;  // another window has the keys
+    return state;
+  }
   QAccessible::State gone;
   gone.invalid = true;
   return gone;

@@ -19,6 +19,7 @@ using ui_component::theme::Theme;
 FocusView::FocusView(Entity<viewer::PdfViewer> viewer)
     : viewer_(std::move(viewer)), page_(viewer_->current_page()) {
   observe(document(), [this] { notify(); });
+  observe(viewer_, [this] { notify(); });  // the text of a page comes after its picture
 }
 
 void FocusView::go_to(int64_t page) {
@@ -68,14 +69,27 @@ Element FocusView::page_box(Window& window) {
   };
   const int across = pixels(entry.width, view.width), down = pixels(entry.height, view.height);
   const Size box = Size{static_cast<float>(across), static_cast<float>(down)} * (1 / scale);
-  auto paper =
-      div().id("focus-page").relative().size(box.width, box.height).no_shrink().background(white());
+  auto paper = div()
+                   .id("focus-page")
+                   .relative()
+                   .size(box.width, box.height)
+                   .no_shrink()
+                   .background(white())
+                   .role(Role::Group)
+                   .label(page_name());
+  if (const auto text = viewer_->page_text(page_); text && window.is_accessibility_active())
+    paper.value_text(SharedString(text->text()));
   if (auto image =
           picture_of({entry.key, static_cast<uint32_t>(across), static_cast<uint32_t>(down)}))
     paper.child(picture(std::move(image)).fit(Fit::Stretch).absolute().inset(0));
   if (Theme::global().is_dark() && preferences::current().dim_pages)
     paper.child(div().absolute().inset(0).background(black(0.16f)));
   return paper;
+}
+
+SharedString FocusView::page_name() const {
+  return tr("viewer.page", {{"page", std::to_string(page_ + 1)},
+                            {"pages", std::to_string(document()->page_count())}});
 }
 
 Element FocusView::indicator() const {
@@ -92,6 +106,8 @@ Element FocusView::indicator() const {
                         .bottom(9)
                         .justify(Justify::Center)
                         .opacity(std::max(1 - faded, 0.f))
+                        .role(Role::Alert)
+                        .label(page_name())
                         .child(div()
                                    .id("focus-number")
                                    .padding(3, 10)
@@ -116,6 +132,8 @@ Element FocusView::render(Window& window) {
       .id("focus-view")
       .key_context("FocusView")
       .track_focus(focus)
+      .role(Role::Document)
+      .label(document()->name())
       .relative()
       .fill()
       .center()

@@ -28,6 +28,7 @@ class FocusView : public framework::View {
   framework::ImagePtr picture_of(const PictureKey& key);
   Task<void> draw(PictureKey key);
   framework::Element page_box(framework::Window& window);
+  SharedString page_name() const;
   framework::Element indicator() const;
 
   framework::Entity<viewer::PdfViewer> viewer_;

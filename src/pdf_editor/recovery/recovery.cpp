@@ -33,7 +33,10 @@ void warn(const std::string& reason) {
   log_warn("pdf_editor::recovery", "recovery copy failed: {}", reason);
   static bool is_told = false;
   if (std::exchange(is_told, true)) return;
-  ui::Notice::show({.text = tr("recovery.not_kept", {{"reason", reason}}),
+  ui::Notice::show({.text_now =
+                        [reason] {
+                          return tr("recovery.not_kept", {{"reason", reason}});
+                        },
                     .kind = ui::Notice::Kind::Lasting,
                     .tone = ui::Notice::Tone::Failure});
 }

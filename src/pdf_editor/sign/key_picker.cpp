@@ -8,7 +8,6 @@
 #include "foundation/texts.h"
 #include "framework/app.h"
 #include "pdf_editor/sign/panel.h"
-#include "shell/home/file_facts.h"
 
 // What is chosen, and where it comes from. How it looks stands in key_picker_view.cpp.
 
@@ -64,18 +63,13 @@ void put_in_order(std::vector<certstore::Certificate>& certificates) {
   for (Row& row : rows) certificates.push_back(std::move(row.certificate));
 }
 
-/// In a sentence, a day is written as the language writes it.
-SharedString day_text(int64_t unix_seconds) {
-  return shell::home::day_text(WallTime(std::chrono::seconds(unix_seconds)));
-}
-
 /// Why the certificate of a file cannot sign now; empty when it can.
 SharedString problem_with(const CertificateSummary& summary) {
   if (!summary.signing_usage || !summary.document_usage) return tr("sign.error.not_for_signing");
   if (summary.not_after < now())
-    return tr("sign.expired_file", {{"date", day_text(summary.not_after)}});
+    return tr("sign.expired_file", {{"date", date_text(summary.not_after)}});
   if (now() < summary.not_before)
-    return tr("sign.early_file", {{"date", day_text(summary.not_before)}});
+    return tr("sign.early_file", {{"date", date_text(summary.not_before)}});
   return {};
 }
 

@@ -38,8 +38,11 @@ std::vector<SharedString> distinct_names(std::vector<SharedString> names) {
       distinct.push_back(name);
       continue;
     }
-    distinct.emplace_back(std::string(foundation::first_characters(name.view(), kBeginning)) + "…" +
-                          std::string(name.view().substr(word_start(name.view(), shared))));
+    std::string shown(foundation::first_characters(name.view(), kBeginning));
+    while (shown.ends_with(' ')) shown.pop_back();
+    shown += "…";
+    shown += name.view().substr(word_start(name.view(), shared));
+    distinct.emplace_back(std::move(shown));
   }
   return distinct;
 }

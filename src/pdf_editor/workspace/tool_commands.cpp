@@ -5,6 +5,7 @@
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/workspace/tools.h"
 #include "pdf_editor/workspace/workspace.h"
+#include "ui/notice.h"
 
 // Starting and closing tools.
 
@@ -85,7 +86,11 @@ void Workspace::dismiss(const Tab& tab, Window& window) {
   for (auto layer = layers.rbegin(); layer != layers.rend(); ++layer)
     if (gives_up(*layer)) return;
   if (tab.viewer.update([](viewer::PdfViewer& it) { return it.dismiss(); })) return;
-  if (is_finding) end_search();
+  if (is_finding) return end_search();
+  // Last, a message: it may cover what the user wants to see, and its button is many steps away.
+  const ui::Notice* shown = ui::Notice::current();
+  if (shown && (!shown->window.is_open() || shown->window.id() == window.id()))
+    ui::Notice::dismiss();
 }
 
 // --- The tool panel ------------------------------------------------------------------------------

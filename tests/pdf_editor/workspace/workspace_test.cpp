@@ -24,6 +24,7 @@ TEST_F(WorkspaceTest, ReadsChangesSavesAndCloses) {
   EXPECT_EQ(window.text("page-indicator"), "Page 1 of 4");
   window.click("next-page");
   EXPECT_EQ(window.text("page-indicator"), "Page 2 of 4");
+  EXPECT_TRUE(window.find(Role::Alert, "Page 2 of 4")) << "screen readers speak it";
   window.click("thumb-0").press("down");
   EXPECT_EQ(window.text("page-indicator"), "Page 2 of 4");
   press("shift-f10");
@@ -333,6 +334,9 @@ TEST_F(WorkspaceTest, SaysWhyAFileDoesNotOpen) {
   desktop.wait_until([&] { return !notice().empty(); });
   EXPECT_EQ(notice(), cases[0].message + "\n" + cases[2].message) << "one message names all";
   EXPECT_EQ(view->tabs().size(), 1u);
+  press("escape");
+  desktop.advance(1s);
+  EXPECT_EQ(notice(), "");
 }
 
 TEST_F(WorkspaceTest, AsksForPasswords) {
