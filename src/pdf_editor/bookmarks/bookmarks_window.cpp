@@ -46,6 +46,7 @@ BookmarksWindow::BookmarksWindow(Entity<tool::OpenDocuments> documents, Window& 
     self.update([](BookmarksWindow& it) { it.end_renaming(true).detach(); });
     return true;
   });
+  window.focus(list_focus_);
   follow_window();
 }
 
