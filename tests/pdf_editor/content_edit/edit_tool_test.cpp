@@ -68,7 +68,8 @@ TEST_F(EditToolTest, TypesWhereTheTextStands) {
   // Elsewhere, the text comes into the document, and what is pressed there is next.
   click(0, {100, 135});
   pages->desktop.wait_until([&] { return is_open(); });
-  window().press("end").type("!!").click("text-bold");
+  window().press("end").type("!").click("text-bold").click("text-bar-color/swatch");
+  window().click("text-color-2").type("!");
   click(0, {300, 400});
   wait_for_change();
   EXPECT_TRUE(text().contains("It\u2019s a second line, really.!!") ||
