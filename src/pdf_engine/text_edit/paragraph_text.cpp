@@ -375,7 +375,7 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
   size_t most = 0;
   if (is_passage(change))
     for (size_t i = change.start; i < change.end; ++i)
-      if (is_letter(i)) most = std::max(most, ++looks[look_of(i)]);
+      if (is_letter(i) && !is_link(i)) most = std::max(most, ++looks[look_of(i)]);
   for (size_t i = change.start; i < change.end; ++i)
     if (is_letter(i) && (most == 0 || looks[look_of(i)] == most)) return anchor(i, false);
   for (size_t i = change.start; i < change.end; ++i)
