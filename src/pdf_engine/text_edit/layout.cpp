@@ -299,6 +299,7 @@ class Flow {
 
   /// The same for a longer number behind them.
   void shorten_leader(Row& row, size_t next) {
+    if (next >= row.words.size()) return;  // it was deleted
     const double start = row.words[next].left - 0.2 * setting_.size;
     while (next > 0 && row.words[next - 1].leader) {
       Word& word = row.words[next - 1];

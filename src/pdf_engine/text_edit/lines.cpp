@@ -251,7 +251,9 @@ class Finder {
                                 : last;
         const bool is_behind_number = line.size() == 1 && is_number(last);
         if (!is_behind_number && begins_cell(direction, last, piece, body.size)) continue;
-        if (line.size() == 1 && is_label(direction, last, piece)) continue;
+        if (line.size() == 1 &&
+            (is_label(direction, last, piece) || is_line_number(direction, last, piece)))
+          continue;
         if (!goes_on(direction, last, piece, body.size)) continue;
         // Texts may lie on top of each other: what was drawn next belongs together.
         double distance = std::abs(piece.left - last.right) +
@@ -384,6 +386,22 @@ class Finder {
     // Or each line has one.
     return (lines >= several || (labels >= several && texts >= several)) &&
            has_white_before(direction, last);
+  }
+
+  /// Programs have small ones that end at one place, however close the text is.
+  bool is_line_number(const Direction& direction, const Piece& last, const Piece& piece) const {
+    constexpr double small = 0.95, around = 12;
+    constexpr long several = 2;
+    if (last.size > small * piece.size || std::abs(last.base - piece.base) > 0.02 * piece.size ||
+        !is_number(last) || is_dot(last))
+      return false;
+    return std::ranges::count_if(near(direction, last.base, around * piece.size), [&](size_t i) {
+             const Piece& other = direction.pieces[i];
+             return std::abs(other.base - last.base) > 0.5 * piece.size &&
+                    std::abs(other.size - last.size) < 0.02 * last.size &&
+                    std::abs(other.right - last.right) < 0.05 * last.size && is_number(other) &&
+                    has_white_before(direction, other);
+           }) >= several;
   }
 
   /// Directly above or below, or several times on the page, a text begins at the same place with

@@ -551,6 +551,13 @@ TEST_F(EditPage, ShowsTheHyphenThatDividesAWord) {
   EXPECT_EQ(rows[0].letters.size() + 1, rows[0].drawn.size());
 }
 
+TEST_F(EditPage, NumbersOfLinesAreNoPartOfTheProgram) {
+  open(
+      "BT /F 7 Tf 20 300 Td (7) Tj 0 -12 Td (8) Tj 0 -12 Td (9) Tj ET "
+      "BT /F 9 Tf 26 300 Td (begin) Tj 0 -12 Td (middle) Tj 0 -12 Td (end) Tj ET");
+  EXPECT_EQ(std::ranges::count(texts->texts(), "8", &EditablePage::Text::text), 1);
+}
+
 TEST_F(EditPage, TheBackdropLacksOneCellOfARowThatIsDrawnAtOnce) {
   open("BT /F 10 Tf 20 300 Td [(left) -15000 (right)] TJ ET");
   ASSERT_EQ(texts->texts().size(), 2u);

@@ -180,6 +180,11 @@ TEST_F(Replace, ChangesShadowsButNoTracedLetters) {
       "this text cannot be edited here");
 }
 
+TEST_F(Replace, DeletesTheNumberBehindDots) {
+  EXPECT_EQ(replace(page("BT /F 10 Tf 20 300 Td (Title . . . . . . . . . . 12) Tj ET"), "12", ""),
+            "Title . . . . . . . . . . ");
+}
+
 TEST_F(Replace, KeepsBlanksBetweenTheirWords) {
   EXPECT_EQ(
       replace(page("BT /F 10 Tf 16 TL 20 300 Td (The sets that are named here have the) Tj T* "
