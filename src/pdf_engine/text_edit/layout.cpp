@@ -154,15 +154,13 @@ class Flow {
         left = std::min(left, setting_.left);
       double end = end_of(row, part, left);
       size_t fitting = count_fitting(row, part, end - left);
+      const bool outgrows = !is_last && part.first + fitting < part.end;
       if (fitting == 0 && setting_.may_overlap) fitting = 1;
       if (fitting == 0 || is_beside_something(row, end)) return Err(LayoutError::NoRoom);
-      const bool outgrows = !is_last && part.first + fitting < part.end;
-      if (part.first + fitting < part.end) {
-        if (outgrows && !setting_.may_overlap) return Err(LayoutError::NoRoom);
-        if (outgrows) {
-          fitting = part.end - part.first;
-          end = std::max(end, push_next_column(row, part, left));
-        }
+      if (outgrows) {
+        if (!setting_.may_overlap) return Err(LayoutError::NoRoom);
+        fitting = part.end - part.first;
+        end = std::max(end, push_next_column(row, part, left));
       }
       if (part.first + fitting < part.end) {
         auto from = row.words.begin() + static_cast<long>(part.first + fitting);

@@ -218,10 +218,12 @@ TEST_F(EditPage, WordsThatOutgrowTheirColumnMoveTheNextOne) {
       "(. . . . . . . . . . . . . . . .) Tj 92 0 Td (12) Tj ET");
   TextWish wish{.new_text = texts->texts().at(0).text, .may_overlap = true};
   ASSERT_TRUE(wish.new_text.starts_with("3.8.0 Some title . .")) << wish.new_text;
-  wish.new_text.insert(0, "New 3.8 or ");
-  const auto row = need(texts->set(wish)).rows.at(0);
-  for (size_t i = 1; i < row.letters.size(); ++i)
-    EXPECT_GT(row.letters[i].x, row.letters[i - 1].right - 1) << i;
+  for (const std::string begin : {"New 3.8 or 3.8.0", "Somewhere"}) {
+    wish.new_text = begin + texts->texts()[0].text.substr(5);
+    const auto row = need(texts->set(wish)).rows.at(0);
+    for (size_t i = 1; i < row.letters.size(); ++i)
+      EXPECT_GT(row.letters[i].x, row.letters[i - 1].right - 1) << begin << i;
+  }
 }
 
 TEST_F(EditPage, VersesAddressesAndFormulasKeepTheirLines) {
