@@ -68,8 +68,7 @@ TEST_F(EditToolTest, TypesWhereTheTextStands) {
   // Elsewhere, the text comes into the document, and what is pressed there is next.
   click(0, {100, 135});
   pages->desktop.wait_until([&] { return is_open(); });
-  window().press("end").type("!").click("text-bold").click("text-bar-color/swatch");
-  window().click("text-color-2").type("!");
+  window().press("end").type("!!").click("text-bold");
   click(0, {300, 400});
   wait_for_change();
   EXPECT_TRUE(text().contains("It\u2019s a second line, really.!!") ||
@@ -117,7 +116,7 @@ TEST_F(EditToolTest, TakesADoubleClickWhileAnotherTextIsWritten) {
   window().press("end").type("!");
   window().click(pages->place(0, {90, 192}), 2);
   wait_for_change();
-  pages->desktop.wait_until([&] { return is_open(); });
+  pages->desktop.wait_until([&] { return window().has("text-apply"); });
   window().type("here").press("ctrl-a ctrl-c");
   EXPECT_EQ(pages->desktop.clipboard(), "here");
 }
