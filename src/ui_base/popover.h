@@ -27,6 +27,10 @@ class PopoverState : public framework::Model {
   }
   /// For the content: as the user would close it.
   void close(framework::Window& window) { change(false, window); }
+  /// The same for what the content calls later.
+  std::function<void(framework::Window&)> closer() {
+    return listener([this](framework::Window& it) { close(it); });
+  }
 
   const framework::FocusHandle& focus() const { return focus_; }
   /// What had the focus before it opened.

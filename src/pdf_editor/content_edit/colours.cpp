@@ -35,11 +35,17 @@ Hsla shown_colour(Colour it) {
 }
 
 Element ColourSwatches::render(Window&) const {
-  auto list = [*this] {
+  using Popover = ui_component::popover::Popover;
+  auto list = [*this](const std::function<void(Window&)>& close) {
     auto all = row().gap(2);
     auto add = [&](ElementId id, Colour colour, foundation::TextKey name, bool is_selected) {
       all.child(ui::color::color_choice(id, rgb_of(colour), tr(name), is_selected)
-                    .on_click([choose = on_choose, colour] { choose(colour); }));
+                    // The text keeps the focus.
+                    .on_press([](const PressEvent&, Window& window) { window.prevent_default(); })
+                    .on_click([choose = on_choose, colour, close](const ClickEvent&, Window& it) {
+                      choose(colour);
+                      if (close) close(it);
+                    }));
     };
     bool is_original = original && selected == *original;
     for (size_t i = 0; i < std::size(usual); ++i)
@@ -57,8 +63,8 @@ Element ColourSwatches::render(Window&) const {
                                  choose(Colour{it.red, it.green, it.blue});
                                }});
   };
-  if (!folded) return list().id(id);
-  return ui_component::popover::Popover{
+  if (!folded) return list({}).id(id);
+  return Popover{
       .id = id,
       .trigger = [colour = selected](const auto& it) -> Element {
         return ui::color::swatch(rgb_of(colour), false)
@@ -68,7 +74,7 @@ Element ColourSwatches::render(Window&) const {
             .tooltip(ui::Tip{tr("edit.colour")})
             .on_click(it.on_click);
       },
-      .content = [list](auto&, Window&) -> Element { return list(); },
+      .content = [list](Popover::State& it, Window&) -> Element { return list(it.closer()); },
       .padding = 8,
       .label = tr("edit.colour")};
 }

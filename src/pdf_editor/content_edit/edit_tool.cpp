@@ -178,7 +178,7 @@ bool EditTool::press_handle(const viewer::PagePress& press, Window& window) {
 bool EditTool::press(const viewer::PagePress& press, Window& window) {
   auto page = key(press.page);
   // A second press comes before the first one's text is in the document.
-  if (!page || (editor_ && editor_->is_frozen()) || press_handle(press, window)) return true;
+  if (!page || press_handle(press, window) || (editor_ && editor_->is_frozen())) return true;
   if (!editor_ && picture_ && picture_->page == *page) {
     const engine::Rect& box = picture_->shown;
     const bool corner = is_on_corner(press.at);

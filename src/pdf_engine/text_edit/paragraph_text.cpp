@@ -375,7 +375,7 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
   size_t most = 0;
   if (is_passage(change))
     for (size_t i = change.start; i < change.end; ++i)
-      if (is_letter(i)) most = std::max(most, ++looks[look_of(i)]);
+      if (is_letter(i) && !is_link(i)) most = std::max(most, ++looks[look_of(i)]);
   for (size_t i = change.start; i < change.end; ++i)
     if (is_letter(i) && (most == 0 || looks[look_of(i)] == most)) return anchor(i, false);
   for (size_t i = change.start; i < change.end; ++i)
@@ -404,7 +404,8 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
   return {};
 }
 
-/// Blanks, and words shorter than the changes on both sides. Not the gap between two columns.
+/// Blanks, and words shorter than the changes on both sides. Not the gap between two columns,
+/// unless the first has only a bullet.
 bool RowBuilder::is_little(size_t start, size_t end, size_t longest) const {
   for (size_t i = start; i < end; ++i) {
     if (text_.text[i] == U'\n') return false;
@@ -412,7 +413,9 @@ bool RowBuilder::is_little(size_t start, size_t end, size_t longest) const {
     const size_t left = text_.sources[i - 1].glyph, right = text_.sources[i + 1].glyph;
     if (left == nothing || right == nothing || &line_of(i - 1) != &line_of(i + 1)) continue;
     const Line& line = line_of(i);
-    if (left_of(page_, line, right) - right_of(page_, line, left) > line.size) return false;
+    if (left_of(page_, line, right) - right_of(page_, line, left) <= line.size) continue;
+    for (size_t k = i; k-- > 0 && text_.sources[k].line == text_.sources[i - 1].line;)
+      if (u_isalnum(static_cast<UChar32>(text_.text[k]))) return false;
   }
   return end - start <= longest ||
          text_.text.substr(start, end - start).find_first_not_of(U' ') == text_.text.npos;

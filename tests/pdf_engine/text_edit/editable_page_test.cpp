@@ -212,6 +212,20 @@ TEST_F(EditPage, APassageWrittenAnewLooksLikeMostOfTheOldOne) {
   EXPECT_EQ(texts->texts()[0].family, "Helvetica");
 }
 
+TEST_F(EditPage, WordsThatOutgrowTheirColumnMoveTheNextOne) {
+  open(
+      "BT /F 10 Tf 20 300 Td (3.8.0) Tj 31 0 Td (Some title) Tj 59 0 Td "
+      "(. . . . . . . . . . . . . . . .) Tj 92 0 Td (12) Tj ET");
+  TextWish wish{.new_text = texts->texts().at(0).text, .may_overlap = true};
+  ASSERT_TRUE(wish.new_text.starts_with("3.8.0 Some title . .")) << wish.new_text;
+  for (const std::string begin : {"New 3.8 or 3.8.0", "Somewhere"}) {
+    wish.new_text = begin + texts->texts()[0].text.substr(5);
+    const auto row = need(texts->set(wish)).rows.at(0);
+    for (size_t i = 1; i < row.letters.size(); ++i)
+      EXPECT_GT(row.letters[i].x, row.letters[i - 1].right - 1) << begin << i;
+  }
+}
+
 TEST_F(EditPage, VersesAddressesAndFormulasKeepTheirLines) {
   const auto lines = [](std::string all) {
     constexpr std::string_view next = ") Tj T* (";
