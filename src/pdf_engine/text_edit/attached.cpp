@@ -103,6 +103,13 @@ void find_lower_half(Attached& rule, const Line& line, const std::vector<Line>& 
   }
 }
 
+/// The number below may begin right under the letters.
+bool is_minus_of_another(const pdf::Rect& box, const std::vector<Line>& lines, const Line& line) {
+  return std::ranges::any_of(lines, [&](const Line& other) {
+    return &other != &line && (other.along - line.along).length() < 0.01 && is_minus(other, box);
+  });
+}
+
 /// An upright line meets one of its ends.
 bool is_side_of_frame(const pdf::Rect& box, const PageText& page, const Matrix& turn) {
   constexpr double slack = 1;
@@ -133,7 +140,8 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
         return;  // there may be thousands
       auto found = lies_on(content::bounds(turn, box), page, line, is_link);
       if (found && !is_link && found->top < -0.4 * line.size) find_lower_half(*found, line, lines);
-      if (found && (is_link || (!underlines_another(box, page, lines, line) &&
+      if (found && (is_link || (!is_minus_of_another(content::bounds(turn, box), lines, line) &&
+                                !underlines_another(box, page, lines, line) &&
                                 !is_side_of_frame(content::bounds(turn, box), page, turn)))) {
         found->index = index;
         all.push_back(std::move(*found));

@@ -737,4 +737,11 @@ PageLines find_lines(const PageText& page) {
   return Finder(page).run();
 }
 
+bool is_minus(const Line& line, const pdf::Rect& rule) {
+  const double size = line.size, height = (rule.bottom + rule.top) / 2 - line.base;
+  return rule.height() < 0.2 * size && rule.width() > 0.3 * size && rule.width() < size &&
+         height > 0.15 * size && height < 0.5 * size && rule.right < line.left + 0.1 * size &&
+         rule.right > line.left - 0.3 * size;
+}
+
 }  // namespace pdf_editor::text_edit

@@ -13,13 +13,28 @@ using pdf::fonts::may_break_between;
 
 namespace {
 
+/// "config." goes on with "txt".
+bool ends_file_name(std::u32string_view word, std::u32string_view next) {
+  constexpr std::u32string_view endings =
+      U" bib bmp cfg conf cpp csv dat doc docx dvi eps exe gif htm html ini jpg json log lua pdf "
+      U"png "
+      U"ps py sh sty svg tex toml txt xls xlsx xml yaml zip ";
+  size_t length = 0;
+  while (length < next.size() && u_islower(static_cast<UChar32>(next[length]))) ++length;
+  return word.size() > 2 && word.back() == U'.' &&
+         u_isalnum(static_cast<UChar32>(word[word.size() - 2])) && length > 1 &&
+         endings.find(U' ' + std::u32string(next.substr(0, length)) + U' ') != endings.npos;
+}
+
 /// Behind "Addison-" and "https://" no blank was left out, nor inside of the rest of an address.
-bool ends_inside_word(std::u32string_view line, char32_t next) {
+bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
+  const char32_t next = next_line.front();
   constexpr std::u32string_view signs = U"-/\u2013\u2014", signs_of_address = U"._?=&%#";
   const std::u32string_view word = line.substr(line.rfind(U' ') + 1);
   if ((word.find(U"://") != word.npos || word.find(U"www.") != word.npos) &&
       signs_of_address.find(word.back()) != word.npos)
     return u_islower(static_cast<UChar32>(next)) || u_isdigit(static_cast<UChar32>(next));
+  if (ends_file_name(word, next_line)) return true;
   if (line.size() < 2 || signs.find(line.back()) == signs.npos) return false;
   const char32_t before = line[line.size() - 2];
   return u_isalnum(static_cast<UChar32>(before)) != 0 || (line.back() == U'/' && before == U'/');
@@ -46,7 +61,7 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
       continue;
     }
     if (!paragraph.ends_early[i] && (may_break_between(line.text.back(), next.text.front()) ||
-                                     ends_inside_word(line.text, next.text.front())))
+                                     ends_inside_word(line.text, next.text)))
       continue;
     result.text += paragraph.ends_early[i] ? U'\n' : U' ';
     result.sources.push_back({nothing, i});
@@ -198,7 +213,8 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     const Word& last = words[i - 1];
     // Programs write two blanks here and there, too.
     const bool may_be_blank = flows || (i > 1 && word.gap < 1.5 * line.size);
-    if (word.tab && may_be_blank && !word.leader && !last.leader &&
+    const bool is_item = i == 1 && last.text.ends_with(U')') && is_number(last);
+    if (word.tab && may_be_blank && !is_item && !word.leader && !last.leader &&
         !begins_column(line, word.left) && (flows || !ends_column(line, word.left, line.right)))
       word.tab = false;
     if (!word.tab) continue;
