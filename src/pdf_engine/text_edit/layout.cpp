@@ -111,7 +111,7 @@ class Flow {
     constexpr double close = 0.95, height = 0.9;
     const double below = std::max(close * setting_.leading - height * setting_.size, 0.);
     return room_.is_free(left, right, last - below, old - 0.25 * setting_.size) &&
-           (!room_.is_preceded(last, left) || room_.is_preceded(old, left));
+           room_.gap_before(last, left) >= room_.gap_before(old, left) - 0.2 * setting_.size;
   }
 
   /// Whatever was thought of above: new letters must not lie over something else.
@@ -277,7 +277,8 @@ class Flow {
 
   /// Words of the next row that fit into the hole that shorter words have left.
   void pull_up(size_t i, size_t first, double width) {
-    if (!way_.pulls || fills_like_others(rows_[i], first, width)) return;
+    const bool flows = setting_.wraps || setting_.anew;
+    if (!flows || !way_.pulls || fills_like_others(rows_[i], first, width)) return;
     while (i + 1 < rows_.size() && !rows_[i].ends_early && !has_cells(i + 1) && !has_cells(i)) {
       Row &row = rows_[i], &next = rows_[i + 1];
       if (next.words.empty()) {

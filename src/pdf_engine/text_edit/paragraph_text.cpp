@@ -213,8 +213,13 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     const Word& last = words[i - 1];
     // Programs write two blanks here and there, too.
     const bool may_be_blank = flows || (i > 1 && word.gap < 1.5 * line.size);
-    const bool is_item = i == 1 && last.text.ends_with(U')') && is_number(last);
-    if (word.tab && may_be_blank && !is_item && !word.leader && !last.leader &&
+    // What follows the number of an item, or a line of a table, keeps its place.
+    const bool is_numbered_item = i == 1 && last.text.size() > 1 && is_number(last) &&
+                                  (last.text.ends_with(U')') || last.text.ends_with(U'.'));
+    const bool is_item = is_numbered_item && (word.tab || begins_below(line, word.left));
+    const bool is_cell = is_divided(line, last.left + last.width, word.left);
+    word.tab |= is_item || is_cell;
+    if (word.tab && may_be_blank && !is_item && !is_cell && !word.leader && !last.leader &&
         !begins_column(line, word.left) && (flows || !ends_column(line, word.left, line.right)))
       word.tab = false;
     if (!word.tab) continue;
@@ -226,6 +231,27 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
   ends_cell_.push_back(
       first > 0 && !words[first].leader && !is_numbered &&
       (words[first - 1].leader || ends_column(line, words[first].left, line.right)));
+}
+
+/// Whether the next line of the paragraph begins there.
+bool RowBuilder::begins_below(const Line& line, double left) const {
+  const size_t number = static_cast<size_t>(&line - lines_.data());
+  const auto it = std::ranges::find(paragraph_.lines, number);
+  return it != paragraph_.lines.end() && it + 1 != paragraph_.lines.end() &&
+         std::abs(lines_[it[1]].left - left) < 0.2 * line.size;
+}
+
+/// A line stands between two words.
+bool RowBuilder::is_divided(const Line& line, double from, double to) const {
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const double slack = 0.05 * line.size;
+  return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
+    if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge)
+      return false;
+    const pdf::Rect box = content::bounds(turn, obstacle.box);
+    return box.height() > line.size && box.left > from - slack && box.right < to + slack &&
+           box.bottom < line.base + slack && box.top > line.base + 0.6 * line.size;
+  });
 }
 
 bool RowBuilder::begins_column(const Line& line, double left) const {

@@ -871,7 +871,13 @@ class Finder {
     for (size_t line : lines) lefts.push_back(lines_[line].left);
     double size = lines_[lines[0]].size;
     auto [left, same] = common_edge(lefts, 0.2 * size);
-    if (lines.size() < 3 || same * 5 < lines.size() * 3) return starts;
+    // Two paragraphs of a few lines each are indented alike.
+    const auto indented = static_cast<size_t>(std::ranges::count_if(lefts, [&](double other) {
+      return other > left + 0.7 * size && std::abs(other - lefts[0]) < 0.1 * size;
+    }));
+    const bool is_column =
+        same * 5 >= lines.size() * 3 || (same > 1 && same + indented == lines.size());
+    if (lines.size() < 3 || !is_column) return starts;
     for (size_t i = 1; i < lines.size(); ++i)
       if (std::abs(lefts[i] - left) > 0.7 * size &&
           (i + 1 == lines.size() || std::abs(lefts[i + 1] - left) <= 0.2 * size))

@@ -82,6 +82,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   find_frames();
   find_surroundings(own);
   find_neighbours(own);
+  find_backgrounds();
   find_column(own.left);
   double crossing = 0;
   std::vector<pdf::Rect> pattern;
@@ -285,8 +286,28 @@ bool Room::underlines_text(const pdf::Rect& rule) const {
   });
 }
 
+/// Colours behind all lines, as of a marker pen.
+void Room::find_backgrounds() {
+  for (const pdf::Rect& shade : page_.shades) backgrounds_.push_back(content::bounds(turn_, shade));
+  const auto lies_on_colour = [&](size_t i) {
+    const Line& line = lines_[i];
+    return has_background(line.left, line.base) && has_background(line.right, line.base);
+  };
+  if (!std::ranges::all_of(paragraph_.lines, lies_on_colour)) backgrounds_.clear();
+}
+
+bool Room::has_background(double at, double base) const {
+  const double slack = 0.3 * size_, middle = base + 0.3 * size_;
+  return std::ranges::any_of(backgrounds_, [&](const pdf::Rect& box) {
+    return box.left < at + slack && box.right > at - slack && box.bottom < middle &&
+           box.top > middle;
+  });
+}
+
 bool Room::is_outside(double left, double right, double base) const {
   const double slack = 0.3 * size_;
+  if (!backgrounds_.empty() && !(has_background(left, base) && has_background(right, base)))
+    return true;
   return left < inside_.left - slack || right > inside_.right + slack ||
          base < inside_.bottom - 0.1 * size_;
 }
@@ -448,12 +469,18 @@ bool Room::is_followed(double base, double right) const {
   });
 }
 
-bool Room::is_preceded(double base, double left) const {
+double Room::gap_before(double base, double left) const {
   constexpr double close = 2.5;
-  return std::ranges::any_of(boxes_, [&](const Box& box) {
-    return box.base && std::abs(*box.base - base) < 0.8 * size_ &&
-           box.box.right < left + 0.1 * size_ && box.box.right > left - close * size_;
-  });
+  double gap = INFINITY;
+  for (const Box& box : boxes_)
+    if (box.base && std::abs(*box.base - base) < 0.8 * size_ &&
+        box.box.right < left + 0.1 * size_ && box.box.right > left - close * size_)
+      gap = std::min(gap, left - box.box.right);
+  return gap;
+}
+
+bool Room::is_preceded(double base, double left) const {
+  return std::isfinite(gap_before(base, left));
 }
 
 pdf::Rect Room::core_of(const Line& line, size_t glyph) const {

@@ -19,7 +19,8 @@ class Room {
   bool is_free(double left, double right, double bottom, double top) const;
   /// Whether other words stand right behind a line that ends there.
   bool is_followed(double base, double right) const;
-  /// The same for what stands in front.
+  /// How far a text in front ends before `left`; far away: infinitely far.
+  double gap_before(double base, double left) const;
   bool is_preceded(double base, double left) const;
   /// Whether something stands by a letter of the old text, such as the limits of a sum or the root
   /// over a number, that would not go with it.
@@ -54,6 +55,8 @@ class Room {
   void find_frames();
   void find_surroundings(const pdf::Rect& own);
   void find_neighbours(const pdf::Rect& own);
+  void find_backgrounds();
+  bool has_background(double at, double base) const;
   bool underlines_text(const pdf::Rect& rule) const;
   std::vector<pdf::Rect> large_letters(const Line& line) const;
   void add_text(const Line& line);
@@ -81,6 +84,7 @@ class Room {
   std::vector<pdf::Rect> traces_;       // what may trace its letters
   std::vector<pdf::Rect> frames_;       // backgrounds and sides of frames, of single words
   pdf::Rect inside_{-INFINITY, -INFINITY, INFINITY, INFINITY};  // of the frame around all of it
+  std::vector<pdf::Rect> backgrounds_;                          // if all of it lies on some
   std::vector<double> shared_bases_;                            // of its lines with neighbours
 };
 
