@@ -404,7 +404,9 @@ class Flow {
     for (size_t start = 0, i = 1; i <= row.words.size(); ++i) {
       if (i < row.words.size() && !row.words[i].tab) continue;
       auto begin = row.words.begin();
-      if (setting_.anew ||
+      // The last word of an item may have gone.
+      const bool is_item = i == row.words.size() && is_behind_marker(row, start);
+      if (setting_.anew || is_item ||
           std::any_of(begin + static_cast<long>(start), begin + static_cast<long>(i),
                       [](const Word& word) { return word.is_new; }))
         parts.push_back({start, i});
@@ -611,6 +613,12 @@ bool join_number(Row& row) {
   return true;
 }
 
+/// "9." becomes "12." and pushes on what follows, if that has no wide gap.
+bool has_new_number(const Row& row) {
+  return row.words.size() > 1 && row.words[0].is_new && is_number(row.words[0]) &&
+         row.words[1].tab && !row.words[1].leader;
+}
+
 /// Lines that do not begin at the left move as a whole: "Table 4    What it shows".
 void join_label(Row& row) {
   const auto is_tab = [](const Word& word) { return word.tab; };
@@ -653,6 +661,10 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     return {};
   auto result = try_all(setting);
   if (result || setting.anew) return result;
+  if (setting.wraps && has_new_number(rows.front())) {
+    rows.front().words[1].tab = false;
+    if (try_all(setting)) return {};
+  }
   // One or two lines hardly tell where their column ends, or that they are centred: perhaps they
   // may just grow to the right.
   constexpr size_t vague = 2;
