@@ -83,10 +83,17 @@ bool underlines_another(const pdf::Rect& box, const PageText& page, const std::v
                         const Line& line) {
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const pdf::Rect here = content::bounds(turn, box);
-  if ((here.bottom + here.top) / 2 - line.base < 0.55 * line.size) return false;
+  const double height = (here.bottom + here.top) / 2;
+  if (height - line.base < 0.55 * line.size) return false;
+  const bool is_root = follows_root(here, page, line);
   return std::ranges::any_of(lines, [&](const Line& other) {
     if (&other == &line || (other.along - line.along).length() > 0.01 || other.base < line.base)
       return false;
+    // Dashes lie under the gaps between words, too.
+    constexpr double near = 0.4;
+    if (!is_root && here.left > other.left - 0.1 && here.right < other.right + 0.1 &&
+        here.width() < other.size && height < other.base && height > other.base - near * other.size)
+      return true;
     const auto found = lies_on(here, page, other, false);
     return found && found->kind == Attached::Kind::Underline;
   });
@@ -101,6 +108,13 @@ void find_lower_half(Attached& rule, const Line& line, const std::vector<Line>& 
       continue;
     rule.left = std::min(rule.left, other.left), rule.right = std::max(rule.right, other.right);
   }
+}
+
+/// The number below may begin right under the letters.
+bool is_minus_of_another(const pdf::Rect& box, const std::vector<Line>& lines, const Line& line) {
+  return std::ranges::any_of(lines, [&](const Line& other) {
+    return &other != &line && (other.along - line.along).length() < 0.01 && is_minus(other, box);
+  });
 }
 
 /// An upright line meets one of its ends.
@@ -133,8 +147,13 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
         return;  // there may be thousands
       auto found = lies_on(content::bounds(turn, box), page, line, is_link);
       if (found && !is_link && found->top < -0.4 * line.size) find_lower_half(*found, line, lines);
-      if (found && (is_link || (!underlines_another(box, page, lines, line) &&
+      if (found && (is_link || (!is_minus_of_another(content::bounds(turn, box), lines, line) &&
+                                !underlines_another(box, page, lines, line) &&
                                 !is_side_of_frame(content::bounds(turn, box), page, turn)))) {
+        const bool is_known = std::ranges::any_of(all, [&](const Attached& known) {
+          return !is_link && known.index == index && known.kind != Attached::Kind::Link;
+        });
+        if (is_known) return;
         found->index = index;
         all.push_back(std::move(*found));
       }

@@ -24,15 +24,31 @@ struct Part {
   size_t first, end;
 };
 
+/// Nobody can tell whether the hyphen of "INNO-" and "VATIVE" belongs there, as that of "HOME-MADE"
+/// does.
+bool has_doubtful_hyphen(std::u32string_view first, std::u32string_view second) {
+  const auto is_capital = [](char32_t c) { return u_isUUppercase(static_cast<UChar32>(c)) != 0; };
+  return first.size() > 2 && first.back() == U'-' && is_capital(first[first.size() - 2]) &&
+         is_capital(first[first.size() - 3]) && second.size() > 1 && is_capital(second[0]) &&
+         is_capital(second[1]);
+}
+
 class Flow {
  public:
-  Flow(std::vector<Row>& rows, const Setting& setting, const Room& room, double least_gap,
-       double margin)
-      : rows_(rows), setting_(setting), room_(room), least_gap_(least_gap), margin_(margin) {
+  /// Ways to set rows.
+  struct Way {
+    double least_gap;
+    double margin;      ///< how far a line by itself may grow
+    bool pulls = true;  ///< words up into holes
+  };
+  Flow(std::vector<Row>& rows, const Setting& setting, const Room& room, Way way)
+      : rows_(rows), setting_(setting), room_(room), way_(way) {
     for (const Row& row : rows)
       if (row.index != nothing) old_bases_.resize(std::max(old_bases_.size(), row.index + 1));
     for (const Row& row : rows)
       if (row.index != nothing) old_bases_[row.index] = row.base;
+    for (size_t i = 0; i + 1 < rows.size(); ++i)
+      if (!rows[i].ends_early) widest_hole_ = std::max(widest_hole_, setting.right - rows[i].right);
   }
 
   std::vector<size_t> dropped;
@@ -40,15 +56,18 @@ class Flow {
   Result<void, LayoutError> run() {
     for (size_t i = 0; i < rows_.size(); ++i) {
       if (!carried_.empty()) take_carried(rows_[i]);
-      if (rows_[i].words.empty() && rows_.size() > 1) {
+      if (rows_[i].words.empty() && rows_.size() > 1 && !is_empty_line(i)) {
         if (i > 0 && rows_[i].ends_early) rows_[i - 1].ends_early = true;
         rows_.erase(rows_.begin() + static_cast<long>(i--));
         continue;
       }
       place(i);
-      if (rows_[i].edited) TRY(set_edited(i));
+      if (rows_[i].words.empty())
+        rows_[i].edited = false, rows_[i].changed = true;
+      else if (rows_[i].edited)
+        TRY(set_edited(i));
     }
-    if (!has_room_below() || covers_others() || leaves_others_behind())
+    if (has_doubt_ || !has_room_below() || covers_others() || leaves_others_behind())
       return Err(LayoutError::NoRoom);
     return {};
   }
@@ -92,7 +111,7 @@ class Flow {
     constexpr double close = 0.95, height = 0.9;
     const double below = std::max(close * setting_.leading - height * setting_.size, 0.);
     return room_.is_free(left, right, last - below, old - 0.25 * setting_.size) &&
-           (!room_.is_preceded(last, left) || room_.is_preceded(old, left));
+           room_.gap_before(last, left) >= room_.gap_before(old, left) - 0.2 * setting_.size;
   }
 
   /// Whatever was thought of above: new letters must not lie over something else.
@@ -100,7 +119,9 @@ class Flow {
     if (setting_.may_overlap || setting_.moves) return false;
     return std::ranges::any_of(rows_, [&](const Row& row) {
       return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {
-               return !word.leader && room_.is_taken(word.left, word.left + word.width, row.base);
+               const double right = word.left + word.width;
+               return !word.leader && (room_.is_taken(word.left, right, row.base) ||
+                                       room_.is_outside(word.left, right, row.base));
              });
     });
   }
@@ -119,6 +140,10 @@ class Flow {
                const auto letter = std::ranges::find_if(
                    word.letters, [](const Letter& it) { return it.glyph != nothing; });
                if (letter == word.letters.end()) return false;
+               if (std::abs(row.base + letter->lift - room_.base_of(letter->glyph)) >
+                       0.5 * setting_.size &&
+                   room_.has_neighbours(letter->glyph))
+                 return true;
                const double by = word.left + letter->x - room_.left_of(letter->glyph);
                return (std::abs(by) > slack * setting_.size ||
                        (row.index != nothing && row.base != old_bases_[row.index])) &&
@@ -127,6 +152,13 @@ class Flow {
                       });
              });
     });
+  }
+
+  /// Its words have gone, and the line breaks around it are still there: others stay in their
+  /// place.
+  bool is_empty_line(size_t i) const {
+    return !setting_.anew && rows_[i].index != nothing && rows_[i].ends_early &&
+           i + 1 < rows_.size() && (i == 0 || rows_[i - 1].ends_early);
   }
 
   // --- From row to row ---------------------------------------------------------------------------
@@ -235,8 +267,25 @@ class Flow {
     row.edited = true;
   }
 
+  /// A hole that is no wider than those of other lines, or that the gaps can fill, moves nothing.
+  bool fills_like_others(const Row& row, size_t first, double width) const {
+    if (setting_.anew || row.index == nothing || first + 1 >= row.words.size()) return false;
+    double words = row.words[first].width, gaps = 0;
+    for (size_t i = first + 1; i < row.words.size(); ++i)
+      words += row.words[i].width + row.words[i].gap - stretch_of(row.words[i]),
+          gaps += stretch_of(row.words[i]);
+    const double hole = width - words - gaps;
+    if (setting_.alignment == Alignment::Left) return hole <= widest_hole_;
+    constexpr double widest_gap = 0.45;
+    const auto count = static_cast<double>(row.words.size() - first - 1);
+    return setting_.alignment == Alignment::Justify &&
+           gaps + hole <= widest_gap * count * setting_.size;
+  }
+
   /// Words of the next row that fit into the hole that shorter words have left.
   void pull_up(size_t i, size_t first, double width) {
+    const bool flows = setting_.wraps || setting_.anew;
+    if (!flows || !way_.pulls || fills_like_others(rows_[i], first, width)) return;
     while (i + 1 < rows_.size() && !rows_[i].ends_early && !has_cells(i + 1) && !has_cells(i)) {
       Row &row = rows_[i], &next = rows_[i + 1];
       if (next.words.empty()) {
@@ -273,6 +322,7 @@ class Flow {
       first.letters.pop_back();
       first.text.pop_back();
     }
+    has_doubt_ |= first.goes_on && has_doubtful_hyphen(first.text, second.text);
     first.goes_on = second.goes_on;
     for (Letter& letter : second.letters) {
       letter.x += first.width;
@@ -361,7 +411,9 @@ class Flow {
     for (size_t start = 0, i = 1; i <= row.words.size(); ++i) {
       if (i < row.words.size() && !row.words[i].tab) continue;
       auto begin = row.words.begin();
-      if (setting_.anew ||
+      // The last word of an item may have gone.
+      const bool is_item = i == row.words.size() && is_behind_marker(row, start);
+      if (setting_.anew || is_item ||
           std::any_of(begin + static_cast<long>(start), begin + static_cast<long>(i),
                       [](const Word& word) { return word.is_new; }))
         parts.push_back({start, i});
@@ -403,14 +455,14 @@ class Flow {
     if (setting_.is_formula && setting_.may_overlap) return INFINITY;
     if (edge_of(row, part)) return row.right;
     bool alone = !setting_.wraps;
-    double column = std::max({setting_.right, row.right, alone ? margin_ : -INFINITY});
+    double column = std::max({setting_.right, row.right, alone ? way_.margin : -INFINITY});
     if (setting_.alignment == Alignment::Right)
       return left + row.right -
              room_.left_end(row.base, row.left,
                             alone ? -INFINITY : std::min(setting_.left, row.left));
     if (setting_.alignment == Alignment::Center) {
       if (!alone) return column;
-      const double margin = std::max(margin_, row.right);
+      const double margin = std::max(way_.margin, row.right);
       double side = std::min(room_.right_end(row.base, row.right, margin) - row.right,
                              row.left - room_.left_end(row.base, row.left, -INFINITY));
       return row.right + 2 * side;
@@ -438,7 +490,7 @@ class Flow {
   /// How many words of the part fit into `width`, if the gaps may shrink.
   size_t count_fitting(const Row& row, const Part& part, double width) const {
     double words = 0, gaps = 0, narrowest = 0;
-    double least = setting_.anew ? 1 : least_gap_;
+    double least = setting_.anew ? 1 : way_.least_gap;
     for (size_t i = part.first; i < part.end; ++i) {
       words += row.words[i].width;
       if (i > part.first) {
@@ -542,9 +594,10 @@ class Flow {
   std::vector<Row>& rows_;
   const Setting& setting_;
   const Room& room_;
-  double least_gap_;
-  double margin_;  // how far a line by itself may grow
+  Way way_;
   std::vector<double> old_bases_;
+  double widest_hole_ = 0;  // at the end of a full line
+  bool has_doubt_ = false;  // whether words are written as they should be
   std::vector<Word> carried_;
 };
 
@@ -578,6 +631,12 @@ bool join_number(Row& row) {
   return true;
 }
 
+/// "9." becomes "12." and pushes on what follows, if that has no wide gap.
+bool has_new_number(const Row& row) {
+  return row.words.size() > 1 && row.words[0].is_new && is_number(row.words[0]) &&
+         row.words[1].tab && !row.words[1].leader;
+}
+
 /// Lines that do not begin at the left move as a whole: "Table 4    What it shows".
 void join_label(Row& row) {
   const auto is_tab = [](const Word& word) { return word.tab; };
@@ -592,21 +651,19 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
                                    std::vector<size_t>& dropped) {
   if (setting.alignment == Alignment::Center || setting.alignment == Alignment::Right)
     std::ranges::for_each(rows, join_label);
-  // Narrow gaps and a narrow margin are better than no room.
-  struct Try {
-    double least_gap, margin;
-  };
+  // Narrow gaps, a narrow margin and a hole at the end of a line are better than no room.
   const double margin = rows.empty() ? 0
                         : setting.alignment == Alignment::Center
                             ? room.margin_of_titles()
                             : room.usual_margin(rows.front().left);
-  const std::vector<Try> all{{0.8, margin}, {0.8, INFINITY}, {0.6, margin}, {0.45, INFINITY}};
-  const std::vector<Try> in_margin{{0.8, margin}, {0.6, margin}};
-  auto try_each = [&](const std::vector<Try>& ways,
+  const std::vector<Flow::Way> all{
+      {0.8, margin}, {0.8, margin, false}, {0.8, INFINITY}, {0.6, margin}, {0.45, INFINITY}};
+  const std::vector<Flow::Way> in_margin{{0.8, margin}, {0.8, margin, false}, {0.6, margin}};
+  auto try_each = [&](const std::vector<Flow::Way>& ways,
                       const Setting& how) -> Result<void, LayoutError> {
-    for (const Try way : ways) {
+    for (const Flow::Way way : ways) {
       std::vector<Row> tried = rows;
-      Flow flow(tried, how, room, way.least_gap, way.margin);
+      Flow flow(tried, how, room, way);
       if (!flow.run()) continue;
       dropped.insert(dropped.end(), flow.dropped.begin(), flow.dropped.end());
       rows = std::move(tried);
@@ -622,6 +679,10 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     return {};
   auto result = try_all(setting);
   if (result || setting.anew) return result;
+  if (setting.wraps && has_new_number(rows.front())) {
+    rows.front().words[1].tab = false;
+    if (try_all(setting)) return {};
+  }
   // One or two lines hardly tell where their column ends, or that they are centred: perhaps they
   // may just grow to the right.
   constexpr size_t vague = 2;

@@ -633,13 +633,19 @@ class Finder {
     line.size =
         std::ranges::max_element(sizes, {}, [](auto& entry) { return entry.second; })->first;
     line.left = INFINITY, line.right = -INFINITY;
-    bool found = false;
+    // Signs in front of an item may stand a little higher or lower than its letters.
+    constexpr double exact = 0.02;
+    std::map<double, size_t> bases;
     for (size_t glyph : line.glyphs) {
       line.left = std::min(line.left, left_of(page_, line, glyph));
       line.right = std::max(line.right, right_of(page_, line, glyph));
-      if (!found && page_.shown[page_.glyphs[glyph].shown].size == line.size)
-        line.base = line.y(page_.glyphs[glyph].origin), found = true;
+      if (page_.shown[page_.glyphs[glyph].shown].size != line.size) continue;
+      const double base = line.y(page_.glyphs[glyph].origin);
+      const auto same = bases.lower_bound(base - exact);
+      ++(same != bases.end() && same->first < base + exact ? same->second : bases[base]);
     }
+    line.base =
+        std::ranges::max_element(bases, {}, [](auto& entry) { return entry.second; })->first;
   }
 
   void read_text(Line& line) const {
@@ -735,6 +741,13 @@ pdf::Rect Line::box() const {
 
 PageLines find_lines(const PageText& page) {
   return Finder(page).run();
+}
+
+bool is_minus(const Line& line, const pdf::Rect& rule) {
+  const double size = line.size, height = (rule.bottom + rule.top) / 2 - line.base;
+  return rule.height() < 0.2 * size && rule.width() > 0.3 * size && rule.width() < size &&
+         height > 0.15 * size && height < 0.5 * size && rule.right < line.left + 0.1 * size &&
+         rule.right > line.left - 0.3 * size;
 }
 
 }  // namespace pdf_editor::text_edit

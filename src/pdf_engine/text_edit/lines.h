@@ -54,6 +54,9 @@ Place up_of(const ShownText& shown);
 double left_of(const PageText& page, const Line& line, size_t glyph);
 double right_of(const PageText& page, const Line& line, size_t glyph);
 
+/// Whether a rule, in the frame of the line, is a minus in front of it.
+bool is_minus(const Line& line, const pdf::Rect& rule);
+
 /// A gap this wide, in sizes of the font, separates words; a wider one is as good as a tab.
 inline constexpr double word_gap = 0.15, tab_gap = 0.9;
 

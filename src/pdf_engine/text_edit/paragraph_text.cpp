@@ -13,13 +13,28 @@ using pdf::fonts::may_break_between;
 
 namespace {
 
+/// "config." goes on with "txt".
+bool ends_file_name(std::u32string_view word, std::u32string_view next) {
+  constexpr std::u32string_view endings =
+      U" bib bmp cfg conf cpp csv dat doc docx dvi eps exe gif htm html ini jpg json log lua pdf "
+      U"png "
+      U"ps py sh sty svg tex toml txt xls xlsx xml yaml zip ";
+  size_t length = 0;
+  while (length < next.size() && u_islower(static_cast<UChar32>(next[length]))) ++length;
+  return word.size() > 2 && word.back() == U'.' &&
+         u_isalnum(static_cast<UChar32>(word[word.size() - 2])) && length > 1 &&
+         endings.find(U' ' + std::u32string(next.substr(0, length)) + U' ') != endings.npos;
+}
+
 /// Behind "Addison-" and "https://" no blank was left out, nor inside of the rest of an address.
-bool ends_inside_word(std::u32string_view line, char32_t next) {
+bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
+  const char32_t next = next_line.front();
   constexpr std::u32string_view signs = U"-/\u2013\u2014", signs_of_address = U"._?=&%#";
   const std::u32string_view word = line.substr(line.rfind(U' ') + 1);
   if ((word.find(U"://") != word.npos || word.find(U"www.") != word.npos) &&
       signs_of_address.find(word.back()) != word.npos)
     return u_islower(static_cast<UChar32>(next)) || u_isdigit(static_cast<UChar32>(next));
+  if (ends_file_name(word, next_line)) return true;
   if (line.size() < 2 || signs.find(line.back()) == signs.npos) return false;
   const char32_t before = line[line.size() - 2];
   return u_isalnum(static_cast<UChar32>(before)) != 0 || (line.back() == U'/' && before == U'/');
@@ -46,7 +61,7 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
       continue;
     }
     if (!paragraph.ends_early[i] && (may_break_between(line.text.back(), next.text.front()) ||
-                                     ends_inside_word(line.text, next.text.front())))
+                                     ends_inside_word(line.text, next.text)))
       continue;
     result.text += paragraph.ends_early[i] ? U'\n' : U' ';
     result.sources.push_back({nothing, i});
@@ -203,7 +218,13 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     const Word& last = words[i - 1];
     // Programs write two blanks here and there, too.
     const bool may_be_blank = flows || (i > 1 && word.gap < 1.5 * line.size);
-    if (word.tab && may_be_blank && !word.leader && !last.leader &&
+    // What follows the number of an item, or a line of a table, keeps its place.
+    const bool is_numbered_item = i == 1 && last.text.size() > 1 && is_number(last) &&
+                                  (last.text.ends_with(U')') || last.text.ends_with(U'.'));
+    const bool is_item = is_numbered_item && (word.tab || begins_below(line, word.left));
+    const bool is_cell = is_divided(line, last.left + last.width, word.left);
+    word.tab |= is_item || is_cell;
+    if (word.tab && may_be_blank && !is_item && !is_cell && !word.leader && !last.leader &&
         !begins_column(line, word.left) && (flows || !ends_column(line, word.left, line.right)))
       word.tab = false;
     if (!word.tab) continue;
@@ -215,6 +236,27 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
   ends_cell_.push_back(
       first > 0 && !words[first].leader && !is_numbered &&
       (words[first - 1].leader || ends_column(line, words[first].left, line.right)));
+}
+
+/// Whether the next line of the paragraph begins there.
+bool RowBuilder::begins_below(const Line& line, double left) const {
+  const size_t number = static_cast<size_t>(&line - lines_.data());
+  const auto it = std::ranges::find(paragraph_.lines, number);
+  return it != paragraph_.lines.end() && it + 1 != paragraph_.lines.end() &&
+         std::abs(lines_[it[1]].left - left) < 0.2 * line.size;
+}
+
+/// A line stands between two words.
+bool RowBuilder::is_divided(const Line& line, double from, double to) const {
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const double slack = 0.05 * line.size;
+  return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
+    if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge)
+      return false;
+    const pdf::Rect box = content::bounds(turn, obstacle.box);
+    return box.height() > line.size && box.left > from - slack && box.right < to + slack &&
+           box.bottom < line.base + slack && box.top > line.base + 0.6 * line.size;
+  });
 }
 
 bool RowBuilder::begins_column(const Line& line, double left) const {

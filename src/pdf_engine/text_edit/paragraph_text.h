@@ -49,6 +49,8 @@ class RowBuilder {
   void for_each_cell_near(const Line& line, double gap, Use use) const;
   void find_columns(std::vector<Word>& words, const Line& line, bool flows);
   bool begins_column(const Line& line, double left) const;
+  bool begins_below(const Line& line, double left) const;
+  bool is_divided(const Line& line, double from, double to) const;
   bool ends_column(const Line& line, double left, double right) const;
   const Line& line_of(size_t character) const;
   bool is_little(size_t start, size_t end, size_t longest) const;

@@ -871,7 +871,19 @@ class Finder {
     for (size_t line : lines) lefts.push_back(lines_[line].left);
     double size = lines_[lines[0]].size;
     auto [left, same] = common_edge(lefts, 0.2 * size);
-    if (lines.size() < 3 || same * 5 < lines.size() * 3) return starts;
+    bool is_column = same * 5 >= lines.size() * 3;
+    if (!is_column) {
+      // Two paragraphs of a few lines each, indented alike.
+      const double column = std::ranges::min(lefts);
+      const auto begin_at = [&](double edge) {
+        return static_cast<size_t>(std::ranges::count_if(
+            lefts, [&](double other) { return std::abs(other - edge) < 0.1 * size; }));
+      };
+      is_column = begin_at(column) > 1 && lefts[0] > column + 0.7 * size &&
+                  begin_at(column) + begin_at(lefts[0]) == lines.size();
+      left = column;
+    }
+    if (lines.size() < 3 || !is_column) return starts;
     for (size_t i = 1; i < lines.size(); ++i)
       if (std::abs(lefts[i] - left) > 0.7 * size &&
           (i + 1 == lines.size() || std::abs(lefts[i + 1] - left) <= 0.2 * size))

@@ -29,6 +29,23 @@ bool meet(const pdf::Rect& a, const pdf::Rect& b, double slack) {
          b.bottom + slack < a.top;
 }
 
+/// Long lines may have been drawn in pieces, one for each cell.
+void join_pieces(std::vector<pdf::Rect>& lines) {
+  constexpr double same_height = 0.5, gap = 0.5;
+  std::ranges::sort(lines, [](const pdf::Rect& a, const pdf::Rect& b) {
+    return std::pair(a.bottom, a.left) < std::pair(b.bottom, b.left);
+  });
+  size_t count = 0;
+  for (const pdf::Rect& line : lines) {
+    if (count > 0 && std::abs(lines[count - 1].bottom - line.bottom) < same_height &&
+        line.left < lines[count - 1].right + gap && line.left > lines[count - 1].left - gap)
+      lines[count - 1].right = std::max(lines[count - 1].right, line.right);
+    else
+      lines[count++] = line;
+  }
+  lines.resize(count);
+}
+
 }  // namespace
 
 Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph)
@@ -63,6 +80,9 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
         box.height() > 0.4 * size_ && box.height() < 1.2 * size_)
       traces_.push_back(box);
   find_frames();
+  find_surroundings(own);
+  find_neighbours(own);
+  find_backgrounds();
   find_column(own.left);
   double crossing = 0;
   std::vector<pdf::Rect> pattern;
@@ -191,6 +211,146 @@ void Room::find_frames() {
     }
 }
 
+/// Two lines that are as long as each other, with the text between them, are the upper and lower
+/// edge of a table, or the sides of a frame. It may be open where the page ends.
+void Room::find_surroundings(const pdf::Rect& own) {
+  constexpr double same = 1;
+  const double slack = 0.3 * size_, overrun = 1.2 * size_;
+  std::vector<pdf::Rect> lying, standing;
+  for (const Obstacle& obstacle : page_.obstacles) {
+    if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
+    const pdf::Rect box = content::bounds(turn_, obstacle.box);
+    (box.width() > box.height() ? lying : standing).push_back(box);
+  }
+  join_pieces(lying);
+
+  const auto lies_over = [&](const pdf::Rect& box) {
+    return box.left < own.left + slack &&
+           box.right > std::max(own.right - overrun, (own.left + own.right) / 2);
+  };
+  // The lower edge of one box and the upper edge of the next have nothing between them.
+  const auto belongs_to_box = [&](const pdf::Rect& edge, bool above) {
+    const double at = (edge.bottom + edge.top) / 2;
+    bool is_corner = false;
+    for (const pdf::Rect& side : standing) {
+      if (std::min(std::abs(side.left - edge.left), std::abs(side.right - edge.right)) > same ||
+          side.bottom > at + same || side.top < at - same)
+        continue;
+      const bool goes_up = side.top > at + same, goes_down = side.bottom < at - same;
+      if (above ? goes_up : goes_down) return true;
+      is_corner = true;
+    }
+    return !is_corner;
+  };
+  std::vector<pdf::Rect> above, below;
+  for (const pdf::Rect& box : lying) {
+    if (!lies_over(box) || box.right >= inside_.right) continue;
+    if (box.bottom > own.top - slack) above.push_back(box);
+    if (box.top < own.bottom + slack) below.push_back(box);
+  }
+  const auto is_as_long = [&](const pdf::Rect& a, const pdf::Rect& b) {
+    return std::abs(a.left - b.left) < same && std::abs(a.right - b.right) < same;
+  };
+  for (const pdf::Rect& upper : above) {
+    if (upper.right >= inside_.right) continue;
+    const auto is_nearer = [&](const pdf::Rect& box) {
+      return box.bottom < upper.bottom && is_as_long(box, upper);
+    };
+    const pdf::Rect* lower = nullptr;
+    for (const pdf::Rect& box : below)
+      if (is_as_long(box, upper) && (!lower || box.bottom > lower->bottom)) lower = &box;
+    if (!lower || std::ranges::any_of(above, is_nearer) || underlines_text(upper) ||
+        underlines_text(*lower) || !belongs_to_box(upper, false) || !belongs_to_box(*lower, true))
+      continue;
+    inside_.left = std::min(upper.left, own.left), inside_.right = std::max(upper.right, own.right);
+  }
+  const auto stands_beside = [&](const pdf::Rect& box) {
+    return box.top > own.top - slack && box.bottom < own.bottom + slack;
+  };
+  for (const pdf::Rect& left : standing)
+    if (left.right < own.left + slack && stands_beside(left) && left.bottom > inside_.bottom &&
+        std::ranges::any_of(standing, [&](const pdf::Rect& right) {
+          return right.left > std::max(own.right - overrun, (own.left + own.right) / 2) &&
+                 std::abs(right.bottom - left.bottom) < same &&
+                 std::abs(right.top - left.top) < same;
+        }))
+      inside_.bottom = std::min(left.bottom, own.bottom);
+}
+
+bool Room::underlines_text(const pdf::Rect& rule) const {
+  return std::ranges::any_of(lines_, [&](const Line& line) {
+    const pdf::Rect box = content::bounds(turn_, line.box());
+    const double slack = 0.3 * line.size;
+    return std::abs(box.left - rule.left) < slack && std::abs(box.right - rule.right) < slack &&
+           rule.top > box.bottom - slack && rule.bottom < box.top;
+  });
+}
+
+/// Colours behind all lines, as of a marker pen.
+void Room::find_backgrounds() {
+  for (const pdf::Rect& shade : page_.shades) backgrounds_.push_back(content::bounds(turn_, shade));
+  const auto lies_on_colour = [&](size_t i) {
+    const Line& line = lines_[i];
+    return has_background(line.left, line.base) && has_background(line.right, line.base);
+  };
+  if (!std::ranges::all_of(paragraph_.lines, lies_on_colour)) backgrounds_.clear();
+}
+
+bool Room::has_background(double at, double base) const {
+  const double slack = 0.3 * size_, middle = base + 0.3 * size_;
+  return std::ranges::any_of(backgrounds_, [&](const pdf::Rect& box) {
+    return box.left < at + slack && box.right > at - slack && box.bottom < middle &&
+           box.top > middle;
+  });
+}
+
+bool Room::is_outside(double left, double right, double base) const {
+  const double slack = 0.3 * size_;
+  if (!backgrounds_.empty() && !(has_background(left, base) && has_background(right, base)))
+    return true;
+  return left < inside_.left - slack || right > inside_.right + slack ||
+         base < inside_.bottom - 0.1 * size_;
+}
+
+/// Cells of one row, and the rest of a line behind a wide gap. What stands in another column begins
+/// where more lines do.
+void Room::find_neighbours(const pdf::Rect& own) {
+  constexpr double widest_gap = 1.4;
+  const Line& first = lines_[paragraph_.lines[0]];
+  const auto runs_along = [&](const Line& line) {
+    return !line.hidden && dot(line.along, first.along) > 0.99;
+  };
+  const auto begins_column = [&](const Line& line) {
+    return std::ranges::any_of(lines_, [&](const Line& other) {
+      return &other != &line && runs_along(other) && std::abs(other.left - line.left) < 0.2 * size_;
+    });
+  };
+  for (size_t i = 0; i < lines_.size(); ++i) {
+    const Line& line = lines_[i];
+    if (!runs_along(line) || std::ranges::find(paragraph_.lines, i) != paragraph_.lines.end())
+      continue;
+    for (const size_t own_line : paragraph_.lines) {
+      const Line& before = lines_[own_line];
+      if (std::abs(before.base - line.base) > 0.1 * size_ || line.left < before.right) continue;
+      if (line.left < own.right - size_ ||
+          (line.left < before.right + widest_gap * size_ && !begins_column(line)))
+        shared_bases_.push_back(before.base);
+    }
+  }
+}
+
+bool Room::follows_minus() const {
+  return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
+    return is_minus(lines_[paragraph_.lines[0]], content::bounds(turn_, obstacle.box));
+  });
+}
+
+bool Room::has_neighbours(size_t glyph) const {
+  const double base = base_of(glyph);
+  return std::ranges::any_of(shared_bases_,
+                             [&](double shared) { return std::abs(shared - base) < 0.4 * size_; });
+}
+
 template <class Use>
 void Room::for_each_beside(double base, Use use) const {
   for (const Box& box : boxes_) {
@@ -213,7 +373,7 @@ bool Room::lies_across(const Box& box, double base, double at) const {
 }
 
 double Room::right_end(double base, double from, double wanted) const {
-  double end = std::min(wanted, area_.right - 0.5 * size_);
+  double end = std::min({wanted, area_.right - 0.5 * size_, std::max(inside_.right, from)});
   for_each_beside(base, [&](const Box& box) {
     if (box.box.left >= from - 0.1 * size_ || reaches_in(box.box.left, box.box.right, from))
       end = std::min(end, box.box.left - box.distance);
@@ -259,11 +419,15 @@ double Room::left_of(size_t glyph) const {
   return dot({turn_.a, turn_.c}, page_.glyphs[glyph].origin);
 }
 
+double Room::base_of(size_t glyph) const {
+  return dot({turn_.b, turn_.d}, page_.glyphs[glyph].origin);
+}
+
 bool Room::is_traced(size_t glyph) const {
   const Glyph& letter = page_.glyphs[glyph];
   const double size = page_.shown[letter.shown].size;
   const double left = left_of(glyph), right = left + letter.width;
-  const double base = dot({turn_.b, turn_.d}, letter.origin);
+  const double base = base_of(glyph);
   return std::ranges::any_of(traces_, [&](const pdf::Rect& box) {
     const double reach = 0.35 * letter.width;  // it may trace more letters
     return box.bottom > base - 0.35 * size && box.bottom < base + 0.1 * size &&
@@ -273,7 +437,7 @@ bool Room::is_traced(size_t glyph) const {
 
 bool Room::holds(size_t glyph) const {
   const double left = left_of(glyph), right = left + page_.glyphs[glyph].width;
-  const double base = dot({turn_.b, turn_.d}, page_.glyphs[glyph].origin);
+  const double base = base_of(glyph);
   const double middle = (left + right) / 2;
   if (std::ranges::any_of(frames_, [&](const pdf::Rect& frame) {
         return frame.left < middle && frame.right > middle &&
@@ -305,12 +469,18 @@ bool Room::is_followed(double base, double right) const {
   });
 }
 
-bool Room::is_preceded(double base, double left) const {
+double Room::gap_before(double base, double left) const {
   constexpr double close = 2.5;
-  return std::ranges::any_of(boxes_, [&](const Box& box) {
-    return box.base && std::abs(*box.base - base) < 0.8 * size_ &&
-           box.box.right < left + 0.1 * size_ && box.box.right > left - close * size_;
-  });
+  double gap = INFINITY;
+  for (const Box& box : boxes_)
+    if (box.base && std::abs(*box.base - base) < 0.8 * size_ &&
+        box.box.right < left + 0.1 * size_ && box.box.right > left - close * size_)
+      gap = std::min(gap, left - box.box.right);
+  return gap;
+}
+
+bool Room::is_preceded(double base, double left) const {
+  return std::isfinite(gap_before(base, left));
 }
 
 pdf::Rect Room::core_of(const Line& line, size_t glyph) const {

@@ -19,17 +19,26 @@ class Room {
   bool is_free(double left, double right, double bottom, double top) const;
   /// Whether other words stand right behind a line that ends there.
   bool is_followed(double base, double right) const;
-  /// The same for what stands in front.
+  /// How far a text in front ends before `left`; far away: infinitely far.
+  double gap_before(double base, double left) const;
   bool is_preceded(double base, double left) const;
   /// Whether something stands by a letter of the old text, such as the limits of a sum or the root
   /// over a number, that would not go with it.
   bool holds(size_t glyph) const;
   double left_of(size_t glyph) const;
+  double base_of(size_t glyph) const;
   /// Whether a drawing traces the letter: it would stay when the text changes.
   bool is_traced(size_t glyph) const;
   /// Whether letters there would lie over others, or over a drawing, that the old text did not
   /// touch.
   bool is_taken(double left, double right, double base) const;
+  /// Whether letters there would leave the table or the frame that the old text stands in.
+  bool is_outside(double left, double right, double base) const;
+  /// Whether a letter stands on a line that other texts go on with: they would stay when it went to
+  /// the next line.
+  bool has_neighbours(size_t glyph) const;
+  /// Whether a minus that was drawn as a line stands in front.
+  bool follows_minus() const;
 
  private:
   struct Box {
@@ -44,6 +53,11 @@ class Room {
   void for_each_beside(double base, Use use) const;
 
   void find_frames();
+  void find_surroundings(const pdf::Rect& own);
+  void find_neighbours(const pdf::Rect& own);
+  void find_backgrounds();
+  bool has_background(double at, double base) const;
+  bool underlines_text(const pdf::Rect& rule) const;
   std::vector<pdf::Rect> large_letters(const Line& line) const;
   void add_text(const Line& line);
   void find_column(double left);
@@ -69,6 +83,9 @@ class Room {
   std::optional<double> column_right_;  // where many of the lines end that begin there
   std::vector<pdf::Rect> traces_;       // what may trace its letters
   std::vector<pdf::Rect> frames_;       // backgrounds and sides of frames, of single words
+  pdf::Rect inside_{-INFINITY, -INFINITY, INFINITY, INFINITY};  // of the frame around all of it
+  std::vector<pdf::Rect> backgrounds_;                          // if all of it lies on some
+  std::vector<double> shared_bases_;                            // of its lines with neighbours
 };
 
 }  // namespace pdf_editor::text_edit

@@ -177,6 +177,18 @@ bool runs_off_page(const pdf::Rect& area, const PageModel& model, const Paragrap
          area.right > allowed.right + 1 || area.top > allowed.top + 1;
 }
 
+/// Large brackets hang down from the edge of the page, where letters would be cut.
+bool is_cut(const Line& frame, const Row& row, const pdf::Rect& page, Place move) {
+  return std::ranges::any_of(row.words, [&](const Word& word) {
+    return std::ranges::any_of(word.letters, [&](const Letter& letter) {
+      constexpr double middle = 0.3;
+      const Place at =
+          frame.place(word.left + letter.x, row.base + letter.lift + middle * frame.size) + move;
+      return letter.fresh && (at.y < page.bottom || at.y > page.top);
+    });
+  });
+}
+
 /// Letters of Type 3 fonts may hang below their line, or stand far above it.
 void heighten_for_type3(const PageText& page, const Line& line, std::vector<pdf::Rect>& areas) {
   const ShownText& shown = page.shown[page.glyphs[line.glyphs[0]].shown];
@@ -515,6 +527,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   std::erase_if(set.rows, [](const Row& row) { return row.words.empty() && !row.ends_early; });
   bool is_empty = std::ranges::all_of(set.rows, [](const Row& row) { return row.words.empty(); });
   const Room room(model.page, model.lines(), paragraph);
+  if (!edit.alignment && setting.lines == 1 && room.follows_minus())
+    setting.alignment = Alignment::Left;
   if (is_empty)
     set.rows.clear();
   else if (!set_rows(set.rows, setting, room, set.dropped))
@@ -569,7 +583,8 @@ Result<PageChange, EngineError> change_text(const PageModel& model, LetterCase& 
   for (const Row& row : set.rows) {
     if (row.changed || edit.move.length() > 0) {
       collector.add_row(frame, row, edit.move);
-      if (!row.words.empty() && runs_off_page(collector.change.areas.back(), model, paragraph))
+      if (!row.words.empty() && (runs_off_page(collector.change.areas.back(), model, paragraph) ||
+                                 is_cut(frame, row, model.page.area, edit.move)))
         return Err(EngineError(Kind::TextOffPage));
     }
     if (!row.changed && row.index != nothing && edit.move.length() == 0)

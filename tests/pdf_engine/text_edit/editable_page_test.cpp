@@ -329,6 +329,31 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Center) << "at the mark of an axis";
 }
 
+TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
+  // Other lines have wider holes.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks were "
+      "striking thirteen when a) Tj T* (man slipped quickly through) Tj T* (all-too-heavy doors "
+      "of a house.) Tj ET");
+  std::string text = texts->texts().at(0).text;
+  text.replace(text.find("thirteen"), 8, "two");
+  EXPECT_THAT(
+      rows({.new_text = text}),
+      ElementsAre("20 100 It was a bright cold day in April, and the ",
+                  "20 112 clocks were striking two when a ", "20 124 man slipped quickly through ",
+                  "20 136 all-too-heavy doors of a house."));
+  // What stands beside a word holds it there.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks "
+      "which) Tj 90 0 Td (struck) Tj ET");
+  EXPECT_THAT(rows({.new_text = "It was a cold day in April, and the clocks which"}),
+              ElementsAre("20 100 It was a cold day in April, and the ", "20 112 clocks which"));
+  // The line of a word that goes stays empty.
+  open("BT /F 10 Tf 12 TL 20 300 Td (Call:) Tj T* (the second, longer line of it) Tj ET");
+  EXPECT_THAT(rows({.new_text = "\nthe second, longer line of it"}),
+              ::testing::Contains("20 112 the second, longer line of it"));
+}
+
 TEST_F(EditPage, LongerItemsGoOnBelowTheirFirstWord) {
   open(
       "BT /F 10 Tf 20 300 Td (\\225) Tj 10 0 Td (An item of a list that is nearly as long as a "
@@ -383,6 +408,15 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"the background of a word that moves",
        "1 0.9 0 rg 52 297 21 12 re f 0 g BT /F 10 Tf 20 300 Td (an old word here) Tj ET",
        "an old word here", "an older word here"},
+      {"the edge of a table without sides",
+       "BT /F 10 Tf 20 300 Td (a cell) Tj ET 20 315 m 80 315 l 20 290 m 80 290 l S", "a cell",
+       "a cell that is longer"},
+      {"the sides of a frame that ends with the page",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks "
+       "were striking thirteen. Winston) Tj ET 15 285 m 15 320 l 220 320 l 220 285 l S",
+       "It was a bright cold day in April, and the clocks were striking thirteen. Winston",
+       "It was a bright cold day in April, and the clocks were striking thirteen. Winston slipped "
+       "quickly through the doors"},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -485,6 +519,11 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_EQ(apply(ChangeText{key(), "x + y + z", {.new_text = "x"}}), "");
   ASSERT_EQ(texts->model().page.rules.size(), 1u);
   EXPECT_NEAR(texts->model().page.rules[0].box.width(), 41.7, 1);
+
+  // The minus of another number is none.
+  open("BT /F 10 Tf 20 300 Td (0.75) Tj 20 -6 Td (0.50) Tj ET 34 297.4 m 39.4 297.4 l S");
+  EXPECT_EQ(apply(ChangeText{key(), "0.75", {.new_text = "0"}}), "");
+  EXPECT_EQ(texts->model().page.rules.size(), 1u);
 
   // A frame is not.
   open("BT /F 10 Tf 20 300 Td (Look here) Tj ET 19 297 m 67 297 l S 67 297 m 67 310 l S");

@@ -212,6 +212,11 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
       "(org/pages and no other.) Tj ET");
   EXPECT_THAT(replace(address, "long line of text", "text"),
               ::testing::HasSubstr("https://example.org/pages"));
+  const std::string file_name = page(
+      "BT /F 10 Tf 12 TL 20 300 Td (A long line of text about the file my-config.) Tj T* "
+      "(txt and no other.) Tj ET");
+  EXPECT_THAT(replace(file_name, "long line of text", "text"),
+              ::testing::HasSubstr("my-config.txt"));
   // Other words tell: here "like" and "photon", there "without".
   const auto divided = [&](std::string first, std::string second, std::string others) {
     const std::string file = page(fmt::format(
