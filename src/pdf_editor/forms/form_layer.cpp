@@ -188,12 +188,17 @@ Task<bool> FormLayer::commit_and_go_on() {
 }
 
 void FormLayer::edit(const Field& field, Window& window) {
+  const auto last = editor_;
   settle_editor(true);
   was_refused_ = false;
   Field now = field;
-  // Whoever comes back at once finds what was typed, also while the document still takes it in.
-  if (const auto settling = settling_.find(field.widget); settling != settling_.end())
-    if (const auto typed = settling->second.editor->take_value(false))
+  // Whoever comes back at once finds what was typed, also while the document still takes it in. The
+  // next place may show the same field.
+  const auto settling = settling_.find(field.widget);
+  for (const auto& editor :
+       {settling == settling_.end() ? Entity<FieldEditor>() : settling->second.editor,
+        last && last->field().name == field.name ? last : Entity<FieldEditor>()})
+    if (const auto typed = editor ? editor->take_value(false) : std::nullopt)
       now.value = std::get<std::string>(typed->value);
   open_editor(make_entity<FieldEditor>(std::move(now)), window);
 }

@@ -38,6 +38,7 @@ std::vector<std::string> text_lines(const std::string& page_text);
 /// The lines of two documents, page by page.
 struct BothTexts {
   std::vector<std::vector<std::string>> left, right;
+  bool leaves_out = false;  ///< form entries or comments, which lie upon the pages
 };
 
 /// May take seconds for thousands of pages.

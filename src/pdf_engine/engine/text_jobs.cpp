@@ -295,8 +295,20 @@ namespace {
 
 using Lines = std::vector<std::string>;
 
-Result<Lines, EngineError> lines_of(EngineDocument& document, uint32_t engine_page) {
+/// Whether somebody may have written upon the page.
+bool has_entries(FPDF_PAGE page) {
+  const int count = pdfium.FPDFPage_GetAnnotCount(page);
+  for (int i = 0; i < count; ++i) {
+    const PdfiumAnnotation annotation(pdfium.FPDFPage_GetAnnot(page, i));
+    if (annotation && pdfium.FPDFAnnot_GetSubtype(annotation.get()) != FPDF_ANNOT_LINK) return true;
+  }
+  return false;
+}
+
+Result<Lines, EngineError> lines_of(EngineDocument& document, uint32_t engine_page,
+                                    bool& leaves_out) {
   const PassingPage page = TRY(document.passing_page(engine_page));
+  leaves_out = leaves_out || has_entries(page);
   const PdfiumTextPage text = TRY(load_text(page));
   return text_lines(text_of(read_letters(text.get(), document, engine_page)));
 }
@@ -318,9 +330,11 @@ Steps<BothTexts> texts_to_compare(DocumentId id, FileContents other,
     }
     EngineDocument* document = TRY(state.document(id));
     if (it.right.size() < it.other->pdf.page_count()) {
-      it.right.push_back(TRY(lines_of(*it.other, static_cast<uint32_t>(it.right.size()))));
+      it.right.push_back(
+          TRY(lines_of(*it.other, static_cast<uint32_t>(it.right.size()), it.leaves_out)));
     } else if (it.left.size() < document->pages->size()) {
-      it.left.push_back(TRY(lines_of(*document, (*document->pages)[it.left.size()].engine_page)));
+      it.left.push_back(
+          TRY(lines_of(*document, (*document->pages)[it.left.size()].engine_page, it.leaves_out)));
     } else {
       return BothTexts(std::move(it));
     }

@@ -182,6 +182,9 @@ TEST_F(TwinFieldsTest, TakeTheSameTextTwice) {
   window.click(open.place(0, {100, 40})).type("Ulm").press("tab").type("Ulm").press("enter");
   EXPECT_EQ(value("town"), "Ulm");
   EXPECT_FALSE(window.has("field-editor")) << "nothing was refused";
+  window.click(open.place(0, {100, 40})).press("ctrl-a").type("Bonn").press("tab end").type("n");
+  window.press("enter");
+  EXPECT_EQ(value("town"), "Bonnn") << "the second shows at once what the first was given";
 }
 
 TEST_F(TwinFieldsTest, StayAsTheyAreWhenOnlyLookedAt) {
