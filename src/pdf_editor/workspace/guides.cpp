@@ -58,7 +58,7 @@ const GuideRow guide_rows[] = {
      "words.compare"_text, "agreement", "compare::compare"},
     {"export", "tools.convert"_text, "guide.export"_text, "guide.export_about"_text,
      "guide.export_text"_text, "guide.export_steps"_text, "guide.export_tip"_text,
-     "words.export"_text, "invoice", "exporting::export_pages"},
+     "words.export"_text, "report", "exporting::export_pages"},
     {"ocr", "tools.convert"_text, "guide.ocr"_text, "guide.ocr_about"_text, "guide.ocr_text"_text,
      "guide.ocr_steps"_text, "guide.ocr_tip"_text, "words.recognise"_text, "scan",
      "recognise::recognise_text"},
