@@ -44,7 +44,8 @@ struct Notice {
   Place place = Place::Bottom;
   bool on_desktop = false;  ///< also as a notification of the desktop; what ends one ends both
 
-  /// Below what scrolls at a window's lower edge: its end can then be moved out from under a notice.
+  /// Below what scrolls at a window's lower edge: its end can then be moved out from under a
+  /// notice.
   static constexpr float kRoom = 88;
 
   static void show(Notice notice);
