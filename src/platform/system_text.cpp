@@ -29,7 +29,7 @@ std::string system_text(int code) {
     case ENAMETOOLONG:
       return tr("system.name_too_long").str();
     default:
-      return std::generic_category().message(code);
+      return std::generic_category().message(code) + ".";
   }
 }
 

@@ -10,9 +10,9 @@ namespace platform {
 namespace {
 
 TEST(SystemText, IsInTheLanguageOfTheProgram) {
-  EXPECT_EQ(system_text(ENOSPC), "No space left on device");
+  EXPECT_EQ(system_text(ENOSPC), "No space left on device.");
   foundation::set_language(foundation::Language::Romanian);
-  EXPECT_EQ(system_text(ENOSPC), "Nu mai este spațiu pe disc");
+  EXPECT_EQ(system_text(ENOSPC), "Nu mai este spațiu pe disc.");
   foundation::set_language(foundation::Language::English);
   EXPECT_FALSE(system_text(ELOOP).empty());
 }

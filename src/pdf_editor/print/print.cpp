@@ -11,6 +11,7 @@
 #include "platform/file_replacement.h"
 #include "platform/folders.h"
 #include "platform/printer.h"
+#include "platform/system_text.h"
 #include "shell/identity.h"
 #include "ui/running_work.h"
 
@@ -99,9 +100,11 @@ Result<std::vector<uint32_t>, std::string> print_pages(const engine::Engine& eng
     // Never over a document that is open.
     if (auto free = engine.check_targets({choice.file}, engine::ExistingFiles::Replace).wait();
         !free)
-      return Err(free.error().message());
+      return Err(free.error() == engine::EngineError::Kind::SameFile
+                     ? tr("save.open_elsewhere", {{"name", choice.file.filename().string()}}).str()
+                     : free.error().message());
     auto written = platform::replace_file(choice.file, sheets->sheets.to_string());
-    if (!written) return Err(std::generic_category().message(written.error().code));
+    if (!written) return Err(platform::system_text(written.error().code));
     return std::move(sheets->empty);
   }
   const auto folder = platform::temporary_folder(shell::app().app_id);

@@ -133,7 +133,7 @@ Result<void, Error> install(PartialFile part, const Path& target) {
   std::error_code error;
   fs::create_directories(target.parent_path(), error);
   if (!error) fs::rename(part.path, target, error);
-  if (error) return Err(Error{Kind::Io, error.message()});
+  if (error) return Err(file_problem(error.value()));
   return {};
 }
 
@@ -178,7 +178,7 @@ Result<void, Error> download_model(const Manifest& manifest, const Model& model,
 
   std::error_code error;
   fs::create_directories(partial_folder(place.models), error);
-  if (error) return Err(Error{Kind::Io, error.message()});
+  if (error) return Err(file_problem(error.value()));
   for (const auto& [owner, file] : missing) {
     if (job.is_cancelled()) return Err(Error{Kind::Cancelled});
     auto progress_from = [&](uint64_t known) {

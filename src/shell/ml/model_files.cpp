@@ -4,12 +4,12 @@
 #include <unistd.h>
 
 #include <cerrno>
-#include <cstring>
 #include <mutex>
 #include <set>
 
 #include "foundation/log.h"
 #include "platform/file_descriptor.h"
+#include "platform/system_text.h"
 #include "shell/folders.h"
 
 namespace shell::ml {
@@ -31,7 +31,7 @@ Known& known() {
 
 Result<bool, Error> is_right(const Path& path, const ModelFile& wanted, const JobControl& job) {
   const platform::FileDescriptor file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
-  if (!file) return Err(Error{Kind::Io, std::strerror(errno)});
+  if (!file) return Err(Error{Kind::Io, platform::system_text(errno)});
   ContentCheck content(wanted);
   TRY(content.add_rest(file.get(), job));
   return content.is_right();
@@ -125,7 +125,7 @@ Result<uint64_t, Error> ContentCheck::add_rest(int file, const JobControl& job) 
     if (job.is_cancelled()) return Err(Error{Kind::Cancelled});
     const ssize_t count = ::read(file, block.data(), block.size());
     if (count < 0 && errno == EINTR) continue;
-    if (count < 0) return Err(Error{Kind::Io, std::strerror(errno)});
+    if (count < 0) return Err(Error{Kind::Io, platform::system_text(errno)});
     if (count == 0) return size;
     add({block.data(), static_cast<size_t>(count)});
     size += static_cast<uint64_t>(count);
@@ -141,7 +141,7 @@ Result<void, Error> remove_model(const Path& models, const Model& model) {
   const Path folder = models / model.name;
   std::error_code error;
   std::filesystem::remove_all(folder, error);
-  if (error) return Err(Error{Kind::Io, error.message()});
+  if (error) return Err(Error{Kind::Io, platform::system_text(error.value())});
   std::lock_guard lock(known().mutex);
   std::erase_if(known().verified,
                 [&](const auto& it) { return it.first.parent_path().parent_path() == folder; });

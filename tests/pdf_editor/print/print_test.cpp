@@ -27,7 +27,9 @@ TEST(Print, WritesAFileButNeverOverAnOpenDocument) {
   EXPECT_THAT(need(engine.plain_text(printed.document, 0u).wait()), ::testing::HasSubstr("four"));
 
   choice.file = letter;
-  EXPECT_FALSE(print());
+  const auto refused = print();
+  ASSERT_FALSE(refused);
+  EXPECT_THAT(refused.error(), ::testing::HasSubstr("“letter.pdf” is open"));
 }
 
 }  // namespace

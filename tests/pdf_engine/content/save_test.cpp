@@ -310,7 +310,7 @@ TEST_F(Saving, FailsWithoutTouchingTheTarget) {
   EXPECT_EQ(save_turned(file), "the file is read-only");
   EXPECT_EQ(save_turned(folder.path()), "the file could not be written: the target is a folder");
   EXPECT_EQ(save_turned(folder / "gone/letter.pdf"),
-            "the file could not be written: No such file or directory");
+            "the file could not be written: No such file or directory.");
   std::filesystem::permissions(file, std::filesystem::perms::owner_all);
 
   // A full disk, as far as one process can have one.
@@ -322,7 +322,7 @@ TEST_F(Saving, FailsWithoutTouchingTheTarget) {
   const std::string answer = save_turned(file);
   setrlimit(RLIMIT_FSIZE, &old_limit);
   signal(SIGXFSZ, old_handler);
-  EXPECT_EQ(answer, "the file could not be written: File too large");
+  EXPECT_EQ(answer, "the file could not be written: File too large.");
 
   EXPECT_EQ(read_file(file), before);
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 1)
