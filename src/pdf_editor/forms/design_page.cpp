@@ -68,7 +68,7 @@ Element DesignTool::show(const Item& item, const PagePlace& place) const {
                   .border(is_selected ? 2 : 1)
                   .border_dashed(item.link != nullptr)
                   .border_color(color);
-  const bool is_empty = item.field && item.field->value.empty();
+  const bool is_empty = item.field && item.field->value.empty() && !item.field->is_signed;
   const bool has_room =
       is_empty && box.height * place.zoom >= text_height + 2 && box.width * place.zoom >= 40;
   if (!name.empty() && has_room) area.child(name_inside(name, color));

@@ -114,8 +114,11 @@ Result<LinkTarget, foundation::TextKey> read_target(std::string_view text,
     return LinkTarget((*pages)[static_cast<size_t>(page - 1)].key.id);
   }
   std::string address(text);
-  if (text.find("://") == text.npos && !foundation::lower_case(text).starts_with("mailto:"))
-    address = "https://" + address;
+  if (text.find("://") == text.npos && !foundation::lower_case(text).starts_with("mailto:")) {
+    // Behind "https://" a browser would take somebody's name for that of a login.
+    const bool is_mail = text.contains('@') && text.find_first_of(":/") == text.npos;
+    address = (is_mail ? "mailto:" : "https://") + address;
+  }
   if (!is_address(address)) return Err("forms.no_address"_text);
   return LinkTarget(std::move(address));
 }

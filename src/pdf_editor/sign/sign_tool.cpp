@@ -290,6 +290,9 @@ Task<void> SignTool::sign_document() {
   std::error_code error;
   if (*target == source || std::filesystem::equivalent(*target, source, error))
     co_return fail(tr("sign.other_name"));
+  // Its tab would stay as it is, and look like the signed copy.
+  if (tool::has_unsaved_changes(documents_, *target))
+    co_return fail(tr("save.open_elsewhere", {{"name", target->filename().string()}}));
 
   job_ = JobControl::watched();
   Work work{.request = request(), .source = source, .target = *target, .job = job_};

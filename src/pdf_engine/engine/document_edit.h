@@ -29,6 +29,7 @@ struct EditTraits {
 /// and pages that were there before.
 struct Edited {
   std::vector<PageEntry> pages;
+  bool ends_signature = false;  ///< one of those in the file goes, whatever the edit's level
 };
 using EditResult = Result<Edited, EngineError>;
 

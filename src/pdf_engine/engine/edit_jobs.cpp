@@ -29,12 +29,13 @@ Reply<DocumentSnapshot> apply_edit(EngineState& state, DocumentId id, const Docu
     return Err(std::move(edited.error()));
   }
   document->pages = std::make_shared<const std::vector<PageEntry>>(std::move(edited->pages));
+  const SaveLevel level = edited->ends_signature ? SaveLevel::Pages : edit.traits().level;
   remember(*document, {
                           .before = before,
                           .after = *document,
                           .revision = ++document->edit_revision,
                           .traits = edit.traits(),
-                          .level = std::max(document->save_level(), edit.traits().level),
+                          .level = std::max(document->save_level(), level),
                       });
   document->redo.clear();
   document->was_redacted |= edit.traits().kind == EditKind::Redact;

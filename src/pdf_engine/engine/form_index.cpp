@@ -46,6 +46,7 @@ FormField field_of(const FieldRecord& record, const PageTransform& transform) {
       .comb = record.has(FieldFlag::Comb),
       .no_toggle_to_off = record.has(FieldFlag::NoToggleToOff),
       .calculated = record.is_calculated,
+      .is_signed = record.is_signed,
   };
   if (record.is_button()) field.on_state = record.on_state;
   auto look = DefaultAppearance::parse(record.default_appearance);

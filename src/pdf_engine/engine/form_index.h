@@ -44,6 +44,7 @@ struct FormField {
   bool combo = false, edit = false, multi_select = false, comb = false, no_toggle_to_off = false;
   bool locked = false;      ///< a signature forbids changing it
   bool calculated = false;  ///< by a script, which this program does not run
+  bool is_signed = false;   ///< holds a digital signature
 };
 
 struct PageForms {

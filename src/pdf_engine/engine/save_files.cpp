@@ -63,8 +63,10 @@ Reply<DocumentSnapshot> save(const Engine& engine, PublishedDocuments& published
   const save::WriteOptions how{
       .backup = wants_backup && !document.is_redacted ? KeepBackup::Yes : KeepBackup::No,
       .replaces = save::WriteOptions::Seen{old}};
+  bool is_appended = false;
   const auto write = [&](save::WriteAnew anew) -> Reply<void> {
     const auto file = TRY(save::compose_file(document, anew));
+    is_appended = file.written_pages.has_value();
     return save::write_checked(*target, file.bytes, look_with(engine, document, file), how);
   };
   auto written = write(save::WriteAnew::WhenNeeded);
@@ -101,7 +103,8 @@ Reply<DocumentSnapshot> save(const Engine& engine, PublishedDocuments& published
       .stamp = FileStamp::of(*target),
       .revision = document.revision,
       .protection = document.protection,
-      .keeps_signatures = document.keeps_signatures,
+      // One of them may have been removed; the others stay.
+      .keeps_signatures = document.keeps_signatures || is_appended,
   };
   auto noted =
       engine

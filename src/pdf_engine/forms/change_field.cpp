@@ -213,8 +213,10 @@ EditResult RemoveField::apply(EngineState& state, EngineDocument& document) cons
   auto edits = TRY(FormEdits::begin(document));
   ObjectEdits& objects = edits->objects();
   auto found = TRY(find_annotation(objects, widget));
+  bool was_signed = false;
   if (PlacedWidget* placed = edits->find(widget)) {
     if (edits->is_locked(placed->record.name)) return Err(EngineError(Kind::NotApplicable));
+    was_signed = placed->record.is_signed;
     let_go_of_choice(*edits, placed->record);
     auto parent = reference_at(objects.reader(), widget, "Parent");
     remove_from_form(*edits, widget, parent ? parent : placed->record.untold_parent);
@@ -224,7 +226,9 @@ EditResult RemoveField::apply(EngineState& state, EngineDocument& document) cons
     if (i != found.index) left.push_back(found.list[i].text);
   set_annotations(objects, found.engine_page, left);
   edits->touch(found.engine_page);
-  return std::move(*edits).finish(state);
+  Edited edited = TRY(std::move(*edits).finish(state));
+  edited.ends_signature = was_signed;
+  return edited;
 }
 
 EditResult MoveField::apply(EngineState& state, EngineDocument& document) const {

@@ -43,6 +43,7 @@ TEST(DesignRules, ReadWhereALinkLeads) {
       std::vector<engine::PageEntry>{{.key = {7, 1}}, {.key = {9, 1}}});
   EXPECT_EQ(read_target(" 2 ", pages).value(), LinkTarget(uint64_t{9}));
   EXPECT_EQ(read_target("example.org", pages).value(), LinkTarget("https://example.org"));
+  EXPECT_EQ(read_target("ann@example.org", pages).value(), LinkTarget("mailto:ann@example.org"));
   EXPECT_EQ(read_target("MailTo:a@b", pages).value(), LinkTarget("MailTo:a@b"));
   for (const char* wrong : {"0", "3", "-1", "", "mailto:", "two words.org", "word"})
     EXPECT_FALSE(read_target(wrong, pages)) << wrong;

@@ -96,6 +96,15 @@ TEST(RemoveField, TakesTheChoiceOfItsGroupAlong) {
   EXPECT_EQ(fields(form)[0].values, std::vector<std::string>{"Off"});
 }
 
+TEST(RemoveField, SaysThatASignatureGoes) {
+  FormFile form(form_pdf("/Fields [5 0 R 6 0 R]", "5 0 R 6 0 R",
+                         {widget("/FT /Tx /T (a)"),
+                          widget("/FT /Sig /T (b) /V << /Type /Sig /ByteRange [0 1 2 3] >>")}));
+  EXPECT_TRUE(need(form.edit(RemoveField{{5, 0}})).signatures_stay_valid);
+  EXPECT_FALSE(need(form.edit(RemoveField{{6, 0}})).signatures_stay_valid);
+  EXPECT_TRUE(need(test_engine().undo(form.id()).wait()).signatures_stay_valid);
+}
+
 TEST(MoveField, DrawsTextAnewWhenItsBoxChanges) {
   FormFile form(form_pdf("/Fields [5 0 R]", "5 0 R", {widget("/FT /Tx /T (a) /V (Hi) /Q 2")}));
   need(form.edit(MoveField{{5, 0}, {50, 60, 200, 30}}));
