@@ -311,6 +311,9 @@ TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
       ElementsAre("20 100 It was a bright cold day in April, and the ",
                   "20 112 clocks were striking two when a ", "20 124 man slipped quickly through ",
                   "20 136 all-too-heavy doors of a house."));
+  // Nor does a word leave its cell.
+  open("BT /F 10 Tf 20 300 Td (one two three) Tj ET 38 295 m 38 315 l 56.4 295 m 56.4 315 l S");
+  EXPECT_EQ(places("one two three", "one three"), "20 one 58 three");
   // What stands beside a word holds it there.
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks "
@@ -488,6 +491,14 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_EQ(apply(ChangeText{key(), "x + y + z", {.new_text = "x"}}), "");
   ASSERT_EQ(texts->model().page.rules.size(), 1u);
   EXPECT_NEAR(texts->model().page.rules[0].box.width(), 41.7, 1);
+
+  // Dashes lie under gaps, too, and over the letters of the next line.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks were "
+      "striking thirteen.) Tj ET 27 297.5 m 29 297.5 l S 46 297.5 m 50 297.5 l S 56 297.5 m 61 "
+      "297.5 l S");
+  text = texts->texts()[0].text;
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Now " + text}}), "");
 
   // The minus of another number is none.
   open("BT /F 10 Tf 20 300 Td (0.75) Tj 20 -6 Td (0.50) Tj ET 34 297.4 m 39.4 297.4 l S");
