@@ -337,6 +337,20 @@ void RowBuilder::keep_other_looks(Change& change) const {
   change.start += head, change.end -= tail;
 }
 
+/// Some programs bring "V" and "e" together by the spacing of all letters, and write them apart
+/// from the others.
+size_t RowBuilder::behind_kerning(size_t character, size_t end) const {
+  constexpr size_t longest = 2;
+  const auto shown_at = [&](size_t i) -> const ShownText& {
+    return page_.shown[page_.glyphs[text_.sources[i].glyph].shown];
+  };
+  const ShownText& shown = shown_at(character);
+  if (shown.state.char_spacing == 0 || shown.end - shown.first > longest) return character;
+  for (size_t i = character; i < end && text_.sources[i].glyph != nothing; ++i)
+    if (shown_at(i).state.char_spacing == 0 && look_of(i) == look_of(character)) return i;
+  return character;
+}
+
 /// New words behind a raised or lowered figure look like the words before it.
 size_t RowBuilder::body_letter(size_t character) const {
   const Line& line = line_of(character);
@@ -408,7 +422,7 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
     return sources[i].glyph != nothing && u_isalnum(static_cast<UChar32>(text_.text[i]));
   };
   for (size_t i = change.start; i < change.end; ++i)
-    if (is_letter(i)) return anchor(i, false);
+    if (is_letter(i)) return anchor(behind_kerning(i, change.end), false);
   for (size_t i = change.start; i < change.end; ++i)
     if (sources[i].glyph != nothing) {
       // Words in the place of a sign look like those in front of it.

@@ -1199,10 +1199,9 @@ class Finder {
         has_marker(line) && has_marker(next) && std::abs(line.left - next.left) <= 0.5 * line.size;
     const bool are_figures = is_figure(line) && is_figure(next);
     const bool is_statement = line.text.back() == U';' && !paragraph.has_edge;
-    // Two verses: the second is longer, and a sentence.
+    // Two sentences below each other, and nothing says where their column ends.
     constexpr std::u32string_view stops = U".!?";
     const bool are_sentences = paragraph.lines.size() == 2 && !paragraph.has_edge &&
-                               next.right > line.right + line.size &&
                                stops.find(line.text.back()) != stops.npos &&
                                u_isUUppercase(static_cast<UChar32>(next.text[0]));
     if (are_equations || are_items || are_figures || is_statement || are_sentences ||

@@ -37,8 +37,8 @@ class Room {
   /// Whether a letter stands on a line that other texts go on with: they would stay when it went to
   /// the next line.
   bool has_neighbours(size_t glyph) const;
-  /// Whether a minus that was drawn as a line stands in front.
-  bool follows_minus() const;
+  /// Whether its first line goes on with another text, or with a minus that was drawn as a line.
+  bool goes_on() const;
 
  private:
   struct Box {
