@@ -118,6 +118,11 @@ class Flow {
   bool covers_others() const {
     if (setting_.may_overlap || setting_.moves) return false;
     return std::ranges::any_of(rows_, [&](const Row& row) {
+      const bool has_moved =
+          row.index == nothing || row.base < old_bases_[row.index] - 0.1 * setting_.size;
+      if (has_moved && !setting_.anew && !row.words.empty() &&
+          room_.is_beside_text(row.words.back().left + row.words.back().width, row.base))
+        return true;
       return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {
                const double right = word.left + word.width;
                return !word.leader && (room_.is_taken(word.left, right, row.base) ||
@@ -132,7 +137,7 @@ class Flow {
     constexpr double slack = 0.05;
     return std::ranges::any_of(rows_, [&](const Row& row) {
       // The rows of a table have something in front of them.
-      if (!setting_.wraps && !setting_.anew && row.index != nothing && !row.words.empty() &&
+      if (!setting_.anew && row.index != nothing && !row.words.empty() &&
           row.base < old_bases_[row.index] - slack * setting_.size &&
           room_.is_preceded(old_bases_[row.index], row.words.front().left))
         return true;

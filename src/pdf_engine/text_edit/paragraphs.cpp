@@ -929,7 +929,15 @@ class Finder {
     // The first line may be indented.
     if (agree(left) && (count > 2 || first_agrees(left))) return Alignment::Left;
     if (agree(centre) && first_agrees(centre)) return Alignment::Center;
-    // An indented line and a full one end at the same place, too.
+    // Full lines end at the same place, too, whichever of them are indented.
+    constexpr double long_line = 15, deepest = 3.5;
+    double leftmost = INFINITY, rightmost = -INFINITY;
+    for (const size_t i : paragraph.lines)
+      leftmost = std::min(leftmost, lines_[i].left),
+      rightmost = std::max(rightmost, lines_[i].left);
+    if (agree(right) && first_agrees(right) && rightmost - leftmost < deepest * size &&
+        first.right - rightmost > long_line * size)
+      return Alignment::Left;
     if (agree(right) && first_agrees(right))
       return begins_column(lines_[paragraph.lines[1]]) ? Alignment::Left : Alignment::Right;
     return Alignment::Left;
@@ -966,10 +974,13 @@ class Finder {
                          (own_same + 1 == count && is_stretched(paragraph)) ||
                          ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph));
     if (is_sure) edge = own_edge;
+    // Nobody divides a word where there is more room.
+    const bool ends_before = edge > longest + 0.5 * size && has_divided_word(paragraph);
+    if (ends_before) paragraph.right = longest;
     constexpr double narrowest = 5;  // a column
     const bool is_usual = same * 3 >= ends.size() || (std::abs(longest - edge) <= 0.12 * size &&
                                                       !entries_[paragraph.lines[0]].is_typewriter);
-    if ((is_sure || (same >= 3 && is_usual && longest < edge + 3 * size)) &&
+    if (!ends_before && (is_sure || (same >= 3 && is_usual && longest < edge + 3 * size)) &&
         edge - left > narrowest * size && !ends_there_by_accident(paragraph)) {
       // Most lines end at one edge, a few run over it.
       paragraph.right = edge;

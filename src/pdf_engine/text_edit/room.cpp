@@ -79,6 +79,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
         box.bottom > own.bottom - 0.35 * size_ && box.top < own.top + 0.3 * size_ &&
         box.height() > 0.4 * size_ && box.height() < 1.2 * size_)
       traces_.push_back(box);
+  own_right_ = own.right;
   find_frames();
   find_surroundings(own);
   find_neighbours(own);
@@ -350,6 +351,13 @@ void Room::find_neighbours(const pdf::Rect& own) {
         shared_bases_.push_back(before.base);
     }
   }
+}
+
+bool Room::is_beside_text(double right, double base) const {
+  return std::ranges::any_of(boxes_, [&](const Box& box) {
+    return box.base && std::abs(*box.base - base) < 0.5 * size_ && box.box.left > right &&
+           box.box.left < own_right_ - size_;
+  });
 }
 
 bool Room::goes_on() const {

@@ -34,6 +34,8 @@ class Room {
   bool is_taken(double left, double right, double base) const;
   /// Whether letters there would leave the table or the frame that the old text stands in.
   bool is_outside(double left, double right, double base) const;
+  /// Whether other text follows on that line inside of the paragraph's own width.
+  bool is_beside_text(double right, double base) const;
   /// Whether a letter stands on a line that other texts go on with: they would stay when it went to
   /// the next line.
   bool has_neighbours(size_t glyph) const;
@@ -78,6 +80,7 @@ class Room {
   };
   std::vector<Drawn> drawn_;  // also under the text
   pdf::Rect area_;
+  double own_right_ = 0;
   double size_;
   double text_left_ = INFINITY, text_right_ = -INFINITY;
   std::optional<double> column_right_;  // where many of the lines end that begin there
