@@ -380,6 +380,12 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"the background of a word that moves",
        "1 0.9 0 rg 52 297 21 12 re f 0 g BT /F 10 Tf 20 300 Td (an old word here) Tj ET",
        "an old word here", "an older word here"},
+      {"the line of a formula",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* "
+       "(clocks were striking thirteen. Winston) Tj 80 -12 Td (f = 13) Tj ET",
+       "It was a bright cold day in April, and the clocks were striking thirteen. Winston",
+       "It was a bright cold day in April, and the clocks were striking thirteen. Winston slipped "
+       "quickly through the doors"},
       {"the edge of a table without sides",
        "BT /F 10 Tf 20 300 Td (a cell) Tj ET 20 315 m 80 315 l 20 290 m 80 290 l S", "a cell",
        "a cell that is longer"},
@@ -409,6 +415,10 @@ TEST_F(EditPage, TwoFullLinesWithAnIndentAreNoTextAtTheRight) {
       "(the first line is indented here) Tj -16.66 -12 Td (mmthe first line is indented here) Tj "
       "ET");
   EXPECT_NE(texts->texts().back().alignment, Alignment::Right);
+  open(
+      "BT /F 10 Tf 20 300 Td (It was a bright cold day in April, mm and the) Tj 16.66 -12 Td (It "
+      "was a bright cold day in April, and the) Tj ET");
+  EXPECT_NE(texts->texts().back().alignment, Alignment::Right) << "the second one is";
 }
 
 TEST_F(EditPage, StackedSignsGoWithTheirLetters) {
