@@ -110,8 +110,11 @@ class Flow {
     // Nearly as far from what follows as the lines are from each other: their boxes are 0.9 high.
     constexpr double close = 0.95, height = 0.9;
     const double below = std::max(close * setting_.leading - height * setting_.size, 0.);
+    // Lines that stand by themselves, as those of a program, go on beside no other.
+    const double farthest = setting_.wraps || setting_.anew ? 2.5 : 12;
     return room_.is_free(left, right, last - below, old - 0.25 * setting_.size) &&
-           room_.gap_before(last, left) >= room_.gap_before(old, left) - 0.2 * setting_.size;
+           room_.gap_before(last, left, farthest) >=
+               room_.gap_before(old, left, farthest) - 0.2 * setting_.size;
   }
 
   /// Whatever was thought of above: new letters must not lie over something else.

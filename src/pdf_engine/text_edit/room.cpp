@@ -500,12 +500,11 @@ bool Room::is_followed(double base, double right) const {
   });
 }
 
-double Room::gap_before(double base, double left) const {
-  constexpr double close = 2.5;
+double Room::gap_before(double base, double left, double farthest) const {
   double gap = INFINITY;
   for (const Box& box : boxes_)
     if (box.base && std::abs(*box.base - base) < 0.8 * size_ &&
-        box.box.right < left + 0.1 * size_ && box.box.right > left - close * size_)
+        box.box.right < left + 0.1 * size_ && box.box.right > left - farthest * size_)
       gap = std::min(gap, left - box.box.right);
   return gap;
 }

@@ -20,7 +20,7 @@ class Room {
   /// Whether other words stand right behind a line that ends there.
   bool is_followed(double base, double right) const;
   /// How far a text in front ends before `left`; far away: infinitely far.
-  double gap_before(double base, double left) const;
+  double gap_before(double base, double left, double farthest = 2.5) const;
   bool is_preceded(double base, double left) const;
   /// Whether something stands by a letter of the old text, such as the limits of a sum or the root
   /// over a number, that would not go with it.
