@@ -314,6 +314,9 @@ TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
   // Nor does a word leave its cell.
   open("BT /F 10 Tf 20 300 Td (one two three) Tj ET 38 295 m 38 315 l 56.4 295 m 56.4 315 l S");
   EXPECT_EQ(places("one two three", "one three"), "20 one 58 three");
+  open("BT /F 10 Tf 20 300 Td [(-5.0) -400 (-2.5) -566 (0.0) -733 (2.5) -733 (5.0)] TJ ET");
+  EXPECT_THAT(places("-5.0 -2.5 0.0 2.5 5.0", "-5.0 -2.5 2.5 5.0"),
+              ::testing::EndsWith(" 85 2.5 107 5.0"));
   // What stands beside a word holds it there.
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks "
