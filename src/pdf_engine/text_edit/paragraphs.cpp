@@ -988,7 +988,10 @@ class Finder {
                          ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph));
     if (is_sure) edge = own_edge;
     // Nobody divides a word where there is more room.
-    const bool ends_before = edge > longest + 0.5 * size && has_divided_word(paragraph);
+    bool ends_before = false;
+    for (size_t i = 1; i < count && edge > longest + 0.5 * size; ++i)
+      ends_before |=
+          is_joinable_hyphen(lines_[paragraph.lines[i - 1]].text, lines_[paragraph.lines[i]].text);
     if (ends_before) paragraph.right = longest, paragraph.has_edge = true;
     constexpr double narrowest = 5;  // a column
     const bool is_usual = same * 3 >= ends.size() || (std::abs(longest - edge) <= 0.12 * size &&
