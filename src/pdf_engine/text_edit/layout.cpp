@@ -110,14 +110,22 @@ class Flow {
     // Nearly as far from what follows as the lines are from each other: their boxes are 0.9 high.
     constexpr double close = 0.95, height = 0.9;
     const double below = std::max(close * setting_.leading - height * setting_.size, 0.);
+    // Lines that stand by themselves, as those of a program, go on beside no other.
+    const double farthest = setting_.wraps || setting_.anew ? 2.5 : 12;
     return room_.is_free(left, right, last - below, old - 0.25 * setting_.size) &&
-           room_.gap_before(last, left) >= room_.gap_before(old, left) - 0.2 * setting_.size;
+           room_.gap_before(last, left, farthest) >=
+               room_.gap_before(old, left, farthest) - 0.2 * setting_.size;
   }
 
   /// Whatever was thought of above: new letters must not lie over something else.
   bool covers_others() const {
     if (setting_.may_overlap || setting_.moves) return false;
     return std::ranges::any_of(rows_, [&](const Row& row) {
+      const bool has_moved =
+          row.index == nothing || row.base < old_bases_[row.index] - 0.1 * setting_.size;
+      if (has_moved && !setting_.anew && !row.words.empty() &&
+          room_.is_beside_text(row.words.back().left + row.words.back().width, row.base))
+        return true;
       return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {
                const double right = word.left + word.width;
                return !word.leader && (room_.is_taken(word.left, right, row.base) ||
@@ -132,7 +140,7 @@ class Flow {
     constexpr double slack = 0.05;
     return std::ranges::any_of(rows_, [&](const Row& row) {
       // The rows of a table have something in front of them.
-      if (!setting_.wraps && !setting_.anew && row.index != nothing && !row.words.empty() &&
+      if (!setting_.anew && row.index != nothing && !row.words.empty() &&
           row.base < old_bases_[row.index] - slack * setting_.size &&
           room_.is_preceded(old_bases_[row.index], row.words.front().left))
         return true;

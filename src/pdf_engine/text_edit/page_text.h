@@ -87,6 +87,7 @@ struct Obstacle {
   };
   Kind kind;
   pdf::Rect box;
+  bool white = false;  ///< the edge of an area that is seen on other colours only
 };
 
 /// A thin straight line that was drawn by itself.

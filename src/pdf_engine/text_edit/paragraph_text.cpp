@@ -34,7 +34,8 @@ bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
   if ((word.find(U"://") != word.npos || word.find(U"www.") != word.npos) &&
       signs_of_address.find(word.back()) != word.npos)
     return u_islower(static_cast<UChar32>(next)) || u_isdigit(static_cast<UChar32>(next));
-  if (ends_file_name(word, next_line)) return true;
+  if (ends_file_name(word, next_line) || (word.ends_with(U':') && next_line.starts_with(U"//")))
+    return true;
   if (line.size() < 2 || signs.find(line.back()) == signs.npos) return false;
   const char32_t before = line[line.size() - 2];
   return u_isalnum(static_cast<UChar32>(before)) != 0 || (line.back() == U'/' && before == U'/');
@@ -208,11 +209,30 @@ void RowBuilder::for_each_cell_near(const Line& line, double gap, Use use) const
   }
 }
 
+/// "−2.5 0.0 2.5 5.0" below the marks of an axis.
+bool is_scale(const std::vector<Word>& words, double size) {
+  constexpr size_t fewest = 4;
+  constexpr std::u32string_view signs = U".-\u2212", letters = U"0123456789.-\u2212";
+  if (words.size() < fewest) return false;
+  const auto middle = [&](size_t i) { return words[i].left + words[i].width / 2; };
+  const double step =
+      (middle(words.size() - 1) - middle(0)) / static_cast<double>(words.size() - 1);
+  bool has_signs = false;
+  for (size_t i = 0; i < words.size(); ++i) {
+    has_signs |= words[i].text.find_first_of(signs) != words[i].text.npos;
+    if (words[i].text.find_first_not_of(letters) != words[i].text.npos ||
+        std::abs(middle(i) - middle(0) - static_cast<double>(i) * step) > 0.4 * size)
+      return false;
+  }
+  return has_signs;
+}
+
 /// A wide gap in a line that flows on, or one that is not so wide, is a tab only where other texts
 /// begin at the same place. And amounts and numbers often end at one edge, whatever they begin
 /// with.
 void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool flows) {
   size_t first = 0;
+  const bool is_axis = paragraph_.lines.size() == 1 && is_scale(words, line.size);
   for (size_t i = 1; i < words.size(); ++i) {
     Word& word = words[i];
     const Word& last = words[i - 1];
@@ -222,7 +242,7 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     const bool is_numbered_item = i == 1 && last.text.size() > 1 && is_number(last) &&
                                   (last.text.ends_with(U')') || last.text.ends_with(U'.'));
     const bool is_item = is_numbered_item && (word.tab || begins_below(line, word.left));
-    const bool is_cell = is_divided(line, last.left + last.width, word.left);
+    const bool is_cell = is_axis || is_divided(line, last.left + last.width, word.left);
     word.tab |= is_item || is_cell;
     if (word.tab && may_be_blank && !is_item && !is_cell && !word.leader && !last.leader &&
         !begins_column(line, word.left) && (flows || !ends_column(line, word.left, line.right)))
@@ -342,6 +362,20 @@ void RowBuilder::keep_other_looks(Change& change) const {
   change.start += head, change.end -= tail;
 }
 
+/// Some programs bring "V" and "e" together by the spacing of all letters, and write them apart
+/// from the others.
+size_t RowBuilder::behind_kerning(size_t character, size_t end) const {
+  constexpr size_t longest = 2;
+  const auto shown_at = [&](size_t i) -> const ShownText& {
+    return page_.shown[page_.glyphs[text_.sources[i].glyph].shown];
+  };
+  const ShownText& shown = shown_at(character);
+  if (shown.state.char_spacing == 0 || shown.end - shown.first > longest) return character;
+  for (size_t i = character; i < end && text_.sources[i].glyph != nothing; ++i)
+    if (shown_at(i).state.char_spacing == 0 && look_of(i) == look_of(character)) return i;
+  return character;
+}
+
 /// New words behind a raised or lowered figure look like the words before it.
 size_t RowBuilder::body_letter(size_t character) const {
   const Line& line = line_of(character);
@@ -419,7 +453,8 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
     for (size_t i = change.start; i < change.end; ++i)
       if (is_letter(i) && !is_link(i)) most = std::max(most, ++looks[look_of(i)]);
   for (size_t i = change.start; i < change.end; ++i)
-    if (is_letter(i) && (most == 0 || looks[look_of(i)] == most)) return anchor(i, false);
+    if (is_letter(i) && (most == 0 || looks[look_of(i)] == most))
+      return anchor(behind_kerning(i, change.end), false);
   for (size_t i = change.start; i < change.end; ++i)
     if (sources[i].glyph != nothing) {
       // Words in the place of a sign look like those in front of it.

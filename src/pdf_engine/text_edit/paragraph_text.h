@@ -58,6 +58,7 @@ class RowBuilder {
   bool is_passage(const Change& change) const;
   void widen_to_glyphs(Change& change) const;
   void keep_other_looks(Change& change) const;
+  size_t behind_kerning(size_t character, size_t end) const;
   size_t body_letter(size_t character) const;
   size_t letter_before(size_t character) const;
   Anchor anchor_of(const Change& change) const;

@@ -79,6 +79,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
         box.bottom > own.bottom - 0.35 * size_ && box.top < own.top + 0.3 * size_ &&
         box.height() > 0.4 * size_ && box.height() < 1.2 * size_)
       traces_.push_back(box);
+  own_right_ = own.right;
   find_frames();
   find_surroundings(own);
   find_neighbours(own);
@@ -218,7 +219,9 @@ void Room::find_surroundings(const pdf::Rect& own) {
   const double slack = 0.3 * size_, overrun = 1.2 * size_;
   std::vector<pdf::Rect> lying, standing;
   for (const Obstacle& obstacle : page_.obstacles) {
-    if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
+    if (obstacle.white ||
+        (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge))
+      continue;
     const pdf::Rect box = content::bounds(turn_, obstacle.box);
     (box.width() > box.height() ? lying : standing).push_back(box);
   }
@@ -262,7 +265,18 @@ void Room::find_surroundings(const pdf::Rect& own) {
     if (!lower || std::ranges::any_of(above, is_nearer) || underlines_text(upper) ||
         underlines_text(*lower) || !belongs_to_box(upper, false) || !belongs_to_box(*lower, true))
       continue;
+    // Lines below the head and above the foot of a page.
+    constexpr double nearly_all = 0.7;
+    if (upper.bottom - lower->top > nearly_all * area_.height()) continue;
     inside_.left = std::min(upper.left, own.left), inside_.right = std::max(upper.right, own.right);
+    // The sides of a box with round corners stand a little further out.
+    for (const pdf::Rect& side : standing) {
+      if (side.bottom > own.top || side.top < own.bottom) continue;
+      if (side.left > upper.right && side.left < upper.right + size_)
+        inside_.right = std::max(inside_.right, side.left);
+      if (side.right < upper.left && side.right > upper.left - size_)
+        inside_.left = std::min(inside_.left, side.right);
+    }
   }
   const auto stands_beside = [&](const pdf::Rect& box) {
     return box.top > own.top - slack && box.bottom < own.bottom + slack;
@@ -339,10 +353,27 @@ void Room::find_neighbours(const pdf::Rect& own) {
   }
 }
 
-bool Room::follows_minus() const {
-  return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
-    return is_minus(lines_[paragraph_.lines[0]], content::bounds(turn_, obstacle.box));
+bool Room::is_beside_text(double right, double base) const {
+  return std::ranges::any_of(boxes_, [&](const Box& box) {
+    return box.base && std::abs(*box.base - base) < 0.5 * size_ && box.box.left > right &&
+           box.box.left < own_right_ - size_;
   });
+}
+
+bool Room::goes_on() const {
+  const Line& line = lines_[paragraph_.lines[0]];
+  const pdf::Rect own = content::bounds(turn_, line.box());
+  constexpr double close = 0.3, least_overlap = 0.2;
+  const auto ends_here = [&](const Line& other) {
+    const pdf::Rect box = content::bounds(turn_, other.box());
+    const double overlap = std::min(box.top, own.top) - std::max(box.bottom, own.bottom);
+    return &other != &line && !other.hidden && std::abs(own.left - box.right) < close * line.size &&
+           overlap > least_overlap * std::min(line.size, other.size);
+  };
+  return std::ranges::any_of(lines_, ends_here) ||
+         std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
+           return is_minus(line, content::bounds(turn_, obstacle.box));
+         });
 }
 
 bool Room::has_neighbours(size_t glyph) const {
@@ -469,12 +500,11 @@ bool Room::is_followed(double base, double right) const {
   });
 }
 
-double Room::gap_before(double base, double left) const {
-  constexpr double close = 2.5;
+double Room::gap_before(double base, double left, double farthest) const {
   double gap = INFINITY;
   for (const Box& box : boxes_)
     if (box.base && std::abs(*box.base - base) < 0.8 * size_ &&
-        box.box.right < left + 0.1 * size_ && box.box.right > left - close * size_)
+        box.box.right < left + 0.1 * size_ && box.box.right > left - farthest * size_)
       gap = std::min(gap, left - box.box.right);
   return gap;
 }

@@ -20,7 +20,7 @@ class Room {
   /// Whether other words stand right behind a line that ends there.
   bool is_followed(double base, double right) const;
   /// How far a text in front ends before `left`; far away: infinitely far.
-  double gap_before(double base, double left) const;
+  double gap_before(double base, double left, double farthest = 2.5) const;
   bool is_preceded(double base, double left) const;
   /// Whether something stands by a letter of the old text, such as the limits of a sum or the root
   /// over a number, that would not go with it.
@@ -34,11 +34,13 @@ class Room {
   bool is_taken(double left, double right, double base) const;
   /// Whether letters there would leave the table or the frame that the old text stands in.
   bool is_outside(double left, double right, double base) const;
+  /// Whether other text follows on that line inside of the paragraph's own width.
+  bool is_beside_text(double right, double base) const;
   /// Whether a letter stands on a line that other texts go on with: they would stay when it went to
   /// the next line.
   bool has_neighbours(size_t glyph) const;
-  /// Whether a minus that was drawn as a line stands in front.
-  bool follows_minus() const;
+  /// Whether its first line goes on with another text, or with a minus that was drawn as a line.
+  bool goes_on() const;
 
  private:
   struct Box {
@@ -78,6 +80,7 @@ class Room {
   };
   std::vector<Drawn> drawn_;  // also under the text
   pdf::Rect area_;
+  double own_right_ = 0;
   double size_;
   double text_left_ = INFINITY, text_right_ = -INFINITY;
   std::optional<double> column_right_;  // where many of the lines end that begin there

@@ -527,8 +527,7 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   std::erase_if(set.rows, [](const Row& row) { return row.words.empty() && !row.ends_early; });
   bool is_empty = std::ranges::all_of(set.rows, [](const Row& row) { return row.words.empty(); });
   const Room room(model.page, model.lines(), paragraph);
-  if (!edit.alignment && setting.lines == 1 && room.follows_minus())
-    setting.alignment = Alignment::Left;
+  if (!edit.alignment && setting.lines == 1 && room.goes_on()) setting.alignment = Alignment::Left;
   if (is_empty)
     set.rows.clear();
   else if (!set_rows(set.rows, setting, room, set.dropped))

@@ -342,6 +342,12 @@ TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
       ElementsAre("20 100 It was a bright cold day in April, and the ",
                   "20 112 clocks were striking two when a ", "20 124 man slipped quickly through ",
                   "20 136 all-too-heavy doors of a house."));
+  // Nor does a word leave its cell.
+  open("BT /F 10 Tf 20 300 Td (one two three) Tj ET 38 295 m 38 315 l 56.4 295 m 56.4 315 l S");
+  EXPECT_EQ(places("one two three", "one three"), "20 one 58 three");
+  open("BT /F 10 Tf 20 300 Td [(-5.0) -400 (-2.5) -566 (0.0) -733 (2.5) -733 (5.0)] TJ ET");
+  EXPECT_THAT(places("-5.0 -2.5 0.0 2.5 5.0", "-5.0 -2.5 2.5 5.0"),
+              ::testing::EndsWith(" 85 2.5 107 5.0"));
   // What stands beside a word holds it there.
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks "
@@ -408,6 +414,12 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"the background of a word that moves",
        "1 0.9 0 rg 52 297 21 12 re f 0 g BT /F 10 Tf 20 300 Td (an old word here) Tj ET",
        "an old word here", "an older word here"},
+      {"the line of a formula",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* "
+       "(clocks were striking thirteen. Winston) Tj 80 -12 Td (f = 13) Tj ET",
+       "It was a bright cold day in April, and the clocks were striking thirteen. Winston",
+       "It was a bright cold day in April, and the clocks were striking thirteen. Winston slipped "
+       "quickly through the doors"},
       {"the edge of a table without sides",
        "BT /F 10 Tf 20 300 Td (a cell) Tj ET 20 315 m 80 315 l 20 290 m 80 290 l S", "a cell",
        "a cell that is longer"},
@@ -437,6 +449,10 @@ TEST_F(EditPage, TwoFullLinesWithAnIndentAreNoTextAtTheRight) {
       "(the first line is indented here) Tj -16.66 -12 Td (mmthe first line is indented here) Tj "
       "ET");
   EXPECT_NE(texts->texts().back().alignment, Alignment::Right);
+  open(
+      "BT /F 10 Tf 20 300 Td (It was a bright cold day in April, mm and the) Tj 16.66 -12 Td (It "
+      "was a bright cold day in April, and the) Tj ET");
+  EXPECT_NE(texts->texts().back().alignment, Alignment::Right) << "the second one is";
 }
 
 TEST_F(EditPage, StackedSignsGoWithTheirLetters) {
@@ -519,6 +535,14 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_EQ(apply(ChangeText{key(), "x + y + z", {.new_text = "x"}}), "");
   ASSERT_EQ(texts->model().page.rules.size(), 1u);
   EXPECT_NEAR(texts->model().page.rules[0].box.width(), 41.7, 1);
+
+  // Dashes lie under gaps, too, and over the letters of the next line.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks were "
+      "striking thirteen.) Tj ET 27 297.5 m 29 297.5 l S 46 297.5 m 50 297.5 l S 56 297.5 m 61 "
+      "297.5 l S");
+  text = texts->texts()[0].text;
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Now " + text}}), "");
 
   // The minus of another number is none.
   open("BT /F 10 Tf 20 300 Td (0.75) Tj 20 -6 Td (0.50) Tj ET 34 297.4 m 39.4 297.4 l S");

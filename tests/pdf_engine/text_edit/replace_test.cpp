@@ -212,6 +212,11 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
       "(org/pages and no other.) Tj ET");
   EXPECT_THAT(replace(address, "long line of text", "text"),
               ::testing::HasSubstr("https://example.org/pages"));
+  const std::string colon = page(
+      "BT /F 10 Tf 12 TL 20 300 Td (A long line of text that names an address, https:) Tj T* "
+      "(//example.org and no other.) Tj ET");
+  EXPECT_THAT(replace(colon, "long line of text that names", "text with"),
+              ::testing::HasSubstr("https://example.org"));
   const std::string file_name = page(
       "BT /F 10 Tf 12 TL 20 300 Td (A long line of text about the file my-config.) Tj T* "
       "(txt and no other.) Tj ET");
