@@ -30,6 +30,15 @@ double end_of_letter(double start, double width, double next) {
   return next > start && next < start + width ? std::max(next, start + 0.6 * width) : start + width;
 }
 
+/// The place of a line does not cover what hangs down from it. One without a size stands for that.
+void add_hanging(const PageText& text, std::span<const size_t> glyphs, Areas& places) {
+  for (const size_t glyph : glyphs)
+    if (text.hanging.contains(glyph)) {
+      const Place at = text.glyphs[glyph].origin;
+      places.push_back(pdf::Rect{at.x, at.y, at.x, at.y});
+    }
+}
+
 void add_place(const PageText& text, const Line& line, size_t start, size_t end, Areas& places) {
   double left = INFINITY, right = -INFINITY;
   for (size_t i = start; i < end; ++i) {
@@ -47,6 +56,7 @@ void add_place(const PageText& text, const Line& line, size_t start, size_t end,
   places.push_back({line.along,
                     {line.along.x, line.along.y, line.up.x, line.up.y, 0, 0},
                     {left, line.base - 0.25 * line.size, right, line.base + 0.8 * line.size}});
+  add_hanging(text, std::span(line.sources).subspan(start, end - start), places);
 }
 
 bool is_hyphen(char32_t character) {
@@ -199,8 +209,7 @@ void add_runs(const PageText& text, const Words& words, bool joined, Areas& plac
     for (size_t i = start; i < end; ++i) {
       const text_edit::Glyph& glyph = text.glyphs[sources[i]];
       const auto& shown = text.shown[glyph.shown];
-      Place up = text_edit::up_of(shown) * shown.state.size;
-      if (up.length() > 0) up = up * (shown.size / up.length());
+      const Place up = height_of(shown);
       double width = glyph.width;
       if (i + 1 == end && sources[i] + 1 < text.glyphs.size())
         if (const text_edit::Glyph& next = text.glyphs[sources[i] + 1]; follows(text, glyph, next))
@@ -210,6 +219,7 @@ void add_runs(const PageText& text, const Words& words, bool joined, Areas& plac
                         {0, -0.2, width, 0.75}};
       if (places.size() == before || !join_letter(places.back(), letter)) places.push_back(letter);
     }
+    add_hanging(text, std::span(sources).subspan(start, end - start), places);
   }
 }
 

@@ -65,6 +65,17 @@ Areas areas_of(const text_edit::PageText& page, const std::vector<PageMark>& mar
               .emplace(mark.text,
                        AreaMap(mark.text.empty() ? Areas() : places_of(page, Words({mark.text}))))
               .first;
+    // Signs of the text that hang down from its line were found beside it.
+    const auto sign = std::ranges::find_if(
+        page.hanging, [&](const auto& it) { return Area(mark.box).holds(centre(it.second)); });
+    if (sign != page.hanging.end()) {
+      const content::Place at = page.glyphs[sign->first].origin;
+      const Areas own = known->second.near({at.x, at.y, at.x, at.y});
+      if (std::ranges::any_of(own, [](const Area& it) { return !(it.box.width() > 0); })) {
+        areas.insert(areas.end(), own.begin(), own.end());
+        continue;
+      }
+    }
     Areas places = known->second.near(mark.box);
     std::erase_if(places, [&](const Area& place) {
       return !place.holds(centre(mark.box)) && !Area(mark.box).holds(centre(place.bounds()));

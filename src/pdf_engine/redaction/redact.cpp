@@ -161,6 +161,18 @@ void cut_hidden(ObjectEdits& objects, content::walk::Walk& walk,
   }
 }
 
+/// Fonts of large brackets, roots and arrows say that they reach far down.
+bool may_have_hanging_signs(const pdf::Reader& reader, const text_edit::PageText& text) {
+  constexpr double deep = -900;
+  const pdf::fonts::ShownFont* last = nullptr;
+  return std::ranges::any_of(text.shown, [&](const text_edit::ShownText& shown) {
+    const auto* font = shown.state.font.get();
+    if (!font || std::exchange(last, font) == font) return false;
+    const auto box = pdf::read_box(reader, reader.resolve(font->descriptor(), "FontBBox"));
+    return box && (*box)[1] < deep;
+  });
+}
+
 /// Names and tooltips of fields repeat the printed label beside them.
 void add_labelled(const std::vector<forms::PlacedWidget>& widgets,
                   const std::map<uint32_t, Areas>& areas, std::set<pdf::Reference>& elements) {
@@ -225,8 +237,17 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
     if (!model.page.is_whole) return Err(EngineError(Kind::RedactionUnsure));
     for (const text_edit::TextStream& stream : model.page.streams)
       if (stream.object) read.insert(*stream.object);
-    Areas& places = areas[engine_page] = areas_of(model.page, page_marks);
-    for (const Area& place : places_of(model.page, everywhere)) places.push_back(place);
+    Areas& places = areas[engine_page];
+    const auto find_places = [&] {
+      places = areas_of(model.page, page_marks);
+      for (const Area& place : places_of(model.page, everywhere)) places.push_back(place);
+    };
+    find_places();
+    if (!places.empty() && may_have_hanging_signs(objects.reader(), model.page))
+      if (const auto shown = document.own_page(engine_page)) {
+        model.page.hanging = hanging_signs(shown->get(), model.page);
+        if (!model.page.hanging.empty()) find_places();
+      }
     for (const Area& place : divided[page.page]) places.push_back(place);
     cut_notes(*edits, walk, page, places, everywhere, pictures);
     edits->touch(engine_page);  // also where notes alone have lost words

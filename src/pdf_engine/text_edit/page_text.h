@@ -136,6 +136,9 @@ struct PageText {
   std::vector<Cover> covers;
   std::vector<LinkArea> links;
   pdf::Rect area;  ///< what is seen of the page
+  /// What signs draw that hang down from their line, as large brackets do. By glyph, as far as
+  /// anybody has asked PDFium.
+  std::map<size_t, pdf::Rect> hanging;
 };
 
 bool is_blank(char32_t character);
