@@ -155,24 +155,46 @@ bool goes_on(const Rect& last, const Rect& next) {
 
 /// None: the text is not askew.
 std::vector<Rect> boxes_askew(FPDF_TEXTPAGE text, TextRange range, const PageTransform& transform) {
-  FS_MATRIX matrix;
-  double x = 0, y = 0;
-  if (!pdfium.FPDFText_GetMatrix(text, range.start, &matrix) ||
-      !pdfium.FPDFText_GetCharOrigin(text, range.start, &x, &y) || !is_askew(matrix.a, matrix.b))
-    return {};
-  const double scale = std::hypot(matrix.a, matrix.b), dx = matrix.a / scale, dy = matrix.b / scale;
-  const double size = scale * pdfium.FPDFText_GetFontSize(text, range.start);
-  double length = 0, left, right, bottom, top;
-  for (int i = range.start; i < range.start + range.count; ++i)
-    if (pdfium.FPDFText_GetCharBox(text, i, &left, &right, &bottom, &top))
-      length = std::max(length, ((left + right) / 2 - x) * dx + ((bottom + top) / 2 - y) * dy);
   constexpr double middle = 0.275, height = 0.95;  // of the size, over the base line
-  const auto shown = [&](double along) {
-    const auto at_x = static_cast<float>(x + along * dx - middle * size * dy),
-               at_y = static_cast<float>(y + along * dy + middle * size * dx);
-    return to_display(transform, at_x, at_y, at_x, at_y);
+  struct Point {
+    double x = 0, y = 0;
   };
-  return boxes_along(shown(0), shown(length + size / 4), height * size);
+  std::vector<Point> line;  // through the middles of the letters
+  double size = 0, along_x = 0, along_y = 0;
+  bool is_straight = true;
+  for (int i = range.start; i < range.start + range.count; ++i) {
+    FS_MATRIX matrix;
+    double x, y, left, right, bottom, top;
+    if (!pdfium.FPDFText_GetMatrix(text, i, &matrix) ||
+        !pdfium.FPDFText_GetCharOrigin(text, i, &x, &y) ||
+        !pdfium.FPDFText_GetCharBox(text, i, &left, &right, &bottom, &top))
+      continue;
+    const double scale = std::hypot(matrix.a, matrix.b), dx = matrix.a / scale,
+                 dy = matrix.b / scale;
+    if (line.empty()) {
+      if (!is_askew(matrix.a, matrix.b)) return {};
+      size = scale * pdfium.FPDFText_GetFontSize(text, i);
+      along_x = dx, along_y = dy;
+      line.push_back({x - middle * size * dy, y + middle * size * dx});
+    }
+    is_straight &= dx * along_x + dy * along_y > 0.999;
+    const double along = ((left + right) / 2 - x) * dx + ((bottom + top) / 2 - y) * dy;
+    line.push_back({x + along * dx - middle * size * dy, y + along * dy + middle * size * dx});
+    along_x = dx, along_y = dy;
+  }
+  if (line.empty()) return {};
+  line.push_back({line.back().x + size / 4 * along_x, line.back().y + size / 4 * along_y});
+  if (is_straight) line = {line.front(), line.back()};
+  const auto shown = [&](const Point& at) {
+    const auto x = static_cast<float>(at.x), y = static_cast<float>(at.y);
+    return to_display(transform, x, y, x, y);
+  };
+  std::vector<Rect> boxes;
+  const auto steps = is_straight ? line : even_steps(line, height * size / 2);
+  for (size_t i = 1; i < steps.size(); ++i)
+    for (const Rect& box : boxes_along(shown(steps[i - 1]), shown(steps[i]), height * size))
+      boxes.push_back(box);
+  return boxes;
 }
 
 /// The places of one hit, a box for each line that it runs over.

@@ -430,6 +430,21 @@ TEST_F(Redaction, SlantedLinesKeepTheirNeighbours) {
   apply({.marks = {{page(), hits[0].rects[0], "Ludmilla"}}});
   EXPECT_EQ(letters(), left);
 
+  // Around a stamp, letter by letter.
+  std::string stamp = "BT /F 16 Tf 50 300 Td (call) Tj ";
+  for (int i = 0; i < 8; ++i) {
+    const double angle = 0.4 - 0.111 * i, along = std::cos(angle), up = std::sin(angle);
+    stamp += fmt::format("{:.4f} {:.4f} {:.4f} {:.4f} {:.2f} {:.2f} Tm ({}) Tj ", along, up, -up,
+                         along, 200 - 80 * up, 100 + 80 * along, "bandanna"[i]);
+  }
+  document = need(engine.open_bytes(pdf_with(stamp + "ET")).wait());
+  const auto bent = need(engine.find_text(document.document, {.text = "bandanna"}).wait());
+  ASSERT_EQ(bent.size(), 1u);
+  Redact marks;
+  for (const Rect& box : bent[0].rects) marks.marks.push_back({page(), box, "bandanna"});
+  apply(std::move(marks));
+  EXPECT_EQ(letters(), "call");
+
   // Personal data as well, whose boxes come from the letters alone.
   document = need(engine
                       .open_bytes(pdf_with("BT /F 16 Tf .866 .5 -.5 .866 100 100 Tm (works in "
