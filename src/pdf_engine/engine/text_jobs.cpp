@@ -159,41 +159,51 @@ std::vector<Rect> boxes_askew(FPDF_TEXTPAGE text, TextRange range, const PageTra
   struct Point {
     double x = 0, y = 0;
   };
+  std::vector<Rect> boxes;
   std::vector<Point> line;  // through the middles of the letters
-  double size = 0, along_x = 0, along_y = 0;
+  double size = 0;
+  Point way;  // of the last letter
   bool is_straight = true;
-  for (int i = range.start; i < range.start + range.count; ++i) {
-    FS_MATRIX matrix;
-    double x, y, left, right, bottom, top;
-    if (!pdfium.FPDFText_GetMatrix(text, i, &matrix) ||
-        !pdfium.FPDFText_GetCharOrigin(text, i, &x, &y) ||
-        !pdfium.FPDFText_GetCharBox(text, i, &left, &right, &bottom, &top))
-      continue;
-    const double scale = std::hypot(matrix.a, matrix.b), dx = matrix.a / scale,
-                 dy = matrix.b / scale;
-    if (line.empty()) {
-      if (!is_askew(matrix.a, matrix.b)) return {};
-      size = scale * pdfium.FPDFText_GetFontSize(text, i);
-      along_x = dx, along_y = dy;
-      line.push_back({x - middle * size * dy, y + middle * size * dx});
-    }
-    is_straight &= dx * along_x + dy * along_y > 0.999;
-    const double along = ((left + right) / 2 - x) * dx + ((bottom + top) / 2 - y) * dy;
-    line.push_back({x + along * dx - middle * size * dy, y + along * dy + middle * size * dx});
-    along_x = dx, along_y = dy;
-  }
-  if (line.empty()) return {};
-  line.push_back({line.back().x + size / 4 * along_x, line.back().y + size / 4 * along_y});
-  if (is_straight) line = {line.front(), line.back()};
   const auto shown = [&](const Point& at) {
     const auto x = static_cast<float>(at.x), y = static_cast<float>(at.y);
     return to_display(transform, x, y, x, y);
   };
-  std::vector<Rect> boxes;
-  const auto steps = is_straight ? line : even_steps(line, height * size / 2);
-  for (size_t i = 1; i < steps.size(); ++i)
-    for (const Rect& box : boxes_along(shown(steps[i - 1]), shown(steps[i]), height * size))
-      boxes.push_back(box);
+  const auto end_line = [&] {
+    if (line.empty()) return;
+    line.push_back({line.back().x + size / 4 * way.x, line.back().y + size / 4 * way.y});
+    const auto steps =
+        is_straight ? std::vector{line.front(), line.back()} : even_steps(line, height * size / 2);
+    for (size_t i = 1; i < steps.size(); ++i)
+      for (const Rect& box : boxes_along(shown(steps[i - 1]), shown(steps[i]), height * size))
+        boxes.push_back(box);
+    line.clear();
+    is_straight = true;
+  };
+  for (int i = range.start; i < range.start + range.count; ++i) {
+    FS_MATRIX matrix;
+    double x, y, left, right, bottom, top;
+    if (pdfium.FPDFText_IsGenerated(text, i) > 0 ||  // a blank, which may stand anywhere
+        !pdfium.FPDFText_GetMatrix(text, i, &matrix) ||
+        !pdfium.FPDFText_GetCharOrigin(text, i, &x, &y) ||
+        !pdfium.FPDFText_GetCharBox(text, i, &left, &right, &bottom, &top))
+      continue;
+    if (size == 0 && !is_askew(matrix.a, matrix.b)) return {};
+    const double scale = std::hypot(matrix.a, matrix.b);
+    const Point along{matrix.a / scale, matrix.b / scale};
+    if (size == 0) size = scale * pdfium.FPDFText_GetFontSize(text, i);
+    const Point start{x - middle * size * along.y, y + middle * size * along.x};
+    if (!line.empty() && std::abs((start.x - line.back().x) * along.y -
+                                  (start.y - line.back().y) * along.x) > 0.6 * size)
+      end_line();
+    if (line.empty())
+      line.push_back(start);
+    else
+      is_straight &= along.x * way.x + along.y * way.y > 0.999;
+    way = along;
+    const double far = ((left + right) / 2 - x) * way.x + ((bottom + top) / 2 - y) * way.y;
+    line.push_back({start.x + far * way.x, start.y + far * way.y});
+  }
+  end_line();
   return boxes;
 }
 
