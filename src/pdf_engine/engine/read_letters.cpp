@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "foundation/utf8.h"
+#include "pdf_engine/engine/bent_text.h"
 #include "pdf_engine/engine/laid_over.h"
 #include "pdf_engine/engine/text_page.h"
 
@@ -162,7 +163,7 @@ std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& documen
   }
   if (has_accents) AccentJoiner(text, letters).run();
   keep_own_hyphens(letters);
-  take_out_laid_over(text, letters);
+  if (take_out_laid_over(text, letters)) read_along_curves(text, letters);
   return letters;
 }
 

@@ -154,7 +154,8 @@ bool goes_on(const Rect& last, const Rect& next) {
 }
 
 /// None: the text is not askew.
-std::vector<Rect> boxes_askew(FPDF_TEXTPAGE text, TextRange range, const PageTransform& transform) {
+std::vector<Rect> boxes_askew(FPDF_TEXTPAGE text, const FoundText& found,
+                              const PageTransform& transform) {
   constexpr double middle = 0.275, height = 0.95;  // of the size, over the base line
   struct Point {
     double x = 0, y = 0;
@@ -163,7 +164,7 @@ std::vector<Rect> boxes_askew(FPDF_TEXTPAGE text, TextRange range, const PageTra
   std::vector<Point> line;  // through the middles of the letters
   double size = 0;
   Point way;  // of the last letter
-  bool is_straight = true;
+  bool is_straight = true, has_askew = false;
   const auto shown = [&](const Point& at) {
     const auto x = static_cast<float>(at.x), y = static_cast<float>(at.y);
     return to_display(transform, x, y, x, y);
@@ -179,15 +180,15 @@ std::vector<Rect> boxes_askew(FPDF_TEXTPAGE text, TextRange range, const PageTra
     line.clear();
     is_straight = true;
   };
-  for (int i = range.start; i < range.start + range.count; ++i) {
+  const auto add = [&](int i) {
     FS_MATRIX matrix;
     double x, y, left, right, bottom, top;
     if (pdfium.FPDFText_IsGenerated(text, i) > 0 ||  // a blank, which may stand anywhere
         !pdfium.FPDFText_GetMatrix(text, i, &matrix) ||
         !pdfium.FPDFText_GetCharOrigin(text, i, &x, &y) ||
         !pdfium.FPDFText_GetCharBox(text, i, &left, &right, &bottom, &top))
-      continue;
-    if (size == 0 && !is_askew(matrix.a, matrix.b)) return {};
+      return;
+    has_askew |= is_askew(matrix.a, matrix.b);
     const double scale = std::hypot(matrix.a, matrix.b);
     const Point along{matrix.a / scale, matrix.b / scale};
     if (size == 0) size = scale * pdfium.FPDFText_GetFontSize(text, i);
@@ -202,9 +203,11 @@ std::vector<Rect> boxes_askew(FPDF_TEXTPAGE text, TextRange range, const PageTra
     way = along;
     const double far = ((left + right) / 2 - x) * way.x + ((bottom + top) / 2 - y) * way.y;
     line.push_back({start.x + far * way.x, start.y + far * way.y});
-  }
+  };
+  for (const auto [start, count] : found)
+    for (int i = start; i < start + count; ++i) add(i);
   end_line();
-  return boxes;
+  return has_askew ? boxes : std::vector<Rect>();
 }
 
 /// The places of one hit, a box for each line that it runs over.
@@ -218,11 +221,8 @@ std::vector<Rect> boxes_of(FPDF_TEXTPAGE text, const FoundText& found,
     else
       boxes.push_back(box);
   };
+  if (auto askew = boxes_askew(text, found, transform); !askew.empty()) return askew;
   for (const auto [start, count] : found) {
-    if (const auto askew = boxes_askew(text, {start, count}, transform); !askew.empty()) {
-      boxes.insert(boxes.end(), askew.begin(), askew.end());
-      continue;
-    }
     const int rects = pdfium.FPDFText_CountRects(text, start, count);
     for (int i = 0; i < rects; ++i) {
       double left, top, right, bottom;
