@@ -627,6 +627,10 @@ bool grow_each(std::vector<Row>& rows, std::vector<size_t>& dropped, const Setti
   return false;
 }
 
+bool is_amount(const Word& word) {
+  return word.text.find_first_not_of(U"0123456789.,:-+%$€£") == std::u32string::npos;
+}
+
 /// "9 Title" becomes "1.10 Title": what follows a number makes room for it.
 bool join_number(Row& row) {
   const auto tab = std::ranges::find_if(row.words, [](const Word& word) { return word.tab; });
@@ -695,6 +699,10 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   // may just grow to the right.
   constexpr size_t vague = 2;
   if (setting.lines > vague || (setting.lines > 1 && setting.has_edge)) return result;
+  // Amounts end where the others do.
+  if (setting.alignment == Alignment::Right && rows.size() == 1 &&
+      std::ranges::all_of(rows.front().words, is_amount))
+    return result;
   Setting growing = setting;
   growing.wraps = false;
   if (setting.lines == 1) growing.alignment = Alignment::Left;

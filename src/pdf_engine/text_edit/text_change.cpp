@@ -15,6 +15,10 @@ namespace {
 using Kind = EngineError::Kind;
 using pdf::write::fmt_number;
 
+bool is_word_character(char32_t c) {
+  return u_isalnum(static_cast<UChar32>(c)) != 0;
+}
+
 /// Turns rows into changes of the operators that show them.
 class Collector {
  public:
@@ -33,6 +37,7 @@ class Collector {
           continue;
         }
         const NewLetter& fresh = *letter.fresh;
+        add_letter(frame, fresh, at, letter.width);
         const ShownText& shown = page_.shown[fresh.shown];
         size = std::max(size, fresh.font == SIZE_MAX
                                   ? std::abs(fresh.size / shown.state.size) * shown.size
@@ -72,6 +77,13 @@ class Collector {
   PageChange change;
 
  private:
+  void add_letter(const Line& frame, const NewLetter& letter, Place at, double width) {
+    constexpr double high = 0.7;
+    if (!is_word_character(letter.character)) return;
+    const Matrix place{frame.along.x, frame.along.y, frame.up.x, frame.up.y, at.x, at.y};
+    change.letters.push_back(content::bounds(place, {0, 0, width, high * frame.size}));
+  }
+
   void move_glyph(size_t glyph, Place by) {
     if (by.length() >= 0.005) change.shown[page_.glyphs[glyph].shown].glyphs[glyph].move = by;
   }
@@ -447,10 +459,6 @@ bool runs_into_text(const PageModel& model, const Paragraph& paragraph, const Li
   return false;
 }
 
-bool is_word_character(char32_t c) {
-  return u_isalnum(static_cast<UChar32>(c)) != 0;
-}
-
 }  // namespace
 
 void draw_on_top(const PageText& page, PageChange& change, std::string content,
@@ -476,6 +484,7 @@ PageModel PageModel::read(content::walk::Walk& walk, std::span<const pdf::PageEn
   PageModel model;
   model.page = read_page_text(walk, pages[number]);
   model.found = find_lines(model.page);
+  keep_grounds_of_words(model.page, model.found.lines);
   model.paragraphs = find_paragraphs(model.page, model.found.lines);
   find_own_hyphens(model.found.lines, model.paragraphs, [&] {
     constexpr size_t around = 4;
