@@ -107,6 +107,9 @@ class Flow {
       left = std::min(left, row.words.front().left);
       right = std::max(right, row.words.back().left + row.words.back().width);
     }
+    // A header or a caption would look like the first line of the text below it.
+    if (setting_.lines == 1 && !setting_.anew && room_.joins_text_below(left, last, setting_.leading))
+      return false;
     // Nearly as far from what follows as the lines are from each other: their boxes are 0.9 high.
     constexpr double close = 0.95, height = 0.9;
     const double below = std::max(close * setting_.leading - height * setting_.size, 0.);
@@ -265,6 +268,7 @@ class Flow {
 
   void take_carried(Row& row) {
     if (!row.words.empty()) {
+      adapt_gaps(carried_, row.words);
       row.words.front().gap = usual_gap(row, row.words.front(), carried_.back());
       join_word(carried_.back(), row);
     }
@@ -273,6 +277,21 @@ class Flow {
                      std::make_move_iterator(carried_.end()));
     carried_.clear();
     row.edited = true;
+  }
+
+  /// Full lines have gaps of their own: words from another one take those of the words beside them.
+  void adapt_gaps(std::vector<Word>& words, const std::vector<Word>& others) const {
+    if (setting_.alignment != Alignment::Justify) return;
+    const auto usual = [](const std::vector<Word>& all) {
+      std::vector<double> gaps;
+      for (size_t i = 1; i < all.size(); ++i)
+        if (!all[i].tab && !all[i].joined) gaps.push_back(all[i].gap);
+      return median(gaps, 0);
+    };
+    const double own = usual(words), wanted = usual(others);
+    if (own <= 0 || wanted <= 0) return;
+    for (size_t i = 1; i < words.size(); ++i)
+      if (!words[i].tab && !words[i].joined) words[i].gap *= wanted / own;
   }
 
   /// A hole that is no wider than those of other lines, or that the gaps can fill, moves nothing.

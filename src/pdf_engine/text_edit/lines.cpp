@@ -374,7 +374,9 @@ class Finder {
         return page_.glyphs[glyph].text.find_first_not_of(signs) == std::u32string::npos;
       });
     };
-    if (!is_figure(piece) || is_figure(last)) return false;
+    if (!is_figure(piece)) return false;
+    constexpr double clearly = 0.75;
+    if (is_figure(last)) return piece.left - last.right > clearly * piece.size;
     const double exact = 0.05 * piece.size;
     bool is_column = false, has_label = false;
     for (const size_t i : near(direction, piece.base, around * piece.size)) {
@@ -396,7 +398,7 @@ class Finder {
     const auto is_digit = [](const Glyph& glyph) {
       return !glyph.text.empty() && u_isdigit(static_cast<UChar32>(glyph.text[0]));
     };
-    return !is_digit(before) && !is_digit(next) &&
+    return !(is_digit(before) && is_digit(next)) &&
            std::abs(next.width - before.width) < 0.02 * before.width &&
            std::abs(piece.left - last.right - before.width) < 0.02 * before.width;
   }

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "pdf_engine/fonts/font_names.h"
+
 namespace pdf_editor::text_edit {
 namespace {
 
@@ -93,6 +95,10 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     bool under_text = box.left < own.right && box.right > own.left && box.bottom < own.top &&
                       box.top > own.bottom - 0.3 * size_;
     if (!under_text) boxes_.push_back({box, 0.15 * size_});
+    // But no more text goes below a line that is much longer.
+    if (under_text && !is_area && box.width() > box.height() && box.top < own.bottom &&
+        (box.left < own.left - size_ || box.right > own.right + size_))
+      above_.push_back(box);
     if (!is_area && is_underscore(box)) return;
     drawn_.push_back({box, is_area});
     if (under_text && !is_area && was_touched(box)) crossing += part, pattern.push_back(box);
@@ -444,6 +450,20 @@ bool Room::is_free(double left, double right, double bottom, double top) const {
     return box.left < right && box.right > left && box.bottom < top && box.top > bottom;
   };
   return std::ranges::none_of(boxes_, meets, &Box::box) && std::ranges::none_of(above_, meets);
+}
+
+bool Room::joins_text_below(double left, double last, double leading) const {
+  constexpr double close = 1.25, exact = 0.1;
+  const auto font_of = [&](const Line& line) {
+    return pdf::fonts::family_key(page_.shown[page_.glyphs[line.glyphs[0]].shown].state.font->name());
+  };
+  const Line& own = lines_[paragraph_.lines[0]];
+  return std::ranges::any_of(lines_, [&](const Line& line) {
+    const double below = last - line.base;
+    return dot(line.along, own.along) > 0.99 && below > 0 && below < close * leading &&
+           std::abs(line.left - left) < exact * size_ && std::abs(line.size - size_) < exact * size_ &&
+           font_of(line) == font_of(own);
+  });
 }
 
 double Room::left_of(size_t glyph) const {

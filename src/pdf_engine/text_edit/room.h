@@ -17,6 +17,8 @@ class Room {
   /// The same for lines in the middle, which tell nothing about the page's margins.
   double margin_of_titles() const;
   bool is_free(double left, double right, double bottom, double top) const;
+  /// Whether the next line looks like the paragraph and begins at the same place, close below `last`.
+  bool joins_text_below(double left, double last, double leading) const;
   /// Whether other words stand right behind a line that ends there.
   bool is_followed(double base, double right) const;
   /// How far a text in front ends before `left`; far away: infinitely far.
@@ -73,7 +75,7 @@ class Room {
   const Paragraph& paragraph_;
   Matrix turn_;
   std::vector<Box> boxes_;
-  std::vector<pdf::Rect> above_;  // large letters of the last line, which hang down
+  std::vector<pdf::Rect> above_;  // below the last line: large letters that hang down, and a rule
   struct Drawn {
     pdf::Rect box;
     bool is_area;  // else a line
