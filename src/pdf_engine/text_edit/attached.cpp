@@ -180,9 +180,8 @@ bool is_side_of_frame(const pdf::Rect& box, const PageText& page, const Matrix& 
 
 void keep_grounds_of_words(PageText& page, const std::vector<Line>& lines) {
   const auto belongs_to_words = [&](const ShownRule& rule) {
-    return std::ranges::any_of(lines, [&](const Line& line) {
-      return !line.hidden && ground_of(rule, page, line);
-    });
+    return std::ranges::any_of(
+        lines, [&](const Line& line) { return !line.hidden && ground_of(rule, page, line); });
   };
   std::vector<ShownRule> kept;
   for (const ShownRule& rule : page.rules)

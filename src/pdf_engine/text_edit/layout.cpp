@@ -108,7 +108,8 @@ class Flow {
       right = std::max(right, row.words.back().left + row.words.back().width);
     }
     // A header or a caption would look like the first line of the text below it.
-    if (setting_.lines == 1 && !setting_.anew && room_.joins_text_below(left, last, setting_.leading))
+    if (setting_.lines == 1 && !setting_.anew &&
+        room_.joins_text_below(left, last, setting_.leading))
       return false;
     // Nearly as far from what follows as the lines are from each other: their boxes are 0.9 high.
     constexpr double close = 0.95, height = 0.9;
@@ -267,8 +268,8 @@ class Flow {
   }
 
   void take_carried(Row& row) {
+    adapt_gaps(carried_, row.words, row.ends_early);
     if (!row.words.empty()) {
-      adapt_gaps(carried_, row.words);
       row.words.front().gap = usual_gap(row, row.words.front(), carried_.back());
       join_word(carried_.back(), row);
     }
@@ -280,7 +281,7 @@ class Flow {
   }
 
   /// Full lines have gaps of their own: words from another one take those of the words beside them.
-  void adapt_gaps(std::vector<Word>& words, const std::vector<Word>& others) const {
+  void adapt_gaps(std::vector<Word>& words, const std::vector<Word>& others, bool is_last) const {
     if (setting_.alignment != Alignment::Justify) return;
     const auto usual = [](const std::vector<Word>& all) {
       std::vector<double> gaps;
@@ -288,7 +289,10 @@ class Flow {
         if (!all[i].tab && !all[i].joined) gaps.push_back(all[i].gap);
       return median(gaps, 0);
     };
-    const double own = usual(words), wanted = usual(others);
+    const double own = usual(words);
+    double wanted = usual(others);
+    constexpr double wide = 1.3;
+    if (wanted <= 0 && is_last && own > wide * setting_.blank) wanted = setting_.blank;
     if (own <= 0 || wanted <= 0) return;
     for (size_t i = 1; i < words.size(); ++i)
       if (!words[i].tab && !words[i].joined) words[i].gap *= wanted / own;

@@ -364,8 +364,8 @@ class Finder {
            begins_column(direction, piece, many);
   }
 
-  /// "Total:  120.00", where other amounts end at the same place and other labels begin or end where
-  /// this one does.
+  /// "Total:  120.00", where other amounts end at the same place and other labels begin or end
+  /// where this one does.
   bool is_amount(const Direction& direction, const Piece& last, const Piece& piece) const {
     constexpr double around = 4;
     constexpr std::u32string_view signs = U"0123456789.,-+%$€£ ";

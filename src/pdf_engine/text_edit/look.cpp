@@ -30,8 +30,8 @@ bool has_one_width(const ShownFont& font, const std::set<uint32_t>& codes) {
   return most < 1.05 * least;
 }
 
-/// How far its widths are from those of a built-in font, once all letters together are equally wide.
-/// Nothing for too few letters.
+/// How far its widths are from those of a built-in font, once all letters together are equally
+/// wide. Nothing for too few letters.
 std::optional<double> difference(const ShownFont& font, const std::set<uint32_t>& codes,
                                  const FontLook& look) {
   const LoadedFont* measures = load_builtin_font(LiberationFont::for_look(look));

@@ -336,8 +336,8 @@ class Reader : public walk::Visitor {
       if (part.operation == 'h') return true;
       const Place from = std::exchange(last, part.points[0]);
       return part.operation == 'm' ||
-             (part.operation == 'l' && std::min(std::abs(from.x - last.x),
-                                                std::abs(from.y - last.y)) < 0.01);
+             (part.operation == 'l' &&
+              std::min(std::abs(from.x - last.x), std::abs(from.y - last.y)) < 0.01);
     };
     if (path.clips || !path.is_filled() || path.is_stroked() || path.parts.size() < 4 ||
         path.parts.size() > longest_path || box.height() > highest || box.width() > 10 * highest ||

@@ -402,6 +402,21 @@ class Finder {
     });
   }
 
+  /// Several lines around end with a comma and a number.
+  bool is_in_index(const Line& line) const {
+    constexpr double around = 12;
+    constexpr long several = 4;
+    const auto ends_with_page = [](std::u32string_view text) {
+      const size_t end = text.find_last_not_of(U"0123456789");
+      return end != text.npos && end > 0 && end + 1 < text.size() && text[end] == U' ' &&
+             text[end - 1] == U',';
+    };
+    return std::ranges::count_if(near(line.base, line.base, around * line.size), [&](size_t i) {
+             return same_frame(line, lines_[i]) && overlap(line, lines_[i]) > 0 &&
+                    ends_with_page(lines_[i].text);
+           }) >= several;
+  }
+
   /// A line of a table of contents, an index or a list of prices: a number or several stand at its
   /// end, behind dots or a gap. The next line is another one.
   bool is_entry(const Line& line) const {
@@ -415,14 +430,14 @@ class Finder {
       return true;
     for (size_t end = text.size(); end > 0;) {
       const size_t blank = text.substr(0, end).rfind(U' ');
-      if (blank == text.npos || blank == 0) return false;
+      if (blank == text.npos || blank == 0) return end < text.size() && is_in_index(line);
       const std::u32string_view number = text.substr(blank + 1, end - blank - 1);
       // "name, 12, 15" in an index.
       constexpr double widest = 15;
       if (number.size() > longest || number.find_first_of(U"0123456789ivxlcIVXLC") == text.npos ||
           number.find_first_not_of(U"0123456789ivxlcIVXLC-–.,") != text.npos)
         return end < text.size() && u_isdigit(static_cast<UChar32>(text.back())) &&
-               line.right - line.left < widest * line.size;
+               (line.right - line.left < widest * line.size || is_in_index(line));
       const size_t before = text.substr(0, blank).find_last_not_of(U" .·…_");
       const auto dots = text.substr(0, blank).substr(before == text.npos ? 0 : before + 1);
       if (std::ranges::count_if(dots, [](char32_t c) { return c != U' '; }) >= 3) return true;
@@ -431,7 +446,7 @@ class Finder {
               right_of(page_, line, line.sources[blank - 1]) >
           wide * line.size)
         return true;
-      if (text[blank - 1] != U',') return false;
+      if (text[blank - 1] != U',') return end < text.size() && is_in_index(line);
       end = blank;
     }
     return false;
@@ -985,6 +1000,11 @@ class Finder {
     paragraph.leading =
         count > 1 ? (first.base - last.base) / static_cast<double>(count - 1) : 1.2 * size;
     if (count > 1) paragraph.alignment = alignment_of(paragraph, size);
+    constexpr size_t longest_name = 4;
+    if (count > 1 && count <= longest_name && paragraph.alignment == Alignment::Left &&
+        std::ranges::all_of(paragraph.lines,
+                            [&](size_t i) { return is_middle_of_shape(lines_[i]); }))
+      paragraph.alignment = Alignment::Center;
 
     // Its column is as wide as the lines around it that begin at the same edge.
     double left = count > 1 ? lines_[paragraph.lines[1]].left : first.left;
@@ -1186,7 +1206,8 @@ class Finder {
                          next.left <= line.left + 0.5 * line.size;
     constexpr size_t a_few = 4;
     if (paragraph.has_edge || paragraph.alignment != Alignment::Left ||
-        (goes_on && (paragraph.lines.size() > a_few || count_words(line.text) >= a_few)) || open.find(line.text.back()) != open.npos)
+        (goes_on && (paragraph.lines.size() > a_few || count_words(line.text) >= a_few)) ||
+        open.find(line.text.back()) != open.npos)
       return false;
     constexpr double wide = 8, longest = 15, longest_verse = 25;
     const double width = (paragraph.right - line.left) / line.size;
@@ -1256,9 +1277,14 @@ class Finder {
       room = paragraph.width - (line.right - line.left);
     if (room > letter * (static_cast<double>(word) + 1.5)) return true;
     // On a title page it has a line of its own.
-    if (paragraph.alignment == Alignment::Center && (is_address(line.text) || is_address(next.text)))
+    if (paragraph.alignment == Alignment::Center &&
+        (is_address(line.text) || is_address(next.text)))
       return true;
-    if (begin_alike(line.text, next.text)) return true;
+    // Behind the first, only a line that begins on purpose is indented.
+    const bool is_first = &line == &lines_[paragraph.lines[0]];
+    if (begin_alike(line.text, next.text) || (!is_first && paragraph.alignment == Alignment::Left &&
+                                              next.left > line.left + 0.6 * line.size))
+      return true;
     constexpr double longest_equation = 15;
     const bool are_equations = line.text.find(U'=') != line.text.npos &&
                                next.text.find(U'=') != next.text.npos &&

@@ -87,6 +87,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   find_neighbours(own);
   find_backgrounds();
   find_column(own.left);
+  is_full_ = ends_with_others();
   double crossing = 0;
   std::vector<pdf::Rect> pattern;
   auto add = [&](const pdf::Rect& on_page, bool is_area, double part = 1) {
@@ -119,6 +120,25 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
                     std::abs(line.height() - it.box.height()) < similar * size_;
            });
   });
+}
+
+/// Three long lines and this one do not end at the very same place by accident.
+bool Room::ends_with_others() const {
+  constexpr double around = 20, shortest = 12, exact = 0.05;
+  constexpr long several = 3;
+  const Line& first = lines_[paragraph_.lines[0]];
+  // Those of a typewriter do.
+  const auto [narrowest, widest] = std::ranges::minmax(
+      first.glyphs, {}, [&](size_t glyph) { return page_.glyphs[glyph].width; });
+  if (page_.glyphs[widest].width < 1.01 * page_.glyphs[narrowest].width) return false;
+  return std::ranges::count_if(lines_, [&](const Line& line) {
+           return dot(line.along, first.along) > 0.99 && !line.hidden &&
+                  std::abs(line.base - first.base) < around * size_ && line.left < own_right_ &&
+                  line.right - line.left > shortest * line.size &&
+                  std::abs(line.right - own_right_) < exact * size_ &&
+                  std::ranges::find(paragraph_.lines, static_cast<size_t>(&line - lines_.data())) ==
+                      paragraph_.lines.end();
+         }) >= several;
 }
 
 void Room::find_column(double left) {
@@ -411,6 +431,7 @@ bool Room::lies_across(const Box& box, double base, double at) const {
 
 double Room::right_end(double base, double from, double wanted) const {
   double end = std::min({wanted, area_.right - 0.5 * size_, std::max(inside_.right, from)});
+  if (is_full_) end = std::min(end, own_right_);
   for_each_beside(base, [&](const Box& box) {
     if (box.box.left >= from - 0.1 * size_ || reaches_in(box.box.left, box.box.right, from))
       end = std::min(end, box.box.left - box.distance);
@@ -455,14 +476,15 @@ bool Room::is_free(double left, double right, double bottom, double top) const {
 bool Room::joins_text_below(double left, double last, double leading) const {
   constexpr double close = 1.25, exact = 0.1;
   const auto font_of = [&](const Line& line) {
-    return pdf::fonts::family_key(page_.shown[page_.glyphs[line.glyphs[0]].shown].state.font->name());
+    return pdf::fonts::family_key(
+        page_.shown[page_.glyphs[line.glyphs[0]].shown].state.font->name());
   };
   const Line& own = lines_[paragraph_.lines[0]];
   return std::ranges::any_of(lines_, [&](const Line& line) {
     const double below = last - line.base;
     return dot(line.along, own.along) > 0.99 && below > 0 && below < close * leading &&
-           std::abs(line.left - left) < exact * size_ && std::abs(line.size - size_) < exact * size_ &&
-           font_of(line) == font_of(own);
+           std::abs(line.left - left) < exact * size_ &&
+           std::abs(line.size - size_) < exact * size_ && font_of(line) == font_of(own);
   });
 }
 
