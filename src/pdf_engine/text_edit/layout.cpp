@@ -107,9 +107,9 @@ class Flow {
       left = std::min(left, row.words.front().left);
       right = std::max(right, row.words.back().left + row.words.back().width);
     }
-    // A header or a caption would look like the first line of the text below it.
+    // A header would look like the first line of the text below it.
     if (setting_.lines == 1 && !setting_.anew &&
-        room_.joins_text_below(left, last, setting_.leading))
+        room_.is_header_above(left, last, setting_.leading))
       return false;
     // Nearly as far from what follows as the lines are from each other: their boxes are 0.9 high.
     constexpr double close = 0.95, height = 0.9;
