@@ -132,10 +132,19 @@ std::optional<FontLook> tex_look(std::string_view name) {
       mono{.generic = GenericClass::Monospace};
   constexpr FontLook bold{.bold = true, .generic = GenericClass::Serif};
   constexpr FontLook italic{.italic = true, .generic = GenericClass::Serif};
+  constexpr FontLook heavy{.bold = true, .italic = true, .generic = GenericClass::Serif};
+  constexpr FontLook sans{.generic = GenericClass::Sans};
+  constexpr FontLook bold_sans{.bold = true, .generic = GenericClass::Sans};
+  constexpr FontLook slanted{.italic = true, .generic = GenericClass::Sans};
+  constexpr FontLook typed{.italic = true, .generic = GenericClass::Monospace};
   constexpr std::pair<std::string_view, FontLook> looks[] = {
-      {"cmr", serif}, {"sfrm", serif},  {"cmcsc", serif}, {"sfcc", serif},  {"cmbx", bold},
-      {"sfbx", bold}, {"cmti", italic}, {"sfti", italic}, {"cmsl", italic}, {"sfsl", italic},
-      {"cmtt", mono}, {"sftt", mono},   {"cmmi", italic}, {"cmsy", serif}};
+      {"cmr", serif},     {"sfrm", serif},   {"cmcsc", serif},      {"sfcc", serif},
+      {"cmbx", bold},     {"sfbx", bold},    {"cmb", bold},         {"cmti", italic},
+      {"sfti", italic},   {"cmsl", italic},  {"sfsl", italic},      {"cmtt", mono},
+      {"sftt", mono},     {"cmtcsc", mono},  {"cmmi", italic},      {"cmsy", serif},
+      {"cmss", sans},     {"sfss", sans},    {"cmssbx", bold_sans}, {"sfsx", bold_sans},
+      {"cmssi", slanted}, {"cmitt", typed},  {"cmsltt", typed},     {"sfit", typed},
+      {"cmbxti", heavy},  {"cmbxsl", heavy}, {"sfbi", heavy},       {"sfbl", heavy}};
   const std::string key = family_key(name);
   const size_t letters = key.find_last_not_of("0123456789") + 1;
   if (letters == key.size()) return std::nullopt;

@@ -13,6 +13,7 @@ struct Attached {
     Underline,
     Strikethrough,
     Underscore,  ///< a letter that is drawn as a line
+    Ground,      ///< a colour behind some words, no wider than they are
     Link         ///< or a line of marked text
   } kind;
   size_t index = 0;                           ///< in PageText::rules or PageText::links
@@ -22,6 +23,10 @@ struct Attached {
   double left = INFINITY, right = -INFINITY;  ///< of the lower half of a fraction
   bool is_underline() const { return kind == Kind::Underline && left > right; }
 };
+/// Keeps the grounds that belong to words, and nothing else that says that they are there. What
+/// else is filled is a cell or a frame, which stays.
+void keep_grounds_of_words(PageText& page, const std::vector<Line>& lines);
+
 std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>& lines,
                                   const Paragraph& paragraph);
 

@@ -207,7 +207,10 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
   for (const SetText::Moved& moved : set.attached) {
     if (moved.old && moved.old->kind == Attached::Kind::Link) continue;
     Colour colour = wish.colour.value_or(texts_[wish.text].colour);
-    if (moved.old && !wish.colour)
+    const std::string ground = moved.old ? model_.page.rules[moved.old->index].ground : "";
+    if (!ground.empty())
+      colour = seen_colour(ground);
+    else if (moved.old && !wish.colour)
       colour = seen_colour(
           model_.page.shown[model_.page.glyphs[*moved.old->letters.begin()].shown].fill);
     for (const pdf::Rect& box : moved.places)

@@ -17,6 +17,14 @@ std::u32string plain(std::u32string_view word) {
   return lower;
 }
 
+/// "some-times", "other-wise": nobody writes these apart.
+bool is_one_word(const std::u32string& first, const std::u32string& second) {
+  static const std::set<std::u32string_view> beginnings{U"every", U"some"};
+  static const std::set<std::u32string_view> endings{
+      U"after", U"body", U"ever", U"fore", U"thing", U"upon", U"where", U"while", U"wise"};
+  return beginnings.contains(first) || endings.contains(second);
+}
+
 std::u32string_view first_word(std::u32string_view text) {
   return text.substr(0, text.find(U' '));
 }
@@ -62,8 +70,8 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
         u_isUUppercase(static_cast<UChar32>(line.text[line.text.size() - 2])) != 0;
     if (ends_in_capital || second.find(U'-') != second.npos) return true;
     constexpr size_t shortest = 4;
-    if (first.size() < shortest || second.size() < shortest || !known->contains(first) ||
-        !known->contains(second))
+    if (first.size() < shortest || second.size() < shortest || is_one_word(first, second) ||
+        !known->contains(first) || !known->contains(second))
       return false;
     if (!more) more = words_of_more_pages();
     return told_by(*more).value_or(true);

@@ -107,6 +107,10 @@ class Flow {
       left = std::min(left, row.words.front().left);
       right = std::max(right, row.words.back().left + row.words.back().width);
     }
+    // A header would look like the first line of the text below it.
+    if (setting_.lines == 1 && !setting_.anew &&
+        room_.is_header_above(left, last, setting_.leading))
+      return false;
     // Nearly as far from what follows as the lines are from each other: their boxes are 0.9 high.
     constexpr double close = 0.95, height = 0.9;
     const double below = std::max(close * setting_.leading - height * setting_.size, 0.);
@@ -264,6 +268,7 @@ class Flow {
   }
 
   void take_carried(Row& row) {
+    adapt_gaps(carried_, row.words, row.ends_early);
     if (!row.words.empty()) {
       row.words.front().gap = usual_gap(row, row.words.front(), carried_.back());
       join_word(carried_.back(), row);
@@ -273,6 +278,24 @@ class Flow {
                      std::make_move_iterator(carried_.end()));
     carried_.clear();
     row.edited = true;
+  }
+
+  /// Full lines have gaps of their own: words from another one take those of the words beside them.
+  void adapt_gaps(std::vector<Word>& words, const std::vector<Word>& others, bool is_last) const {
+    if (setting_.alignment != Alignment::Justify) return;
+    const auto usual = [](const std::vector<Word>& all) {
+      std::vector<double> gaps;
+      for (size_t i = 1; i < all.size(); ++i)
+        if (!all[i].tab && !all[i].joined) gaps.push_back(all[i].gap);
+      return median(gaps, 0);
+    };
+    const double own = usual(words);
+    double wanted = usual(others);
+    constexpr double wide = 1.3;
+    if (wanted <= 0 && is_last && own > wide * setting_.blank) wanted = setting_.blank;
+    if (own <= 0 || wanted <= 0) return;
+    for (size_t i = 1; i < words.size(); ++i)
+      if (!words[i].tab && !words[i].joined) words[i].gap *= wanted / own;
   }
 
   /// A hole that is no wider than those of other lines, or that the gaps can fill, moves nothing.
@@ -627,6 +650,10 @@ bool grow_each(std::vector<Row>& rows, std::vector<size_t>& dropped, const Setti
   return false;
 }
 
+bool is_amount(const Word& word) {
+  return word.text.find_first_not_of(U"0123456789.,:-+%$€£") == std::u32string::npos;
+}
+
 /// "9 Title" becomes "1.10 Title": what follows a number makes room for it.
 bool join_number(Row& row) {
   const auto tab = std::ranges::find_if(row.words, [](const Word& word) { return word.tab; });
@@ -695,6 +722,10 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   // may just grow to the right.
   constexpr size_t vague = 2;
   if (setting.lines > vague || (setting.lines > 1 && setting.has_edge)) return result;
+  // Amounts end where the others do.
+  if (setting.alignment == Alignment::Right && rows.size() == 1 &&
+      std::ranges::all_of(rows.front().words, is_amount))
+    return result;
   Setting growing = setting;
   growing.wraps = false;
   if (setting.lines == 1) growing.alignment = Alignment::Left;

@@ -53,6 +53,7 @@ struct Setting {
   double right = 0;  ///< of its column
   double leading = 0;
   double size = 0;            ///< of its letters
+  double blank = 0;           ///< between words that nothing stretched
   size_t lines = 1;           ///< that it had
   bool is_numbering = false;  ///< a number above or below others
   bool has_edge = false;      ///< its column is known for sure

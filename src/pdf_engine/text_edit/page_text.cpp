@@ -161,6 +161,7 @@ class Reader : public walk::Visitor {
         add_piece(box);
       return;
     }
+    remember_ground(path);
     const pdf::Rect& clip = path.operation.state.clip;
     for (const walk::PathPart& part : path.parts) {
       Place to = part.points[part.operation == 'c' ? 2 : 0];
@@ -307,7 +308,8 @@ class Reader : public walk::Visitor {
 
   void remember_rule(const walk::Path& path, pdf::Rect box) {
     constexpr size_t longest_path = 6;  // a box has five parts
-    if (path.clips || page_.rules.size() == most_rules ||
+    const bool is_dot = !(std::max(box.width(), box.height()) > 0);
+    if (path.clips || is_dot || page_.rules.size() == most_rules ||
         (path.parts.size() > longest_path && !is_interrupted_line(path, box)))
       return;
     const Operation& operation = path.operation;
@@ -324,6 +326,33 @@ class Reader : public walk::Visitor {
                            path.is_stroked(),
                            operation.state.matrix,
                            box});
+  }
+
+  void remember_ground(const walk::Path& path) {
+    constexpr size_t longest_path = 6;
+    constexpr double highest = 60;
+    const pdf::Rect box = path.box();
+    const auto lies_or_stands = [&, last = Place()](const walk::PathPart& part) mutable {
+      if (part.operation == 'h') return true;
+      const Place from = std::exchange(last, part.points[0]);
+      return part.operation == 'm' ||
+             (part.operation == 'l' &&
+              std::min(std::abs(from.x - last.x), std::abs(from.y - last.y)) < 0.01);
+    };
+    if (path.clips || !path.is_filled() || path.is_stroked() || path.parts.size() < 4 ||
+        path.parts.size() > longest_path || box.height() > highest || box.width() > 10 * highest ||
+        page_.rules.size() == most_rules || is_white(path.operation.state.fill) ||
+        !std::ranges::all_of(path.parts, lies_or_stands))
+      return;
+    const Operation& operation = path.operation;
+    page_.rules.push_back({open_.back(),
+                           {path.construction.front().start, operation.span.end},
+                           std::string(operation.name),
+                           false,
+                           operation.state.matrix,
+                           box,
+                           operation.state.fill.empty() ? "0 g" : operation.state.fill,
+                           page_.shown.size()});
   }
 
   void add_rule(Obstacle::Kind kind, const pdf::Rect& box, bool white = false) {

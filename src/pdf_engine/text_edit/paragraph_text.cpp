@@ -578,8 +578,14 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
       if (glyph != nothing && (dropped.empty() || dropped.back() != glyph))
         dropped.push_back(glyph);
       touched_.insert(text_.sources[i].line);
-      // What was divided here is gone.
-      if (i + 1 < text_.sources.size() && text_.sources[i + 1].line != text_.sources[i].line)
+      // What was divided here is gone, unless the rest of it stays.
+      const bool is_end = i + 1 == change.end;
+      const bool goes_on =
+          is_end && (change.text.empty()
+                         ? change.start > 0 && text_.sources[change.start - 1].glyph != nothing
+                         : !is_blank(change.text.back()));
+      if (i + 1 < text_.sources.size() && text_.sources[i + 1].line != text_.sources[i].line &&
+          !goes_on)
         if (size_t& hyphen = hyphens_[text_.sources[i].line]; hyphen != nothing)
           dropped.push_back(std::exchange(hyphen, nothing));
     }

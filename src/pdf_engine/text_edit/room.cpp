@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "pdf_engine/fonts/font_names.h"
+
 namespace pdf_editor::text_edit {
 namespace {
 
@@ -85,6 +87,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   find_neighbours(own);
   find_backgrounds();
   find_column(own.left);
+  find_borders(own);
   double crossing = 0;
   std::vector<pdf::Rect> pattern;
   auto add = [&](const pdf::Rect& on_page, bool is_area, double part = 1) {
@@ -93,6 +96,10 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     bool under_text = box.left < own.right && box.right > own.left && box.bottom < own.top &&
                       box.top > own.bottom - 0.3 * size_;
     if (!under_text) boxes_.push_back({box, 0.15 * size_});
+    // But no more text goes below a line that is much longer.
+    if (under_text && !is_area && box.width() > box.height() && box.top < own.bottom &&
+        (box.left < own.left - size_ || box.right > own.right + size_))
+      above_.push_back(box);
     if (!is_area && is_underscore(box)) return;
     drawn_.push_back({box, is_area});
     if (under_text && !is_area && was_touched(box)) crossing += part, pattern.push_back(box);
@@ -113,6 +120,43 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
                     std::abs(line.height() - it.box.height()) < similar * size_;
            });
   });
+}
+
+/// Three long lines do not begin or end at the very same place by accident: text stays between
+/// these edges. Lines of a typewriter do.
+void Room::find_borders(const pdf::Rect& own) {
+  constexpr double around = 15, shortest = 12, exact = 0.05;
+  constexpr long several = 3;
+  const Line& first = lines_[paragraph_.lines[0]];
+  const auto has_one_width = [&](const Line& line) {
+    const auto [narrowest, widest] = std::ranges::minmax(
+        line.glyphs, {}, [&](size_t glyph) { return page_.glyphs[glyph].width; });
+    return page_.glyphs[widest].width < 1.01 * page_.glyphs[narrowest].width;
+  };
+  if (has_one_width(first)) return;
+  std::vector<const Line*> around_it;
+  for (size_t i = 0; i < lines_.size(); ++i)
+    if (const Line& line = lines_[i];
+        dot(line.along, first.along) > 0.99 && !line.hidden && line.left < own.right &&
+        line.right > own.left && std::abs(line.base - first.base) < around * size_ &&
+        line.right - line.left > shortest * line.size &&
+        std::ranges::find(paragraph_.lines, i) == paragraph_.lines.end() && !has_one_width(line))
+      around_it.push_back(&line);
+  const auto is_shared = [&](double Line::*edge, double at) {
+    return std::ranges::count_if(around_it, [&](const Line* line) {
+             return std::abs(line->*edge - at) < exact * size_;
+           }) >= several;
+  };
+  bool is_full = false;
+  double left = INFINITY, right = -INFINITY;
+  for (const Line* line : around_it) {
+    if (is_shared(&Line::left, line->left)) left = std::min(left, line->left);
+    if (!is_shared(&Line::right, line->right)) continue;
+    right = std::max(right, line->right);
+    is_full |= std::abs(line->right - own.right) < exact * size_;
+  }
+  if (left < own.left + exact * size_) border_left_ = left;
+  if (is_full || right > own.right) border_right_ = is_full ? own.right : right;
 }
 
 void Room::find_column(double left) {
@@ -405,6 +449,7 @@ bool Room::lies_across(const Box& box, double base, double at) const {
 
 double Room::right_end(double base, double from, double wanted) const {
   double end = std::min({wanted, area_.right - 0.5 * size_, std::max(inside_.right, from)});
+  end = std::min(end, border_right_);
   for_each_beside(base, [&](const Box& box) {
     if (box.box.left >= from - 0.1 * size_ || reaches_in(box.box.left, box.box.right, from))
       end = std::min(end, box.box.left - box.distance);
@@ -414,7 +459,7 @@ double Room::right_end(double base, double from, double wanted) const {
 }
 
 double Room::left_end(double base, double from, double wanted) const {
-  double end = std::max(wanted, area_.left + 0.5 * size_);
+  double end = std::max({wanted, area_.left + 0.5 * size_, border_left_});
   for_each_beside(base, [&](const Box& box) {
     if (box.box.right <= from + 0.1 * size_ || reaches_in(-box.box.right, -box.box.left, -from))
       end = std::max(end, box.box.right + box.distance);
@@ -444,6 +489,25 @@ bool Room::is_free(double left, double right, double bottom, double top) const {
     return box.left < right && box.right > left && box.bottom < top && box.top > bottom;
   };
   return std::ranges::none_of(boxes_, meets, &Box::box) && std::ranges::none_of(above_, meets);
+}
+
+bool Room::is_header_above(double left, double last, double leading) const {
+  constexpr double close = 1.25, exact = 0.1;
+  const auto font_of = [&](const Line& line) {
+    return pdf::fonts::family_key(
+        page_.shown[page_.glyphs[line.glyphs[0]].shown].state.font->name());
+  };
+  const Line& own = lines_[paragraph_.lines[0]];
+  const auto stands_above = [&](const Line& line) {
+    return dot(line.along, own.along) > 0.99 && line.base > own.base + 0.5 * size_;
+  };
+  if (std::ranges::any_of(lines_, stands_above)) return false;
+  return std::ranges::any_of(lines_, [&](const Line& line) {
+    const double below = last - line.base;
+    return dot(line.along, own.along) > 0.99 && below > 0 && below < close * leading &&
+           std::abs(line.left - left) < exact * size_ &&
+           std::abs(line.size - size_) < exact * size_ && font_of(line) == font_of(own);
+  });
 }
 
 double Room::left_of(size_t glyph) const {

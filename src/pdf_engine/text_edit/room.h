@@ -17,6 +17,9 @@ class Room {
   /// The same for lines in the middle, which tell nothing about the page's margins.
   double margin_of_titles() const;
   bool is_free(double left, double right, double bottom, double top) const;
+  /// Whether it is the first text of the page, and the next one looks the same and begins at the
+  /// same place, close below `last`.
+  bool is_header_above(double left, double last, double leading) const;
   /// Whether other words stand right behind a line that ends there.
   bool is_followed(double base, double right) const;
   /// How far a text in front ends before `left`; far away: infinitely far.
@@ -63,6 +66,7 @@ class Room {
   std::vector<pdf::Rect> large_letters(const Line& line) const;
   void add_text(const Line& line);
   void find_column(double left);
+  void find_borders(const pdf::Rect& own);
   pdf::Rect core_of(const Line& line, size_t glyph) const;
   bool was_touched(const pdf::Rect& core) const;
   bool is_underscore(const pdf::Rect& rule) const;
@@ -73,7 +77,7 @@ class Room {
   const Paragraph& paragraph_;
   Matrix turn_;
   std::vector<Box> boxes_;
-  std::vector<pdf::Rect> above_;  // large letters of the last line, which hang down
+  std::vector<pdf::Rect> above_;  // below the last line: large letters that hang down, and a rule
   struct Drawn {
     pdf::Rect box;
     bool is_area;  // else a line
@@ -81,6 +85,7 @@ class Room {
   std::vector<Drawn> drawn_;  // also under the text
   pdf::Rect area_;
   double own_right_ = 0;
+  double border_left_ = -INFINITY, border_right_ = INFINITY;  // of the column that it stands in
   double size_;
   double text_left_ = INFINITY, text_right_ = -INFINITY;
   std::optional<double> column_right_;  // where many of the lines end that begin there

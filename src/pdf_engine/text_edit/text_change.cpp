@@ -15,6 +15,10 @@ namespace {
 using Kind = EngineError::Kind;
 using pdf::write::fmt_number;
 
+bool is_word_character(char32_t c) {
+  return u_isalnum(static_cast<UChar32>(c)) != 0;
+}
+
 /// Turns rows into changes of the operators that show them.
 class Collector {
  public:
@@ -33,6 +37,7 @@ class Collector {
           continue;
         }
         const NewLetter& fresh = *letter.fresh;
+        add_letter(frame, fresh, at, letter.width);
         const ShownText& shown = page_.shown[fresh.shown];
         size = std::max(size, fresh.font == SIZE_MAX
                                   ? std::abs(fresh.size / shown.state.size) * shown.size
@@ -72,6 +77,13 @@ class Collector {
   PageChange change;
 
  private:
+  void add_letter(const Line& frame, const NewLetter& letter, Place at, double width) {
+    constexpr double high = 0.7;
+    if (!is_word_character(letter.character)) return;
+    const Matrix place{frame.along.x, frame.along.y, frame.up.x, frame.up.y, at.x, at.y};
+    change.letters.push_back(content::bounds(place, {0, 0, width, high * frame.size}));
+  }
+
   void move_glyph(size_t glyph, Place by) {
     if (by.length() >= 0.005) change.shown[page_.glyphs[glyph].shown].glyphs[glyph].move = by;
   }
@@ -406,6 +418,41 @@ bool leaves_traces(const SetText& set, const Room& room, bool moves) {
          });
 }
 
+/// A shorter title has more dots behind it, as far apart as the others.
+void lengthen_leaders(std::vector<Row>& rows, const PageText& page, LetterCase& letters) {
+  constexpr std::u32string_view dots = U".";
+  for (Row& row : rows) {
+    const auto is_leader = [](const Word& word) { return word.leader; };
+    const auto first = std::ranges::find_if(row.words, is_leader);
+    if (!row.changed || first == row.words.begin() || first == row.words.end()) continue;
+    std::vector<const Letter*> old;
+    std::vector<double> places;
+    for (auto word = first; word != row.words.end() && word->leader && old.size() < 3; ++word)
+      for (const Letter& letter : word->letters)
+        old.push_back(&letter), places.push_back(word->left + letter.x);
+    const size_t glyph = old.empty() ? nothing : old.front()->glyph;
+    if (old.size() < 3 || glyph == nothing || page.glyphs[glyph].text != dots) continue;
+    const double step = places[1] - places[0];
+    if (step <= 0 || std::abs(places[2] - places[1] - step) > 0.2 * step) continue;
+    const auto dot = letters.word(std::u32string(dots), page.glyphs[glyph].shown, {});
+    const Word& title = *std::prev(first);
+    const double room =
+        first->left - title.left - title.width - 0.1 * page.shown[page.glyphs[glyph].shown].size;
+    const auto more = static_cast<int>(std::floor(room / step));
+    if (!dot || more < 1) continue;
+    for (Letter& letter : first->letters) letter.x += more * step;
+    first->left -= more * step, first->width += more * step;
+    std::vector<Letter> added;
+    for (int i = 0; i < more; ++i)
+      added.push_back({.fresh = dot->front(),
+                       .anchor = glyph,
+                       .x = i * step,
+                       .lift = old.front()->lift,
+                       .width = dot->front().width});
+    first->letters.insert(first->letters.begin(), added.begin(), added.end());
+  }
+}
+
 /// Numbers above or below end at the same place, as in front of the lines of a program.
 bool is_numbering(const PageModel& model, const Line& line) {
   constexpr double reach = 3;
@@ -447,10 +494,6 @@ bool runs_into_text(const PageModel& model, const Paragraph& paragraph, const Li
   return false;
 }
 
-bool is_word_character(char32_t c) {
-  return u_isalnum(static_cast<UChar32>(c)) != 0;
-}
-
 }  // namespace
 
 void draw_on_top(const PageText& page, PageChange& change, std::string content,
@@ -476,6 +519,7 @@ PageModel PageModel::read(content::walk::Walk& walk, std::span<const pdf::PageEn
   PageModel model;
   model.page = read_page_text(walk, pages[number]);
   model.found = find_lines(model.page);
+  keep_grounds_of_words(model.page, model.found.lines);
   model.paragraphs = find_paragraphs(model.page, model.found.lines);
   find_own_hyphens(model.found.lines, model.paragraphs, [&] {
     constexpr size_t around = 4;
@@ -505,6 +549,7 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
                   .right = paragraph.right,
                   .leading = paragraph.leading,
                   .size = first.size,
+                  .blank = letters.blank(model.page.glyphs[first.glyphs[0]].shown, edit.style),
                   .lines = paragraph.lines.size(),
                   .is_numbering = is_numbering(model, first),
                   .has_edge = paragraph.has_edge,
@@ -532,6 +577,7 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
     set.rows.clear();
   else if (!set_rows(set.rows, setting, room, set.dropped))
     return Err(EngineError(Kind::TextWouldMoveOthers));
+  lengthen_leaders(set.rows, model.page, letters);
   if (leaves_traces(set, room, edit.move.length() > 0))
     return Err(EngineError(Kind::TextNotEditable));
   for (Attached& attached : attached_to(model.page, model.lines(), paragraph)) {
