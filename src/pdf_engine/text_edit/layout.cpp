@@ -38,8 +38,9 @@ class Flow {
   /// Ways to set rows.
   struct Way {
     double least_gap;
-    double margin;      ///< how far a line by itself may grow
-    bool pulls = true;  ///< words up into holes
+    double margin;       ///< how far a line by itself may grow
+    bool pulls = true;   ///< words up into holes
+    bool close = false;  ///< what follows may be nearer than the lines are to each other
   };
   Flow(std::vector<Row>& rows, const Setting& setting, const Room& room, Way way)
       : rows_(rows), setting_(setting), room_(room), way_(way) {
@@ -109,8 +110,9 @@ class Flow {
       right = std::max(right, row.words.back().left + row.words.back().width);
     }
     // Nearly as far from what follows as the lines are from each other: their boxes are 0.9 high.
-    constexpr double close = 0.95, height = 0.9;
-    const double below = std::max(close * setting_.leading - height * setting_.size, 0.);
+    constexpr double close = 0.95, height = 0.9, closest = 0.3;
+    double below = std::max(close * setting_.leading - height * setting_.size, 0.);
+    if (way_.close) below = std::min(below, closest * setting_.size);
     // Lines that stand by themselves, as those of a program, go on beside no other.
     const double farthest = setting_.wraps || setting_.anew ? 2.5 : 12;
     return room_.is_free(left, right, last - below, old - 0.25 * setting_.size) &&
@@ -675,9 +677,10 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
                         : setting.alignment == Alignment::Center
                             ? room.margin_of_titles()
                             : room.usual_margin(rows.front().left);
-  const std::vector<Flow::Way> all{
-      {0.8, margin}, {0.8, margin, false}, {0.8, INFINITY}, {0.6, margin}, {0.45, INFINITY}};
-  const std::vector<Flow::Way> in_margin{{0.8, margin}, {0.8, margin, false}, {0.6, margin}};
+  const std::vector<Flow::Way> all{{0.8, margin}, {0.8, margin, false}, {0.8, INFINITY},
+                                   {0.6, margin}, {0.45, INFINITY},     {0.8, margin, true, true}};
+  const std::vector<Flow::Way> in_margin{
+      {0.8, margin}, {0.8, margin, false}, {0.6, margin}, {0.8, margin, true, true}};
   auto try_each = [&](const std::vector<Flow::Way>& ways,
                       const Setting& how) -> Result<void, LayoutError> {
     for (const Flow::Way way : ways) {

@@ -55,7 +55,7 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
     if (i + 1 == paragraph.lines.size()) break;
     const Line& next = lines[paragraph.lines[i + 1]];
     if (!paragraph.ends_early[i] && !line.has_own_hyphen &&
-        is_joinable_hyphen(line.text, next.text)) {
+        (line.divides_word || is_joinable_hyphen(line.text, next.text))) {
       result.hyphens[i] = result.sources.back().glyph;
       result.text.pop_back();
       result.sources.pop_back();

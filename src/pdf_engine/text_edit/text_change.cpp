@@ -549,6 +549,10 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
     if (it.kind != Attached::Kind::Link) own_rules.push_back(model.page.rules[it.index].box);
   const Room room(model.page, model.lines(), paragraph, own_rules);
   if (!edit.alignment && setting.lines == 1 && room.goes_on()) setting.alignment = Alignment::Left;
+  // Over the edges of its shape, too, a text keeps to the middle.
+  if (!edit.alignment && edit.may_overlap && setting.lines == 1 && !setting.anew &&
+      room.is_in_middle(first.base, first.left, first.right))
+    setting.alignment = Alignment::Center;
   if (is_empty)
     set.rows.clear();
   else if (!set_rows(set.rows, setting, room, set.dropped))
@@ -569,7 +573,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   return set;
 }
 
-bool covers_text(const PageModel& model, size_t number, const std::vector<Row>& rows, Place move) {
+bool covers_text(const PageModel& model, size_t number, const std::vector<Row>& rows, Place move,
+                 bool only_below) {
   const Paragraph& paragraph = model.paragraphs[number];
   const Line& frame = model.lines()[paragraph.lines[0]];
   const double right = dot(frame.along, move), up = dot(frame.up, move);
@@ -578,6 +583,8 @@ bool covers_text(const PageModel& model, size_t number, const std::vector<Row>& 
     if (line.hidden || std::ranges::find(paragraph.lines, i) != paragraph.lines.end()) continue;
     const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
     const pdf::Rect box = content::bounds(turn, line.box());
+    if (only_below && dot(frame.up, line.up) * line.base > frame.base + up - 0.5 * frame.size)
+      continue;
     for (const Row& row : rows) {
       if (row.words.empty()) continue;
       const Word& last = row.words.back();
