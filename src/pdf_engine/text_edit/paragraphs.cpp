@@ -1219,13 +1219,16 @@ class Finder {
     };
     return !paragraph.has_edge && is_typewriter(line) && is_typewriter(next);
   }
-  /// Other lines around go so much further, wherever they begin.
+  /// Other lines around go so much further, wherever they begin. One may have a long address.
   bool has_room_in_column(const Line& line, double room) const {
     constexpr double around = 30;
-    return std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
-      const Line& other = lines_[i];
-      return same_frame(line, other) && other.left < line.right && other.right > line.right + room;
-    });
+    constexpr long several = 2;
+    const auto lines = near(line.base, line.base, around * line.size);
+    return std::ranges::count_if(lines, [&](size_t i) {
+             const Line& other = lines_[i];
+             return same_frame(line, other) && other.left < line.right &&
+                    other.right > line.right + room;
+           }) >= several;
   }
 
   /// The next line's first word would still have fitted.
