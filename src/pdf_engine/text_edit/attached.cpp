@@ -14,12 +14,22 @@ std::optional<Attached> underscore(const pdf::Rect& box, const PageText& page, c
     for (const size_t glyph : line.glyphs) {
       const double from = left_of(page, line, glyph), to = right_of(page, line, glyph);
       if (std::abs(is_before ? box.left - to : from - box.right) > reach) continue;
-      return Attached{.kind = Attached::Kind::Underscore,
-                      .letters = {glyph},
-                      .bottom = box.bottom - line.base,
-                      .top = box.top - line.base,
-                      .before = from - box.left,
-                      .after = box.right - to};
+      Attached found{.kind = Attached::Kind::Underscore,
+                     .letters = {glyph},
+                     .bottom = box.bottom - line.base,
+                     .top = box.top - line.base,
+                     .before = from - box.left,
+                     .after = box.right - to};
+      if (const auto next = std::ranges::find(line.glyphs, glyph) + 1;
+          is_before && next != line.glyphs.end()) {
+        found.behind = *next, found.from_before = box.left - to;
+        found.to_behind = left_of(page, line, *next) - box.right;
+        for (auto it = std::ranges::find(line.sources, glyph); *it != nothing; --it) {
+          found.word.insert(*it);
+          if (it == line.sources.begin()) break;
+        }
+      }
+      return found;
     }
   return std::nullopt;
 }
@@ -260,6 +270,20 @@ std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page
       places.push_back({std::min(left - attached.before, attached.left), row.base + attached.bottom,
                         std::max(right + attached.after, attached.right), row.base + attached.top});
   }
+  // "EV_CLEAR" becomes "E_CLEAR": it goes from one word to the other, wherever they are now.
+  const auto is_rest = [&](const Word& word) {
+    return std::ranges::any_of(word.letters, [&](const Letter& it) {
+      return attached.word.contains(it.glyph == nothing ? it.anchor : it.glyph);
+    });
+  };
+  if (places.empty() && attached.behind != nothing)
+    for (const Row& row : rows)
+      for (size_t i = 1; i < row.words.size(); ++i)
+        if (const Word &word = row.words[i], &before = row.words[i - 1];
+            word.letters.front().glyph == attached.behind && is_rest(before))
+          places.push_back({before.left + before.width + attached.from_before,
+                            row.base + attached.bottom, word.left - attached.to_behind,
+                            row.base + attached.top});
   return places;
 }
 

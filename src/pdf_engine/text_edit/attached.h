@@ -21,6 +21,11 @@ struct Attached {
   double bottom = 0, top = 0;                 ///< seen from the base line
   double before = 0, after = 0;               ///< how far it reaches beyond its letters
   double left = INFINITY, right = -INFINITY;  ///< of the lower half of a fraction
+  /// Of an underscore: it goes with the letter behind it if the one before it has gone, but not all
+  /// of its word.
+  size_t behind = nothing;
+  std::set<size_t> word = {};
+  double from_before = 0, to_behind = 0;  ///< how far it is from the letters at both sides
   bool is_underline() const { return kind == Kind::Underline && left > right; }
 };
 /// Keeps the grounds that belong to words, and nothing else that says that they are there. What

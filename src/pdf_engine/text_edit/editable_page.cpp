@@ -202,6 +202,8 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
   auto byte = [&](size_t character) { return bytes[std::min(character, bytes.size() - 1)]; };
 
   Setting setting;
+  setting.covers_text_below =
+      wish.may_overlap && covers_text(model_, wish.text, set.rows, edit.move, true);
   const Matrix place{frame.along.x, frame.along.y, frame.up.x,
                      frame.up.y,    edit.move.x,   edit.move.y};
   for (const SetText::Moved& moved : set.attached) {

@@ -76,10 +76,21 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
     if (!more) more = words_of_more_pages();
     return told_by(*more).value_or(true);
   };
+  // Only a word that stands elsewhere tells "WITHOUT" from "HOME-MADE".
+  const auto is_divided = [&](const Line& line, const Line& next) {
+    if (!known) add_words(lines, known.emplace());
+    const std::u32string word = plain(last_word(line.text)) + plain(first_word(next.text));
+    if (!known->contains(word) && !more) more = words_of_more_pages();
+    return known->contains(word) || more->contains(word);
+  };
+  const auto is_capital = [](char32_t c) { return u_isUUppercase(static_cast<UChar32>(c)) != 0; };
   for (const Paragraph& paragraph : paragraphs)
     for (size_t i = 0; i + 1 < paragraph.lines.size(); ++i) {
       Line& line = lines[paragraph.lines[i]];
       const Line& next = lines[paragraph.lines[i + 1]];
+      if (!paragraph.ends_early[i] && line.text.size() > 2 && line.text.ends_with(U'-') &&
+          is_capital(line.text[line.text.size() - 2]) && is_capital(next.text.front()))
+        line.divides_word = is_divided(line, next);
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           is_joinable_hyphen(line.text, next.text))
         line.has_own_hyphen = belongs(line, next);

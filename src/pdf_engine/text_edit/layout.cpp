@@ -38,8 +38,9 @@ class Flow {
   /// Ways to set rows.
   struct Way {
     double least_gap;
-    double margin;      ///< how far a line by itself may grow
-    bool pulls = true;  ///< words up into holes
+    double margin;       ///< how far a line by itself may grow
+    bool pulls = true;   ///< words up into holes
+    bool close = false;  ///< what follows may be nearer than the lines are to each other
   };
   Flow(std::vector<Row>& rows, const Setting& setting, const Room& room, Way way)
       : rows_(rows), setting_(setting), room_(room), way_(way) {
@@ -47,6 +48,7 @@ class Flow {
       if (row.index != nothing) old_bases_.resize(std::max(old_bases_.size(), row.index + 1));
     for (const Row& row : rows)
       if (row.index != nothing) old_bases_[row.index] = row.base;
+    if (!old_bases_.empty()) old_bases_[0] = setting.top;  // that line may have gone
     for (size_t i = 0; i + 1 < rows.size(); ++i)
       if (!rows[i].ends_early) widest_hole_ = std::max(widest_hole_, setting.right - rows[i].right);
   }
@@ -112,8 +114,9 @@ class Flow {
         room_.is_header_above(left, last, setting_.leading))
       return false;
     // Nearly as far from what follows as the lines are from each other: their boxes are 0.9 high.
-    constexpr double close = 0.95, height = 0.9;
-    const double below = std::max(close * setting_.leading - height * setting_.size, 0.);
+    constexpr double close = 0.95, height = 0.9, closest = 0.3;
+    double below = std::max(close * setting_.leading - height * setting_.size, 0.);
+    if (way_.close) below = std::min(below, closest * setting_.size);
     // Lines that stand by themselves, as those of a program, go on beside no other.
     const double farthest = setting_.wraps || setting_.anew ? 2.5 : 12;
     return room_.is_free(left, right, last - below, old - 0.25 * setting_.size) &&
@@ -480,7 +483,9 @@ class Flow {
     if (part.end < row.words.size()) {
       size_t next = part.end;
       while (next + 1 < row.words.size() && row.words[next].leader) ++next;
-      return row.words[next].left - 0.4 * setting_.size;
+      // Cells may stand closer, as single letters do that are spread out.
+      const double gap = next == part.end ? std::max(row.words[next].gap, 0.) : INFINITY;
+      return row.words[next].left - std::min(0.4 * setting_.size, gap);
     }
     if (setting_.anew) return setting_.wraps ? setting_.right : INFINITY;
     if (setting_.is_formula && setting_.may_overlap) return INFINITY;
@@ -672,6 +677,14 @@ bool has_new_number(const Row& row) {
          row.words[1].tab && !row.words[1].leader;
 }
 
+/// "Test bench    43", where no other number stands: what follows goes along.
+bool join_loose(Row& row) {
+  bool has_joined = false;
+  for (Word& word : row.words)
+    if (word.tab && !word.in_column && !word.leader) word.tab = false, has_joined = true;
+  return has_joined;
+}
+
 /// Lines that do not begin at the left move as a whole: "Table 4    What it shows".
 void join_label(Row& row) {
   const auto is_tab = [](const Word& word) { return word.tab; };
@@ -691,9 +704,10 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
                         : setting.alignment == Alignment::Center
                             ? room.margin_of_titles()
                             : room.usual_margin(rows.front().left);
-  const std::vector<Flow::Way> all{
-      {0.8, margin}, {0.8, margin, false}, {0.8, INFINITY}, {0.6, margin}, {0.45, INFINITY}};
-  const std::vector<Flow::Way> in_margin{{0.8, margin}, {0.8, margin, false}, {0.6, margin}};
+  const std::vector<Flow::Way> all{{0.8, margin}, {0.8, margin, false}, {0.8, INFINITY},
+                                   {0.6, margin}, {0.45, INFINITY},     {0.8, margin, true, true}};
+  const std::vector<Flow::Way> in_margin{
+      {0.8, margin}, {0.8, margin, false}, {0.6, margin}, {0.8, margin, true, true}};
   auto try_each = [&](const std::vector<Flow::Way>& ways,
                       const Setting& how) -> Result<void, LayoutError> {
     for (const Flow::Way way : ways) {
@@ -732,9 +746,17 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   // What flows keeps inside of its column.
   result = setting.lines > 1 && setting.wraps ? stay_in_margin(growing) : try_all(growing);
   if (result || rows.size() != 1) return result;
+  if (join_loose(rows.front()) && stay_in_margin(growing)) return {};
+  if (room.is_in_middle(rows.front().base, rows.front().left, rows.front().right)) {
+    Setting centred = growing;
+    centred.alignment = Alignment::Center;
+    if (stay_in_margin(centred)) return {};
+  }
   if (join_number(rows.front())) return try_all(growing);
   // The number of a line has room on the other side.
-  if (!setting.is_numbering && !std::ranges::all_of(rows.front().words, is_number)) return result;
+  if (!setting.is_numbering && !setting.ends_header &&
+      !std::ranges::all_of(rows.front().words, is_number))
+    return result;
   growing.alignment = Alignment::Right;
   return try_all(growing);
 }

@@ -260,10 +260,12 @@ class Finder {
       double best_distance = INFINITY;
       for (auto& line : lines) {
         const Piece& last = pieces[line.back()];
-        // Behind a lowered figure the line goes on in its own size.
-        const Piece& body = line.size() > 1 && pieces[line[line.size() - 2]].size > last.size
-                                ? pieces[line[line.size() - 2]]
-                                : last;
+        // Behind a lowered figure the line goes on in its own size. What stands behind a large
+        // sign, such as "©", has that of the next words.
+        const Piece& before = line.size() > 1 ? pieces[line[line.size() - 2]] : last;
+        const bool is_figure = std::abs(before.base - last.base) > 0.02 * before.size ||
+                               std::abs(last.size - piece.size) > 0.02 * piece.size;
+        const Piece& body = before.size > last.size && is_figure ? before : last;
         const bool is_behind_number = line.size() == 1 && is_number(last);
         if (!is_behind_number && begins_cell(direction, last, piece, body.size)) continue;
         if (line.size() == 1 &&

@@ -87,7 +87,8 @@ struct Obstacle {
   };
   Kind kind;
   pdf::Rect box;
-  bool white = false;  ///< the edge of an area that is seen on other colours only
+  bool white = false;   ///< the edge of an area that is seen on other colours only,
+  bool unseen = false;  ///< and there are none
 };
 
 /// A thin straight line that was drawn by itself, or a colour behind some words.

@@ -585,7 +585,11 @@ class Finder {
   /// Whether the distance to the next line keeps the rhythm around it.
   bool continues(size_t a, size_t b, double gap) const {
     const Link &before = entries_[a].previous, &after = entries_[b].next;
-    auto at_most = [](double value, const Link& link) { return !link || value <= 1.15 * link.gap; };
+    // Some programs round the places of their lines: below the usual leading there is no white.
+    const double closest = 1.15 * lines_[a].size;
+    auto at_most = [&](double value, const Link& link) {
+      return !link || value <= std::max(1.15 * link.gap, closest);
+    };
     bool regular = before && std::abs(before.gap - gap) <= 0.15 * gap &&
                    at_most(before.gap, entries_[before.line].previous) &&
                    at_most(before.gap, entries_[a].next);
@@ -1283,6 +1287,25 @@ class Finder {
             text.find(U'@') != text.npos);
   }
 
+  /// Nothing else tells where lines of a program end.
+  bool is_code_line(const Line& line, const Line& next, const Paragraph& paragraph) const {
+    const auto is_typewriter = [&](const Line& it) {
+      return entries_[static_cast<size_t>(&it - lines_.data())].is_typewriter;
+    };
+    return !paragraph.has_edge && is_typewriter(line) && is_typewriter(next);
+  }
+  /// Other lines around go so much further, wherever they begin. One may have a long address.
+  bool has_room_in_column(const Line& line, double room) const {
+    constexpr double around = 30;
+    constexpr long several = 2;
+    const auto lines = near(line.base, line.base, around * line.size);
+    return std::ranges::count_if(lines, [&](size_t i) {
+             const Line& other = lines_[i];
+             return same_frame(line, other) && other.left < line.right &&
+                    other.right > line.right + room;
+           }) >= several;
+  }
+
   /// The next line's first word would still have fitted.
   bool ends_early(const Line& line, const Line& next, const Paragraph& paragraph) const {
     if (is_joinable_hyphen(line.text, next.text)) return false;
@@ -1292,7 +1315,8 @@ class Finder {
     double room = paragraph.right - line.right;
     if (paragraph.alignment == Alignment::Center || paragraph.alignment == Alignment::Right)
       room = paragraph.width - (line.right - line.left);
-    if (room > letter * (static_cast<double>(word) + 1.5)) return true;
+    const double needed = std::max(letter * (static_cast<double>(word) + 1.5),
+                                   width_of_first_word(next) + 0.2 * line.size);
     // On a title page it has a line of its own.
     if (paragraph.alignment == Alignment::Center &&
         (is_address(line.text) || is_address(next.text)))
@@ -1301,6 +1325,8 @@ class Finder {
     const bool is_first = &line == &lines_[paragraph.lines[0]];
     if (begin_alike(line.text, next.text) || (!is_first && paragraph.alignment == Alignment::Left &&
                                               next.left > line.left + 0.6 * line.size))
+      return true;
+    if (room > needed || (is_code_line(line, next, paragraph) && has_room_in_column(line, needed)))
       return true;
     constexpr double longest_equation = 15;
     const bool are_equations = line.text.find(U'=') != line.text.npos &&

@@ -13,6 +13,8 @@ namespace {
 constexpr double small_letters = 0.45;
 /// How far large brackets and roots hang down from their place.
 constexpr double deepest_sign = 2.4;
+/// From below the line to the top of a capital.
+constexpr double on_base = 0.05, capitals = 0.7;
 
 /// Or they call it a letter.
 bool is_sign(const PageText& page, size_t glyph) {
@@ -20,10 +22,19 @@ bool is_sign(const PageText& page, size_t glyph) {
   return text.empty() || !u_isUAlphabetic(static_cast<UChar32>(text.front()));
 }
 
-/// Fonts of large signs say that they reach far down, or have the name of the first of them.
-bool has_deep_signs(const ShownFont& font) {
-  constexpr double deep = -0.55;
-  return font.descent() < deep || font.name().find("CMEX") != std::string_view::npos;
+/// Large brackets and roots do. Their fonts say that they reach far down, or have the name of the
+/// first of them. Among signs of all kinds, as bullets and braces, only roots, sums and the like
+/// do.
+bool hangs_down(const PageText& page, size_t glyph) {
+  constexpr double deepest_letter = -1.5, deep = -0.55;
+  const ShownFont& font = *page.shown[page.glyphs[glyph].shown].state.font;
+  if (font.descent() < deepest_letter) return true;
+  if (!is_sign(page, glyph)) return false;
+  if (font.name().find("CMEX") != std::string_view::npos) return true;
+  constexpr std::u32string_view large =
+      U"\u220f\u2210\u2211\u221a\u221b\u221c\u222b\u222c\u222d\u222e";
+  const std::u32string& text = page.glyphs[glyph].text;
+  return font.descent() < deep && (text.empty() || large.find(text[0]) != large.npos);
 }
 
 bool meet(const pdf::Rect& a, const pdf::Rect& b, double slack) {
@@ -50,7 +61,8 @@ void join_pieces(std::vector<pdf::Rect>& lines) {
 
 }  // namespace
 
-Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph)
+Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph,
+           std::span<const pdf::Rect> own_rules)
     : page_(page), lines_(lines), paragraph_(paragraph) {
   const Line& first = lines[paragraph.lines[0]];
   size_ = first.size;
@@ -100,13 +112,19 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     if (under_text && !is_area && box.width() > box.height() && box.top < own.bottom &&
         (box.left < own.left - size_ || box.right > own.right + size_))
       above_.push_back(box);
-    if (!is_area && is_underscore(box)) return;
+    const bool is_own = std::ranges::any_of(own_rules, [&](const pdf::Rect& rule) {
+      constexpr double slack = 0.1;
+      return rule.left < on_page.left + slack && rule.right > on_page.right - slack &&
+             rule.bottom < on_page.bottom + slack && rule.top > on_page.top - slack;
+    });
+    if (!is_area && (is_own || is_underscore(box))) return;
     drawn_.push_back({box, is_area});
     if (under_text && !is_area && was_touched(box)) crossing += part, pattern.push_back(box);
   };
   for (const Obstacle& obstacle : page.obstacles)
-    add(obstacle.box,
-        obstacle.kind == Obstacle::Kind::Picture || obstacle.kind == Obstacle::Kind::Field);
+    if (!obstacle.unseen)
+      add(obstacle.box,
+          obstacle.kind == Obstacle::Kind::Picture || obstacle.kind == Obstacle::Kind::Field);
   for (const pdf::Rect& piece : page.drawings) add(piece, false, 0.2);
   // Squared paper, or a pattern.
   constexpr double many = 3;
@@ -196,9 +214,8 @@ void Room::add_text(const Line& line) {
   const double distance = 0.6 * size_;
   std::optional<double> base;
   if (std::abs(dot(line.along, first.along)) > 0.99) base = dot(line.up, first.up) * line.base;
-  const ShownText& shown = page_.shown[page_.glyphs[line.glyphs[0]].shown];
   const bool hangs = line.glyphs.size() == 1 && is_sign(page_, line.glyphs[0]) &&
-                     has_deep_signs(*shown.state.font);
+                     hangs_down(page_, line.glyphs[0]);
   pdf::Rect box = content::bounds(turn_, line.box());
   constexpr double usual_depth = 1.8;
   if (hangs && base) box.top = *base, box.bottom = *base - usual_depth * line.size;
@@ -468,6 +485,13 @@ double Room::left_end(double base, double from, double wanted) const {
   return std::min(end, from);
 }
 
+bool Room::is_in_middle(double base, double left, double right) const {
+  constexpr double farthest = 8, exact = 0.35;
+  const double before = left - left_end(base, left, -INFINITY);
+  const double after = right_end(base, right, INFINITY) - right;
+  return std::max(before, after) < farthest * size_ && std::abs(before - after) < exact * size_;
+}
+
 double Room::usual_margin(double left) const {
   if (column_right_) return *column_right_;
   // Texts in the middle say nothing about the margins.
@@ -582,11 +606,8 @@ pdf::Rect Room::core_of(const Line& line, size_t glyph) const {
   const double x = line.x(letter.origin), y = line.y(letter.origin);
   const Matrix frame{line.along.x, line.along.y, line.up.x, line.up.y, 0, 0};
   const ShownText& shown = page_.shown[letter.shown];
-  constexpr double deepest_letter = -1.5;
   double bottom = 0, top = small_letters;
-  if (is_sign(page_, glyph) ? has_deep_signs(*shown.state.font)
-                            : shown.state.font->descent() < deepest_letter)
-    bottom = -deepest_sign, top = 0;
+  if (hangs_down(page_, glyph)) bottom = -deepest_sign, top = 0;
   if (line.mirrored) bottom = -std::exchange(top, -bottom);
   return content::bounds(frame.then(turn_),
                          {x, y + bottom * shown.size, x + letter.width, y + top * shown.size});
@@ -596,6 +617,15 @@ bool Room::was_touched(const pdf::Rect& core) const {
   return std::ranges::any_of(paragraph_.lines, [&](size_t i) {
     return std::ranges::any_of(
         lines_[i].glyphs, [&](size_t glyph) { return meet(core_of(lines_[i], glyph), core, 0); });
+  });
+}
+
+/// By the upper half of its capitals, too.
+bool Room::was_crossed(const pdf::Rect& box) const {
+  return std::ranges::any_of(paragraph_.lines, [&](size_t i) {
+    const Line& line = lines_[i];
+    return meet(
+        box, {line.left, line.base - on_base * size_, line.right, line.base + capitals * size_}, 0);
   });
 }
 
@@ -635,11 +665,11 @@ bool Room::is_taken(double left, double right, double base) const {
           meet(core, other, slack) && !was_touched(other))
         return true;
   }
-  constexpr double capitals = 0.7, on_base = 0.05;
   core.bottom -= on_base * size_, core.top = base + capitals * size_;
   return std::ranges::any_of(drawn_, [&](const Drawn& it) {
     if (!meet(core, it.box, 0)) return false;
-    if (it.is_area || runs_under(it.box)) return !was_touched(it.box);
+    if (it.is_area) return !was_touched(it.box);
+    if (runs_under(it.box)) return !was_crossed(it.box);
     // A line that ended at the old text may cross the new one.
     const double from = std::max(core.left, it.box.left), to = std::min(core.right, it.box.right);
     const double third = (to - from) / 3;

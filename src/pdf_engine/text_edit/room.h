@@ -7,7 +7,9 @@ namespace pdf_editor::text_edit {
 /// Where text may go beside and below a paragraph. Places are those of the frame of its lines.
 class Room {
  public:
-  Room(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph);
+  /// `own`: lines under and through the text, on the page, which go with it.
+  Room(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph,
+       std::span<const pdf::Rect> own = {});
 
   /// How far a line at this height may reach to the right of `from`, up to `wanted`.
   double right_end(double base, double from, double wanted) const;
@@ -22,6 +24,8 @@ class Room {
   bool is_header_above(double left, double last, double leading) const;
   /// Whether other words stand right behind a line that ends there.
   bool is_followed(double base, double right) const;
+  /// Whether both ends of a line are equally far from what surrounds it, as in a circle.
+  bool is_in_middle(double base, double left, double right) const;
   /// How far a text in front ends before `left`; far away: infinitely far.
   double gap_before(double base, double left, double farthest = 2.5) const;
   bool is_preceded(double base, double left) const;
@@ -69,6 +73,7 @@ class Room {
   void find_borders(const pdf::Rect& own);
   pdf::Rect core_of(const Line& line, size_t glyph) const;
   bool was_touched(const pdf::Rect& core) const;
+  bool was_crossed(const pdf::Rect& box) const;
   bool is_underscore(const pdf::Rect& rule) const;
   bool runs_under(const pdf::Rect& rule) const;
 

@@ -473,6 +473,21 @@ bool is_numbering(const PageModel& model, const Line& line) {
   });
 }
 
+/// No other text begins at the same place or goes much further to the right, and the line is a
+/// short one in the right half of the page: a page number, a date.
+bool ends_header(const PageModel& model, const Line& line) {
+  constexpr double longest = 10, slack = 0.5, overrun = 1.5, farthest_left = 0.75;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect page = content::bounds(turn, model.page.area);
+  return line.right - line.left < longest * line.size &&
+         line.left > page.left + farthest_left * page.width() &&
+         std::ranges::none_of(model.lines(), [&](const Line& other) {
+           return &other != &line && (other.along - line.along).length() < 0.01 &&
+                  (std::abs(other.left - line.left) < slack * line.size ||
+                   other.right > line.right + overrun * line.size);
+         });
+}
+
 /// Rules a little below their text reach into the lines beside it before the text does.
 bool runs_into_text(const PageModel& model, const Paragraph& paragraph, const Line& frame,
                     const SetText::Moved& moved) {
@@ -547,11 +562,13 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
 
   Setting setting{.alignment = edit.alignment.value_or(paragraph.alignment),
                   .right = paragraph.right,
+                  .top = first.base,
                   .leading = paragraph.leading,
                   .size = first.size,
                   .blank = letters.blank(model.page.glyphs[first.glyphs[0]].shown, edit.style),
                   .lines = paragraph.lines.size(),
                   .is_numbering = is_numbering(model, first),
+                  .ends_header = ends_header(model, first),
                   .has_edge = paragraph.has_edge,
                   .wraps = edit.width || std::ranges::count(paragraph.ends_early, false) > 0,
                   .may_overlap = edit.may_overlap,
@@ -571,8 +588,16 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   SetText set{std::move(*rows), std::move(builder.dropped)};
   std::erase_if(set.rows, [](const Row& row) { return row.words.empty() && !row.ends_early; });
   bool is_empty = std::ranges::all_of(set.rows, [](const Row& row) { return row.words.empty(); });
-  const Room room(model.page, model.lines(), paragraph);
+  std::vector<Attached> all_attached = attached_to(model.page, model.lines(), paragraph);
+  std::vector<pdf::Rect> own_rules;
+  for (const Attached& it : all_attached)
+    if (it.kind != Attached::Kind::Link) own_rules.push_back(model.page.rules[it.index].box);
+  const Room room(model.page, model.lines(), paragraph, own_rules);
   if (!edit.alignment && setting.lines == 1 && room.goes_on()) setting.alignment = Alignment::Left;
+  // Over the edges of its shape, too, a text keeps to the middle.
+  if (!edit.alignment && edit.may_overlap && setting.lines == 1 && !setting.anew &&
+      room.is_in_middle(first.base, first.left, first.right))
+    setting.alignment = Alignment::Center;
   if (is_empty)
     set.rows.clear();
   else if (!set_rows(set.rows, setting, room, set.dropped))
@@ -580,7 +605,7 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   lengthen_leaders(set.rows, model.page, letters);
   if (leaves_traces(set, room, edit.move.length() > 0))
     return Err(EngineError(Kind::TextNotEditable));
-  for (Attached& attached : attached_to(model.page, model.lines(), paragraph)) {
+  for (Attached& attached : all_attached) {
     std::vector<pdf::Rect> places;
     if (!edit.underline || !attached.is_underline())
       places = place_with(attached, model.page, set.rows);
@@ -594,7 +619,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   return set;
 }
 
-bool covers_text(const PageModel& model, size_t number, const std::vector<Row>& rows, Place move) {
+bool covers_text(const PageModel& model, size_t number, const std::vector<Row>& rows, Place move,
+                 bool only_below) {
   const Paragraph& paragraph = model.paragraphs[number];
   const Line& frame = model.lines()[paragraph.lines[0]];
   const double right = dot(frame.along, move), up = dot(frame.up, move);
@@ -603,6 +629,8 @@ bool covers_text(const PageModel& model, size_t number, const std::vector<Row>& 
     if (line.hidden || std::ranges::find(paragraph.lines, i) != paragraph.lines.end()) continue;
     const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
     const pdf::Rect box = content::bounds(turn, line.box());
+    if (only_below && dot(frame.up, line.up) * line.base > frame.base + up - 0.5 * frame.size)
+      continue;
     for (const Row& row : rows) {
       if (row.words.empty()) continue;
       const Word& last = row.words.back();

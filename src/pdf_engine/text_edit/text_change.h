@@ -78,8 +78,8 @@ void draw_on_top(const PageText& page, PageChange& change, std::string content,
                  std::optional<std::string> font = {});
 
 /// Whether a text that was moved there would lie over another one.
-bool covers_text(const PageModel& model, size_t paragraph, const std::vector<Row>& rows,
-                 Place move);
+bool covers_text(const PageModel& model, size_t paragraph, const std::vector<Row>& rows, Place move,
+                 bool only_below = false);
 
 Result<PageChange, EngineError> change_text(const PageModel& model, LetterCase& letters,
                                             const TextEdit& edit);
