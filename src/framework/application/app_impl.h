@@ -1,5 +1,6 @@
 #pragma once
 
+#include <future>
 #include <memory>
 #include <unordered_map>
 #include <vector>
@@ -17,7 +18,8 @@ class WindowImpl;
 /// The application over any platform: the desktop, or the one in memory of tests.
 class AppImpl final : public App, private detail::StoreListener {
  public:
-  AppImpl(std::unique_ptr<Platform> platform, std::unique_ptr<TextSystem> text_system,
+  /// Whoever needs the text system first waits for it.
+  AppImpl(std::unique_ptr<Platform> platform, std::future<std::unique_ptr<TextSystem>> text_system,
           std::unique_ptr<Renderer> renderer);
   /// Ends what still lives: windows, tasks, globals, entities; in this order.
   ~AppImpl() override;
@@ -60,7 +62,10 @@ class AppImpl final : public App, private detail::StoreListener {
   void set_patience(Duration patience) { patience_ = patience; }
 
   Platform& platform() override { return *platform_; }
-  TextSystem& text_system() override { return *text_system_; }
+  TextSystem& text_system() override {
+    if (!text_system_) text_system_ = coming_text_system_.get();
+    return *text_system_;
+  }
   Renderer& renderer() { return *renderer_; }
   Appearance appearance() const override;
   void set_appearance(std::optional<Appearance> appearance) override;
@@ -77,6 +82,7 @@ class AppImpl final : public App, private detail::StoreListener {
   void appearance_changed();
 
   std::unique_ptr<Platform> platform_;
+  std::future<std::unique_ptr<TextSystem>> coming_text_system_;
   std::unique_ptr<TextSystem> text_system_;
   std::unique_ptr<Renderer> renderer_;
   std::shared_ptr<detail::UiExecutor> ui_executor_;
