@@ -1,6 +1,6 @@
 #pragma once
 
-#include <future>
+#include <functional>
 #include <memory>
 #include <unordered_map>
 #include <vector>
@@ -18,8 +18,9 @@ class WindowImpl;
 /// The application over any platform: the desktop, or the one in memory of tests.
 class AppImpl final : public App, private detail::StoreListener {
  public:
-  /// Whoever needs the text system first waits for it.
-  AppImpl(std::unique_ptr<Platform> platform, std::future<std::unique_ptr<TextSystem>> text_system,
+  /// The text system is made when somebody needs it.
+  AppImpl(std::unique_ptr<Platform> platform,
+          std::function<std::unique_ptr<TextSystem>()> make_text_system,
           std::unique_ptr<Renderer> renderer);
   /// Ends what still lives: windows, tasks, globals, entities; in this order.
   ~AppImpl() override;
@@ -63,7 +64,7 @@ class AppImpl final : public App, private detail::StoreListener {
 
   Platform& platform() override { return *platform_; }
   TextSystem& text_system() override {
-    if (!text_system_) text_system_ = coming_text_system_.get();
+    if (!text_system_) text_system_ = make_text_system_();
     return *text_system_;
   }
   Renderer& renderer() { return *renderer_; }
@@ -82,7 +83,7 @@ class AppImpl final : public App, private detail::StoreListener {
   void appearance_changed();
 
   std::unique_ptr<Platform> platform_;
-  std::future<std::unique_ptr<TextSystem>> coming_text_system_;
+  std::function<std::unique_ptr<TextSystem>()> make_text_system_;
   std::unique_ptr<TextSystem> text_system_;
   std::unique_ptr<Renderer> renderer_;
   std::shared_ptr<detail::UiExecutor> ui_executor_;
