@@ -155,7 +155,11 @@ int add_plain(FPDF_TEXTPAGE text, std::u16string_view codes, int place,
                            pdfium.FPDFText_IsGenerated(text, place) == 1;
     if (!separates && (!is_plain(code) || pdfium.FPDFText_HasUnicodeMapError(text, place) == 1))
       break;
-    letters.push_back({code, place, place, separates});
+    // Field by field: a whole one would be put together in memory and read again at once.
+    ReadLetter& letter = letters.emplace_back();
+    letter.code = code;
+    letter.first = letter.last = place;
+    letter.separates = separates;
   }
   return place;
 }
