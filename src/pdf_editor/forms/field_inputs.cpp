@@ -1,8 +1,8 @@
 #include "pdf_editor/forms/field_inputs.h"
 
 #include <algorithm>
-#include <charconv>
 
+#include "foundation/read_number.h"
 #include "foundation/trim.h"
 
 namespace pdf_editor::forms::design {
@@ -89,13 +89,8 @@ std::optional<FieldChange> change_of(const FieldInputs::Entered& entered) {
     case Property::DefaultValue:
       return SetDefaultValue{text};
     case Property::CharacterLimit: {
-      std::string_view digits = text;
-      if (digits.starts_with('+')) digits.remove_prefix(1);
-      uint32_t limit = 0;
-      auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), limit);
-      if (error != std::errc() || end != digits.data() + digits.size() || limit == 0)
-        return SetMaxLength{};
-      return SetMaxLength{limit};
+      const auto limit = foundation::read_number<uint32_t>(foundation::without_plus(text));
+      return limit && *limit > 0 ? SetMaxLength{*limit} : SetMaxLength{};
     }
     case Property::Choices: {
       SetOptions change;

@@ -1,9 +1,9 @@
 #include "pdf_engine/content/page_ranges.h"
 
 #include <algorithm>
-#include <charconv>
 #include <numeric>
 
+#include "foundation/read_number.h"
 #include "foundation/trim.h"
 
 namespace pdf_editor::content {
@@ -12,12 +12,7 @@ namespace {
 using foundation::trimmed;
 
 std::optional<uint32_t> number(std::string_view text) {
-  text = trimmed(text);
-  if (text.starts_with('+')) text.remove_prefix(1);
-  uint32_t value = 0;
-  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-  if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
-  return value;
+  return foundation::read_number<uint32_t>(foundation::without_plus(trimmed(text)));
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include <map>
 
 #include "foundation/lower_case.h"
+#include "foundation/read_number.h"
 #include "foundation/trim.h"
 #include "pdf_engine/conversion/html_text.h"
 #include "pdf_engine/conversion/readers.h"
@@ -32,21 +33,13 @@ constexpr std::string_view blocks_of_html =
 std::optional<float> number(std::string_view text) {
   text = trimmed(text);
   if (text.ends_with("px")) text.remove_suffix(2);
-  float value = 0;
-  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-  if (error != std::errc() || end != text.data() + text.size() || !(value > 0) ||
-      !std::isfinite(value))
-    return std::nullopt;
-  return value;
+  const auto value = foundation::read_number<float>(text);
+  return value && *value > 0 && std::isfinite(*value) ? value : std::nullopt;
 }
 
 /// Of an item in a list, which may be the zeroth.
 std::optional<uint32_t> item_number(std::string_view text) {
-  text = trimmed(text);
-  uint32_t value = 0;
-  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-  if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
-  return value;
+  return foundation::read_number<uint32_t>(trimmed(text));
 }
 
 /// The value of a declaration in a style attribute, in small letters.

@@ -1,8 +1,9 @@
 #include "pdf_engine/fonts/glyph_names.h"
 
-#include <charconv>
 #include <optional>
 #include <unordered_map>
+
+#include "foundation/read_number.h"
 
 namespace pdf_editor::pdf::fonts {
 namespace {
@@ -73,12 +74,9 @@ wreathproduct;2240
 )";
 
 std::optional<char32_t> read_hex(std::string_view digits) {
-  uint32_t value = 0;
-  auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value, 16);
-  if (error != std::errc() || end != digits.data() + digits.size() || digits.empty() ||
-      value > 0x10ffff || (value >= 0xd800 && value < 0xe000))
-    return std::nullopt;
-  return value;
+  const auto value = foundation::read_number<uint32_t>(digits, 16);
+  if (!value || *value > 0x10ffff || (*value >= 0xd800 && *value < 0xe000)) return std::nullopt;
+  return *value;
 }
 
 std::string_view take_until(std::string_view& text, char end) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/read_number.h"
 #include "pdf_engine/compression/save_smaller_copy.h"
 #include "pdf_engine/content/marks/edits.h"
 #include "pdf_engine/content/marks/list.h"
@@ -157,14 +158,13 @@ MarkId find_mark(const Opened& file, std::string_view object) {
 int recolour(const Arguments& arguments) {
   std::string_view text = arguments.files[2];
   if (text.starts_with('#')) text.remove_prefix(1);
-  uint32_t colour = 0;
-  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), colour, 16);
-  if (text.size() != 6 || error != std::errc() || end != text.data() + text.size())
+  const auto colour = foundation::read_number<uint32_t>(text, 16);
+  if (text.size() != 6 || !colour)
     stop(fmt::format("{} is no colour such as #ff8000", arguments.files[2]));
   Opened file(arguments);
   file.edit(RecolorMark{find_mark(file, arguments.files[1]),
-                        {static_cast<uint8_t>(colour >> 16), static_cast<uint8_t>(colour >> 8),
-                         static_cast<uint8_t>(colour)}});
+                        {static_cast<uint8_t>(*colour >> 16), static_cast<uint8_t>(*colour >> 8),
+                         static_cast<uint8_t>(*colour)}});
   file.save(arguments.files[3]);
   return 0;
 }
