@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/read_number.h"
+#include "foundation/split.h"
 #include "foundation/trim.h"
 
 namespace pdf_editor::forms::design {
@@ -94,12 +95,8 @@ std::optional<FieldChange> change_of(const FieldInputs::Entered& entered) {
     }
     case Property::Choices: {
       SetOptions change;
-      for (std::string_view rest = text; !rest.empty();) {
-        const size_t end = std::min(rest.find('\n'), rest.size());
-        if (auto option = trimmed(rest.substr(0, end)); !option.empty())
-          change.options.emplace_back(option);
-        rest.remove_prefix(std::min(end + 1, rest.size()));
-      }
+      for (std::string_view line : foundation::split(text, '\n'))
+        if (auto option = trimmed(line); !option.empty()) change.options.emplace_back(option);
       return change;
     }
     case Property::Target:

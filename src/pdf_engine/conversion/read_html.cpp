@@ -7,6 +7,7 @@
 
 #include "foundation/lower_case.h"
 #include "foundation/read_number.h"
+#include "foundation/split.h"
 #include "foundation/trim.h"
 #include "pdf_engine/conversion/html_text.h"
 #include "pdf_engine/conversion/readers.h"
@@ -44,11 +45,7 @@ std::optional<uint32_t> item_number(std::string_view text) {
 
 /// The value of a declaration in a style attribute, in small letters.
 std::string declaration(const Token& token, std::string_view name) {
-  std::string_view rest = token.attribute("style");
-  while (!rest.empty()) {
-    const size_t end = std::min(rest.find(';'), rest.size());
-    const std::string_view part = rest.substr(0, end);
-    rest.remove_prefix(std::min(end + 1, rest.size()));
+  for (std::string_view part : foundation::split(token.attribute("style"), ';')) {
     const size_t colon = part.find(':');
     if (colon != part.npos && foundation::lower_case(trimmed(part.substr(0, colon))) == name)
       return foundation::lower_case(trimmed(part.substr(colon + 1)));

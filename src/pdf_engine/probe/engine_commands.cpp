@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "foundation/read_number.h"
+#include "foundation/split.h"
 #include "pdf_engine/compression/save_smaller_copy.h"
 #include "pdf_engine/content/marks/edits.h"
 #include "pdf_engine/content/marks/list.h"
@@ -105,11 +106,8 @@ int rotate(const Arguments& arguments) {
 int reorder(const Arguments& arguments) {
   Opened file(arguments);
   PageIds order, rest;
-  for (std::string_view list = arguments.files[1]; !list.empty();) {
-    size_t comma = std::min(list.find(','), list.size());
-    order.push_back(file.page(list.substr(0, comma)).key.id);
-    list.remove_prefix(std::min(comma + 1, list.size()));
-  }
+  for (std::string_view page : foundation::split(arguments.files[1], ','))
+    order.push_back(file.page(page).key.id);
   for (const auto& page : *file.document.pages)
     if (std::ranges::find(order, page.key.id) == order.end()) rest.push_back(page.key.id);
   if (!rest.empty()) file.edit(DeletePages{rest});
