@@ -8,6 +8,8 @@
 #include <string>
 #include <vector>
 
+#include "foundation/split.h"
+
 namespace foundation {
 namespace {
 
@@ -62,10 +64,7 @@ void set_log_sink(std::function<void(const LogRecord&)> new_sink) {
 
 void set_log_filter(std::string_view text) {
   auto next = std::make_shared<Filter>();
-  while (!text.empty()) {
-    size_t comma = std::min(text.find(','), text.size());
-    std::string_view part = text.substr(0, comma);
-    text.remove_prefix(std::min(comma + 1, text.size()));
+  for (std::string_view part : split(text, ',')) {
     size_t equals = part.find('=');
     if (equals == std::string_view::npos) {
       if (auto level = read_level(part)) next->level = *level;

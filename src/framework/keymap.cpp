@@ -4,6 +4,8 @@
 #include <cctype>
 #include <span>
 
+#include "foundation/split.h"
+
 namespace framework {
 
 // --- Contexts ------------------------------------------------------------------------------------
@@ -180,12 +182,10 @@ bool ContextPredicate::operator==(const ContextPredicate& other) const {
 
 KeyBinding::KeyBinding(std::string_view text, AnyAction action, std::string_view context)
     : action(std::move(action)) {
-  while (!text.empty()) {
-    size_t end = std::min(text.find(' '), text.size());
-    auto stroke = KeyStroke::parse(text.substr(0, end));
+  for (std::string_view keys : foundation::split(text, ' ')) {
+    auto stroke = KeyStroke::parse(keys);
     if (!stroke) fatal("a key binding is wrong: {}", stroke.error());
     strokes.push_back(std::move(*stroke));
-    text.remove_prefix(std::min(end + 1, text.size()));
   }
   expect(!strokes.empty(), "a key binding has no keys");
   if (context.empty()) return;

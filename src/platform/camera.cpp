@@ -5,10 +5,12 @@
 #include <algorithm>
 
 #include "foundation/lower_case.h"
+#include "foundation/split.h"
 
 namespace platform {
 
 using foundation::JobControl;
+using foundation::split;
 namespace fs = std::filesystem;
 
 namespace {

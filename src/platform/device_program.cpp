@@ -74,13 +74,4 @@ std::string as_pattern(const std::filesystem::path& file) {
   return text;
 }
 
-std::vector<std::string_view> split(std::string_view text, char at) {
-  std::vector<std::string_view> parts;
-  for (size_t end; !text.empty(); text.remove_prefix(std::min(end + 1, text.size()))) {
-    end = std::min(text.find(at), text.size());
-    parts.push_back(text.substr(0, end));
-  }
-  return parts;
-}
-
 }  // namespace platform

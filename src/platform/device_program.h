@@ -32,7 +32,4 @@ Result<std::string, DeviceError> ask_device(std::vector<std::string> command,
 /// For options whose file names are patterns: "100%" becomes "100%%".
 std::string as_pattern(const std::filesystem::path& file);
 
-/// "a|b|" are two parts.
-std::vector<std::string_view> split(std::string_view text, char at);
-
 }  // namespace platform

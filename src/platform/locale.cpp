@@ -3,6 +3,8 @@
 #include <cstdlib>
 #include <string_view>
 
+#include "foundation/split.h"
+
 namespace platform {
 
 std::vector<std::string> preferred_languages() {
@@ -17,11 +19,8 @@ std::vector<std::string> preferred_languages() {
   if (locale.empty() || locale == "C" || locale == "POSIX") return {};
 
   std::vector<std::string> languages;
-  for (std::string_view list = read("LANGUAGE"); !list.empty();) {
-    size_t end = std::min(list.find(':'), list.size());
-    if (end > 0) languages.emplace_back(list.substr(0, end));
-    list.remove_prefix(std::min(end + 1, list.size()));
-  }
+  for (std::string_view language : foundation::split(read("LANGUAGE"), ':'))
+    if (!language.empty()) languages.emplace_back(language);
   languages.emplace_back(locale);
   return languages;
 }

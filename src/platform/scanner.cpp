@@ -6,9 +6,12 @@
 #include <charconv>
 #include <cmath>
 
+#include "foundation/split.h"
+
 namespace platform {
 
 using foundation::JobControl;
+using foundation::split;
 
 namespace {
 

@@ -4,12 +4,12 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <charconv>
 #include <fstream>
 
 #include "foundation/json.h"
 #include "foundation/log.h"
 #include "foundation/random.h"
+#include "foundation/read_number.h"
 #include "foundation/texts.h"
 #include "platform/file_replacement.h"
 #include "platform/folders.h"
@@ -34,11 +34,7 @@ fs::path recovery_folder() {
 /// 12 for "12.pdf".
 std::optional<uint32_t> number_of_copy(const fs::path& file) {
   if (file.extension() != ".pdf") return std::nullopt;
-  std::string stem = file.stem().string();
-  uint32_t number = 0;
-  auto [end, error] = std::from_chars(stem.data(), stem.data() + stem.size(), number);
-  if (error != std::errc() || end != stem.data() + stem.size()) return std::nullopt;
-  return number;
+  return foundation::read_number<uint32_t>(file.stem().string());
 }
 
 std::optional<Info> read_info(const fs::path& file) {

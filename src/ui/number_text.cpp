@@ -3,8 +3,9 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
+
+#include "foundation/read_number.h"
 
 namespace ui {
 
@@ -84,10 +85,8 @@ class Sum {
 
   std::optional<double> number() {
     std::string_view digits = rest_.substr(0, rest_.find_first_not_of("0123456789."));
-    double value = 0;
-    auto [stop, error] = std::from_chars(digits.begin(), digits.end(), value);
-    if (error != std::errc() || stop != digits.end()) return std::nullopt;
-    rest_.remove_prefix(digits.size());
+    const auto value = foundation::read_number<double>(digits);
+    if (value) rest_.remove_prefix(digits.size());
     return value;
   }
 

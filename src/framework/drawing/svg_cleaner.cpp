@@ -11,6 +11,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "foundation/split.h"
 #include "foundation/trim.h"
 
 namespace framework {
@@ -109,10 +110,7 @@ struct Node {
 /// "fill: red; stroke: none"
 template <class F>
 void for_each_declaration(std::string_view css, F f) {
-  while (!css.empty()) {
-    size_t end = std::min(css.find(';'), css.size());
-    std::string_view declaration = css.substr(0, end);
-    css.remove_prefix(std::min(css.size(), end + 1));
+  for (std::string_view declaration : foundation::split(css, ';')) {
     size_t colon = declaration.find(':');
     if (colon == std::string_view::npos) continue;
     std::string_view value = declaration.substr(colon + 1);
@@ -266,9 +264,7 @@ class Cleaner {
       std::string_view selectors = css.substr(0, open);
       std::string body(css.substr(open + 1, close - open - 1));
       while (!selectors.empty()) {
-        size_t comma = std::min(selectors.find(','), selectors.size());
-        std::string_view selector = trimmed(selectors.substr(0, comma));
-        selectors.remove_prefix(std::min(selectors.size(), comma + 1));
+        std::string_view selector = trimmed(foundation::take_until(selectors, ','));
         if (!selector.empty() && selector.find_first_of(" >+~:[@*") == std::string_view::npos &&
             rules_.size() < 10'000)
           rules_[std::string(selector)] += body + ";";

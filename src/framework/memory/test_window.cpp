@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "foundation/split.h"
 #include "foundation/utf8.h"
 #include "framework/memory/test_app_state.h"
 #include "framework/window/window_scope.h"
@@ -261,9 +262,8 @@ void TestWindow::press_key(const KeyStroke& stroke, int repeats) {
 }
 
 TestWindow& TestWindow::press(std::string_view strokes, int repeats) {
-  while (!strokes.empty()) {
-    size_t end = std::min(strokes.find(' '), strokes.size());
-    auto stroke = KeyStroke::parse(strokes.substr(0, end));
+  for (std::string_view keys : foundation::split(strokes, ' ')) {
+    auto stroke = KeyStroke::parse(keys);
     if (!stroke) throw TestFailure(stroke.error());
     auto& modifiers = stroke->modifiers;
     bool types = !modifiers.control && !modifiers.alt && !modifiers.platform;
@@ -275,7 +275,6 @@ TestWindow& TestWindow::press(std::string_view strokes, int repeats) {
           capital ? SharedString(std::string(1, static_cast<char>(first - 32))) : stroke->key;
     }
     press_key(*stroke, repeats);
-    strokes.remove_prefix(std::min(end + 1, strokes.size()));
   }
   return *this;
 }

@@ -3,8 +3,8 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
-#include <charconv>
 
+#include "foundation/read_number.h"
 #include "foundation/trim.h"
 #include "foundation/utf8.h"
 
@@ -33,12 +33,7 @@ std::string_view without_stops(std::string_view text) {
 }
 
 std::optional<uint32_t> read_number(std::string_view text) {
-  text = without_stops(text);
-  if (text.starts_with('+')) text.remove_prefix(1);
-  uint32_t number = 0;
-  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-  if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
-  return number;
+  return foundation::read_number<uint32_t>(foundation::without_plus(without_stops(text)));
 }
 
 /// "3" or "3-5"; both ends belong to it.

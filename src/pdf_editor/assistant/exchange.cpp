@@ -3,6 +3,7 @@
 #include <fmt/ranges.h>
 
 #include "foundation/log.h"
+#include "foundation/split.h"
 #include "foundation/texts.h"
 #include "foundation/trim.h"
 #include "framework/app.h"
@@ -198,10 +199,7 @@ Element ExchangeView::line(size_t number, std::string_view text) const {
 Element ExchangeView::answer() const {
   auto lines = column().gap(5).text(13, 19);
   size_t number = 0;
-  for (std::string_view rest = exchange.answer; !rest.empty();) {
-    const size_t end = std::min(rest.find('\n'), rest.size());
-    const std::string_view text = rest.substr(0, end);
-    rest.remove_prefix(std::min(end + 1, rest.size()));
+  for (std::string_view text : foundation::split(exchange.answer, '\n')) {
     if (!trimmed(text).empty()) lines.child(line(number, text));
     ++number;
   }

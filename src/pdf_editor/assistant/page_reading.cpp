@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "foundation/split.h"
 #include "foundation/trim.h"
 #include "foundation/utf8.h"
 #include "pdf_editor/assistant/prompts.h"
@@ -58,9 +59,7 @@ std::string tidy_text(std::string_view text) {
   std::string tidy;
   bool was_empty = false;
   while (!text.empty()) {
-    const size_t end = std::min(text.find('\n'), text.size());
-    const std::string line = tidy_line(text.substr(0, end));
-    text.remove_prefix(std::min(end + 1, text.size()));
+    const std::string line = tidy_line(foundation::take_until(text, '\n'));
     if (!line.empty()) {
       if (!tidy.empty()) tidy += was_empty ? "\n\n" : "\n";
       tidy += line;

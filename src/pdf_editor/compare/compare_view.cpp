@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/split.h"
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "ui/choice_keys.h"
@@ -42,11 +43,8 @@ Element words(const ComparedLine* line, Hsla colour) {
       continue;
     }
     // Words of their own, so that the line breaks between them.
-    for (std::string_view rest = segment.text; !rest.empty();) {
-      const size_t end = std::min(rest.find(' '), rest.size());
-      text.child(std::string(rest.substr(0, end)));
-      rest.remove_prefix(std::min(end + 1, rest.size()));
-    }
+    for (std::string_view word : foundation::split(segment.text, ' '))
+      text.child(std::string(word));
   }
   return text;
 }

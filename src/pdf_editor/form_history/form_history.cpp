@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "foundation/json.h"
+#include "foundation/split.h"
 #include "foundation/time.h"
 #include "foundation/trim.h"
 #include "foundation/utf8.h"
@@ -41,13 +42,8 @@ std::optional<Entry> read_entry(const Json& json) {
 
 /// Somebody may have written into the file what would never have been kept.
 bool is_secret(const Entry& entry) {
-  std::vector<std::string> words;
-  for (std::string_view rest = entry.key; !rest.empty();) {
-    size_t end = std::min(rest.find(' '), rest.size());
-    words.emplace_back(rest.substr(0, end));
-    rest.remove_prefix(std::min(end + 1, rest.size()));
-  }
-  return is_payment_number(entry.value) || is_secret_name(words);
+  const auto words = foundation::split(entry.key, ' ');
+  return is_payment_number(entry.value) || is_secret_name({words.begin(), words.end()});
 }
 
 bool is_short_number(std::string_view text) {

@@ -1,8 +1,9 @@
 #include "pdf_editor/forms/field_inputs.h"
 
 #include <algorithm>
-#include <charconv>
 
+#include "foundation/read_number.h"
+#include "foundation/split.h"
 #include "foundation/trim.h"
 
 namespace pdf_editor::forms::design {
@@ -89,22 +90,13 @@ std::optional<FieldChange> change_of(const FieldInputs::Entered& entered) {
     case Property::DefaultValue:
       return SetDefaultValue{text};
     case Property::CharacterLimit: {
-      std::string_view digits = text;
-      if (digits.starts_with('+')) digits.remove_prefix(1);
-      uint32_t limit = 0;
-      auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), limit);
-      if (error != std::errc() || end != digits.data() + digits.size() || limit == 0)
-        return SetMaxLength{};
-      return SetMaxLength{limit};
+      const auto limit = foundation::read_number<uint32_t>(foundation::without_plus(text));
+      return limit && *limit > 0 ? SetMaxLength{*limit} : SetMaxLength{};
     }
     case Property::Choices: {
       SetOptions change;
-      for (std::string_view rest = text; !rest.empty();) {
-        const size_t end = std::min(rest.find('\n'), rest.size());
-        if (auto option = trimmed(rest.substr(0, end)); !option.empty())
-          change.options.emplace_back(option);
-        rest.remove_prefix(std::min(end + 1, rest.size()));
-      }
+      for (std::string_view line : foundation::split(text, '\n'))
+        if (auto option = trimmed(line); !option.empty()) change.options.emplace_back(option);
       return change;
     }
     case Property::Target:

@@ -1,8 +1,8 @@
 #include "pdf_editor/stamps/stamp_tool.h"
 
 #include <algorithm>
-#include <charconv>
 
+#include "foundation/read_number.h"
 #include "foundation/trim.h"
 #include "pdf_editor/document/change.h"
 #include "shell/home/file_facts.h"
@@ -78,13 +78,10 @@ std::string StampTool::numbering(size_t style, std::string_view number, std::str
 
 /// 1 for what is no number.
 uint32_t StampTool::first_number() const {
-  const std::string text(foundation::trimmed(first_number_->value()));
-  const char* start = text.c_str() + (text.starts_with('+') ? 1 : 0);
-  const char* end = text.c_str() + text.size();
-  uint32_t number = 0;
-  const auto [stop, error] = std::from_chars(start, end, number);
-  if (error != std::errc() || stop != end || start == end) return 1;
-  return std::min(number, 1'000'000u);
+  const std::string text = first_number_->value();
+  const auto number =
+      foundation::read_number<uint32_t>(foundation::without_plus(foundation::trimmed(text)));
+  return std::min(number.value_or(1), 1'000'000u);
 }
 
 std::string StampTool::file_name() const {

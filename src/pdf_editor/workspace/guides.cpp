@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "foundation/split.h"
 #include "foundation/texts.h"
 #include "pdf_editor/workspace/start_source.h"
 #include "pdf_editor/workspace/tools.h"
@@ -71,14 +72,8 @@ const GuideRow guide_rows[] = {
 };
 
 std::vector<SharedString> lines_of(const SharedString& text) {
-  std::vector<SharedString> lines;
-  std::string_view rest = text.view();
-  while (true) {
-    size_t end = rest.find('\n');
-    lines.emplace_back(rest.substr(0, end));
-    if (end == rest.npos) return lines;
-    rest.remove_prefix(end + 1);
-  }
+  const auto lines = foundation::split(text.view(), '\n');
+  return {lines.begin(), lines.end()};
 }
 
 Task<void> practise(framework::WeakEntity<Workspace> workspace, Sample sample,

@@ -3,11 +3,11 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <optional>
 #include <vector>
 
+#include "foundation/read_number.h"
 #include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::pdf::acroform {
@@ -26,11 +26,7 @@ std::vector<std::string_view> tokens_of(std::string_view text) {
 }
 
 std::optional<float> number(std::string_view token) {
-  if (token.starts_with('+')) token.remove_prefix(1);
-  float value = 0;
-  auto [end, error] = std::from_chars(token.data(), token.data() + token.size(), value);
-  if (error != std::errc() || end != token.data() + token.size()) return std::nullopt;
-  return value;
+  return foundation::read_number<float>(foundation::without_plus(token));
 }
 
 /// The last colour for filling counts.

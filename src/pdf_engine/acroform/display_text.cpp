@@ -5,9 +5,9 @@
 
 #include <algorithm>
 #include <array>
-#include <charconv>
 #include <cmath>
 
+#include "foundation/read_number.h"
 #include "foundation/trim.h"
 #include "foundation/utf8.h"
 #include "pdf_engine/pdf/text_string.h"
@@ -19,21 +19,12 @@ bool is_digit(char c) {
   return c >= '0' && c <= '9';
 }
 
-template <class Number>
-std::optional<Number> whole(std::string_view text) {
-  Number number{};
-  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-  if (text.empty() || error != std::errc() || end != text.data() + text.size()) return std::nullopt;
-  return number;
-}
-
 using Arguments = std::vector<std::string>;
 
 int64_t integer(const Arguments& arguments, size_t index, int64_t otherwise) {
   if (index >= arguments.size()) return otherwise;
-  std::string_view text = arguments[index];
-  if (text.starts_with('+')) text.remove_prefix(1);
-  return whole<int64_t>(text).value_or(otherwise);
+  return foundation::read_number<int64_t>(foundation::without_plus(arguments[index]))
+      .value_or(otherwise);
 }
 
 /// Nothing for names and sums: only the script itself would know what they stand for.
@@ -50,12 +41,9 @@ std::optional<std::string> written_text(std::string_view argument) {
     }
     char escaped = argument[++i];
     if (escaped == 'u' && i + 4 < argument.size()) {
-      uint32_t code = 0;
-      auto hex = argument.substr(i + 1, 4);
-      auto [end, error] = std::from_chars(hex.data(), hex.data() + 4, code, 16);
-      if (error == std::errc() && end == hex.data() + 4) {
-        const char bytes[] = {'\xfe', '\xff', static_cast<char>(code >> 8),
-                              static_cast<char>(code)};
+      if (auto code = foundation::read_number<uint32_t>(argument.substr(i + 1, 4), 16)) {
+        const char bytes[] = {'\xfe', '\xff', static_cast<char>(*code >> 8),
+                              static_cast<char>(*code)};
         text += decode_text_string({bytes, 4});
         i += 4;
         continue;
@@ -86,11 +74,7 @@ std::optional<double> read_number(std::string_view value, int64_t style) {
     else if (std::min(text.find_first_of("-.,'", i + 1), text.size()) - i != 4)
       return std::nullopt;  // "12,5" where commas divide thousands: it is not 125
   }
-  double number = 0;
-  auto [end, error] = std::from_chars(plain.data(), plain.data() + plain.size(), number);
-  if (plain.empty() || error != std::errc() || end != plain.data() + plain.size())
-    return std::nullopt;
-  return number;
+  return foundation::read_number<double>(plain);
 }
 
 bool is_not_zero(std::string_view text) {
@@ -172,7 +156,7 @@ std::optional<DateParts> date_parts(std::string_view value) {
       end_word();
       size_t length = 1;
       while (length < value.size() && is_digit(value[length])) ++length;
-      auto number = whole<uint32_t>(value.substr(0, length));
+      auto number = foundation::read_number<uint32_t>(value.substr(0, length));
       if (!number) return std::nullopt;
       parts.numbers.push_back(*number);
       value.remove_prefix(length);

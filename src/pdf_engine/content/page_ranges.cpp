@@ -1,9 +1,10 @@
 #include "pdf_engine/content/page_ranges.h"
 
 #include <algorithm>
-#include <charconv>
 #include <numeric>
 
+#include "foundation/read_number.h"
+#include "foundation/split.h"
 #include "foundation/trim.h"
 
 namespace pdf_editor::content {
@@ -12,12 +13,7 @@ namespace {
 using foundation::trimmed;
 
 std::optional<uint32_t> number(std::string_view text) {
-  text = trimmed(text);
-  if (text.starts_with('+')) text.remove_prefix(1);
-  uint32_t value = 0;
-  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-  if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
-  return value;
+  return foundation::read_number<uint32_t>(foundation::without_plus(trimmed(text)));
 }
 
 }  // namespace
@@ -25,9 +21,7 @@ std::optional<uint32_t> number(std::string_view text) {
 std::optional<std::vector<uint32_t>> parse_page_ranges(std::string_view text, uint32_t page_count) {
   std::vector<bool> is_chosen(page_count);
   while (!text.empty()) {
-    const size_t end = std::min(text.find_first_of(",;"), text.size());
-    const std::string_view piece = trimmed(text.substr(0, end));
-    text.remove_prefix(std::min(end + 1, text.size()));
+    const std::string_view piece = trimmed(foundation::take_until(text, ",;"));
     if (piece.empty()) continue;
     const size_t dash = piece.find('-');
     const auto first = number(piece.substr(0, dash));

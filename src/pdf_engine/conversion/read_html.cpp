@@ -6,6 +6,8 @@
 #include <map>
 
 #include "foundation/lower_case.h"
+#include "foundation/read_number.h"
+#include "foundation/split.h"
 #include "foundation/trim.h"
 #include "pdf_engine/conversion/html_text.h"
 #include "pdf_engine/conversion/readers.h"
@@ -32,30 +34,18 @@ constexpr std::string_view blocks_of_html =
 std::optional<float> number(std::string_view text) {
   text = trimmed(text);
   if (text.ends_with("px")) text.remove_suffix(2);
-  float value = 0;
-  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-  if (error != std::errc() || end != text.data() + text.size() || !(value > 0) ||
-      !std::isfinite(value))
-    return std::nullopt;
-  return value;
+  const auto value = foundation::read_number<float>(text);
+  return value && *value > 0 && std::isfinite(*value) ? value : std::nullopt;
 }
 
 /// Of an item in a list, which may be the zeroth.
 std::optional<uint32_t> item_number(std::string_view text) {
-  text = trimmed(text);
-  uint32_t value = 0;
-  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-  if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
-  return value;
+  return foundation::read_number<uint32_t>(trimmed(text));
 }
 
 /// The value of a declaration in a style attribute, in small letters.
 std::string declaration(const Token& token, std::string_view name) {
-  std::string_view rest = token.attribute("style");
-  while (!rest.empty()) {
-    const size_t end = std::min(rest.find(';'), rest.size());
-    const std::string_view part = rest.substr(0, end);
-    rest.remove_prefix(std::min(end + 1, rest.size()));
+  for (std::string_view part : foundation::split(token.attribute("style"), ';')) {
     const size_t colon = part.find(':');
     if (colon != part.npos && foundation::lower_case(trimmed(part.substr(0, colon))) == name)
       return foundation::lower_case(trimmed(part.substr(colon + 1)));

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "foundation/lower_case.h"
+#include "foundation/split.h"
 #include "pdf_engine/conversion/readers.h"
 
 namespace pdf_editor::convert {
@@ -216,9 +217,7 @@ Result<Document, Failure> read_text(std::string_view text, ParagraphKind kind) {
   };
   const char line_end = text.contains('\n') ? '\n' : '\r';  // some programs still write the latter
   while (!text.empty()) {
-    const size_t end = std::min(text.find(line_end), text.size());
-    std::string_view line = text.substr(0, end);
-    text.remove_prefix(std::min(end + 1, text.size()));
+    std::string_view line = foundation::take_until(text, line_end);
     if (line.ends_with('\r')) line.remove_suffix(1);
     for (bool is_first = true;; is_first = false) {
       const size_t feed = line.find('\f');

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "foundation/lower_case.h"
+#include "foundation/read_number.h"
 #include "foundation/utf8.h"
 
 namespace pdf_editor::convert::word {
@@ -102,11 +103,7 @@ std::optional<Align> alignment_of(const char* text) {
 }
 
 std::optional<uint8_t> small_number(const char* text) {
-  if (!text) return std::nullopt;
-  if (*text == '+') ++text;
-  uint8_t value = 0;
-  auto [end, error] = std::from_chars(text, text + std::strlen(text), value);
-  return error == std::errc() && *end == '\0' ? std::optional(value) : std::nullopt;
+  return text ? foundation::read_number<uint8_t>(foundation::without_plus(text)) : std::nullopt;
 }
 
 void Styles::read(pugi::xml_node part) {

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <unordered_map>
 
+#include "foundation/split.h"
 #include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
 
@@ -55,16 +56,6 @@ std::vector<Pair> match(uint32_t left, uint32_t right, const Equal& equal) {
 
 using Lines = std::vector<std::string>;
 
-std::vector<std::string_view> words_of(std::string_view line) {
-  std::vector<std::string_view> words;
-  while (!line.empty()) {
-    size_t end = std::min(line.find(' '), line.size());
-    words.push_back(line.substr(0, end));
-    line.remove_prefix(std::min(end + 1, line.size()));
-  }
-  return words;
-}
-
 ComparedLine change_of(Side side, const std::vector<std::string_view>& words,
                        const std::vector<bool>& kept) {
   ComparedLine change{side, {}};
@@ -80,7 +71,7 @@ ComparedLine change_of(Side side, const std::vector<std::string_view>& words,
 
 void compare_line_pair(const std::string& left, const std::string& right,
                        std::vector<ComparedLine>& lines) {
-  auto old_words = words_of(left), new_words = words_of(right);
+  auto old_words = foundation::split(left, ' '), new_words = foundation::split(right, ' ');
   std::vector<bool> old_kept(old_words.size()), new_kept(new_words.size());
   for (auto [i, j] : match(old_words.size(), new_words.size(),
                            [&](uint32_t i, uint32_t j) { return old_words[i] == new_words[j]; }))
@@ -101,7 +92,7 @@ void keep_slipped_words(std::span<ComparedLine> lines) {
   for (size_t line = 0; line < lines.size(); ++line) {
     words.emplace_back(), kept.emplace_back();
     for (const LineSegment& segment : lines[line].segments)
-      for (std::string_view word : words_of(segment.text)) {
+      for (std::string_view word : foundation::split(segment.text, ' ')) {
         if (segment.changed)
           (lines[line].side == Side::Left ? old_words : new_words)
               .push_back({line, words.back().size()});

@@ -6,6 +6,7 @@
 #include <map>
 #include <mutex>
 
+#include "foundation/read_number.h"
 #include "pdf_engine/pdf/parse.h"
 #include "pdf_engine/pdf/source_bytes.h"
 
@@ -51,9 +52,7 @@ std::optional<Object> next(Cursor& cursor) {
       ++cursor.position;
       continue;
     }
-    int64_t number = 0;
-    auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), number);
-    if (error == std::errc() && end == word.data() + word.size()) return Object(number);
+    if (const auto number = foundation::read_number<int64_t>(word)) return Object(*number);
     return Object(Object::Other{std::string(word)});
   }
 }

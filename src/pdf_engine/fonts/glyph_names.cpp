@@ -1,10 +1,15 @@
 #include "pdf_engine/fonts/glyph_names.h"
 
-#include <charconv>
 #include <optional>
 #include <unordered_map>
 
+#include "foundation/read_number.h"
+#include "foundation/split.h"
+
 namespace pdf_editor::pdf::fonts {
+
+using foundation::take_until;
+
 namespace {
 
 constexpr std::string_view list =
@@ -73,19 +78,9 @@ wreathproduct;2240
 )";
 
 std::optional<char32_t> read_hex(std::string_view digits) {
-  uint32_t value = 0;
-  auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value, 16);
-  if (error != std::errc() || end != digits.data() + digits.size() || digits.empty() ||
-      value > 0x10ffff || (value >= 0xd800 && value < 0xe000))
-    return std::nullopt;
-  return value;
-}
-
-std::string_view take_until(std::string_view& text, char end) {
-  size_t at = text.find(end);
-  std::string_view taken = text.substr(0, at);
-  text.remove_prefix(at == text.npos ? text.size() : at + 1);
-  return taken;
+  const auto value = foundation::read_number<uint32_t>(digits, 16);
+  if (!value || *value > 0x10ffff || (*value >= 0xd800 && *value < 0xe000)) return std::nullopt;
+  return *value;
 }
 
 using Names = std::unordered_map<std::string_view, std::u32string>;

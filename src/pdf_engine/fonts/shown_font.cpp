@@ -1,8 +1,8 @@
 #include "pdf_engine/fonts/shown_font.h"
 
 #include <algorithm>
-#include <charconv>
 
+#include "foundation/read_number.h"
 #include "pdf_engine/fonts/appearance_font.h"
 #include "pdf_engine/fonts/encodings.h"
 #include "pdf_engine/fonts/glyph_names.h"
@@ -39,9 +39,7 @@ std::u32string text_of_numbered(std::string_view name, uint32_t code) {
   const size_t digits = name.find_first_of("0123456789");
   if (digits == 0 || digits == name.npos || digits > 3) return {};
   auto repeats_code = [&](std::string_view number, int base) {
-    uint32_t value = 0;
-    auto [end, error] = std::from_chars(number.data(), number.data() + number.size(), value, base);
-    return error == std::errc() && end == number.data() + number.size() && value == code;
+    return foundation::read_number<uint32_t>(number, base) == code;
   };
   if (!repeats_code(name.substr(digits), 10) && !repeats_code(name.substr(1), 16)) return {};
   constexpr std::u32string_view ligatures[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl"};

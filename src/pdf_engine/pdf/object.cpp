@@ -1,10 +1,10 @@
 #include "pdf_engine/pdf/object.h"
 
-#include <charconv>
 #include <cmath>
 
 #include "foundation/fatal.h"
 #include "foundation/hex_digit.h"
+#include "foundation/read_number.h"
 
 namespace pdf_editor::pdf {
 
@@ -53,14 +53,9 @@ std::optional<int64_t> Object::integer() const {
 std::optional<double> Object::number() const {
   if (auto whole = integer()) return static_cast<double>(*whole);
   const Other* other = std::get_if<Other>(&value_);
-  if (!other || other->text.empty()) return std::nullopt;
-  std::string_view text = other->text;
-  if (text.front() == '+') text.remove_prefix(1);
-  double number = 0;
-  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-  if (error != std::errc() || end != text.data() + text.size() || !std::isfinite(number))
-    return std::nullopt;
-  return number;
+  if (!other) return std::nullopt;
+  const auto number = foundation::read_number<double>(foundation::without_plus(other->text));
+  return number && std::isfinite(*number) ? number : std::nullopt;
 }
 
 std::optional<bool> Object::boolean() const {

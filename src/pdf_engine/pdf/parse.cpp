@@ -1,9 +1,9 @@
 #include "pdf_engine/pdf/parse.h"
 
 #include <array>
-#include <charconv>
 
 #include "foundation/hex_digit.h"
+#include "foundation/read_number.h"
 
 namespace pdf_editor::pdf::parse {
 namespace {
@@ -137,24 +137,20 @@ std::optional<uint16_t> parse_rest_of_reference(Cursor& cursor) {
 
 Object::Value parse_number(Cursor& cursor) {
   const std::string_view token = read_token(cursor);
-  std::string_view digits = token;
-  if (digits.front() == '+') digits.remove_prefix(1);
-  int64_t integer = 0;
-  const char* end = digits.data() + digits.size();
-  const auto [stop, error] = std::from_chars(digits.data(), end, integer);
-  if (error != std::errc() || stop != end) {
+  const auto integer = foundation::read_number<int64_t>(foundation::without_plus(token));
+  if (!integer) {
     // Real files hold numbers like "0.-5" and "--3": the text is kept, whoever needs the number
     // finds none.
     return Object::Other{std::string(token)};
   }
-  if (token.front() != '+' && integer >= 0 && integer <= UINT32_MAX) {
+  if (token.front() != '+' && *integer >= 0 && *integer <= UINT32_MAX) {
     Cursor ahead = cursor;
     if (auto generation = parse_rest_of_reference(ahead)) {
       cursor = ahead;
-      return Reference{static_cast<uint32_t>(integer), *generation};
+      return Reference{static_cast<uint32_t>(*integer), *generation};
     }
   }
-  return integer;
+  return *integer;
 }
 
 bool parse_into(Cursor& cursor, int depth, Object& value, Span& span);
@@ -281,12 +277,7 @@ std::string_view read_token(Cursor& cursor) {
 
 std::optional<uint64_t> read_unsigned(Cursor& cursor) {
   skip_space(cursor);
-  const std::string_view token = read_token(cursor);
-  uint64_t value = 0;
-  const char* end = token.data() + token.size();
-  const auto [stop, error] = std::from_chars(token.data(), end, value);
-  if (token.empty() || error != std::errc() || stop != end) return std::nullopt;
-  return value;
+  return foundation::read_number<uint64_t>(read_token(cursor));
 }
 
 bool expect_obj(Cursor& cursor) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/read_number.h"
+#include "foundation/split.h"
 #include "pdf_engine/compression/save_smaller_copy.h"
 #include "pdf_engine/content/marks/edits.h"
 #include "pdf_engine/content/marks/list.h"
@@ -111,11 +113,8 @@ int rotate(const Arguments& arguments) {
 int reorder(const Arguments& arguments) {
   Opened file(arguments);
   PageIds order, rest;
-  for (std::string_view list = arguments.files[1]; !list.empty();) {
-    size_t comma = std::min(list.find(','), list.size());
-    order.push_back(file.page(list.substr(0, comma)).key.id);
-    list.remove_prefix(std::min(comma + 1, list.size()));
-  }
+  for (std::string_view page : foundation::split(arguments.files[1], ','))
+    order.push_back(file.page(page).key.id);
   for (const auto& page : *file.document.pages)
     if (std::ranges::find(order, page.key.id) == order.end()) rest.push_back(page.key.id);
   if (!rest.empty()) file.edit(DeletePages{rest});
@@ -164,14 +163,13 @@ MarkId find_mark(const Opened& file, std::string_view object) {
 int recolour(const Arguments& arguments) {
   std::string_view text = arguments.files[2];
   if (text.starts_with('#')) text.remove_prefix(1);
-  uint32_t colour = 0;
-  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), colour, 16);
-  if (text.size() != 6 || error != std::errc() || end != text.data() + text.size())
+  const auto colour = foundation::read_number<uint32_t>(text, 16);
+  if (text.size() != 6 || !colour)
     stop(fmt::format("{} is no colour such as #ff8000", arguments.files[2]));
   Opened file(arguments);
   file.edit(RecolorMark{find_mark(file, arguments.files[1]),
-                        {static_cast<uint8_t>(colour >> 16), static_cast<uint8_t>(colour >> 8),
-                         static_cast<uint8_t>(colour)}});
+                        {static_cast<uint8_t>(*colour >> 16), static_cast<uint8_t>(*colour >> 8),
+                         static_cast<uint8_t>(*colour)}});
   file.save(arguments.files[3]);
   return 0;
 }

@@ -2,9 +2,9 @@
 
 #include <fmt/format.h>
 
-#include <charconv>
 #include <cstdlib>
 
+#include "foundation/read_number.h"
 #include "pdf_engine/engine/engine.h"
 #include "pdf_engine/probe/command.h"
 
@@ -27,11 +27,9 @@ T need(Result<T, EngineError> result) {
 
 /// A page, or anything else that is counted from 1.
 inline uint32_t number(std::string_view text) {
-  uint32_t value = 0;
-  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-  if (error != std::errc() || end != text.data() + text.size() || value == 0)
-    stop(fmt::format("{} is no page number", text));
-  return value;
+  const auto value = foundation::read_number<uint32_t>(text);
+  if (!value || *value == 0) stop(fmt::format("{} is no page number", text));
+  return *value;
 }
 
 /// The document of a command's first file, open in the engine.

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <limits>
 
+#include "foundation/read_number.h"
 #include "pdf_engine/pdf/parse.h"
 
 namespace pdf_editor::content::lexer {
@@ -14,11 +15,8 @@ using pdf::parse::Cursor;
 
 std::optional<double> read_number(std::string_view word) {
   if (word.find_first_not_of("0123456789+-.") != word.npos) return std::nullopt;
-  if (word.starts_with('+')) word.remove_prefix(1);
-  double number = 0;
-  const char* end = word.data() + word.size();
-  auto [stop, error] = std::from_chars(word.data(), end, number, std::chars_format::fixed);
-  if (error == std::errc() && stop == end) return number;
+  word = foundation::without_plus(word);
+  if (auto number = foundation::read_number<double>(word, std::chars_format::fixed)) return number;
   // "--5", "1-2" or "1.2.3": a number for all readers. More signs count for nothing, and a second
   // point ends it.
   std::string plain = word.starts_with('-') ? "-" : "";
@@ -27,7 +25,7 @@ std::optional<double> read_number(std::string_view word) {
       break;
     else if (c != '+' && c != '-')
       plain += c;
-  number = 0;
+  double number = 0;
   std::from_chars(plain.data(), plain.data() + plain.size(), number, std::chars_format::fixed);
   return number;
 }

@@ -3,9 +3,9 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 
+#include "foundation/read_number.h"
 #include "foundation/trim.h"
 #include "framework/global.h"
 
@@ -52,12 +52,10 @@ std::optional<Rgb> parse_rgb_hex(std::string_view text) {
   text.remove_prefix(std::min(text.find_first_not_of('#'), text.size()));
   std::string digits(text);
   if (text.size() == 3) digits = {text[0], text[0], text[1], text[1], text[2], text[2]};
-  uint32_t value = 0;
-  const char* end = digits.data() + digits.size();
-  auto [stop, error] = std::from_chars(digits.data(), end, value, 16);
-  if (digits.size() != 6 || stop != end || error != std::errc()) return std::nullopt;
-  return Rgb{static_cast<uint8_t>(value >> 16), static_cast<uint8_t>(value >> 8),
-             static_cast<uint8_t>(value)};
+  const auto value = foundation::read_number<uint32_t>(digits, 16);
+  if (digits.size() != 6 || !value) return std::nullopt;
+  return Rgb{static_cast<uint8_t>(*value >> 16), static_cast<uint8_t>(*value >> 8),
+             static_cast<uint8_t>(*value)};
 }
 
 // --- Colours used last ---------------------------------------------------------------------------

@@ -2,6 +2,7 @@
 #include <charconv>
 #include <set>
 
+#include "foundation/read_number.h"
 #include "foundation/utf8.h"
 #include "platform/secret.h"
 #include "ui_base/input/state.h"
@@ -224,15 +225,12 @@ void InputBaseState::keep_in_limits() {
   auto* line = std::get_if<InputMode>(&mode_);
   if (!line || (!line->minimum && !line->maximum) || !can_edit()) return;
   std::string text = unmasked_value();
-  std::string_view digits = text;
-  if (digits.starts_with('+')) digits.remove_prefix(1);
-  double number = 0;
-  auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
-  if (error != std::errc() || end != digits.data() + digits.size()) return;
-  double kept = number;
+  const auto number = foundation::read_number<double>(foundation::without_plus(text));
+  if (!number) return;
+  double kept = *number;
   if (line->minimum) kept = std::max(kept, *line->minimum);
   if (line->maximum) kept = std::min(kept, *line->maximum);
-  if (kept == number) return;
+  if (kept == *number) return;
   char buffer[400];
   auto written = std::to_chars(buffer, buffer + sizeof buffer, kept, std::chars_format::fixed);
   std::string_view result(buffer, static_cast<size_t>(written.ptr - buffer));

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "foundation/lower_case.h"
+#include "foundation/split.h"
 #include "foundation/trim.h"
 #include "framework/color.h"
 #include "platform/late_library.h"
@@ -50,9 +51,7 @@ std::span<GumboNode* const> children_of(const GumboNode* node) {
 
 /// "background-color" of "color: red; background-color: yellow".
 std::string_view declaration(std::string_view style, std::string_view name) {
-  while (!style.empty()) {
-    std::string_view part = style.substr(0, style.find(';'));
-    style.remove_prefix(std::min(part.size() + 1, style.size()));
+  for (std::string_view part : foundation::split(style, ';')) {
     size_t colon = part.find(':');
     if (colon != part.npos && trimmed(part.substr(0, colon)) == name)
       return trimmed(part.substr(colon + 1));

@@ -4,11 +4,11 @@
 
 #include <algorithm>
 #include <array>
-#include <charconv>
 #include <cmath>
 #include <vector>
 
 #include "foundation/lower_case.h"
+#include "foundation/read_number.h"
 #include "foundation/trim.h"
 
 namespace ui_component::theme {
@@ -98,13 +98,9 @@ std::vector<std::string_view> words(std::string_view text) {
 
 template <class T>
 std::optional<T> number(std::string_view text) {
-  if (text.starts_with('+')) text.remove_prefix(1);
-  if (text.starts_with('+') || (std::is_unsigned_v<T> && text.starts_with('-'))) return {};
-  T value{};
-  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-  if (error != std::errc() || end != text.data() + text.size()) return {};
+  const auto value = foundation::read_number<T>(foundation::without_plus(text));
   if constexpr (std::is_floating_point_v<T>)
-    if (!std::isfinite(value)) return {};
+    if (value && !std::isfinite(*value)) return {};
   return value;
 }
 Result<float, std::string> read_number(std::string_view text) {

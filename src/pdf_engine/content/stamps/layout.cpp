@@ -3,14 +3,15 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 
+#include "foundation/read_number.h"
 #include "foundation/trim.h"
 #include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::content::stamps {
 
+using foundation::read_number;
 using pdf::fonts::AppearanceFont;
 
 namespace {
@@ -32,14 +33,6 @@ std::string hex_text(std::string_view text) {
   std::string hex;
   for (char byte : text) hex += fmt::format("{:02x}", static_cast<uint8_t>(byte));
   return hex;
-}
-
-template <class Number>
-std::optional<Number> read_number(std::string_view text, int base = 10) {
-  Number value = 0;
-  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value, base);
-  if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
-  return value;
 }
 
 std::optional<std::string> read_hex_text(std::string_view hex) {
@@ -142,13 +135,11 @@ std::optional<Numbering> parse_numbering_record(std::string_view record) {
   if (fields.size() != 14 || fields[0] != "1") return std::nullopt;
   auto position = read_number<uint64_t>(fields[1]), count = read_number<uint64_t>(fields[2]);
   auto first = read_number<uint32_t>(fields[4]);
-  float size = 0;
-  auto [end, error] = std::from_chars(fields[3].data(), fields[3].data() + fields[3].size(), size);
-  if (!position || !count || !first || error != std::errc() || end != fields[3].end())
-    return std::nullopt;
+  auto size = read_number<float>(fields[3]);
+  if (!position || !count || !first || !size) return std::nullopt;
   Numbering result{.settings = {}, .position = *position, .count = *count};
   HeaderFooter& settings = result.settings;
-  settings.size = std::isfinite(size) ? size : 9;
+  settings.size = std::isfinite(*size) ? *size : 9;
   settings.first_number = *first;
   settings.skip_first = fields[5] == "1";
   std::vector<std::string*> texts{&settings.date, &settings.file_name};
