@@ -40,7 +40,8 @@ Task<void> change_protection(DocumentPtr document, WindowHandle window) {
   auto sheet = ui::open_sheet<ProtectSheet>(
       window, ProtectSheet::Document{.is_protected = document->state().encrypted,
                                      .is_restricted = !document->state().access.unrestricted,
-                                     .is_signed = document->is_signed()});
+                                     .is_signed = document->is_signed(),
+                                     .access_of_others = document->state().access_of_others});
   while (co_await sheet.answered()) {
     if (!sheet.update([](ProtectSheet& it) { return it.check(); })) {
       sheet.refuse({});

@@ -309,7 +309,8 @@ Task<void> SignTool::sign_document() {
       {.title = sign.name(), .window = window(), .must_finish = true, .has_row = false});
 
   const auto password = co_await document()->engine().password(document()->engine_id());
-  work.password = password ? password->value_or("") : "";
+  const std::optional<std::string> known = password ? *password : std::nullopt;
+  work.password = known.value_or("");
   const auto attempt = [&work](std::optional<Secret> key_password) {
     return app().background([work, key_password]() mutable { return work.run(key_password); });
   };
@@ -338,7 +339,7 @@ Task<void> SignTool::sign_document() {
     notice.tone = ui::Notice::Tone::Warning;
   }
   ui::Notice::show(std::move(notice));
-  emit(tool::ToolDone{.open = *target});
+  emit(tool::ToolDone{.open = *target, .password = known});
 }
 
 }  // namespace pdf_editor::sign

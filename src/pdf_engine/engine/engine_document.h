@@ -173,6 +173,7 @@ class EngineDocument : public DocumentContent {
   void read_security();
   int security_revision = -1;  ///< of the file as opened; negative: not encrypted
   uint32_t permissions = 0xffffffff;
+  uint32_t permissions_of_others = 0xffffffff;  ///< who open it without the owner's password
   /// For every file written from now on; without it they are protected as the one that was opened.
   std::optional<ChangedProtection> protection;
   bool is_protected() const {
@@ -183,6 +184,8 @@ class EngineDocument : public DocumentContent {
     return engine::file_password(protection, password);
   }
   Access access() const;
+  /// What its files let those do who don't have the owner's password.
+  Access access_of_others() const;
   /// `Forbidden` unless the document's owner, or their password, gives the right.
   Result<void, EngineError> require(Right right) const;
   bool signed_file = false;

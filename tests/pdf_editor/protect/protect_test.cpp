@@ -97,6 +97,26 @@ TEST_F(ProtectTest, WritesWhatTheSheetSays) {
   }
 }
 
+TEST_F(ProtectTest, ANewPasswordKeepsWhatWasForbidden) {
+  open();
+  window().type("open me").press("tab").type("open me").click("protect-restrict");
+  window().type("owner only").click("allow-copy");
+  EXPECT_EQ(press("apply"), "");
+  window().update([&](Window& it) {
+    protect::protect.run(tool::ToolContext{.document = document, .window = it});
+  });
+  desktop.settle();
+  EXPECT_TRUE(window().has("allow-copy")) << "as the document is still open";
+  window().press("escape");
+
+  open("owner only");
+  window().type("open it").press("tab").type("open it").press("tab tab").type("owner only");
+  EXPECT_EQ(press("apply"), "");
+  const std::string said = encryption("open it");
+  EXPECT_THAT(said, testing::HasSubstr("extract for any purpose: not allowed"));
+  EXPECT_THAT(said, testing::HasSubstr("modify forms: allowed"));
+}
+
 TEST_F(ProtectTest, OnlyTheOwnerChangesWhatTheyRestricted) {
   open();
   window().type("open me").press("tab").type("open me").click("protect-restrict");

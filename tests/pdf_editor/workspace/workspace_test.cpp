@@ -350,6 +350,11 @@ TEST_F(WorkspaceTest, AsksForPasswords) {
   desktop.wait_until([&] { return view->tabs().size() == 1; });
   press("ctrl-w");
 
+  // A file that was just made, such as a signed copy.
+  auto made = view.update([&](Workspace& it) { return it.open_document(secret, "user"); });
+  desktop.wait_until([&] { return view->tabs().size() == 1; });
+  press("ctrl-w");
+
   // Giving up, in whatever way, is about this file only.
   for (const char* button : {"cancel", "surface/close"}) {
     desktop.advance(1s);  // the sheet before fades away
