@@ -392,7 +392,7 @@ std::vector<engine::Rect> boxes_of(const engine::PageText& page, size_t start, s
       const float gap = std::max(box.y - line.y - line.height, line.y - box.y - box.height);
       // Words of a line that runs up or down are less than its own width apart.
       const bool is_turned = across < std::min(line.width, box.width) / 2 && gap < box.width &&
-                             line.width < 1.5f * box.width;
+                             line.width < 2 * box.width;
       tallest = std::max(tallest, box.height);
       const engine::Rect both = united(line, box);
       if (is_turned || (down < std::max(line.height, box.height) / 2 && box.x >= line.x - 1 &&
