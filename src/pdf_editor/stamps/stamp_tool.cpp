@@ -83,8 +83,9 @@ uint32_t StampTool::first_number() const {
   const char* end = text.c_str() + text.size();
   uint32_t number = 0;
   const auto [stop, error] = std::from_chars(start, end, number);
-  if (error != std::errc() || stop != end || start == end) return 1;
-  return std::min(number, 1'000'000u);
+  constexpr uint32_t highest = 1'000'000;
+  if (error == std::errc::invalid_argument || stop != end) return 1;
+  return error == std::errc() ? std::min(number, highest) : highest;
 }
 
 std::string StampTool::file_name() const {
