@@ -32,8 +32,13 @@ Task<bool> ask_to_remove(SharedString name, WindowHandle window) {
   co_return co_await std::move(answer) == 0u;
 }
 
-SharedString failure(const engine::EngineError& error) {
-  return error == Kind::ReadOnly ? tr("save.read_only") : tr("protect.failed");
+SharedString failure(const engine::EngineError& error, const SharedString& name) {
+  if (error == Kind::ReadOnly) return tr("save.read_only");
+  if (error == Kind::ChangedOutside) return tr("protect.changed_outside", {{"name", name}});
+  const SharedString failed = tr("protect.failed");
+  return error == Kind::WriteFailed && !error.text.empty()
+             ? SharedString(failed.str() + " " + error.text)
+             : failed;
 }
 
 Task<void> change_protection(DocumentPtr document, WindowHandle window) {
@@ -77,7 +82,7 @@ Task<void> change_protection(DocumentPtr document, WindowHandle window) {
     log_warn("pdf_editor::protect", "changing the password failed: {}", done.error().message());
     const bool is_wrong = done.error() == Kind::WrongPassword;
     if (is_wrong) sheet.update([](ProtectSheet& it) { it.refuse_current_password(); });
-    sheet.refuse(is_wrong ? SharedString() : failure(done.error()));
+    sheet.refuse(is_wrong ? SharedString() : failure(done.error(), document->name()));
   }
 }
 
