@@ -2,6 +2,7 @@
 
 #include "foundation/log.h"
 #include "framework/app.h"
+#include "pdf_editor/document/messages.h"
 #include "pdf_editor/document/new_file.h"
 #include "pdf_editor/previews/stored_pictures.h"
 #include "pdf_editor/protect/protect_sheet.h"
@@ -35,10 +36,7 @@ Task<bool> ask_to_remove(SharedString name, WindowHandle window) {
 SharedString failure(const engine::EngineError& error, const SharedString& name) {
   if (error == Kind::ReadOnly) return tr("save.read_only");
   if (error == Kind::ChangedOutside) return tr("protect.changed_outside", {{"name", name}});
-  const SharedString failed = tr("protect.failed");
-  return error == Kind::WriteFailed && !error.text.empty()
-             ? SharedString(failed.str() + " " + error.text)
-             : failed;
+  return document::with_reason(tr("protect.failed"), error);
 }
 
 Task<void> change_protection(DocumentPtr document, WindowHandle window) {
