@@ -2,6 +2,7 @@
 
 #include "foundation/log.h"
 #include "framework/app.h"
+#include "pdf_editor/document/messages.h"
 #include "pdf_editor/document/new_file.h"
 #include "pdf_editor/previews/stored_pictures.h"
 #include "pdf_editor/protect/protect_sheet.h"
@@ -32,8 +33,10 @@ Task<bool> ask_to_remove(SharedString name, WindowHandle window) {
   co_return co_await std::move(answer) == 0u;
 }
 
-SharedString failure(const engine::EngineError& error) {
-  return error == Kind::ReadOnly ? tr("save.read_only") : tr("protect.failed");
+SharedString failure(const engine::EngineError& error, const SharedString& name) {
+  if (error == Kind::ReadOnly) return tr("save.read_only");
+  if (error == Kind::ChangedOutside) return tr("protect.changed_outside", {{"name", name}});
+  return document::with_reason(tr("protect.failed"), error);
 }
 
 Task<void> change_protection(DocumentPtr document, WindowHandle window) {
@@ -78,7 +81,7 @@ Task<void> change_protection(DocumentPtr document, WindowHandle window) {
     log_warn("pdf_editor::protect", "changing the password failed: {}", done.error().message());
     const bool is_wrong = done.error() == Kind::WrongPassword;
     if (is_wrong) sheet.update([](ProtectSheet& it) { it.refuse_current_password(); });
-    sheet.refuse(is_wrong ? SharedString() : failure(done.error()));
+    sheet.refuse(is_wrong ? SharedString() : failure(done.error(), document->name()));
   }
 }
 

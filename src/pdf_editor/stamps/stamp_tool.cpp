@@ -100,9 +100,12 @@ std::string StampTool::numbering(size_t style, std::string_view number, std::str
 /// 1 for what is no number.
 uint32_t StampTool::first_number() const {
   const std::string text = first_number_->value();
-  const auto number =
-      foundation::read_number<uint32_t>(foundation::without_plus(foundation::trimmed(text)));
-  return std::min(number.value_or(1), 1'000'000u);
+  const std::string_view digits = foundation::without_plus(foundation::trimmed(text));
+  constexpr uint32_t highest = 1'000'000;
+  const bool is_number =
+      !digits.empty() && digits.find_first_not_of("0123456789") == std::string_view::npos;
+  return is_number ? std::min(foundation::read_number<uint32_t>(digits).value_or(highest), highest)
+                   : 1;
 }
 
 std::string StampTool::file_name() const {

@@ -73,6 +73,13 @@ TEST_F(ProtectTest, ChecksThePasswordsInOrder) {
   EXPECT_EQ(save({"open me"}), "Use a different password than the one to open.");
 }
 
+TEST_F(ProtectTest, KeepsWhatAnotherProgramWrote) {
+  open();
+  engine::write_file(file, "new");
+  EXPECT_THAT(save({"open me", "open me"}), testing::HasSubstr("changed by another program"));
+  EXPECT_EQ(std::filesystem::file_size(file), 3u);
+}
+
 TEST_F(ProtectTest, WritesWhatTheSheetSays) {
   struct Case {
     const char* box;
