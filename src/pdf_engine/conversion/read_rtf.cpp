@@ -283,6 +283,11 @@ class RtfReader {
     if (word == "ulnone") state.style.underline = false;
     if (word == "super" || word == "sub")
       state.height = !on ? Height::OnLine : word == "sub" ? Height::Lowered : Height::Raised;
+    constexpr int least_shift = 4;  // half points
+    if (word == "up" || word == "dn")
+      state.height = value.value_or(6) < least_shift ? Height::OnLine
+                     : word == "dn"                  ? Height::Lowered
+                                                     : Height::Raised;
     if (word == "nosupersub" || word == "plain") state.height = Height::OnLine;
     if (word == "plain")
       state.style = {}, state.is_hidden = state.is_capitals = false, state.size = 12;

@@ -70,7 +70,8 @@ TEST(Conversion, ReadsRichText) {
            {R"({\rtf1\trowd\intbl a\cell b)", "[a|b]"},
            {R"({\rtf1{\fonttbl{\f3 Symbol;}{\f4 Wingdings;}}{\f3 a\u-3999?}{\f4\'fe})", "αα☑"},
            {R"({\rtf1{\listtext 2.3\tab}\ls1\outlinelevel0 h\par})", "h1:2.3 h"},
-           {R"({\rtf1 x{\super 2} H\sub 2\nosupersub 2})", "x² H₂2"},
+           {R"({\rtf1 x{\super 2} H\sub 2\nosupersub 2 10{\up8 6} 1\dn6 2\dn0 3})",
+            "x² H₂2 10⁶ 1₂3"},
            {R"({\rtf1\trowd\cellx500\cellx2000\intbl a\cell b\cell\row\trowd\cellx510\cellx900)"
             R"(\cellx2000\intbl c\cell d\cell e\cell\row\pard\pagebb f\par\pard g})",
             "[a|b:2][c|d|e] --- f g"},
