@@ -270,7 +270,8 @@ class Builder {
     own.mono |= family.find("mono") != family.npos || family.find("courier") != family.npos ||
                 family.find("consolas") != family.npos;
     std::string align = declaration(token, "text-align");
-    if (align.empty()) align = foundation::lower_case(token.attribute("align"));
+    // That of a table says where it stands, not its text.
+    if (align.empty() && name != "table") align = foundation::lower_case(token.attribute("align"));
     if (!align.empty()) {
       element.align = align == "right" || align == "end"       ? Align::Right
                       : align == "center" || align == "middle" ? Align::Centre
