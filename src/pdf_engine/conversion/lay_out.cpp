@@ -48,7 +48,7 @@ void flatten(const std::vector<Block>& blocks, std::vector<Block>& flat) {
         const auto* text = cell.empty() ? nullptr : std::get_if<Paragraph>(&cell.front());
         return cell.empty() || (cell.size() == 1 && text && !text->marker);
       };
-      if (!std::ranges::all_of(cells, is_short)) {
+      if (cells.size() < 2 || !std::ranges::all_of(cells, is_short)) {
         for (auto& cell : cells) std::ranges::move(cell, std::back_inserter(flat));
         continue;
       }

@@ -210,16 +210,20 @@ TEST(Conversion, NumbersStayWholeInNarrowColumns) {
 
 TEST(Conversion, TablesInCellsKeepTheirParagraphs) {
   const auto page = read_html(
-      "<table><tr><td><table align=center><tr><td>x<td>y<tr><td>Menu<ul><li>One<li>Two</ul>"
-      "<td>Text</table></table>",
+      "<table><tr><td align=center><table align=center><tr><td>x<td>y<tr><td>Menu<ul><li>One<li>Two"
+      "</ul><td>Text<tr><td><h1>Title</h1></table></table>",
       ".");
   ASSERT_TRUE(page);
+  const auto& outer = *std::get<std::shared_ptr<Table>>(page->blocks[0]);
+  const auto& inner = *std::get<std::shared_ptr<Table>>(outer.rows[0].cells[0].blocks[0]);
+  EXPECT_EQ(std::get<Paragraph>(inner.rows[0].cells[0].blocks[0]).align, Align::Left);
+
   auto pdf = write_converted(*page);
   ASSERT_TRUE(pdf);
   auto engine = engine::test_engine();
   auto document = engine::need(engine.open_bytes(std::string(pdf->view())).wait());
   EXPECT_EQ(engine::need(engine.plain_text(document.document, 0u).wait()),
-            "x y\r\nMenu\r\n• One\r\n• Two\r\nText");
+            "x y\r\nMenu\r\n• One\r\n• Two\r\nText\r\nTitle");
 }
 
 TEST(Conversion, PicturesAreTurnedAndCutAsWordShowsThem) {
