@@ -278,7 +278,7 @@ class RtfReader {
     if (word == "b") state.style.bold = on;
     if (word == "i") state.style.italic = on;
     if (word == "strike" || word == "striked") state.style.strike = on;
-    if (word == "v") state.is_hidden = on;
+    if (word == "v" || word == "deleted") state.is_hidden = on;
     if (word == "caps" || word == "scaps") state.is_capitals = on;
     if (word == "titlepg" && !document_.first_frame) document_.first_frame.emplace();
     if (word == "chpgn" && in_frame_) add(std::string(1, page_number));
