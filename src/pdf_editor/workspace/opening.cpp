@@ -3,6 +3,7 @@
 
 #include "foundation/lanes.h"
 #include "foundation/log.h"
+#include "foundation/lower_case.h"
 #include "foundation/texts.h"
 #include "pdf_editor/document/messages.h"
 #include "pdf_editor/document/password_sheet.h"
@@ -170,6 +171,10 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, HowToOpen how) {
   if (!opened) {
     log_info("pdf_editor::workspace", "could not open {}: {}", file.string(),
              opened.error().message());
+    // A table or a presentation was never meant to be a PDF.
+    const std::string ending = foundation::lower_case(file.extension().string());
+    if (opened.error() == Kind::NotPdf && !ending.empty() && ending != ".pdf")
+      co_return Err(tr("convert.unsupported", {{"name", name}}));
     co_return Err(document::open_failure(opened.error(), name));
   }
   log_info("pdf_editor::workspace", "opened {} ({} pages)", file.string(), opened->pages->size());

@@ -126,6 +126,40 @@ void keep_own_hyphens(std::vector<ReadLetter>& letters) {
   }
 }
 
+/// Recognised text of a scan that leans has an unseen blank between two lines, see
+/// `recognition/text_layer.cpp`, which PDFium takes for a line of its own. A word that runs over
+/// both lines becomes whole, as it does on other pages. Answers whether there were such lines.
+bool join_leaning_lines(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters) {
+  const auto ends_line = [&](size_t i) { return letters[i].separates && letters[i].code == '\n'; };
+  const auto is_seen = [&](const ReadLetter& letter) {
+    const FPDF_PAGEOBJECT object = pdfium.FPDFText_GetTextObject(text, letter.first);
+    return !object || pdfium.FPDFTextObj_GetTextRenderMode(object) != FPDF_TEXTRENDERMODE_INVISIBLE;
+  };
+  std::vector<ReadLetter> joined;
+  size_t kept = 0;  // what stands before it is in `joined`
+  for (size_t i = 1; i + 3 < letters.size(); ++i) {
+    if (letters[i].code != ' ' || letters[i].separates || !ends_line(i - 1) ||
+        letters[i + 1].code != '\r' || !ends_line(i + 2) || is_seen(letters[i]))
+      continue;
+    joined.insert(joined.end(), letters.begin() + static_cast<ptrdiff_t>(kept),
+                  letters.begin() + static_cast<ptrdiff_t>(i));
+    kept = i + 3;
+    letters[kept].is_behind_other = true;
+    size_t end = joined.size();
+    while (end > 0 && is_white_space(joined[end - 1].code)) --end;
+    if (end > 1 && joined[end - 1].code == '-' &&
+        u_isalpha(static_cast<UChar32>(joined[end - 2].code)) &&
+        u_isalpha(static_cast<UChar32>(letters[kept].code))) {
+      joined.resize(end);
+      joined.back().code = line_hyphen, joined.back().is_own = true;
+    }
+  }
+  if (kept == 0) return false;
+  joined.insert(joined.end(), letters.begin() + static_cast<ptrdiff_t>(kept), letters.end());
+  letters = std::move(joined);
+  return true;
+}
+
 /// What is neither an accent nor has another meaning than PDFium says.
 constexpr bool is_plain(uint32_t code) {
   return code >= ' ' && code < 0x7f && code != '`';
@@ -190,6 +224,7 @@ std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& documen
     i = last;
   }
   if (has_accents) AccentJoiner(text, letters).run();
+  has_hyphens |= join_leaning_lines(text, letters);
   if (has_hyphens) keep_own_hyphens(letters);
   if (take_out_laid_over(text, letters)) read_along_curves(text, letters);
   return letters;

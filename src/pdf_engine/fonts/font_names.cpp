@@ -97,6 +97,9 @@ std::string display_family_name(std::string_view name) {
     before = character;
     name = rest;
   }
+  for (const auto& [cut, whole] : std::initializer_list<std::pair<std::string_view, const char*>>{
+           {"Deja Vu", "DejaVu"}, {"Open Symbol", "OpenSymbol"}})
+    if (spaced.starts_with(cut)) spaced.replace(0, cut.size(), whole);
   return spaced;
 }
 

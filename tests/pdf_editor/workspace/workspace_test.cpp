@@ -316,6 +316,7 @@ TEST_F(WorkspaceTest, SaysWhyAFileDoesNotOpen) {
        pdf_editor::pdf::small_pdf(
            {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [] /Count 0 >>"}),
        "“blank.pdf” has no pages."},
+      {"sums.ods", "PK", "sums.ods cannot be converted to PDF."},
   };
   auto expect_notice = [&](const fs::path& path, const std::string& message) {
     ui::Notice::dismiss();
