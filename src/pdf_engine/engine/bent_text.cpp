@@ -33,16 +33,23 @@ struct Letter {
   }
   /// How far from the end of this one another begins. Infinite when they are not of one line.
   double gap_to(const Letter& other) const {
-    constexpr double least_turn = 0.7;
-    if (along * other.along + up * other.up < least_turn ||
-        std::min(size, other.size) < least_size * std::max(size, other.size))
-      return INFINITY;
+    constexpr double least_turn = 0.7, least_step = 0.1, widest_overlap = 0.45;
+    const double most = std::max(size, other.size), far = blank_before(other);
     const double x_gap = other.x - end_x, y_gap = other.y - end_y;
-    const double beside = std::abs(x_gap * up - y_gap * along), far = blank_before(other);
-    const double most = std::max(size, other.size);
-    return beside < 0.35 * most && far > -0.3 * most && far < widest_gap * most
+    const double step = (other.x - x) * along + (other.y - y) * up;
+    const double turn = along * other.along + up * other.up;
+    const double most_beside = turn > 0.999 ? 0.2 : 0.35;  // the lines of a block stay apart
+    const bool is_of_line = turn > least_turn && std::min(size, other.size) > least_size * most &&
+                            std::abs(x_gap * up - y_gap * along) < most_beside * most;
+    return is_of_line && step > least_step * size && far > -widest_overlap * most &&
+                   far < widest_gap * most
                ? std::hypot(x_gap, y_gap)
                : INFINITY;
+  }
+  /// Written by the same operator, with no room between them.
+  bool goes_on_with(const Letter& other) const {
+    return writer == other.writer && blank_before(other) < word_gap * size &&
+           std::isfinite(gap_to(other));
   }
 };
 
@@ -149,8 +156,7 @@ class Curves {
     std::vector<size_t> nearest(found_.size(), none);
     for (size_t i = 0; i < found_.size(); ++i) {
       Letter& letter = found_[i];
-      if (i + 1 < found_.size() && letter.writer == found_[i + 1].writer &&
-          letter.gap_to(found_[i + 1]) < word_gap * letter.size) {
+      if (i + 1 < found_.size() && letter.goes_on_with(found_[i + 1])) {
         nearest[i] = i + 1, letter.gap = 0;
         continue;
       }
