@@ -167,9 +167,10 @@ FontLook generic_look(const FontFacts& font) {
   else if (contains_any(text,
                         {"sans", "calibri", "carlito", "verdana", "tahoma", "roboto", "segoe"}))
     look.generic = GenericClass::Sans;
-  else if (contains_any(text,
-                        {"times", "serif", "roman", "georgia", "garamond", "cambria", "minion",
-                         "palatino", "book", "caslon", "baskerville", "libertine", "lmmath"}) ||
+  else if (contains_any(
+               text, {"times", "serif", "roman", "georgia", "garamond", "cambria", "minion",
+                      "palatino", "palladio", "pagella", "schola", "century", "utopia", "charter",
+                      "book", "caslon", "baskerville", "libertine", "lmmath"}) ||
            ((font.flags & Serif) && !contains_any(text, {"arial", "helvetica"})))
     look.generic = GenericClass::Serif;
 
@@ -177,7 +178,7 @@ FontLook generic_look(const FontFacts& font) {
   look.bold =
       heavy || (font.flags & ForceBold) || contains_any(text, {"bold", "black", "heavy", "demi"});
   look.italic = (font.flags & Italic) || font.italic_angle.value_or(0) != 0 ||
-                contains_any(text, {"italic", "oblique"});
+                contains_any(text, {"slant"}) || contains_any(text, {"italic", "oblique"});
   return look;
 }
 

@@ -65,6 +65,10 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
       return std::nullopt;
     };
     if (const auto told = told_by(*known)) return *told;
+    if (u_isUUppercase(static_cast<UChar32>(next.text.front()))) {
+      if (!more) more = words_of_more_pages();
+      return told_by(*more).value_or(true);
+    }
     // "PDF-based" has one, "left-to-right" two.
     const bool ends_in_capital =
         u_isUUppercase(static_cast<UChar32>(line.text[line.text.size() - 2])) != 0;

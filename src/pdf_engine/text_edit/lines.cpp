@@ -609,7 +609,10 @@ class Finder {
           const double from = direction.x(page_.glyphs[glyph].origin);
           return from < middle && middle < from + page_.glyphs[glyph].width;
         });
-        if (letter == glyphs.end() || lift < -0.1 * host.size) continue;
+        // Farther above, it belongs to the line there.
+        constexpr double highest = 0.6;
+        if (letter == glyphs.end() || lift < -0.1 * host.size || lift > highest * host.size)
+          continue;
         glyphs.insert(letter + 1, figure.begin(), figure.end());
         return true;
       }

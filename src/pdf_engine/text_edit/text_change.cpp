@@ -572,6 +572,14 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   std::erase_if(set.rows, [](const Row& row) { return row.words.empty() && !row.ends_early; });
   bool is_empty = std::ranges::all_of(set.rows, [](const Row& row) { return row.words.empty(); });
   const Room room(model.page, model.lines(), paragraph);
+  const auto takes_place_of_sign = [&](const Letter& letter) {
+    return letter.fresh && is_word_character(letter.fresh->character) &&
+           room.is_large_sign(letter.anchor);
+  };
+  for (const Row& row : set.rows)
+    for (const Word& word : row.words)
+      if (std::ranges::any_of(word.letters, takes_place_of_sign))
+        return Err(EngineError(Kind::TextNotEditable));
   if (!edit.alignment && setting.lines == 1 && room.goes_on()) setting.alignment = Alignment::Left;
   if (is_empty)
     set.rows.clear();
