@@ -145,7 +145,8 @@ std::optional<FontLook> tex_look(std::string_view name) {
       {"cmss", sans},     {"sfss", sans},    {"cmssbx", bold_sans}, {"sfsx", bold_sans},
       {"cmssi", slanted}, {"cmitt", typed},  {"cmsltt", typed},     {"sfit", typed},
       {"cmbxti", heavy},  {"cmbxsl", heavy}, {"sfbi", heavy},       {"sfbl", heavy}};
-  const std::string key = family_key(name);
+  // "CMBX12~f" is another piece of the same font.
+  const std::string key = family_key(name.substr(0, name.find('~')));
   const size_t letters = key.find_last_not_of("0123456789") + 1;
   if (letters == key.size()) return std::nullopt;
   for (const auto& [family, look] : looks)

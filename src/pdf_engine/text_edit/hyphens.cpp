@@ -65,6 +65,11 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
       return std::nullopt;
     };
     if (const auto told = told_by(*known)) return *told;
+    // "y_req-" and "y_pic2h" is a difference.
+    constexpr std::u32string_view signs = U"_+=*<>0123456789";
+    if (last_word(line.text).find_first_of(signs) != line.text.npos ||
+        first_word(next.text).find_first_of(signs) != next.text.npos)
+      return true;
     if (u_isUUppercase(static_cast<UChar32>(next.text.front()))) {
       if (!more) more = words_of_more_pages();
       return told_by(*more).value_or(true);
