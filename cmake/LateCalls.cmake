@@ -17,9 +17,10 @@ add_custom_command(OUTPUT ${CMAKE_BINARY_DIR}/late_calls.s
 add_library(late-calls OBJECT ${CMAKE_BINARY_DIR}/late_calls.s)
 
 # kelvo_load_late(<program>): its rare libraries, those of all its modules, are loaded when needed.
-# Most names that the linker looks up stand in the first libraries: it finds them sooner there.
+# Most names that are looked up at the start stand in these libraries: they are found sooner when
+# those come first. A program has only those that it needs.
 function(kelvo_load_late program)
   target_sources(${program} PRIVATE $<TARGET_OBJECTS:late-calls>)
   target_link_options(${program} BEFORE PRIVATE
-    "SHELL:-Wl,--push-state,--no-as-needed -lc -lstdc++ -Wl,--pop-state")
+    "SHELL:-Wl,--as-needed -lQt6Core -lQt6Gui -lstdc++ -l:libc.so.6 -licuuc")
 endfunction()

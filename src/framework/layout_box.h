@@ -146,7 +146,7 @@ class Pool {
     if (chunk_ == chunks_.size() || chunks_[chunk_].size < size) {
       size_t room = std::max<size_t>(size, 256 * 1024);
       chunks_.insert(chunks_.begin() + static_cast<ptrdiff_t>(chunk_),
-                     {std::make_unique<std::byte[]>(room), room});
+                     {std::make_unique_for_overwrite<std::byte[]>(room), room});
     }
     used_ = 0;
   }

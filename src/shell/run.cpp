@@ -3,8 +3,7 @@
 #include <fmt/format.h>
 #include <unistd.h>
 
-#include <future>
-
+#include "foundation/early.h"
 #include "foundation/log.h"
 #include "foundation/texts.h"
 #include "framework/framework.h"
@@ -117,7 +116,7 @@ int run(int argc, char** argv, HooksPtr hooks) {
 
   installed_hooks = std::move(hooks);
   // Reading goes on while the desktop gets ready.
-  auto state = std::async(std::launch::async, [hooks = installed_hooks] {
+  Early<startup::StartState> state([hooks = installed_hooks] {
     return startup::load_start_state(
         [&](std::string_view text) { return hooks->read_preferences(text); });
   });
@@ -129,7 +128,7 @@ int run(int argc, char** argv, HooksPtr hooks) {
   auto ended = framework::run(std::move(options), [&] {
     ui_component::init();
     ui::brand::install_themes(app().display_name);
-    startup::StartState start = state.get();
+    startup::StartState start = std::move(state.get());
     preferences::install(start.preferences);
     install_actions();
     tell_about_unsaved_settings();

@@ -16,6 +16,10 @@ struct WarningLine {
   framework::Element render(framework::Window& window) const;
 };
 
+/// The last child of a box with a control and what is said about it: when Tab reaches the control,
+/// all of the box comes into view.
+framework::Element shows_whole_box();
+
 /// A control with its label above it, and below it a hint or what is wrong:
 ///   Field{.label = tr("protect.repeat"), .control = Input{...}, .error = mismatch()}
 struct Field {

@@ -26,10 +26,11 @@ Window* detail::find_window(uint64_t id) {
   return instance ? instance->find_window(id) : nullptr;
 }
 
-AppImpl::AppImpl(std::unique_ptr<Platform> platform, std::unique_ptr<TextSystem> text_system,
+AppImpl::AppImpl(std::unique_ptr<Platform> platform,
+                 std::function<std::unique_ptr<TextSystem>()> make_text_system,
                  std::unique_ptr<Renderer> renderer)
     : platform_(std::move(platform)),
-      text_system_(std::move(text_system)),
+      make_text_system_(std::move(make_text_system)),
       renderer_(std::move(renderer)),
       ui_executor_(std::make_shared<detail::UiExecutor>(platform_->executor())),
       executor_(ui_executor_) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <unordered_map>
 #include <vector>
@@ -17,7 +18,9 @@ class WindowImpl;
 /// The application over any platform: the desktop, or the one in memory of tests.
 class AppImpl final : public App, private detail::StoreListener {
  public:
-  AppImpl(std::unique_ptr<Platform> platform, std::unique_ptr<TextSystem> text_system,
+  /// The text system is made when somebody needs it.
+  AppImpl(std::unique_ptr<Platform> platform,
+          std::function<std::unique_ptr<TextSystem>()> make_text_system,
           std::unique_ptr<Renderer> renderer);
   /// Ends what still lives: windows, tasks, globals, entities; in this order.
   ~AppImpl() override;
@@ -60,7 +63,10 @@ class AppImpl final : public App, private detail::StoreListener {
   void set_patience(Duration patience) { patience_ = patience; }
 
   Platform& platform() override { return *platform_; }
-  TextSystem& text_system() override { return *text_system_; }
+  TextSystem& text_system() override {
+    if (!text_system_) text_system_ = make_text_system_();
+    return *text_system_;
+  }
   Renderer& renderer() { return *renderer_; }
   Appearance appearance() const override;
   void set_appearance(std::optional<Appearance> appearance) override;
@@ -77,6 +83,7 @@ class AppImpl final : public App, private detail::StoreListener {
   void appearance_changed();
 
   std::unique_ptr<Platform> platform_;
+  std::function<std::unique_ptr<TextSystem>()> make_text_system_;
   std::unique_ptr<TextSystem> text_system_;
   std::unique_ptr<Renderer> renderer_;
   std::shared_ptr<detail::UiExecutor> ui_executor_;

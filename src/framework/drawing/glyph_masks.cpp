@@ -49,27 +49,28 @@ void take_colors(FT_GlyphSlot slot, float scale, float phase, GlyphPicture& pict
   }
 }
 
-void rasterise(const FontFace& font, float size, uint32_t id, float phase, GlyphPicture& picture) {
-  FT_Face face = font.drawing();
-  if (!FT_IS_SCALABLE(face)) {
-    if (face->num_fixed_sizes == 0) return;
-    int best = 0;
-    for (int i = 1; i < face->num_fixed_sizes; ++i)
-      if (std::abs(static_cast<float>(face->available_sizes[i].y_ppem) / 64 - size) <
-          std::abs(static_cast<float>(face->available_sizes[best].y_ppem) / 64 - size))
-        best = i;
-    if (FT_Select_Size(face, best) ||
-        FT_Load_Glyph(face, id, FT_LOAD_COLOR | FT_LOAD_RENDER | FT_LOAD_NO_HINTING))
-      return;
-    if (face->glyph->bitmap.pixel_mode == FT_PIXEL_MODE_BGRA)
-      take_colors(face->glyph, size * 64 / static_cast<float>(face->available_sizes[best].y_ppem),
-                  phase, picture);
+void take_strike(FT_Face face, float size, uint32_t id, float phase, GlyphPicture& picture) {
+  if (face->num_fixed_sizes == 0) return;
+  int best = 0;
+  for (int i = 1; i < face->num_fixed_sizes; ++i)
+    if (std::abs(static_cast<float>(face->available_sizes[i].y_ppem) / 64 - size) <
+        std::abs(static_cast<float>(face->available_sizes[best].y_ppem) / 64 - size))
+      best = i;
+  if (FT_Select_Size(face, best) ||
+      FT_Load_Glyph(face, id, FT_LOAD_COLOR | FT_LOAD_RENDER | FT_LOAD_NO_HINTING))
     return;
-  }
-  if (FT_Set_Char_Size(face, 0, std::lround(size * 64), 72, 72)) return;
-  if (FT_Load_Glyph(face, id, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP)) return;
+  if (face->glyph->bitmap.pixel_mode == FT_PIXEL_MODE_BGRA)
+    take_colors(face->glyph, size * 64 / static_cast<float>(face->available_sizes[best].y_ppem),
+                phase, picture);
+}
+
+/// Nothing for glyphs that have none, and for those that damaged fonts have in any size.
+GlyphMasks::OutlinePtr read_outline(const FontFace& font, float size, uint32_t id) {
+  FT_Face face = font.drawing();
+  if (FT_Set_Char_Size(face, 0, std::lround(size * 64), 72, 72)) return nullptr;
+  if (FT_Load_Glyph(face, id, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP)) return nullptr;
   FT_GlyphSlot slot = face->glyph;
-  if (slot->format != FT_GLYPH_FORMAT_OUTLINE) return;
+  if (slot->format != FT_GLYPH_FORMAT_OUTLINE) return nullptr;
   if (font.synthetic().bold) {
     auto strength = std::lround(size * 64 / 24);
     FT_Outline_EmboldenXY(&slot->outline, strength, 0);
@@ -78,17 +79,30 @@ void rasterise(const FontFace& font, float size, uint32_t id, float phase, Glyph
     FT_Matrix slant{0x10000, 0x3333, 0, 0x10000};
     FT_Outline_Transform(&slot->outline, &slant);
   }
-  FT_Outline_Translate(&slot->outline, std::lround(phase * 64), 0);
-  // Damaged fonts have glyphs of any size.
   FT_BBox box;
   FT_Outline_Get_CBox(&slot->outline, &box);
   if (static_cast<double>(box.xMax - box.xMin) * static_cast<double>(box.yMax - box.yMin) >
       most_pixels * 64 * 64)
-    return;
-  if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL)) return;
-  take_mask(slot->bitmap, picture);
-  picture.left = slot->bitmap_left;
-  picture.top = -slot->bitmap_top;
+    return nullptr;
+  FT_Glyph outline = nullptr;
+  return GlyphMasks::OutlinePtr(FT_Get_Glyph(slot, &outline) ? nullptr : outline);
+}
+
+void rasterise(GlyphMasks::Sheet& sheet, uint32_t id, float phase, GlyphPicture& picture) {
+  if (!FT_IS_SCALABLE(sheet.face->drawing()))
+    return take_strike(sheet.face->drawing(), sheet.size, id, phase, picture);
+  auto [place, is_new] = sheet.outlines.try_emplace(id);
+  if (is_new) place->second = read_outline(*sheet.face, sheet.size, id);
+  if (!place->second) return;
+  FT_Glyph drawn = place->second.get();
+  FT_Vector shift{std::lround(phase * 64), 0};
+  constexpr FT_Bool replaces = 0;
+  if (FT_Glyph_To_Bitmap(&drawn, FT_RENDER_MODE_NORMAL, &shift, replaces)) return;
+  const GlyphMasks::OutlinePtr owner(drawn);
+  const auto* bitmap = reinterpret_cast<const FT_BitmapGlyphRec*>(drawn);
+  take_mask(bitmap->bitmap, picture);
+  picture.left = bitmap->left;
+  picture.top = -bitmap->top;
 }
 
 void thicken(Mask& mask) {
@@ -116,10 +130,9 @@ const GlyphPicture& GlyphMasks::glyph(Sheet& sheet, uint32_t id, int phase) {
   std::unique_ptr<GlyphPicture>& slot = sheet.glyphs[id * phases + static_cast<uint32_t>(phase)];
   if (!slot) {
     slot = std::make_unique<GlyphPicture>();
-    if (sheet.size > 0)
-      rasterise(*sheet.face, sheet.size, id, static_cast<float>(phase) / phases, *slot);
+    if (sheet.size > 0) rasterise(sheet, id, static_cast<float>(phase) / phases, *slot);
     if (sheet.ink == Ink::Light) thicken(slot->mask);
-    bytes_ += slot->mask.coverage.size() + slot->colors.size() * 4 + 120;
+    bytes_ += slot->mask.coverage.size() + slot->colors.size() * 4 + 500;
   }
   return *slot;
 }

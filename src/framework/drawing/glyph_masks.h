@@ -6,6 +6,8 @@
 #include "framework/drawing/pixels.h"
 #include "framework/text/shape.h"
 
+#include FT_GLYPH_H
+
 namespace framework {
 
 /// One rasterised glyph: a mask, or coloured pixels for emoji.
@@ -23,11 +25,16 @@ class GlyphMasks {
 
   /// Light text looks thinner on dark ground than dark text on light ground does.
   enum class Ink { Dark, Light };
+  struct FreeOutline {
+    void operator()(FT_Glyph outline) const { FT_Done_Glyph(outline); }
+  };
+  using OutlinePtr = std::unique_ptr<FT_GlyphRec, FreeOutline>;
   struct Sheet {
     FontFacePtr face;
     float size = 0;
     Ink ink = Ink::Dark;
     std::unordered_map<uint32_t, std::unique_ptr<GlyphPicture>> glyphs;
+    std::unordered_map<uint32_t, OutlinePtr> outlines;  ///< read once for all quarters of a pixel
   };
   /// `size` in device pixels.
   Sheet& sheet(const FontFacePtr& face, float size, Ink ink);

@@ -48,13 +48,13 @@ class RasterRenderer : public Renderer {
     }
     // Qt splits large fills over its pool by itself, unless they come from the pool: so all bands
     // are painted there, and this thread waits.
-    QThreadPool* pool = QThreadPool::globalInstance();
-    if (!pool) {  // Qt's application has ended already
+    QThreadPool* pool = QThreadPool::globalInstance();  // none: Qt's application has ended already
+    const int workers =
+        pool ? std::min(pool->maxThreadCount(), static_cast<int>(bands_.size())) : 1;
+    if (workers <= 1) {  // waiting for one thread would only take longer
       for (const PixelRect& band : bands_) paint(surface, band);
       return;
     }
-    int workers =
-        std::min<int>(std::max(1, pool->maxThreadCount()), static_cast<int>(bands_.size()));
     std::atomic<size_t> next = 0;
     QSemaphore done;
     for (int i = 0; i < workers; ++i)

@@ -12,8 +12,8 @@ namespace framework {
 TestApp::State::State() {
   auto memory = std::make_unique<MemoryPlatform>();
   platform = memory.get();
-  app = std::make_unique<AppImpl>(std::move(memory), make_text_system(FontSource::Own),
-                                  make_raster_renderer());
+  app = std::make_unique<AppImpl>(
+      std::move(memory), [] { return make_text_system(FontSource::Own); }, make_raster_renderer());
 }
 
 void TestApp::State::settle() {

@@ -45,6 +45,7 @@ DesktopSettings::DesktopSettings(std::function<void()> changed) : changed_(std::
       tell_changes();
     });
   }
+  look_at_colors();
   told_ = values();
 }
 
@@ -86,8 +87,7 @@ DesktopSettings::Values DesktopSettings::values() const {
       dark = is_dark_theme(theme);
     else
       dark = gtk_.value("gtk-application-prefer-dark-theme").toBool() ||
-             is_dark_theme(gtk_.value("gtk-theme-name")) ||
-             QGuiApplication::palette().color(QPalette::Window).lightness() < 128;
+             is_dark_theme(gtk_.value("gtk-theme-name")) || has_dark_colors_;
   }
   values.appearance = dark ? Appearance::Dark : Appearance::Light;
   values.reduced_motion =
@@ -113,8 +113,14 @@ void DesktopSettings::tell_changes() {
   if (std::exchange(told_, now) != now) changed_();
 }
 
+/// Not while the program has given its dialogs other ones.
+void DesktopSettings::look_at_colors() {
+  if (!QCoreApplication::testAttribute(Qt::AA_SetPalette))
+    has_dark_colors_ = QGuiApplication::palette().color(QPalette::Window).lightness() < 128;
+}
+
 bool DesktopSettings::eventFilter(QObject*, QEvent* event) {
-  if (event->type() == QEvent::ApplicationPaletteChange) tell_changes();
+  if (event->type() == QEvent::ApplicationPaletteChange) look_at_colors(), tell_changes();
   return false;
 }
 

@@ -30,11 +30,13 @@ class DesktopSettings final : public QObject {
   Values values() const;
   bool take_all(const QDBusMessage& reply);
   void tell_changes();
+  void look_at_colors();
   bool eventFilter(QObject* object, QEvent* event) override;
 
   std::function<void()> changed_;
-  QVariantMap portal_;  ///< "namespace key" -> value
-  QVariantMap gtk_;     ///< of settings.ini
+  QVariantMap portal_;            ///< "namespace key" -> value
+  QVariantMap gtk_;               ///< of settings.ini
+  bool has_dark_colors_ = false;  ///< Qt, as the desktop wants it
   Values told_;
   std::optional<QDBusPendingCall> first_;
   std::optional<BusSignal> signal_;

@@ -1,6 +1,7 @@
 #include "framework/qt/dialogs.h"
 
 #include <QAbstractButton>
+#include <QApplication>
 #include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
@@ -15,6 +16,7 @@
 #include <QWindow>
 
 #include "foundation/texts.h"
+#include "framework/app.h"
 #include "framework/qt/open_dialog.h"
 #include "framework/qt/own_translations.h"
 #include "platform/ask_drive.h"
@@ -123,6 +125,24 @@ void translate_dialogs() {
   const QString name = "qtbase_" + QString::fromUtf8(code.data(), code.size());
   if (texts->load(name, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
     QCoreApplication::installTranslator(texts);
+}
+
+void dye_dialogs() {
+  if (QCoreApplication::testAttribute(Qt::AA_SetPalette)) QApplication::setPalette(QPalette());
+  const QPalette desktops = QApplication::palette();
+  const bool is_dark = app().appearance() == Appearance::Dark;
+  if ((desktops.color(QPalette::Window).lightness() < 128) == is_dark) return;
+  const QPalette plain = is_dark ? QPalette(QColor(0x3a3a3c), QColor(0x2c2c2e))
+                                 : QPalette(QColor(0xefefef), QColor(0xefefef));
+  QPalette own;
+  for (const auto group : {QPalette::Active, QPalette::Inactive, QPalette::Disabled})
+    for (int i = 0; i < QPalette::NColorRoles; ++i) {
+      const auto role = static_cast<QPalette::ColorRole>(i);
+      const bool is_selection = role == QPalette::Highlight || role == QPalette::HighlightedText;
+      own.setBrush(group, role, (is_selection ? desktops : plain).brush(group, role));
+    }
+  if (is_dark) own.setColor(QPalette::Base, QColor(0x1c1c1e));
+  QApplication::setPalette(own);
 }
 
 Task<std::optional<size_t>> show_prompt(QWindow& owner, PromptOptions options) {

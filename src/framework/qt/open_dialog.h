@@ -16,6 +16,8 @@ namespace framework::qt {
 
 /// Qt's own texts, such as "Cancel", in the language that the program speaks now.
 void translate_dialogs();
+/// Qt's own dialogs look as the desktop does: this makes them dark or light as the program is.
+void dye_dialogs();
 
 /// The task's side of an open dialog.
 template <class T>
@@ -36,6 +38,7 @@ Task<std::optional<T>> answer_of(std::shared_ptr<OpenDialog<T>> open) {
 template <class T, class Create>
 Task<std::optional<T>> show(QWindow& owner, Create create) {
   translate_dialogs();
+  dye_dialogs();
   auto [sender, receiver] = channel<T>();
   QDialog* dialog = create([sender](T answer) { sender.send(std::move(answer)); });
   // Only the dialog's connections keep a sender from here on: when it goes, the answer is none.

@@ -48,7 +48,8 @@ Result<std::unique_ptr<Platform>, std::string> make_desktop_platform(const AppOp
 namespace framework::qt {
 namespace {
 
-/// The icon that the program carries. It is drawn for desktops that ask windows for theirs.
+/// The icon that the program carries, drawn for desktops that ask windows for theirs. The installed
+/// one is the same, but Qt reads all about the desktop's icons before it finds it.
 class OwnIcon : public QIconEngine {
  public:
   QPixmap pixmap(const QSize& size, QIcon::Mode, QIcon::State) override {
@@ -69,12 +70,6 @@ class OwnIcon : public QIconEngine {
   }
   QIconEngine* clone() const override { return new OwnIcon; }
 };
-
-/// The installed icon, else the program's own.
-QIcon program_icon(const QString& name) {
-  const QIcon icon = QIcon::fromTheme(name);
-  return icon.isNull() ? QIcon(new OwnIcon) : icon;
-}
 
 }  // namespace
 
@@ -100,7 +95,7 @@ QtPlatform::QtPlatform(const AppOptions& options)
   std::setlocale(LC_NUMERIC, "C");
   application_.setApplicationName(QString::fromStdString(options.name));
   application_.setDesktopFileName(QString::fromStdString(options.application_id));
-  application_.setWindowIcon(program_icon(application_.desktopFileName()));
+  application_.setWindowIcon(QIcon(new OwnIcon));
   application_.setQuitOnLastWindowClosed(false);
   AccessBridge::install();
 }

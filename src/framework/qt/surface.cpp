@@ -58,19 +58,15 @@ Qt::Edges edges_of(ResizeEdge edge) {
   return {};
 }
 
-/// New memory is empty: who paints it first need not wait until all of it was written once.
-QImage transparent_picture(QSize size) {
+/// New memory is empty: who paints it first need not wait until all of it was written once. A frame
+/// leaves nothing transparent; Qt, told so, copies its lines as they are.
+QImage empty_picture(QSize size) {
   if (size.isEmpty()) return {};
   const size_t line = 4 * static_cast<size_t>(size.width());
   void* memory = std::calloc(static_cast<size_t>(size.height()), line);
   if (!memory) return {};
-  return {static_cast<uchar*>(memory),
-          size.width(),
-          size.height(),
-          static_cast<qsizetype>(line),
-          QImage::Format_ARGB32_Premultiplied,
-          std::free,
-          memory};
+  return {static_cast<uchar*>(memory), size.width(), size.height(), static_cast<qsizetype>(line),
+          QImage::Format_RGB32,        std::free,    memory};
 }
 
 /// The first frame of a usual window is painted before threads for it have started.
@@ -246,7 +242,7 @@ void Surface::exposeEvent(QExposeEvent*) {
 
 RenderTarget Surface::target() {
   QSize size = this->size() * devicePixelRatio();
-  if (pixels_.size() != size) pixels_ = transparent_picture(size);
+  if (pixels_.size() != size) pixels_ = empty_picture(size);
   return {pixels_.bits(), pixels_.width(), pixels_.height(),
           static_cast<int>(pixels_.bytesPerLine()), scale()};
 }

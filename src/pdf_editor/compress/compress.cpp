@@ -3,6 +3,7 @@
 #include "foundation/log.h"
 #include "framework/app.h"
 #include "pdf_editor/compress/compress_sheet.h"
+#include "pdf_editor/document/messages.h"
 #include "pdf_editor/document/new_file.h"
 #include "pdf_engine/joining/output_names.h"
 #include "ui/notice.h"
@@ -33,7 +34,7 @@ SharedString failure(const engine::EngineError& error) {
     case Kind::SameFile:
       return tr("compress.same_file");
     default:
-      return tr("compress.failed");
+      return document::with_reason(tr("compress.failed"), error);
   }
 }
 

@@ -104,7 +104,7 @@ void EditTool::add_text_controls(Container& to) {
   const TextOnPage& text = editor_->text();
   to.child(heading(text.has_lines() ? "edit.paragraph"_text : "edit.line"_text));
   if (text.has_lines()) to.child(ui::panel::note(tr("edit.paragraph_hint")));
-  if (warned_ && text.overlaps()) to.child(ui::panel::warning(tr("edit.overlaps")));
+  if (warned_ && text.overlaps()) to.child(ui::panel::warning(tr(text.warning())));
   auto wish = [this](auto f) {
     return listener([this, f](auto&&... value) {
       editor_.update([&](TextEditor& it) {

@@ -239,14 +239,17 @@ Element TextEditor::render(Window& window) {
     page.child(shown);
   }
 
-  // In sight above the text, or below it.
-  return page.child(
-      ui_base::popup::PlacedOverlay{.content = bar(),
-                                    .anchor = std::make_shared<Bounds>(frame.moved(corner_)),
-                                    .placement = {.side = ui_base::popup::OverlaySide::Top,
-                                                  .align = ui_base::popup::OverlayAlign::Start,
-                                                  .gap = 10,
-                                                  .boundary = view_}});
+  // In sight above the text, or below it. It has an id of its own: the page without the text comes
+  // later, and a press or an open menu must not be lost when the order changes.
+  return page.child(div()
+                        .id("text-bar")
+                        .child(ui_base::popup::PlacedOverlay{
+                            .content = bar(),
+                            .anchor = std::make_shared<Bounds>(frame.moved(corner_)),
+                            .placement = {.side = ui_base::popup::OverlaySide::Top,
+                                          .align = ui_base::popup::OverlayAlign::Start,
+                                          .gap = 10,
+                                          .boundary = view_}}));
 }
 
 }  // namespace pdf_editor::content_edit

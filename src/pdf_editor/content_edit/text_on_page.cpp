@@ -90,14 +90,20 @@ const TextOnPage::Rows& TextOnPage::rows(std::string_view text) {
   wish_.new_text = text;
   wish_.may_overlap = false;
   auto set = content_->set(wish_);
-  overlaps_ = !set;
-  if (!set) {
+  overlaps_ = false;
+  if (!set && set.error().kind == engine::EngineError::Kind::TextWouldMoveOthers) {
     wish_.may_overlap = true;
     set = content_->set(wish_);
+    overlaps_ = set.has_value();
+    covers_text_below_ = set && set->covers_text_below;
   }
   // A letter that no font has: the rows stay as they were, and the change is refused later.
   if (set) rows_ = std::move(set->rows), rules_ = std::move(set->rules);
   return rows_;
+}
+
+foundation::TextKey TextOnPage::warning() const {
+  return is_new() || covers_text_below_ ? "edit.overlaps"_text : "edit.no_room"_text;
 }
 
 text_edit::AddText TextOnPage::added(std::string text) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/texts.h"
 #include "framework/text_system.h"
 #include "pdf_engine/engine/boxes.h"
 #include "pdf_engine/text_edit/edits.h"
@@ -67,6 +68,8 @@ class TextOnPage {
   engine::Rect box();
   /// It runs into others, and there is no other way.
   bool overlaps() const { return overlaps_; }
+  /// What the user should know about that.
+  foundation::TextKey warning() const;
   /// Letters of Hebrew or Arabic, which cannot be written yet.
   bool brings_leftwards(std::string_view text) const;
   float first_baseline();
@@ -98,7 +101,7 @@ class TextOnPage {
   Rows rows_;
   std::vector<EditablePage::Rule> rules_;
   uint64_t revision_ = 0;
-  bool overlaps_ = false;
+  bool overlaps_ = false, covers_text_below_ = false;
 };
 
 }  // namespace pdf_editor::content_edit

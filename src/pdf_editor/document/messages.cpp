@@ -49,6 +49,16 @@ SharedString save_failure(const EngineError& error, const SharedString& name) {
   }
 }
 
+bool has_reason(const EngineError& error) {
+  return error.inner ? has_reason(*error.inner)
+                     : error == Kind::WriteFailed && !error.path.empty() && !error.text.empty();
+}
+
+SharedString with_reason(SharedString failure, const EngineError& error) {
+  if (!has_reason(error)) return failure;
+  return SharedString(failure.str() + " " + (error.inner ? *error.inner : error).text);
+}
+
 namespace {
 
 foundation::TextKey problem_text(OpenError problem) {

@@ -12,6 +12,10 @@ namespace pdf_editor::document {
 /// Why the file `name` could not be opened; empty when the user gave it up.
 SharedString open_failure(const engine::EngineError& error, const SharedString& name);
 SharedString save_failure(const engine::EngineError& error, const SharedString& name);
+/// `failure` and what the system says of it: "... No space left on device."
+SharedString with_reason(SharedString failure, const engine::EngineError& error);
+/// Whether the system says why a file could not be written.
+bool has_reason(const engine::EngineError& error);
 /// Why the file `name` could not be taken into a document.
 SharedString adding_failure(engine::OpenError problem, const SharedString& name);
 /// Why a change was not made; empty when there is nothing to tell.

@@ -3,6 +3,7 @@
 #include "foundation/lanes.h"
 #include "foundation/log.h"
 #include "framework/app.h"
+#include "pdf_editor/document/messages.h"
 #include "pdf_editor/document/new_file.h"
 #include "pdf_editor/export/export_sheet.h"
 #include "pdf_engine/joining/output_names.h"
@@ -34,10 +35,12 @@ SharedString message(const EngineError& error) {
     case Kind::ReadOnly:
       return tr("export.read_only");
     case Kind::PartlyWritten:
-      return tr_count("export.pictures_stopped", error.number,
-                      {{"name", SharedString(error.path.filename().string())}});
+      return document::with_reason(
+          tr_count("export.pictures_stopped", error.number,
+                   {{"name", SharedString(error.path.filename().string())}}),
+          error);
     default:
-      return tr("export.failed");
+      return document::with_reason(tr("export.failed"), error);
   }
 }
 

@@ -75,6 +75,10 @@ Container small(Element content) {
   return div().text(12, 16).text_color(ui::palette().text_muted).child(std::move(content));
 }
 
+Element error_line(const std::optional<TextKey>& problem) {
+  return problem ? Element(ui::ErrorLine{tr(*problem)}) : Element();
+}
+
 /// A word on the left, what belongs to it on the right.
 Container line(TextKey label, Element control) {
   return row()
@@ -103,10 +107,6 @@ Element DesignTool::pens() {
                           })};
 }
 
-Element DesignTool::problem() const {
-  return problem_ ? Element(ui::ErrorLine{tr(*problem_)}) : Element();
-}
-
 Element DesignTool::hint() {
   const PenText& pen = pen_texts[static_cast<size_t>(pen_)];
   auto text =
@@ -116,7 +116,7 @@ Element DesignTool::hint() {
       .child(ui_component::input::Input{.state = new_target_,
                                         .placeholder = tr("forms.link_to_hint"),
                                         .name = tr("forms.link_to")})
-      .child(problem());
+      .child(error_line(new_target_problem_));
 }
 
 Element DesignTool::text_row(TextKey label, Property property) {
@@ -216,7 +216,10 @@ Element DesignTool::field_properties(const Item& item) {
 }
 
 Element DesignTool::link_properties() {
-  return column().gap(6).child(text_row("forms.link_to"_text, Property::Target)).child(problem());
+  return column()
+      .gap(6)
+      .child(text_row("forms.link_to"_text, Property::Target))
+      .child(error_line(problem_));
 }
 
 Element DesignTool::render(Window&) {

@@ -145,6 +145,7 @@ Names DesignTool::names() const {
 
 void DesignTool::select(std::optional<pdf::Reference> id) {
   take_texts();
+  if (selected_ != id) problem_.reset();
   selected_ = id;
   show_texts();
 }
@@ -163,6 +164,7 @@ void DesignTool::show_texts() {
 void DesignTool::choose_pen(Pen pen) {
   pen_ = pen;
   problem_.reset();
+  new_target_problem_.reset();
   notify();
 }
 
@@ -267,7 +269,7 @@ void DesignTool::draw(const Stroke& stroke) {
       break;
     case Pen::Link: {
       auto target = read_target(new_target_->value(), viewer_->document()->pages());
-      problem_ = target ? std::nullopt : std::optional(target.error());
+      new_target_problem_ = target ? std::nullopt : std::optional(target.error());
       if (!target) return notify();
       field.kind = NewLink{std::move(*target)};
       break;

@@ -96,7 +96,6 @@ class DesignTool : public tool::Tool {
   framework::Element text_style(const engine::FormField& field);
   framework::Element field_properties(const Item& item);
   framework::Element link_properties();
-  framework::Element problem() const;
 
   framework::Entity<viewer::PdfViewer> viewer_;
   framework::WindowHandle window_;
@@ -113,7 +112,9 @@ class DesignTool : public tool::Tool {
   std::optional<pdf::Reference> hovered_;
   framework::Entity<FieldInputs> inputs_ = framework::make_entity<FieldInputs>();
   framework::Entity<ui_base::input::InputBaseState> new_target_;
-  std::optional<foundation::TextKey> problem_;
+  using Problem = std::optional<foundation::TextKey>;
+  Problem problem_;             ///< with the target of the selected link
+  Problem new_target_problem_;  ///< with that of the next one
 };
 
 }  // namespace pdf_editor::forms::design

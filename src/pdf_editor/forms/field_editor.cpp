@@ -110,6 +110,10 @@ void FieldEditor::type(std::string_view text) {
   input_.update([&](InputBaseState& it) { it.insert(text); });
 }
 
+void FieldEditor::redo() {
+  input_.update([](InputBaseState& it) { it.redo(); });
+}
+
 std::string FieldEditor::text() const {
   return input_->value();
 }

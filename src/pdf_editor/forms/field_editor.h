@@ -29,6 +29,9 @@ class FieldEditor : public framework::View {
   /// Wider than its field and less high: the field's text is turned.
   bool is_upright() const { return is_upright_; }
 
+  bool can_redo() const { return input_->can_redo(); }
+  void redo();
+
   /// Something that the document does not have yet.
   bool is_changed() const;
   /// The page has room for the whole text.

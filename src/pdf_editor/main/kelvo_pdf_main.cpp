@@ -4,6 +4,7 @@
 // kelvo-pdf --quit-after-start       ends after its first frame: measures the start
 
 #include <fmt/format.h>
+#include <malloc.h>
 
 #include <cstdio>
 #include <cstdlib>
@@ -96,13 +97,16 @@ Result<ImagePtr, std::string> decode_picture(std::span<const uint8_t> file) {
 }
 
 int start(int argc, char** argv) {
+  // Memory comes from the system in steps of this size: a start needs some megabytes, and each step
+  // holds up the threads that take part in it.
+  mallopt(M_TOP_PAD, 1 << 20);
   set_image_decoder(decode_picture);
   static constexpr shell::AppIdentity identity{.version = KELVO_VERSION};
   shell::set_app(identity);
   if (argc > 1 && std::strcmp(argv[1], "--mcp") == 0)
     return pdf_editor::mcp::run_stdio(shell::server_identity());
   if (argc == 2 && std::strcmp(argv[1], "--quit-after-start") == 0)
-    return shell::run(argc, argv, std::make_shared<StartCheck>());
+    return shell::run(1, argv, std::make_shared<StartCheck>());  // the option names no file
   if (argc < 2 || std::strcmp(argv[1], "--quit-after-open") != 0) {
     lanes.post(Lane::Blocking, [] { platform::sweep_temporary_folders(shell::app().app_id); });
     return shell::run(argc, argv, std::make_shared<AppHooks>());

@@ -3,6 +3,7 @@
 #include "foundation/lanes.h"
 #include "foundation/log.h"
 #include "pdf_editor/actions/actions.h"
+#include "pdf_editor/document/messages.h"
 #include "pdf_editor/document/new_file.h"
 #include "pdf_editor/tool/tool_type.h"
 #include "pdf_engine/joining/output_names.h"
@@ -32,13 +33,14 @@ std::string stem_of(const DocumentPtr& document) {
 
 Notice failure(const EngineError& error) {
   log_warn("pdf_editor::organizer", "pages were not written: {}", error.message());
-  SharedString text = tr("extract.failed");
+  SharedString text =
+      tr(document::has_reason(error) ? "extract.not_written"_text : "extract.failed"_text);
   if (error == Kind::SameFile) text = tr("extract.own_file");
   if (error == Kind::PartlyWritten)
     text = tr_count("split.stopped", error.number,
                     {{"folder", SharedString(error.path.parent_path().filename().string())},
                      {"name", SharedString(error.path.filename().string())}});
-  return {.text = std::move(text), .tone = Notice::Tone::Failure};
+  return {.text = document::with_reason(std::move(text), error), .tone = Notice::Tone::Failure};
 }
 
 /// What else is to be said about new files: the pages of a signed document take signatures along

@@ -132,6 +132,9 @@ void PageGrid::show_cursor() {
 
 void PageGrid::with_keys(Container& grid) {
   const auto across = static_cast<int64_t>(columns_);
+  const auto all = static_cast<int64_t>(document()->page_count());
+  const float rows = std::floor(scroll_.viewport().size.height / cell_size.height);
+  const auto in_sight = across * static_cast<int64_t>(std::max(1.f, rows));
   const auto by = [this](int64_t step, bool extend = false) {
     return listener([this, step, extend] { move_cursor(step, extend); });
   };
@@ -144,6 +147,10 @@ void PageGrid::with_keys(Container& grid) {
       .on_action<::pdf::ExtendSelectionNext>(by(1, true))
       .on_action<::pdf::SelectPageAbove>(by(-across))
       .on_action<::pdf::SelectPageBelow>(by(across))
+      .on_action<::pdf::ScrollPageUp>(by(-in_sight))
+      .on_action<::pdf::ScrollPageDown>(by(in_sight))
+      .on_action<::pdf::ScrollHome>(by(-all))
+      .on_action<::pdf::ScrollEnd>(by(all))
       .on_action<::pdf::OpenSelectedPage>(listener([this] {
         if (const auto page = selection_.cursor()) emit(PageOpened{*page});
       }));

@@ -2,6 +2,7 @@
 
 #include "foundation/log.h"
 #include "framework/app.h"
+#include "pdf_editor/document/messages.h"
 #include "pdf_editor/document/new_file.h"
 #include "pdf_editor/previews/stored_pictures.h"
 #include "pdf_editor/protect/protect_sheet.h"
@@ -28,15 +29,18 @@ Task<bool> ask_to_remove(SharedString name, WindowHandle window) {
   co_return co_await ui_component::dialog::ask(std::move(question), window) == 0u;
 }
 
-SharedString failure(const engine::EngineError& error) {
-  return error == Kind::ReadOnly ? tr("save.read_only") : tr("protect.failed");
+SharedString failure(const engine::EngineError& error, const SharedString& name) {
+  if (error == Kind::ReadOnly) return tr("save.read_only");
+  if (error == Kind::ChangedOutside) return tr("protect.changed_outside", {{"name", name}});
+  return document::with_reason(tr("protect.failed"), error);
 }
 
 Task<void> change_protection(DocumentPtr document, WindowHandle window) {
   auto sheet = ui::open_sheet<ProtectSheet>(
       window, ProtectSheet::Document{.is_protected = document->state().encrypted,
                                      .is_restricted = !document->state().access.unrestricted,
-                                     .is_signed = document->is_signed()});
+                                     .is_signed = document->is_signed(),
+                                     .access_of_others = document->state().access_of_others});
   while (co_await sheet.answered()) {
     if (!sheet.update([](ProtectSheet& it) { return it.check(); })) {
       sheet.refuse({});
@@ -73,7 +77,7 @@ Task<void> change_protection(DocumentPtr document, WindowHandle window) {
     log_warn("pdf_editor::protect", "changing the password failed: {}", done.error().message());
     const bool is_wrong = done.error() == Kind::WrongPassword;
     if (is_wrong) sheet.update([](ProtectSheet& it) { it.refuse_current_password(); });
-    sheet.refuse(is_wrong ? SharedString() : failure(done.error()));
+    sheet.refuse(is_wrong ? SharedString() : failure(done.error(), document->name()));
   }
 }
 

@@ -37,6 +37,14 @@ ProtectSheet::ProtectSheet(Document document)
       open_(ui::secret_input()),
       repeated_(ui::secret_input()),
       permissions_(ui::secret_input()) {
+  // What the owner forbade is not allowed by a new password alone.
+  const auto allows = [&](engine::Right right) { return document_.access_of_others.allows(right); };
+  allowed_.allow_print = allows(engine::Right::Print);
+  allowed_.allow_copy = allows(engine::Right::Copy);
+  allowed_.allow_change = allows(engine::Right::Change);
+  allowed_.allow_annotate = allows(engine::Right::Comment);
+  restricts_ = !(allowed_.allow_print && allowed_.allow_copy && allowed_.allow_change &&
+                 allowed_.allow_annotate);
   // What was wrong with the passwords need not be with these.
   for (const Text& field : {current_, open_, repeated_, permissions_})
     subscribe<InputEvent>(field, [this](const InputEvent& event) {

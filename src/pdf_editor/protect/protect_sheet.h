@@ -3,6 +3,7 @@
 #include <optional>
 #include <utility>
 
+#include "pdf_engine/engine/snapshot.h"
 #include "pdf_engine/pdf/protection.h"
 #include "ui/sheet.h"
 #include "ui_base/input/state.h"
@@ -16,6 +17,7 @@ class ProtectSheet : public ui::Sheet {
     bool is_protected = false;
     bool is_restricted = false;  ///< only its permissions password lets anybody change that
     bool is_signed = false;
+    engine::Access access_of_others = {};
   };
   explicit ProtectSheet(Document document);
 

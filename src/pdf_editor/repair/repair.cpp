@@ -19,6 +19,7 @@ namespace {
 
 struct Repaired {
   Path file;
+  std::string password;  ///< it is protected as before
   size_t pages = 0, lost = 0, incomplete = 0;
 };
 using Outcome = Result<Repaired, EngineError>;
@@ -29,8 +30,8 @@ Outcome repair_beside(const Path& damaged, const std::string& name, const std::s
   if (!bytes) return Err(EngineError(EngineError::Kind::ReadFailed, bytes.error()));
   const auto repaired =
       TRY(joining::repair_file(damaged.filename().string(), std::move(*bytes), password));
-  Repaired result{joining::free_path(damaged.parent_path(), name), repaired.pages, repaired.lost,
-                  repaired.incomplete};
+  Repaired result{joining::free_path(damaged.parent_path(), name), password, repaired.pages,
+                  repaired.lost, repaired.incomplete};
   if (auto written = platform::replace_file(result.file, repaired.pdf); !written)
     return Err(EngineError::write_failed(written.error().message()));
   return result;
@@ -66,8 +67,10 @@ Task<void> repair_chosen(Task<std::optional<std::vector<Path>>> choice, WindowHa
                             .window = window});
   }
   if (const auto open = documents.upgrade())
-    co_await open.update([&](tool::OpenDocuments& it) { return it.open_document(outcome->file); });
-  const auto& [file, pages, lost, incomplete] = *outcome;
+    co_await open.update([&](tool::OpenDocuments& it) {
+      return it.open_document(outcome->file, outcome->password);
+    });
+  const auto& [file, password, pages, lost, incomplete] = *outcome;
   std::string text = (lost == 0 ? tr_count("repair.all", pages)
                                 : tr("repair.some", {{"n", pages}, {"total", pages + lost}}))
                          .str();

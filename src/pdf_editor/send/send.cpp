@@ -98,8 +98,14 @@ Task<void> send(DocumentPtr document, Entity<tool::ToolHost> host,
   if (host && !co_await host->finish()) co_return;
   std::error_code error;
   const auto& path = document->path();
-  if (!document->is_unsaved() && path && fs::is_regular_file(*path, error))
-    co_return co_await hand_over(*path, window);
+  if (!document->is_unsaved() && path && fs::is_regular_file(*path, error)) {
+    // Another program may have written there: what is sent is what the window shows.
+    const bool is_changed =
+        co_await app().background([engine = document->engine(), id = document->engine_id()] {
+          return engine.is_changed_outside(id);
+        });
+    co_return co_await (is_changed ? send_copy(document, window) : hand_over(*path, window));
+  }
 
   const auto answer =
       co_await ask({.level = Level::Info,

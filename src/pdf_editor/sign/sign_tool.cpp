@@ -1,6 +1,7 @@
 #include "pdf_editor/sign/sign_tool.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 #include "foundation/lower_case.h"
@@ -260,26 +261,30 @@ struct SignTool::Work {
   SignRequest request;
   KeyPicker::OpenKey open_key;
   std::filesystem::path source, target;
-  std::string password;  ///< of the document
+  std::function<bool()> is_changed_outside;  ///< `source` no longer says what the window shows
+  std::string password;                      ///< of the document
   std::optional<TimestampServer> server;
   JobControl job;
 
   struct Outcome {
     std::optional<SignError> error;
+    bool is_changed_outside = false;
     // The time stamp server's, when a new one was accepted:
     bool password_saved = false, password_not_kept = false;
     bool wants_password() const { return error && error->kind == SignError::Kind::KeychainLocked; }
   };
   Outcome run(const std::optional<Secret>& key_password) {
     auto key = open_key(key_password, job);
-    if (!key) return {key.error()};
+    if (!key) return {.error = key.error()};
     request.key = std::move(*key);
+    // Asking for a PIN may have taken long.
+    if (is_changed_outside()) return {.is_changed_outside = true};
     TimestampServer* stamps = server ? &*server : nullptr;
     const auto done = sign_file(request, source, password, target, stamps, job);
-    if (!done) return {done.error()};
+    if (!done) return {.error = done.error()};
     const bool is_new = stamps && stamps->login_accepted && !stamps->password.empty();
     const bool saved = is_new && save_timestamp_password(*stamps);
-    return {std::nullopt, saved, is_new && !saved};
+    return {.password_saved = saved, .password_not_kept = is_new && !saved};
   }
 };
 
@@ -296,6 +301,9 @@ Task<void> SignTool::sign_document() {
 
   job_ = JobControl::watched();
   Work work{.request = request(), .source = source, .target = *target, .job = job_};
+  work.is_changed_outside = [engine = document()->engine(), id = document()->engine_id()] {
+    return engine.is_changed_outside(id);
+  };
   work.open_key = keys_.update([](KeyPicker& it) { return it.take_key(); });
   if (timestamp_)
     work.server = TimestampServer{trimmed(server_), trimmed(user_),
@@ -309,7 +317,8 @@ Task<void> SignTool::sign_document() {
       {.title = sign.name(), .window = window(), .must_finish = true, .has_row = false});
 
   const auto password = co_await document()->engine().password(document()->engine_id());
-  work.password = password ? password->value_or("") : "";
+  const std::optional<std::string> known = password ? *password : std::nullopt;
+  work.password = known.value_or("");
   const auto attempt = [&work](std::optional<Secret> key_password) {
     return app().background([work, key_password]() mutable { return work.run(key_password); });
   };
@@ -324,6 +333,8 @@ Task<void> SignTool::sign_document() {
       if (outcome.wants_password()) sheet.refuse(tr("password.wrong"));
     }
   }
+  if (outcome.is_changed_outside)
+    co_return fail(tr("sign.changed_outside", {{"name", document()->name()}}));
   if (outcome.error) co_return fail(certstore::error_text(*outcome.error));
 
   if (outcome.password_saved && std::ranges::find(saved_logins_, used_login) == saved_logins_.end())
@@ -338,7 +349,7 @@ Task<void> SignTool::sign_document() {
     notice.tone = ui::Notice::Tone::Warning;
   }
   ui::Notice::show(std::move(notice));
-  emit(tool::ToolDone{.open = *target});
+  emit(tool::ToolDone{.open = *target, .password = known});
 }
 
 }  // namespace pdf_editor::sign

@@ -61,6 +61,27 @@ StampTool::StampTool(const tool::ToolContext& context, Kind kind)
   }
   for (const Field& it : {text_, first_number_})
     subscribe<InputEvent>(it, [this](const InputEvent&) { notify(); });
+  if (kind_ != Kind::Watermark) looking_ = spawn(heed_present_texts());
+}
+
+Task<void> StampTool::heed_present_texts() {
+  const size_t usual_place = position_;
+  const std::string usual_text = boxes_[usual_place]->value();
+  const auto present =
+      co_await content::stamps::margin_texts(document_->engine(), document_->engine_id());
+  if (!present) co_return;
+  const auto texts = content::stamps::texts_of(*present);
+  const auto numbers =
+      std::ranges::find_if(texts, [](const std::string* text) { return text->contains("{n}"); });
+  const bool has_numbers = numbers != texts.end();
+  if ((has_numbers || !texts[usual_place]->empty()) && boxes_[usual_place]->value() == usual_text)
+    boxes_[usual_place].update([](InputBaseState& it) { it.set_value(""); });
+  if (position_ != usual_place) co_return;  // the user has chosen another one
+  // New numbers take the place of the old ones, and no other text's.
+  if (has_numbers) position_ = static_cast<size_t>(numbers - texts.begin());
+  for (const size_t free : {4, 5, 3, 1, 2, 0})
+    if (!has_numbers && !texts[position_]->empty() && texts[free]->empty()) position_ = free;
+  notify();
 }
 
 std::string StampTool::numbering(size_t style, std::string_view number, std::string_view count) {
@@ -79,9 +100,12 @@ std::string StampTool::numbering(size_t style, std::string_view number, std::str
 /// 1 for what is no number.
 uint32_t StampTool::first_number() const {
   const std::string text = first_number_->value();
-  const auto number =
-      foundation::read_number<uint32_t>(foundation::without_plus(foundation::trimmed(text)));
-  return std::min(number.value_or(1), 1'000'000u);
+  const std::string_view digits = foundation::without_plus(foundation::trimmed(text));
+  constexpr uint32_t highest = 1'000'000;
+  const bool is_number =
+      !digits.empty() && digits.find_first_not_of("0123456789") == std::string_view::npos;
+  return is_number ? std::min(foundation::read_number<uint32_t>(digits).value_or(highest), highest)
+                   : 1;
 }
 
 std::string StampTool::file_name() const {
@@ -130,13 +154,19 @@ engine::PageIds StampTool::all_pages() const {
 }
 
 void StampTool::apply(Window&) {
+  if (!is_working_) spawn(add()).detach();
+}
+
+Task<void> StampTool::add() {
+  is_working_ = true;
+  if (looking_) co_await std::exchange(looking_, {});
+  is_working_ = false;
   auto wanted = settings();
-  if (!wanted || is_working_) return;
+  if (!wanted) co_return notify();
   constexpr foundation::TextKey done[] = {"stamps.watermark_added"_text, "stamps.header_added"_text,
                                           "stamps.numbers_added"_text};
-  spawn(
-      change(content::AddStamps{all_pages(), std::move(*wanted)}, done[static_cast<size_t>(kind_)]))
-      .detach();
+  co_await change(content::AddStamps{all_pages(), std::move(*wanted)},
+                  done[static_cast<size_t>(kind_)]);
 }
 
 Task<void> StampTool::change(engine::DocumentEdit edit, foundation::TextKey done) {

@@ -36,6 +36,9 @@ class StampTool : public tool::Tool {
                                      {"mark.blue"_text, {0x0a, 0x84, 0xff}}};
 
   using Field = framework::Entity<ui_base::input::InputBaseState>;
+  /// What was added earlier keeps its place until the user writes something else there.
+  Task<void> heed_present_texts();
+  Task<void> add();
   Task<void> change(engine::DocumentEdit edit, foundation::TextKey done);
   engine::PageIds all_pages() const;
   std::string file_name() const;
@@ -49,6 +52,7 @@ class StampTool : public tool::Tool {
 
   tool::DocumentPtr document_;
   Kind kind_;
+  Task<void> looking_;  ///< for what was added earlier
   bool is_working_ = false;
 
   Field text_;  ///< of the watermark

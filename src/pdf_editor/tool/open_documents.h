@@ -1,6 +1,8 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "framework/element.h"
@@ -24,9 +26,10 @@ class OpenDocuments : public framework::View {
   virtual framework::Entity<ToolHost> tool_host(const DocumentPtr& document) const = 0;
 
   /// In a tab of its own, or in the one that it has. The error is what the user was told, if
-  /// anything.
+  /// anything. Who has just made the file knows its password: the user is not asked for it again.
   using Opened = Result<DocumentPtr, SharedString>;
-  virtual Task<Opened> open_document(std::filesystem::path file) = 0;
+  virtual Task<Opened> open_document(std::filesystem::path file,
+                                     std::optional<std::string> password = {}) = 0;
   /// A tab for a document that was made, such as several files joined.
   virtual void add_document(DocumentPtr document, framework::Window& window) = 0;
   /// Its tab comes to the front, once what was typed in the other is in its document.

@@ -11,6 +11,7 @@ namespace pdf_editor::tool {
 /// would be asked to finish while it runs.
 struct ToolDone {
   std::optional<std::filesystem::path> open = {};  ///< shown once the tool is closed
+  std::optional<std::string> password = {};        ///< of that file, if it has one
 };
 
 /// Asked when a tool is closed with something that was prepared in it.

@@ -144,9 +144,11 @@ Task<void> translate(DocumentPtr document, WeakEntity<tool::OpenDocuments> docum
       Notice::show({.text = tr("translate.no_text"), .window = window});
       co_return;
     }
+    const auto password = co_await document->engine().password(document->engine_id());
     if (const auto open = documents.upgrade())
-      (void)co_await open.update(
-          [&](tool::OpenDocuments& it) { return it.open_document(*target); });
+      (void)co_await open.update([&](tool::OpenDocuments& it) {
+        return it.open_document(*target, password ? *password : std::nullopt);
+      });
     Notice::show({.text = outcome_text(*report, into), .window = window});
     co_return;
   }

@@ -26,7 +26,34 @@ size_t word_start(std::string_view name, size_t place) {
   return foundation::count_characters(word) > kLongestWord ? place : before + 1;
 }
 
+/// The last `count` steps of the way to a folder.
+std::string last_steps(const std::filesystem::path& folder, size_t count) {
+  std::string last;
+  for (auto step = folder.end(); count > 0 && step != folder.begin(); --count) {
+    --step;
+    last.insert(0, last.empty() ? step->string() : step->string() + "/");
+  }
+  return last;
+}
+
 }  // namespace
+
+std::vector<SharedString> names_with_folders(std::vector<SharedString> names,
+                                             const std::vector<std::filesystem::path>& folders) {
+  std::vector<std::filesystem::path> ways;
+  for (const auto& folder : folders) ways.push_back(folder.relative_path());
+  std::vector<SharedString> all = names;
+  for (size_t i = 0; i < names.size(); ++i) {
+    size_t steps = 0;
+    for (size_t other = 0; other < names.size(); ++other) {
+      if (names[other] != names[i] || ways[other] == ways[i]) continue;
+      while (last_steps(ways[i], steps) == last_steps(ways[other], steps)) ++steps;
+    }
+    if (const std::string way = last_steps(ways[i], steps); !way.empty())
+      all[i] = SharedString(way + "/" + names[i].str());
+  }
+  return all;
+}
 
 std::vector<SharedString> distinct_names(std::vector<SharedString> names) {
   std::vector<SharedString> distinct;

@@ -3,6 +3,7 @@
 
 #include "foundation/lanes.h"
 #include "foundation/log.h"
+#include "foundation/lower_case.h"
 #include "foundation/texts.h"
 #include "pdf_editor/document/messages.h"
 #include "pdf_editor/document/password_sheet.h"
@@ -89,7 +90,7 @@ Task<void> Workspace::open_in_turn(std::vector<Path> files) {
     files = co_await app().background(
         [files = std::move(files)]() mutable { return reachable_first(std::move(files)); });
   for (Path& file : files)
-    if (const auto opened = co_await open(std::move(file), Protected::Ask);
+    if (const auto opened = co_await open(std::move(file), HowToOpen());
         !opened && !opened.error().empty())
       problems += (problems.empty() ? "" : "\n") + opened.error().str();
   tell_problem(SharedString(problems), window());
@@ -105,27 +106,28 @@ Task<void> Workspace::try_engine() {
   tell_problem(document::open_failure(answer.error(), {}), window());
 }
 
-Task<Workspace::Opened> Workspace::open_file(Path file, Protected files) {
-  return spawn(open_and_tell(std::move(file), files, tool::AskedBy::now()));
+Task<Workspace::Opened> Workspace::open_file(Path file, HowToOpen how) {
+  how.asked_by = tool::AskedBy::now();
+  return spawn(open_and_tell(std::move(file), std::move(how)));
 }
 
-Task<Workspace::Opened> Workspace::open_and_tell(Path file, Protected files,
-                                                 SharedString asked_by) {
-  auto opened = co_await open(std::move(file), files, std::move(asked_by));
+Task<Workspace::Opened> Workspace::open_and_tell(Path file, HowToOpen how) {
+  auto opened = co_await open(std::move(file), std::move(how));
   if (!opened) tell_problem(opened.error(), window());
   co_return opened;
 }
 
-Task<Workspace::Opened> Workspace::open(Path file, Protected files, SharedString asked_by) {
+Task<Workspace::Opened> Workspace::open(Path file, HowToOpen how) {
   std::optional<Opening> opening(std::in_place, opening_);
   notify();
-  auto opened = co_await open_or_show(std::move(file), files, std::move(asked_by));
+  auto opened = co_await open_or_show(std::move(file), std::move(how));
   opening.reset();
   notify();
   co_return opened;
 }
 
-Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files, SharedString asked_by) {
+Task<Workspace::Opened> Workspace::open_or_show(Path file, HowToOpen how) {
+  const SharedString& asked_by = how.asked_by;
   std::optional<ui::RunningWork> work(
       std::in_place,
       ui::RunningWork::Options{.title = tr("open.running"), .window = window(), .can_stop = false});
@@ -161,12 +163,18 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, Protected files, Shar
   };
   Result<engine::DocumentSnapshot, EngineError> opened = Err(EngineError(Kind::Cancelled));
   opened = engine ? co_await open({}) : Err(engine.error());
+  if (!opened && opened.error() == Kind::PasswordProtected && how.password)
+    if (auto by_password = co_await open(how.password)) opened = std::move(by_password);
   work.reset();
-  if (!opened && opened.error() == Kind::PasswordProtected && files == Protected::Ask)
+  if (!opened && opened.error() == Kind::PasswordProtected && how.files == Protected::Ask)
     opened = co_await open_with_password(name, open, asked_by);
   if (!opened) {
     log_info("pdf_editor::workspace", "could not open {}: {}", file.string(),
              opened.error().message());
+    // A table or a presentation was never meant to be a PDF.
+    const std::string ending = foundation::lower_case(file.extension().string());
+    if (opened.error() == Kind::NotPdf && !ending.empty() && ending != ".pdf")
+      co_return Err(tr("convert.unsupported", {{"name", name}}));
     co_return Err(document::open_failure(opened.error(), name));
   }
   log_info("pdf_editor::workspace", "opened {} ({} pages)", file.string(), opened->pages->size());

@@ -1,6 +1,7 @@
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "pdf_editor/actions/actions.h"
+#include "pdf_editor/workspace/distinct_names.h"
 #include "pdf_editor/workspace/workspace.h"
 #include "shell/actions.h"
 #include "ui/icon_button.h"
@@ -65,7 +66,8 @@ Element Workspace::tab_strip() {
                   .track_scroll(tab_scroll_)
                   .role(Role::TabList)
                   .label(tr("tabs.name"));
-  const auto names = tab_names();
+  const auto full_names = tab_names();
+  const auto names = distinct_names(full_names);
   for (size_t i = 0; i < tabs_.size(); ++i) {
     const document::Document& document = tabs_[i].document.read();
     DocumentId id = tabs_[i].document.id();
@@ -112,7 +114,7 @@ Element Workspace::tab_strip() {
             .text(12, 16)
             .text_color(is_active ? colors.foreground : colors.muted_foreground)
             .role(Role::Tab)
-            .label(title)
+            .label(full_names[i])
             .selected(is_active)
             .position_in_set(static_cast<uint32_t>(i + 1), static_cast<uint32_t>(tabs_.size()))
             .tooltip(ui::Tip{document.path() ? SharedString(document.path()->string()) : title})

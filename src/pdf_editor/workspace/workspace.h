@@ -56,13 +56,17 @@ class Workspace : public tool::OpenDocuments {
   void open_files(std::vector<std::filesystem::path> files);
   /// The same for one file. The error is what the user was told, if anything.
   enum class Protected : uint8_t { Ask, Refuse };
-  Task<Opened> open_file(std::filesystem::path file, Protected files = Protected::Ask);
+  Task<Opened> open_file(std::filesystem::path file, Protected files = Protected::Ask) {
+    return open_file(std::move(file), HowToOpen{.files = files});
+  }
 
   std::vector<DocumentPtr> documents() const override;
   DocumentPtr active_document() const override;
   framework::Entity<viewer::PdfViewer> active_viewer() const override;
   framework::Entity<tool::ToolHost> tool_host(const DocumentPtr& document) const override;
-  Task<Opened> open_document(Path file) override { return open_file(std::move(file)); }
+  Task<Opened> open_document(Path file, std::optional<std::string> password = {}) override {
+    return open_file(std::move(file), HowToOpen{.password = std::move(password)});
+  }
   void add_document(DocumentPtr document, framework::Window& window) override;
   void show_document(const DocumentPtr& document, framework::Window& window) override {
     show_tab(document.id(), window);
@@ -113,10 +117,16 @@ class Workspace : public tool::OpenDocuments {
   Task<void> open_chosen(Task<std::optional<std::vector<Path>>> choice);
   Task<void> open_in_turn(std::vector<Path> files);
   Task<void> try_engine();
+  struct HowToOpen {
+    Protected files = Protected::Ask;
+    std::optional<std::string> password = {};  ///< tried before the user is asked
+    SharedString asked_by = {};
+  };
+  Task<Opened> open_file(Path file, HowToOpen how);
   /// An error is the message for the user, who has not been told yet.
-  Task<Opened> open(Path file, Protected files, SharedString asked_by = {});
-  Task<Opened> open_and_tell(Path file, Protected files, SharedString asked_by);
-  Task<Opened> open_or_show(Path file, Protected files, SharedString asked_by);
+  Task<Opened> open(Path file, HowToOpen how);
+  Task<Opened> open_and_tell(Path file, HowToOpen how);
+  Task<Opened> open_or_show(Path file, HowToOpen how);
   /// `now` takes the place of `before`, and shows the same page.
   void replace_tab(DocumentId before, DocumentPtr now, framework::Window& window);
   /// A text, a web page, an office document or a picture, as a new PDF document.

@@ -7,7 +7,7 @@
 #include "foundation/utf8.h"
 #include "pdf_engine/acroform/display_text.h"
 #include "pdf_engine/acroform/letter_size.h"
-#include "pdf_engine/acroform/visual_order.h"
+#include "pdf_engine/fonts/visual_order.h"
 #include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::pdf::acroform {
@@ -215,8 +215,7 @@ class TextContent {
     content_ += fmt::format("/F1 {} Tf {}\n", fmt_number(size), look_.text.colour.fill());
   }
   void show(std::string_view line, float size, float y) {
-    auto order = visual_order(line);
-    std::string_view text = font_.can_show(order.joined) ? order.joined : order.text;
+    const std::string text = pdf::fonts::visual_order(line).in(font_);
     float left = room_.line_width() - font_.text_width(text, size);
     show_at(text,
             room_.edge() + (look_.alignment == 1   ? left / 2

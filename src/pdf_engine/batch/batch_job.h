@@ -40,6 +40,8 @@ struct BatchJob {
   std::optional<std::filesystem::path> target_folder = {};  ///< none: beside each file
   IfExists if_exists = IfExists::KeepBoth;
 
+  bool operator==(const BatchJob&) const = default;
+
   /// One picture for each page, not one file.
   bool makes_pictures() const {
     return action == BatchAction::Convert &&

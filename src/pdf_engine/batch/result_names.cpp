@@ -68,7 +68,9 @@ std::optional<std::vector<fs::path>> ResultNames::choose(const BatchJob& job, co
   const auto belongs_to_others = [&](const Path& path) {
     std::error_code unknown;
     const Path known = plain(path);
-    return taken_.contains(known) || (known != own && inputs_.contains(known)) ||
+    // A Word document that is converted to Word has only its text left.
+    const bool may_be_own = job.action != BatchAction::Convert;
+    return taken_.contains(known) || (inputs_.contains(known) && !(may_be_own && known == own)) ||
            fs::is_directory(path, unknown);
   };
   const auto exists = [](const Path& path) {

@@ -14,7 +14,8 @@ std::filesystem::path output_folder(const BatchJob& job, const std::filesystem::
 std::string result_ending(const BatchJob& job);
 
 /// Hands out the names of a run's results, to any thread. No two results get the same one, and none
-/// gets that of another file of the run, whatever the user wants to be replaced.
+/// gets that of another file of the run or of what it is converted from, whatever the user wants to
+/// be replaced.
 class ResultNames {
  public:
   using Path = std::filesystem::path;

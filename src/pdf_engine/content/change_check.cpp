@@ -114,4 +114,26 @@ Result<void, EngineError> check_change(const CheckedLook& before, const CheckedL
   return {};
 }
 
+bool is_empty(const CheckedLook& look, const Rect& area) {
+  const PageBitmap& picture = look.picture;
+  const auto pixel = [&](float at, uint32_t end) {
+    return static_cast<uint32_t>(std::clamp(at * look.scale, 0.f, static_cast<float>(end)));
+  };
+  const uint32_t left = pixel(area.x, picture.width), top = pixel(area.y, picture.height);
+  const uint32_t right = pixel(area.x + area.width, picture.width),
+                 bottom = pixel(area.y + area.height, picture.height);
+  constexpr uint32_t smallest = 3;
+  if (right < left + smallest || bottom < top + smallest) return false;
+  constexpr int similar = 8;
+  const uint8_t* first = &picture.pixels[size_t{4} * (size_t{top} * picture.width + left)];
+  for (uint32_t y = top; y < bottom; ++y)
+    for (uint32_t x = left; x < right; ++x)
+      for (int channel = 0; channel < 3; ++channel)
+        if (std::abs(picture.pixels[size_t{4} * (size_t{y} * picture.width + x) +
+                                    static_cast<size_t>(channel)] -
+                     first[channel]) > similar)
+          return false;
+  return true;
+}
+
 }  // namespace pdf_editor::content

@@ -35,4 +35,8 @@ Result<CheckedLook, engine::EngineError> draw_for_check(engine::EngineDocument& 
 Result<void, engine::EngineError> check_change(const CheckedLook& before, const CheckedLook& after,
                                                MustChange must_change);
 
+/// Whether there is one colour and nothing else, as where something lies over a text. Not for
+/// places of a pixel or two.
+bool is_empty(const CheckedLook& look, const engine::Rect& area);
+
 }  // namespace pdf_editor::content

@@ -33,7 +33,8 @@ void move_down(Item& item, float by) {
       item);
 }
 
-/// Paragraphs and pictures alone; a table in a cell becomes a line for each of its rows.
+/// Paragraphs and pictures alone. A table in a cell becomes a line for each of its rows, unless
+/// they hold more: web pages and mails have all their text in such tables.
 void flatten(const std::vector<Block>& blocks, std::vector<Block>& flat) {
   for (const Block& block : blocks) {
     if (std::holds_alternative<Paragraph>(block) || std::holds_alternative<Image>(block))
@@ -41,17 +42,24 @@ void flatten(const std::vector<Block>& blocks, std::vector<Block>& flat) {
     const auto* table = std::get_if<std::shared_ptr<Table>>(&block);
     if (!table) continue;
     for (const TableRow& row : (*table)->rows) {
+      std::vector<std::vector<Block>> cells;
+      for (const TableCell& cell : row.cells) flatten(cell.blocks, cells.emplace_back());
+      const auto is_short = [](const std::vector<Block>& cell) {
+        const auto* text = cell.empty() ? nullptr : std::get_if<Paragraph>(&cell.front());
+        return cell.empty() || (cell.size() == 1 && text && !text->marker);
+      };
+      if (cells.size() < 2 || !std::ranges::all_of(cells, is_short)) {
+        for (auto& cell : cells) std::ranges::move(cell, std::back_inserter(flat));
+        continue;
+      }
       Paragraph line;
-      for (size_t i = 0; i < row.cells.size(); ++i) {
+      for (size_t i = 0; i < cells.size(); ++i) {
         if (i > 0) push_run(line, "  ");
-        std::vector<Block> content;
-        flatten(row.cells[i].blocks, content);
-        for (const Block& it : content)
-          if (const auto* paragraph = std::get_if<Paragraph>(&it)) {
-            for (const TextRun& run : paragraph->runs)
-              push_run(line, run.text, run.style, run.link);
-            push_run(line, " ");
-          }
+        for (const Block& it : cells[i]) {
+          for (const TextRun& run : std::get<Paragraph>(it).runs)
+            push_run(line, run.text, run.style, run.link);
+          push_run(line, " ");
+        }
       }
       trim(line);
       flat.push_back(std::move(line));

@@ -67,6 +67,7 @@ struct Element {
   Height height = Height::OnLine;
   bool is_preformatted = false;
   std::optional<Align> align;
+  bool is_aligned_by_attribute = false;
   uint8_t indent = 0;
   std::optional<bool> leftwards;
   bool is_hidden = false;
@@ -239,7 +240,9 @@ class Builder {
     own.mono = is_any(name, " tt kbd code samp ");
     if (is_any(name, " pre listing textarea ")) element.is_preformatted = true;
     if (is_any(name, " dd ul ol menu blockquote ") && element.indent < 255) ++element.indent;
-    if (name == "center") element.align = Align::Centre;
+    if (name == "center") element.align = Align::Centre, element.is_aligned_by_attribute = true;
+    // These say where a table stands, not its text.
+    if (name == "table" && element.is_aligned_by_attribute) element.align.reset();
     if (name == "sup" || name == "sub") {
       element.height = name == "sup" ? Height::Raised : Height::Lowered;
       matters = true;
@@ -260,8 +263,10 @@ class Builder {
     own.mono |= family.find("mono") != family.npos || family.find("courier") != family.npos ||
                 family.find("consolas") != family.npos;
     std::string align = declaration(token, "text-align");
-    if (align.empty()) align = foundation::lower_case(token.attribute("align"));
+    const bool by_attribute = align.empty() && name != "table";
+    if (by_attribute) align = foundation::lower_case(token.attribute("align"));
     if (!align.empty()) {
+      element.is_aligned_by_attribute = by_attribute;
       element.align = align == "right" || align == "end"       ? Align::Right
                       : align == "center" || align == "middle" ? Align::Centre
                       : align == "justify"                     ? Align::Justified

@@ -60,6 +60,7 @@ enum class Destination : uint8_t {
   Styles,
   ListText,
   Picture,
+  InnerRow,  ///< says how a row of an inner table looks, and ends it
   Title,
   FieldCode
 };
@@ -101,6 +102,7 @@ class RtfReader {
     flush();
     if (aside_) end_aside();  // the file ends inside it
     if (!paragraph_.runs.empty() || !boxes_.empty()) end_paragraph();
+    end_inner_table();
     if (!row_.cells.empty()) end_row();
     end_table();
     append_notes(document_.blocks, std::move(notes_));
@@ -111,10 +113,10 @@ class RtfReader {
  private:
   /// What a paragraph is known to be before it ends.
   using Unfinished = std::tuple<Paragraph, std::optional<int>, std::optional<int>,
-                                std::optional<std::string>, uint8_t, bool, bool, float, bool>;
+                                std::optional<std::string>, uint8_t, bool, bool, bool, float, bool>;
   auto unfinished() {
     return std::tie(paragraph_, paragraph_style_, outline_, list_text_, list_level_, in_list_,
-                    in_table_, largest_, all_bold_);
+                    in_table_, is_inner_, largest_, all_bold_);
   }
 
   bool is_too_large() const { return budget_.is_spent() || groups_.size() > most_groups; }
@@ -206,12 +208,13 @@ class RtfReader {
         {"fonttbl", Destination::Fonts},     {"stylesheet", Destination::Styles},
         {"listtext", Destination::ListText}, {"pntext", Destination::ListText},
         {"pict", Destination::Picture},      {"title", Destination::Title},
-        {"fldinst", Destination::FieldCode}};
+        {"fldinst", Destination::FieldCode}, {"nesttableprops", Destination::InnerRow}};
     for (auto [name, destination] : destinations)
       if (word == name) {
         // The title stands in a group that is skipped otherwise.
         if (state.destination != Destination::Skipped || destination == Destination::Title)
           state.destination = destination;
+        state.is_starred = false;
         collected_.clear();
         if (destination == Destination::Picture) picture_ = {};
         return;
@@ -221,7 +224,10 @@ class RtfReader {
         "colorschememapping "
         "datastore "
         "latentstyles listtable listoverridetable rsidtbl generator xmlnstbl wgrffmtfilter pgptbl "
-        "revtbl bkmkstart bkmkend sp shpinst do tc xe pnseclvl ";
+        "revtbl bkmkstart bkmkend sp shpinst do tc xe pnseclvl nonesttables ";
+    if (word == "nestrow" &&
+        (state.destination == Destination::Body || state.destination == Destination::InnerRow))
+      return end_inner_row();
     if (state.destination == Destination::Body && begin_aside(word)) return;
     if (word == "fldrslt") {
       state.link = field_link_;
@@ -272,7 +278,7 @@ class RtfReader {
     if (word == "b") state.style.bold = on;
     if (word == "i") state.style.italic = on;
     if (word == "strike" || word == "striked") state.style.strike = on;
-    if (word == "v") state.is_hidden = on;
+    if (word == "v" || word == "deleted") state.is_hidden = on;
     if (word == "caps" || word == "scaps") state.is_capitals = on;
     if (word == "titlepg" && !document_.first_frame) document_.first_frame.emplace();
     if (word == "chpgn" && in_frame_) add(std::string(1, page_number));
@@ -283,6 +289,11 @@ class RtfReader {
     if (word == "ulnone") state.style.underline = false;
     if (word == "super" || word == "sub")
       state.height = !on ? Height::OnLine : word == "sub" ? Height::Lowered : Height::Raised;
+    constexpr int least_shift = 4;  // half points
+    if (word == "up" || word == "dn")
+      state.height = value.value_or(6) < least_shift ? Height::OnLine
+                     : word == "dn"                  ? Height::Lowered
+                                                     : Height::Raised;
     if (word == "nosupersub" || word == "plain") state.height = Height::OnLine;
     if (word == "plain")
       state.style = {}, state.is_hidden = state.is_capitals = false, state.size = 12;
@@ -290,7 +301,7 @@ class RtfReader {
     if (word == "s") paragraph_style_ = value;
     if (word == "pard") {
       paragraph_style_.reset(), outline_.reset();
-      in_list_ = in_table_ = begins_page_ = false;
+      in_list_ = in_table_ = is_inner_ = begins_page_ = false;
       list_level_ = 0;
       paragraph_.align = Align::Left;
       paragraph_.leftwards.reset();
@@ -306,8 +317,10 @@ class RtfReader {
     if (word == "trowd") boundaries_.clear(), is_header_row_ = false;
     if (word == "cellx") boundaries_.push_back(static_cast<float>(value.value_or(0)));
     if (word == "trhdr") is_header_row_ = true;
-    if (word == "cell" || word == "nestcell") end_cell();
-    if (word == "row" || word == "nestrow") end_row();
+    if (word == "cell") end_cell();
+    if (word == "row") end_row();
+    if (word == "nestcell") end_inner_cell();
+    if (word == "itap") is_inner_ = value.value_or(1) > 1;
   }
 
   void break_page() {
@@ -507,7 +520,10 @@ class RtfReader {
     budget_.block();
     if (aside_) {
       aside_->push_back(std::move(block));
+    } else if (in_table_ && is_inner_) {
+      inner_cell_.blocks.push_back(std::move(block));
     } else if (in_table_) {
+      end_inner_table();
       if (!cell_) cell_ = TableCell();
       cell_->blocks.push_back(std::move(block));
     } else {
@@ -554,9 +570,30 @@ class RtfReader {
     // Some writers do not say which paragraphs are in a table.
     if (!in_table_) in_table_ = in_untold_row_ = true;
     if (!paragraph_.runs.empty() || !boxes_.empty()) end_paragraph();
+    end_inner_table();
     row_.cells.push_back(cell_ ? std::move(*cell_) : TableCell());
     cell_.reset();
     budget_.block();
+  }
+
+  /// Of a table in a cell. The tables in its own cells add theirs to it.
+  void end_inner_cell() {
+    is_inner_ = in_table_ = true;
+    if (!paragraph_.runs.empty() || !boxes_.empty()) end_paragraph();
+    inner_row_.cells.push_back(std::exchange(inner_cell_, {}));
+    budget_.block();
+  }
+  void end_inner_row() {
+    if (inner_row_.cells.empty()) return;
+    if (!inner_table_) inner_table_ = std::make_shared<Table>();
+    inner_table_->rows.push_back(std::exchange(inner_row_, {}));
+  }
+  void end_inner_table() {
+    if (!inner_cell_.blocks.empty()) inner_row_.cells.push_back(std::exchange(inner_cell_, {}));
+    end_inner_row();
+    if (!inner_table_) return;
+    if (!cell_) cell_ = TableCell();
+    cell_->blocks.push_back(std::exchange(inner_table_, nullptr));
   }
 
   void end_row() {
@@ -634,6 +671,7 @@ class RtfReader {
   uint8_t list_level_ = 0;
   bool in_list_ = false, in_table_ = false, is_header_row_ = false, all_bold_ = true;
   bool in_untold_row_ = false;
+  bool is_inner_ = false;  ///< the paragraph belongs to the inner table
   float largest_ = 0;
   bool begins_page_ = false;
   std::vector<float> boundaries_;
@@ -641,6 +679,9 @@ class RtfReader {
   std::shared_ptr<Table> table_;
   TableRow row_;
   std::optional<TableCell> cell_;
+  std::shared_ptr<Table> inner_table_;  ///< in the cell
+  TableRow inner_row_;
+  TableCell inner_cell_;
 };
 
 }  // namespace

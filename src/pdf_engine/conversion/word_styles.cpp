@@ -90,6 +90,13 @@ RunProps read_run_properties(pugi::xml_node properties) {
     const auto read = std::from_chars(size, size + std::strlen(size), half_points);
     if (read.ec == std::errc() && std::isfinite(half_points)) run.size = half_points / 2;
   }
+  // Texts that came from web pages are small and shifted, which says the same.
+  if (const char* shift = child_value(properties, "position"); shift && run.size && !run.height) {
+    float half_points = 0;
+    std::from_chars(shift, shift + std::strlen(shift), half_points);
+    if (std::abs(half_points) > 0.5f * *run.size)
+      run.height = half_points > 0 ? Height::Raised : Height::Lowered;
+  }
   return run;
 }
 

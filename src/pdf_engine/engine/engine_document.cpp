@@ -214,6 +214,8 @@ bool EngineDocument::keeps_signatures() const {
 void EngineDocument::read_security() {
   security_revision = pdfium.FPDF_GetSecurityHandlerRevision(pdf.document.get());
   permissions = static_cast<uint32_t>(pdfium.FPDF_GetDocPermissions(pdf.document.get()));
+  permissions_of_others =
+      static_cast<uint32_t>(pdfium.FPDF_GetDocUserPermissions(pdf.document.get()));
 }
 
 std::optional<std::string> file_password(const std::optional<ChangedProtection>& protection,
@@ -222,10 +224,10 @@ std::optional<std::string> file_password(const std::optional<ChangedProtection>&
   return protection->settings ? std::optional(protection->settings->password) : std::nullopt;
 }
 
-Access EngineDocument::access() const {
-  Access access;
-  if (protection || security_revision < 0) return access;
+namespace {
 
+Access access_by(uint32_t given, int security_revision) {
+  Access access;
   // Bits as the PDF standard numbers them; from revision 3 on there are finer ones.
   enum : uint32_t {
     Print = 4,
@@ -237,7 +239,6 @@ Access EngineDocument::access() const {
     Assemble = 1024,
     PrintWell = 2048,
   };
-  const uint32_t given = permissions;
   const bool fine = security_revision >= 3;
   const auto withhold = [&](Right right, uint32_t any_of) {
     if (!(given & any_of)) access.withheld |= 1 << static_cast<int>(right);
@@ -256,6 +257,19 @@ Access EngineDocument::access() const {
   if (fine) all |= Fill | Extract | Assemble | PrintWell;
   access.unrestricted = (given & all) == all;
   return access;
+}
+
+}  // namespace
+
+Access EngineDocument::access() const {
+  if (protection || security_revision < 0) return {};
+  return access_by(permissions, security_revision);
+}
+
+Access EngineDocument::access_of_others() const {
+  if (!is_protected()) return {};
+  if (!protection) return access_by(permissions_of_others, security_revision);
+  return access_by(static_cast<uint32_t>(protection->settings->permissions), 6);
 }
 
 Result<void, EngineError> EngineDocument::require(Right right) const {

@@ -62,6 +62,7 @@ DocumentSnapshot EngineState::snapshot(DocumentId id) {
       .path = document.path,
       .modified = document.is_modified(),
       .access = document.access(),
+      .access_of_others = document.access_of_others(),
       .encrypted = document.is_protected(),
       .signed_file = document.signed_file,
       .signatures_stay_valid = document.keeps_signatures(),

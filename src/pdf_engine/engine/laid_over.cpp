@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pdf_engine/engine/askew.h"
 #include "pdf_engine/engine/text_page.h"
 
 namespace pdf_editor::engine {
@@ -38,6 +39,11 @@ class Sorter {
       while (end < letters.size() && !letters[end].separates) ++end;
       add_pieces(start, end);
     }
+  }
+
+  bool has_askew() const {
+    return std::ranges::any_of(pieces_,
+                               [](const Piece& it) { return is_askew(it.along, it.down); });
   }
 
   bool find() {
@@ -167,9 +173,11 @@ class Sorter {
 
 }  // namespace
 
-void take_out_laid_over(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters) {
+bool take_out_laid_over(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters) {
   Sorter sorter(text, letters);
+  const bool is_askew = sorter.has_askew();
   if (sorter.find()) letters = sorter.sorted();
+  return is_askew;
 }
 
 }  // namespace pdf_editor::engine

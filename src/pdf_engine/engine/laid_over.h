@@ -7,7 +7,8 @@
 namespace pdf_editor::engine {
 
 /// PDFium sorts what stands at about the same height by where it begins: a watermark over a line
-/// comes between its letters, "CoDRAFTmmunity". Here it gets a line of its own below.
-void take_out_laid_over(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters);
+/// comes between its letters, "CoDRAFTmmunity". Here it gets a line of its own below. True when
+/// some of the text runs askew.
+bool take_out_laid_over(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters);
 
 }  // namespace pdf_editor::engine

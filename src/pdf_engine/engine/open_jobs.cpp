@@ -72,6 +72,7 @@ Result<std::unique_ptr<EngineDocument>, EngineError> load(FileContents& contents
   document->read_security();
   document->signed_file = contents.has_signatures;
   document->signatures_are_lost = contents.signatures_are_lost;
+  document->bytes_are_signed = contents.has_signatures && !contents.signatures_are_lost;
   document->signatures_allow = contents.signatures_allow;
   return document;
 }

@@ -129,6 +129,7 @@ enum : int {
   F(void, FPDF_FFLDraw, (FPDF_FORMHANDLE hHandle, FPDF_BITMAP bitmap, FPDF_PAGE page, int \
     start_x, int start_y, int size_x, int size_y, int rotate, int flags)) \
   F(unsigned long, FPDF_GetDocPermissions, (FPDF_DOCUMENT document)) \
+  F(unsigned long, FPDF_GetDocUserPermissions, (FPDF_DOCUMENT document)) \
   F(unsigned long, FPDF_GetLastError, ()) \
   F(unsigned long, FPDF_GetMetaText, (FPDF_DOCUMENT document, FPDF_BYTESTRING tag, void* buffer, \
     unsigned long buflen)) \

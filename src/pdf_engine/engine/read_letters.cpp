@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "foundation/utf8.h"
+#include "pdf_engine/engine/bent_text.h"
 #include "pdf_engine/engine/laid_over.h"
 #include "pdf_engine/engine/text_page.h"
 
@@ -125,9 +126,77 @@ void keep_own_hyphens(std::vector<ReadLetter>& letters) {
   }
 }
 
+/// Recognised text of a scan that leans has an unseen blank between two lines, see
+/// `recognition/text_layer.cpp`, which PDFium takes for a line of its own. A word that runs over
+/// both lines becomes whole, as it does on other pages. Answers whether there were such lines.
+bool join_leaning_lines(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters) {
+  const auto ends_line = [&](size_t i) { return letters[i].separates && letters[i].code == '\n'; };
+  const auto is_seen = [&](const ReadLetter& letter) {
+    const FPDF_PAGEOBJECT object = pdfium.FPDFText_GetTextObject(text, letter.first);
+    return !object || pdfium.FPDFTextObj_GetTextRenderMode(object) != FPDF_TEXTRENDERMODE_INVISIBLE;
+  };
+  std::vector<ReadLetter> joined;
+  size_t kept = 0;  // what stands before it is in `joined`
+  for (size_t i = 1; i + 3 < letters.size(); ++i) {
+    if (letters[i].code != ' ' || letters[i].separates || !ends_line(i - 1) ||
+        letters[i + 1].code != '\r' || !ends_line(i + 2) || is_seen(letters[i]))
+      continue;
+    joined.insert(joined.end(), letters.begin() + static_cast<ptrdiff_t>(kept),
+                  letters.begin() + static_cast<ptrdiff_t>(i));
+    kept = i + 3;
+    letters[kept].is_behind_other = true;
+    size_t end = joined.size();
+    while (end > 0 && is_white_space(joined[end - 1].code)) --end;
+    if (end > 1 && joined[end - 1].code == '-' &&
+        u_isalpha(static_cast<UChar32>(joined[end - 2].code)) &&
+        u_isalpha(static_cast<UChar32>(letters[kept].code))) {
+      joined.resize(end);
+      joined.back().code = line_hyphen, joined.back().is_own = true;
+    }
+  }
+  if (kept == 0) return false;
+  joined.insert(joined.end(), letters.begin() + static_cast<ptrdiff_t>(kept), letters.end());
+  letters = std::move(joined);
+  return true;
+}
+
 /// What is neither an accent nor has another meaning than PDFium says.
 constexpr bool is_plain(uint32_t code) {
   return code >= ' ' && code < 0x7f && code != '`';
+}
+
+/// What PDFium says of its characters; 0xffff for those behind.
+std::u16string read_codes(FPDF_TEXTPAGE text) {
+  const int count = std::max(0, pdfium.FPDFText_CountChars(text));
+  std::u16string codes(static_cast<size_t>(count) + 1, u'\0');
+  const int length =
+      pdfium.FPDFText_GetText(text, 0, count, reinterpret_cast<FPDF_WCHAR*>(codes.data()));
+  codes.pop_back();  // the final zero
+  // One call gives all, but leaves out control characters.
+  if (length != count + 1)
+    for (int i = 0; i < count; ++i)
+      codes[static_cast<size_t>(i)] =
+          static_cast<char16_t>(std::min(pdfium.FPDFText_GetUnicode(text, i), 0xffffu));
+  return codes;
+}
+
+/// Adds the letters from this place on that are what PDFium says, nearly all of most pages. Answers
+/// the place behind them.
+int add_plain(FPDF_TEXTPAGE text, std::u16string_view codes, int place,
+              std::vector<ReadLetter>& letters) {
+  for (; place < static_cast<int>(codes.size()); ++place) {
+    const char16_t code = codes[static_cast<size_t>(place)];
+    const bool separates = (code == ' ' || code == '\n' || code == '\r') &&
+                           pdfium.FPDFText_IsGenerated(text, place) == 1;
+    if (!separates && (!is_plain(code) || pdfium.FPDFText_HasUnicodeMapError(text, place) == 1))
+      break;
+    // Field by field: a whole one would be put together in memory and read again at once.
+    ReadLetter& letter = letters.emplace_back();
+    letter.code = code;
+    letter.first = letter.last = place;
+    letter.separates = separates;
+  }
+  return place;
 }
 
 }  // namespace
@@ -135,45 +204,44 @@ constexpr bool is_plain(uint32_t code) {
 std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& document,
                                      uint32_t engine_page) {
   GlyphTexts glyphs(text, document, engine_page);
-  const int count = std::max(0, pdfium.FPDFText_CountChars(text));
+  const std::u16string codes = read_codes(text);
+  const int count = static_cast<int>(codes.size());
   std::vector<ReadLetter> letters;
-  letters.reserve(static_cast<size_t>(count));
-  bool has_accents = false;
-  for (int i = 0; i < count; ++i) {
-    const uint32_t code = pdfium.FPDFText_GetUnicode(text, i);
-    // Nearly all letters of most pages.
-    if (is_plain(code) && pdfium.FPDFText_HasUnicodeMapError(text, i) != 1) {
-      ReadLetter& letter = letters.emplace_back();
-      letter.code = code;
-      letter.first = letter.last = i;
-      letter.separates = code == ' ' && pdfium.FPDFText_IsGenerated(text, i) == 1;
-      continue;
-    }
+  letters.reserve(codes.size());
+  bool has_accents = false, has_hyphens = false;
+  for (int i = 0; (i = add_plain(text, codes, i, letters)) < count; ++i) {
     const GlyphTexts::Glyph glyph = glyphs.at(i);
     const int last = std::min(i + glyph.count, count) - 1;
     const bool separates = pdfium.FPDFText_IsGenerated(text, i) == 1;
-    const bool is_own = glyph.text.size() != 1 || glyph.text[0] != code;
+    const bool is_own =
+        glyph.text.size() != 1 || glyph.text[0] != pdfium.FPDFText_GetUnicode(text, i);
     if (glyph.text.empty()) letters.push_back({0, i, last, separates, false});
     for (const char32_t letter : glyph.text) {
       letters.push_back({letter, i, last, separates, is_own});
       has_accents |= accent_of(letter) != 0;
+      has_hyphens |= letter == line_hyphen;
     }
     i = last;
   }
   if (has_accents) AccentJoiner(text, letters).run();
-  keep_own_hyphens(letters);
-  take_out_laid_over(text, letters);
+  has_hyphens |= join_leaning_lines(text, letters);
+  if (has_hyphens) keep_own_hyphens(letters);
+  if (take_out_laid_over(text, letters)) read_along_curves(text, letters);
   return letters;
 }
 
 std::string text_of(const std::vector<ReadLetter>& letters) {
   std::string text;
   text.reserve(letters.size());
-  for (const ReadLetter& letter : letters)
-    if (is_plain(letter.code))
-      text += static_cast<char>(letter.code);
-    else if (letter.code != 0 && letter.code != line_hyphen)
-      add_character(text, letter.code);
+  for (size_t i = 0; i < letters.size(); ++i) {
+    const size_t start = i, length = text.size();
+    while (i < letters.size() && is_plain(letters[i].code)) ++i;
+    text.resize(length + i - start);
+    for (size_t k = start; k < i; ++k)
+      text[length + k - start] = static_cast<char>(letters[k].code);
+    if (i < letters.size() && letters[i].code != 0 && letters[i].code != line_hyphen)
+      add_character(text, letters[i].code);
+  }
   return text;
 }
 

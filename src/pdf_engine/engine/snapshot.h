@@ -142,6 +142,7 @@ struct DocumentSnapshot {
   bool modified = false;                      ///< differs from the file
   std::optional<Step> undo, redo;             ///< what the next undo and redo would be
   Access access;
+  Access access_of_others;  ///< who open the file without the owner's password
   bool encrypted = false;
   bool signed_file = false;  ///< the file holds at least one signature
   /// Saving adds the changes after the signed bytes; otherwise it makes the signatures invalid.

@@ -154,25 +154,60 @@ bool goes_on(const Rect& last, const Rect& next) {
 }
 
 /// None: the text is not askew.
-std::vector<Rect> boxes_askew(FPDF_TEXTPAGE text, TextRange range, const PageTransform& transform) {
-  FS_MATRIX matrix;
-  double x = 0, y = 0;
-  if (!pdfium.FPDFText_GetMatrix(text, range.start, &matrix) ||
-      !pdfium.FPDFText_GetCharOrigin(text, range.start, &x, &y) || !is_askew(matrix.a, matrix.b))
-    return {};
-  const double scale = std::hypot(matrix.a, matrix.b), dx = matrix.a / scale, dy = matrix.b / scale;
-  const double size = scale * pdfium.FPDFText_GetFontSize(text, range.start);
-  double length = 0, left, right, bottom, top;
-  for (int i = range.start; i < range.start + range.count; ++i)
-    if (pdfium.FPDFText_GetCharBox(text, i, &left, &right, &bottom, &top))
-      length = std::max(length, ((left + right) / 2 - x) * dx + ((bottom + top) / 2 - y) * dy);
+std::vector<Rect> boxes_askew(FPDF_TEXTPAGE text, const FoundText& found,
+                              const PageTransform& transform) {
   constexpr double middle = 0.275, height = 0.95;  // of the size, over the base line
-  const auto shown = [&](double along) {
-    const auto at_x = static_cast<float>(x + along * dx - middle * size * dy),
-               at_y = static_cast<float>(y + along * dy + middle * size * dx);
-    return to_display(transform, at_x, at_y, at_x, at_y);
+  struct Point {
+    double x = 0, y = 0;
   };
-  return boxes_along(shown(0), shown(length + size / 4), height * size);
+  std::vector<Rect> boxes;
+  std::vector<Point> line;  // through the middles of the letters
+  double size = 0;
+  Point way;  // of the last letter
+  bool is_straight = true, has_askew = false;
+  const auto shown = [&](const Point& at) {
+    const auto x = static_cast<float>(at.x), y = static_cast<float>(at.y);
+    return to_display(transform, x, y, x, y);
+  };
+  const auto end_line = [&] {
+    if (line.empty()) return;
+    line.push_back({line.back().x + size / 4 * way.x, line.back().y + size / 4 * way.y});
+    const auto steps =
+        is_straight ? std::vector{line.front(), line.back()} : even_steps(line, height * size / 2);
+    for (size_t i = 1; i < steps.size(); ++i)
+      for (const Rect& box : boxes_along(shown(steps[i - 1]), shown(steps[i]), height * size))
+        boxes.push_back(box);
+    line.clear();
+    is_straight = true;
+  };
+  const auto add = [&](int i) {
+    FS_MATRIX matrix;
+    double x, y, left, right, bottom, top;
+    if (pdfium.FPDFText_IsGenerated(text, i) > 0 ||  // a blank, which may stand anywhere
+        !pdfium.FPDFText_GetMatrix(text, i, &matrix) ||
+        !pdfium.FPDFText_GetCharOrigin(text, i, &x, &y) ||
+        !pdfium.FPDFText_GetCharBox(text, i, &left, &right, &bottom, &top))
+      return;
+    has_askew |= is_askew(matrix.a, matrix.b);
+    const double scale = std::hypot(matrix.a, matrix.b);
+    const Point along{matrix.a / scale, matrix.b / scale};
+    if (size == 0) size = scale * pdfium.FPDFText_GetFontSize(text, i);
+    const Point start{x - middle * size * along.y, y + middle * size * along.x};
+    if (!line.empty() && std::abs((start.x - line.back().x) * along.y -
+                                  (start.y - line.back().y) * along.x) > 0.6 * size)
+      end_line();
+    if (line.empty())
+      line.push_back(start);
+    else
+      is_straight &= along.x * way.x + along.y * way.y > 0.999;
+    way = along;
+    const double far = ((left + right) / 2 - x) * way.x + ((bottom + top) / 2 - y) * way.y;
+    line.push_back({start.x + far * way.x, start.y + far * way.y});
+  };
+  for (const auto [start, count] : found)
+    for (int i = start; i < start + count; ++i) add(i);
+  end_line();
+  return has_askew ? boxes : std::vector<Rect>();
 }
 
 /// The places of one hit, a box for each line that it runs over.
@@ -186,11 +221,8 @@ std::vector<Rect> boxes_of(FPDF_TEXTPAGE text, const FoundText& found,
     else
       boxes.push_back(box);
   };
+  if (auto askew = boxes_askew(text, found, transform); !askew.empty()) return askew;
   for (const auto [start, count] : found) {
-    if (const auto askew = boxes_askew(text, {start, count}, transform); !askew.empty()) {
-      boxes.insert(boxes.end(), askew.begin(), askew.end());
-      continue;
-    }
     const int rects = pdfium.FPDFText_CountRects(text, start, count);
     for (int i = 0; i < rects; ++i) {
       double left, top, right, bottom;

@@ -129,7 +129,9 @@ std::string family(std::string_view name) {
     if (begins("nimbusmon", "lmmono")) look = fonts::GenericClass::Monospace;
     return std::string(common_family(look));
   }
-  return std::string(name);
+  // "CenturyGothic" is known as "Century Gothic", "GillSansMT" as "Gill Sans MT".
+  const bool by_monotype = name.ends_with("MT") && !name.ends_with("PSMT");
+  return fonts::display_family_name(name) + (by_monotype ? " MT" : "");
 }
 
 /// Neighbours on a line that look the same.

@@ -10,6 +10,7 @@ struct SheetOptions {
   bool text_sheet = true;        ///< for the text outside of tables
   // Names in the user's language, with {n} for the page and {t} for the table.
   std::string page_name = "Page {n}", table_name = "Page {n} table {t}", text_name = "Text";
+  bool operator==(const SheetOptions&) const = default;
 };
 
 struct NumberedTables {

@@ -97,6 +97,9 @@ std::string display_family_name(std::string_view name) {
     before = character;
     name = rest;
   }
+  for (const auto& [cut, whole] : std::initializer_list<std::pair<std::string_view, const char*>>{
+           {"Deja Vu", "DejaVu"}, {"Open Symbol", "OpenSymbol"}})
+    if (spaced.starts_with(cut)) spaced.replace(0, cut.size(), whole);
   return spaced;
 }
 
@@ -132,10 +135,19 @@ std::optional<FontLook> tex_look(std::string_view name) {
       mono{.generic = GenericClass::Monospace};
   constexpr FontLook bold{.bold = true, .generic = GenericClass::Serif};
   constexpr FontLook italic{.italic = true, .generic = GenericClass::Serif};
+  constexpr FontLook heavy{.bold = true, .italic = true, .generic = GenericClass::Serif};
+  constexpr FontLook sans{.generic = GenericClass::Sans};
+  constexpr FontLook bold_sans{.bold = true, .generic = GenericClass::Sans};
+  constexpr FontLook slanted{.italic = true, .generic = GenericClass::Sans};
+  constexpr FontLook typed{.italic = true, .generic = GenericClass::Monospace};
   constexpr std::pair<std::string_view, FontLook> looks[] = {
-      {"cmr", serif}, {"sfrm", serif},  {"cmcsc", serif}, {"sfcc", serif},  {"cmbx", bold},
-      {"sfbx", bold}, {"cmti", italic}, {"sfti", italic}, {"cmsl", italic}, {"sfsl", italic},
-      {"cmtt", mono}, {"sftt", mono},   {"cmmi", italic}, {"cmsy", serif}};
+      {"cmr", serif},     {"sfrm", serif},   {"cmcsc", serif},      {"sfcc", serif},
+      {"cmbx", bold},     {"sfbx", bold},    {"cmb", bold},         {"cmti", italic},
+      {"sfti", italic},   {"cmsl", italic},  {"sfsl", italic},      {"cmtt", mono},
+      {"sftt", mono},     {"cmtcsc", mono},  {"cmmi", italic},      {"cmsy", serif},
+      {"cmss", sans},     {"sfss", sans},    {"cmssbx", bold_sans}, {"sfsx", bold_sans},
+      {"cmssi", slanted}, {"cmitt", typed},  {"cmsltt", typed},     {"sfit", typed},
+      {"cmbxti", heavy},  {"cmbxsl", heavy}, {"sfbi", heavy},       {"sfbl", heavy}};
   const std::string key = family_key(name);
   const size_t letters = key.find_last_not_of("0123456789") + 1;
   if (letters == key.size()) return std::nullopt;

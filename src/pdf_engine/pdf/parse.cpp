@@ -90,7 +90,7 @@ bool parse_literal_string(Cursor& cursor, std::string& bytes) {
       if (position >= buffer.size()) break;
       read_escape(buffer, position, bytes);
       continue;
-    } else if (byte == '\r') {
+    } else if (byte == '\r' && !cursor.keeps_line_ends) {
       if (position < buffer.size() && buffer[position] == '\n') ++position;
       bytes += '\n';
       continue;

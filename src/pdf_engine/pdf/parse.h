@@ -22,6 +22,7 @@ struct Cursor {
   std::string_view buffer;
   size_t position = 0;
   Syntax syntax = Syntax::Strict;
+  bool keeps_line_ends = false;  ///< in strings: elsewhere each is a line feed
 
   bool at_end() const { return position >= buffer.size(); }
   std::string_view rest() const { return buffer.substr(std::min(position, buffer.size())); }

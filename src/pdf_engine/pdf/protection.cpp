@@ -126,7 +126,7 @@ ProtectionSettings build_password_protection(const ProtectionRequest& request) {
   const auto [u, ue] = make_entries(user, "");
   const auto [o, oe] = make_entries(owner, u);
 
-  const int32_t permissions = permission_bits(request);
+  const int32_t permissions = settings.permissions = permission_bits(request);
   std::string block;
   for (int shift = 0; shift < 32; shift += 8)
     block += static_cast<char>(static_cast<uint32_t>(permissions) >> shift);

@@ -27,7 +27,8 @@ struct ProtectionRequest {
 struct ProtectionSettings {
   std::string dictionary_text;  ///< the /Encrypt dictionary
   Key256 key{};
-  std::string password;  ///< that opens the result with every right
+  std::string password;      ///< that opens the result with every right
+  int32_t permissions = -4;  ///< /P: the rights of everybody else
 };
 
 ProtectionSettings build_password_protection(const ProtectionRequest& request);

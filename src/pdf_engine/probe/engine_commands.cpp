@@ -66,7 +66,14 @@ int text(const Arguments& arguments) {
   // All are asked for at once: the engine need not wait for the printing.
   std::vector<Ticket<std::string>> pages;
   for (uint32_t i = first; i < end; ++i) pages.push_back(file.engine.plain_text(file.id(), i));
-  for (auto& page : pages) fmt::print("{}\n", need(page.wait()));
+  // The last one of a block comes first: waking this thread for each takes the engine its time,
+  // too.
+  constexpr size_t block = 100;
+  for (size_t start = 0; start < pages.size(); start += block) {
+    std::vector<std::string> texts(std::min(block, pages.size() - start));
+    for (size_t i = texts.size(); i-- > 0;) texts[i] = need(pages[start + i].wait());
+    fmt::print("{}\n", fmt::join(texts, "\n"));
+  }
   return 0;
 }
 

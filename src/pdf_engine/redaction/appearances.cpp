@@ -3,9 +3,11 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <numbers>
 #include <set>
 
 #include "pdf_engine/content/appearance_matrix.h"
+#include "pdf_engine/engine/askew.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/redaction/area_map.h"
 #include "pdf_engine/redaction/asides.h"
@@ -30,6 +32,15 @@ double end_of_letter(double start, double width, double next) {
   return next > start && next < start + width ? std::max(next, start + 0.6 * width) : start + width;
 }
 
+/// The place of a line does not cover what hangs down from it. One without a size stands for that.
+void add_hanging(const PageText& text, std::span<const size_t> glyphs, Areas& places) {
+  for (const size_t glyph : glyphs)
+    if (text.hanging.contains(glyph)) {
+      const Place at = text.glyphs[glyph].origin;
+      places.push_back(pdf::Rect{at.x, at.y, at.x, at.y});
+    }
+}
+
 void add_place(const PageText& text, const Line& line, size_t start, size_t end, Areas& places) {
   double left = INFINITY, right = -INFINITY;
   for (size_t i = start; i < end; ++i) {
@@ -47,6 +58,7 @@ void add_place(const PageText& text, const Line& line, size_t start, size_t end,
   places.push_back({line.along,
                     {line.along.x, line.along.y, line.up.x, line.up.y, 0, 0},
                     {left, line.base - 0.25 * line.size, right, line.base + 0.8 * line.size}});
+  add_hanging(text, std::span(line.sources).subspan(start, end - start), places);
 }
 
 bool is_hyphen(char32_t character) {
@@ -170,6 +182,23 @@ bool join_letter(Area& place, const Area& letter) {
   return true;
 }
 
+/// The place of a word that runs along a curve, in pieces that tell nothing of its letters: all of
+/// one size, and neither their places nor directions are exact.
+void add_bent(const std::vector<Place>& middle, double size, Areas& places) {
+  const double grid = size / 8, turn = std::numbers::pi / 32, high = 0.5 * size + grid / 2;
+  const auto near = [](double at, double step) { return std::round(at / step) * step; };
+  const auto steps = engine::even_steps(middle, size / 2);
+  for (size_t i = 1; i < steps.size(); ++i) {
+    const Place from = steps[i - 1], to = steps[i], way = to - from;
+    const double angle = near(std::atan2(way.y, way.x), turn);
+    const Place along{std::cos(angle), std::sin(angle)};
+    places.push_back({along,
+                      {along.x, along.y, -along.y, along.x, near((from.x + to.x) / 2, grid),
+                       near((from.y + to.y) / 2, grid)},
+                      {-size / 4 - grid, -high, size / 4 + grid, high}});
+  }
+}
+
 /// As the content has them, letter behind letter: logos lift and mirror some, and are no line.
 /// `joined`: words that were divided at the end of a line are whole.
 void add_runs(const PageText& text, const Words& words, bool joined, Areas& places) {
@@ -195,12 +224,25 @@ void add_runs(const PageText& text, const Words& words, bool joined, Areas& plac
     }
   }
   for (const auto [start, end] : words.find(run)) {
-    const size_t before = places.size();
+    size_t before = places.size();
+    std::vector<Place> middle;  // of the letters, one behind the other
+    double size = 0;
+    const auto end_piece = [&] {
+      const auto first = places.begin() + static_cast<ptrdiff_t>(before);
+      if (std::any_of(first, places.end(), [&](auto& it) { return !it.is_turned_like(*first); })) {
+        places.erase(first, places.end());
+        add_bent(middle, size, places);
+      }
+      before = places.size();
+      middle.clear();
+    };
     for (size_t i = start; i < end; ++i) {
       const text_edit::Glyph& glyph = text.glyphs[sources[i]];
       const auto& shown = text.shown[glyph.shown];
-      Place up = text_edit::up_of(shown) * shown.state.size;
-      if (up.length() > 0) up = up * (shown.size / up.length());
+      if (i > start && sources[i] != sources[i - 1] &&
+          !follows(text, text.glyphs[sources[i - 1]], glyph))
+        end_piece();
+      const Place up = height_of(shown);
       double width = glyph.width;
       if (i + 1 == end && sources[i] + 1 < text.glyphs.size())
         if (const text_edit::Glyph& next = text.glyphs[sources[i] + 1]; follows(text, glyph, next))
@@ -209,7 +251,13 @@ void add_runs(const PageText& text, const Words& words, bool joined, Areas& plac
                         {shown.along.x, shown.along.y, up.x, up.y, glyph.origin.x, glyph.origin.y},
                         {0, -0.2, width, 0.75}};
       if (places.size() == before || !join_letter(places.back(), letter)) places.push_back(letter);
+      const Place from = glyph.origin + up * 0.275;
+      if (middle.empty()) middle.push_back(from);
+      middle.push_back(from + shown.along * width);
+      size = shown.size;
     }
+    end_piece();
+    add_hanging(text, std::span(sources).subspan(start, end - start), places);
   }
 }
 

@@ -40,8 +40,10 @@ std::optional<pdf::Rect> drawn_box(const pdf::Reader& reader, const ShownText& s
 
 /// A letter goes when 30 % of its middle, from the base line to half its size, is covered: marks
 /// that touch a neighbouring line take nothing from it.
-bool is_covered(const pdf::Reader& reader, const ShownText& shown, const Glyph& glyph,
+bool is_covered(const pdf::Reader& reader, const PageText& text, size_t index,
                 const AreaMap& all_areas) {
+  const Glyph& glyph = text.glyphs[index];
+  const ShownText& shown = text.shown[glyph.shown];
   constexpr int columns = 7, rows = 4;
   constexpr double enough = 0.3 * columns * rows;
   const auto around = [&](double by) {
@@ -49,27 +51,29 @@ bool is_covered(const pdf::Reader& reader, const ShownText& shown, const Glyph& 
     return all_areas.near({at.x - by, at.y - by, at.x + by, at.y + by});
   };
   const bool moves_pen = glyph.width > 0;
-  if (shown.state.font->kind() == walk::ShownFont::Kind::Type3 &&
-      (!moves_pen || !around(2 * std::max(shown.size, glyph.width)).empty())) {
-    if (const auto ink = drawn_box(reader, shown, glyph)) {
-      const Areas areas = all_areas.near(*ink);
-      int covered = 0;
-      for (int x = 0; x < columns; ++x)
-        for (int y = 0; y < rows; ++y)
-          covered += holds(areas, {ink->left + ink->width() * (x + 0.5) / columns,
-                                   ink->bottom + ink->height() * (y + 0.5) / rows});
-      if (covered >= enough) return true;
-      // Nothing else tells where such a letter is. The places that were found for it have no width
-      // either.
-      if (!moves_pen)
-        return std::ranges::any_of(around(0), [&](const Area& area) {
-          const Place at = glyph.origin;
-          return !(area.box.width() > 0) && area.contains({at.x, at.y, at.x, at.y}, 0.01);
-        });
-    }
+  std::optional<pdf::Rect> ink;
+  const auto hanging = text.hanging.find(index);
+  if (hanging != text.hanging.end())
+    ink = hanging->second;
+  else if (shown.state.font->kind() == walk::ShownFont::Kind::Type3 &&
+           (!moves_pen || !around(2 * std::max(shown.size, glyph.width)).empty()))
+    ink = drawn_box(reader, shown, glyph);
+  if (ink) {
+    const Areas areas = all_areas.near(*ink);
+    int covered = 0;
+    for (int x = 0; x < columns; ++x)
+      for (int y = 0; y < rows; ++y)
+        covered += holds(areas, {ink->left + ink->width() * (x + 0.5) / columns,
+                                 ink->bottom + ink->height() * (y + 0.5) / rows});
+    if (covered >= enough) return true;
+    // Nothing else tells where such a letter is. The places that were found for it have no width.
+    if (!moves_pen || hanging != text.hanging.end())
+      return std::ranges::any_of(around(0), [&](const Area& area) {
+        const Place at = glyph.origin;
+        return !(area.box.width() > 0) && area.contains({at.x, at.y, at.x, at.y}, 0.01);
+      });
   }
-  Place up = text_edit::up_of(shown) * shown.state.size;
-  if (up.length() > 0) up = up * (shown.size / up.length());
+  const Place up = height_of(shown);
   const Areas areas = all_areas.near(
       content::bounds({shown.along.x, shown.along.y, up.x, up.y, glyph.origin.x, glyph.origin.y},
                       {std::min(0., glyph.width), 0, std::max(0., glyph.width), 0.5}));
@@ -95,9 +99,8 @@ bool goes_with_letter(const pdf::Reader& reader, const PageText& text, const Are
   if (mark.text.empty() || !std::ranges::all_of(mark.text, is_sign)) return false;
   const auto is_gone = [&](size_t letter) {
     const Glyph& other = text.glyphs[letter];
-    const ShownText& shown = text.shown[other.shown];
-    return (other.origin - mark.origin).length() < 1.5 * shown.size &&
-           is_covered(reader, shown, other, areas);
+    return (other.origin - mark.origin).length() < 1.5 * text.shown[other.shown].size &&
+           is_covered(reader, text, letter, areas);
   };
   size_t before = index;
   while (before > 0 && std::ranges::all_of(text.glyphs[before].text, is_sign)) --before;
@@ -596,6 +599,12 @@ void add_boxes(const PageText& text, const Areas& areas, const content::Matrix& 
 
 }  // namespace
 
+Place height_of(const ShownText& shown) {
+  const Place normal{-shown.along.y, shown.along.x};
+  const double up = dot(text_edit::up_of(shown) * shown.state.size, normal);
+  return normal * std::copysign(shown.size, up);
+}
+
 PageCut cut_text(const pdf::Reader& reader, const PageText& text, const Areas& areas) {
   PageCut cut;
   cut.change.forgets = true;
@@ -610,7 +619,7 @@ PageCut cut_text(const pdf::Reader& reader, const PageText& text, const Areas& a
     bool is_changed = false;
     for (size_t g = shown.first; g < shown.end; ++g) {
       const Glyph& glyph = text.glyphs[g];
-      if (!is_covered(reader, shown, glyph, map) && !goes_with_letter(reader, text, map, g)) {
+      if (!is_covered(reader, text, g, map) && !goes_with_letter(reader, text, map, g)) {
         end_piece();
         continue;
       }

@@ -30,6 +30,10 @@ struct PageCut {
   bool is_sure = true;  ///< otherwise more lies under the areas than could be read
 };
 
+/// From the base line of a text to the top of its letters. Slanted ones reach over the letter
+/// behind them: they count as if they stood upright.
+text_edit::Place height_of(const text_edit::ShownText& shown);
+
 /// The letters that lie under `areas`, places on the page, and whatever cannot be read.
 PageCut cut_text(const pdf::Reader& reader, const text_edit::PageText& text, const Areas& areas);
 

@@ -12,8 +12,33 @@ using engine::pdfium;
 
 namespace {
 
-/// The middle of a letter, on which `is_covered` in cut_page.cpp counts, without its edges.
-std::optional<std::array<Place, 4>> middle_of(engine::FPDF_TEXTPAGE text, int index) {
+/// What a letter draws, on the page.
+struct Ink {
+  Place origin, along, up;
+  pdf::Rect box;
+  double size;  ///< of the letter
+
+  Place centre() const { return {(box.left + box.right) / 2, (box.bottom + box.top) / 2}; }
+  double extent(Place way) const {
+    return std::abs(way.x) * box.width() + std::abs(way.y) * box.height();
+  }
+  /// Large brackets, roots and arrows stand below their line.
+  bool hangs() const { return dot(centre() - origin, up) < -0.2 * size; }
+
+  /// Around the middle, on which `is_covered` in cut_page.cpp counts, without its edges.
+  std::array<Place, 4> middle() const {
+    const Place middle = origin + along * dot(centre() - origin, along);
+    const double wide = extent(along) / 4, high = extent(up) / 4;
+    std::array<Place, 4> places;
+    for (size_t i = 0; i < 4; ++i)
+      places[i] =
+          along * (i % 2 ? wide : -wide) + (hangs() ? centre() + up * (i < 2 ? high : -high)
+                                                    : middle + up * (size * (i < 2 ? 0.08 : 0.42)));
+    return places;
+  }
+};
+
+std::optional<Ink> ink_of(engine::FPDF_TEXTPAGE text, int index) {
   double left, right, bottom, top;
   Place origin;
   engine::FS_MATRIX matrix;
@@ -23,26 +48,19 @@ std::optional<std::array<Place, 4>> middle_of(engine::FPDF_TEXTPAGE text, int in
       !pdfium.FPDFText_GetCharOrigin(text, index, &origin.x, &origin.y) ||
       !pdfium.FPDFText_GetMatrix(text, index, &matrix))
     return std::nullopt;
-  Place along{matrix.a, matrix.b};
+  const Place along{matrix.a, matrix.b};
   if (!(along.length() > 0) || !(left < right) || !(bottom < top)) return std::nullopt;
   // Some converters move the pen with letters that draw nothing.
   const auto [thickness, extent] = std::minmax({right - left, top - bottom});
   if (thickness < extent / 100) return std::nullopt;
-  along = along * (1 / along.length());
-  const Place centre{(left + right) / 2, (bottom + top) / 2};
-  Place up{-along.y, along.x};
+  Ink ink{origin, along * (1 / along.length()), {}, {left, bottom, right, top}, 0};
+  ink.up = {-ink.along.y, ink.along.x};
   // Mirrored fonts of pictures may have their letters below the line.
-  if (matrix.a * matrix.d < matrix.b * matrix.c && dot(centre - origin, up) < 0) up = up * -1;
-  const double wide = std::abs(along.x) * (right - left) + std::abs(along.y) * (top - bottom);
-  const double size =
-      std::max(pdfium.FPDFText_GetFontSize(text, index) * Place{matrix.c, matrix.d}.length(),
-               std::abs(up.x) * (right - left) + std::abs(up.y) * (top - bottom));
-  const Place middle = origin + along * dot(centre - origin, along);
-  std::array<Place, 4> places;
-  for (size_t i = 0; i < 4; ++i)
-    places[i] =
-        middle + along * (i % 2 ? wide / 4 : -wide / 4) + up * (size * (i < 2 ? 0.08 : 0.42));
-  return places;
+  if (matrix.a * matrix.d < matrix.b * matrix.c && dot(ink.centre() - origin, ink.up) < 0)
+    ink.up = ink.up * -1;
+  ink.size = std::max(pdfium.FPDFText_GetFontSize(text, index) * Place{matrix.c, matrix.d}.length(),
+                      ink.extent(ink.up));
+  return ink;
 }
 
 pdf::Rect around(const std::array<Place, 4>& places) {
@@ -61,13 +79,33 @@ bool has_letters_under(engine::FPDF_PAGE page, const Areas& areas) {
   const AreaMap map(areas);
   const int count = pdfium.FPDFText_CountChars(text.get());
   for (int i = 0; i < count; ++i) {
-    const auto middle = middle_of(text.get(), i);
-    if (middle && std::ranges::any_of(map.near(around(*middle)), [&](const Area& area) {
-          return std::ranges::all_of(*middle, [&](Place at) { return area.holds(at); });
+    const auto ink = ink_of(text.get(), i);
+    if (!ink) continue;
+    const auto middle = ink->middle();
+    if (std::ranges::any_of(map.near(around(middle)), [&](const Area& area) {
+          return std::ranges::all_of(middle, [&](Place at) { return area.holds(at); });
         }))
       return true;
   }
   return false;
+}
+
+std::map<size_t, pdf::Rect> hanging_signs(engine::FPDF_PAGE page, const text_edit::PageText& text) {
+  std::multimap<double, Ink> signs;  // by x
+  const engine::PdfiumTextPage letters(pdfium.FPDFText_LoadPage(page));
+  const int count = letters ? pdfium.FPDFText_CountChars(letters.get()) : 0;
+  for (int i = 0; i < count; ++i)
+    if (const auto ink = ink_of(letters.get(), i); ink && ink->hangs())
+      signs.emplace(ink->origin.x, *ink);
+  std::map<size_t, pdf::Rect> found;
+  constexpr double hair = 0.05;
+  for (size_t i = 0; i < text.glyphs.size() && !signs.empty(); ++i) {
+    const Place at = text.glyphs[i].origin;
+    for (auto it = signs.lower_bound(at.x - hair); it != signs.end() && it->first < at.x + hair;
+         ++it)
+      if (std::abs(it->second.origin.y - at.y) < hair) found.emplace(i, it->second.box);
+  }
+  return found;
 }
 
 }  // namespace pdf_editor::redact

@@ -65,25 +65,37 @@ Areas areas_of(const text_edit::PageText& page, const std::vector<PageMark>& mar
               .emplace(mark.text,
                        AreaMap(mark.text.empty() ? Areas() : places_of(page, Words({mark.text}))))
               .first;
+    // Signs of the text that hang down from its line were found beside it.
+    const auto sign = std::ranges::find_if(
+        page.hanging, [&](const auto& it) { return Area(mark.box).holds(centre(it.second)); });
+    if (sign != page.hanging.end()) {
+      const content::Place at = page.glyphs[sign->first].origin;
+      const Areas own = known->second.near({at.x, at.y, at.x, at.y});
+      if (std::ranges::any_of(own, [](const Area& it) { return !(it.box.width() > 0); })) {
+        areas.insert(areas.end(), own.begin(), own.end());
+        continue;
+      }
+    }
     Areas places = known->second.near(mark.box);
     std::erase_if(places, [&](const Area& place) {
       return !place.holds(centre(mark.box)) && !Area(mark.box).holds(centre(place.bounds()));
     });
-    const size_t before = areas.size();
+    // Some pieces of a word on a curve are upright.
+    if (!std::ranges::all_of(places, &Area::is_upright)) {
+      areas.insert(areas.end(), places.begin(), places.end());
+      continue;
+    }
     std::optional<pdf::Rect> text;
     bool is_wide = true;  // letters without a width do not tell where they end
     for (const Area& place : places) {
       const pdf::Rect& it = place.box;
       is_wide &= it.width() > 0;
-      if (!place.is_upright())
-        areas.push_back(place);
-      else if (!text)
+      if (!text)
         text = it;
       else
         text = {std::min(text->left, it.left), std::min(text->bottom, it.bottom),
                 std::max(text->right, it.right), std::max(text->top, it.top)};
     }
-    if (areas.size() > before) continue;
     pdf::Rect box = mark.box;
     // Marks have some room around their text, which may reach into the letters beside it.
     if (text && is_scanned(page, box)) {

@@ -316,6 +316,26 @@ Place middle_of(const engine::Rect& box) {
   return {box.x + box.width / 2, box.y + box.height / 2};
 }
 
+/// High and low letters take turns in any line, so their middles go up and down. In one that is not
+/// askew, neighbours share the line that they stand on, or the one that they reach up to.
+bool has_common_edges(Boxes letters) {
+  const Place first = middle_of(letters.front()), last = middle_of(letters.back());
+  const bool is_across = std::abs(last.x - first.x) > std::abs(last.y - first.y);
+  const float rise =
+      is_across ? (last.y - first.y) / (last.x - first.x) : (last.x - first.x) / (last.y - first.y);
+  float off_level = 0, off_askew = 0;
+  for (size_t i = 1; i < letters.size(); ++i) {
+    const engine::Rect &left = letters[i - 1], &right = letters[i];
+    const Place from = middle_of(left), to = middle_of(right);
+    const float near = is_across ? right.y - left.y : right.x - left.x;
+    const float far = near + (is_across ? right.height - left.height : right.width - left.width);
+    const float risen = rise * (is_across ? to.x - from.x : to.y - from.y);
+    off_level += std::min(std::abs(near), std::abs(far));
+    off_askew += std::min(std::abs(near - risen), std::abs(far - risen));
+  }
+  return off_level <= off_askew;
+}
+
 /// How many of the first letters run askew together, if any. Those of a ligature share its box, and
 /// lie somewhat beside the line.
 size_t count_askew(Boxes letters) {
@@ -333,7 +353,7 @@ size_t count_askew(Boxes letters) {
     if (along < last - sides / 4 || along > last + sides || std::abs(beside) > sides / 5) break;
     last = along;
   }
-  return count < fewest ? 0 : count;
+  return count < fewest || has_common_edges(letters.first(count)) ? 0 : count;
 }
 
 std::vector<engine::Rect> boxes_askew(Boxes letters) {
@@ -371,8 +391,8 @@ std::vector<engine::Rect> boxes_of(const engine::PageText& page, size_t start, s
       const float across = std::abs(line.x + line.width / 2 - box.x - box.width / 2);
       const float gap = std::max(box.y - line.y - line.height, line.y - box.y - box.height);
       // Words of a line that runs up or down are less than its own width apart.
-      const bool is_turned = across < std::min(line.width, box.width) / 4 && gap < box.width &&
-                             line.width < 1.5f * box.width;
+      const bool is_turned = across < std::min(line.width, box.width) / 2 && gap < box.width &&
+                             line.width < 2 * box.width;
       tallest = std::max(tallest, box.height);
       const engine::Rect both = united(line, box);
       if (is_turned || (down < std::max(line.height, box.height) / 2 && box.x >= line.x - 1 &&

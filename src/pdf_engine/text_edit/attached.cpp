@@ -14,12 +14,22 @@ std::optional<Attached> underscore(const pdf::Rect& box, const PageText& page, c
     for (const size_t glyph : line.glyphs) {
       const double from = left_of(page, line, glyph), to = right_of(page, line, glyph);
       if (std::abs(is_before ? box.left - to : from - box.right) > reach) continue;
-      return Attached{.kind = Attached::Kind::Underscore,
-                      .letters = {glyph},
-                      .bottom = box.bottom - line.base,
-                      .top = box.top - line.base,
-                      .before = from - box.left,
-                      .after = box.right - to};
+      Attached found{.kind = Attached::Kind::Underscore,
+                     .letters = {glyph},
+                     .bottom = box.bottom - line.base,
+                     .top = box.top - line.base,
+                     .before = from - box.left,
+                     .after = box.right - to};
+      if (const auto next = std::ranges::find(line.glyphs, glyph) + 1;
+          is_before && next != line.glyphs.end()) {
+        found.behind = *next, found.from_before = box.left - to;
+        found.to_behind = left_of(page, line, *next) - box.right;
+        for (auto it = std::ranges::find(line.sources, glyph); *it != nothing; --it) {
+          found.word.insert(*it);
+          if (it == line.sources.begin()) break;
+        }
+      }
+      return found;
     }
   return std::nullopt;
 }
@@ -33,10 +43,55 @@ bool is_as_wide(const pdf::Rect& box, const PageText& page, const Line& line) {
       std::abs(box.right - line.right) > exact * line.size)
     return false;
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
-  return std::ranges::count_if(page.rules, [&](const ShownRule& rule) {
-           const pdf::Rect other = content::bounds(turn, rule.box);
-           return std::abs(other.left - box.left) + std::abs(other.right - box.right) < 1;
-         }) == 1;
+  constexpr double double_line = 0.35;
+  return std::ranges::none_of(page.rules, [&](const ShownRule& rule) {
+    const pdf::Rect other = content::bounds(turn, rule.box);
+    return rule.ground.empty() &&
+           std::abs(other.left - box.left) + std::abs(other.right - box.right) < 1 &&
+           std::abs(other.bottom - box.bottom) > double_line * line.size;
+  });
+}
+
+/// The words that a colour lies behind, if it is as wide as they are.
+std::optional<Attached> ground_of(const ShownRule& ground, const PageText& page, const Line& line) {
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect box = content::bounds(turn, ground.box);
+  constexpr double lowest = 0.8, highest = 2, margin = 0.5;
+  const double size = line.size;
+  if (box.height() < lowest * size || box.height() > highest * size ||
+      box.bottom > line.base + 0.1 * size || box.top < line.base + 0.5 * size ||
+      box.left < line.left - margin * size || box.right > line.right + margin * size)
+    return std::nullopt;
+  Attached found{.kind = Attached::Kind::Ground};
+  double left = INFINITY, right = -INFINITY;
+  for (const size_t glyph : line.glyphs) {
+    const double from = left_of(page, line, glyph), to = right_of(page, line, glyph);
+    if ((from + to) / 2 < box.left || (from + to) / 2 > box.right) continue;
+    if (page.glyphs[glyph].shown < ground.after) return std::nullopt;  // it hides the letter
+    found.letters.insert(glyph);
+    left = std::min(left, from), right = std::max(right, to);
+  }
+  found.bottom = box.bottom - line.base, found.top = box.top - line.base;
+  found.before = left - box.left, found.after = box.right - right;
+  constexpr double overhang = -0.1;
+  if (found.letters.empty() || std::min(found.before, found.after) < overhang * size ||
+      std::max(found.before, found.after) > margin * size)
+    return std::nullopt;
+  return found;
+}
+
+/// Others of the same width above or below make a column of a table.
+bool is_cell(const ShownRule& ground, const std::vector<ShownRule>& rules) {
+  constexpr double same = 0.5;
+  const auto are_near = [](double a, double b) { return std::abs(a - b) < same; };
+  return std::ranges::any_of(rules, [&](const ShownRule& other) {
+    const pdf::Rect &a = ground.box, &b = other.box;
+    const bool is_above = are_near(a.left, b.left) && are_near(a.right, b.right) &&
+                          (are_near(a.bottom, b.top) || are_near(a.top, b.bottom));
+    const bool is_beside = are_near(a.bottom, b.bottom) && are_near(a.top, b.top) &&
+                           (are_near(a.left, b.right) || are_near(a.right, b.left));
+    return !other.ground.empty() && (is_above || (is_beside && other.ground != ground.ground));
+  });
 }
 
 bool follows_root(const pdf::Rect& box, const PageText& page, const Line& line) {
@@ -133,6 +188,33 @@ bool is_side_of_frame(const pdf::Rect& box, const PageText& page, const Matrix& 
 
 }  // namespace
 
+void keep_grounds_of_words(PageText& page, const std::vector<Line>& lines) {
+  const auto belongs_to_words = [&](const ShownRule& rule) {
+    return std::ranges::any_of(
+        lines, [&](const Line& line) { return !line.hidden && ground_of(rule, page, line); });
+  };
+  std::vector<ShownRule> kept;
+  for (const ShownRule& rule : page.rules)
+    if (rule.ground.empty() || (belongs_to_words(rule) && !is_cell(rule, page.rules)))
+      kept.push_back(rule);
+  page.rules = std::move(kept);
+  for (const ShownRule& rule : page.rules) {
+    if (rule.ground.empty()) continue;
+    constexpr double slack = 0.1;
+    const pdf::Rect& box = rule.box;
+    std::erase_if(page.obstacles, [&](const Obstacle& it) {
+      return it.kind == Obstacle::Kind::Edge && it.box.left > box.left - slack &&
+             it.box.right < box.right + slack && it.box.bottom > box.bottom - slack &&
+             it.box.top < box.top + slack;
+    });
+    std::erase_if(page.shades, [&](const pdf::Rect& shade) {
+      return std::abs(shade.left - box.left) + std::abs(shade.right - box.right) +
+                 std::abs(shade.bottom - box.bottom) + std::abs(shade.top - box.top) <
+             slack;
+    });
+  }
+}
+
 std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>& lines,
                                   const Paragraph& paragraph) {
   std::vector<Attached> all;
@@ -158,7 +240,14 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
         all.push_back(std::move(*found));
       }
     };
-    for (size_t k = 0; k < page.rules.size(); ++k) add(page.rules[k].box, k, false);
+    for (size_t k = 0; k < page.rules.size(); ++k) {
+      if (page.rules[k].ground.empty()) {
+        add(page.rules[k].box, k, false);
+      } else if (auto ground = ground_of(page.rules[k], page, line)) {
+        ground->index = k;
+        all.push_back(std::move(*ground));
+      }
+    }
     for (size_t k = 0; k < page.links.size(); ++k) add(page.links[k].box, k, true);
   }
   return all;
@@ -181,6 +270,20 @@ std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page
       places.push_back({std::min(left - attached.before, attached.left), row.base + attached.bottom,
                         std::max(right + attached.after, attached.right), row.base + attached.top});
   }
+  // "EV_CLEAR" becomes "E_CLEAR": it goes from one word to the other, wherever they are now.
+  const auto is_rest = [&](const Word& word) {
+    return std::ranges::any_of(word.letters, [&](const Letter& it) {
+      return attached.word.contains(it.glyph == nothing ? it.anchor : it.glyph);
+    });
+  };
+  if (places.empty() && attached.behind != nothing)
+    for (const Row& row : rows)
+      for (size_t i = 1; i < row.words.size(); ++i)
+        if (const Word &word = row.words[i], &before = row.words[i - 1];
+            word.letters.front().glyph == attached.behind && is_rest(before))
+          places.push_back({before.left + before.width + attached.from_before,
+                            row.base + attached.bottom, word.left - attached.to_behind,
+                            row.base + attached.top});
   return places;
 }
 

@@ -13,6 +13,7 @@ struct Attached {
     Underline,
     Strikethrough,
     Underscore,  ///< a letter that is drawn as a line
+    Ground,      ///< a colour behind some words, no wider than they are
     Link         ///< or a line of marked text
   } kind;
   size_t index = 0;                           ///< in PageText::rules or PageText::links
@@ -20,8 +21,17 @@ struct Attached {
   double bottom = 0, top = 0;                 ///< seen from the base line
   double before = 0, after = 0;               ///< how far it reaches beyond its letters
   double left = INFINITY, right = -INFINITY;  ///< of the lower half of a fraction
+  /// Of an underscore: it goes with the letter behind it if the one before it has gone, but not all
+  /// of its word.
+  size_t behind = nothing;
+  std::set<size_t> word = {};
+  double from_before = 0, to_behind = 0;  ///< how far it is from the letters at both sides
   bool is_underline() const { return kind == Kind::Underline && left > right; }
 };
+/// Keeps the grounds that belong to words, and nothing else that says that they are there. What
+/// else is filled is a cell or a frame, which stays.
+void keep_grounds_of_words(PageText& page, const std::vector<Line>& lines);
+
 std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>& lines,
                                   const Paragraph& paragraph);
 

@@ -202,12 +202,17 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
   auto byte = [&](size_t character) { return bytes[std::min(character, bytes.size() - 1)]; };
 
   Setting setting;
+  setting.covers_text_below =
+      wish.may_overlap && covers_text(model_, wish.text, set.rows, edit.move, true);
   const Matrix place{frame.along.x, frame.along.y, frame.up.x,
                      frame.up.y,    edit.move.x,   edit.move.y};
   for (const SetText::Moved& moved : set.attached) {
     if (moved.old && moved.old->kind == Attached::Kind::Link) continue;
     Colour colour = wish.colour.value_or(texts_[wish.text].colour);
-    if (moved.old && !wish.colour)
+    const std::string ground = moved.old ? model_.page.rules[moved.old->index].ground : "";
+    if (!ground.empty())
+      colour = seen_colour(ground);
+    else if (moved.old && !wish.colour)
       colour = seen_colour(
           model_.page.shown[model_.page.glyphs[*moved.old->letters.begin()].shown].fill);
     for (const pdf::Rect& box : moved.places)

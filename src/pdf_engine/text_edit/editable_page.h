@@ -97,6 +97,7 @@ class EditablePage {
   struct Setting {
     std::vector<Row> rows;
     std::vector<Rule> rules;
+    bool covers_text_below = false;  ///< if it may overlap others
   };
   Result<Setting, EngineError> set(const TextWish& wish);
   /// The same of a text that is new on the page.

@@ -17,6 +17,14 @@ std::u32string plain(std::u32string_view word) {
   return lower;
 }
 
+/// "some-times", "other-wise": nobody writes these apart.
+bool is_one_word(const std::u32string& first, const std::u32string& second) {
+  static const std::set<std::u32string_view> beginnings{U"every", U"some"};
+  static const std::set<std::u32string_view> endings{
+      U"after", U"body", U"ever", U"fore", U"thing", U"upon", U"where", U"while", U"wise"};
+  return beginnings.contains(first) || endings.contains(second);
+}
+
 std::u32string_view first_word(std::u32string_view text) {
   return text.substr(0, text.find(U' '));
 }
@@ -62,16 +70,27 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
         u_isUUppercase(static_cast<UChar32>(line.text[line.text.size() - 2])) != 0;
     if (ends_in_capital || second.find(U'-') != second.npos) return true;
     constexpr size_t shortest = 4;
-    if (first.size() < shortest || second.size() < shortest || !known->contains(first) ||
-        !known->contains(second))
+    if (first.size() < shortest || second.size() < shortest || is_one_word(first, second) ||
+        !known->contains(first) || !known->contains(second))
       return false;
     if (!more) more = words_of_more_pages();
     return told_by(*more).value_or(true);
   };
+  // Only a word that stands elsewhere tells "WITHOUT" from "HOME-MADE".
+  const auto is_divided = [&](const Line& line, const Line& next) {
+    if (!known) add_words(lines, known.emplace());
+    const std::u32string word = plain(last_word(line.text)) + plain(first_word(next.text));
+    if (!known->contains(word) && !more) more = words_of_more_pages();
+    return known->contains(word) || more->contains(word);
+  };
+  const auto is_capital = [](char32_t c) { return u_isUUppercase(static_cast<UChar32>(c)) != 0; };
   for (const Paragraph& paragraph : paragraphs)
     for (size_t i = 0; i + 1 < paragraph.lines.size(); ++i) {
       Line& line = lines[paragraph.lines[i]];
       const Line& next = lines[paragraph.lines[i + 1]];
+      if (!paragraph.ends_early[i] && line.text.size() > 2 && line.text.ends_with(U'-') &&
+          is_capital(line.text[line.text.size() - 2]) && is_capital(next.text.front()))
+        line.divides_word = is_divided(line, next);
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           is_joinable_hyphen(line.text, next.text))
         line.has_own_hyphen = belongs(line, next);

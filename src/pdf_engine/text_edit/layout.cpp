@@ -38,8 +38,9 @@ class Flow {
   /// Ways to set rows.
   struct Way {
     double least_gap;
-    double margin;      ///< how far a line by itself may grow
-    bool pulls = true;  ///< words up into holes
+    double margin;       ///< how far a line by itself may grow
+    bool pulls = true;   ///< words up into holes
+    bool close = false;  ///< what follows may be nearer than the lines are to each other
   };
   Flow(std::vector<Row>& rows, const Setting& setting, const Room& room, Way way)
       : rows_(rows), setting_(setting), room_(room), way_(way) {
@@ -47,6 +48,7 @@ class Flow {
       if (row.index != nothing) old_bases_.resize(std::max(old_bases_.size(), row.index + 1));
     for (const Row& row : rows)
       if (row.index != nothing) old_bases_[row.index] = row.base;
+    if (!old_bases_.empty()) old_bases_[0] = setting.top;  // that line may have gone
     for (size_t i = 0; i + 1 < rows.size(); ++i)
       if (!rows[i].ends_early) widest_hole_ = std::max(widest_hole_, setting.right - rows[i].right);
   }
@@ -107,9 +109,14 @@ class Flow {
       left = std::min(left, row.words.front().left);
       right = std::max(right, row.words.back().left + row.words.back().width);
     }
+    // A header would look like the first line of the text below it.
+    if (setting_.lines == 1 && !setting_.anew &&
+        room_.is_header_above(left, last, setting_.leading))
+      return false;
     // Nearly as far from what follows as the lines are from each other: their boxes are 0.9 high.
-    constexpr double close = 0.95, height = 0.9;
-    const double below = std::max(close * setting_.leading - height * setting_.size, 0.);
+    constexpr double close = 0.95, height = 0.9, closest = 0.3;
+    double below = std::max(close * setting_.leading - height * setting_.size, 0.);
+    if (way_.close) below = std::min(below, closest * setting_.size);
     // Lines that stand by themselves, as those of a program, go on beside no other.
     const double farthest = setting_.wraps || setting_.anew ? 2.5 : 12;
     return room_.is_free(left, right, last - below, old - 0.25 * setting_.size) &&
@@ -264,6 +271,7 @@ class Flow {
   }
 
   void take_carried(Row& row) {
+    adapt_gaps(carried_, row.words, row.ends_early);
     if (!row.words.empty()) {
       row.words.front().gap = usual_gap(row, row.words.front(), carried_.back());
       join_word(carried_.back(), row);
@@ -273,6 +281,24 @@ class Flow {
                      std::make_move_iterator(carried_.end()));
     carried_.clear();
     row.edited = true;
+  }
+
+  /// Full lines have gaps of their own: words from another one take those of the words beside them.
+  void adapt_gaps(std::vector<Word>& words, const std::vector<Word>& others, bool is_last) const {
+    if (setting_.alignment != Alignment::Justify) return;
+    const auto usual = [](const std::vector<Word>& all) {
+      std::vector<double> gaps;
+      for (size_t i = 1; i < all.size(); ++i)
+        if (!all[i].tab && !all[i].joined) gaps.push_back(all[i].gap);
+      return median(gaps, 0);
+    };
+    const double own = usual(words);
+    double wanted = usual(others);
+    constexpr double wide = 1.3;
+    if (wanted <= 0 && is_last && own > wide * setting_.blank) wanted = setting_.blank;
+    if (own <= 0 || wanted <= 0) return;
+    for (size_t i = 1; i < words.size(); ++i)
+      if (!words[i].tab && !words[i].joined) words[i].gap *= wanted / own;
   }
 
   /// A hole that is no wider than those of other lines, or that the gaps can fill, moves nothing.
@@ -457,7 +483,9 @@ class Flow {
     if (part.end < row.words.size()) {
       size_t next = part.end;
       while (next + 1 < row.words.size() && row.words[next].leader) ++next;
-      return row.words[next].left - 0.4 * setting_.size;
+      // Cells may stand closer, as single letters do that are spread out.
+      const double gap = next == part.end ? std::max(row.words[next].gap, 0.) : INFINITY;
+      return row.words[next].left - std::min(0.4 * setting_.size, gap);
     }
     if (setting_.anew) return setting_.wraps ? setting_.right : INFINITY;
     if (setting_.is_formula && setting_.may_overlap) return INFINITY;
@@ -627,6 +655,10 @@ bool grow_each(std::vector<Row>& rows, std::vector<size_t>& dropped, const Setti
   return false;
 }
 
+bool is_amount(const Word& word) {
+  return word.text.find_first_not_of(U"0123456789.,:-+%$€£") == std::u32string::npos;
+}
+
 /// "9 Title" becomes "1.10 Title": what follows a number makes room for it.
 bool join_number(Row& row) {
   const auto tab = std::ranges::find_if(row.words, [](const Word& word) { return word.tab; });
@@ -643,6 +675,14 @@ bool join_number(Row& row) {
 bool has_new_number(const Row& row) {
   return row.words.size() > 1 && row.words[0].is_new && is_number(row.words[0]) &&
          row.words[1].tab && !row.words[1].leader;
+}
+
+/// "Test bench    43", where no other number stands: what follows goes along.
+bool join_loose(Row& row) {
+  bool has_joined = false;
+  for (Word& word : row.words)
+    if (word.tab && !word.in_column && !word.leader) word.tab = false, has_joined = true;
+  return has_joined;
 }
 
 /// Lines that do not begin at the left move as a whole: "Table 4    What it shows".
@@ -664,9 +704,10 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
                         : setting.alignment == Alignment::Center
                             ? room.margin_of_titles()
                             : room.usual_margin(rows.front().left);
-  const std::vector<Flow::Way> all{
-      {0.8, margin}, {0.8, margin, false}, {0.8, INFINITY}, {0.6, margin}, {0.45, INFINITY}};
-  const std::vector<Flow::Way> in_margin{{0.8, margin}, {0.8, margin, false}, {0.6, margin}};
+  const std::vector<Flow::Way> all{{0.8, margin}, {0.8, margin, false}, {0.8, INFINITY},
+                                   {0.6, margin}, {0.45, INFINITY},     {0.8, margin, true, true}};
+  const std::vector<Flow::Way> in_margin{
+      {0.8, margin}, {0.8, margin, false}, {0.6, margin}, {0.8, margin, true, true}};
   auto try_each = [&](const std::vector<Flow::Way>& ways,
                       const Setting& how) -> Result<void, LayoutError> {
     for (const Flow::Way way : ways) {
@@ -695,15 +736,27 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   // may just grow to the right.
   constexpr size_t vague = 2;
   if (setting.lines > vague || (setting.lines > 1 && setting.has_edge)) return result;
+  // Amounts end where the others do.
+  if (setting.alignment == Alignment::Right && rows.size() == 1 &&
+      std::ranges::all_of(rows.front().words, is_amount))
+    return result;
   Setting growing = setting;
   growing.wraps = false;
   if (setting.lines == 1) growing.alignment = Alignment::Left;
   // What flows keeps inside of its column.
   result = setting.lines > 1 && setting.wraps ? stay_in_margin(growing) : try_all(growing);
   if (result || rows.size() != 1) return result;
+  if (join_loose(rows.front()) && stay_in_margin(growing)) return {};
+  if (room.is_in_middle(rows.front().base, rows.front().left, rows.front().right)) {
+    Setting centred = growing;
+    centred.alignment = Alignment::Center;
+    if (stay_in_margin(centred)) return {};
+  }
   if (join_number(rows.front())) return try_all(growing);
   // The number of a line has room on the other side.
-  if (!setting.is_numbering && !std::ranges::all_of(rows.front().words, is_number)) return result;
+  if (!setting.is_numbering && !setting.ends_header &&
+      !std::ranges::all_of(rows.front().words, is_number))
+    return result;
   growing.alignment = Alignment::Right;
   return try_all(growing);
 }

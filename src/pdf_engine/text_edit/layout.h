@@ -29,10 +29,11 @@ struct Word {
   bool tab = false;  ///< the gap is a tab: it stays where it is, whatever comes before
   /// Behind a tab: the text in front of it ends here, as others above and below.
   std::optional<double> column_end = {};
-  bool leader = false;   ///< dots that lead over to a page number: some may go
-  bool is_new = false;   ///< other letters than before
-  bool goes_on = false;  ///< the next row has the rest of it: "Addison-" and "Wesley"
-  bool joined = false;   ///< no blank in front: East Asian letters may begin a row all the same
+  bool in_column = true;  ///< behind a tab: others above and below begin or end there, too
+  bool leader = false;    ///< dots that lead over to a page number: some may go
+  bool is_new = false;    ///< other letters than before
+  bool goes_on = false;   ///< the next row has the rest of it: "Addison-" and "Wesley"
+  bool joined = false;    ///< no blank in front: East Asian letters may begin a row all the same
 };
 
 struct Row {
@@ -51,10 +52,13 @@ struct Row {
 struct Setting {
   Alignment alignment = Alignment::Left;
   double right = 0;  ///< of its column
+  double top = 0;    ///< the base of its first line
   double leading = 0;
   double size = 0;            ///< of its letters
+  double blank = 0;           ///< between words that nothing stretched
   size_t lines = 1;           ///< that it had
   bool is_numbering = false;  ///< a number above or below others
+  bool ends_header = false;   ///< it stands by itself at the right end of a header or footer
   bool has_edge = false;      ///< its column is known for sure
   bool wraps = false;         ///< some of its rows were full; else each is a line by itself
   bool may_overlap = false;   ///< whatever lies beside and below it

@@ -194,6 +194,7 @@ class Finder {
     for (size_t i = 0; i < order.size(); ++i) order[i] = i;
     std::ranges::stable_sort(order, std::greater(), [&](size_t i) { return pieces[i].base; });
     by_base_ = order;
+    for (Piece& piece : pieces) include_figures(direction, piece);
 
     // Rows of one height first, then each from left to right. The longest piece says how high a row
     // is: letters may stand a little above and below it.
@@ -236,6 +237,20 @@ class Finder {
     for (size_t i = start; i < result_.lines.size(); ++i) measure(result_.lines[i]);
   }
 
+  /// What stands raised or lowered behind a word fills the gap to the next one.
+  void include_figures(const Direction& direction, Piece& piece) const {
+    constexpr double small = 0.85, highest = 0.8, least = 0.15, close = 0.2;
+    double end = piece.right;
+    for (const size_t i : near(direction, piece.base, highest * piece.size)) {
+      const Piece& figure = direction.pieces[i];
+      if (figure.size < small * piece.size && figure.hidden == piece.hidden &&
+          std::abs(figure.base - piece.base) > least * piece.size &&
+          std::abs(figure.left - piece.right) < close * piece.size)
+        end = std::max(end, figure.right);
+    }
+    piece.right = end;
+  }
+
   void split_row(const Direction& direction, const std::vector<size_t>& row) {
     const auto& pieces = direction.pieces;
     std::vector<std::vector<size_t>> lines;
@@ -245,10 +260,12 @@ class Finder {
       double best_distance = INFINITY;
       for (auto& line : lines) {
         const Piece& last = pieces[line.back()];
-        // Behind a lowered figure the line goes on in its own size.
-        const Piece& body = line.size() > 1 && pieces[line[line.size() - 2]].size > last.size
-                                ? pieces[line[line.size() - 2]]
-                                : last;
+        // Behind a lowered figure the line goes on in its own size. What stands behind a large
+        // sign, such as "©", has that of the next words.
+        const Piece& before = line.size() > 1 ? pieces[line[line.size() - 2]] : last;
+        const bool is_figure = std::abs(before.base - last.base) > 0.02 * before.size ||
+                               std::abs(last.size - piece.size) > 0.02 * piece.size;
+        const Piece& body = before.size > last.size && is_figure ? before : last;
         const bool is_behind_number = line.size() == 1 && is_number(last);
         if (!is_behind_number && begins_cell(direction, last, piece, body.size)) continue;
         if (line.size() == 1 &&
@@ -339,6 +356,7 @@ class Finder {
     constexpr double usual = 0.85, narrowest = 0.45;
     const double gap = (piece.left - last.right) / std::max(body, piece.size);
     if (gap < narrowest || is_dot(last) || is_dot(piece) || is_marker(last)) return false;
+    if (is_amount(direction, last, piece)) return true;
     if (gap > usual) return begins_column(direction, piece);
     // Columns may stand closer than words do in other places: then no line runs across. What is
     // short belongs to the text behind it, as "[12]" does.
@@ -348,6 +366,33 @@ class Finder {
            begins_column(direction, piece, many);
   }
 
+  /// "Total:  120.00", where other amounts end at the same place and other labels begin or end
+  /// where this one does.
+  bool is_amount(const Direction& direction, const Piece& last, const Piece& piece) const {
+    constexpr double around = 4;
+    constexpr std::u32string_view signs = U"0123456789.,-+%$€£ ";
+    const auto is_figure = [&](const Piece& it) {
+      return std::ranges::all_of(it.glyphs, [&](size_t glyph) {
+        return page_.glyphs[glyph].text.find_first_not_of(signs) == std::u32string::npos;
+      });
+    };
+    if (!is_figure(piece)) return false;
+    constexpr double clearly = 0.75;
+    if (is_figure(last)) return piece.left - last.right > clearly * piece.size;
+    const double exact = 0.05 * piece.size;
+    bool is_column = false, has_label = false;
+    for (const size_t i : near(direction, piece.base, around * piece.size)) {
+      const Piece& other = direction.pieces[i];
+      if (std::abs(other.base - piece.base) < 0.5 * piece.size || other.hidden != piece.hidden)
+        continue;
+      is_column |= std::abs(other.right - piece.right) < exact && is_figure(other) &&
+                   has_white_before(direction, other);
+      has_label |= !is_figure(other) && (std::abs(other.right - last.right) < exact ||
+                                         std::abs(other.left - last.left) < exact);
+    }
+    return is_column && has_label;
+  }
+
   /// As wide as the letters at both sides. Between numbers it divides the columns of a table.
   bool is_typewriter_blank(const Piece& last, const Piece& piece) const {
     const Glyph &before = page_.glyphs[last.glyphs.back()],
@@ -355,7 +400,7 @@ class Finder {
     const auto is_digit = [](const Glyph& glyph) {
       return !glyph.text.empty() && u_isdigit(static_cast<UChar32>(glyph.text[0]));
     };
-    return !is_digit(before) && !is_digit(next) &&
+    return !(is_digit(before) && is_digit(next)) &&
            std::abs(next.width - before.width) < 0.02 * before.width &&
            std::abs(piece.left - last.right - before.width) < 0.02 * before.width;
   }
@@ -482,7 +527,8 @@ class Finder {
     }
     white = std::max(white, piece.left - at);
     // Ragged lines leave more than the strip itself.
-    return white >= std::max(0.5 * size, left && right ? 0.5 * gap : 0.8 * size);
+    // The first line of a paragraph is indented.
+    return white >= std::max(0.5 * size, left && right ? 0.4 * gap : 0.8 * size);
   }
 
   /// Roots, large brackets and other signs hang from their own height.

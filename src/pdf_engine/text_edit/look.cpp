@@ -30,6 +30,36 @@ bool has_one_width(const ShownFont& font, const std::set<uint32_t>& codes) {
   return most < 1.05 * least;
 }
 
+/// How far its widths are from those of a built-in font, once all letters together are equally
+/// wide. Nothing for too few letters.
+std::optional<double> difference(const ShownFont& font, const std::set<uint32_t>& codes,
+                                 const FontLook& look) {
+  const LoadedFont* measures = load_builtin_font(LiberationFont::for_look(look));
+  if (!measures) return std::nullopt;
+  double sum = 0, usual = 0, error = 0;
+  std::vector<std::pair<double, double>> widths;
+  for (const uint32_t code : codes)
+    if (auto text = font.text(code); text.size() == 1 && measures->glyph(text[0])) {
+      widths.emplace_back(font.width(code),
+                          double{measures->advance(measures->glyph(text[0]))} / 1000);
+      sum += widths.back().first, usual += widths.back().second;
+    }
+  constexpr size_t fewest = 4;
+  if (widths.size() < fewest || !(sum > 0) || !(usual > 0)) return std::nullopt;
+  for (const auto& [width, built_in] : widths) error += std::abs(width / sum - built_in / usual);
+  return error;
+}
+
+/// The letters of bold fonts are not all wider by the same part.
+bool has_bold_widths(const ShownFont& font, const std::set<uint32_t>& codes, FontLook look) {
+  constexpr double clearly = 0.6;
+  look.bold = false;
+  const auto plain = difference(font, codes, look);
+  look.bold = true;
+  const auto bold = difference(font, codes, look);
+  return plain && bold && *bold < clearly * *plain;
+}
+
 }  // namespace
 
 FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
@@ -47,24 +77,13 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
   for (const char* part : {"caps", "csc", "math", "cmmi", "sans"})
     if (name.find(part) != name.npos) return look;
 
-  // How far the widths are from those of each family, once all letters together are equally wide.
   std::array<double, 3> errors{};
   for (int generic = 0; generic < 3; ++generic) {
     FontLook tried = look;
     tried.generic = static_cast<GenericClass>(generic);
-    const LoadedFont* measures = load_builtin_font(LiberationFont::for_look(tried));
-    if (!measures) return look;
-    double sum = 0, usual = 0;
-    std::vector<std::pair<double, double>> widths;
-    for (uint32_t code : shown_codes)
-      if (auto text = font.text(code); text.size() == 1 && measures->glyph(text[0])) {
-        widths.emplace_back(font.width(code),
-                            double{measures->advance(measures->glyph(text[0]))} / 1000);
-        sum += widths.back().first, usual += widths.back().second;
-      }
-    if (widths.size() < 4 || !(sum > 0) || !(usual > 0)) return look;
-    for (auto [width, built_in] : widths)
-      errors[generic] += std::abs(width / sum - built_in / usual);
+    const auto error = difference(font, shown_codes, tried);
+    if (!error) return look;
+    errors[static_cast<size_t>(generic)] = *error;
   }
   // Small capitals are about as wide as typewriter letters, but not all equally.
   if (look.generic != GenericClass::Monospace && !has_one_width(font, shown_codes))
@@ -77,6 +96,7 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
         errors[generic] < errors[chosen])
       chosen = generic;
   look.generic = static_cast<GenericClass>(chosen);
+  if (font.name().empty()) look.bold |= has_bold_widths(font, shown_codes, look);
   return look;
 }
 

@@ -281,7 +281,7 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   auto letters = compose(!is_misread, missing);
   // A word of two fonts looks odd when most of it comes from the wrong one. And beside Type 3
   // fonts, whose size nobody can compare, readers would take its parts for words.
-  bool whole_word = missing * 2 > text.size() || own.kind() == ShownFont::Kind::Type3;
+  bool whole_word = missing * 2 >= text.size() || own.kind() == ShownFont::Kind::Type3;
   if (missing > 0 && missing < text.size() && whole_word)
     if (auto whole = compose(false, missing); !whole.empty()) letters = std::move(whole);
   if (letters.empty() && !text.empty()) return std::nullopt;

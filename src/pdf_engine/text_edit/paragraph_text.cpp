@@ -55,7 +55,7 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
     if (i + 1 == paragraph.lines.size()) break;
     const Line& next = lines[paragraph.lines[i + 1]];
     if (!paragraph.ends_early[i] && !line.has_own_hyphen &&
-        is_joinable_hyphen(line.text, next.text)) {
+        (line.divides_word || is_joinable_hyphen(line.text, next.text))) {
       result.hyphens[i] = result.sources.back().glyph;
       result.text.pop_back();
       result.sources.pop_back();
@@ -227,6 +227,13 @@ bool is_scale(const std::vector<Word>& words, double size) {
   return has_signs;
 }
 
+/// Where the words behind a tab end.
+double right_of_part(const std::vector<Word>& words, size_t first) {
+  size_t last = first;
+  while (last + 1 < words.size() && !words[last + 1].tab) ++last;
+  return words[last].left + words[last].width;
+}
+
 /// A wide gap in a line that flows on, or one that is not so wide, is a tab only where other texts
 /// begin at the same place. And amounts and numbers often end at one edge, whatever they begin
 /// with.
@@ -249,6 +256,8 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
       word.tab = false;
     if (!word.tab) continue;
     const double left = words[first].left, right = last.left + last.width;
+    word.in_column = is_item || is_cell || word.leader || last.leader || word.column_end ||
+                     meets_others(line, word.left, right_of_part(words, i));
     first = i;
     if (!last.leader && ends_column(line, left, right)) word.column_end = right;
   }
@@ -277,6 +286,16 @@ bool RowBuilder::is_divided(const Line& line, double from, double to) const {
     return box.height() > line.size && box.left > from - slack && box.right < to + slack &&
            box.bottom < line.base + slack && box.top > line.base + 0.6 * line.size;
   });
+}
+
+/// Whether another text above or below begins at the same place, or ends there.
+bool RowBuilder::meets_others(const Line& line, double left, double right) const {
+  bool found = false;
+  const double slack = 0.3 * line.size;
+  for_each_cell_near(line, tab_gap, [&](double start, double end) {
+    found |= std::abs(start - left) < slack || std::abs(end - right) < slack;
+  });
+  return found;
 }
 
 bool RowBuilder::begins_column(const Line& line, double left) const {
@@ -578,8 +597,14 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
       if (glyph != nothing && (dropped.empty() || dropped.back() != glyph))
         dropped.push_back(glyph);
       touched_.insert(text_.sources[i].line);
-      // What was divided here is gone.
-      if (i + 1 < text_.sources.size() && text_.sources[i + 1].line != text_.sources[i].line)
+      // What was divided here is gone, unless the rest of it stays.
+      const bool is_end = i + 1 == change.end;
+      const bool goes_on =
+          is_end && (change.text.empty()
+                         ? change.start > 0 && text_.sources[change.start - 1].glyph != nothing
+                         : !is_blank(change.text.back()));
+      if (i + 1 < text_.sources.size() && text_.sources[i + 1].line != text_.sources[i].line &&
+          !goes_on)
         if (size_t& hyphen = hyphens_[text_.sources[i].line]; hyphen != nothing)
           dropped.push_back(std::exchange(hyphen, nothing));
     }
@@ -662,11 +687,12 @@ void RowBuilder::remember_gap(size_t glyph, size_t line) {
   for (const Word& word : old_words_[line])
     if (word.letters.front().glyph == glyph)
       gap_ = word.gap, tab_ = word.tab, leader_ = word.leader, left_ = word.left,
-      column_end_ = word.column_end, touches_ = word.joined && word.gap == 0;
+      column_end_ = word.column_end, in_column_ = word.in_column,
+      touches_ = word.joined && word.gap == 0;
 }
 
 void RowBuilder::forget_gap() {
-  gap_ = 0, tab_ = leader_ = touches_ = false;
+  gap_ = 0, tab_ = leader_ = touches_ = false, in_column_ = true;
   left_.reset();
   column_end_.reset();
 }
@@ -686,6 +712,7 @@ Word& RowBuilder::open_word(char32_t first) {
     const Word& before = row.words[row.words.size() - 2];
     word.gap = gap_ != 0 || touches_ ? gap_ : usual_gap(word.joined);
     word.tab = tab_, word.leader = leader_, word.column_end = column_end_;
+    word.in_column = in_column_;
     if (!left_) word.left = before.left + before.width + word.gap;
   }
   forget_gap();

@@ -48,6 +48,7 @@ class RowBuilder {
   template <class Use>
   void for_each_cell_near(const Line& line, double gap, Use use) const;
   void find_columns(std::vector<Word>& words, const Line& line, bool flows);
+  bool meets_others(const Line& line, double left, double right) const;
   bool begins_column(const Line& line, double left) const;
   bool begins_below(const Line& line, double left) const;
   bool is_divided(const Line& line, double from, double to) const;
@@ -109,7 +110,7 @@ class RowBuilder {
   bool was_deletion_ = false;  // and nothing took its place
   // For the next word.
   double gap_ = 0;
-  bool tab_ = false, leader_ = false;
+  bool tab_ = false, leader_ = false, in_column_ = true;
   bool touches_ = false;  // the letter before it, without any gap
   std::optional<double> left_, column_end_;
   size_t follower_ = nothing;  // a letter behind a tab that new text took

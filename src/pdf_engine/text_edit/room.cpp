@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "pdf_engine/fonts/font_names.h"
+
 namespace pdf_editor::text_edit {
 namespace {
 
@@ -11,6 +13,8 @@ namespace {
 constexpr double small_letters = 0.45;
 /// How far large brackets and roots hang down from their place.
 constexpr double deepest_sign = 2.4;
+/// From below the line to the top of a capital.
+constexpr double on_base = 0.05, capitals = 0.7;
 
 /// Or they call it a letter.
 bool is_sign(const PageText& page, size_t glyph) {
@@ -18,10 +22,19 @@ bool is_sign(const PageText& page, size_t glyph) {
   return text.empty() || !u_isUAlphabetic(static_cast<UChar32>(text.front()));
 }
 
-/// Fonts of large signs say that they reach far down, or have the name of the first of them.
-bool has_deep_signs(const ShownFont& font) {
-  constexpr double deep = -0.55;
-  return font.descent() < deep || font.name().find("CMEX") != std::string_view::npos;
+/// Large brackets and roots do. Their fonts say that they reach far down, or have the name of the
+/// first of them. Among signs of all kinds, as bullets and braces, only roots, sums and the like
+/// do.
+bool hangs_down(const PageText& page, size_t glyph) {
+  constexpr double deepest_letter = -1.5, deep = -0.55;
+  const ShownFont& font = *page.shown[page.glyphs[glyph].shown].state.font;
+  if (font.descent() < deepest_letter) return true;
+  if (!is_sign(page, glyph)) return false;
+  if (font.name().find("CMEX") != std::string_view::npos) return true;
+  constexpr std::u32string_view large =
+      U"\u220f\u2210\u2211\u221a\u221b\u221c\u222b\u222c\u222d\u222e";
+  const std::u32string& text = page.glyphs[glyph].text;
+  return font.descent() < deep && (text.empty() || large.find(text[0]) != large.npos);
 }
 
 bool meet(const pdf::Rect& a, const pdf::Rect& b, double slack) {
@@ -48,7 +61,8 @@ void join_pieces(std::vector<pdf::Rect>& lines) {
 
 }  // namespace
 
-Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph)
+Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph,
+           std::span<const pdf::Rect> own_rules)
     : page_(page), lines_(lines), paragraph_(paragraph) {
   const Line& first = lines[paragraph.lines[0]];
   size_ = first.size;
@@ -85,6 +99,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   find_neighbours(own);
   find_backgrounds();
   find_column(own.left);
+  find_borders(own);
   double crossing = 0;
   std::vector<pdf::Rect> pattern;
   auto add = [&](const pdf::Rect& on_page, bool is_area, double part = 1) {
@@ -93,13 +108,23 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     bool under_text = box.left < own.right && box.right > own.left && box.bottom < own.top &&
                       box.top > own.bottom - 0.3 * size_;
     if (!under_text) boxes_.push_back({box, 0.15 * size_});
-    if (!is_area && is_underscore(box)) return;
+    // But no more text goes below a line that is much longer.
+    if (under_text && !is_area && box.width() > box.height() && box.top < own.bottom &&
+        (box.left < own.left - size_ || box.right > own.right + size_))
+      above_.push_back(box);
+    const bool is_own = std::ranges::any_of(own_rules, [&](const pdf::Rect& rule) {
+      constexpr double slack = 0.1;
+      return rule.left < on_page.left + slack && rule.right > on_page.right - slack &&
+             rule.bottom < on_page.bottom + slack && rule.top > on_page.top - slack;
+    });
+    if (!is_area && (is_own || is_underscore(box))) return;
     drawn_.push_back({box, is_area});
     if (under_text && !is_area && was_touched(box)) crossing += part, pattern.push_back(box);
   };
   for (const Obstacle& obstacle : page.obstacles)
-    add(obstacle.box,
-        obstacle.kind == Obstacle::Kind::Picture || obstacle.kind == Obstacle::Kind::Field);
+    if (!obstacle.unseen)
+      add(obstacle.box,
+          obstacle.kind == Obstacle::Kind::Picture || obstacle.kind == Obstacle::Kind::Field);
   for (const pdf::Rect& piece : page.drawings) add(piece, false, 0.2);
   // Squared paper, or a pattern.
   constexpr double many = 3;
@@ -113,6 +138,43 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
                     std::abs(line.height() - it.box.height()) < similar * size_;
            });
   });
+}
+
+/// Three long lines do not begin or end at the very same place by accident: text stays between
+/// these edges. Lines of a typewriter do.
+void Room::find_borders(const pdf::Rect& own) {
+  constexpr double around = 15, shortest = 12, exact = 0.05;
+  constexpr long several = 3;
+  const Line& first = lines_[paragraph_.lines[0]];
+  const auto has_one_width = [&](const Line& line) {
+    const auto [narrowest, widest] = std::ranges::minmax(
+        line.glyphs, {}, [&](size_t glyph) { return page_.glyphs[glyph].width; });
+    return page_.glyphs[widest].width < 1.01 * page_.glyphs[narrowest].width;
+  };
+  if (has_one_width(first)) return;
+  std::vector<const Line*> around_it;
+  for (size_t i = 0; i < lines_.size(); ++i)
+    if (const Line& line = lines_[i];
+        dot(line.along, first.along) > 0.99 && !line.hidden && line.left < own.right &&
+        line.right > own.left && std::abs(line.base - first.base) < around * size_ &&
+        line.right - line.left > shortest * line.size &&
+        std::ranges::find(paragraph_.lines, i) == paragraph_.lines.end() && !has_one_width(line))
+      around_it.push_back(&line);
+  const auto is_shared = [&](double Line::*edge, double at) {
+    return std::ranges::count_if(around_it, [&](const Line* line) {
+             return std::abs(line->*edge - at) < exact * size_;
+           }) >= several;
+  };
+  bool is_full = false;
+  double left = INFINITY, right = -INFINITY;
+  for (const Line* line : around_it) {
+    if (is_shared(&Line::left, line->left)) left = std::min(left, line->left);
+    if (!is_shared(&Line::right, line->right)) continue;
+    right = std::max(right, line->right);
+    is_full |= std::abs(line->right - own.right) < exact * size_;
+  }
+  if (left < own.left + exact * size_) border_left_ = left;
+  if (is_full || right > own.right) border_right_ = is_full ? own.right : right;
 }
 
 void Room::find_column(double left) {
@@ -152,9 +214,8 @@ void Room::add_text(const Line& line) {
   const double distance = 0.6 * size_;
   std::optional<double> base;
   if (std::abs(dot(line.along, first.along)) > 0.99) base = dot(line.up, first.up) * line.base;
-  const ShownText& shown = page_.shown[page_.glyphs[line.glyphs[0]].shown];
   const bool hangs = line.glyphs.size() == 1 && is_sign(page_, line.glyphs[0]) &&
-                     has_deep_signs(*shown.state.font);
+                     hangs_down(page_, line.glyphs[0]);
   pdf::Rect box = content::bounds(turn_, line.box());
   constexpr double usual_depth = 1.8;
   if (hangs && base) box.top = *base, box.bottom = *base - usual_depth * line.size;
@@ -405,6 +466,7 @@ bool Room::lies_across(const Box& box, double base, double at) const {
 
 double Room::right_end(double base, double from, double wanted) const {
   double end = std::min({wanted, area_.right - 0.5 * size_, std::max(inside_.right, from)});
+  end = std::min(end, border_right_);
   for_each_beside(base, [&](const Box& box) {
     if (box.box.left >= from - 0.1 * size_ || reaches_in(box.box.left, box.box.right, from))
       end = std::min(end, box.box.left - box.distance);
@@ -414,13 +476,20 @@ double Room::right_end(double base, double from, double wanted) const {
 }
 
 double Room::left_end(double base, double from, double wanted) const {
-  double end = std::max(wanted, area_.left + 0.5 * size_);
+  double end = std::max({wanted, area_.left + 0.5 * size_, border_left_});
   for_each_beside(base, [&](const Box& box) {
     if (box.box.right <= from + 0.1 * size_ || reaches_in(-box.box.right, -box.box.left, -from))
       end = std::max(end, box.box.right + box.distance);
     if (lies_across(box, base, from)) end = from;
   });
   return std::min(end, from);
+}
+
+bool Room::is_in_middle(double base, double left, double right) const {
+  constexpr double farthest = 8, exact = 0.35;
+  const double before = left - left_end(base, left, -INFINITY);
+  const double after = right_end(base, right, INFINITY) - right;
+  return std::max(before, after) < farthest * size_ && std::abs(before - after) < exact * size_;
 }
 
 double Room::usual_margin(double left) const {
@@ -444,6 +513,25 @@ bool Room::is_free(double left, double right, double bottom, double top) const {
     return box.left < right && box.right > left && box.bottom < top && box.top > bottom;
   };
   return std::ranges::none_of(boxes_, meets, &Box::box) && std::ranges::none_of(above_, meets);
+}
+
+bool Room::is_header_above(double left, double last, double leading) const {
+  constexpr double close = 1.25, exact = 0.1;
+  const auto font_of = [&](const Line& line) {
+    return pdf::fonts::family_key(
+        page_.shown[page_.glyphs[line.glyphs[0]].shown].state.font->name());
+  };
+  const Line& own = lines_[paragraph_.lines[0]];
+  const auto stands_above = [&](const Line& line) {
+    return dot(line.along, own.along) > 0.99 && line.base > own.base + 0.5 * size_;
+  };
+  if (std::ranges::any_of(lines_, stands_above)) return false;
+  return std::ranges::any_of(lines_, [&](const Line& line) {
+    const double below = last - line.base;
+    return dot(line.along, own.along) > 0.99 && below > 0 && below < close * leading &&
+           std::abs(line.left - left) < exact * size_ &&
+           std::abs(line.size - size_) < exact * size_ && font_of(line) == font_of(own);
+  });
 }
 
 double Room::left_of(size_t glyph) const {
@@ -518,11 +606,8 @@ pdf::Rect Room::core_of(const Line& line, size_t glyph) const {
   const double x = line.x(letter.origin), y = line.y(letter.origin);
   const Matrix frame{line.along.x, line.along.y, line.up.x, line.up.y, 0, 0};
   const ShownText& shown = page_.shown[letter.shown];
-  constexpr double deepest_letter = -1.5;
   double bottom = 0, top = small_letters;
-  if (is_sign(page_, glyph) ? has_deep_signs(*shown.state.font)
-                            : shown.state.font->descent() < deepest_letter)
-    bottom = -deepest_sign, top = 0;
+  if (hangs_down(page_, glyph)) bottom = -deepest_sign, top = 0;
   if (line.mirrored) bottom = -std::exchange(top, -bottom);
   return content::bounds(frame.then(turn_),
                          {x, y + bottom * shown.size, x + letter.width, y + top * shown.size});
@@ -532,6 +617,15 @@ bool Room::was_touched(const pdf::Rect& core) const {
   return std::ranges::any_of(paragraph_.lines, [&](size_t i) {
     return std::ranges::any_of(
         lines_[i].glyphs, [&](size_t glyph) { return meet(core_of(lines_[i], glyph), core, 0); });
+  });
+}
+
+/// By the upper half of its capitals, too.
+bool Room::was_crossed(const pdf::Rect& box) const {
+  return std::ranges::any_of(paragraph_.lines, [&](size_t i) {
+    const Line& line = lines_[i];
+    return meet(
+        box, {line.left, line.base - on_base * size_, line.right, line.base + capitals * size_}, 0);
   });
 }
 
@@ -571,11 +665,11 @@ bool Room::is_taken(double left, double right, double base) const {
           meet(core, other, slack) && !was_touched(other))
         return true;
   }
-  constexpr double capitals = 0.7, on_base = 0.05;
   core.bottom -= on_base * size_, core.top = base + capitals * size_;
   return std::ranges::any_of(drawn_, [&](const Drawn& it) {
     if (!meet(core, it.box, 0)) return false;
-    if (it.is_area || runs_under(it.box)) return !was_touched(it.box);
+    if (it.is_area) return !was_touched(it.box);
+    if (runs_under(it.box)) return !was_crossed(it.box);
     // A line that ended at the old text may cross the new one.
     const double from = std::max(core.left, it.box.left), to = std::min(core.right, it.box.right);
     const double third = (to - from) / 3;

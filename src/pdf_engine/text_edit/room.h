@@ -7,7 +7,9 @@ namespace pdf_editor::text_edit {
 /// Where text may go beside and below a paragraph. Places are those of the frame of its lines.
 class Room {
  public:
-  Room(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph);
+  /// `own`: lines under and through the text, on the page, which go with it.
+  Room(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph,
+       std::span<const pdf::Rect> own = {});
 
   /// How far a line at this height may reach to the right of `from`, up to `wanted`.
   double right_end(double base, double from, double wanted) const;
@@ -17,8 +19,13 @@ class Room {
   /// The same for lines in the middle, which tell nothing about the page's margins.
   double margin_of_titles() const;
   bool is_free(double left, double right, double bottom, double top) const;
+  /// Whether it is the first text of the page, and the next one looks the same and begins at the
+  /// same place, close below `last`.
+  bool is_header_above(double left, double last, double leading) const;
   /// Whether other words stand right behind a line that ends there.
   bool is_followed(double base, double right) const;
+  /// Whether both ends of a line are equally far from what surrounds it, as in a circle.
+  bool is_in_middle(double base, double left, double right) const;
   /// How far a text in front ends before `left`; far away: infinitely far.
   double gap_before(double base, double left, double farthest = 2.5) const;
   bool is_preceded(double base, double left) const;
@@ -63,8 +70,10 @@ class Room {
   std::vector<pdf::Rect> large_letters(const Line& line) const;
   void add_text(const Line& line);
   void find_column(double left);
+  void find_borders(const pdf::Rect& own);
   pdf::Rect core_of(const Line& line, size_t glyph) const;
   bool was_touched(const pdf::Rect& core) const;
+  bool was_crossed(const pdf::Rect& box) const;
   bool is_underscore(const pdf::Rect& rule) const;
   bool runs_under(const pdf::Rect& rule) const;
 
@@ -73,7 +82,7 @@ class Room {
   const Paragraph& paragraph_;
   Matrix turn_;
   std::vector<Box> boxes_;
-  std::vector<pdf::Rect> above_;  // large letters of the last line, which hang down
+  std::vector<pdf::Rect> above_;  // below the last line: large letters that hang down, and a rule
   struct Drawn {
     pdf::Rect box;
     bool is_area;  // else a line
@@ -81,6 +90,7 @@ class Room {
   std::vector<Drawn> drawn_;  // also under the text
   pdf::Rect area_;
   double own_right_ = 0;
+  double border_left_ = -INFINITY, border_right_ = INFINITY;  // of the column that it stands in
   double size_;
   double text_left_ = INFINITY, text_right_ = -INFINITY;
   std::optional<double> column_right_;  // where many of the lines end that begin there

@@ -15,6 +15,10 @@ namespace {
 using Kind = EngineError::Kind;
 using pdf::write::fmt_number;
 
+bool is_word_character(char32_t c) {
+  return u_isalnum(static_cast<UChar32>(c)) != 0;
+}
+
 /// Turns rows into changes of the operators that show them.
 class Collector {
  public:
@@ -33,6 +37,7 @@ class Collector {
           continue;
         }
         const NewLetter& fresh = *letter.fresh;
+        add_letter(frame, fresh, at, letter.width);
         const ShownText& shown = page_.shown[fresh.shown];
         size = std::max(size, fresh.font == SIZE_MAX
                                   ? std::abs(fresh.size / shown.state.size) * shown.size
@@ -72,6 +77,13 @@ class Collector {
   PageChange change;
 
  private:
+  void add_letter(const Line& frame, const NewLetter& letter, Place at, double width) {
+    constexpr double high = 0.7;
+    if (!is_word_character(letter.character)) return;
+    const Matrix place{frame.along.x, frame.along.y, frame.up.x, frame.up.y, at.x, at.y};
+    change.letters.push_back(content::bounds(place, {0, 0, width, high * frame.size}));
+  }
+
   void move_glyph(size_t glyph, Place by) {
     if (by.length() >= 0.005) change.shown[page_.glyphs[glyph].shown].glyphs[glyph].move = by;
   }
@@ -406,6 +418,41 @@ bool leaves_traces(const SetText& set, const Room& room, bool moves) {
          });
 }
 
+/// A shorter title has more dots behind it, as far apart as the others.
+void lengthen_leaders(std::vector<Row>& rows, const PageText& page, LetterCase& letters) {
+  constexpr std::u32string_view dots = U".";
+  for (Row& row : rows) {
+    const auto is_leader = [](const Word& word) { return word.leader; };
+    const auto first = std::ranges::find_if(row.words, is_leader);
+    if (!row.changed || first == row.words.begin() || first == row.words.end()) continue;
+    std::vector<const Letter*> old;
+    std::vector<double> places;
+    for (auto word = first; word != row.words.end() && word->leader && old.size() < 3; ++word)
+      for (const Letter& letter : word->letters)
+        old.push_back(&letter), places.push_back(word->left + letter.x);
+    const size_t glyph = old.empty() ? nothing : old.front()->glyph;
+    if (old.size() < 3 || glyph == nothing || page.glyphs[glyph].text != dots) continue;
+    const double step = places[1] - places[0];
+    if (step <= 0 || std::abs(places[2] - places[1] - step) > 0.2 * step) continue;
+    const auto dot = letters.word(std::u32string(dots), page.glyphs[glyph].shown, {});
+    const Word& title = *std::prev(first);
+    const double room =
+        first->left - title.left - title.width - 0.1 * page.shown[page.glyphs[glyph].shown].size;
+    const auto more = static_cast<int>(std::floor(room / step));
+    if (!dot || more < 1) continue;
+    for (Letter& letter : first->letters) letter.x += more * step;
+    first->left -= more * step, first->width += more * step;
+    std::vector<Letter> added;
+    for (int i = 0; i < more; ++i)
+      added.push_back({.fresh = dot->front(),
+                       .anchor = glyph,
+                       .x = i * step,
+                       .lift = old.front()->lift,
+                       .width = dot->front().width});
+    first->letters.insert(first->letters.begin(), added.begin(), added.end());
+  }
+}
+
 /// Numbers above or below end at the same place, as in front of the lines of a program.
 bool is_numbering(const PageModel& model, const Line& line) {
   constexpr double reach = 3;
@@ -424,6 +471,21 @@ bool is_numbering(const PageModel& model, const Line& line) {
                  std::abs(right_of(model.page, other, glyph) - line.right) < 0.05 * line.size;
         });
   });
+}
+
+/// No other text begins at the same place or goes much further to the right, and the line is a
+/// short one in the right half of the page: a page number, a date.
+bool ends_header(const PageModel& model, const Line& line) {
+  constexpr double longest = 10, slack = 0.5, overrun = 1.5, farthest_left = 0.75;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect page = content::bounds(turn, model.page.area);
+  return line.right - line.left < longest * line.size &&
+         line.left > page.left + farthest_left * page.width() &&
+         std::ranges::none_of(model.lines(), [&](const Line& other) {
+           return &other != &line && (other.along - line.along).length() < 0.01 &&
+                  (std::abs(other.left - line.left) < slack * line.size ||
+                   other.right > line.right + overrun * line.size);
+         });
 }
 
 /// Rules a little below their text reach into the lines beside it before the text does.
@@ -445,10 +507,6 @@ bool runs_into_text(const PageModel& model, const Paragraph& paragraph, const Li
       return true;
   }
   return false;
-}
-
-bool is_word_character(char32_t c) {
-  return u_isalnum(static_cast<UChar32>(c)) != 0;
 }
 
 }  // namespace
@@ -476,6 +534,7 @@ PageModel PageModel::read(content::walk::Walk& walk, std::span<const pdf::PageEn
   PageModel model;
   model.page = read_page_text(walk, pages[number]);
   model.found = find_lines(model.page);
+  keep_grounds_of_words(model.page, model.found.lines);
   model.paragraphs = find_paragraphs(model.page, model.found.lines);
   find_own_hyphens(model.found.lines, model.paragraphs, [&] {
     constexpr size_t around = 4;
@@ -503,10 +562,13 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
 
   Setting setting{.alignment = edit.alignment.value_or(paragraph.alignment),
                   .right = paragraph.right,
+                  .top = first.base,
                   .leading = paragraph.leading,
                   .size = first.size,
+                  .blank = letters.blank(model.page.glyphs[first.glyphs[0]].shown, edit.style),
                   .lines = paragraph.lines.size(),
                   .is_numbering = is_numbering(model, first),
+                  .ends_header = ends_header(model, first),
                   .has_edge = paragraph.has_edge,
                   .wraps = edit.width || std::ranges::count(paragraph.ends_early, false) > 0,
                   .may_overlap = edit.may_overlap,
@@ -526,15 +588,24 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   SetText set{std::move(*rows), std::move(builder.dropped)};
   std::erase_if(set.rows, [](const Row& row) { return row.words.empty() && !row.ends_early; });
   bool is_empty = std::ranges::all_of(set.rows, [](const Row& row) { return row.words.empty(); });
-  const Room room(model.page, model.lines(), paragraph);
+  std::vector<Attached> all_attached = attached_to(model.page, model.lines(), paragraph);
+  std::vector<pdf::Rect> own_rules;
+  for (const Attached& it : all_attached)
+    if (it.kind != Attached::Kind::Link) own_rules.push_back(model.page.rules[it.index].box);
+  const Room room(model.page, model.lines(), paragraph, own_rules);
   if (!edit.alignment && setting.lines == 1 && room.goes_on()) setting.alignment = Alignment::Left;
+  // Over the edges of its shape, too, a text keeps to the middle.
+  if (!edit.alignment && edit.may_overlap && setting.lines == 1 && !setting.anew &&
+      room.is_in_middle(first.base, first.left, first.right))
+    setting.alignment = Alignment::Center;
   if (is_empty)
     set.rows.clear();
   else if (!set_rows(set.rows, setting, room, set.dropped))
     return Err(EngineError(Kind::TextWouldMoveOthers));
+  lengthen_leaders(set.rows, model.page, letters);
   if (leaves_traces(set, room, edit.move.length() > 0))
     return Err(EngineError(Kind::TextNotEditable));
-  for (Attached& attached : attached_to(model.page, model.lines(), paragraph)) {
+  for (Attached& attached : all_attached) {
     std::vector<pdf::Rect> places;
     if (!edit.underline || !attached.is_underline())
       places = place_with(attached, model.page, set.rows);
@@ -548,7 +619,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   return set;
 }
 
-bool covers_text(const PageModel& model, size_t number, const std::vector<Row>& rows, Place move) {
+bool covers_text(const PageModel& model, size_t number, const std::vector<Row>& rows, Place move,
+                 bool only_below) {
   const Paragraph& paragraph = model.paragraphs[number];
   const Line& frame = model.lines()[paragraph.lines[0]];
   const double right = dot(frame.along, move), up = dot(frame.up, move);
@@ -557,6 +629,8 @@ bool covers_text(const PageModel& model, size_t number, const std::vector<Row>& 
     if (line.hidden || std::ranges::find(paragraph.lines, i) != paragraph.lines.end()) continue;
     const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
     const pdf::Rect box = content::bounds(turn, line.box());
+    if (only_below && dot(frame.up, line.up) * line.base > frame.base + up - 0.5 * frame.size)
+      continue;
     for (const Row& row : rows) {
       if (row.words.empty()) continue;
       const Word& last = row.words.back();

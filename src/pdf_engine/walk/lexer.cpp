@@ -154,7 +154,8 @@ bool read_token(Cursor& cursor, Token& token) {
 }  // namespace
 
 bool next_token(std::string_view content, size_t& position, Token& token) {
-  Cursor cursor{content, position};
+  // All readers take a bare line end in a text for the letter that it is the code of.
+  Cursor cursor{.buffer = content, .position = position, .keeps_line_ends = true};
   pdf::parse::skip_space(cursor);
   position = cursor.position;
   if (cursor.at_end()) return false;

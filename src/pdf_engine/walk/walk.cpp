@@ -141,6 +141,12 @@ class StreamWalk {
       numbers.erase(numbers.begin(), numbers.end() - static_cast<ptrdiff_t>(count));
     return numbers;
   }
+  /// Those that are missing in front are 0, as they are when the page is drawn.
+  static Matrix matrix(const Operation& operation) {
+    auto n = numbers(operation, 6);
+    n.insert(n.begin(), 6 - n.size(), 0);
+    return {n[0], n[1], n[2], n[3], n[4], n[5]};
+  }
   double number(const Operation& operation, double otherwise = 0) const {
     for (size_t i = operation.operands.size(); i-- > 0;)
       if (operation.operands[i].kind == Token::Kind::Number) return operation.operands[i].number;
@@ -185,9 +191,7 @@ class StreamWalk {
       state_ = std::move(saved_.back());
       saved_.pop_back();
     } else if (name == "cm") {
-      auto n = numbers(operation, 6);
-      if (n.size() >= 6)
-        state_.matrix = Matrix{n[0], n[1], n[2], n[3], n[4], n[5]}.then(state_.matrix);
+      state_.matrix = matrix(operation).then(state_.matrix);
     } else if (name == "w") {
       state_.line_width = number(operation);
     } else if (name == "gs") {
@@ -285,8 +289,7 @@ class StreamWalk {
       if (name == "TD") text.leading = -n[1];
       move(n[0], n[1]);
     } else if (name == "Tm") {
-      auto n = numbers(operation, 6);
-      if (n.size() >= 6) place({n[0], n[1], n[2], n[3], n[4], n[5]});
+      place(matrix(operation));
     } else if (name == "BT") {
       place({});
     } else if (name == "T*") {

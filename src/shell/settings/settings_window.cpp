@@ -7,6 +7,7 @@
 #include "shell/actions.h"
 #include "shell/navigation.h"
 #include "shell/settings/pages.h"
+#include "ui/field.h"
 #include "ui/notice.h"
 #include "ui/palette.h"
 #include "ui/title_bar.h"
@@ -57,12 +58,18 @@ Element cards(std::vector<Row> rows) {
         div().font_weight(is_heading ? 600 : 400).child(label));
     if (!help.empty())
       text.child(div().text(12, 16).text_color(colors.text_muted).margin_top(1).child(help));
-    auto line = row().wrap().min_height(label.empty() ? 40 : 52).padding(9, 14).gap_x(16).gap_y(8);
+    auto line = row()
+                    .relative()
+                    .wrap()
+                    .min_height(label.empty() ? 40 : 52)
+                    .padding(9, 14)
+                    .gap_x(16)
+                    .gap_y(8);
     if (!is_first) line.border_top(1).border_color(colors.line);
     is_first = false;
     if (!label.empty()) line.child(text);
     if (control) line.child(label.empty() ? div().flex().min_width(0).child(control) : control);
-    card.child(line);
+    card.child(line.child(ui::shows_whole_box()));
   }
   return all.child(card);
 }

@@ -123,7 +123,7 @@ std::string UpdateError::message() const {
     case Kind::File:
       return "file: " + reason;
     case Kind::NotInstalled:
-      return "the installation ended with " + reason;
+      return "the installation failed: " + reason;
     case Kind::NoPasswordDialog:
       return "nobody was asked for a password";
     case Kind::Cancelled:

@@ -49,7 +49,9 @@ class OneDocument : public tool::OpenDocuments {
   framework::Entity<tool::ToolHost> tool_host(const tool::DocumentPtr&) const override {
     return {};
   }
-  Task<Opened> open_document(std::filesystem::path) override { co_return Err(SharedString()); }
+  Task<Opened> open_document(std::filesystem::path, std::optional<std::string>) override {
+    co_return Err(SharedString());
+  }
   void add_document(tool::DocumentPtr, framework::Window&) override {}
   void show_document(const tool::DocumentPtr&, framework::Window&) override {}
   Task<bool> save_document(tool::DocumentPtr) override { co_return false; }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "framework/testing.h"
+#include "pdf_editor/document/messages.h"
 #include "pdf_editor/document/new_file.h"
 #include "pdf_engine/content/pages.h"
 #include "platform/folders.h"
@@ -74,6 +75,15 @@ TEST(NewFile, OfASampleGoesToTheDocuments) {
   EXPECT_EQ(document::folder_for_new_files(platform::data_folder() / "app/samples"), documents);
   EXPECT_EQ(document::folder_for_new_files({}), documents);
   EXPECT_EQ(document::folder_for_new_files("/srv/letters"), "/srv/letters");
+}
+
+TEST(Messages, GiveTheReasonThatTheSystemGives) {
+  engine::EngineError full = engine::EngineError::write_failed("The disk is full.");
+  EXPECT_EQ(document::with_reason("No copy.", full), "No copy.") << "it is one of our own";
+  full.path = "/tmp/copy.pdf";
+  EXPECT_EQ(document::with_reason("No copy.", full), "No copy. The disk is full.");
+  const auto some = engine::EngineError::partly_written(3, "/tmp/copy.pdf", full);
+  EXPECT_EQ(document::with_reason("Three.", some), "Three. The disk is full.");
 }
 
 }  // namespace

@@ -127,6 +127,14 @@ TEST_F(DesignToolTest, SaysWhyALinkIsNotMade) {
   window.drag(open.place(0, {100, 200}), open.place(0, {300, 230}));
   open.desktop.wait_until([&] { return !open.document->is_busy(); });
   EXPECT_EQ(list_links(open.engine, open.document->engine_id()).wait()->size(), 3u);
+
+  // The one that was made is selected, and nothing is wrong with it.
+  panel->press("ctrl-a").type("nowhere at all");
+  window.drag(open.place(0, {100, 300}), open.place(0, {300, 330}));
+  const std::string shown = panel->text();
+  const size_t problem = shown.find("not valid");
+  EXPECT_NE(problem, shown.npos);
+  EXPECT_EQ(shown.find("not valid", problem + 1), shown.npos);
 }
 
 std::string locked_pages() {

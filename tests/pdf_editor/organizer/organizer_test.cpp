@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "pdf_editor/actions/actions.h"
 #include "pdf_editor/organizer/page_grid.h"
 #include "pdf_editor/tool/tool_type.h"
 #include "pdf_editor/viewer/sample.h"
@@ -84,6 +85,22 @@ TEST(PageGrid, DraggedPagesMoveTogetherInOneStep) {
   open.desktop.wait_until([&] { return !open.viewer->document()->is_busy(); });
   EXPECT_THAT(ids(), ElementsAre(before[0], before[2], before[3], before[5], before[6], before[7],
                                  before[8], before[1], before[4]));
+}
+
+TEST(PageGrid, GoesFarWithOneKey) {
+  viewer::OpenViewer open(viewer::numbered_pages(30));
+  framework::app().keymap().add({{"end", ::pdf::ScrollEnd{}, "PageGrid"},
+                                 {"pageup", ::pdf::ScrollPageUp{}, "PageGrid"},
+                                 {"home", ::pdf::ScrollHome{}, "PageGrid"}});
+  auto grid = framework::make_entity<PageGrid>(open.viewer);
+  auto window = open.desktop.open([&](framework::Window&) { return grid; }, {600, 800});
+  window.click("page-cell-1").press("end");
+  EXPECT_EQ(grid->selection().cursor(), 29u);
+  window.press("pageup");
+  EXPECT_GT(*grid->selection().cursor(), 10u);
+  EXPECT_LT(*grid->selection().cursor(), 27u);
+  window.press("home");
+  EXPECT_EQ(grid->selection().cursor(), 0u);
 }
 
 /// A document of nine pages, and a file of two.

@@ -73,6 +73,13 @@ TEST_F(ProtectTest, ChecksThePasswordsInOrder) {
   EXPECT_EQ(save({"open me"}), "Use a different password than the one to open.");
 }
 
+TEST_F(ProtectTest, KeepsWhatAnotherProgramWrote) {
+  open();
+  engine::write_file(file, "new");
+  EXPECT_THAT(save({"open me", "open me"}), testing::HasSubstr("changed by another program"));
+  EXPECT_EQ(std::filesystem::file_size(file), 3u);
+}
+
 TEST_F(ProtectTest, WritesWhatTheSheetSays) {
   struct Case {
     const char* box;
@@ -95,6 +102,26 @@ TEST_F(ProtectTest, WritesWhatTheSheetSays) {
       for (const std::string& line : other.forbidden)
         if (other.box != box) EXPECT_THAT(said, testing::Not(testing::HasSubstr(line))) << box;
   }
+}
+
+TEST_F(ProtectTest, ANewPasswordKeepsWhatWasForbidden) {
+  open();
+  window().type("open me").press("tab").type("open me").click("protect-restrict");
+  window().type("owner only").click("allow-copy");
+  EXPECT_EQ(press("apply"), "");
+  window().update([&](Window& it) {
+    protect::protect.run(tool::ToolContext{.document = document, .window = it});
+  });
+  desktop.settle();
+  EXPECT_TRUE(window().has("allow-copy")) << "as the document is still open";
+  window().press("escape");
+
+  open("owner only");
+  window().type("open it").press("tab").type("open it").press("tab tab").type("owner only");
+  EXPECT_EQ(press("apply"), "");
+  const std::string said = encryption("open it");
+  EXPECT_THAT(said, testing::HasSubstr("extract for any purpose: not allowed"));
+  EXPECT_THAT(said, testing::HasSubstr("modify forms: allowed"));
 }
 
 TEST_F(ProtectTest, OnlyTheOwnerChangesWhatTheyRestricted) {

@@ -1,5 +1,7 @@
 #include "pdf_editor/sign/sign_tool.h"
 
+#include <fstream>
+
 #include "pdf_editor/tool/tool_host.h"
 #include "pdf_editor/viewer/sample.h"
 #include "pdf_engine/content/pages.h"
@@ -70,9 +72,22 @@ TEST_F(SignToolTest, SignsACopyWhereTheBoxWasDrawn) {
   }
   pages->window->drag(pages->place(0, {300, 200}), pages->place(0, {100, 120}));
 
-  desktop.answer_paths({{copy}});
-  pages->window->update(
-      [&](Window& it) { host->tool().update([&](tool::Tool& tool) { tool.apply(it); }); });
+  const auto apply = [&] {
+    desktop.answer_paths({{copy}});
+    pages->window->update(
+        [&](Window& it) { host->tool().update([&](tool::Tool& tool) { tool.apply(it); }); });
+  };
+  std::ofstream(home_ / "agreement.pdf") << numbered_pages(3);  // by another program
+  apply();
+  TestWindow problem =
+      desktop.show([&](Window& it) { return host->tool()->below_buttons(it); }, {284, 200});
+  desktop.wait_until([&] { return problem.text().contains("was changed by another program"); });
+  EXPECT_FALSE(fs::exists(copy)) << "nobody has read what would be signed";
+  auto saved = pages->document.update([&](document::Document& it) { return it.save(); });
+  desktop.wait_until([&] { return saved.is_finished(); });
+  problem.close();
+
+  apply();
   desktop.wait_until([&] { return !host->tool(); });  // it closes itself
   const auto reports = read_signatures(pdf::SourceBytes::read_file(copy).value());
   ASSERT_EQ(reports.size(), 1u);

@@ -6,7 +6,7 @@
 #include "pdf_editor/viewer/locked_copy.h"
 #include "pdf_editor/viewer/page_text_geometry.h"
 #include "pdf_engine/content/pages.h"
-#include "pdf_engine/engine/engine_state.h"
+#include "pdf_engine/engine/busy_engine.h"
 
 namespace pdf_editor::viewer {
 namespace {
@@ -146,6 +146,7 @@ TEST(PdfViewer, ZoomsAboutThePointer) {
 
   // The scales on the way are not worth a picture.
   EXPECT_EQ(open.viewer->images()->pending_count(), 0);
+  const engine::BusyEngine busy(open.engine);  // or the pictures may be there at once
   open.desktop.advance(200ms);
   EXPECT_GT(open.viewer->images()->pending_count(), 0);
 }

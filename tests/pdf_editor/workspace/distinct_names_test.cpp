@@ -18,5 +18,14 @@ TEST(DistinctNames, ShowWhereLongNamesDiffer) {
   EXPECT_EQ(distinct_names({same, same}), (Names{same, same}));
 }
 
+TEST(DistinctNames, TellFoldersOfFilesNamedAlike) {
+  EXPECT_EQ(names_with_folders({"a.pdf", "a.pdf", "b.pdf", "a.pdf", "a.pdf"},
+                               {"/home/x/2025", "/home/x/2026", "/home/x/2025", "", "/y/2026"}),
+            (Names{"2025/a.pdf", "x/2026/a.pdf", "b.pdf", "a.pdf", "y/2026/a.pdf"}));
+  // One way is a part of the other.
+  EXPECT_EQ(names_with_folders({"a.pdf", "a.pdf", "a.pdf"}, {"/x", "/y/x", "/"}),
+            (Names{"x/a.pdf", "y/x/a.pdf", "a.pdf"}));
+}
+
 }  // namespace
 }  // namespace pdf_editor::workspace

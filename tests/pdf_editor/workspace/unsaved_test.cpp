@@ -125,6 +125,20 @@ TEST_F(UnsavedTest, TheKeyUndoesWhatIsTypedAndThenTheStepsBefore) {
   EXPECT_TRUE(state().undo);
   press("ctrl-shift-z");
   EXPECT_TRUE(view->active_tab()->host->is_editing());
+
+  start_typing("field");
+  window.press("enter");
+  desktop.wait_until([&] { return state().undo.has_value(); });
+  open_field();
+  window.type("x").press("ctrl-z");
+  press("ctrl-z");
+  EXPECT_FALSE(state().undo);
+  press("ctrl-shift-z");
+  EXPECT_TRUE(state().undo);
+  press("ctrl-shift-z");
+  window.type("y").press("enter");
+  desktop.wait_until(
+      [&] { return window.find(Role::TextField, "name")->access.value.str().contains("xy"); });
 }
 
 TEST_F(UnsavedTest, SavingLeavesTheEditorOpen) {

@@ -316,6 +316,7 @@ TEST_F(WorkspaceTest, SaysWhyAFileDoesNotOpen) {
        pdf_editor::pdf::small_pdf(
            {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [] /Count 0 >>"}),
        "“blank.pdf” has no pages."},
+      {"sums.ods", "PK", "sums.ods cannot be converted to PDF."},
   };
   auto expect_notice = [&](const fs::path& path, const std::string& message) {
     ui::Notice::dismiss();
@@ -347,6 +348,11 @@ TEST_F(WorkspaceTest, AsksForPasswords) {
   enter("wrong");
   desktop.wait_until([&] { return window.has("error"); });
   enter("user");
+  desktop.wait_until([&] { return view->tabs().size() == 1; });
+  press("ctrl-w");
+
+  // A file that was just made, such as a signed copy.
+  auto made = view.update([&](Workspace& it) { return it.open_document(secret, "user"); });
   desktop.wait_until([&] { return view->tabs().size() == 1; });
   press("ctrl-w");
 

@@ -83,6 +83,11 @@ TEST_F(BatchRun, NothingIsReplacedUnasked) {
   EXPECT_NE(engine::read_file(letter), before);
   EXPECT_THAT(files_in(folder.path()),
               ElementsAre("letter (2).pdf", "letter (3).pdf", "letter.pdf", "letter.txt"));
+
+  // What a file is converted from stays.
+  job.action = BatchAction::Convert, job.convert_to = ConvertTarget::Text;
+  results = run(job, {folder / "letter.txt"});
+  EXPECT_THAT(results[0].value().files, ElementsAre(folder / "letter (2).txt"));
 }
 
 TEST_F(BatchRun, TellsWhatADamagedFileHasLost) {

@@ -105,6 +105,11 @@ TEST_F(Stamps, TakeThePlaceOfOthersThatStoodThere) {
   EXPECT_THAT(added()[0], AllOf(HasSubstr("Final"), HasSubstr("S"), Not(HasSubstr("D"))));
 }
 
+TEST_F(Stamps, StandAsTheirScriptRuns) {
+  edit(AddStamps{{ids()[0]}, HeaderFooter{.header_left = "שלום (1)"}});
+  EXPECT_EQ(added()[0], "שלום (1)") << "programs read it from the right";
+}
+
 TEST_F(Stamps, AreNoTextOfAScan) {
   edit(AddStamps{ids(), HeaderFooter{.header_left = "The minutes of the garden society, 2027"}});
   EXPECT_EQ(need(engine.pages_without_text(document.document).wait()).size(), 4u);

@@ -68,14 +68,20 @@ TEST(Conversion, ReadsRichText) {
            {R"({\rtf1\trowd a\cell\row b\par\trowd\intbl c\cell\row d\par\pard e})",
             "[a] b [c] d e"},
            {R"({\rtf1\trowd\intbl a\cell b)", "[a|b]"},
+           {R"({\rtf1\trowd\intbl a\par\pard\intbl\itap2 b\nestcell c\nestcell)"
+            R"({\*\nesttableprops\trowd\cellx9\nestrow}{\nonesttables\par}d\nestcell\nestrow)"
+            R"(\pard\intbl e\cell f\cell\row g})",
+            "[a [b|c][d] e|f] g"},
            {R"({\rtf1{\fonttbl{\f3 Symbol;}{\f4 Wingdings;}}{\f3 a\u-3999?}{\f4\'fe})", "αα☑"},
            {R"({\rtf1{\listtext 2.3\tab}\ls1\outlinelevel0 h\par})", "h1:2.3 h"},
-           {R"({\rtf1 x{\super 2} H\sub 2\nosupersub 2})", "x² H₂2"},
+           {R"({\rtf1 x{\super 2} H\sub 2\nosupersub 2 10{\up8 6} 1\dn6 2\dn0 3})",
+            "x² H₂2 10⁶ 1₂3"},
            {R"({\rtf1\trowd\cellx500\cellx2000\intbl a\cell b\cell\row\trowd\cellx510\cellx900)"
             R"(\cellx2000\intbl c\cell d\cell e\cell\row\pard\pagebb f\par\pard g})",
             "[a|b:2][c|d|e] --- f g"},
            {R"({\rtf1 a{\footnote\b n\par}b\par})", "a¹b === ¹ <b>n</b>"},
            {R"({\rtf1 a{\footnote n)", "a¹ === ¹ n"},
+           {R"({\rtf1 a{\deleted b}{\v c}d})", "ad"},
            {R"({\rtf1 a{\shp{\*\shpinst\shpleft9{\sp{\sn x}{\sv 2}}{\shptxt box\par}}}b\par c})",
             "ab box c"},
        })
@@ -201,6 +207,24 @@ TEST(Conversion, NumbersStayWholeInNarrowColumns) {
   auto document = engine::need(engine.open_bytes(std::string(pdf->view())).wait());
   EXPECT_THAT(engine::need(engine.plain_text(document.document, 0u).wait()),
               ::testing::HasSubstr("1,200.50"));
+}
+
+TEST(Conversion, TablesInCellsKeepTheirParagraphs) {
+  const auto page = read_html(
+      "<table><tr><td align=center><table align=center><tr><td>x<td>y<tr><td>Menu<ul><li>One<li>Two"
+      "</ul><td>Text<tr><td><h1>Title</h1></table></table>",
+      ".");
+  ASSERT_TRUE(page);
+  const auto& outer = *std::get<std::shared_ptr<Table>>(page->blocks[0]);
+  const auto& inner = *std::get<std::shared_ptr<Table>>(outer.rows[0].cells[0].blocks[0]);
+  EXPECT_EQ(std::get<Paragraph>(inner.rows[0].cells[0].blocks[0]).align, Align::Left);
+
+  auto pdf = write_converted(*page);
+  ASSERT_TRUE(pdf);
+  auto engine = engine::test_engine();
+  auto document = engine::need(engine.open_bytes(std::string(pdf->view())).wait());
+  EXPECT_EQ(engine::need(engine.plain_text(document.document, 0u).wait()),
+            "x y\r\nMenu\r\n• One\r\n• Two\r\nText\r\nTitle");
 }
 
 TEST(Conversion, PicturesAreTurnedAndCutAsWordShowsThem) {

@@ -298,6 +298,24 @@ TEST(Engine, ReadsALineUnderAWatermark) {
   EXPECT_NEAR(boxes[0].width, boxes[1].width, 0.01) << "they tell nothing about its letters";
 }
 
+/// Each letter is placed by itself, in no order.
+TEST(Engine, ReadsAroundAStamp) {
+  std::string stamp = "BT /F 16 Tf ";
+  for (const int i : {3, 0, 7, 1, 5, 2, 6, 4}) {
+    const double angle = 2 - 0.148 * i, along = std::sin(angle), up = -std::cos(angle);
+    stamp += fmt::format("{:.4f} {:.4f} {:.4f} {:.4f} {:.2f} {:.2f} Tm ({}) Tj ", along, up, -up,
+                         along, 100 - 60 * up, 200 + 60 * along, "bandanna"[i]);
+  }
+  const auto document =
+      need(test_engine()
+               .open_bytes(with_third_page(stamp + "1 0 0 1 60 100 Tm (approved) Tj ET"))
+               .wait());
+  EXPECT_THAT(need(test_engine().plain_text(document.document, 2u).wait()),
+              ::testing::MatchesRegex("\\s*bandanna\\s*approved\\s*"));
+  EXPECT_EQ(need(test_engine().find_text(document.document, {.text = "bandanna"}).wait()).size(),
+            1u);
+}
+
 TEST(Engine, ReadsLettersThatPdfiumDoesNotKnow) {
   // Code 1 is a letter behind the first 65,536, 2 shows two letters, 3 stands on the next letter.
   // 4 is "ti" with its bytes in the wrong order, 5 a Chinese letter.

@@ -1,7 +1,7 @@
 #include "pdf_engine/forms/fill.h"
 
 #include "pdf_engine/acroform/display_text.h"
-#include "pdf_engine/acroform/visual_order.h"
+#include "pdf_engine/fonts/visual_order.h"
 #include "pdf_engine/forms/form_file.h"
 #include "pdf_engine/forms/list.h"
 
@@ -142,7 +142,7 @@ TEST(ListFields, HasEachFieldOnceWithTheHiddenOnes) {
 }
 
 TEST(VisualOrder, TurnsAndJoinsWhatIsReadFromTheRight) {
-  using pdf::acroform::visual_order;
+  using pdf::fonts::visual_order;
   EXPECT_EQ(visual_order("abc (1)").text, "abc (1)");
   EXPECT_EQ(visual_order("שלום (1)").text, "(1) םולש");
   EXPECT_EQ(visual_order("بب").joined, "\ufe90\ufe91");

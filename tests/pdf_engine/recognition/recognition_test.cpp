@@ -95,10 +95,10 @@ TEST(Recognition, LinesOfALeaningScanStayApart) {
     words.push_back({std::string(text), x, y, 1, 0, 30, 10});
   };
   add("The", 60, 100), add("plot", 100, 103), add("has", 140, 106), add("two", 180, 109);
-  add("apple", 60, 110), add("trees", 100, 113);
+  add("apple", 60, 110), add("trees", 100, 113), add("be-", 140, 116), add("side", 60, 120);
   document = need(engine.apply_edit(document.document, AddTextLayer{{{page.key, words}}}).wait());
   const std::string text = need(engine.plain_text(document.document, 2u).wait());
-  EXPECT_LT(text.find("two"), text.find("apple")) << text;
+  EXPECT_NE(text.find("two \r\napple trees beside"), text.npos) << text;
 }
 
 }  // namespace

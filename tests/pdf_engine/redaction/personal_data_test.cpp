@@ -98,9 +98,10 @@ TEST(PersonalData, HasOneBoxInEachLineWhateverWayItRuns) {
     for (const char c : std::string("Kovacs Anna")) {
       at += 6;
       if (c == ' ') at += 3;
+      const float low = c >= 'a' ? 4 : 0;  // what small letters lack at the top
       const engine::Rect box = c == ' '    ? engine::Rect()
-                               : is_turned ? engine::Rect{100, at, 12, 5}
-                                           : engine::Rect{at, 100, 5, 12};
+                               : is_turned ? engine::Rect{100, at, 12 - low, 5}
+                                           : engine::Rect{at, 100 + low, 5, 12 - low};
       page.chars.push_back({box, static_cast<uint32_t>(c)});
     }
     page.chars[3].codepoint = 0xe1;

@@ -442,6 +442,64 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
   }
 }
 
+TEST_F(EditPage, TakesTheRoomThatIsThere) {
+  const struct {
+    std::string_view what, content, before, after, places;
+  } cases[] = {
+      {"white on white has no edge",
+       "1 1 1 rg 10 290 40 30 re f 0 g BT /F 10 Tf 20 300 Td (one) Tj ET", "one", "one and more",
+       "20 one 39 and 59 more"},
+      {"single letters stand closer than cells", "BT /F 10 Tf 3 Tc 20 300 Td (v12.0 x v12.0) Tj ET",
+       "v 1 2 . 0 x v 1 2 . 0", "v 1 3 . 0 x v 1 2 . 0",
+       "20 v 28 1 37 3 45 . 51 0 65 x 79 v 87 1 96 2 104 . 110 0"},
+      {"the middle of a circle stays its middle",
+       "0 0 m 40 303 m 40 319 10 319 10 303 c 10 287 40 287 40 303 c S BT /F 10 Tf 21.7 300 Td (A) "
+       "Tj ET",
+       "A", "ABC", "15 ABC"},
+      {"a number that no others stand above goes along",
+       "BT /F 10 Tf 20 300 Td (A title that is as long as any other) Tj 165 0 Td (43) Tj ET",
+       "A title that is as long as any other 43", "A title that is longer than nearly any other 43",
+       "20 A 29 title 48 that 67 is 77 longer 108 than 130 nearly 160 any 179 other 219 43"},
+      {"a page number has room on the other side",
+       "BT /F 10 Tf 20 30 Td (The text of the footer) Tj 250 0 Td (35) Tj ET", "35", "35 of 40",
+       "245 35 259 of 270 40"},
+  };
+  for (const auto& it : cases) {
+    open(it.content);
+    EXPECT_EQ(places(it.before, std::string(it.after)), it.places) << it.what;
+  }
+  // The rest of a text goes up when its first line has gone.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and) Tj T* (the clocks) Tj "
+      "ET");
+  EXPECT_THAT(rows({.new_text = "the clocks"}), ElementsAre("20 100 the clocks"));
+}
+
+TEST_F(EditPage, UnderscoresGoWithTheirLetters) {
+  // Printers' programs draw them as one point, stretched.
+  open(
+      "BT /F 10 Tf 20 300 Td (A word a) Tj ET q 3 0 0 0.4 59 299 cm BI /IM true /W 1 /H 1 /BPC 1 "
+      "ID \x01 EI Q BT /F 10 Tf 63 300 Td (b) Tj ET");
+  const std::string text = texts->texts().at(0).text;
+  ASSERT_EQ(text, "A word a b");
+  const auto left_of_line = [&](const std::string& after) {
+    const auto rules = need(texts->set({.new_text = after})).rules;
+    return rules.empty() ? 0 : rules[0].box.x;
+  };
+  EXPECT_NEAR(left_of_line("A longer word ab b"), 95, 1);
+  EXPECT_NEAR(left_of_line("A word x b"), 59, 1) << "another letter in its place";
+  EXPECT_EQ(left_of_line("A word b"), 0);
+}
+
+TEST_F(EditPage, JoinsCapitalsThatThePageHasInOnePiece) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It is given without any, and it comes WITH-) Tj T* (OUT A "
+      "WARRANTY in any of its HOME-) Tj T* (MADE parts.) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).text,
+            "It is given without any, and it comes WITHOUT A WARRANTY in any of its HOME-MADE "
+            "parts.");
+}
+
 TEST_F(EditPage, TwoFullLinesWithAnIndentAreNoTextAtTheRight) {
   // "mm" is as wide as the indent.
   open(

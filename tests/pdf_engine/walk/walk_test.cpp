@@ -76,6 +76,14 @@ TEST(Walk, PlacesEachLetter) {
                           "U+0104 104.0 20.0", "fi 20.0 -8.0"));
 }
 
+TEST(Walk, ReadsOddTextAsOtherReadersDo) {
+  const std::string fonts =
+      "/Font << /F1 << /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding << /Differences "
+      "[10 /a 13 /b] >> >> >>";
+  EXPECT_THAT(notes(page("BT /F1 10 Tf (\r\\n) Tj 0 1 20 5 Tm (\\r) Tj ET", fonts)),
+              ElementsAre("b 0.0 0.0", "a 6.0 0.0", "b 20.0 5.0"));
+}
+
 TEST(Walk, EntersWhatIsDrawn) {
   std::string resources = "/XObject << /Fm 5 0 R /Im 6 0 R >> /Pattern << /P 7 0 R >>";
   std::vector<std::string> more = {

@@ -55,8 +55,7 @@ Result<bool, EngineError> write(PageStamps& page, const HeaderFooter& wanted,
 }
 
 bool numbers_only(const HeaderFooter& it) {
-  for (const std::string* text : {&it.header_left, &it.header_center, &it.header_right,
-                                  &it.footer_left, &it.footer_center, &it.footer_right})
+  for (const std::string* text : texts_of(it))
     if (!text->empty() && !text->contains("{n}")) return false;
   return true;
 }
@@ -111,6 +110,42 @@ EditResult RemoveStamps::apply(EngineState& state, EngineDocument& document) con
   if (changed.empty()) return Err(EngineError(EngineError::Kind::NoOwnMarks));
   TRY(commit(state, document, std::move(objects), edited, changed));
   return edited;
+}
+
+Ticket<HeaderFooter> stamps::margin_texts(const Engine& engine, DocumentId id) {
+  struct Look {
+    std::unique_ptr<ObjectEdits> objects;
+    PageTable pages;
+    size_t next = 0;
+    WrittenObjects written;  // stays empty
+    HeaderFooter found;
+  };
+  return engine.submit_steps<HeaderFooter>(
+      Priority::Soon,
+      [id, look = Look()](EngineState& state, const EngineRequest&) mutable
+      -> std::optional<Result<HeaderFooter, EngineError>> {
+        constexpr Duration step = 10ms;
+        const Instant end = foundation::monotonic_now() + step;
+        if (!look.objects) {
+          EngineDocument* document = TRY(state.document(id));
+          look.objects = TRY(ObjectEdits::begin(*document));
+          look.pages = document->pages;
+        }
+        const auto& entries = look.objects->pages();
+        while (look.next < look.pages->size()) {
+          if (foundation::monotonic_now() > end) return std::nullopt;
+          PageStamps page(*look.objects, entries[(*look.pages)[look.next++].engine_page],
+                          look.written);
+          for (const PageStamp& stamp : page.stamps()) {
+            if (!stamp.made_of) continue;
+            const auto texts = texts_of(stamp.made_of->settings);
+            const auto found = texts_of(look.found);
+            for (size_t i = 0; i < texts.size(); ++i)
+              if (found[i]->empty()) *found[i] = *texts[i];
+          }
+        }
+        return std::move(look.found);
+      });
 }
 
 Result<void, EngineError> stamps::renumber_pages(EngineState& state, EngineDocument& document,

@@ -2,6 +2,7 @@
 
 #include "pdf_engine/content/stamps/stamp.h"
 #include "pdf_engine/engine/document_edit.h"
+#include "pdf_engine/engine/engine.h"
 
 namespace pdf_editor::content {
 
@@ -25,6 +26,11 @@ struct RemoveStamps {
 };
 
 namespace stamps {
+
+/// What the program has written into the margins of an open document: for each of the six places
+/// the first text that a page has there.
+engine::Ticket<HeaderFooter> margin_texts(const engine::Engine& engine,
+                                          engine::DocumentId document);
 
 /// After an edit that adds, moves or removes pages: draws the numbers anew that are not right any
 /// more, as a part of that edit.

@@ -23,12 +23,6 @@ void replace_all(std::string& text, std::string_view placeholder, const std::str
   }
 }
 
-template <class Settings>
-auto texts_of(Settings& settings) {
-  return std::array{&settings.header_left, &settings.header_center, &settings.header_right,
-                    &settings.footer_left, &settings.footer_center, &settings.footer_right};
-}
-
 std::string hex_text(std::string_view text) {
   std::string hex;
   for (char byte : text) hex += fmt::format("{:02x}", static_cast<uint8_t>(byte));

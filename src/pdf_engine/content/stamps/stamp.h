@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <string>
 #include <variant>
@@ -30,6 +31,12 @@ struct HeaderFooter {
   bool skip_first = false;  ///< nothing on the document's first page
   bool operator==(const HeaderFooter&) const = default;
 };
+/// From the left of the header to the right of the footer.
+template <class Settings>
+auto texts_of(Settings& settings) {
+  return std::array{&settings.header_left, &settings.header_center, &settings.header_right,
+                    &settings.footer_left, &settings.footer_center, &settings.footer_right};
+}
 
 using StampSettings = std::variant<Watermark, HeaderFooter>;
 

@@ -31,6 +31,7 @@ SavableDocument SavableDocument::of(const EngineDocument& document, DocumentSnap
       .protection = document.protection,
       .file_password = document.file_password(),
       .has_signatures = document.signed_file && !document.signatures_are_lost,
+      .bytes_are_signed = document.bytes_are_signed,
       .keeps_signatures = document.keeps_signatures(),
       .is_redacted = document.was_redacted,
   };
@@ -114,9 +115,10 @@ std::optional<ComposedFile> append_changes(const SavableDocument& document,
       result.written_pages->push_back(order[i]);
   std::vector<Reference> candidates(changed.begin(), changed.end());
   std::ranges::sort(candidates);
-  auto bytes = resave_by_comparison(*old_file, *new_file,
-                                    document.has_signatures ? Allowed::Annotations : Allowed::Pages,
-                                    FieldLocks::read(*old_file), candidates);
+  // Behind a signature stands only what it allows. It would come back with whatever was changed.
+  auto bytes = resave_by_comparison(
+      *old_file, *new_file, document.bytes_are_signed ? Allowed::Annotations : Allowed::Pages,
+      FieldLocks::read(*old_file), candidates);
   if (!bytes) return std::nullopt;
   result.bytes = std::move(*bytes);
   return result;

@@ -18,6 +18,7 @@ struct SavableDocument {
   std::optional<engine::ChangedProtection> protection;
   std::optional<std::string> file_password;  ///< opens what is written
   bool has_signatures = false;               ///< that are not lost already
+  bool bytes_are_signed = false;             ///< even if a save has broken the signatures since
   bool keeps_signatures = true;              ///< a promise: the user has seen it
   bool is_redacted = false;                  ///< no copy of the old file shall stay
   bool has_typed = false;                    ///< also what is still being typed

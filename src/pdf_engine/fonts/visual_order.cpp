@@ -1,4 +1,4 @@
-#include "pdf_engine/acroform/visual_order.h"
+#include "pdf_engine/fonts/visual_order.h"
 
 #include <unicode/ubidi.h>
 #include <unicode/unistr.h>
@@ -6,7 +6,7 @@
 
 #include <memory>
 
-namespace pdf_editor::pdf::acroform {
+namespace pdf_editor::pdf::fonts {
 namespace {
 
 std::string reordered(const icu::UnicodeString& text) {
@@ -42,4 +42,4 @@ VisualOrder visual_order(std::string_view line) {
   return {reordered(text), reordered(U_SUCCESS(error) ? joined : text)};
 }
 
-}  // namespace pdf_editor::pdf::acroform
+}  // namespace pdf_editor::pdf::fonts

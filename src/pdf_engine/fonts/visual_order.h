@@ -1,0 +1,19 @@
+#pragma once
+
+#include "pdf_engine/fonts/appearance_font.h"
+
+namespace pdf_editor::pdf::fonts {
+
+/// A line as its characters stand from left to right: fonts draw them in that order. Only text with
+/// letters of a script that runs the other way differs.
+struct VisualOrder {
+  std::string text;
+  std::string joined;  ///< the same with Arabic letters in the forms that they take in a word
+
+  const std::string& in(const AppearanceFont& font) const {
+    return font.can_show(joined) ? joined : text;
+  }
+};
+VisualOrder visual_order(std::string_view line);
+
+}  // namespace pdf_editor::pdf::fonts
