@@ -86,8 +86,7 @@ EditTool::EditTool(Entity<viewer::PdfViewer> viewer) : viewer_(std::move(viewer)
 }
 
 std::optional<engine::PageKey> EditTool::key(size_t page) const {
-  const auto& pages = *document()->pages();
-  return page < pages.size() ? std::optional(pages[page].key) : std::nullopt;
+  return document()->page_at(page);
 }
 
 // --- What stands on the pages --------------------------------------------------------------------

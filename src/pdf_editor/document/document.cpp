@@ -65,6 +65,11 @@ std::optional<size_t> Document::position_of(uint64_t page_id) const {
   return found->second;
 }
 
+std::optional<engine::PageKey> Document::page_at(size_t position) const {
+  const auto& pages = *state_.pages;
+  return position < pages.size() ? std::optional(pages[position].key) : std::nullopt;
+}
+
 std::filesystem::path Document::folder() const {
   const auto folder = path() ? path()->parent_path() : suggested_folder_;
   return folder.empty() ? platform::documents_folder() : folder;

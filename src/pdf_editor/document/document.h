@@ -45,6 +45,8 @@ class Document : public framework::Model {
   size_t page_count() const { return state_.pages->size(); }
   /// The page's place now; none if it is gone.
   std::optional<size_t> position_of(uint64_t page_id) const;
+  /// The page that is there now; none behind the last one.
+  std::optional<engine::PageKey> page_at(size_t position) const;
 
   const std::optional<std::filesystem::path>& path() const { return state_.path; }
   /// The file's name without its folder, or the name it was made with.

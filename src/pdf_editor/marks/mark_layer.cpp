@@ -41,8 +41,8 @@ MarkLayer::MarkLayer(Entity<PdfViewer> viewer, Window&) : viewer_(std::move(view
 }
 
 std::optional<uint64_t> MarkLayer::page_id(size_t page) const {
-  const auto& pages = *document()->pages();
-  return page < pages.size() ? std::optional(pages[page].key.id) : std::nullopt;
+  const auto key = document()->page_at(page);
+  return key ? std::optional(key->id) : std::nullopt;
 }
 
 Size MarkLayer::page_size(uint64_t page_id) const {

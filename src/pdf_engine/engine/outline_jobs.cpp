@@ -3,6 +3,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "foundation/trim.h"
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/named_places.h"
 #include "pdf_engine/engine/page_lookup.h"
@@ -20,13 +21,6 @@ PagesByNumber pages_by_number(const EngineDocument& document) {
   for (const auto& entry : *document.pages)
     ids.emplace(document.origin(entry.engine_page), entry.key.id);
   return ids;
-}
-
-std::string trimmed(std::string text) {
-  auto blank = [](char c) { return c == ' ' || (c >= '\t' && c <= '\r'); };
-  while (!text.empty() && blank(text.back())) text.pop_back();
-  text.erase(text.begin(), std::ranges::find_if_not(text, blank));
-  return text;
 }
 
 struct Target {
@@ -103,7 +97,7 @@ class OutlineWalk {
     std::u16string title(bytes / 2, u'\0');
     pdfium.FPDFBookmark_GetTitle(bookmark, title.data(), bytes);
     if (!title.empty()) title.pop_back();  // the final zero
-    return trimmed(to_utf8(title));
+    return std::string(foundation::trimmed(to_utf8(title)));
   }
 
   EngineDocument& document_;

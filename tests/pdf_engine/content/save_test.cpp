@@ -38,9 +38,6 @@ class Saving : public ::testing::Test {
     auto saved = engine.save(document.document, target).wait();
     return saved ? "" : saved.error().message();
   }
-  void expect_sound(const std::filesystem::path& path) {
-    EXPECT_EQ(std::system(fmt::format("qpdf --check '{}' > /dev/null", path.string()).c_str()), 0);
-  }
 
   Engine engine = test_engine();
   TestFolder folder;
