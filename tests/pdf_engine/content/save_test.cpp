@@ -165,6 +165,20 @@ TEST_F(Saving, WritesEditedBookmarks) {
   EXPECT_THAT(bookmarks(open()), ElementsAre());
 }
 
+TEST_F(Saving, BookmarksLeadToTheCopyOfADeletedPage) {
+  auto document = open();
+  auto items = need(engine.outline(document.document).wait());
+  items.back().title = "Renamed";
+  need(engine.apply_edit(document.document, EditOutline{items}).wait());
+  const uint64_t original = *items.front().page_id;
+  need(engine.apply_edit(document.document, DuplicatePages{{original}}).wait());
+  document = need(engine.apply_edit(document.document, DeletePages{{original}}).wait());
+  const auto shown = bookmarks(document);
+  EXPECT_TRUE(need(engine.outline(document.document).wait()).front().page_id);
+  need(engine.save(document.document).wait());
+  EXPECT_EQ(bookmarks(open()), shown);
+}
+
 /// Nobody sees the deepest ones, so nobody would miss them before it is too late.
 TEST_F(Saving, LosesNoBookmarksThatAreTooDeepToEdit) {
   constexpr int levels = 70, first = 5;
