@@ -558,7 +558,7 @@ double Room::base_of(size_t glyph) const {
 bool Room::is_large_sign(size_t glyph) const {
   const std::u32string& text = page_.glyphs[glyph].text;
   return (text.empty() || !u_isalnum(static_cast<UChar32>(text.front()))) &&
-         has_deep_signs(*page_.shown[page_.glyphs[glyph].shown].state.font);
+         hangs_down(page_, glyph);
 }
 
 bool Room::is_traced(size_t glyph) const {
