@@ -71,7 +71,7 @@ class Curves {
       double x, y, left, right, bottom, top;
       const double scale = std::hypot(matrix.a, matrix.b);
       if (!(size > 0 && std::isfinite(size)) ||
-          !pdfium.FPDFText_GetCharOrigin(text, first, &x, &y) ||
+          !pdfium.FPDFText_GetCharOrigin(text, first, &x, &y) || !std::isfinite(x) ||
           !pdfium.FPDFText_GetCharBox(text, first, &left, &right, &bottom, &top))
         continue;
       if (!found_.empty() && found_.back().end == i && found_.back().x == x &&
@@ -151,8 +151,13 @@ class Curves {
  private:
   /// Each with the nearest one behind it, when that has no nearer one in front.
   void connect() {
-    std::multimap<double, size_t> by_x;
-    for (size_t i = 0; i < found_.size(); ++i) by_x.emplace(found_[i].x, i);
+    struct Start {
+      double x, y;
+      size_t letter;
+    };
+    std::vector<Start> starts;
+    for (size_t i = 0; i < found_.size(); ++i) starts.push_back({found_[i].x, found_[i].y, i});
+    std::ranges::stable_sort(starts, {}, &Start::x);
     std::vector<size_t> nearest(found_.size(), none);
     for (size_t i = 0; i < found_.size(); ++i) {
       Letter& letter = found_[i];
@@ -161,12 +166,12 @@ class Curves {
         continue;
       }
       const double reach = letter.size / least_size;
-      for (auto it = by_x.lower_bound(letter.end_x - reach);
-           it != by_x.end() && it->first < letter.end_x + reach; ++it) {
-        Letter& other = found_[it->second];
-        if (it->second == i) continue;
-        const double gap = letter.gap_to(other);
-        if (gap < letter.gap) letter.gap = gap, nearest[i] = it->second;
+      for (auto it = std::ranges::lower_bound(starts, letter.end_x - reach, {}, &Start::x);
+           it != starts.end() && it->x < letter.end_x + reach; ++it) {
+        // Maps have ten thousands of letters.
+        if (std::abs(it->y - letter.end_y) > reach || it->letter == i) continue;
+        const double gap = letter.gap_to(found_[it->letter]);
+        if (gap < letter.gap) letter.gap = gap, nearest[i] = it->letter;
       }
     }
     for (size_t i = 0; i < found_.size(); ++i)
