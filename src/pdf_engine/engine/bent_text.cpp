@@ -193,9 +193,8 @@ class Curves {
   bool is_mixed_up(const std::vector<size_t>& line) const {
     constexpr size_t fewest = 3;
     const auto is_letter = [&](size_t i) {
-      const auto code = static_cast<UChar32>(letters_[found_[i].place].code);
-      const auto direction = u_charDirection(code);
-      return u_isalnum(code) && direction != U_RIGHT_TO_LEFT && direction != U_RIGHT_TO_LEFT_ARABIC;
+      const uint32_t code = letters_[found_[i].place].code;
+      return u_isalnum(static_cast<UChar32>(code)) && !is_read_leftwards(code);
     };
     // Some fonts have the pieces of drawings, and PDFium turns Arabic lines around.
     if (line.size() < fewest ||

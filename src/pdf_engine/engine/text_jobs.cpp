@@ -1,5 +1,3 @@
-#include <unicode/uchar.h>
-
 #include <algorithm>
 #include <cmath>
 
@@ -53,11 +51,6 @@ std::optional<PageBox> room_of(FPDF_TEXTPAGE text, const ReadLetter& letter) {
   return room;
 }
 
-bool runs_leftwards(uint32_t code) {
-  const UCharDirection direction = u_charDirection(static_cast<UChar32>(code));
-  return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
-}
-
 /// Letters that one glyph shows, as "fi" does, have the same box. This gives each its part, so that
 /// they can be selected one by one. `places`: where PDFium has each character.
 void share_glyphs(FPDF_TEXTPAGE text, const std::vector<int>& places, PageText& page) {
@@ -71,7 +64,8 @@ void share_glyphs(FPDF_TEXTPAGE text, const std::vector<int>& places, PageText& 
     const float right = page.transform.a * matrix.a + page.transform.c * matrix.b,
                 down = page.transform.b * matrix.a + page.transform.d * matrix.b;
     const bool is_across = std::abs(right) >= std::abs(down);
-    const bool is_backwards = ((is_across ? right : down) < 0) != runs_leftwards(glyph.codepoint);
+    const bool is_backwards =
+        ((is_across ? right : down) < 0) != is_read_leftwards(glyph.codepoint);
     const float share = 1 / static_cast<float>(end - start);
     for (size_t i = start; i < end; ++i) {
       Rect& part = page.chars[i].box;

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/fonts/line_breaks.h"
 
 namespace pdf_editor::text_edit {
@@ -722,7 +723,7 @@ class Finder {
       line.text += text.empty() ? std::u32string{unreadable} : text;
       line.sources.resize(line.text.size(), glyph);
     }
-    const auto leftwards = std::ranges::count_if(line.text, is_read_leftwards);
+    const auto leftwards = std::ranges::count_if(line.text, engine::is_read_leftwards);
     line.leftwards = leftwards * 2 > std::ranges::count_if(line.text, [](char32_t c) {
                        return u_isUAlphabetic(static_cast<UChar32>(c)) != 0;
                      });
@@ -766,11 +767,6 @@ class Finder {
 };
 
 }  // namespace
-
-bool is_read_leftwards(char32_t character) {
-  const UCharDirection direction = u_charDirection(static_cast<UChar32>(character));
-  return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
-}
 
 bool is_turned_over(const ShownFont& font) {
   return font.kind() == ShownFont::Kind::Type3 && (font.glyph_matrix()[3] < 0 || font.hangs_down());

@@ -1666,8 +1666,7 @@ std::vector<Paragraph> find_paragraphs(const PageText& page, const std::vector<L
   return Finder(page, lines).run();
 }
 
-/// Names of programs have capital letters inside, as "CrcOf-" and "Word".
-static bool ends_name(std::u32string_view line, char32_t next) {
+bool ends_name(std::u32string_view line, char32_t next) {
   const std::u32string_view word = line.substr(line.rfind(U' ') + 1);
   if (!u_isUUppercase(static_cast<UChar32>(next))) return false;
   for (size_t i = 1; i < word.size(); ++i)

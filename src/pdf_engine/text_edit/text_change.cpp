@@ -180,11 +180,7 @@ class Collector {
 /// Further than the old text did.
 bool runs_off_page(const pdf::Rect& area, const PageModel& model, const Paragraph& paragraph) {
   pdf::Rect allowed = model.page.area;
-  for (size_t line : paragraph.lines) {
-    pdf::Rect old = model.lines()[line].box();
-    allowed = {std::min(allowed.left, old.left), std::min(allowed.bottom, old.bottom),
-               std::max(allowed.right, old.right), std::max(allowed.top, old.top)};
-  }
+  for (size_t line : paragraph.lines) allowed = content::united(allowed, model.lines()[line].box());
   return area.left < allowed.left - 1 || area.bottom < allowed.bottom - 1 ||
          area.right > allowed.right + 1 || area.top > allowed.top + 1;
 }
