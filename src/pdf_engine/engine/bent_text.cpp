@@ -21,7 +21,7 @@ struct Letter {
   size_t place, end;          ///< among those of the page; a ligature is several
   double x, y, end_x, end_y;  ///< on the base line
   double along, up;           ///< its direction, of length 1
-  double size;
+  double size, height;        ///< along the line and across it: mirrors on a floor are flat
   bool is_askew;
   FPDF_PAGEOBJECT writer;
   size_t next = none, previous = none;
@@ -39,8 +39,9 @@ struct Letter {
     const double step = (other.x - x) * along + (other.y - y) * up;
     const double turn = along * other.along + up * other.up;
     const double most_beside = turn > 0.999 ? 0.2 : 0.35;  // the lines of a block stay apart
-    const bool is_of_line = turn > least_turn && std::min(size, other.size) > least_size * most &&
-                            std::abs(x_gap * up - y_gap * along) < most_beside * most;
+    const bool is_of_line =
+        turn > least_turn && std::min(size, other.size) > least_size * most &&
+        std::abs(x_gap * up - y_gap * along) < most_beside * std::max(height, other.height);
     return is_of_line && step > least_step * size && far > -widest_overlap * most &&
                    far < widest_gap * most
                ? std::hypot(x_gap, y_gap)
@@ -58,7 +59,7 @@ class Curves {
   Curves(FPDF_TEXTPAGE text, const std::vector<ReadLetter>& letters) : letters_(letters) {
     FPDF_PAGEOBJECT writer = nullptr;
     FS_MATRIX matrix{1, 0, 0, 1, 0, 0};
-    double size = 0;
+    double size = 0, height = 0;
     for (size_t i = 0; i < letters.size(); ++i) {
       const int first = letters[i].first;
       if (letters[i].separates || is_white_space(letters[i].code)) continue;
@@ -67,6 +68,8 @@ class Curves {
         writer = object;
         pdfium.FPDFText_GetMatrix(text, first, &matrix);
         size = std::hypot(matrix.a, matrix.b) * pdfium.FPDFText_GetFontSize(text, first);
+        const double area = std::abs(matrix.a * matrix.d - matrix.b * matrix.c);
+        height = std::min(1., area / (matrix.a * matrix.a + matrix.b * matrix.b)) * size;
       }
       double x, y, left, right, bottom, top;
       const double scale = std::hypot(matrix.a, matrix.b);
@@ -83,7 +86,7 @@ class Curves {
       // There is about as much room behind a letter as in front of it.
       const double width =
           2 * std::max(0., ((left + right) / 2 - x) * along + ((bottom + top) / 2 - y) * up);
-      found_.push_back({i, i + 1, x, y, x + width * along, y + width * up, along, up, size,
+      found_.push_back({i, i + 1, x, y, x + width * along, y + width * up, along, up, size, height,
                         is_askew(along, up), writer});
     }
   }
