@@ -73,7 +73,7 @@ class Curves {
       }
       double x, y, left, right, bottom, top;
       const double scale = std::hypot(matrix.a, matrix.b);
-      if (!(size > 0 && std::isfinite(size)) ||
+      if (!(size > 0 && height > 0 && std::isfinite(size)) ||
           !pdfium.FPDFText_GetCharOrigin(text, first, &x, &y) || !std::isfinite(x) ||
           !pdfium.FPDFText_GetCharBox(text, first, &left, &right, &bottom, &top))
         continue;
@@ -83,9 +83,11 @@ class Curves {
         continue;
       }
       const double along = matrix.a / scale, up = matrix.b / scale;
-      // There is about as much room behind a letter as in front of it.
-      const double width =
-          2 * std::max(0., ((left + right) / 2 - x) * along + ((bottom + top) / 2 - y) * up);
+      // There is about as much room behind a letter as in front of it. What goes up need not stand
+      // at right angles to the line.
+      const double to_right = (left + right) / 2 - x, to_top = (bottom + top) / 2 - y;
+      const double width = 2 * std::max(0., (to_right * matrix.d - to_top * matrix.c) /
+                                                (along * matrix.d - up * matrix.c));
       found_.push_back({i, i + 1, x, y, x + width * along, y + width * up, along, up, size, height,
                         is_askew(along, up), writer});
     }
@@ -138,9 +140,10 @@ class Curves {
           last = &letter;
         }
       }
+      const bool is_blank = letters_[i].separates || is_white_space(letters_[i].code);
       if (is_taken_.contains(i)) {
         is_behind_line = true;
-      } else if (!letters_[i].separates) {
+      } else if (!is_blank) {
         if (is_behind_line) separate('\n', letters_[i]);
         is_behind_line = false;
         sorted.push_back(letters_[i]);
