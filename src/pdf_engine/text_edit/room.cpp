@@ -107,7 +107,6 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     // What the text already stands on is its background, or its underline.
     bool under_text = box.left < own.right && box.right > own.left && box.bottom < own.top &&
                       box.top > own.bottom - 0.3 * size_;
-    if (!under_text) boxes_.push_back({box, 0.15 * size_});
     // But no more text goes below a line that is much longer.
     if (under_text && !is_area && box.width() > box.height() && box.top < own.bottom &&
         (box.left < own.left - size_ || box.right > own.right + size_))
@@ -117,6 +116,10 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
       return rule.left < on_page.left + slack && rule.right > on_page.right - slack &&
              rule.bottom < on_page.bottom + slack && rule.top > on_page.top - slack;
     });
+    // The text may take half of a blank behind it.
+    const double taken = is_own ? 0.5 * box.width() : 0;
+    if (!under_text)
+      boxes_.push_back({{box.left + taken, box.bottom, box.right, box.top}, 0.15 * size_});
     if (!is_area && (is_own || is_underscore(box))) return;
     drawn_.push_back({box, is_area});
     if (under_text && !is_area && was_touched(box)) crossing += part, pattern.push_back(box);
