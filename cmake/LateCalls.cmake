@@ -4,7 +4,7 @@
 # such a library, or reads its variables, needs it from the start.
 enable_language(ASM)
 set(late_libraries lept xlsxwriter zip pugixml tiff gif webp webpdemux jpeg deflate harfbuzz-subset
-    sodium crypto Qt6PrintSupport)
+    sodium crypto Qt6PrintSupport Qt6Xml)
 
 set(late_files)
 foreach(library ${late_libraries})

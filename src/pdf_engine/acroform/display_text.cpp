@@ -7,17 +7,16 @@
 #include <array>
 #include <cmath>
 
+#include "foundation/ascii.h"
 #include "foundation/read_number.h"
 #include "foundation/trim.h"
 #include "foundation/utf8.h"
 #include "pdf_engine/pdf/text_string.h"
 
 namespace pdf_editor::pdf::acroform {
-namespace {
+using foundation::is_digit;
 
-bool is_digit(char c) {
-  return c >= '0' && c <= '9';
-}
+namespace {
 
 using Arguments = std::vector<std::string>;
 

@@ -15,6 +15,7 @@ namespace {
 
 constexpr size_t none = SIZE_MAX;
 constexpr double word_gap = 0.15, widest_gap = 0.9;  // of the size
+constexpr double least_size = 0.55;                  // beside a letter of size 1
 
 struct Letter {
   size_t place, end;          ///< among those of the page; a ligature is several
@@ -32,16 +33,23 @@ struct Letter {
   }
   /// How far from the end of this one another begins. Infinite when they are not of one line.
   double gap_to(const Letter& other) const {
-    constexpr double least_turn = 0.7, least_size = 0.55;
-    if (along * other.along + up * other.up < least_turn ||
-        std::min(size, other.size) < least_size * std::max(size, other.size))
-      return INFINITY;
+    constexpr double least_turn = 0.7, least_step = 0.1, widest_overlap = 0.45;
+    const double most = std::max(size, other.size), far = blank_before(other);
     const double x_gap = other.x - end_x, y_gap = other.y - end_y;
-    const double beside = std::abs(x_gap * up - y_gap * along), far = blank_before(other);
-    const double most = std::max(size, other.size);
-    return beside < 0.35 * most && far > -0.3 * most && far < widest_gap * most
+    const double step = (other.x - x) * along + (other.y - y) * up;
+    const double turn = along * other.along + up * other.up;
+    const double most_beside = turn > 0.999 ? 0.2 : 0.35;  // the lines of a block stay apart
+    const bool is_of_line = turn > least_turn && std::min(size, other.size) > least_size * most &&
+                            std::abs(x_gap * up - y_gap * along) < most_beside * most;
+    return is_of_line && step > least_step * size && far > -widest_overlap * most &&
+                   far < widest_gap * most
                ? std::hypot(x_gap, y_gap)
                : INFINITY;
+  }
+  /// Written by the same operator, with no room between them.
+  bool goes_on_with(const Letter& other) const {
+    return writer == other.writer && blank_before(other) < word_gap * size &&
+           std::isfinite(gap_to(other));
   }
 };
 
@@ -144,20 +152,15 @@ class Curves {
   /// Each with the nearest one behind it, when that has no nearer one in front.
   void connect() {
     std::multimap<double, size_t> by_x;
-    double largest = 0;
-    for (size_t i = 0; i < found_.size(); ++i) {
-      by_x.emplace(found_[i].x, i);
-      largest = std::max(largest, found_[i].size);
-    }
+    for (size_t i = 0; i < found_.size(); ++i) by_x.emplace(found_[i].x, i);
     std::vector<size_t> nearest(found_.size(), none);
     for (size_t i = 0; i < found_.size(); ++i) {
       Letter& letter = found_[i];
-      if (i + 1 < found_.size() && letter.writer == found_[i + 1].writer &&
-          letter.gap_to(found_[i + 1]) < word_gap * letter.size) {
+      if (i + 1 < found_.size() && letter.goes_on_with(found_[i + 1])) {
         nearest[i] = i + 1, letter.gap = 0;
         continue;
       }
-      const double reach = letter.size / 0.55;
+      const double reach = letter.size / least_size;
       for (auto it = by_x.lower_bound(letter.end_x - reach);
            it != by_x.end() && it->first < letter.end_x + reach; ++it) {
         Letter& other = found_[it->second];
@@ -185,9 +188,11 @@ class Curves {
   bool is_mixed_up(const std::vector<size_t>& line) const {
     constexpr size_t fewest = 3;
     const auto is_letter = [&](size_t i) {
-      return u_isalnum(static_cast<UChar32>(letters_[found_[i].place].code)) != 0;
+      const auto code = static_cast<UChar32>(letters_[found_[i].place].code);
+      const auto direction = u_charDirection(code);
+      return u_isalnum(code) && direction != U_RIGHT_TO_LEFT && direction != U_RIGHT_TO_LEFT_ARABIC;
     };
-    // Some fonts have the pieces of drawings.
+    // Some fonts have the pieces of drawings, and PDFium turns Arabic lines around.
     if (line.size() < fewest ||
         std::ranges::count_if(line, is_letter) * 4 < static_cast<ptrdiff_t>(line.size()) * 3 ||
         std::ranges::none_of(line, [&](size_t i) { return found_[i].is_askew; }))

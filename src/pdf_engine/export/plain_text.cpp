@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/trim.h"
 #include "pdf_engine/export/paragraphs.h"
 #include "pdf_engine/export/reading_order.h"
 #include "pdf_engine/export/tables.h"
@@ -11,15 +12,6 @@ namespace pdf_editor::exports {
 namespace {
 
 constexpr std::string_view byte_order_mark = "\xef\xbb\xbf", line_end = "\r\n";
-
-void trim_end(std::string& text) {
-  text.erase(text.find_last_not_of(" \t\r\n") + 1);
-}
-
-void trim(std::string& text) {
-  trim_end(text);
-  text.erase(0, text.find_first_not_of(" \t"));
-}
 
 std::string in_quotes(const std::string& text) {
   if (text.find_first_of("\";\r\n") == std::string::npos) return text;
@@ -33,15 +25,13 @@ std::string in_quotes(const std::string& text) {
 void PlainTextWriter::add(PageContent page) {
   std::string text;
   for (const TextLine& line : reading_order(std::move(page.lines))) {
-    std::string next = line.text();
-    trim(next);
+    const std::string next(foundation::trimmed(line.text()));
     if (!text.empty() && !join_hyphen(text, next)) text += line_end;
     text += next;
   }
-  trim_end(text);
   if (!is_first_) text_.append(line_end).append(line_end);
   is_first_ = false;
-  text_ += text;
+  text_ += foundation::trimmed(text);
 }
 
 std::string PlainTextWriter::finish() {

@@ -72,6 +72,10 @@ bool is_covered(const pdf::Reader& reader, const PageText& text, size_t index,
         const Place at = glyph.origin;
         return !(area.box.width() > 0) && area.contains({at.x, at.y, at.x, at.y}, 0.01);
       });
+    // Some converters state widths in units of another size, and place each letter by itself.
+    constexpr double widest = 3;  // dots and strokes are better told by what they draw, too
+    const double drawn = std::max(ink->width(), ink->height());
+    if (glyph.width > widest * drawn) return false;
   }
   const Place up = height_of(shown);
   const Areas areas = all_areas.near(

@@ -124,6 +124,10 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
   if (found.letters.empty()) return is_link ? std::nullopt : underscore(box, page, line);
   found.bottom = box.bottom - line.base, found.top = box.top - line.base;
   found.before = left - box.left, found.after = box.right - right;
+  // Other texts may be part of the same link.
+  const double far = 0.6 * size;
+  if (is_link && found.before > far) found.left = box.left, found.before = 0;
+  if (is_link && found.after > far) found.right = box.right, found.after = 0;
   // Above letters only what is as wide as they are, such as the line of a root.
   const double reach = std::max(std::abs(found.before), std::abs(found.after));
   if (!is_link && middle > 0.55 * size &&

@@ -267,7 +267,9 @@ class Finder {
                                std::abs(last.size - piece.size) > 0.02 * piece.size;
         const Piece& body = before.size > last.size && is_figure ? before : last;
         const bool is_behind_number = line.size() == 1 && is_number(last);
-        if (!is_behind_number && begins_cell(direction, last, piece, body.size)) continue;
+        if (is_behind_number ? is_next_number(last, piece)
+                             : begins_cell(direction, last, piece, body.size))
+          continue;
         if (line.size() == 1 &&
             (is_label(direction, last, piece) || is_line_number(direction, last, piece)))
           continue;
@@ -349,6 +351,13 @@ class Finder {
     return std::ranges::all_of(piece.glyphs, [&](size_t glyph) {
       return page_.glyphs[glyph].text.find_first_not_of(U"0123456789.") == std::u32string::npos;
     });
+  }
+
+  /// Of a row of numbers.
+  bool is_next_number(const Piece& last, const Piece& piece) const {
+    constexpr double clearly = 0.75;
+    return is_number(piece) && !is_dot(piece) && last.glyphs.size() > 1 && !is_marker(last) &&
+           piece.left - last.right > clearly * piece.size;
   }
 
   bool begins_cell(const Direction& direction, const Piece& last, const Piece& piece,
@@ -611,7 +620,10 @@ class Finder {
           const double from = direction.x(page_.glyphs[glyph].origin);
           return from < middle && middle < from + page_.glyphs[glyph].width;
         });
-        if (letter == glyphs.end() || lift < -0.1 * host.size) continue;
+        // Farther above, it belongs to the line there.
+        constexpr double highest = 0.6;
+        if (letter == glyphs.end() || lift < -0.1 * host.size || lift > highest * host.size)
+          continue;
         glyphs.insert(letter + 1, figure.begin(), figure.end());
         return true;
       }

@@ -342,6 +342,19 @@ void Room::find_surroundings(const pdf::Rect& own) {
         inside_.left = std::min(inside_.left, side.right);
     }
   }
+  // Every other row of a table may have a colour.
+  std::vector<pdf::Rect> rows;
+  for (const pdf::Rect& shade : page_.shades)
+    if (const pdf::Rect box = content::bounds(turn_, shade);
+        lies_over(box) && box.bottom > own.bottom - 2.5 * size_ && box.top < own.top + 2.5 * size_)
+      rows.push_back(box);
+  for (const pdf::Rect& upper : rows)
+    if (upper.bottom > own.top - slack && std::ranges::any_of(rows, [&](const pdf::Rect& lower) {
+          return lower.top < own.bottom + slack && is_as_long(lower, upper);
+        })) {
+      inside_.left = std::max(inside_.left, std::min(upper.left, own.left));
+      inside_.right = std::min(inside_.right, std::max(upper.right, own.right));
+    }
   const auto stands_beside = [&](const pdf::Rect& box) {
     return box.top > own.top - slack && box.bottom < own.bottom + slack;
   };
@@ -543,6 +556,12 @@ double Room::left_of(size_t glyph) const {
 
 double Room::base_of(size_t glyph) const {
   return dot({turn_.b, turn_.d}, page_.glyphs[glyph].origin);
+}
+
+bool Room::is_large_sign(size_t glyph) const {
+  const std::u32string& text = page_.glyphs[glyph].text;
+  return (text.empty() || !u_isalnum(static_cast<UChar32>(text.front()))) &&
+         hangs_down(page_, glyph);
 }
 
 bool Room::is_traced(size_t glyph) const {

@@ -597,6 +597,19 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   for (const Attached& it : all_attached)
     if (it.kind != Attached::Kind::Link) own_rules.push_back(model.page.rules[it.index].box);
   const Room room(model.page, model.lines(), paragraph, own_rules);
+  const auto takes_place_of_sign = [&](const Letter& letter) {
+    return letter.fresh && is_word_character(letter.fresh->character) &&
+           room.is_large_sign(letter.anchor);
+  };
+  for (const Row& row : set.rows)
+    for (const Word& word : row.words)
+      if (std::ranges::any_of(word.letters, takes_place_of_sign))
+        return Err(EngineError(Kind::TextNotEditable));
+  // The limit below "max" would not follow.
+  const bool is_formula = text.text.find(U'=') != text.text.npos;
+  if (is_formula && edit.move.length() == 0 && !edit.may_overlap &&
+      std::ranges::any_of(set.dropped, [&](size_t glyph) { return room.holds(glyph); }))
+    return Err(EngineError(Kind::TextWouldMoveOthers));
   if (!edit.alignment && setting.lines == 1 && room.goes_on()) setting.alignment = Alignment::Left;
   // Over the edges of its shape, too, a text keeps to the middle.
   if (!edit.alignment && edit.may_overlap && setting.lines == 1 && !setting.anew &&

@@ -58,4 +58,12 @@ inline pdf::Rect bounds(const Matrix& matrix, const pdf::Rect& box) {
   return around;
 }
 
+/// The /Matrix of a form or a pattern. One that has not six numbers counts for nothing.
+inline Matrix form_matrix(const pdf::Reader& reader, const pdf::Dictionary& form) {
+  const auto numbers = pdf::read_numbers(reader, reader.resolve(form, "Matrix"));
+  if (!numbers || numbers->size() != 6) return {};
+  const auto& n = *numbers;
+  return {n[0], n[1], n[2], n[3], n[4], n[5]};
+}
+
 }  // namespace pdf_editor::content

@@ -31,13 +31,6 @@ void cut(pdf::Rect& clip, const pdf::Rect& box) {
           std::min(clip.right, box.right), std::min(clip.top, box.top)};
 }
 
-Matrix read_matrix(const Reader& reader, const Dictionary& dictionary) {
-  auto numbers = pdf::read_numbers(reader, reader.resolve(dictionary, "Matrix"));
-  if (!numbers || numbers->size() < 6) return {};
-  const auto& n = *numbers;
-  return {n[0], n[1], n[2], n[3], n[4], n[5]};
-}
-
 bool is_known(std::string_view operation) {
   static constexpr std::string_view known[] = {
       "b",  "B",  "b*", "B*", "BDC", "BI",  "BMC", "BT", "BX", "c",  "cm", "CS", "cs", "d",  "d0",
@@ -485,7 +478,7 @@ class StreamWalk {
     if (font && !loaded->resources)
       if ((own = reader_.resolve_dictionary(reader_.resolve(*font, "Resources"))))
         stream.resources = &*own;
-    if (kind != Kind::Glyph) stream.matrix = read_matrix(reader_, *stream.dictionary).then(around);
+    if (kind != Kind::Glyph) stream.matrix = form_matrix(reader_, *stream.dictionary).then(around);
     if (kind == Kind::Pattern) state = GraphicsState();
     state.fill.clear();  // its names are those of other resources
     state.matrix = stream.matrix;
