@@ -163,10 +163,22 @@ void Room::find_borders(const pdf::Rect& own) {
         line.right - line.left > shortest * line.size &&
         std::ranges::find(paragraph_.lines, i) == paragraph_.lines.end() && !has_one_width(line))
       around_it.push_back(&line);
+  // Lines that begin alike and have equally wide letters end at one place by themselves.
+  const auto width_of_letters = [&](const Line& line) {
+    double width = 0;
+    for (const size_t glyph : line.glyphs) width += page_.glyphs[glyph].width;
+    return width;
+  };
   const auto is_shared = [&](double Line::*edge, double at) {
-    return std::ranges::count_if(around_it, [&](const Line* line) {
-             return std::abs(line->*edge - at) < exact * size_;
-           }) >= several;
+    long count = 0;
+    double least = INFINITY, most = 0;
+    for (const Line* line : around_it) {
+      if (std::abs(line->*edge - at) >= exact * size_) continue;
+      ++count;
+      const double letters = width_of_letters(*line);
+      least = std::min(least, letters), most = std::max(most, letters);
+    }
+    return count >= several && (edge == &Line::left || most - least > exact * size_);
   };
   bool is_full = false;
   double left = INFINITY, right = -INFINITY;
