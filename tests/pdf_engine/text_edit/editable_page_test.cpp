@@ -551,6 +551,10 @@ TEST_F(EditPage, UnderscoresGoWithTheirLetters) {
   EXPECT_NEAR(left_of_line("A longer word ab b"), 95, 1);
   EXPECT_NEAR(left_of_line("A word x b"), 59, 1) << "another letter in its place";
   EXPECT_EQ(left_of_line("A word b"), 0);
+  // A blank to fill in begins where its label ends now.
+  open("BT /F 10 Tf 20 300 Td (Name:) Tj ET 52 299 m 200 299 l S");
+  EXPECT_NEAR(left_of_line("First name:"), 72.5, 1);
+  EXPECT_NEAR(left_of_line("No:"), 52, 1);
 }
 
 TEST_F(EditPage, JoinsCapitalsThatThePageHasInOnePiece) {
