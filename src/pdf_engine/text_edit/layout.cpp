@@ -252,9 +252,13 @@ class Flow {
         (setting_.alignment == Alignment::Right && is_number(row.words.front())))
       return false;
     constexpr double narrowest = 4;
+    // "906FD62C" is a number, too.
     const auto has_letters = [](const Word& word) {
-      return std::ranges::any_of(
-          word.text, [](char32_t c) { return u_isUAlphabetic(static_cast<UChar32>(c)) != 0; });
+      const auto is = [&](auto kind) {
+        return std::ranges::any_of(word.text,
+                                   [&](char32_t c) { return kind(static_cast<UChar32>(c)) != 0; });
+      };
+      return is(u_isUAlphabetic) && !is(u_isdigit);
     };
     return width >= narrowest * setting_.size && std::ranges::any_of(carried_, has_letters) &&
            !room_.is_followed(row.base, row.right);

@@ -589,6 +589,10 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   std::erase_if(set.rows, [](const Row& row) { return row.words.empty() && !row.ends_early; });
   bool is_empty = std::ranges::all_of(set.rows, [](const Row& row) { return row.words.empty(); });
   std::vector<Attached> all_attached = attached_to(model.page, model.lines(), paragraph);
+  // What is to be filled in stays where it is, whatever becomes of a text that goes.
+  if (is_empty || edit.move.length() > 0 || edit.sets_anew() || edit.may_overlap)
+    std::erase_if(all_attached,
+                  [](const Attached& it) { return it.kind == Attached::Kind::Blank; });
   std::vector<pdf::Rect> own_rules;
   for (const Attached& it : all_attached)
     if (it.kind != Attached::Kind::Link) own_rules.push_back(model.page.rules[it.index].box);
