@@ -1492,8 +1492,10 @@ class Finder {
     constexpr int one_neighbour = 6;
     const bool is_weak = !is_centred && std::max(rights.sum(), centres.sum()) <= one_neighbour;
     const bool is_long = line.right - line.left > shortest_full * line.size;
-    if (lefts.sum() > 0 && (lefts.sum() >= rights.sum() || is_long) &&
-        (lefts.sum() >= centres.sum() || begins_column))
+    if (is_full)
+      paragraph.alignment = Alignment::Left;
+    else if (lefts.sum() > 0 && (lefts.sum() >= rights.sum() || is_long) &&
+             (lefts.sum() >= centres.sum() || begins_column))
       paragraph.alignment = Alignment::Left;
     else if (is_weak && lefts.sum() == 0 && !begins_block &&
              (is_at_right_margin(line, area, exact) || ends_header(line)))
