@@ -415,6 +415,13 @@ class Flow {
 
   /// New rows of a paragraph have all of its width, or are none.
   bool is_beside_something(const Row& row, double end) const {
+    // A title does not go on in what is left beside the next text.
+    constexpr double half = 0.5;
+    const bool is_alone = !setting_.wraps && !setting_.anew && !setting_.may_overlap &&
+                          setting_.alignment == Alignment::Left && rows_.front().index != nothing;
+    if (row.index == nothing && is_alone &&
+        end - row.left < half * (rows_.front().right - rows_.front().left))
+      return true;
     return row.index == nothing && is_cut_short(end);
   }
   bool is_cut_short(double end) const {

@@ -581,6 +581,18 @@ bool Room::is_traced(size_t glyph) const {
   const double size = page_.shown[letter.shown].size;
   const double left = left_of(glyph), right = left + letter.width;
   const double base = base_of(glyph);
+  // Or its shadow is a picture.
+  const auto is_shadow = [&](const ShownPicture& picture) {
+    constexpr double blur = 0.7, highest = 2.4;
+    const pdf::Rect box = content::bounds(turn_, picture.box());
+    return box.height() < highest * size && box.bottom < base && box.top > base + 0.5 * size &&
+           std::ranges::any_of(paragraph_.lines, [&](size_t i) {
+             return std::abs(lines_[i].base - base) < 0.1 * size &&
+                    std::abs(box.left - lines_[i].left) < blur * size &&
+                    std::abs(box.right - lines_[i].right) < blur * size;
+           });
+  };
+  if (std::ranges::any_of(page_.pictures, is_shadow)) return true;
   return std::ranges::any_of(traces_, [&](const pdf::Rect& box) {
     const double reach = 0.35 * letter.width;  // it may trace more letters
     return box.bottom > base - 0.35 * size && box.bottom < base + 0.1 * size &&
@@ -632,7 +644,16 @@ double Room::gap_before(double base, double left, double farthest) const {
 }
 
 bool Room::is_preceded(double base, double left) const {
-  return std::isfinite(gap_before(base, left));
+  // "Name:  What it is"
+  constexpr double farthest = 15, longest = 20;
+  const auto is_label = [&](const Line& line) {
+    const pdf::Rect box = content::bounds(turn_, line.box());
+    return !line.hidden && line.text.ends_with(U':') && box.right < left &&
+           box.right > left - farthest * size_ && box.width() < longest * size_ &&
+           dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 &&
+           std::abs(line.base - base) < 0.1 * size_;
+  };
+  return std::isfinite(gap_before(base, left)) || std::ranges::any_of(lines_, is_label);
 }
 
 pdf::Rect Room::core_of(const Line& line, size_t glyph) const {
