@@ -1035,10 +1035,10 @@ class Finder {
     const auto agreeing = std::count_if(own, ends.end(), [&, at = own_edge](double other) {
       return std::abs(other - at) <= 0.06 * size;
     });
-    const bool is_sure =
-        (own_same * 4 >= (count - 1) * 3 && agreeing >= (own_same > 1 ? 3 : 5)) ||
-        (own_same + 1 == count && is_stretched(paragraph) && (count > 2 || agreeing > 0)) ||
-        ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph));
+    const bool is_sure = (own_same * 4 >= (count - 1) * 3 && agreeing >= (own_same > 1 ? 3 : 5)) ||
+                         (own_same + 1 == count && is_stretched(paragraph) &&
+                          (count > 2 || agreeing > 0 || others_end_at(own_edge, paragraph))) ||
+                         ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph));
     if (is_sure) edge = own_edge;
     // Nobody divides a word where there is more room.
     bool ends_before = false;
@@ -1148,6 +1148,18 @@ class Finder {
     if (!is_narrow && !is_typewriter) return false;
     const auto [least, most] = std::ranges::minmax(gaps);
     return most - least < (is_narrowest ? similar : equal) * size;
+  }
+
+  /// Wherever they begin, as the entries of a bibliography do.
+  bool others_end_at(double edge, const Paragraph& paragraph) const {
+    constexpr double around = 15, shortest = 15, exact = 0.06;
+    const Line& first = lines_[paragraph.lines[0]];
+    return std::ranges::any_of(near(first.base, first.base, around * first.size), [&](size_t i) {
+      const Line& other = lines_[i];
+      return same_frame(first, other) && std::abs(other.right - edge) <= exact * first.size &&
+             other.right - other.left > shortest * first.size &&
+             std::ranges::find(paragraph.lines, i) == paragraph.lines.end();
+    });
   }
 
   /// All lines but the last have other gaps between their words than that one: they were made to
