@@ -887,7 +887,7 @@ class Finder {
 
   /// A sign by itself stands in front, whatever its font says that it is.
   bool has_sign_before(const Line& line) const {
-    constexpr double farthest = 2.5;
+    constexpr double farthest = 3.5;
     return std::ranges::any_of(near(line.base, line.base, 0.3 * line.size), [&](size_t i) {
       const Line& sign = lines_[i];
       if (!same_frame(sign, line) || sign.text.size() != 1) return false;
