@@ -150,7 +150,7 @@ Element CropSheet::preview(Window& window) {
                  .size(area.size.width, area.size.height)
                  .border(1)
                  .border_color(white())
-                 .focusable()
+                 .track_focus(frame_focus_)
                  .focused(style().shadow(ui_component::button::focus_ring()))
                  .role(Role::Group)
                  .label(size_text())

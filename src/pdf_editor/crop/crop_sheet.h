@@ -19,6 +19,8 @@ class CropSheet : public ui::Sheet {
   SharedString detail() const override;
   SharedString button() const override;
   float width() const override { return 492; }
+  /// The arrow keys work at once, as the sheet says; Enter crops from there too.
+  framework::FocusHandle first_focus() const override { return frame_focus_; }
   framework::Element render(framework::Window& window) override;
 
  private:
@@ -36,6 +38,7 @@ class CropSheet : public ui::Sheet {
   float unit_ = 1;  ///< of the page's sizes, in points
   float scale_;     ///< pixels for each of them
   CropFrame frame_;
+  framework::FocusHandle frame_focus_ = framework::FocusHandle::create().tab_stop(true);
   bool takes_all_ = true;
   framework::ImagePtr picture_;
   std::shared_ptr<framework::Bounds> place_ = std::make_shared<framework::Bounds>();

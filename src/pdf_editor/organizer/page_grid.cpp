@@ -32,6 +32,10 @@ Size shown_size(const engine::PageEntry& page) {
          std::min(largest_page.width / page.width, largest_page.height / page.height);
 }
 
+size_t columns_in(float width) {
+  return static_cast<size_t>(std::max(1.f, std::floor((width - margin) / cell_size.width)));
+}
+
 Container paper(Size size, const ImagePtr& image) {
   const auto& colors = ui::palette();
   auto page = div()
@@ -130,6 +134,15 @@ void PageGrid::show_cursor() {
   notify();
 }
 
+void PageGrid::set_width(float width) {
+  const float before = std::exchange(width_, width);
+  if (before == width) return;
+  // It opens where the user reads: what he does next is done with that page.
+  if (const auto page = selection_.cursor(); before == 0 && page)
+    scroll_.show_child(*page / columns_in(width));
+  notify();
+}
+
 void PageGrid::with_keys(Container& grid) {
   const auto across = static_cast<int64_t>(columns_);
   const auto all = static_cast<int64_t>(document()->page_count());
@@ -162,8 +175,7 @@ Element PageGrid::render(Window& window) {
     auto_scroll_.stop();
   }
   // Before the first frame the window's width is a good guess.
-  const float width = width_ > 0 ? width_ : window.viewport_size().width;
-  columns_ = static_cast<size_t>(std::max(1.f, std::floor((width - margin) / cell_size.width)));
+  columns_ = columns_in(width_ > 0 ? width_ : window.viewport_size().width);
 
   const size_t count = document()->page_count();
   auto list =
@@ -181,9 +193,7 @@ Element PageGrid::render(Window& window) {
           .label(tr("organizer.title"))
           .on_layout([self = weak(this)](const Bounds& bounds, Window& it) {
             it.defer([self, width = bounds.size.width](Window&) {
-              self.update([&](PageGrid& grid) {
-                if (std::exchange(grid.width_, width) != width) grid.notify();
-              });
+              self.update([&](PageGrid& grid) { grid.set_width(width); });
             });
           })
           .on_drag_move<DraggedPages>(listener([this](const DraggedPages&, const MoveEvent& event) {

@@ -32,6 +32,7 @@ class PageGrid : public framework::View {
   void with_keys(framework::Container& grid);
   void move_cursor(int64_t step, bool extend);
   void show_cursor();
+  void set_width(float width);
 
   std::vector<framework::Element> rows(size_t first, size_t end, framework::Window& window);
   framework::Element cell(size_t page, const framework::ImagePtr& image, bool ends_row,

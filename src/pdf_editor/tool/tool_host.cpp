@@ -250,7 +250,9 @@ Task<bool> ToolHost::close_in(Self self) {
 Task<void> ToolHost::end_tool(ToolDone done) {
   auto closed = close();
   auto documents = documents_.upgrade();
-  if (!co_await std::move(closed) || !done.open || !documents) co_return;
+  if (!co_await std::move(closed)) co_return;
+  emit(ToolClosed{});
+  if (!done.open || !documents) co_return;
   co_await documents.update(
       [&](OpenDocuments& it) { return it.open_document(*done.open, done.password); });
 }

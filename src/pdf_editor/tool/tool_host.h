@@ -7,6 +7,9 @@ namespace pdf_editor::tool {
 using LayerPtr = framework::Entity<viewer::PageLayer>;
 using TextPlacePtr = framework::Entity<document::TextPlace>;
 
+/// A tool was done and has been closed: the keys that it had go to nobody.
+struct ToolClosed {};
+
 /// What lies over one document's pages: its layers, and the tool that is open. Each tab has one.
 /// Whatever it does with them happens outside of its own updates, so a tool may use it at any time.
 class ToolHost : public framework::Model {

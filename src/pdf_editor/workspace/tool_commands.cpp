@@ -61,9 +61,13 @@ void Workspace::start_tool(const ToolType& type, Window& window) {
 }
 
 Task<void> Workspace::close_tool(Entity<ToolHost> host) {
-  if (!co_await host.update([](ToolHost& it) { return it.close(); })) co_return;
+  if (co_await host.update([](ToolHost& it) { return it.close(); })) focus_pages(host.weak());
+}
+
+/// The keys were the tool's, which has gone.
+void Workspace::focus_pages(const WeakEntity<ToolHost>& host) {
   const Tab* tab = active_tab();
-  if (tab && tab->host == host)
+  if (tab && tab->host.weak() == host)
     window().update([&](Window& it) { it.focus(tab->viewer->focus()); });
 }
 

@@ -71,6 +71,9 @@ void Workspace::add_document(DocumentPtr document, Window& window) {
       make_entity<tool::ToolHost>(viewer, weak<OpenDocuments>(this), make_layers(viewer, window)),
       {}};
   tab.watching.push_back(framework::observe(tab.host, listener([this] { notify(); })));
+  tab.watching.push_back(framework::subscribe<tool::ToolClosed>(
+      tab.host,
+      listener([this, host = tab.host.weak()](const tool::ToolClosed&) { focus_pages(host); })));
   tab.watching.push_back(framework::observe(document, listener([this] {
                                               notify();
                                               refresh_menus();

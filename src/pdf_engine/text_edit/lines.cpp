@@ -505,8 +505,16 @@ class Finder {
     });
   }
 
-  /// Dots lead from one end of a line to the other.
+  /// Dots lead from one end of a line to the other. The stop of a sentence touches its last letter.
   bool is_dot(const Piece& piece) const {
+    constexpr double close = 0.1;
+    const size_t first = piece.glyphs.front();
+    if (piece.glyphs.size() == 1 && first > 0) {
+      const Glyph &before = page_.glyphs[first - 1], &dot = page_.glyphs[first];
+      const double gap = (dot.origin - before.origin).length() - before.width;
+      if (!before.is_blank() && before.text != U"." && std::abs(gap) < close * piece.size)
+        return false;
+    }
     return page_.glyphs[piece.glyphs.front()].text == U"." &&
            page_.glyphs[piece.glyphs.back()].text == U".";
   }

@@ -427,9 +427,10 @@ void lengthen_leaders(std::vector<Row>& rows, const PageText& page, LetterCase& 
       for (const Letter& letter : word->letters)
         old.push_back(&letter), places.push_back(word->left + letter.x);
     const size_t glyph = old.empty() ? nothing : old.front()->glyph;
-    if (old.size() < 3 || glyph == nothing || page.glyphs[glyph].text != dots) continue;
+    if (old.size() < 2 || glyph == nothing || page.glyphs[glyph].text != dots) continue;
     const double step = places[1] - places[0];
-    if (step <= 0 || std::abs(places[2] - places[1] - step) > 0.2 * step) continue;
+    const double next = places.size() > 2 ? places[2] - places[1] : step;
+    if (step <= 0 || std::abs(next - step) > 0.2 * step) continue;
     const auto dot = letters.word(std::u32string(dots), page.glyphs[glyph].shown, {});
     const Word& title = *std::prev(first);
     const double room =
@@ -585,6 +586,10 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   std::erase_if(set.rows, [](const Row& row) { return row.words.empty() && !row.ends_early; });
   bool is_empty = std::ranges::all_of(set.rows, [](const Row& row) { return row.words.empty(); });
   std::vector<Attached> all_attached = attached_to(model.page, model.lines(), paragraph);
+  // What is to be filled in stays where it is, whatever becomes of a text that goes.
+  if (is_empty || edit.move.length() > 0 || edit.sets_anew() || edit.may_overlap)
+    std::erase_if(all_attached,
+                  [](const Attached& it) { return it.kind == Attached::Kind::Blank; });
   std::vector<pdf::Rect> own_rules;
   for (const Attached& it : all_attached)
     if (it.kind != Attached::Kind::Link) own_rules.push_back(model.page.rules[it.index].box);

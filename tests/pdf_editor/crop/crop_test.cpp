@@ -45,6 +45,10 @@ TEST(CropSheet, CropsWhatTheFrameShows) {
   auto sheet = ui::open_sheet<CropSheet>(open.window->handle(), open.document, pages);
   open.desktop.advance(1s);
   auto& window = *open.window;
+  const float left = sheet->edit().area.x;
+  window.press("right");
+  EXPECT_GT(sheet->edit().area.x, left) << "the keys move the frame at once";
+  window.press("left");
   // The page is 612 points wide and 440 pixels here.
   const Bounds page = window.bounds("crop-view");
   const Point corner = window.bounds("crop-frame").bottom_right();

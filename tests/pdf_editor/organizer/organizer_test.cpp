@@ -103,6 +103,15 @@ TEST(PageGrid, GoesFarWithOneKey) {
   EXPECT_EQ(grid->selection().cursor(), 0u);
 }
 
+TEST(PageGrid, OpensAtThePageInView) {
+  viewer::OpenViewer open(viewer::numbered_pages(30));
+  open.update([](viewer::PdfViewer& it) { it.scroll_to_page(20); });
+  open.desktop.settle();
+  auto grid = framework::make_entity<PageGrid>(open.viewer);
+  auto window = open.desktop.open([&](framework::Window&) { return grid; }, {600, 800});
+  EXPECT_TRUE(window.has("page-cell-20"));
+}
+
 /// A document of nine pages, and a file of two.
 class PageFiles : public testing::Test {
  protected:

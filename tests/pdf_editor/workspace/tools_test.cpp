@@ -14,7 +14,9 @@ class Notebook : public tool::Tool {
 
   bool is_editing() const override { return !typed.empty(); }
   bool can_apply() const override { return !typed.empty(); }
-  void apply(Window&) override { emit(tool::ToolDone{.open = next}); }
+  void apply(Window&) override {
+    emit(next.empty() ? tool::ToolDone{} : tool::ToolDone{.open = next});
+  }
   tool::Question before_closing() const override { return {prepared, {}}; }
   Element render(Window&) override { return div().child("Write something"); }
 
@@ -106,6 +108,17 @@ TEST_F(ToolsTest, OpensItsResultOnceItIsClosed) {
   desktop.wait_until([&] { return view->tabs().size() == 2; });
   EXPECT_EQ(view->active_tab()->document->name(), "result.pdf");
   EXPECT_FALSE(view->tabs()[0].host->tool());
+}
+
+TEST_F(ToolsTest, TheKeysGoBackToThePages) {
+  open({file("report.pdf")});
+  start();
+  type("Made");
+  desktop.window().click("tool-apply");
+  desktop.wait_until([&] { return !tool(); });
+  desktop.settle();
+  desktop.window().update(
+      [&](Window& it) { EXPECT_TRUE(view->active_tab()->viewer->focus().is_focused(it)); });
 }
 
 TEST_F(ToolsTest, AsksBeforeWhatWasPreparedIsLost) {

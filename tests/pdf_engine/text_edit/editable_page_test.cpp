@@ -475,11 +475,11 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "1 0 0 1 101.7 324 Tm (Sum:) Tj 1 0 0 1 137.8 324 Tm (8.00) Tj ET",
        "20.00", "1,120.00"},
       {"the edge that long lines share",
-       "BT /F 10 Tf 40 TL 20 380 Td (It was a bright cold day in April, and the) Tj T* (It was a "
-       "bright cold day in April, and the) Tj T* (It was a bright cold day in April, and the) Tj "
-       "T* (It was a bright cold day in April, and tha) Tj /F 14 Tf 0 -14 Td (clocks) Tj ET",
-       "It was a bright cold day in April, and tha",
-       "It was a bright cold day in April, and that alone"},
+       "BT /F 10 Tf 40 TL 20 380 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 2.59 Tw "
+       "(the clocks were striking thirteen. He) Tj T* 1.62 Tw (was a bright cold It day in April, "
+       "and) Tj T* 0 Tw (It was a bright and cold day in April) Tj /F 14 Tf 0 -14 Td (clocks) Tj "
+       "ET",
+       "It was a bright and cold day in April", "It was a bright and cold day in April alone"},
       {"the other rows of a table, which have a colour",
        "0.9 g 20 312 60 12 re f 20 288 60 12 re f 0 g BT /F 10 Tf 30 303 Td (test two) Tj ET",
        "test two", "test two, three and four"},
@@ -514,6 +514,14 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "BT /F 10 Tf 20 300 Td (A title that is as long as any other) Tj 165 0 Td (43) Tj ET",
        "A title that is as long as any other 43", "A title that is longer than nearly any other 43",
        "20 A 29 title 48 that 67 is 77 longer 108 than 130 nearly 160 any 179 other 219 43"},
+      {"equal lines end at one place by themselves",
+       "BT /F 10 Tf 40 TL 20 380 Td (All is well in part 1 of the whole) Tj T* (All is well in "
+       "part 2 "
+       "of the whole) Tj T* (All is well in part 3 of the whole) Tj T* (All is well in part 4 of "
+       "the "
+       "whole) Tj ET",
+       "All is well in part 2 of the whole", "All was well in part 2 of the whole",
+       "20 All 34 was 54 well 74 in 85 part 105 2 113 of 124 the 141 whole"},
       {"a page number has room on the other side",
        "BT /F 10 Tf 20 30 Td (The text of the footer) Tj 250 0 Td (35) Tj ET", "35", "35 of 40",
        "245 35 259 of 270 40"},
@@ -543,6 +551,10 @@ TEST_F(EditPage, UnderscoresGoWithTheirLetters) {
   EXPECT_NEAR(left_of_line("A longer word ab b"), 95, 1);
   EXPECT_NEAR(left_of_line("A word x b"), 59, 1) << "another letter in its place";
   EXPECT_EQ(left_of_line("A word b"), 0);
+  // A blank to fill in begins where its label ends now.
+  open("BT /F 10 Tf 20 300 Td (Name:) Tj ET 52 299 m 200 299 l S");
+  EXPECT_NEAR(left_of_line("First name:"), 72.5, 1);
+  EXPECT_NEAR(left_of_line("No:"), 52, 1);
 }
 
 TEST_F(EditPage, JoinsCapitalsThatThePageHasInOnePiece) {
