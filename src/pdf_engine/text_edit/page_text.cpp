@@ -314,11 +314,11 @@ class Reader : public walk::Visitor {
 
   void add_curve(const std::array<Place, 4>& points, const pdf::Rect& clip) {
     constexpr double piece = 2;
-    constexpr int most_pieces = 64;
+    constexpr double most_pieces = 64;
     double length = 0;
     for (size_t i = 1; i < points.size(); ++i) length += (points[i] - points[i - 1]).length();
     if (!std::isfinite(length)) return;
-    const int count = std::clamp(static_cast<int>(length / piece), 1, most_pieces);
+    const int count = static_cast<int>(std::clamp(length / piece, 1., most_pieces));
     Place last = points[0];
     for (int i = 1; i <= count && page_.drawings.size() < most_rules; ++i) {
       const Place at = on_curve(points, static_cast<double>(i) / count);
