@@ -71,6 +71,11 @@ TEST(TextCompare, FollowsTextOverPageBreaks) {
   // A line counts once: the second "4" is new.
   EXPECT_THAT(changed(compare_pages({{"1", "2", "4"}, {"5"}}, {{"1", "2"}, {"4", "4", "5"}})),
               ElementsAre("4"));
+  // Exercises that come again on the next sheet have not moved there.
+  EXPECT_THAT(changed(compare_pages({{"A", "1+1", "2+2", "3+3"}, {"B", "2+1", "4+2", "6+3"}},
+                                    {{"A", "2+1", "3+2", "4+3"}, {"B", "3+1", "5+2", "7+3"}})),
+              ElementsAre("1+1", "2+1", "2+2", "3+2", "3+3", "4+3", "2+1", "3+1", "4+2", "5+2",
+                          "6+3", "7+3"));
 }
 
 TEST(TextCompare, PutsPagesWithoutCounterpartSideBySide) {
