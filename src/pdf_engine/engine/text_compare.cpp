@@ -80,29 +80,33 @@ void compare_line_pair(const std::string& left, const std::string& right,
   lines.push_back(change_of(Side::Right, new_words, new_kept));
 }
 
-/// A word more in a paragraph makes others slip to the next line. What both sides have there, in
-/// this order, has not changed.
-void keep_slipped_words(std::span<ComparedLine> lines) {
+/// A word more in a paragraph makes others slip to the next line: then all lines are compared as
+/// one text. Rows of a table are not, where that finds no more: a number that both sides have in
+/// different rows has changed in each.
+void follow_slipped_words(std::span<ComparedLine> lines) {
   struct Word {
     size_t line, place;
   };
   std::vector<std::vector<std::string_view>> words;
   std::vector<std::vector<bool>> kept;
   std::vector<Word> old_words, new_words;
-  for (size_t line = 0; line < lines.size(); ++line) {
+  size_t kept_so_far = 0;
+  for (const ComparedLine& line : lines) {
     words.emplace_back(), kept.emplace_back();
-    for (const LineSegment& segment : lines[line].segments)
+    for (const LineSegment& segment : line.segments)
       for (std::string_view word : foundation::split(segment.text, ' ')) {
-        if (segment.changed)
-          (lines[line].side == Side::Left ? old_words : new_words)
-              .push_back({line, words.back().size()});
-        words.back().push_back(word), kept.back().push_back(!segment.changed);
+        const Word it{words.size() - 1, words.back().size()};
+        if (line.side == Side::Left) old_words.push_back(it), kept_so_far += !segment.changed;
+        if (line.side == Side::Right) new_words.push_back(it);
+        words.back().push_back(word), kept.back().push_back(line.side == Side::Both);
       }
   }
   const auto text = [&](const Word& it) { return words[it.line][it.place]; };
-  for (auto [i, j] : match(old_words.size(), new_words.size(), [&](uint32_t i, uint32_t j) {
-         return text(old_words[i]) == text(new_words[j]);
-       }))
+  const auto pairs = match(old_words.size(), new_words.size(), [&](uint32_t i, uint32_t j) {
+    return text(old_words[i]) == text(new_words[j]);
+  });
+  if (pairs.size() <= kept_so_far) return;
+  for (auto [i, j] : pairs)
     for (const Word& it : {old_words[i], new_words[j]}) kept[it.line][it.place] = true;
   std::vector<ComparedLine> result;
   for (size_t line = 0; line < lines.size(); ++line)
@@ -180,7 +184,7 @@ void finish_changes(std::vector<ComparedLine>& lines, size_t first) {
   if (std::none_of(from, lines.end(), has_side(Side::Left)) ||
       std::none_of(from, lines.end(), has_side(Side::Right)))
     return;
-  keep_slipped_words(std::span(lines).subspan(first));
+  follow_slipped_words(std::span(lines).subspan(first));
   const bool differs = std::any_of(from, lines.end(), [](const ComparedLine& it) {
     return std::ranges::any_of(it.segments, &LineSegment::changed);
   });
