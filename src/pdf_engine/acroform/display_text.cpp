@@ -316,12 +316,22 @@ std::string display_text(std::string_view value, std::string_view format_script)
 
 std::string amount_to_keep(std::string_view typed, std::string_view format_script) {
   auto arguments = script_call_args(format_script, "AFNumber_Format");
-  if (!arguments) arguments = script_call_args(format_script, "AFPercent_Format");
+  const bool is_share = !arguments;
+  if (is_share) arguments = script_call_args(format_script, "AFPercent_Format");
   if (!arguments) return std::string(typed);
   const int64_t style = integer(*arguments, 1, 0);
   const bool has_decimal_comma = style == 2 || style == 3;
 
   std::string_view rest = foundation::trimmed(typed);
+  if (is_share && rest.ends_with('%')) {
+    rest.remove_suffix(1);
+    const auto percent = read_number(amount_to_keep(rest, format_script), style);
+    if (!percent) return std::string(typed);
+    std::string share = fmt::format("{:.10f}", *percent / 100);
+    share.erase(share.find_last_not_of('0') + 1);
+    if (share.ends_with('.')) share.pop_back();
+    return share;
+  }
   std::string kept;
   auto take_digits = [&] {
     const size_t length = std::min(rest.find_first_not_of("0123456789"), rest.size());
@@ -329,6 +339,11 @@ std::string amount_to_keep(std::string_view typed, std::string_view format_scrip
     rest.remove_prefix(length);
     return length;
   };
+  for (const std::string_view currency : {"€", "$", "£"}) {
+    if (rest.starts_with(currency)) rest.remove_prefix(currency.size());
+    if (rest.ends_with(currency)) rest.remove_suffix(currency.size());
+  }
+  rest = foundation::trimmed(rest);
   if (rest.starts_with('-')) kept = "-", rest.remove_prefix(1);
   const bool is_fraction = rest.starts_with('0');
   if (const size_t first = take_digits(); first == 0 || first > 3 || is_fraction)

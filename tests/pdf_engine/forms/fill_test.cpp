@@ -193,11 +193,16 @@ TEST(AmountToKeep, HasNoMarksBetweenThousands) {
            {comma, "0.125", "0.125"},
            {comma, "12.50", "12.50"},
            {comma, "12.500 Ft", "12.500 Ft"},
+           {comma, "12.500 €", "12500"},
            {comma, "1.234 567", "1.234 567"},
            {point, "1,234", "1234"},
            {point, "12.500", "12.500"},
            {"AFDate_FormatEx(\"d.m.yyyy\");", "12 500", "12 500"},
            {"", "12 500", "12 500"},
+           {"AFPercent_Format(1, 2);", "5,5 %", "0.055"},
+           {"AFPercent_Format(1, 2);", "1.200%", "12"},
+           {"AFPercent_Format(1, 2);", "0.27", "0.27"},
+           {"AFPercent_Format(1, 2);", "no%", "no%"},
        })
     EXPECT_EQ(pdf::acroform::amount_to_keep(c.typed, c.script), c.kept) << c.typed;
 }
