@@ -156,8 +156,8 @@ std::vector<Rect> boxes_askew(FPDF_TEXTPAGE text, const FoundText& found,
   };
   std::vector<Rect> boxes;
   std::vector<Point> line;  // through the middles of the letters
-  double size = 0;
-  Point way;  // of the last letter
+  double size = 0;          // negative for letters that stand on their head
+  Point way;                // of the last letter
   bool is_straight = true, has_askew = false;
   const auto shown = [&](const Point& at) {
     const auto x = static_cast<float>(at.x), y = static_cast<float>(at.y);
@@ -166,10 +166,11 @@ std::vector<Rect> boxes_askew(FPDF_TEXTPAGE text, const FoundText& found,
   const auto end_line = [&] {
     if (line.empty()) return;
     line.push_back({line.back().x + size / 4 * way.x, line.back().y + size / 4 * way.y});
+    const double high = height * std::abs(size);
     const auto steps =
-        is_straight ? std::vector{line.front(), line.back()} : even_steps(line, height * size / 2);
+        is_straight ? std::vector{line.front(), line.back()} : even_steps(line, high / 2);
     for (size_t i = 1; i < steps.size(); ++i)
-      for (const Rect& box : boxes_along(shown(steps[i - 1]), shown(steps[i]), height * size))
+      for (const Rect& box : boxes_along(shown(steps[i - 1]), shown(steps[i]), high))
         boxes.push_back(box);
     line.clear();
     is_straight = true;
@@ -188,7 +189,7 @@ std::vector<Rect> boxes_askew(FPDF_TEXTPAGE text, const FoundText& found,
     if (size == 0) size = scale * pdfium.FPDFText_GetFontSize(text, i);
     const Point start{x - middle * size * along.y, y + middle * size * along.x};
     if (!line.empty() && std::abs((start.x - line.back().x) * along.y -
-                                  (start.y - line.back().y) * along.x) > 0.6 * size)
+                                  (start.y - line.back().y) * along.x) > 0.6 * std::abs(size))
       end_line();
     if (line.empty())
       line.push_back(start);
