@@ -117,8 +117,15 @@ TEST_F(ToolsTest, TheKeysGoBackToThePages) {
   desktop.window().click("tool-apply");
   desktop.wait_until([&] { return !tool(); });
   desktop.settle();
-  desktop.window().update(
-      [&](Window& it) { EXPECT_TRUE(view->active_tab()->viewer->focus().is_focused(it)); });
+  const auto expect_keys = [&](const char* after) {
+    desktop.window().update([&](Window& it) {
+      EXPECT_TRUE(view->active_tab()->viewer->focus().is_focused(it)) << after;
+    });
+  };
+  expect_keys("a tool");
+  desktop.window().update([&](Window& it) { it.focus(view->active_tab()->sidebar->focus()); });
+  press("ctrl-alt-s");
+  expect_keys("the sidebar");
 }
 
 TEST_F(ToolsTest, AsksBeforeWhatWasPreparedIsLost) {
