@@ -71,6 +71,16 @@ void Workspace::focus_pages(const WeakEntity<ToolHost>& host) {
     window().update([&](Window& it) { it.focus(tab->viewer->focus()); });
 }
 
+/// From a panel that closes.
+void Workspace::take_keys_back() {
+  const Tab* tab = active_tab();
+  if (!tab) return;
+  window().update([&](Window& it) {
+    if (!tab->sidebar->has_keys(it) && !tab->viewer->focus().contains_focused(it))
+      it.focus(tab->viewer->focus());
+  });
+}
+
 // --- Escape --------------------------------------------------------------------------------------
 
 void Workspace::dismiss(const Tab& tab, Window& window) {
@@ -114,6 +124,7 @@ void Workspace::toggle_tool_panel() {
     tools_in_compact_ = !tools_in_compact_;
   else
     preferences::update([](preferences::Preferences& it) { it.all_tools_panel ^= true; });
+  if (!shows_tool_panel()) take_keys_back();
   notify();
 }
 
