@@ -48,13 +48,11 @@ void write_photographs(const std::string& path, uint32_t pages) {
 }
 
 void beside_other_tools() {
-  const std::filesystem::path self = std::filesystem::read_symlink("/proc/self/exe");
-  const std::string probe = self.parent_path() / "pdf-probe";
-  std::string folder = std::filesystem::temp_directory_path() / "compress-XXXXXX";
-  if (!mkdtemp(folder.data())) return figure("temporary folder", no_limit, "", 0);
-  const std::string file = folder + "/text.pdf", out = folder + "/out.pdf";
+  const std::string probe = program_beside("pdf-probe");
+  const WorkFolder folder;
+  const std::string file = folder / "text.pdf", out = folder / "out.pdf";
   write_text_document(file);
-  const std::string theirs = folder + "/qpdf.pdf";
+  const std::string theirs = folder / "qpdf.pdf";
   compare("2000 pages of text, checked", {{probe, "compress", file, out}},
           {{"qpdf", "--object-streams=disable", "--recompress-flate", "--compression-level=9", file,
             theirs}},
@@ -65,11 +63,10 @@ void beside_other_tools() {
          "x", 1);
 
   // Several pictures take hardly longer than one while there are cores for them.
-  const std::string one = folder + "/one.pdf", four = folder + "/four.pdf";
+  const std::string one = folder / "one.pdf", four = folder / "four.pdf";
   write_photographs(one, 1);
   write_photographs(four, 4);
   compare("4 photographs", {{probe, "compress", four, out}}, {{probe, "compress", one, out}}, 2.5);
-  std::filesystem::remove_all(folder);
 }
 MEASURE(beside_other_tools);
 

@@ -1,7 +1,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <chrono>
 #include <filesystem>
 
 #include "figures/figures.h"
@@ -46,13 +45,8 @@ void typing_on_a_page() {
   desktop.wait_until([&] { return window.has("text-editor"); });
 
   std::vector<double> times;
-  for (int i = 0; i < 60; ++i) {
-    const auto start = std::chrono::steady_clock::now();
-    window.type(i % 6 == 5 ? " " : "x");
-    times.push_back(
-        std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start)
-            .count());
-  }
+  for (int i = 0; i < 60; ++i)
+    times.push_back(milliseconds([&] { window.type(i % 6 == 5 ? " " : "x"); }));
   figure("the first letter typed on a page", times.front(), "ms", 16);
   std::ranges::sort(times);
   figure("half of the letters", times[times.size() / 2], "ms", 16);

@@ -103,13 +103,7 @@ MEASURE(memory_for_a_file_of_1500_megabytes);
 template <class F>
 double time_of(F run) {
   std::vector<double> times;
-  for (int i = 0; i < 7; ++i) {
-    const auto start = std::chrono::steady_clock::now();
-    run();
-    times.push_back(
-        std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start)
-            .count());
-  }
+  for (int i = 0; i < 7; ++i) times.push_back(milliseconds(run));
   return median(std::move(times));
 }
 

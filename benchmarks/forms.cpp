@@ -57,11 +57,8 @@ double time_to_fill(const std::string& file, size_t fields) {
     forms::FillFields edit;
     for (uint32_t field = 0; field < fields; ++field)
       edit.values.push_back({{field + 5, 0}, fmt::format("value {}", i)});
-    const auto start = std::chrono::steady_clock::now();
-    need(engine.apply_edit(document, std::move(edit)).wait());
     times.push_back(
-        std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start)
-            .count());
+        milliseconds([&] { need(engine.apply_edit(document, std::move(edit)).wait()); }));
   }
   engine.close_document(document);
   return median(std::move(times));

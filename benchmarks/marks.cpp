@@ -1,7 +1,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <filesystem>
 
@@ -18,12 +17,6 @@ using namespace framework;
 using namespace pdf_editor;
 
 namespace {
-
-double milliseconds() {
-  return std::chrono::duration<double, std::milli>(
-             std::chrono::steady_clock::now().time_since_epoch())
-      .count();
-}
 
 void draw_on(const std::string& name, size_t marks) {
   TestApp desktop;
@@ -69,11 +62,8 @@ void draw_on(const std::string& name, size_t marks) {
   };
   window.press_at(place(0));
   std::vector<double> times;
-  for (int step = 1; step <= 500; ++step) {
-    const double start = milliseconds();
-    window.move_to(place(step));
-    times.push_back(milliseconds() - start);
-  }
+  for (int step = 1; step <= 500; ++step)
+    times.push_back(milliseconds([&] { window.move_to(place(step)); }));
   window.release_at(place(500));
   desktop.wait_until([&] { return !document->is_busy(); });
   std::ranges::sort(times);

@@ -9,19 +9,16 @@
 namespace {
 
 void beside_other_tools() {
-  const std::filesystem::path self = std::filesystem::read_symlink("/proc/self/exe");
-  const std::string probe = self.parent_path() / "pdf-probe";
-  std::string folder = std::filesystem::temp_directory_path() / "pages-XXXXXX";
-  if (!mkdtemp(folder.data())) return figure("temporary folder", no_limit, "", 0);
-  const std::string file = folder + "/text.pdf", out = folder + "/out.pdf";
+  const std::string probe = program_beside("pdf-probe");
+  const WorkFolder folder;
+  const std::string file = folder / "text.pdf", out = folder / "out.pdf";
   write_text_document(file);
 
   compare("join 2,000 pages with themselves", {{probe, "merge", out, file, file}},
-          {{"mutool", "merge", "-o", folder + "/mutool.pdf", file, file}}, 0.6);
+          {{"mutool", "merge", "-o", folder / "mutool.pdf", file, file}}, 0.6);
   compare("take one page out of 2,000", {{probe, "extract", file, "1000", out}},
-          {{"mutool", "merge", "-o", folder + "/mutool.pdf", file, "1000"}}, 2);
+          {{"mutool", "merge", "-o", folder / "mutool.pdf", file, "1000"}}, 2);
   figure("that page", static_cast<double>(std::filesystem::file_size(out)) / 1000, "KB", 5);
-  std::filesystem::remove_all(folder);
 }
 MEASURE(beside_other_tools);
 

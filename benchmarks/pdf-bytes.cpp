@@ -9,20 +9,17 @@
 namespace {
 
 void beside_other_tools() {
-  const std::filesystem::path self = std::filesystem::read_symlink("/proc/self/exe");
-  const std::string probe = self.parent_path() / "pdf-probe";
-  std::string folder = std::filesystem::temp_directory_path() / "pdf-bytes-XXXXXX";
-  if (!mkdtemp(folder.data())) return figure("temporary folder", no_limit, "", 0);
-  const std::string file = folder + "/text.pdf", out = folder + "/out.pdf";
+  const std::string probe = program_beside("pdf-probe");
+  const WorkFolder folder;
+  const std::string file = folder / "text.pdf", out = folder / "out.pdf";
   write_text_document(file);
 
   compare("page list", {{probe, "info", file}},
           {{"mutool", "show", file, "trailer/Root/Pages/Count"}}, 2);
   compare("append a change", {{probe, "append", file, out}},
-          {{"cp", file, folder + "/copy.pdf"}, {"sync", folder + "/copy.pdf"}}, 4);
+          {{"cp", file, folder / "copy.pdf"}, {"sync", folder / "copy.pdf"}}, 4);
   compare("rewrite", {{probe, "rewrite", file, out}},
-          {{"qpdf", "--stream-data=preserve", file, folder + "/qpdf.pdf"}}, 1);
-  std::filesystem::remove_all(folder);
+          {{"qpdf", "--stream-data=preserve", file, folder / "qpdf.pdf"}}, 1);
 }
 MEASURE(beside_other_tools);
 

@@ -68,15 +68,13 @@ void in_the_window(const std::string& scan) {
 }
 
 void scanned_pages() {
-  const std::filesystem::path self = std::filesystem::read_symlink("/proc/self/exe");
-  const std::string probe = self.parent_path() / "pdf-probe";
-  std::string folder = std::filesystem::temp_directory_path() / "recognise-XXXXXX";
-  if (!mkdtemp(folder.data())) return figure("temporary folder", no_limit, "", 0);
-  const std::string scan = folder + "/scan.pdf", out = folder + "/out.pdf";
-  if (make_scan(folder, probe, scan)) {
+  const std::string probe = program_beside("pdf-probe");
+  const WorkFolder folder;
+  const std::string scan = folder / "scan.pdf", out = folder / "out.pdf";
+  if (make_scan(folder.path, probe, scan)) {
     compare("five scanned pages", {{probe, "recognise", scan, out}},
             {{"ocrmypdf", "--quiet", "--force-ocr", "--output-type", "pdf", "--optimize", "0", scan,
-              folder + "/other.pdf"}},
+              folder / "other.pdf"}},
             1);
     const auto before = static_cast<double>(std::filesystem::file_size(scan));
     const auto after = static_cast<double>(std::filesystem::file_size(out));
@@ -86,7 +84,6 @@ void scanned_pages() {
   } else {
     figure("the scan could not be made", no_limit, "", 0);
   }
-  std::filesystem::remove_all(folder);
 }
 MEASURE(scanned_pages);
 

@@ -10,6 +10,7 @@
 #include <chrono>
 #include <random>
 
+#include "figures/figures.h"
 #include "framework/image.h"
 #include "framework/renderer.h"
 #include "framework/scene.h"
@@ -180,17 +181,5 @@ class PlainPainter {
   QImage picture_, icon_, shadow_;
   std::vector<QGlyphRun> runs_;
 };
-
-double milliseconds(auto f) {
-  auto start = std::chrono::steady_clock::now();
-  f();
-  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start)
-      .count();
-}
-
-inline double median(std::vector<double> values) {
-  std::ranges::nth_element(values, values.begin() + static_cast<ptrdiff_t>(values.size() / 2));
-  return values[values.size() / 2];
-}
 
 }  // namespace busy_window

@@ -2,8 +2,11 @@
 
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
+#include <chrono>
 #include <limits>
 #include <string_view>
+#include <vector>
 
 // Every benchmark program is one file, benchmarks/<name>.cpp, with benchmarks of Google Benchmark
 // and no main of its own:
@@ -20,6 +23,19 @@
 /// Sets the limit for the time of one pass, in the unit of the benchmark.
 inline void at_most(benchmark::State& state, double limit) {
   state.counters["limit"] = limit;
+}
+
+inline double median(std::vector<double> values) {
+  const auto middle = values.begin() + static_cast<ptrdiff_t>(values.size() / 2);
+  std::ranges::nth_element(values, middle);
+  return *middle;
+}
+/// What `f` takes.
+inline double milliseconds(auto f) {
+  const auto start = std::chrono::steady_clock::now();
+  f();
+  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start)
+      .count();
 }
 
 inline constexpr double no_limit = std::numeric_limits<double>::infinity();

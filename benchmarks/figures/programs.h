@@ -40,6 +40,25 @@ inline std::optional<rusage> usage_of(const Command& command) {
   return std::nullopt;
 }
 
+/// A program of the same build.
+inline std::string program_beside(const char* name) {
+  return std::filesystem::read_symlink("/proc/self/exe").parent_path() / name;
+}
+
+/// For a measurement's files, which go with it.
+struct WorkFolder {
+  std::string path = std::filesystem::temp_directory_path() / "benchmark-XXXXXX";
+
+  WorkFolder() {
+    if (mkdtemp(path.data())) return;
+    fmt::print(stderr, "there is no room for temporary files\n");
+    std::exit(1);
+  }
+  WorkFolder(const WorkFolder&) = delete;
+  ~WorkFolder() { std::filesystem::remove_all(path); }
+  std::string operator/(std::string_view name) const { return fmt::format("{}/{}", path, name); }
+};
+
 /// In MB.
 inline double most_memory(const Command& command) {
   const auto usage = usage_of(command);
@@ -53,11 +72,6 @@ inline double run(const std::vector<Command>& commands) {
     if (!usage_of(command)) return no_limit;
   return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start)
       .count();
-}
-
-inline double median(std::vector<double> values) {
-  std::ranges::nth_element(values, values.begin() + values.size() / 2);
-  return values[values.size() / 2];
 }
 
 /// Runs both in turns, so that a busy machine slows both: up to 15 times, three times at least.

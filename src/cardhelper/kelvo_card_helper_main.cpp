@@ -8,6 +8,7 @@
 
 #include "cardhelper/protocol.h"
 #include "cardhelper/sign.h"
+#include "platform/file_descriptor.h"
 
 // Speaks to smart cards for Kelvo PDF: one request on standard input, one reply on standard output.
 // The cards' own libraries run here, where a crash costs one signature and nothing else.
@@ -67,10 +68,6 @@ int main() {
   ::dup2(::open("/dev/null", O_WRONLY | O_CLOEXEC), STDOUT_FILENO);
 
   const std::string reply = write_reply(serve()) + "\n";
-  for (std::string_view rest = reply; !rest.empty();) {
-    const ssize_t count = ::write(output, rest.data(), rest.size());
-    if (count > 0) rest.remove_prefix(static_cast<size_t>(count));
-    if (count < 0 && errno != EINTR) ::_exit(1);
-  }
+  if (platform::write_all(output, reply) != 0) ::_exit(1);
   ::_exit(0);  // without the clean-up of the card's library, which may hang
 }

@@ -70,10 +70,6 @@ std::string_view Certificate::serial() const {
 const PublicKey& Certificate::key() const {
   return data_->key;
 }
-std::string_view Certificate::key_info() const {
-  return data_->key_info;
-}
-
 std::string Certificate::fingerprint() const {
   return foundation::to_hex(foundation::sha256(data_->der));
 }

@@ -26,8 +26,6 @@ class Certificate {
 
   const PublicKey& key() const;
   bool is_self_issued() const { return subject() == issuer(); }
-  /// The SubjectPublicKeyInfo.
-  std::string_view key_info() const;
   std::optional<std::string> key_identifier() const;
 
   /// 64 lower-case hexadecimal digits, by which the program knows a certificate.

@@ -1,6 +1,7 @@
 #include "certstore/sign_error.h"
 
 #include "foundation/texts.h"
+#include "platform/system_text.h"
 
 namespace certstore {
 
@@ -69,7 +70,9 @@ foundation::SharedString error_text(const SignError& error) {
     case InputUnreadable:
       return tr("sign.error.input");
     case OutputUnwritable:
-      return tr("sign.error.output");
+      if (error.system_code == 0) return tr("sign.error.output");
+      return tr("sign.error.output_because",
+                {{"reason", platform::system_text(error.system_code)}});
   }
   return {};
 }

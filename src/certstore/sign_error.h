@@ -52,6 +52,7 @@ struct SignError {
   Kind kind = Kind::SigningInternal;
   std::string text{};     ///< technical, in English
   bool last_try = false;  ///< one more wrong PIN locks the card
+  int system_code = 0;    ///< why the system could not write the file
 
   SignError(Kind kind, std::string text = {}, bool last_try = false)
       : kind(kind), text(std::move(text)), last_try(last_try) {}

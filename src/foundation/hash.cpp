@@ -29,10 +29,6 @@ Sha256 sha256(std::string_view bytes) {
   return stream.finish();
 }
 
-Sha256 sha256(std::span<const uint8_t> bytes) {
-  return sha256(std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
-}
-
 std::string to_hex(std::span<const uint8_t> bytes) {
   constexpr char digits[] = "0123456789abcdef";
   std::string text;

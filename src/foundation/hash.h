@@ -11,7 +11,6 @@ namespace foundation {
 
 using Sha256 = std::array<uint8_t, 32>;
 
-Sha256 sha256(std::span<const uint8_t> bytes);
 Sha256 sha256(std::string_view bytes);
 
 /// The same for what comes piece by piece.

@@ -53,4 +53,11 @@ std::string_view first_characters(std::string_view utf8, size_t count) {
   return utf8.substr(0, end);
 }
 
+std::vector<std::string_view> characters_of(std::string_view utf8) {
+  std::vector<std::string_view> characters;
+  for (; !utf8.empty(); utf8.remove_prefix(characters.back().size()))
+    characters.push_back(first_characters(utf8, 1));
+  return characters;
+}
+
 }  // namespace foundation

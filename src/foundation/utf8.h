@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // Texts are UTF-8, their characters code points. Places in them are bytes.
 
@@ -29,6 +30,8 @@ constexpr size_t count_characters(std::string_view utf8) {
 size_t character_start(std::string_view utf8, size_t place);
 size_t character_end(std::string_view utf8, size_t place);
 std::string_view first_characters(std::string_view utf8, size_t count);
+/// Each with all its bytes.
+std::vector<std::string_view> characters_of(std::string_view utf8);
 
 }  // namespace foundation
 

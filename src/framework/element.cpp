@@ -212,11 +212,6 @@ void Element::paint(Window& window) {
   with_own_id(*node_, window, [&] { node_->paint(node_->bounds_, window); });
 }
 
-const Bounds& Element::bounds() const {
-  static const Bounds none;
-  return node_ ? node_->bounds_ : none;
-}
-
 Size Element::layout_as_root(AvailableSize available, Window& window, RootSize size) {
   if (!node_) return {};
   if (node_->stage_ == ElementNode::Stage::New) request_layout(window);
@@ -237,14 +232,15 @@ namespace {
 
 /// Stands for what it renders: both share one box.
 struct ViewNode : ElementNode {
-  explicit ViewNode(Entity<View> view) : view(std::move(view)) {}
+  explicit ViewNode(Entity<View> view, std::function<Element(Window&)> render = {})
+      : view(std::move(view)), render(std::move(render)) {}
   ElementId id() const override { return view.id(); }
 
   LayoutId request_layout(Window& window) override {
     LayoutId box;
     window.with_view(view, [&] {
       // The update ends before the content asks for its layout: what is inside may read the view.
-      content = view.update([&](View& it) { return it.render(window); });
+      content = render ? render(window) : view.update([&](View& it) { return it.render(window); });
       box = content.request_layout(window);
     });
     return box;
@@ -257,6 +253,7 @@ struct ViewNode : ElementNode {
   }
 
   Entity<View> view;
+  std::function<Element(Window&)> render;
   Element content;
 };
 
@@ -278,6 +275,10 @@ struct ComponentNode : ElementNode {
 
 Element::Element(const Entity<View>& view)
     : Element(view ? make_node<ViewNode>(view) : static_cast<ElementNode*>(nullptr)) {}
+
+Element part_of(const Entity<View>& view, std::function<Element(Window&)> render) {
+  return Element(make_node<ViewNode>(view, std::move(render)));
+}
 
 Element detail::component_element(std::function<Element(Window&)> render) {
   return Element(make_node<ComponentNode>(std::move(render)));

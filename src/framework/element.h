@@ -164,7 +164,6 @@ class Element {
   LayoutId request_layout(Window& window);
   void prepaint(Window& window);
   void paint(Window& window);
-  const Bounds& bounds() const;
 
   /// Lays the element out by itself, also while others are being laid out; then place it with
   /// `prepaint_at` and `paint` it.
@@ -176,6 +175,10 @@ class Element {
   uint32_t frame_ = 0;
   friend void check_element_frame(const Element&);
 };
+
+/// What a view shows away from its own place, such as over a page. `render` runs after the updates
+/// around it and may update the view.
+Element part_of(const Entity<View>& view, std::function<Element(Window&)> render);
 
 /// A window draws each frame inside one of these. The elements made meanwhile are gone when it
 /// ends; the outermost one takes with it what was made outside of any frame.

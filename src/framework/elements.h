@@ -45,7 +45,6 @@ class Picture : public Styled<Picture> {
   explicit Picture(std::filesystem::path file);
   static Picture asset(SharedString path);
   Picture fit(Fit fit);
-  Picture grayscale(bool value = true);
   operator Element() const;
   Style& style_ref();
 

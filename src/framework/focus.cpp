@@ -5,20 +5,12 @@
 namespace framework {
 
 struct FocusHandle::Data {
-  EntityId id;
   int tab_index = 0;
   bool tab_stop = false;
 };
 
 FocusHandle FocusHandle::create() {
-  static uint64_t last = 0;
-  ++last;
-  return FocusHandle(std::make_shared<Data>(
-      Data{{static_cast<uint32_t>(last), static_cast<uint32_t>(last >> 32) + 1}}));
-}
-
-EntityId FocusHandle::id() const {
-  return data_ ? data_->id : EntityId{};
+  return FocusHandle(std::make_shared<Data>());
 }
 
 FocusHandle& FocusHandle::tab_index(int index) {

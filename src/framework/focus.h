@@ -17,7 +17,6 @@ class FocusHandle {
   FocusHandle() = default;  ///< empty
   static FocusHandle create();
 
-  EntityId id() const;
   explicit operator bool() const { return data_ != nullptr; }
   bool operator==(const FocusHandle&) const = default;
 

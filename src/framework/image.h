@@ -62,6 +62,5 @@ std::vector<SharedString> list_assets(std::string_view prefix);
 class IconShape;
 /// A missing or damaged icon gives none, and one line in the log.
 std::shared_ptr<const IconShape> load_icon(const SharedString& asset_path);
-std::shared_ptr<const IconShape> icon_from_svg(std::string_view svg);
 
 }  // namespace framework

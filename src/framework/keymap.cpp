@@ -199,11 +199,6 @@ void Keymap::add(std::vector<KeyBinding> bindings) {
   ++version_;
 }
 
-void Keymap::clear() {
-  bindings_.clear();
-  ++version_;
-}
-
 bool Keymap::is_hidden(size_t index) const {
   auto& binding = bindings_[index];
   return std::any_of(bindings_.begin() + static_cast<ptrdiff_t>(index) + 1, bindings_.end(),

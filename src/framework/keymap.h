@@ -80,7 +80,6 @@ struct KeyBinding {
 class Keymap {
  public:
   void add(std::vector<KeyBinding> bindings);
-  void clear();
   const std::vector<KeyBinding>& bindings() const { return bindings_; }
   uint64_t version() const { return version_; }
 

@@ -33,10 +33,6 @@ Length in_pixels(const Length& length, float rem) {
   return length.unit == Length::Unit::Rem ? Length(length.value * rem) : length;
 }
 
-bool is_percent(const Length& length) {
-  return length.unit == Length::Unit::Percent;
-}
-
 void set_style(Box& box, const Style& style, float rem) {
   auto px = [&](const Length& length) { return in_pixels(length, rem); };
   box.width = px(style.width), box.height = px(style.height);
@@ -180,10 +176,6 @@ Size LayoutTree::content_size(LayoutId id) const {
   }
   return {std::max(right - box.border[3], box.w - box.border[1] - box.border[3]),
           std::max(bottom - box.border[0], box.h - box.border[0] - box.border[2])};
-}
-
-size_t LayoutTree::count() const {
-  return data_->count;
 }
 
 void LayoutTree::clear() {

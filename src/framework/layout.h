@@ -35,7 +35,6 @@ class LayoutTree {
   Bounds bounds_in_root(LayoutId id) const;
   /// How far the content reaches, from the box's padding edge: what there is to scroll.
   Size content_size(LayoutId id) const;
-  size_t count() const;
   /// Forgets the boxes and keeps the memory.
   void clear();
 

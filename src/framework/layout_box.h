@@ -93,6 +93,9 @@ struct Box {
   }
 };
 
+inline bool is_percent(const Length& length) {
+  return length.unit == Length::Unit::Percent;
+}
 /// `whole` is none where a percentage has nothing to refer to.
 inline float resolve(const Length& length, float whole) {
   switch (length.unit) {

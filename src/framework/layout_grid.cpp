@@ -23,10 +23,6 @@ struct Row {
   float high = 0;  ///< with all content
 };
 
-bool is_percent(const Length& length) {
-  return length.unit == Length::Unit::Percent;
-}
-
 /// Rows share `free`: first until each has all its content, then alike. Their heights end in `low`.
 void share(std::span<Row> rows, float free) {
   size_t growing = rows.size();

@@ -99,13 +99,6 @@ void ListState::reset(size_t count) {
   if (items_->place && items_->place->item >= count) items_->place.reset();
 }
 
-ListState::Place ListState::top() const {
-  if (items_->place) return *items_->place;
-  return {items_->anchor == Anchor::End ? count() : 0, 0};
-}
-void ListState::scroll_to(Place place) {
-  items_->place = place;
-}
 void ListState::show_item(size_t item) {
   items_->wanted = item;
 }

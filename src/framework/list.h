@@ -50,8 +50,6 @@ class ListState {
     size_t item = 0;
     float offset = 0;  ///< of the view's top into the item
   };
-  Place top() const;
-  void scroll_to(Place place);
   void show_item(size_t item);
 
   operator ScrollHandle() const;

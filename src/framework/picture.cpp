@@ -161,7 +161,7 @@ struct Picture::Node : ElementNode {
       bool overflows = place.intersect(mask.bounds) != place;
       bool inside = place != mask.bounds;
       auto paint = [&] {
-        window.paint(PaintedImage{image, place, inside ? Corners<float>() : mask.radii, grayscale});
+        window.paint(PaintedImage{image, place, inside ? Corners<float>() : mask.radii});
       };
       if (overflows)
         window.with_content_mask(mask, paint);
@@ -178,7 +178,6 @@ struct Picture::Node : ElementNode {
   std::filesystem::path file;
   SharedString asset;
   Fit fit = Fit::Contain;
-  bool grayscale = false;
 };
 
 Picture::Picture(ImagePtr image) : node_(make_node<Node>()) {
@@ -194,10 +193,6 @@ Picture Picture::asset(SharedString path) {
 }
 Picture Picture::fit(Fit fit) {
   node_->fit = fit;
-  return *this;
-}
-Picture Picture::grayscale(bool value) {
-  node_->grayscale = value;
   return *this;
 }
 Picture::operator Element() const {

@@ -48,7 +48,6 @@ struct PaintedImage {
   std::shared_ptr<const Image> image;
   Bounds bounds;  ///< the picture is stretched to it
   Corners<float> radii;
-  bool grayscale = false;
   bool multiply = false;  ///< multiplies what lies beneath, as a marker pen does
   bool operator==(const PaintedImage&) const = default;
 };

@@ -309,13 +309,6 @@ class Styled {
   Self refine(const Style& over) { return self().style_ref().merge(over), self(); }
 #undef SET
 
-  /// `row().when(is_open, [](auto it) { it.background(open); })`
-  template <class F>
-  Self when(bool condition, F&& f) {
-    if (condition) f(self());
-    return self();
-  }
-
  private:
   Self& self() { return static_cast<Self&>(*this); }
 };

@@ -67,7 +67,6 @@ class TestApp {
   void answer_prompt(std::optional<size_t> button);
   void answer_paths(std::optional<std::vector<std::filesystem::path>> paths);
   std::vector<PromptOptions> open_prompts() const;
-  std::vector<std::string> opened_addresses() const;
 
   struct State;
 
@@ -116,7 +115,6 @@ class TestWindow {
   TestWindow& resize(Size size);
   TestWindow& set_scale(float scale);
   TestWindow& set_active(bool active);
-  TestWindow& maximize();
   /// As the user does: the guard is asked. True if it closed.
   bool close();
   bool is_open() const;

@@ -52,6 +52,8 @@ struct TextRun {
   std::optional<Strikethrough> strikethrough;
   bool operator==(const TextRun&) const = default;
 };
+/// The runs of the bytes from `start` to `end`.
+std::vector<TextRun> cut_runs(std::span<const TextRun> runs, size_t start, size_t end);
 
 /// Glyphs of one face, ready to draw; shared between frames.
 class GlyphRun;

@@ -69,7 +69,6 @@ class Window {
   virtual float rem_size() const = 0;  ///< 16, unless `with_rem_size` is in force
   virtual bool is_active() const = 0;
   virtual bool is_maximized() const = 0;
-  virtual bool is_resizable() const = 0;
   virtual Appearance appearance() const = 0;
   virtual void set_title(const SharedString& title) = 0;  ///< an equal title costs nothing
   virtual void set_edited(bool edited) = 0;

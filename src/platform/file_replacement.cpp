@@ -172,12 +172,8 @@ FileReplacement::~FileReplacement() {
 
 Result<void, FileError> FileReplacement::write(std::string_view bytes) {
   const WithoutFileSizeSignal blocked;
-  while (!bytes.empty()) {
-    ssize_t written = ::write(file_.get(), bytes.data(), bytes.size());
-    if (written < 0 && errno == EINTR) continue;
-    if (written < 0) return Err(FileError{"writing", target_, errno});
-    bytes.remove_prefix(written);
-  }
+  if (const int error = write_all(file_.get(), bytes))
+    return Err(FileError{"writing", target_, error});
   return {};
 }
 

@@ -5,6 +5,7 @@
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "ui/palette.h"
+#include "ui/scrolled.h"
 #include "ui_base/motion/easing.h"
 #include "ui_base/scrollbar.h"
 #include "ui_base/toast.h"
@@ -85,7 +86,10 @@ struct MessageCard {
             .label(notice.title.empty() ? text : notice.title)
             .description(notice.title.empty() ? SharedString() : text)
             .child(div().padding_y(6).padding_right(6).no_shrink().child(icon_of(notice.tone)))
-            .child(scrolled(words(notice.title, text), window));
+            .child(scrolled({"text", message.number}, words(notice.title, text), window)
+                       .flex()
+                       .min_width(0)
+                       .margin_y(5));  // one about many files may be long
     if (notice.on_click)
       line.id("card").cursor(Cursor::PointingHand).on_click([close, run = notice.on_click] {
         close();
@@ -111,24 +115,6 @@ struct MessageCard {
   }
 
  private:
-  /// One about many files may be long.
-  Element scrolled(Element words, Window& window) const {
-    const auto scroll = window.with_state<ScrollHandle>({"scroll", message.number},
-                                                        [](ScrollHandle& it) { return it; });
-    return div()
-        .relative()
-        .flex()
-        .min_width(0)
-        .margin_y(5)
-        .child(div()
-                   .id("text")
-                   .max_height(0.4f * window.viewport_size().height)
-                   .scroll_y()
-                   .track_scroll(scroll)
-                   .child(std::move(words)))
-        .child(div().absolute().inset(0).right(-8).child(
-            ui_base::scrollbar::Scrollbar{.id = "scrollbar", .scroll = scroll}));
-  }
   static Element words(const SharedString& title, const SharedString& text) {
     auto words = column();
     if (!title.empty()) words.child(div().font_weight(600).child(title));

@@ -18,6 +18,11 @@ Container title(SharedString text, Element button) {
   return line;
 }
 
+Container heading(SharedString text) {
+  return row().height(28).gap(8).child(
+      div().flex().text(14, 20).font_weight(600).role(Role::Heading).child(std::move(text)));
+}
+
 Container note(SharedString text) {
   return div().padding_x(8).text(12, 16).text_color(palette().text_muted).child(std::move(text));
 }

@@ -16,4 +16,7 @@ framework::Container problem(SharedString text);
 /// Something to think of before going on.
 framework::Container warning(SharedString text);
 
+/// The name of a part of a whole page. What is added stands at its end.
+framework::Container heading(SharedString text);
+
 }  // namespace ui::panel

@@ -11,7 +11,6 @@ namespace ui::chrome {
 struct CaptionButtons {
   framework::Element render(framework::Window& window) const;
 };
-inline constexpr float kCaptionWidth = 144;  ///< kept free for them
 
 /// The application's menus as a row of buttons, or behind one.
 struct MenuStrip {

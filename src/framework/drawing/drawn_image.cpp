@@ -1,6 +1,5 @@
 #include "framework/qt/drawn_image.h"
 
-#include <array>
 #include <mutex>
 #include <unordered_map>
 
@@ -9,27 +8,17 @@ namespace {
 
 struct Kept {
   std::mutex mutex;
-  std::unordered_map<uint64_t, std::array<std::shared_ptr<DrawnImage>, 2>> images;
+  std::unordered_map<uint64_t, std::shared_ptr<DrawnImage>> images;
 };
 Kept& kept() {
   static Kept& instance = *new Kept();  // images may go after the last static object
   return instance;
 }
 
-QImage convert(const Image& image, ImageColors colors) {
+QImage convert(const Image& image) {
   QImage own(image.pixels().data(), image.width(), image.height(), image.width() * 4,
              image.is_opaque() ? QImage::Format_RGB32 : QImage::Format_ARGB32);
-  if (colors == ImageColors::Normal)
-    return image.is_opaque() ? own : own.convertToFormat(QImage::Format_ARGB32_Premultiplied);
-  QImage gray = own.copy();
-  for (int y = 0; y < gray.height(); ++y) {
-    auto row = reinterpret_cast<QRgb*>(gray.scanLine(y));
-    for (int x = 0; x < gray.width(); ++x) {
-      int light = qGray(row[x]);
-      row[x] = qRgba(light, light, light, qAlpha(row[x]));
-    }
-  }
-  return image.is_opaque() ? gray : gray.convertToFormat(QImage::Format_ARGB32_Premultiplied);
+  return image.is_opaque() ? own : own.convertToFormat(QImage::Format_ARGB32_Premultiplied);
 }
 
 }  // namespace
@@ -48,15 +37,15 @@ const QImage& DrawnImage::level(int width, int height) {
   }
 }
 
-std::shared_ptr<DrawnImage> drawn_image(const Image& image, ImageColors colors) {
+std::shared_ptr<DrawnImage> drawn_image(const Image& image) {
   std::lock_guard lock(kept().mutex);
-  std::shared_ptr<DrawnImage>& slot = kept().images[image.id()][colors == ImageColors::Gray];
-  if (!slot) slot = std::make_shared<DrawnImage>(DrawnImage{{convert(image, colors)}});
+  std::shared_ptr<DrawnImage>& slot = kept().images[image.id()];
+  if (!slot) slot = std::make_shared<DrawnImage>(DrawnImage{{convert(image)}});
   return slot;
 }
 
 void forget_drawn_image(uint64_t id) {
-  std::array<std::shared_ptr<DrawnImage>, 2> dropped;
+  std::shared_ptr<DrawnImage> dropped;
   std::lock_guard lock(kept().mutex);
   auto found = kept().images.find(id);
   if (found == kept().images.end()) return;

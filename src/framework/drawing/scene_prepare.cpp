@@ -172,8 +172,7 @@ class ScenePainter::Preparer {
     if (area_.is_empty()) return;
     if (!is_zero(image.radii)) chain_ = add_rounded(bounds, scaled(image.radii, scale_), chain_);
     Step& step = add_step(Step::Kind::Image);
-    step.drawn =
-        drawn_image(*image.image, image.grayscale ? ImageColors::Gray : ImageColors::Normal);
+    step.drawn = drawn_image(*image.image);
     step.picture = &step.drawn->level(place.width(), place.height());
     step.box.area = place;
   }

@@ -82,10 +82,6 @@ Result<ImagePtr, std::string> render_svg(std::string_view svg) {
   return rasterise(*renderer, size.width(), size.height());
 }
 
-std::shared_ptr<const IconShape> icon_from_svg(std::string_view svg) {
-  return shape_of(read_svg(svg));
-}
-
 std::shared_ptr<const IconShape> load_icon(const SharedString& asset_path) {
   static std::unordered_map<SharedString, std::shared_ptr<const IconShape>> icons;
   auto [place, is_new] = icons.try_emplace(asset_path);

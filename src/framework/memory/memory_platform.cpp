@@ -167,10 +167,6 @@ std::vector<DisplayInfo> MemoryPlatform::displays() const {
   return {{.name = "memory", .bounds = screen, .work_area = screen, .primary = true}};
 }
 
-void MemoryPlatform::open_address(const std::string& address) {
-  opened_addresses.push_back(address);
-}
-
 void MemoryPlatform::notify(const std::string& tag, const std::string&, const std::string&,
                             std::function<void()> on_press) {
   notifications[tag] = std::move(on_press);

@@ -176,8 +176,8 @@ class MemoryPlatform final : public Platform {
                                   : after(clipboard_delay, selection);
   }
   void write_selection(std::string text) override { selection = std::move(text); }
-  void open_address(const std::string& address) override;
-  void reveal_file(const std::filesystem::path& path) override { revealed.push_back(path); }
+  void open_address(const std::string&) override {}
+  void reveal_file(const std::filesystem::path&) override {}
   void add_recent_document(const std::filesystem::path&) override {}
   void notify(const std::string& tag, const std::string& title, const std::string& body,
               std::function<void()> on_press) override;
@@ -199,8 +199,6 @@ class MemoryPlatform final : public Platform {
   std::optional<ClipboardItem> clipboard;
   Duration clipboard_delay = 0ns;
   std::string selection;
-  std::vector<std::string> opened_addresses;
-  std::vector<std::filesystem::path> revealed;
   std::map<std::string, std::function<void()>> notifications;
   std::vector<MemoryWindow*> windows;
   bool stopped = false;

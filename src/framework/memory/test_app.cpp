@@ -138,8 +138,4 @@ std::vector<PromptOptions> TestApp::open_prompts() const {
   return state_->platform->prompts.open();
 }
 
-std::vector<std::string> TestApp::opened_addresses() const {
-  return state_->platform->opened_addresses;
-}
-
 }  // namespace framework

@@ -30,13 +30,6 @@ bool is_named(std::string_view path, std::string_view name) {
                           path[path.size() - name.size() - 1] == '/');
 }
 
-std::vector<std::string> characters(std::string_view text) {
-  std::vector<std::string> all;
-  for (; !text.empty(); text.remove_prefix(all.back().size()))
-    all.emplace_back(foundation::first_characters(text, 1));
-  return all;
-}
-
 }  // namespace
 
 MemoryWindow& WindowImpl::shell() {
@@ -268,7 +261,7 @@ TestWindow& TestWindow::press(std::string_view strokes, int repeats) {
     auto& modifiers = stroke->modifiers;
     bool types = !modifiers.control && !modifiers.alt && !modifiers.platform;
     if (types && stroke->key == "space") stroke->typed = " ";
-    if (types && characters(stroke->key).size() == 1) {
+    if (types && foundation::count_characters(stroke->key) == 1) {
       char first = stroke->key.view()[0];
       bool capital = modifiers.shift && first >= 'a' && first <= 'z';
       stroke->typed =
@@ -285,7 +278,7 @@ TestWindow& TestWindow::type(std::string_view text) {
     impl().commit_text(text);
     return settled();
   }
-  for (auto& character : characters(text)) {
+  for (std::string_view character : foundation::characters_of(text)) {
     KeyStroke stroke{.key = SharedString(character), .typed = SharedString(character)};
     char first = character[0];
     if (first >= 'A' && first <= 'Z') {
@@ -329,11 +322,6 @@ TestWindow& TestWindow::set_scale(float scale) {
 
 TestWindow& TestWindow::set_active(bool active) {
   impl().shell().set_active(active);
-  return settled();
-}
-
-TestWindow& TestWindow::maximize() {
-  impl().toggle_maximized();
   return settled();
 }
 

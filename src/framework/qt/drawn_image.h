@@ -17,9 +17,8 @@ struct DrawnImage {
   const QImage& level(int width, int height);
 };
 
-enum class ImageColors { Normal, Gray };
 /// Made at the first use. Lives until the image goes or is released.
-std::shared_ptr<DrawnImage> drawn_image(const Image& image, ImageColors colors);
+std::shared_ptr<DrawnImage> drawn_image(const Image& image);
 void forget_drawn_image(uint64_t id);
 
 }  // namespace framework

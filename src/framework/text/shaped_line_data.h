@@ -15,7 +15,4 @@ struct ShapedLine::Data {
 /// Divides the shape's glyphs by the colours of the runs.
 std::vector<ShapedLine::Part> color_parts(const Shape& shape, std::span<const TextRun> runs);
 
-/// The runs of the bytes from `start` to `end`.
-std::vector<TextRun> cut_runs(std::span<const TextRun> runs, size_t start, size_t end);
-
 }  // namespace framework

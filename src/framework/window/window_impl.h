@@ -51,7 +51,6 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   float rem_size() const override { return rem_; }
   bool is_active() const override { return platform_window_->is_active(); }
   bool is_maximized() const override { return platform_window_->is_maximized(); }
-  bool is_resizable() const override { return options_.resizable; }
   Appearance appearance() const override { return app_.appearance(); }
   void set_title(const SharedString& title) override;
   void set_edited(bool edited) override;

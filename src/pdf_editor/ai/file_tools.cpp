@@ -79,6 +79,17 @@ Task<Approval> show(RunPtr run, DocumentPtr document) {
   co_return Approval();
 }
 
+/// Asks for a file to be made of the document, which the answer has with what is being typed in it.
+/// `about` tells that the user picks the place.
+Task<Checked<DocumentPtr>> approve_file(RunPtr run, DocumentPtr document, SharedString summary,
+                                        foundation::TextKey about) {
+  CO_TRY(co_await approve(run, {.summary = std::move(summary),
+                                .notes = {tr(about)},
+                                .document = document->name(),
+                                .can_be_undone = false}));
+  co_return co_await with_typing(run, document);
+}
+
 /// Asks, shows the document and starts one of the window's own tools for it.
 Task<ToolReply> start_in_window(RunPtr run, DocumentNumber number, const tool::ToolType& type,
                                 std::string done) {
@@ -104,11 +115,8 @@ Task<ToolReply> extract_pages(RunPtr run, PagesArgs args) {
   const PagePick pick = CO_TRY(pick_pages(document, args.pages));
   const SharedString pages = describe_pages(pick.places, document->page_count());
   const SharedString summary = tr("ai.extract", {{"pages", pages}});
-  CO_TRY(co_await approve(run, {.summary = summary,
-                                .notes = {tr("ai.choose_file")},
-                                .document = document->name(),
-                                .can_be_undone = false}));
-  const DocumentPtr source = CO_TRY(co_await with_typing(run, document));
+  const DocumentPtr source =
+      CO_TRY(co_await approve_file(run, document, summary, "ai.choose_file"_text));
   const auto file =
       co_await organizer::extract(source, pick.ids, run->window, asked_by(*run, summary));
   if (!file) co_return Err(failure(file.error(), "The pages were not saved"));
@@ -132,11 +140,8 @@ Task<ToolReply> export_pages(RunPtr run, ExportArgs args) {
   const SharedString summary =
       pictures ? tr("ai.export_pictures", {{"pages", pages}, {"format", format_name}})
                : tr("ai.export_text", {{"pages", pages}, {"format", format_name}});
-  CO_TRY(co_await approve(run, {.summary = summary,
-                                .notes = {pictures ? tr("ai.choose_folder") : tr("ai.choose_file")},
-                                .document = document->name(),
-                                .can_be_undone = false}));
-  const DocumentPtr source = CO_TRY(co_await with_typing(run, document));
+  const DocumentPtr source = CO_TRY(co_await approve_file(
+      run, document, summary, pictures ? "ai.choose_folder"_text : "ai.choose_file"_text));
   const auto files =
       co_await exporting::save_pages(source, {.format = formats[format], .pages = pick.places}, dpi,
                                      run->window, asked_by(*run, summary));
@@ -154,11 +159,8 @@ Task<ToolReply> compress(RunPtr run, CompressArgs args) {
                                   : level == Level::Medium ? tr("compress.medium")
                                                            : tr("compress.strong");
   const SharedString summary = tr("ai.compress", {{"level", level_name}});
-  CO_TRY(co_await approve(run, {.summary = summary,
-                                .notes = {tr("ai.choose_file")},
-                                .document = document->name(),
-                                .can_be_undone = false}));
-  const DocumentPtr source = CO_TRY(co_await with_typing(run, document));
+  const DocumentPtr source =
+      CO_TRY(co_await approve_file(run, document, summary, "ai.choose_file"_text));
   const auto target =
       co_await compress::ask_for_copy(document, run->window, asked_by(*run, summary));
   if (!target) co_return Err(failure(Kind::Cancelled, {}));

@@ -70,7 +70,7 @@ class BookmarksWindow : public document::TextPlace {
   Bookmarks bookmarks_;
   std::optional<BookmarkPath> selected_, renamed_;
   framework::Entity<ui_base::input::InputBaseState> title_;  ///< while one is renamed
-  /// The name in `title_` was for this one, until Escape, and in this state of the document.
+  /// The name in `title_` was for this one, until Escape at this moment.
   std::optional<std::pair<BookmarkPath, uint64_t>> given_up_;
   std::string taken_back_;  ///< whoever gives that up twice means it
   bool is_naming_ = false;  ///< `bookmarks_` has a new name, and the document soon will

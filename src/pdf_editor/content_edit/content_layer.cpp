@@ -14,8 +14,7 @@ using namespace framework;
 using viewer::PagePoint;
 
 std::optional<engine::PageKey> ContentLayer::key(size_t page) const {
-  const auto& pages = *viewer_->document()->pages();
-  return page < pages.size() ? std::optional(pages[page].key) : std::nullopt;
+  return viewer_->document()->page_at(page);
 }
 
 /// Keeps at hand what lies on the pages in view.

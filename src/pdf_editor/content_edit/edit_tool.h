@@ -120,7 +120,7 @@ class EditTool : public tool::Tool, public viewer::Writer {
   framework::Entity<TextEditor> editor_;
   framework::Entity<TextEditor> given_up_;
   std::string taken_back_;                ///< whoever gives that up twice means it
-  uint64_t given_up_in_ = 0;              ///< state of the document
+  uint64_t given_up_at_ = 0;              ///< moment of the document
   framework::Entity<TextEditor> undone_;  ///< with text that only Redo knows
   engine::PageTable undone_in_;
   framework::Entity<TextEditor> applied_;  ///< drawn until the page's new picture is there

@@ -65,6 +65,11 @@ std::optional<size_t> Document::position_of(uint64_t page_id) const {
   return found->second;
 }
 
+std::optional<engine::PageKey> Document::page_at(size_t position) const {
+  const auto& pages = *state_.pages;
+  return position < pages.size() ? std::optional(pages[position].key) : std::nullopt;
+}
+
 std::filesystem::path Document::folder() const {
   const auto folder = path() ? path()->parent_path() : suggested_folder_;
   return folder.empty() ? platform::documents_folder() : folder;
@@ -121,11 +126,13 @@ Task<Document::Reply> Document::run(Ticket<DocumentSnapshot> ticket, const Count
                                     bool saves) {
   auto [sender, receiver] = oneshot<Reply>();
   auto track = [](framework::WeakEntity<Document> document, Ticket<DocumentSnapshot> ticket,
-                  Raised raised, bool saves, OneshotSender<Reply> sender) -> Task<void> {
+                  Raised raised, bool saves, OneshotSender<Reply> sender,
+                  uint64_t request) -> Task<void> {
     auto answer = co_await std::move(ticket);
     if (answer)
       document.update([&](Document& it) {
         if (saves) it.never_saved_ = false;
+        it.last_done_ = std::max(it.last_done_, request);
         it.take_over(std::move(*answer));
         if (saves) it.check_signatures();
       });
@@ -134,7 +141,7 @@ Task<Document::Reply> Document::run(Ticket<DocumentSnapshot> ticket, const Count
   };
   framework::app()
       .spawn(track(weak(this), std::move(ticket), Raised(counter, weak(this)), saves,
-                   std::move(sender)))
+                   std::move(sender), ++last_request_))
       .detach();
   notify();
   return framework::app().spawn(await_reply(std::move(receiver)));

@@ -45,6 +45,8 @@ class Document : public framework::Model {
   size_t page_count() const { return state_.pages->size(); }
   /// The page's place now; none if it is gone.
   std::optional<size_t> position_of(uint64_t page_id) const;
+  /// The page that is there now; none behind the last one.
+  std::optional<engine::PageKey> page_at(size_t position) const;
 
   const std::optional<std::filesystem::path>& path() const { return state_.path; }
   /// The file's name without its folder, or the name it was made with.
@@ -53,6 +55,10 @@ class Document : public framework::Model {
   bool is_unsaved() const { return state_.modified || *edits_under_way_ > 0 || never_saved_; }
   /// The engine is at work for it: the window must not close.
   bool is_busy() const { return *requests_under_way_ > 0 || *edits_under_way_ > 0; }
+  /// Whether anything has happened to it that was asked for after `moment`. What was under way by
+  /// then does not count, though it is done later.
+  bool has_changed_since(uint64_t moment) const { return last_done_ > moment; }
+  uint64_t moment() const { return last_request_; }
   /// False while the owner keeps the right for himself, and nobody gave the owner's password.
   bool allows(engine::Right right) const { return state_.access.allows(right); }
 
@@ -108,6 +114,7 @@ class Document : public framework::Model {
   std::unordered_map<uint64_t, size_t> positions_;
   Counter edits_under_way_ = std::make_shared<int>(0);
   Counter requests_under_way_ = std::make_shared<int>(0);
+  uint64_t last_request_ = 0, last_done_ = 0;  ///< counted as they begin
   bool never_saved_ = false;
   std::function<Task<bool>()> finish_typing_;
   std::function<SharedString()> prepared_;

@@ -82,11 +82,8 @@ Task<std::optional<fs::path>> ask_for_new_file(WindowHandle window, fs::path fol
         .detail = tr("save.replace_detail").str(),
         .buttons = {{Button::Kind::Cancel, tr("common.cancel").str()},
                     {Button::Kind::Default, tr("save.replace_button").str()}}};
-    Task<std::optional<size_t>> answer;
-    if (!window.update(
-            [&](Window& it) { answer = ui_component::dialog::ask(std::move(question), it); }))
+    if (co_await ui_component::dialog::ask(std::move(question), window) != 1u)
       co_return std::nullopt;
-    if (co_await std::move(answer) != 1u) co_return std::nullopt;
   }
   co_return target.path;
 }

@@ -1,6 +1,7 @@
 #include "pdf_editor/document/password_sheet.h"
 
 #include "foundation/texts.h"
+#include "ui/secret_input.h"
 #include "ui_component/input/input.h"
 
 namespace pdf_editor::document {
@@ -9,9 +10,7 @@ using namespace framework;
 using ui_base::input::InputBaseState;
 
 PasswordSheet::PasswordSheet(Question question)
-    : question_(std::move(question)), field_(make_entity<InputBaseState>()) {
-  field_.update([](InputBaseState& it) { it.set_masked(true); });
-}
+    : question_(std::move(question)), field_(ui::secret_input()) {}
 
 void PasswordSheet::refused() {
   field_.update([](InputBaseState& it) { it.select_all(); });

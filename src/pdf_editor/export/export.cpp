@@ -44,12 +44,8 @@ SharedString message(const EngineError& error) {
   }
 }
 
-bool was_stopped(const EngineError& error) {
-  return error == Kind::Cancelled || (error == Kind::PartlyWritten && was_stopped(*error.inner));
-}
-
 void tell_failure(ui::RunningWork& work, const EngineError& error) {
-  if (was_stopped(error)) return;
+  if (error.was_cancelled()) return;
   log_warn("pdf_editor::export", "exporting failed: {}", error.message());
   work.finish({.text = message(error), .tone = Notice::Tone::Failure});
 }

@@ -6,6 +6,7 @@
 #include "foundation/trim.h"
 #include "framework/elements.h"
 #include "pdf_editor/actions/actions.h"
+#include "pdf_engine/engine/boxes.h"
 #include "ui/icon_button.h"
 #include "ui/palette.h"
 #include "ui_component/theme/theme.h"
@@ -27,15 +28,6 @@ constexpr float kWidth = 360, kHeight = 40;
 constexpr Duration kTypingPause = 140ms;
 /// Few enough that pages which scroll into view are not kept waiting for their pictures.
 constexpr uint32_t kPagesAtOnce = 24;
-
-Bounds area_of(const SearchHit& match) {
-  float left = INFINITY, top = INFINITY, right = -INFINITY, bottom = -INFINITY;
-  for (const engine::Rect& it : match.rects) {
-    left = std::min(left, it.x), right = std::max(right, it.x + it.width);
-    top = std::min(top, it.y), bottom = std::max(bottom, it.y + it.height);
-  }
-  return {{left, top}, {right - left, bottom - top}};
-}
 
 }  // namespace
 
@@ -178,9 +170,10 @@ void FindBar::choose(size_t match, Reveal reveal) {
   if (reveal == Reveal::No) return;
   const SearchHit& hit = (*results_)[match];
   // What lies beneath the bar is not in view.
-  Bounds area = area_of(hit);
+  engine::Rect area = hit.rects.empty() ? engine::Rect() : hit.rects.front();
+  for (const engine::Rect& line : hit.rects) area = united(area, line);
   const float covered = size().height / viewer_->zoom();
-  area.origin.y -= covered, area.size.height += covered;
+  area.y -= covered, area.height += covered;
   viewer_.update([&](PdfViewer& it) { it.reveal(hit.position, area); });
 }
 

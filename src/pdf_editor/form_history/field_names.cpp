@@ -7,9 +7,12 @@
 
 #include <algorithm>
 
+#include "foundation/ascii.h"
 #include "pdf_editor/form_history/field_words.h"
 
 namespace pdf_editor::forms::history {
+using foundation::is_digit;
+
 namespace {
 
 using Words = std::vector<std::string>;
@@ -157,10 +160,6 @@ std::optional<FieldKey> field_key(std::string_view name, std::string_view toolti
 // --- Numbers -------------------------------------------------------------------------------------
 
 namespace {
-
-bool is_digit(char c) {
-  return c >= '0' && c <= '9';
-}
 
 /// Every second digit from the end counts twice.
 bool is_card_number(std::string_view digits) {

@@ -26,12 +26,6 @@ Point corner_of(const Rect& box, Corner corner) {
   return {box.x + (is_right ? box.width : 0), box.y + (is_low ? box.height : 0)};
 }
 
-Rect kept_on(const engine::PageEntry& page, Rect box) {
-  box.x = std::clamp(box.x, 0.0f, std::max(page.width - box.width, 0.0f));
-  box.y = std::clamp(box.y, 0.0f, std::max(page.height - box.height, 0.0f));
-  return box;
-}
-
 /// Programs for such forms never show fields that are added here.
 bool can_design(const engine::SharedForm& form, WindowHandle window) {
   if (!form || form->xfa != engine::XfaPresence::Only) return true;
@@ -247,7 +241,7 @@ void DesignTool::draw(const Stroke& stroke) {
   if (!box) return;
   const auto& pages = *viewer_->document()->pages();
   if (stroke.page >= pages.size()) return;
-  AddField field{.box = kept_on(pages[stroke.page], *box)};
+  AddField field{.box = kept_on_page(*box, pages[stroke.page])};
   auto named = [&](foundation::TextKey pattern) { field.name = new_name(pattern, names()); };
   switch (pen_) {
     case Pen::Select:
@@ -465,7 +459,7 @@ void DesignTool::press_key(const KeyDownEvent& event, Window& window) {
   const engine::PageEntry& page = (*viewer_->document()->pages())[item->page];
   Rect box = item->box;
   box.x += by.x, box.y += by.y;
-  move(*item, kept_on(page, box));
+  move(*item, kept_on_page(box, page));
 }
 
 bool DesignTool::dismiss(Window&) {

@@ -41,8 +41,8 @@ MarkLayer::MarkLayer(Entity<PdfViewer> viewer, Window&) : viewer_(std::move(view
 }
 
 std::optional<uint64_t> MarkLayer::page_id(size_t page) const {
-  const auto& pages = *document()->pages();
-  return page < pages.size() ? std::optional(pages[page].key.id) : std::nullopt;
+  const auto key = document()->page_at(page);
+  return key ? std::optional(key->id) : std::nullopt;
 }
 
 Size MarkLayer::page_size(uint64_t page_id) const {
@@ -338,7 +338,7 @@ void MarkLayer::start_text(uint64_t page_id, const Rect& box) {
 void MarkLayer::close_editor() {
   if (is_editing() && editor_->input->value() != editor_->given_up) {
     given_up_ = std::move(editor_);
-    given_up_in_ = document()->state().number;
+    given_up_at_ = document()->moment();
   }
   editor_.reset();
   window().update([&](Window& it) { it.focus(viewer_->focus()); });
@@ -350,7 +350,7 @@ bool MarkLayer::is_editing() const {
 }
 
 bool MarkLayer::has_given_up() const {
-  return given_up_ && !editor_ && document()->state().number == given_up_in_;
+  return given_up_ && !editor_ && !document()->has_changed_since(given_up_at_);
 }
 
 void MarkLayer::take_back(Window&) {

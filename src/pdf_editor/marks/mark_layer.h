@@ -202,7 +202,7 @@ class MarkLayer : public viewer::PageLayer, public viewer::Writer {
   std::optional<Editor> undone_;  ///< with text that only Redo knows
   engine::PageTable undone_in_;
   std::optional<Editor> given_up_;
-  uint64_t given_up_in_ = 0;  ///< state of the document
+  uint64_t given_up_at_ = 0;  ///< moment of the document
   foundation::Turns writing_;
   std::optional<viewer::PagePoint> hover_;
   bool opens_picker_ = false;  ///< the menu asked for any colour

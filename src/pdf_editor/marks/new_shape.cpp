@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "foundation/utf8.h"
-#include "pdf_engine/engine/boxes.h"
 
 namespace pdf_editor::marks {
 
@@ -38,12 +37,6 @@ Rect picture_box(const Pull& pull, float ratio, float usual_width) {
 
 Rect box_of(const Pull& pull) {
   return engine::box_between(pull.from, pull.to);
-}
-
-Rect kept_on_page(Rect box, Size page) {
-  box.x = std::max(std::min(box.x, page.width - box.width), 0.f);
-  box.y = std::max(std::min(box.y, page.height - box.height), 0.f);
-  return box;
 }
 
 Rect new_text_box(const Pull& pull) {

@@ -3,6 +3,7 @@
 #include "framework/image.h"
 #include "pdf_editor/marks/mark_tools.h"
 #include "pdf_editor/marks/signature/saved_signature.h"
+#include "pdf_engine/engine/boxes.h"
 
 // What a press, a drag and a release on a page make. Places are points of the page.
 
@@ -11,6 +12,7 @@ namespace pdf_editor::marks {
 using content::marks::LineBox;
 using content::marks::Point;
 using content::marks::Shape;
+using engine::kept_on_page;
 using engine::Rect;
 
 /// What some tools need besides: the text of the stamp, the picture.
@@ -28,8 +30,6 @@ struct Pull {
 };
 
 Rect box_of(const Pull& pull);
-/// Moved to lie on the page, at its top left corner if it is too large.
-Rect kept_on_page(Rect box, framework::Size page);
 /// A click gives a box up to the page's right edge, a drag its own width.
 Rect new_text_box(const Pull& pull);
 Point new_note_place(Point at, framework::Size page);

@@ -8,6 +8,7 @@
 #include "ui/fit_label.h"
 #include "ui/icon_button.h"
 #include "ui/palette.h"
+#include "ui/secret_input.h"
 #include "ui_component/button.h"
 #include "ui_component/input/input.h"
 #include "ui_component/theme/theme.h"
@@ -140,8 +141,7 @@ Task<void> MergeSheet::receive(uint64_t id, joining::FileToJoin file) {
     if (facts) item->facts = *facts;
   }
   if (item->is_locked() && !item->password) {
-    item->password = make_entity<InputBaseState>();
-    item->password.update([](InputBaseState& it) { it.set_masked(true); });
+    item->password = ui::secret_input();
     subscribe<InputEvent>(item->password, [this, id](const InputEvent& event) {
       if (event.kind == InputEvent::Kind::Enter) unlock(id);
     });

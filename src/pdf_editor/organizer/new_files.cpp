@@ -43,10 +43,6 @@ Notice failure(const EngineError& error) {
   return {.text = document::with_reason(std::move(text), error), .tone = Notice::Tone::Failure};
 }
 
-bool was_stopped(const EngineError& error) {
-  return error == Kind::Cancelled || (error == Kind::PartlyWritten && was_stopped(*error.inner));
-}
-
 /// What else is to be said about new files: the pages of a signed document take signatures along
 /// that are not valid in them.
 Task<SharedString> losses(DocumentPtr document, std::vector<Path> files) {
@@ -70,7 +66,7 @@ Task<Result<uint32_t, EngineError>> save_pages(DocumentPtr document, std::vector
       Lane::Blocking, work.job(),
       [engine = document->engine(), id = document->engine_id(), files = std::move(files), existing](
           const JobControl& job) { return joining::save_pages(engine, id, files, existing, job); });
-  if (!written && !was_stopped(written.error())) work.finish(failure(written.error()));
+  if (!written && !written.error().was_cancelled()) work.finish(failure(written.error()));
   co_return written;
 }
 

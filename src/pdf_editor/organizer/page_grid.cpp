@@ -18,7 +18,6 @@ namespace pdf_editor::organizer {
 
 using namespace framework;
 using engine::InsertPosition;
-using viewer::images::ImageKey;
 using viewer::images::Requester;
 
 namespace {
@@ -215,16 +214,8 @@ Element PageGrid::render(Window& window) {
 std::vector<Element> PageGrid::rows(size_t first, size_t end, Window& window) {
   const auto& pages = *document()->pages();
   const size_t start = first * columns_, stop = std::min(end * columns_, pages.size());
-  std::vector<ImagePtr> pictures;
-  images_.update([&](viewer::images::PageImages& images) {
-    viewer::images::ImageKeys wanted;
-    for (size_t i = start; i < stop; ++i) {
-      const auto key = ImageKey::preview(pages[i].key);
-      images.request(key, engine::Priority::Soon, Requester::Organizer);
-      pictures.push_back(images.preview(pages[i].key));
-      wanted.insert(key);
-    }
-    images.retain_wanted(Requester::Organizer, wanted);
+  const auto pictures = images_.update([&](auto& it) {
+    return it.previews(pages, start, stop, engine::Priority::Soon, Requester::Organizer);
   });
 
   std::vector<Element> rows;

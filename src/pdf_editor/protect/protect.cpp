@@ -26,11 +26,7 @@ Task<bool> ask_to_remove(SharedString name, WindowHandle window) {
                          .detail = tr("protect.remove_detail").str(),
                          .buttons = {{Button::Kind::Default, tr("protect.remove").str()},
                                      {Button::Kind::Cancel, tr("common.cancel").str()}}};
-  Task<std::optional<size_t>> answer;
-  if (!window.update(
-          [&](Window& it) { answer = ui_component::dialog::ask(std::move(question), it); }))
-    co_return false;
-  co_return co_await std::move(answer) == 0u;
+  co_return co_await ui_component::dialog::ask(std::move(question), window) == 0u;
 }
 
 SharedString failure(const engine::EngineError& error, const SharedString& name) {

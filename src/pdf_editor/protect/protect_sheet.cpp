@@ -7,6 +7,7 @@
 #include "framework/elements.h"
 #include "ui/field.h"
 #include "ui/palette.h"
+#include "ui/secret_input.h"
 #include "ui_component/button.h"
 #include "ui_component/checkbox.h"
 #include "ui_component/input/input.h"
@@ -16,19 +17,12 @@ namespace pdf_editor::protect {
 
 using namespace framework;
 using security::ProtectionRequest;
-using ui_base::input::InputBaseState;
 using ui_base::input::InputEvent;
 using ui_component::checkbox::Checkbox;
 
 namespace {
 
 constexpr size_t fewest_characters = 6;
-
-Entity<InputBaseState> password_field() {
-  auto field = make_entity<InputBaseState>();
-  field.update([](InputBaseState& it) { it.set_masked(true); });
-  return field;
-}
 
 /// As people count: an accented letter is one.
 bool is_too_short(const std::string& password) {
@@ -39,10 +33,10 @@ bool is_too_short(const std::string& password) {
 
 ProtectSheet::ProtectSheet(Document document)
     : document_(document),
-      current_(password_field()),
-      open_(password_field()),
-      repeated_(password_field()),
-      permissions_(password_field()) {
+      current_(ui::secret_input()),
+      open_(ui::secret_input()),
+      repeated_(ui::secret_input()),
+      permissions_(ui::secret_input()) {
   // What the owner forbade is not allowed by a new password alone.
   const auto allows = [&](engine::Right right) { return document_.access_of_others.allows(right); };
   allowed_.allow_print = allows(engine::Right::Print);

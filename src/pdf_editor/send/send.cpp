@@ -17,20 +17,12 @@ using namespace framework;
 using platform::MailOutcome;
 using tool::DocumentPtr;
 using ui::Notice;
+using ui_component::dialog::ask;
 using Button = PromptOptions::Button;
 using Level = PromptOptions::Level;
 namespace fs = std::filesystem;
 
 namespace {
-
-/// The index of the button; none as well when the window is gone.
-Task<std::optional<size_t>> ask(PromptOptions question, WindowHandle window) {
-  Task<std::optional<size_t>> answer;
-  if (!window.update(
-          [&](Window& it) { answer = ui_component::dialog::ask(std::move(question), it); }))
-    co_return std::nullopt;
-  co_return co_await std::move(answer);
-}
 
 Task<void> hand_over(fs::path file, WindowHandle window) {
   const MailOutcome outcome = co_await foundation::lanes.run(

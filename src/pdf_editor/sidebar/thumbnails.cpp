@@ -13,7 +13,6 @@
 namespace pdf_editor::sidebar {
 
 using namespace framework;
-using viewer::images::ImageKey;
 using viewer::images::Requester;
 
 namespace {
@@ -51,16 +50,8 @@ Element Sidebar::thumbnails(const Window& window) {
 std::vector<Element> Sidebar::thumbnail_rows(size_t start, size_t end) {
   const auto& pages = *document()->pages();
   end = std::min(end, pages.size());
-  std::vector<ImagePtr> pictures;
-  images_.update([&](viewer::images::PageImages& images) {
-    viewer::images::ImageKeys wanted;
-    for (size_t i = start; i < end; ++i) {
-      auto key = ImageKey::preview(pages[i].key);
-      images.request(key, engine::Priority::Idle, Requester::Sidebar);
-      pictures.push_back(images.preview(pages[i].key));
-      wanted.insert(key);
-    }
-    images.retain_wanted(Requester::Sidebar, wanted);
+  const auto pictures = images_.update([&](auto& it) {
+    return it.previews(pages, start, end, engine::Priority::Idle, Requester::Sidebar);
   });
 
   std::vector<Element> rows;

@@ -8,6 +8,7 @@
 #include "foundation/texts.h"
 #include "framework/app.h"
 #include "pdf_editor/sign/panel.h"
+#include "ui/secret_input.h"
 
 // What is chosen, and where it comes from. How it looks stands in key_picker_view.cpp.
 
@@ -27,12 +28,6 @@ int64_t now() {
   return std::chrono::floor<std::chrono::seconds>(foundation::wall_now())
       .time_since_epoch()
       .count();
-}
-
-InputPtr secret_field() {
-  auto field = make_entity<InputBaseState>();
-  field.update([](InputBaseState& it) { it.set_masked(true); });
-  return field;
 }
 
 /// What the field holds; it is empty then.
@@ -87,9 +82,9 @@ KeyPicker::KeyPicker(const SigningChoices& choices)
       module_(choices.module),
       token_serial_(choices.token_serial),
       token_label_(choices.token_label),
-      pin_(secret_field()),
+      pin_(ui::secret_input()),
       file_(choices.certificate),
-      file_password_(secret_field()) {
+      file_password_(ui::secret_input()) {
   subscribe<InputEvent>(pin_, [this](const InputEvent& event) {
     if (event.kind == InputEvent::Kind::Change) changed();
   });

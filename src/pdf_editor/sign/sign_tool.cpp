@@ -18,6 +18,7 @@
 #include "platform/http.h"
 #include "ui/notice.h"
 #include "ui/running_work.h"
+#include "ui/secret_input.h"
 
 // What the tool does. How its panel looks stands in sign_panel.cpp.
 
@@ -89,8 +90,7 @@ SignTool::SignTool(const ToolContext& context)
   location_ = field(last.location);
   server_ = field(last.tsa_url);
   user_ = field(last.tsa_user);
-  password_ = field();
-  password_.update([](InputBaseState& it) { it.set_masked(true); });
+  password_ = ui::secret_input();
   visible_ = last.visible;
   hand_ = last.hand;
   timestamp_ = last.timestamp;

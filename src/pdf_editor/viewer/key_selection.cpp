@@ -8,10 +8,6 @@ namespace pdf_editor::viewer {
 
 namespace {
 
-Bounds box_of(const engine::CharBox& it) {
-  return {{it.box.x, it.box.y}, {it.box.width, it.box.height}};
-}
-
 /// The character at a place, or the nearest one before it that takes room.
 Bounds line_box(Characters text, size_t place) {
   for (size_t i = std::min(place, text.size() - 1) + 1; i-- > 0;)

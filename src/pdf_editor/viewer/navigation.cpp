@@ -257,6 +257,10 @@ void PdfViewer::reveal(size_t page, const Bounds& area) {
   if (to != it.scroll) it.scroll_to(to);
 }
 
+void PdfViewer::reveal(size_t page, const engine::Rect& area) {
+  reveal(page, Bounds{{area.x, area.y}, {area.width, area.height}});
+}
+
 void PdfViewer::State::follow_caret(const Bounds& caret) {
   constexpr float around = 24;
   const auto beyond = [](float start, float end, float length) {

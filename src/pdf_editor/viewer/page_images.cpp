@@ -96,6 +96,22 @@ void PageImages::retain_wanted(Requester requester, const ImageKeys& wanted) {
   }
 }
 
+std::vector<framework::ImagePtr> PageImages::previews(std::span<const engine::PageEntry> pages,
+                                                      size_t start, size_t end,
+                                                      engine::Priority priority,
+                                                      Requester requester) {
+  std::vector<framework::ImagePtr> pictures;
+  ImageKeys wanted;
+  for (size_t i = start; i < end; ++i) {
+    const ImageKey key = ImageKey::preview(pages[i].key);
+    request(key, priority, requester);
+    pictures.push_back(preview(pages[i].key));
+    wanted.insert(key);
+  }
+  retain_wanted(requester, wanted);
+  return pictures;
+}
+
 Task<void> PageImages::render(ImageKey key, engine::Ticket<engine::PageBitmap> ticket) {
   auto reply = co_await std::move(ticket);
   // This drops the task's own handle too: it ends all the same.

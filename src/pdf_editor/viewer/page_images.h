@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 #include <set>
+#include <span>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -52,6 +53,11 @@ class PageImages : public framework::Model {
   framework::ImagePtr find(const ImageKey& key);
   /// A page's preview, or the one from before its last change.
   framework::ImagePtr preview(engine::PageKey page);
+  /// Those of the pages [start, end), which a list shows. Missing ones are asked for, and what
+  /// `requester` wanted before is not any more.
+  std::vector<framework::ImagePtr> previews(std::span<const engine::PageEntry> pages, size_t start,
+                                            size_t end, engine::Priority priority,
+                                            Requester requester);
   bool has_failed(const ImageKey& key) const { return failed_.contains(key); }
   /// Why the page as it is now can never be shown.
   std::optional<engine::EngineError::Kind> refusal(engine::PageKey page) const {

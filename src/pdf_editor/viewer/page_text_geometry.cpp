@@ -18,10 +18,6 @@ namespace {
 constexpr float reach = 2;           ///< points around a character that still belong to it
 constexpr uint32_t line_hyphen = 2;  ///< what the engine has where a word runs over two lines
 
-Bounds box_of(const CharBox& it) {
-  return {{it.box.x, it.box.y}, {it.box.width, it.box.height}};
-}
-
 /// How far `value` lies outside [from, to].
 float distance(float value, float from, float to) {
   return std::max({from - value, value - to, 0.0f});
@@ -59,6 +55,10 @@ Point flow_at(Characters text, size_t index) {
 }
 
 }  // namespace
+
+Bounds box_of(const CharBox& it) {
+  return {{it.box.x, it.box.y}, {it.box.width, it.box.height}};
+}
 
 size_t character_at(Characters text, Point at) {
   const CharBox *on_line = nullptr, *nearest = nullptr;

@@ -13,6 +13,8 @@ namespace pdf_editor::viewer {
 
 using Characters = std::span<const engine::CharBox>;
 
+framework::Bounds box_of(const engine::CharBox& character);
+
 struct TextRange {
   size_t start = 0, end = 0;
 };

@@ -309,8 +309,7 @@ void PdfViewer::State::on_key(const framework::KeyDownEvent& event, Window& wind
     tab_link = next;
     self.notify();
     if (!next) return;  // the window takes it
-    const engine::Rect box = (*links.find(key(next->page)))[next->index].box;
-    self.reveal(next->page, {{box.x, box.y}, {box.width, box.height}});
+    self.reveal(next->page, (*links.find(key(next->page)))[next->index].box);
   } else {
     return;
   }

@@ -37,7 +37,7 @@ void Workspace::toggle_assistant(Window& window) {
 void Workspace::close_assistant() {
   assistant_open_ = false;
   assistant_.update([](AssistantPanel& it) { it.hide(); });
-  take_keys_back();
+  if (const Tab* tab = active_tab()) take_keys_back(tab->host.weak());
   notify();
 }
 

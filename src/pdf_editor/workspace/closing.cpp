@@ -163,12 +163,8 @@ bool Workspace::window_may_close() {
 }
 
 Task<std::optional<size_t>> Workspace::ask(PromptOptions question) {
-  Task<std::optional<size_t>> answer;
-  window().update([&](Window& it) {
-    it.activate();
-    answer = ui_component::dialog::ask(std::move(question), it);
-  });
-  co_return co_await std::move(answer);
+  window().update([](Window& it) { it.activate(); });
+  co_return co_await ui_component::dialog::ask(std::move(question), window());
 }
 
 }  // namespace pdf_editor::workspace

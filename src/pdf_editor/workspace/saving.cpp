@@ -4,6 +4,7 @@
 #include "pdf_editor/document/new_file.h"
 #include "pdf_editor/preferences/preferences.h"
 #include "pdf_editor/workspace/workspace.h"
+#include "pdf_engine/joining/output_names.h"
 #include "ui/notice.h"
 #include "ui/running_work.h"
 
@@ -38,8 +39,8 @@ Task<bool> Workspace::save(DocumentPtr document, SaveTo where) {
       co_return false;
   std::optional<Path> target;
   auto changed = ChangedFile::Refuse;
-  if (where == SaveTo::NewFile || !document->path()) {
-    target = co_await ask_for_target(document);
+  if (where != SaveTo::OwnFile || !document->path()) {
+    target = co_await ask_for_target(document, where);
     if (!target) co_return false;
     if (target == document->path()) target.reset();
     changed = ChangedFile::Replace;  // the dialog asked already
@@ -54,7 +55,7 @@ Task<bool> Workspace::save(DocumentPtr document, SaveTo where) {
                       .buttons = {{Button::Kind::Default, tr("menu.save_as").str()},
                                   {Button::Kind::Normal, tr("save.replace_button").str()},
                                   {Button::Kind::Cancel, tr("common.cancel").str()}}});
-    if (answer == 0u) co_return co_await save(document, SaveTo::NewFile);
+    if (answer == 0u) co_return co_await save(document, SaveTo::Beside);
     if (answer != 1u) co_return false;
     saved = co_await write(document, target, ChangedFile::Replace);
   }
@@ -95,9 +96,15 @@ Task<Document::Reply> Workspace::write(DocumentPtr document, std::optional<Path>
       [&](Document& it) { return it.save(target, backup, changed); });
 }
 
-Task<std::optional<std::filesystem::path>> Workspace::ask_for_target(DocumentPtr document) {
-  auto target =
-      co_await document::ask_for_new_file(window(), document->folder(), document->name().str());
+Task<std::optional<std::filesystem::path>> Workspace::ask_for_target(DocumentPtr document,
+                                                                     SaveTo where) {
+  std::string name = document->name().str();
+  if (where == SaveTo::Beside)
+    name = co_await app().background([folder = document->folder(), name] {
+      using namespace joining;
+      return free_path(folder, without_ending(name), Numbers::InBrackets).filename().string();
+    });
+  auto target = co_await document::ask_for_new_file(window(), document->folder(), std::move(name));
   if (!target) co_return std::nullopt;
   if (const Tab* other = find_tab(*target); other && other->document != document) {
     ui::Notice::show({.text = tr("save.open_elsewhere", {{"name", target->filename().string()}}),

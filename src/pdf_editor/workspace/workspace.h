@@ -97,7 +97,8 @@ class Workspace : public tool::OpenDocuments {
 
  private:
   using DocumentId = framework::EntityId;
-  enum class SaveTo : uint8_t { OwnFile, NewFile };
+  /// `Beside` its own file: the dialog begins with a name that is free.
+  enum class SaveTo : uint8_t { OwnFile, NewFile, Beside };
 
   // Tabs
   const Tab* find_tab(DocumentId document) const;
@@ -140,7 +141,7 @@ class Workspace : public tool::OpenDocuments {
   Task<bool> save(DocumentPtr document, SaveTo where);
   Task<document::Document::Reply> write(DocumentPtr document, std::optional<Path> target,
                                         engine::ChangedFile changed);
-  Task<std::optional<Path>> ask_for_target(DocumentPtr document);
+  Task<std::optional<Path>> ask_for_target(DocumentPtr document, SaveTo where);
   Task<void> report_save_failure(engine::EngineError error, SharedString name);
   void tell_prepared(const document::Document& document, SharedString besides = {});
   /// The notice about one is untrue once a save has worked, and not about the next document.
@@ -182,8 +183,9 @@ class Workspace : public tool::OpenDocuments {
   void with_tool_commands(framework::Container& root);
   void start_tool(const tool::ToolType& type, framework::Window& window);
   Task<void> close_tool(framework::Entity<tool::ToolHost> host);
-  void take_keys_back();
-  void focus_pages(const framework::WeakEntity<tool::ToolHost>& host);
+  void take_keys_back(const framework::WeakEntity<tool::ToolHost>& host);
+  void focus_pages(const framework::WeakEntity<tool::ToolHost>& host,
+                   framework::Window& window) const;
   void dismiss(const Tab& tab, framework::Window& window);
   bool shows_tool_panel() const;
   void toggle_tool_panel();

@@ -15,13 +15,8 @@ namespace {
 
 using fonts::AppearanceFont;
 using write::fmt_number;
+using write::numbers;
 using write::write_reference;
-
-std::string numbers(std::initializer_list<float> values) {
-  std::string text;
-  for (float value : values) text += fmt_number(value) + " ";
-  return text;
-}
 
 /// Everything but the resources. The content is drawn upright and turned as a whole.
 std::string form_entries(const WidgetLook& look) {

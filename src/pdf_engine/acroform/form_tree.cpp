@@ -77,11 +77,9 @@ FieldChain::FieldChain(const FormTree& tree, Reference widget, Dictionary dictio
     auto above = circle ? nullptr : tree.group(*next);
     if (!above) break;
     levels_.push_back({*next, above});
-    const Object* higher = above->get("Parent");
-    auto place = tree.place(*next);
-    next = higher && higher->reference() ? std::optional(*higher->reference())
-           : place                       ? std::optional(place->parent)
-                                         : std::nullopt;
+    const auto place = tree.place(*next);
+    next = above->reference("Parent");
+    if (!next && place) next = place->parent;
   }
 }
 

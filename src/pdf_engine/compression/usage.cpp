@@ -128,11 +128,7 @@ class Surveyor : public walk::Visitor {
   /// Readers stretch the form's box to the note's place.
   void appearance(const FetchedObject& form, const std::optional<pdf::Box>& place) {
     if (!form.is_stream) return;
-    const auto numbers = pdf::read_numbers(reader_, reader_.resolve(*form.dictionary(), "Matrix"));
-    const Matrix own = numbers && numbers->size() >= 6
-                           ? Matrix{(*numbers)[0], (*numbers)[1], (*numbers)[2],
-                                    (*numbers)[3], (*numbers)[4], (*numbers)[5]}
-                           : Matrix();
+    const Matrix own = content::form_matrix(reader_, *form.dictionary());
     Matrix stretch;
     if (const auto box = pdf::read_box(reader_, reader_.resolve(*form.dictionary(), "BBox"));
         box && place) {
@@ -159,11 +155,6 @@ class Surveyor : public walk::Visitor {
   std::vector<bool>* letters_ = nullptr;
 };
 
-bool is_name(const Dictionary& dictionary, std::string_view key, std::string_view name) {
-  const Object* value = dictionary.get(key);
-  return value && value->is_name(name);
-}
-
 }  // namespace
 
 Usage survey_usage(const Reader& reader, const JobControl& job) {
@@ -183,12 +174,12 @@ Usage survey_usage(const Reader& reader, const JobControl& job) {
         if (!dictionary) return {};
         if (!object.is_stream) {
           // Pages that are not shown, but kept for scripts.
-          if ((is_name(*dictionary, "Type", "Page") || is_name(*dictionary, "Type", "Template")) &&
+          if ((dictionary->has_name("Type", "Page") || dictionary->has_name("Type", "Template")) &&
               !tree->index_of.contains(object.id.number))
             surveyor.page(object.id);
-        } else if (is_name(*dictionary, "Subtype", "Form")) {
+        } else if (dictionary->has_name("Subtype", "Form")) {
           surveyor.spare_form(object.id);
-        } else if (is_name(*dictionary, "Subtype", "Image")) {
+        } else if (dictionary->has_name("Subtype", "Image")) {
           for (std::string_view key : {"SMask", "Mask"})
             if (const Object* mask = dictionary->get(key); mask && mask->reference())
               masks.emplace_back(object.id, *mask->reference());

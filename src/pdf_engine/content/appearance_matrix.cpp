@@ -4,12 +4,6 @@
 
 namespace pdf_editor::content {
 
-Matrix form_matrix(const pdf::Reader& reader, const pdf::Dictionary& form) {
-  const auto numbers = pdf::read_numbers(reader, reader.resolve(form, "Matrix"));
-  if (!numbers || numbers->size() != 6) return {};
-  return {(*numbers)[0], (*numbers)[1], (*numbers)[2], (*numbers)[3], (*numbers)[4], (*numbers)[5]};
-}
-
 std::optional<Matrix> appearance_matrix(const pdf::Reader& reader, const pdf::Dictionary& form,
                                         const pdf::Dictionary& annotation) {
   auto rect = pdf::read_box(reader, reader.resolve(annotation, "Rect"));

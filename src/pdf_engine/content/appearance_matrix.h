@@ -4,9 +4,6 @@
 
 namespace pdf_editor::content {
 
-/// The /Matrix of a form.
-Matrix form_matrix(const pdf::Reader& reader, const pdf::Dictionary& form);
-
 /// From the space of an annotation's appearance, with the /Matrix of its `form`, to the page.
 /// Nothing when it shows nothing.
 std::optional<Matrix> appearance_matrix(const pdf::Reader& reader, const pdf::Dictionary& form,

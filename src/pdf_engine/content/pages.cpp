@@ -49,9 +49,7 @@ void move_corner(engine::PageEntry& entry, const pdf::PageEntry& page, const pdf
 }
 
 std::string box_text(const pdf::Rect& box) {
-  return fmt::format("[{} {} {} {}]", pdf::write::fmt_number(box.left, 4),
-                     pdf::write::fmt_number(box.bottom, 4), pdf::write::fmt_number(box.right, 4),
-                     pdf::write::fmt_number(box.top, 4));
+  return pdf::write::write_numbers(std::array{box.left, box.bottom, box.right, box.top}, 4);
 }
 
 /// The whole page, where a crop hides a part of it.

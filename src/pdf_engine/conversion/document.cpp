@@ -5,18 +5,14 @@
 #include <algorithm>
 #include <array>
 
+#include "foundation/ascii.h"
 #include "foundation/lower_case.h"
 #include "foundation/trim.h"
 #include "pdf_engine/engine/text_page.h"
 
 namespace pdf_editor::convert {
-namespace {
 
-bool is_space(char c) {
-  return c == ' ' || (c >= '\t' && c <= '\r');
-}
-
-}  // namespace
+using foundation::is_space;
 
 void push_run(Paragraph& paragraph, std::string_view text, RunStyle style, std::string_view link) {
   if (text.empty()) return;

@@ -4,22 +4,19 @@
 #include <charconv>
 #include <unordered_map>
 
+#include "foundation/ascii.h"
 #include "foundation/lower_case.h"
 #include "foundation/utf8.h"
 
 namespace pdf_editor::convert::html {
+using foundation::is_digit;
+using foundation::is_space;
+
 namespace {
 
 bool is_letter(char c) {
   return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
 }
-bool is_digit(char c) {
-  return c >= '0' && c <= '9';
-}
-bool is_space(char c) {
-  return c == ' ' || (c >= '\t' && c <= '\r');
-}
-
 const std::unordered_map<std::string_view, uint32_t>& names() {
   static const auto* all = [] {
     auto* map = new std::unordered_map<std::string_view, uint32_t>{

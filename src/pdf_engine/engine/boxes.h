@@ -29,6 +29,14 @@ inline Rect united(const Rect& a, const Rect& b) {
           std::max(a.y + a.height, b.y + b.height) - y};
 }
 
+/// Moved to lie on the page, at its top left corner if it is too large.
+template <class Size>
+Rect kept_on_page(Rect box, const Size& page) {
+  box.x = std::max(std::min(box.x, page.width - box.width), 0.f);
+  box.y = std::max(std::min(box.y, page.height - box.height), 0.f);
+  return box;
+}
+
 /// Where a place of the page, as it was shown before, lies now that it may have been turned or
 /// cropped.
 inline Rect moved_with_page(const Rect& area, const PageEntry& before, const PageEntry& now) {

@@ -91,6 +91,10 @@ struct EngineError {
   static EngineError partly_written(uint64_t files, std::filesystem::path failed, EngineError why);
 
   std::string message() const;
+  /// By whoever waited for it, also between several files.
+  bool was_cancelled() const {
+    return kind == Kind::Cancelled || (kind == Kind::PartlyWritten && inner->was_cancelled());
+  }
   friend bool operator==(const EngineError& a, Kind kind) { return a.kind == kind; }
 };
 

@@ -3,6 +3,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "foundation/trim.h"
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/named_places.h"
 #include "pdf_engine/engine/page_lookup.h"
@@ -20,13 +21,6 @@ PagesByNumber pages_by_number(const EngineDocument& document) {
   for (const auto& entry : *document.pages)
     ids.emplace(document.origin(entry.engine_page), entry.key.id);
   return ids;
-}
-
-std::string trimmed(std::string text) {
-  auto blank = [](char c) { return c == ' ' || (c >= '\t' && c <= '\r'); };
-  while (!text.empty() && blank(text.back())) text.pop_back();
-  text.erase(text.begin(), std::ranges::find_if_not(text, blank));
-  return text;
 }
 
 struct Target {
@@ -103,7 +97,7 @@ class OutlineWalk {
     std::u16string title(bytes / 2, u'\0');
     pdfium.FPDFBookmark_GetTitle(bookmark, title.data(), bytes);
     if (!title.empty()) title.pop_back();  // the final zero
-    return trimmed(to_utf8(title));
+    return std::string(foundation::trimmed(to_utf8(title)));
   }
 
   EngineDocument& document_;
@@ -113,10 +107,27 @@ class OutlineWalk {
   uint32_t next_serial_ = 0;
 };
 
-void drop_missing_pages(std::vector<OutlineItem>& items, const std::unordered_set<uint64_t>& ids) {
+/// Where the file's own bookmarks lead now, by their serials.
+using Targets = std::unordered_map<uint32_t, uint64_t>;
+
+void add_targets(const std::vector<OutlineItem>& items, Targets& to) {
+  for (const auto& item : items) {
+    if (item.page_id) to.emplace(item.serial, *item.page_id);
+    add_targets(item.children, to);
+  }
+}
+
+/// A bookmark whose page has gone leads to a copy of it, as it will in the saved file, or nowhere.
+void leave_missing_pages(std::vector<OutlineItem>& items, const std::unordered_set<uint64_t>& ids,
+                         const Targets& targets) {
   for (auto& item : items) {
-    if (item.page_id && !ids.contains(*item.page_id)) item.page_id.reset();
-    drop_missing_pages(item.children, ids);
+    if (item.page_id && !ids.contains(*item.page_id)) {
+      const bool is_as_read = item.stored && item.page_id == item.page_as_read;
+      const auto copy = is_as_read ? targets.find(item.serial) : targets.end();
+      item.page_id.reset();
+      if (copy != targets.end()) item.page_id = item.page_as_read = copy->second;
+    }
+    leave_missing_pages(item.children, ids, targets);
   }
 }
 
@@ -124,15 +135,16 @@ void drop_missing_pages(std::vector<OutlineItem>& items, const std::unordered_se
 
 Reply<std::vector<OutlineItem>> outline(EngineState& state, DocumentId id) {
   EngineDocument* document = TRY(state.document(id));
-  if (document->outline) {
-    std::unordered_set<uint64_t> ids;
-    for (const auto& entry : *document->pages) ids.insert(entry.key.id);
-    auto items = *document->outline;
-    drop_missing_pages(items, ids);
-    return items;
-  }
   FPDF_DOCUMENT pdf = document->pdf.document.get();
-  return OutlineWalk(*document).level(pdfium.FPDFBookmark_GetFirstChild(pdf, nullptr));
+  auto in_file = OutlineWalk(*document).level(pdfium.FPDFBookmark_GetFirstChild(pdf, nullptr));
+  if (!document->outline) return in_file;
+  std::unordered_set<uint64_t> ids;
+  for (const auto& entry : *document->pages) ids.insert(entry.key.id);
+  Targets targets;
+  add_targets(in_file, targets);
+  auto items = *document->outline;
+  leave_missing_pages(items, ids, targets);
+  return items;
 }
 
 Reply<std::vector<PageLink>> page_links(EngineState& state, DocumentId id,

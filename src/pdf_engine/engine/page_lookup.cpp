@@ -6,11 +6,6 @@
 
 namespace pdf_editor::engine {
 
-PageBox PageBox::normalised() const {
-  return {std::min(left, right), std::min(bottom, top), std::max(left, right),
-          std::max(bottom, top)};
-}
-
 Result<FoundPage, EngineError> resolve_page(const PageTable& pages, const PageSelector& selector) {
   if (auto* position = std::get_if<uint32_t>(&selector)) {
     if (*position >= pages->size()) return Err(EngineError::no_such_page(*position));
@@ -78,18 +73,6 @@ Rect to_display(const PageTransform& t, float left, float bottom, float right, f
   bool finite = std::isfinite(box.x) && std::isfinite(box.y) && std::isfinite(box.width) &&
                 std::isfinite(box.height);
   return finite ? box : Rect{};
-}
-
-std::optional<PageBox> to_page(const PageTransform& t, const Rect& shown) {
-  float determinant = t.a * t.d - t.b * t.c;
-  if (!std::isfinite(determinant) || std::abs(determinant) < 0.000001f) return std::nullopt;
-  auto map = [&](float x, float y) {
-    float dx = x - t.e, dy = y - t.f;
-    return std::pair((t.d * dx - t.c * dy) / determinant, (t.a * dy - t.b * dx) / determinant);
-  };
-  auto [x1, y1] = map(shown.x, shown.y);
-  auto [x2, y2] = map(shown.x + shown.width, shown.y + shown.height);
-  return PageBox{x1, y1, x2, y2}.normalised();
 }
 
 }  // namespace pdf_editor::engine

@@ -10,7 +10,6 @@ namespace pdf_editor::engine {
 struct PageBox {
   float left = 0, bottom = 0, right = 0, top = 0;
   bool operator==(const PageBox&) const = default;
-  PageBox normalised() const;
 };
 
 struct FoundPage {
@@ -31,7 +30,5 @@ Result<uint32_t, EngineError> place_of(const PageTable& pages, const InsertPosit
 /// Between the page's own space and the page as it is shown, in points from its top left corner.
 Result<PageTransform, EngineError> page_transform(FPDF_PAGE page);
 Rect to_display(const PageTransform& transform, float left, float bottom, float right, float top);
-/// None when the transform cannot be undone.
-std::optional<PageBox> to_page(const PageTransform& transform, const Rect& shown);
 
 }  // namespace pdf_editor::engine

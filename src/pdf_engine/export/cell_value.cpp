@@ -6,11 +6,14 @@
 #include <chrono>
 #include <optional>
 
+#include "foundation/ascii.h"
 #include "foundation/trim.h"
 #include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
 
 namespace pdf_editor::exports {
+using foundation::is_digit;
+
 namespace {
 
 using foundation::trimmed;
@@ -18,10 +21,6 @@ using foundation::trimmed;
 constexpr std::array<std::string_view, 17> currencies{"HUF", "Ft", "EUR", "€",   "USD", "$",
                                                       "GBP", "£",  "CHF", "RON", "lei", "Lei",
                                                       "CZK", "Kč", "PLN", "zł",  "¥"};
-
-bool is_digit(char c) {
-  return c >= '0' && c <= '9';
-}
 
 /// The bytes of the blank at the text's beginning; 0 when there is none.
 size_t blank_at(std::string_view text) {

@@ -148,7 +148,8 @@ std::optional<FontLook> tex_look(std::string_view name) {
       {"cmss", sans},     {"sfss", sans},    {"cmssbx", bold_sans}, {"sfsx", bold_sans},
       {"cmssi", slanted}, {"cmitt", typed},  {"cmsltt", typed},     {"sfit", typed},
       {"cmbxti", heavy},  {"cmbxsl", heavy}, {"sfbi", heavy},       {"sfbl", heavy}};
-  const std::string key = family_key(name);
+  // "CMBX12~f" is another piece of the same font.
+  const std::string key = family_key(name.substr(0, name.find('~')));
   const size_t letters = key.find_last_not_of("0123456789") + 1;
   if (letters == key.size()) return std::nullopt;
   for (const auto& [family, look] : looks)
@@ -167,12 +168,13 @@ FontLook generic_look(const FontFacts& font) {
       contains_any(text, {"courier", "mono", "consolas", "menlo", "monaco", "console", "andale",
                           "inconsolata", "typewriter"}))
     look.generic = GenericClass::Monospace;
-  else if (contains_any(text,
-                        {"sans", "calibri", "carlito", "verdana", "tahoma", "roboto", "segoe"}))
+  else if (contains_any(text, {"sans", "calibri", "carlito", "verdana", "tahoma", "roboto", "segoe",
+                               "gothic"}))
     look.generic = GenericClass::Sans;
-  else if (contains_any(text,
-                        {"times", "serif", "roman", "georgia", "garamond", "cambria", "minion",
-                         "palatino", "book", "caslon", "baskerville", "libertine", "lmmath"}) ||
+  else if (contains_any(
+               text, {"times", "serif", "roman", "georgia", "garamond", "cambria", "minion",
+                      "palatino", "palladio", "pagella", "schola", "century", "utopia", "charter",
+                      "book", "caslon", "baskerville", "libertine", "lmmath"}) ||
            ((font.flags & Serif) && !contains_any(text, {"arial", "helvetica"})))
     look.generic = GenericClass::Serif;
 
@@ -180,7 +182,7 @@ FontLook generic_look(const FontFacts& font) {
   look.bold =
       heavy || (font.flags & ForceBold) || contains_any(text, {"bold", "black", "heavy", "demi"});
   look.italic = (font.flags & Italic) || font.italic_angle.value_or(0) != 0 ||
-                contains_any(text, {"italic", "oblique"});
+                contains_any(text, {"italic", "oblique", "slant"});
   return look;
 }
 

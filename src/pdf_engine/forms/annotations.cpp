@@ -18,9 +18,7 @@ using pdf::write::write_reference;
 using Kind = EngineError::Kind;
 
 std::string box_text(const pdf::Box& box) {
-  std::vector<std::string> edges;
-  for (double edge : box) edges.push_back(pdf::write::fmt_number(edge, 3));
-  return fmt::format("[{}]", fmt::join(edges, " "));
+  return pdf::write::write_numbers(box, 3);
 }
 
 Result<pdf::Box, EngineError> page_box(const ObjectEdits& objects, uint32_t engine_page,

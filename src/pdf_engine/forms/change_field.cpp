@@ -21,8 +21,7 @@ namespace {
 std::optional<Reference> reference_at(const pdf::Reader& reader, Reference id,
                                       std::string_view key) {
   auto object = reader.get_object(id);
-  const Object* value = object && object->dictionary() ? object->dictionary()->get(key) : nullptr;
-  return value && value->reference() ? std::optional(*value->reference()) : std::nullopt;
+  return object && object->dictionary() ? object->dictionary()->reference(key) : std::nullopt;
 }
 
 /// Takes a field out of the one above, which goes too when nothing is left below it.

@@ -52,9 +52,7 @@ class BookmarkReader {
       FileTargets::Bookmark& bookmark = siblings.emplace_back(*next);
       find_target(*item, bookmark);
       bookmark.children = read_siblings(item->get("First"), depth + 1);
-      const Object* following = item->get("Next");
-      next = following && following->reference() ? std::optional(*following->reference())
-                                                 : std::nullopt;
+      next = item->reference("Next");
     }
     return siblings;
   }

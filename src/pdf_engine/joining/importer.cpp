@@ -27,11 +27,6 @@ namespace {
 constexpr uint32_t stays_behind = UINT32_MAX;
 constexpr size_t worth_compressing = 64;
 
-bool is_type(const Dictionary& dictionary, std::string_view key, std::string_view name) {
-  const Object* value = dictionary.get(key);
-  return value && value->is_name(name);
-}
-
 /// Pages, annotations and the document's own structure are copied on purpose or not at all: any of
 /// them would bring the whole document along.
 bool belongs_elsewhere(const Dictionary& dictionary) {
@@ -74,10 +69,7 @@ void append_name(std::string_view name, std::string& out) {
 }
 
 std::string box_text(const Box& box) {
-  std::string text = "[";
-  for (const double side : box)
-    text += (text.size() > 1 ? " " : "") + pdf::write::fmt_number(side, 5);
-  return text + "]";
+  return pdf::write::write_numbers(box, 5);
 }
 
 /// What the document's relative addresses count from.
@@ -148,7 +140,7 @@ void Importer::find_annotations() {
       else
         reserve(*id, number);
       page.annotations.push_back({*id, number});
-      if (is_type(*annotation->dictionary(), "Subtype", "Widget"))
+      if (annotation->dictionary()->has_name("Subtype", "Widget"))
         widgets_.push_back({*id, number, is_copy});
     }
   }
@@ -233,7 +225,7 @@ void Importer::write(const Object& value, Holder holder, std::string& out, int d
 
 void Importer::write(const Dictionary& dictionary, Holder holder, std::string& out, int depth,
                      const EntryChanges* changes) {
-  const bool goes_to_page = is_type(dictionary, "S", "GoTo");
+  const bool goes_to_page = dictionary.has_name("S", "GoTo");
   const bool may_lead_somewhere = dictionary.find("Subtype") || dictionary.find("Title");
   const size_t start = out.size();
   out += "<<";
@@ -472,7 +464,7 @@ void Importer::copy_stream(const FetchedObject& stream, uint32_t number) {
   const Holder holder{number, true};
   EntryChanges changes{.set = {}, .removed = {"Length"}};
   const bool has_content =
-      is_type(dictionary, "Subtype", "Form") || dictionary.find("PatternType") != nullptr;
+      dictionary.has_name("Subtype", "Form") || dictionary.find("PatternType") != nullptr;
   const Object* resources = dictionary.get("Resources");
   if (has_content && resources && !takes_whole_file())
     if (const auto content = reader_.stream_data(stream))
@@ -482,7 +474,7 @@ void Importer::copy_stream(const FetchedObject& stream, uint32_t number) {
   const Object filter = reader_.resolve(dictionary, "Filter");
   const bool is_plain = filter.is_null() || (filter.array() && filter.array()->empty());
   if (is_plain && data->size() >= worth_compressing && !dictionary.find("F") &&
-      !is_type(dictionary, "Type", "Metadata")) {
+      !dictionary.has_name("Type", "Metadata")) {
     changes.set["Filter"] = "/FlateDecode";
     changes.removed.push_back("DecodeParms");
     data = SourceBytes::own(pdf::deflate(*data, pdf::DeflateEffort::Less));

@@ -77,18 +77,14 @@ void write_children(const Bookmark& parent, Sink& sink, uint32_t before = 0) {
 
 /// All bookmarks at the top.
 std::vector<Reference> top_level(const pdf::Reader& reader, const Dictionary& outline) {
-  const auto follow = [](const Dictionary& from, std::string_view key) {
-    const Object* to = from.get(key);
-    return to && to->reference() ? std::optional(*to->reference()) : std::nullopt;
-  };
   std::vector<Reference> items;
   std::set<Reference> known;  // they may go in a circle
-  auto next = follow(outline, "First");
+  auto next = outline.reference("First");
   while (next && known.insert(*next).second) {
     const auto object = reader.get_object(*next);
     if (!object || !object->dictionary()) break;
     items.push_back(*next);
-    next = follow(*object->dictionary(), "Next");
+    next = object->dictionary()->reference("Next");
   }
   return items;
 }

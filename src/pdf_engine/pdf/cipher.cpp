@@ -66,10 +66,6 @@ const std::string& no_vector() {
   return zeros;
 }
 
-std::string_view view_of(const Key256& key) {
-  return {reinterpret_cast<const char*>(key.data()), key.size()};
-}
-
 Key256 first_32(std::string_view bytes) {
   expect(bytes.size() >= 32, "a 256-bit key has 32 bytes");
   Key256 key;

@@ -21,6 +21,16 @@ const Object* Dictionary::get(std::string_view key) const {
   return entry ? &entry->value : nullptr;
 }
 
+std::optional<Reference> Dictionary::reference(std::string_view key) const {
+  const Object* value = get(key);
+  return value && value->reference() ? std::optional(*value->reference()) : std::nullopt;
+}
+
+bool Dictionary::has_name(std::string_view key, std::string_view name) const {
+  const Object* value = get(key);
+  return value && value->is_name(name);
+}
+
 std::optional<std::string> Dictionary::entry_text(std::string_view source,
                                                   std::string_view key) const {
   const DictEntry* entry = find(key);

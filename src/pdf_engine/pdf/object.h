@@ -34,6 +34,10 @@ struct Dictionary {
   const DictEntry* find(std::string_view key) const;
   /// The value of that entry, or null.
   const class Object* get(std::string_view key) const;
+  /// That value where it is a reference, which is not followed.
+  std::optional<Reference> reference(std::string_view key) const;
+  /// Whether it is this name: "Type", "Page".
+  bool has_name(std::string_view key, std::string_view name) const;
   /// The entry as it stands in `source`: "/Length 12".
   std::optional<std::string> entry_text(std::string_view source, std::string_view key) const;
   Span span() const { return {start, end}; }

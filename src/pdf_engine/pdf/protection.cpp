@@ -14,10 +14,6 @@ using foundation::random_bytes;
 
 namespace {
 
-std::string_view view(const Key256& key) {
-  return {reinterpret_cast<const char*>(key.data()), key.size()};
-}
-
 class PasswordProtection : public ObjectEncryptor {
  public:
   explicit PasswordProtection(ProtectionSettings settings) : settings_(std::move(settings)) {}
@@ -26,7 +22,7 @@ class PasswordProtection : public ObjectEncryptor {
     return hex_string(encrypt_stream(id, plain));
   }
   std::string encrypt_stream(Reference, std::string_view plain) override {
-    return aes_cbc_encrypt(view(settings_.key), random_bytes(16), plain);
+    return aes_cbc_encrypt(view_of(settings_.key), random_bytes(16), plain);
   }
   std::string encrypt_dictionary() const override { return settings_.dictionary_text; }
   bool needs_extension() const override { return true; }
@@ -124,7 +120,7 @@ ProtectionSettings build_password_protection(const ProtectionRequest& request) {
     const std::string salts = random_bytes(16);
     const std::string_view check = std::string_view(salts).substr(0, 8);
     const std::string_view wrap = std::string_view(salts).substr(8);
-    return std::pair(std::string(view(password_hash(6, password, check, extra))) + salts,
+    return std::pair(std::string(view_of(password_hash(6, password, check, extra))) + salts,
                      wrap_file_key(password_hash(6, password, wrap, extra), settings.key));
   };
   const auto [u, ue] = make_entries(user, "");

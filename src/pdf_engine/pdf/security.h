@@ -93,6 +93,9 @@ bool is_signature_dictionary(const pdf::Dictionary& dictionary);
 // The algorithms behind it.
 
 using Key256 = std::array<uint8_t, 32>;
+inline std::string_view view_of(const Key256& key) {
+  return {reinterpret_cast<const char*>(key.data()), key.size()};
+}
 
 std::string object_key(std::string_view file_key, Reference id, bool aes);
 std::string rc4(std::string_view key, std::string_view data);

@@ -60,6 +60,19 @@ std::string write_value(const Object& value, int depth) {
   return word != "R" && parse::parse_value(cursor) && cursor.at_end() ? word : "null";
 }
 
+std::string numbers(std::initializer_list<float> values) {
+  std::string text;
+  for (const float value : values) text += fmt_number(value) + " ";
+  return text;
+}
+
+std::string write_numbers(std::span<const double> numbers, int decimals) {
+  std::string text = "[";
+  for (const double number : numbers)
+    text += (text.size() > 1 ? " " : "") + fmt_number(number, decimals);
+  return text + "]";
+}
+
 std::string write_reference(Reference id) {
   return fmt::format("{} {} R", id.number, id.generation);
 }

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -24,6 +25,11 @@ std::string fmt_number(double value, int decimals);
 /// The whole value, for one whose source text cannot be copied. Strings become "<...>".
 /// What is nested too deep to be read again becomes null.
 std::string write_value(const Object& value, int depth = 0);
+
+/// "0.5 12 3 ", for an operator to follow.
+std::string numbers(std::initializer_list<float> values);
+/// "[0.5 12 3]"
+std::string write_numbers(std::span<const double> numbers, int decimals);
 
 /// "12 0 R"
 std::string write_reference(Reference id);

@@ -1,19 +1,18 @@
 #include <algorithm>
 #include <array>
 
+#include "foundation/ascii.h"
 #include "pdf_engine/pdf/parse.h"
 #include "pdf_engine/pdf/stream_extent.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/pdf/xref.h"
 
 namespace pdf_editor::pdf::xref {
+using foundation::is_digit;
+
 namespace {
 
 using parse::Cursor;
-
-bool is_digit(char byte) {
-  return byte >= '0' && byte <= '9';
-}
 
 struct Header {
   Reference id;

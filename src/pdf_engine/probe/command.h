@@ -1,10 +1,14 @@
 #pragma once
 
+#include <cstdio>
+#include <cstdlib>
 #include <map>
 #include <span>
 #include <string>
 #include <string_view>
 #include <vector>
+
+#include "foundation/result.h"
 
 namespace pdf_editor::probe {
 
@@ -17,6 +21,17 @@ struct Arguments {
     return found == options.end() ? std::string(otherwise) : found->second;
   }
 };
+
+[[noreturn]] inline void stop(std::string_view why) {
+  std::fprintf(stderr, "%.*s\n", static_cast<int>(why.size()), why.data());
+  std::exit(1);
+}
+/// What fails ends the program.
+template <class T, class E>
+T need(Result<T, E> result) {
+  if (!result) stop(result.error().message());
+  if constexpr (!std::is_void_v<T>) return std::move(*result);
+}
 
 struct Command {
   std::string_view name;

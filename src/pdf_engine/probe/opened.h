@@ -2,8 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <cstdlib>
-
 #include "foundation/read_number.h"
 #include "pdf_engine/engine/engine.h"
 #include "pdf_engine/probe/command.h"
@@ -13,17 +11,6 @@
 namespace pdf_editor::probe {
 
 using namespace engine;
-
-[[noreturn]] inline void stop(std::string_view why) {
-  fmt::print(stderr, "{}\n", why);
-  std::exit(1);
-}
-
-template <class T>
-T need(Result<T, EngineError> result) {
-  if (!result) stop(result.error().message());
-  if constexpr (!std::is_void_v<T>) return std::move(*result);
-}
 
 /// A page, or anything else that is counted from 1.
 inline uint32_t number(std::string_view text) {

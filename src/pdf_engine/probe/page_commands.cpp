@@ -1,7 +1,6 @@
 #include <fmt/format.h>
 
 #include <charconv>
-#include <cstdlib>
 #include <deque>
 
 #include "pdf_engine/content/page_ranges.h"
@@ -17,17 +16,6 @@ namespace pdf_editor::probe {
 using namespace joining;
 
 namespace {
-
-[[noreturn]] void stop(std::string_view why) {
-  fmt::print(stderr, "pdf-probe: {}\n", why);
-  std::exit(1);
-}
-
-template <class T, class E>
-T need(Result<T, E> result) {
-  if (!result) stop(result.error().message());
-  if constexpr (!std::is_void_v<T>) return std::move(*result);
-}
 
 InputFile open(const std::string& path, const Arguments& arguments) {
   auto bytes = pdf::SourceBytes::read_file(path);

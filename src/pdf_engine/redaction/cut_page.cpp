@@ -72,6 +72,10 @@ bool is_covered(const pdf::Reader& reader, const PageText& text, size_t index,
         const Place at = glyph.origin;
         return !(area.box.width() > 0) && area.contains({at.x, at.y, at.x, at.y}, 0.01);
       });
+    // Some converters state widths in units of another size, and place each letter by itself.
+    constexpr double widest = 3;  // dots and strokes are better told by what they draw, too
+    const double drawn = std::max(ink->width(), ink->height());
+    if (glyph.width > widest * drawn) return false;
   }
   const Place up = height_of(shown);
   const Areas areas = all_areas.near(
@@ -481,9 +485,7 @@ class Cutter : public walk::Visitor {
   /// Which of them drew the line is not known; each shows the same wherever it is used.
   void cut_strokes(pdf::Rect box) {
     if (strokes_.empty() || !is_under_mark(box)) return;
-    if (const pdf::Rect& page = text_.area; page.width() > 0)
-      box = {std::max(box.left, page.left), std::max(box.bottom, page.bottom),
-             std::min(box.right, page.right), std::min(box.top, page.top)};
+    if (const pdf::Rect& page = text_.area; page.width() > 0) box = content::common_part(box, page);
     for (const auto& [stream, pattern] : strokes_)
       if (stream == open_.back()) cut_.patterns.push_back({pattern.id, pattern.around, box});
   }

@@ -62,8 +62,7 @@ Result<StoredStream, ReadError> StoredStream::read(const Reader& reader,
 }
 
 bool StoredStream::is_type(std::string_view key, std::string_view name) const {
-  const Object* value = dictionary.dictionary()->get(key);
-  return value && value->is_name(name);
+  return dictionary.dictionary()->has_name(key, name);
 }
 
 NewStream pack(SourceBytes plain, std::optional<Rows> rows) {

@@ -20,11 +20,6 @@ namespace {
 /// object number in the billions.
 constexpr uint32_t longest_listed_gap = 10'000;
 
-bool is_type(const Dictionary& dictionary, std::string_view type) {
-  const Object* value = dictionary.get("Type");
-  return value && value->is_name(type);
-}
-
 /// Takes the place of a page tree of which the file lost nodes.
 struct NewPageTree {
   Reference root;
@@ -101,7 +96,8 @@ class Rewriter {
   }
 
   bool stays_plain(const FetchedObject& stream) const {
-    return (!encryptor_->encrypts_metadata() && is_type(*stream.dictionary(), "Metadata")) ||
+    return (!encryptor_->encrypts_metadata() &&
+            stream.dictionary()->has_name("Type", "Metadata")) ||
            reader_.is_exempt_from_encryption(stream);
   }
 
@@ -182,7 +178,8 @@ Result<FreeNumbers, RewriteError> visit_reachable_objects(
       return Err(unreadable_because(object.error()));
     }
     const Dictionary* dictionary = object->dictionary();
-    if (object->is_stream && (is_type(*dictionary, "ObjStm") || is_type(*dictionary, "XRef")))
+    if (object->is_stream &&
+        (dictionary->has_name("Type", "ObjStm") || dictionary->has_name("Type", "XRef")))
       return Err(unreadable_because({.problem = "the document contains a part of its own structure",
                                      .object = object->id.number}));
     TRY(visit(*object));
@@ -210,7 +207,7 @@ Result<ByteChain, RewriteError> rewrite(const Reader& reader,
   const std::optional<NewPageTree> new_tree = NewPageTree::for_lost_nodes(reader);
   const bool was_repaired = reader.was_repaired();
   // In protected files each object has its own protection.
-  const bool packs = !encryptor && is_type(reader.trailer(), "XRef");
+  const bool packs = !encryptor && reader.trailer().has_name("Type", "XRef");
   ObjectSink sink(header_version(reader, encryptor && encryptor->needs_extension() ? "1.7"
                                          : packs                                   ? "1.5"
                                                                                    : "1.0"),
@@ -237,11 +234,8 @@ Result<ByteChain, RewriteError> rewrite(const Reader& reader,
   if (!file_id) file_id = new_file_id(reader, encryptor != nullptr);
   if (file_id) extra += " /ID " + *file_id;
 
-  const Object* info = reader.trailer().get("Info");
-  return std::move(sink).finish(
-      *root->reference(),
-      info && info->reference() ? std::optional(*info->reference()) : std::nullopt, extra,
-      std::move(free));
+  return std::move(sink).finish(*root->reference(), reader.trailer().reference("Info"), extra,
+                                std::move(free));
 }
 
 // --- The new file --------------------------------------------------------------------------------

@@ -210,7 +210,9 @@ Result<void, SignError> sign_file(const SignRequest& request, const std::filesys
   const std::string tail = TRY(sign_pdf(request, *reader, server, job));
 
   const auto unwritable = [](const platform::FileError& error) {
-    return Err(SignError(OutputUnwritable, error.message()));
+    SignError failure(OutputUnwritable, error.message());
+    failure.system_code = error.code;
+    return Err(std::move(failure));
   };
   auto file = platform::FileReplacement::begin(target);
   if (!file) return unwritable(file.error());

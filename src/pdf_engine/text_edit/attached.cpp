@@ -124,6 +124,10 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
   if (found.letters.empty()) return is_link ? std::nullopt : underscore(box, page, line);
   found.bottom = box.bottom - line.base, found.top = box.top - line.base;
   found.before = left - box.left, found.after = box.right - right;
+  // Other texts may be part of the same link.
+  const double far = 0.6 * size;
+  if (is_link && found.before > far) found.left = box.left, found.before = 0;
+  if (is_link && found.after > far) found.right = box.right, found.after = 0;
   // Above letters only what is as wide as they are, such as the line of a root.
   const double reach = std::max(std::abs(found.before), std::abs(found.after));
   if (!is_link && middle > 0.55 * size &&
@@ -186,6 +190,22 @@ bool is_side_of_frame(const pdf::Rect& box, const PageText& page, const Matrix& 
   });
 }
 
+std::optional<Attached> blank_behind(const pdf::Rect& box, const Line& line) {
+  constexpr double near = 0.7, shortest = 4, deepest = 0.4;
+  const double size = line.size, gap = box.left - line.right;
+  if (gap < -0.1 * size || gap > near * size || box.width() < shortest * size ||
+      box.height() > 0.15 * size || box.top > line.base + 0.1 * size ||
+      box.bottom < line.base - deepest * size)
+    return std::nullopt;
+  return Attached{.kind = Attached::Kind::Blank,
+                  .letters = {line.glyphs.back()},
+                  .bottom = box.bottom - line.base,
+                  .top = box.top - line.base,
+                  .left = box.left,
+                  .right = box.right,
+                  .from_before = gap};
+}
+
 }  // namespace
 
 void keep_grounds_of_words(PageText& page, const std::vector<Line>& lines) {
@@ -228,6 +248,12 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
           box.bottom > around.top + reach || box.top < around.bottom - reach)
         return;  // there may be thousands
       auto found = lies_on(content::bounds(turn, box), page, line, is_link);
+      if (!found && !is_link && paragraph.lines.size() == 1)
+        if (auto blank = blank_behind(content::bounds(turn, box), line)) {
+          blank->index = index;
+          all.push_back(std::move(*blank));
+          return;
+        }
       if (found && !is_link && found->top < -0.4 * line.size) find_lower_half(*found, line, lines);
       if (found && (is_link || (!is_minus_of_another(content::bounds(turn, box), lines, line) &&
                                 !underlines_another(box, page, lines, line) &&
@@ -256,6 +282,13 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
 std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page,
                                   const std::vector<Row>& rows) {
   std::vector<pdf::Rect> places;
+  if (attached.kind == Attached::Kind::Blank) {
+    if (rows.empty() || rows.back().words.empty()) return places;
+    const Row& row = rows.back();
+    const double end = row.words.back().left + row.words.back().width + attached.from_before;
+    return {{std::max(attached.left, end), row.base + attached.bottom, attached.right,
+             row.base + attached.top}};
+  }
   for (const Row& row : rows) {
     double left = INFINITY, right = -INFINITY;
     for (const Word& word : row.words)

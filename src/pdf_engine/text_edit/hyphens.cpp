@@ -65,6 +65,15 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
       return std::nullopt;
     };
     if (const auto told = told_by(*known)) return *told;
+    // "y_req-" and "y_pic2h" is a difference.
+    constexpr std::u32string_view signs = U"_+=*<>0123456789";
+    if (last_word(line.text).find_first_of(signs) != line.text.npos ||
+        first_word(next.text).find_first_of(signs) != next.text.npos)
+      return true;
+    if (u_isUUppercase(static_cast<UChar32>(next.text.front()))) {
+      if (!more) more = words_of_more_pages();
+      return told_by(*more).value_or(true);
+    }
     // "PDF-based" has one, "left-to-right" two.
     const bool ends_in_capital =
         u_isUUppercase(static_cast<UChar32>(line.text[line.text.size() - 2])) != 0;

@@ -28,6 +28,7 @@ struct Part {
 /// does.
 bool has_doubtful_hyphen(std::u32string_view first, std::u32string_view second) {
   const auto is_capital = [](char32_t c) { return u_isUUppercase(static_cast<UChar32>(c)) != 0; };
+  if (first.ends_with(U'-') && !second.empty() && ends_name(first, second[0])) return true;
   return first.size() > 2 && first.back() == U'-' && is_capital(first[first.size() - 2]) &&
          is_capital(first[first.size() - 3]) && second.size() > 1 && is_capital(second[0]) &&
          is_capital(second[1]);
@@ -248,9 +249,13 @@ class Flow {
         (setting_.alignment == Alignment::Right && is_number(row.words.front())))
       return false;
     constexpr double narrowest = 4;
+    // "906FD62C" is a number, too.
     const auto has_letters = [](const Word& word) {
-      return std::ranges::any_of(
-          word.text, [](char32_t c) { return u_isUAlphabetic(static_cast<UChar32>(c)) != 0; });
+      const auto is = [&](auto kind) {
+        return std::ranges::any_of(word.text,
+                                   [&](char32_t c) { return kind(static_cast<UChar32>(c)) != 0; });
+      };
+      return is(u_isUAlphabetic) && !is(u_isdigit);
     };
     return width >= narrowest * setting_.size && std::ranges::any_of(carried_, has_letters) &&
            !room_.is_followed(row.base, row.right);
@@ -407,6 +412,13 @@ class Flow {
 
   /// New rows of a paragraph have all of its width, or are none.
   bool is_beside_something(const Row& row, double end) const {
+    // A title does not go on in what is left beside the next text.
+    constexpr double half = 0.5;
+    const bool is_alone = !setting_.wraps && !setting_.anew && !setting_.may_overlap &&
+                          setting_.alignment == Alignment::Left && rows_.front().index != nothing;
+    if (row.index == nothing && is_alone &&
+        end - row.left < half * (rows_.front().right - rows_.front().left))
+      return true;
     return row.index == nothing && is_cut_short(end);
   }
   bool is_cut_short(double end) const {

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/fonts/line_breaks.h"
 
 namespace pdf_editor::text_edit {
@@ -86,22 +87,27 @@ class Finder {
   /// A whole text that was drawn a little beside itself before. What lies on top is the original.
   void find_shadows() {
     constexpr double farthest = 0.45;
-    std::map<std::u32string, std::vector<size_t>> texts;
+    // Maps and charts write one sign tens of thousands of times.
+    std::map<std::u32string, std::multimap<double, size_t>> texts;  // by x
     for (size_t i = page_.shown.size(); i-- > 0;) {
       const ShownText& shown = page_.shown[i];
       std::u32string text;
       for (size_t k = shown.first; k < shown.end; ++k)
         if (!is_copy_[k]) text += page_.glyphs[k].text;
       if (!can_be_text(shown) || text.empty()) continue;
+      const double x = page_.glyphs[shown.first].origin.x, reach = farthest * shown.size;
+      if (!std::isfinite(x)) continue;
       auto& same = texts[text];
-      const auto original = std::ranges::find_if(same, [&](size_t other) {
-        return is_shadow(shown, page_.shown[other], farthest * shown.size);
-      });
-      if (original == same.end())
-        same.push_back(i);
+      size_t original = nothing;
+      for (auto it = same.lower_bound(x - reach); it != same.end() && it->first < x + reach; ++it)
+        if ((original == nothing || it->second > original) &&
+            is_shadow(shown, page_.shown[it->second], reach))
+          original = it->second;
+      if (original == nothing)
+        same.emplace(x, i);
       else
         for (size_t k = shown.first; k < shown.end; ++k)
-          add_copy(page_.shown[*original].first + k - shown.first, k);
+          add_copy(page_.shown[original].first + k - shown.first, k);
     }
   }
   bool is_shadow(const ShownText& a, const ShownText& b, double reach) const {
@@ -194,6 +200,8 @@ class Finder {
     for (size_t i = 0; i < order.size(); ++i) order[i] = i;
     std::ranges::stable_sort(order, std::greater(), [&](size_t i) { return pieces[i].base; });
     by_base_ = order;
+    by_left_ = order;
+    std::ranges::stable_sort(by_left_, {}, [&](size_t i) { return pieces[i].left; });
     for (Piece& piece : pieces) include_figures(direction, piece);
 
     // Rows of one height first, then each from left to right. The longest piece says how high a row
@@ -267,7 +275,9 @@ class Finder {
                                std::abs(last.size - piece.size) > 0.02 * piece.size;
         const Piece& body = before.size > last.size && is_figure ? before : last;
         const bool is_behind_number = line.size() == 1 && is_number(last);
-        if (!is_behind_number && begins_cell(direction, last, piece, body.size)) continue;
+        if (is_behind_number ? is_next_number(last, piece)
+                             : begins_cell(direction, last, piece, body.size))
+          continue;
         if (line.size() == 1 &&
             (is_label(direction, last, piece) || is_line_number(direction, last, piece)))
           continue;
@@ -349,6 +359,13 @@ class Finder {
     return std::ranges::all_of(piece.glyphs, [&](size_t glyph) {
       return page_.glyphs[glyph].text.find_first_not_of(U"0123456789.") == std::u32string::npos;
     });
+  }
+
+  /// Of a row of numbers.
+  bool is_next_number(const Piece& last, const Piece& piece) const {
+    constexpr double clearly = 0.75;
+    return is_number(piece) && !is_dot(piece) && last.glyphs.size() > 1 && !is_marker(last) &&
+           piece.left - last.right > clearly * piece.size;
   }
 
   bool begins_cell(const Direction& direction, const Piece& last, const Piece& piece,
@@ -455,12 +472,14 @@ class Finder {
     constexpr double around = 40, directly = 2.5;
     constexpr int several = 3;
     int found = 0;
-    for (const size_t i : near(direction, piece.base, around * piece.size)) {
-      const Piece& other = direction.pieces[i];
+    const double exact = 0.05 * piece.size;
+    const auto left_of = [&](size_t i) { return direction.pieces[i].left; };
+    for (auto it = std::ranges::lower_bound(by_left_, piece.left - exact, {}, left_of);
+         it != by_left_.end() && left_of(*it) <= piece.left + exact; ++it) {
+      const Piece& other = direction.pieces[*it];
       const double distance = std::abs(other.base - piece.base);
-      if (distance < 0.5 * piece.size || other.hidden != piece.hidden ||
-          std::abs(other.left - piece.left) > 0.05 * piece.size ||
-          !has_white_before(direction, other))
+      if (distance < 0.5 * piece.size || distance > around * piece.size ||
+          other.hidden != piece.hidden || !has_white_before(direction, other))
         continue;
       ++found;
       if (many == 0 ? distance <= directly * piece.size || found == several : found == many)
@@ -495,8 +514,16 @@ class Finder {
     });
   }
 
-  /// Dots lead from one end of a line to the other.
+  /// Dots lead from one end of a line to the other. The stop of a sentence touches its last letter.
   bool is_dot(const Piece& piece) const {
+    constexpr double close = 0.1;
+    const size_t first = piece.glyphs.front();
+    if (piece.glyphs.size() == 1 && first > 0) {
+      const Glyph &before = page_.glyphs[first - 1], &dot = page_.glyphs[first];
+      const double gap = (dot.origin - before.origin).length() - before.width;
+      if (!before.is_blank() && before.text != U"." && std::abs(gap) < close * piece.size)
+        return false;
+    }
     return page_.glyphs[piece.glyphs.front()].text == U"." &&
            page_.glyphs[piece.glyphs.back()].text == U".";
   }
@@ -611,7 +638,10 @@ class Finder {
           const double from = direction.x(page_.glyphs[glyph].origin);
           return from < middle && middle < from + page_.glyphs[glyph].width;
         });
-        if (letter == glyphs.end() || lift < -0.1 * host.size) continue;
+        // Farther above, it belongs to the line there.
+        constexpr double highest = 0.6;
+        if (letter == glyphs.end() || lift < -0.1 * host.size || lift > highest * host.size)
+          continue;
         glyphs.insert(letter + 1, figure.begin(), figure.end());
         return true;
       }
@@ -710,7 +740,7 @@ class Finder {
       line.text += text.empty() ? std::u32string{unreadable} : text;
       line.sources.resize(line.text.size(), glyph);
     }
-    const auto leftwards = std::ranges::count_if(line.text, is_read_leftwards);
+    const auto leftwards = std::ranges::count_if(line.text, engine::is_read_leftwards);
     line.leftwards = leftwards * 2 > std::ranges::count_if(line.text, [](char32_t c) {
                        return u_isUAlphabetic(static_cast<UChar32>(c)) != 0;
                      });
@@ -749,16 +779,11 @@ class Finder {
   const PageText& page_;
   std::vector<bool> is_copy_;
   std::vector<Direction> directions_;
-  std::vector<size_t> by_base_;
+  std::vector<size_t> by_base_, by_left_;
   PageLines result_;
 };
 
 }  // namespace
-
-bool is_read_leftwards(char32_t character) {
-  const UCharDirection direction = u_charDirection(static_cast<UChar32>(character));
-  return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
-}
 
 bool is_turned_over(const ShownFont& font) {
   return font.kind() == ShownFont::Kind::Type3 && (font.glyph_matrix()[3] < 0 || font.hangs_down());

@@ -50,14 +50,20 @@ std::optional<double> difference(const ShownFont& font, const std::set<uint32_t>
   return error;
 }
 
-/// The letters of bold fonts are not all wider by the same part.
+/// "AdvP6EC5", or no name at all.
+bool says_nothing(std::string_view name) {
+  name = name.substr(name.find('+') + 1);
+  return name.empty() || name.starts_with("Adv");
+}
+
+/// The letters of bold fonts are not all wider by the same part. Those of TeX come near to them.
 bool has_bold_widths(const ShownFont& font, const std::set<uint32_t>& codes, FontLook look) {
-  constexpr double clearly = 0.6;
+  constexpr double clearly = 0.6, exact = 0.015;
   look.bold = false;
   const auto plain = difference(font, codes, look);
   look.bold = true;
   const auto bold = difference(font, codes, look);
-  return plain && bold && *bold < clearly * *plain;
+  return plain && bold && *bold < std::min(exact, clearly * *plain);
 }
 
 }  // namespace
@@ -96,7 +102,7 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
         errors[generic] < errors[chosen])
       chosen = generic;
   look.generic = static_cast<GenericClass>(chosen);
-  if (font.name().empty()) look.bold |= has_bold_widths(font, shown_codes, look);
+  if (says_nothing(font.name())) look.bold |= has_bold_widths(font, shown_codes, look);
   return look;
 }
 

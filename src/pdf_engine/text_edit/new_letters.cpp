@@ -17,7 +17,7 @@ namespace {
 /// Letters of such scripts run leftwards, join or change places: one by one they would be wrong.
 /// And nobody knows what an unreadable one was.
 bool cannot_be_written(char32_t character) {
-  if (is_read_leftwards(character) || character == unreadable) return true;
+  if (engine::is_read_leftwards(character) || character == unreadable) return true;
   constexpr std::pair<char32_t, char32_t> scripts[] = {
       {0x0900, 0x0dff},  // of India and Sri Lanka
       {0x0f00, 0x109f},  // Tibetan, Burmese
@@ -294,6 +294,12 @@ double LetterCase::blank(size_t shown, const Style& style) {
   const ShownFont& own = *text.state.font;
   if (auto code = letters_of(own).find(' '); code && !style.changes_font())
     if (double width = own.width(code->value); width > 0.1 && width < 0.8) return width * size;
+  // TeX has no blanks, only gaps, and these are wider.
+  constexpr double of_tex = 0.333;
+  const std::string family = family_key(own.name());
+  if (!style.changes_font() && look_of(own).generic != GenericClass::Monospace &&
+      (family.starts_with("cm") || family.starts_with("sf") || family.starts_with("lmroman")))
+    return of_tex * size;
   constexpr std::array<double, 3> usual = {0.278, 0.25, 0.6};
   return usual[static_cast<size_t>(look_of(own, style).generic)] * size;
 }

@@ -447,6 +447,12 @@ std::optional<size_t> RowBuilder::word_before(const Change& change) const {
   if (before == 0 || text_.text[before] == U'\n') return std::nullopt;
   const size_t next = change.start;
   const bool is_plain = look_of(--before) == usual_look();
+  // Some fonts have East Asian letters only.
+  constexpr char32_t first_square = 0x2e80;
+  const size_t letter = change.text.find_first_not_of(U' ');
+  const bool has_its_script = letter != change.text.npos && change.text[letter] < first_square &&
+                              text_.text[before] < first_square && text_.text[next] >= first_square;
+  if (has_its_script && !is_link(before)) return before;
   const bool goes_with_it = (is_plain && look_of(next) != look_of(before)) ||
                             (look_of(next) == look_of(before) && is_link(next));
   return goes_with_it && !is_link(before) ? std::optional(before) : std::nullopt;

@@ -107,7 +107,6 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     // What the text already stands on is its background, or its underline.
     bool under_text = box.left < own.right && box.right > own.left && box.bottom < own.top &&
                       box.top > own.bottom - 0.3 * size_;
-    if (!under_text) boxes_.push_back({box, 0.15 * size_});
     // But no more text goes below a line that is much longer.
     if (under_text && !is_area && box.width() > box.height() && box.top < own.bottom &&
         (box.left < own.left - size_ || box.right > own.right + size_))
@@ -117,6 +116,10 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
       return rule.left < on_page.left + slack && rule.right > on_page.right - slack &&
              rule.bottom < on_page.bottom + slack && rule.top > on_page.top - slack;
     });
+    // The text may take half of a blank behind it.
+    const double taken = is_own ? 0.5 * box.width() : 0;
+    if (!under_text)
+      boxes_.push_back({{box.left + taken, box.bottom, box.right, box.top}, 0.15 * size_});
     if (!is_area && (is_own || is_underscore(box))) return;
     drawn_.push_back({box, is_area});
     if (under_text && !is_area && was_touched(box)) crossing += part, pattern.push_back(box);
@@ -160,10 +163,22 @@ void Room::find_borders(const pdf::Rect& own) {
         line.right - line.left > shortest * line.size &&
         std::ranges::find(paragraph_.lines, i) == paragraph_.lines.end() && !has_one_width(line))
       around_it.push_back(&line);
+  // Lines that begin alike and have equally wide letters end at one place by themselves.
+  const auto width_of_letters = [&](const Line& line) {
+    double width = 0;
+    for (const size_t glyph : line.glyphs) width += page_.glyphs[glyph].width;
+    return width;
+  };
   const auto is_shared = [&](double Line::*edge, double at) {
-    return std::ranges::count_if(around_it, [&](const Line* line) {
-             return std::abs(line->*edge - at) < exact * size_;
-           }) >= several;
+    long count = 0;
+    double least = INFINITY, most = 0;
+    for (const Line* line : around_it) {
+      if (std::abs(line->*edge - at) >= exact * size_) continue;
+      ++count;
+      const double letters = width_of_letters(*line);
+      least = std::min(least, letters), most = std::max(most, letters);
+    }
+    return count >= several && (edge == &Line::left || most - least > exact * size_);
   };
   bool is_full = false;
   double left = INFINITY, right = -INFINITY;
@@ -339,6 +354,19 @@ void Room::find_surroundings(const pdf::Rect& own) {
         inside_.left = std::min(inside_.left, side.right);
     }
   }
+  // Every other row of a table may have a colour.
+  std::vector<pdf::Rect> rows;
+  for (const pdf::Rect& shade : page_.shades)
+    if (const pdf::Rect box = content::bounds(turn_, shade);
+        lies_over(box) && box.bottom > own.bottom - 2.5 * size_ && box.top < own.top + 2.5 * size_)
+      rows.push_back(box);
+  for (const pdf::Rect& upper : rows)
+    if (upper.bottom > own.top - slack && std::ranges::any_of(rows, [&](const pdf::Rect& lower) {
+          return lower.top < own.bottom + slack && is_as_long(lower, upper);
+        })) {
+      inside_.left = std::max(inside_.left, std::min(upper.left, own.left));
+      inside_.right = std::min(inside_.right, std::max(upper.right, own.right));
+    }
   const auto stands_beside = [&](const pdf::Rect& box) {
     return box.top > own.top - slack && box.bottom < own.bottom + slack;
   };
@@ -542,11 +570,29 @@ double Room::base_of(size_t glyph) const {
   return dot({turn_.b, turn_.d}, page_.glyphs[glyph].origin);
 }
 
+bool Room::is_large_sign(size_t glyph) const {
+  const std::u32string& text = page_.glyphs[glyph].text;
+  return (text.empty() || !u_isalnum(static_cast<UChar32>(text.front()))) &&
+         hangs_down(page_, glyph);
+}
+
 bool Room::is_traced(size_t glyph) const {
   const Glyph& letter = page_.glyphs[glyph];
   const double size = page_.shown[letter.shown].size;
   const double left = left_of(glyph), right = left + letter.width;
   const double base = base_of(glyph);
+  // Or its shadow is a picture.
+  const auto is_shadow = [&](const ShownPicture& picture) {
+    constexpr double blur = 0.7, highest = 2.4;
+    const pdf::Rect box = content::bounds(turn_, picture.box());
+    return box.height() < highest * size && box.bottom < base && box.top > base + 0.5 * size &&
+           std::ranges::any_of(paragraph_.lines, [&](size_t i) {
+             return std::abs(lines_[i].base - base) < 0.1 * size &&
+                    std::abs(box.left - lines_[i].left) < blur * size &&
+                    std::abs(box.right - lines_[i].right) < blur * size;
+           });
+  };
+  if (std::ranges::any_of(page_.pictures, is_shadow)) return true;
   return std::ranges::any_of(traces_, [&](const pdf::Rect& box) {
     const double reach = 0.35 * letter.width;  // it may trace more letters
     return box.bottom > base - 0.35 * size && box.bottom < base + 0.1 * size &&
@@ -598,7 +644,16 @@ double Room::gap_before(double base, double left, double farthest) const {
 }
 
 bool Room::is_preceded(double base, double left) const {
-  return std::isfinite(gap_before(base, left));
+  // "Name:  What it is"
+  constexpr double farthest = 15, longest = 20;
+  const auto is_label = [&](const Line& line) {
+    const pdf::Rect box = content::bounds(turn_, line.box());
+    return !line.hidden && line.text.ends_with(U':') && box.right < left &&
+           box.right > left - farthest * size_ && box.width() < longest * size_ &&
+           dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 &&
+           std::abs(line.base - base) < 0.1 * size_;
+  };
+  return std::isfinite(gap_before(base, left)) || std::ranges::any_of(lines_, is_label);
 }
 
 pdf::Rect Room::core_of(const Line& line, size_t glyph) const {

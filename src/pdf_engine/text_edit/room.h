@@ -34,6 +34,9 @@ class Room {
   bool holds(size_t glyph) const;
   double left_of(size_t glyph) const;
   double base_of(size_t glyph) const;
+  /// A root, a sum or a piece of a large bracket hangs from its place: no letters could stand
+  /// there.
+  bool is_large_sign(size_t glyph) const;
   /// Whether a drawing traces the letter: it would stay when the text changes.
   bool is_traced(size_t glyph) const;
   /// Whether letters there would lie over others, or over a drawing, that the old text did not

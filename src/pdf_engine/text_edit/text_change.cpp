@@ -180,11 +180,7 @@ class Collector {
 /// Further than the old text did.
 bool runs_off_page(const pdf::Rect& area, const PageModel& model, const Paragraph& paragraph) {
   pdf::Rect allowed = model.page.area;
-  for (size_t line : paragraph.lines) {
-    pdf::Rect old = model.lines()[line].box();
-    allowed = {std::min(allowed.left, old.left), std::min(allowed.bottom, old.bottom),
-               std::max(allowed.right, old.right), std::max(allowed.top, old.top)};
-  }
+  for (size_t line : paragraph.lines) allowed = content::united(allowed, model.lines()[line].box());
   return area.left < allowed.left - 1 || area.bottom < allowed.bottom - 1 ||
          area.right > allowed.right + 1 || area.top > allowed.top + 1;
 }
@@ -431,9 +427,10 @@ void lengthen_leaders(std::vector<Row>& rows, const PageText& page, LetterCase& 
       for (const Letter& letter : word->letters)
         old.push_back(&letter), places.push_back(word->left + letter.x);
     const size_t glyph = old.empty() ? nothing : old.front()->glyph;
-    if (old.size() < 3 || glyph == nothing || page.glyphs[glyph].text != dots) continue;
+    if (old.size() < 2 || glyph == nothing || page.glyphs[glyph].text != dots) continue;
     const double step = places[1] - places[0];
-    if (step <= 0 || std::abs(places[2] - places[1] - step) > 0.2 * step) continue;
+    const double next = places.size() > 2 ? places[2] - places[1] : step;
+    if (step <= 0 || std::abs(next - step) > 0.2 * step) continue;
     const auto dot = letters.word(std::u32string(dots), page.glyphs[glyph].shown, {});
     const Word& title = *std::prev(first);
     const double room =
@@ -589,10 +586,27 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   std::erase_if(set.rows, [](const Row& row) { return row.words.empty() && !row.ends_early; });
   bool is_empty = std::ranges::all_of(set.rows, [](const Row& row) { return row.words.empty(); });
   std::vector<Attached> all_attached = attached_to(model.page, model.lines(), paragraph);
+  // What is to be filled in stays where it is, whatever becomes of a text that goes.
+  if (is_empty || edit.move.length() > 0 || edit.sets_anew() || edit.may_overlap)
+    std::erase_if(all_attached,
+                  [](const Attached& it) { return it.kind == Attached::Kind::Blank; });
   std::vector<pdf::Rect> own_rules;
   for (const Attached& it : all_attached)
     if (it.kind != Attached::Kind::Link) own_rules.push_back(model.page.rules[it.index].box);
   const Room room(model.page, model.lines(), paragraph, own_rules);
+  const auto takes_place_of_sign = [&](const Letter& letter) {
+    return letter.fresh && is_word_character(letter.fresh->character) &&
+           room.is_large_sign(letter.anchor);
+  };
+  for (const Row& row : set.rows)
+    for (const Word& word : row.words)
+      if (std::ranges::any_of(word.letters, takes_place_of_sign))
+        return Err(EngineError(Kind::TextNotEditable));
+  // The limit below "max" would not follow.
+  const bool is_formula = text.text.find(U'=') != text.text.npos;
+  if (is_formula && edit.move.length() == 0 && !edit.may_overlap &&
+      std::ranges::any_of(set.dropped, [&](size_t glyph) { return room.holds(glyph); }))
+    return Err(EngineError(Kind::TextWouldMoveOthers));
   if (!edit.alignment && setting.lines == 1 && room.goes_on()) setting.alignment = Alignment::Left;
   // Over the edges of its shape, too, a text keeps to the middle.
   if (!edit.alignment && edit.may_overlap && setting.lines == 1 && !setting.anew &&

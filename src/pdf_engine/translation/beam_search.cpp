@@ -12,10 +12,6 @@ namespace {
 
 constexpr size_t beams = 4, tokens_tried = 8;
 
-Failure problem(std::string reason) {
-  return {"the model could not run: " + std::move(reason)};
-}
-
 /// The tensor's first dimension holds one block for each hypothesis.
 onnx::Tensor blocks_of(const onnx::Tensor& tensor, const std::vector<size_t>& blocks) {
   onnx::Tensor::Shape shape = tensor.shape();
@@ -95,7 +91,7 @@ Result<onnx::Tensor, Failure> BeamSearch::run_decoder() {
   if (is_first_)
     for (const std::string& name : model_.fixed_) outputs.push_back("present." + name);
   auto answer = model_.decoder_.run(inputs, outputs);
-  if (!answer) return Err(problem(answer.error()));
+  if (!answer) return Err(Failure::of_model(answer.error()));
 
   const auto kept = answer->begin() + 1, fixed = kept + static_cast<ptrdiff_t>(growing_.size());
   growing_.assign(kept, fixed);
@@ -104,9 +100,10 @@ Result<onnx::Tensor, Failure> BeamSearch::run_decoder() {
     shared_.clear();
   }
   for (const Tensor& tensor : growing_)
-    if (tensor.floats().empty() || tensor.shape()[0] != count) return Err(problem("short cache"));
+    if (tensor.floats().empty() || tensor.shape()[0] != count)
+      return Err(Failure::of_model("short cache"));
   if (answer->front().floats().size() < live_.size() * model_.pieces_.size())
-    return Err(problem("short logits"));
+    return Err(Failure::of_model("short logits"));
   return answer->front();
 }
 

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "foundation/result.h"
+#include "pdf_engine/engine/error.h"
 
 namespace pdf_editor::translation {
 
@@ -12,6 +13,12 @@ struct Failure {
   bool is_cancelled = false;
 
   static Failure cancelled() { return {"cancelled", true}; }
+  static Failure of(const engine::EngineError& error) {
+    return {error.message(), error == engine::EngineError::Kind::Cancelled};
+  }
+  static Failure of_model(std::string reason) {
+    return {"the model could not run: " + std::move(reason)};
+  }
 };
 
 }  // namespace pdf_editor::translation

@@ -14,26 +14,23 @@ namespace {
 
 constexpr size_t most_tokens = 400;
 
-Failure problem(std::string reason) {
-  return {"the model could not run: " + std::move(reason)};
-}
-
 Result<std::filesystem::path, Failure> find_file(const std::vector<std::filesystem::path>& files,
                                                  std::string_view beginning) {
   for (const auto& file : files)
     if (file.filename().string().starts_with(beginning)) return file;
-  return Err(problem(fmt::format("{} is missing", beginning)));
+  return Err(Failure::of_model(fmt::format("{} is missing", beginning)));
 }
 
 Result<std::string, Failure> read_file(const std::filesystem::path& path) {
   auto bytes = platform::read_file(path);
-  if (!bytes || bytes->empty()) return Err(problem(path.filename().string() + " cannot be read"));
+  if (!bytes || bytes->empty())
+    return Err(Failure::of_model(path.filename().string() + " cannot be read"));
   return std::move(*bytes);
 }
 
 Result<onnx::Session, Failure> open(const std::filesystem::path& path) {
   auto session = onnx::Session::open(path);
-  if (!session) return Err(problem(session.error()));
+  if (!session) return Err(Failure::of_model(session.error()));
   return std::move(*session);
 }
 
@@ -56,11 +53,11 @@ Result<void, Failure> MarianModel::read_layout() {
   const auto find = [&](const std::string& name) {
     return std::ranges::find(inputs, "past_key_values." + name, &onnx::Session::Input::name);
   };
-  if (encoder_.inputs().size() < 2) return Err(problem("not a Marian translation model"));
+  if (encoder_.inputs().size() < 2) return Err(Failure::of_model("not a Marian translation model"));
   const auto first = find("0.decoder.key");
   if (first == inputs.end()) return {};
   if (first->shape.size() != 4 || first->shape[1] <= 0 || first->shape[3] <= 0)
-    return Err(problem(fmt::format("unexpected cache shape {}", first->shape)));
+    return Err(Failure::of_model(fmt::format("unexpected cache shape {}", first->shape)));
   heads_ = first->shape[1];
   head_size_ = first->shape[3];
   for (size_t layer = 0; find(fmt::format("{}.decoder.key", layer)) != inputs.end(); ++layer)
@@ -84,8 +81,9 @@ Result<std::string, Failure> MarianModel::translate(std::string_view sentence,
   const onnx::Session::Named inputs[] = {{"input_ids", ids}, {"attention_mask", mask}};
   const std::string output = "last_hidden_state";
   auto encoded = encoder_.run(inputs, {&output, 1});
-  if (!encoded) return Err(problem(encoded.error()));
-  if (encoded->front().floats().empty()) return Err(problem("the encoder gave no hidden state"));
+  if (!encoded) return Err(Failure::of_model(encoded.error()));
+  if (encoded->front().floats().empty())
+    return Err(Failure::of_model("the encoder gave no hidden state"));
   return pieces_.decode(TRY(BeamSearch(*this, encoded->front(), length).run(job)));
 }
 

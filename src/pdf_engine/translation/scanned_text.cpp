@@ -410,13 +410,9 @@ struct SettleWords {
   }
 };
 
-Failure failure(const EngineError& error) {
-  return {error.message(), error == EngineError::Kind::Cancelled};
-}
-
 Result<PageEntry, Failure> page_at(const Engine& engine, DocumentId document, uint32_t position) {
   const auto now = engine.snapshot(document).wait();
-  if (!now) return Err(failure(now.error()));
+  if (!now) return Err(Failure::of(now.error()));
   return (*now->pages)[position];
 }
 
@@ -432,7 +428,7 @@ Result<ScannedText, Failure> ScannedText::show(const Engine& engine, DocumentId 
   ScannedText text(engine, document, position);
   const PageEntry entry = TRY(page_at(engine, document, position));
   const auto page = editable_page(engine, document, entry.key).wait();
-  if (!page) return Err(failure(page.error()));
+  if (!page) return Err(Failure::of(page.error()));
   if (!is_picture((*page)->model().page)) return text;
   WordFinder words(**page);
   if (!words.has_words()) return text;
@@ -448,12 +444,12 @@ Result<ScannedText, Failure> ScannedText::show(const Engine& engine, DocumentId 
                                              .target_height = pixels(entry.height),
                                              .priority = Priority::Later})
                      .wait();
-  if (!picture) return Err(failure(picture.error()));
+  if (!picture) return Err(Failure::of(picture.error()));
   text.words_ = words.run(ScanPicture(std::move(*picture), scale));
   if (text.words_.empty()) return text;
   const auto shown = engine.apply_edit(document, ShowWords{entry.key, text.words_}).wait();
   if (shown) return text;
-  if (shown.error() == EngineError::Kind::Cancelled) return Err(failure(shown.error()));
+  if (shown.error() == EngineError::Kind::Cancelled) return Err(Failure::of(shown.error()));
   log_warn("pdf_editor::translation", "the recognised text of page {} stays as it is: {}",
            position + 1, shown.error().message());
   text.words_.clear();
@@ -464,7 +460,7 @@ Result<void, Failure> ScannedText::settle() const {
   if (words_.empty()) return {};
   const PageEntry entry = TRY(page_at(engine_, document_, position_));
   const auto settled = engine_.apply_edit(document_, SettleWords{entry.key, words_}).wait();
-  if (!settled) return Err(failure(settled.error()));
+  if (!settled) return Err(Failure::of(settled.error()));
   return {};
 }
 

@@ -12,10 +12,6 @@ using engine::EngineError;
 
 namespace {
 
-Failure failure(const EngineError& error) {
-  return {error.message(), error == EngineError::Kind::Cancelled};
-}
-
 /// A copy of a document that nobody sees, open for as long as this lives.
 class WorkingCopy {
  public:
@@ -24,10 +20,10 @@ class WorkingCopy {
     WorkingCopy copy(engine,
                      folder / fmt::format("translate-{:016x}.pdf", foundation::random_u64()));
     if (auto written = engine.write_copy(document, copy.file_).wait(); !written)
-      return Err(failure(written.error()));
+      return Err(Failure::of(written.error()));
     const auto password = engine.password(document).wait();
     auto opened = engine.open_document(copy.file_, password.value_or(std::nullopt)).wait();
-    if (!opened) return Err(failure(opened.error()));
+    if (!opened) return Err(Failure::of(opened.error()));
     copy.document_ = opened->document;
     copy.pages_ = opened->pages->size();
     return copy;
@@ -62,7 +58,7 @@ Result<Report, Failure> translate_document(const Engine& engine, engine::Documen
                                            const Options& options, const JobControl& job) {
   const auto is_free =
       engine.check_targets({options.target}, engine::ExistingFiles::Replace).wait();
-  if (!is_free) return Err(failure(is_free.error()));
+  if (!is_free) return Err(Failure::of(is_free.error()));
   Translator translator = TRY(Translator::load(TRY(options.models(job)), options.to));
   job.report(0.001f);
 
@@ -86,7 +82,7 @@ Result<Report, Failure> translate_document(const Engine& engine, engine::Documen
   if (job.is_cancelled()) return Err(Failure::cancelled());
   if (report.replaced == 0) return report;
   const auto saved = engine.save(copy.document(), options.target).wait();
-  if (!saved) return Err(failure(saved.error()));
+  if (!saved) return Err(Failure::of(saved.error()));
   return report;
 }
 

@@ -31,10 +31,6 @@ struct PageTranslation::Placed {
 
 namespace {
 
-Failure failure(const EngineError& error) {
-  return {error.message(), error == EngineError::Kind::Cancelled};
-}
-
 bool overlap(const pdf::Rect& a, const pdf::Rect& b) {
   constexpr double touch = 0.5;
   return a.left + touch < b.right && b.left + touch < a.right && a.bottom + touch < b.top &&
@@ -50,14 +46,14 @@ bool is_same(const PageTexts::Text& a, const PageTexts::Text& b) {
 
 Result<engine::PageKey, Failure> PageTranslation::page_key() const {
   const auto now = engine_.snapshot(document_).wait();
-  if (!now) return Err(failure(now.error()));
+  if (!now) return Err(Failure::of(now.error()));
   return (*now->pages)[position_].key;
 }
 
 Result<std::vector<PageTranslation::Pending>, Failure> PageTranslation::read_page(
     const JobControl& job) {
   auto page = text_edit::editable_page(engine_, document_, TRY(page_key())).wait();
-  if (!page) return Err(failure(page.error()));
+  if (!page) return Err(Failure::of(page.error()));
   const PageTexts found(std::move(*page), poor_fonts_);
   std::vector<std::string> sources;
   for (const PageTexts::Text& text : found.texts())
@@ -101,7 +97,7 @@ void PageTranslation::fit_all(PageTexts& page, std::vector<Found>& texts) {
 Result<std::vector<PageTranslation::Pending>, Failure> PageTranslation::place(
     std::vector<Pending> texts, const JobControl& job) {
   auto read = text_edit::editable_page(engine_, document_, TRY(page_key())).wait();
-  if (!read) return Err(failure(read.error()));
+  if (!read) return Err(Failure::of(read.error()));
   PageTexts page(std::move(*read), poor_fonts_);
   std::vector<Found> found;
   for (const Pending& it : texts) {
@@ -147,7 +143,7 @@ Result<size_t, Failure> PageTranslation::apply(std::span<const Placed> texts,
     }
     if (done.error() == EngineError::Kind::Cancelled ||
         done.error() == EngineError::Kind::DocumentNotOpen)
-      return Err(failure(done.error()));
+      return Err(Failure::of(done.error()));
     if (texts.size() > 1) continue;
     log_info("pdf_editor::translation", "a text of page {} was left untranslated: {}",
              position_ + 1, done.error().message());

@@ -26,18 +26,6 @@ constexpr size_t most_kept_bytes = size_t{64} << 20;
 constexpr size_t most_operands = 1 << 20;
 constexpr size_t most_marks = 1000;  // open at once
 
-void cut(pdf::Rect& clip, const pdf::Rect& box) {
-  clip = {std::max(clip.left, box.left), std::max(clip.bottom, box.bottom),
-          std::min(clip.right, box.right), std::min(clip.top, box.top)};
-}
-
-Matrix read_matrix(const Reader& reader, const Dictionary& dictionary) {
-  auto numbers = pdf::read_numbers(reader, reader.resolve(dictionary, "Matrix"));
-  if (!numbers || numbers->size() < 6) return {};
-  const auto& n = *numbers;
-  return {n[0], n[1], n[2], n[3], n[4], n[5]};
-}
-
 bool is_known(std::string_view operation) {
   static constexpr std::string_view known[] = {
       "b",  "B",  "b*", "B*", "BDC", "BI",  "BMC", "BT", "BX", "c",  "cm", "CS", "cs", "d",  "d0",
@@ -265,7 +253,7 @@ class StreamWalk {
                name == "f*" || name == "B" || name == "B*" || name == "b" || name == "b*") {
       Path path{operation, parts_, construction_, clips_};
       visitor_.path(path);
-      if (clips_) cut(state_.clip, path.box());
+      if (clips_) state_.clip = common_part(state_.clip, path.box());
       parts_.clear();
       construction_.clear();
       clips_ = false;
@@ -485,14 +473,14 @@ class StreamWalk {
     if (font && !loaded->resources)
       if ((own = reader_.resolve_dictionary(reader_.resolve(*font, "Resources"))))
         stream.resources = &*own;
-    if (kind != Kind::Glyph) stream.matrix = read_matrix(reader_, *stream.dictionary).then(around);
+    if (kind != Kind::Glyph) stream.matrix = form_matrix(reader_, *stream.dictionary).then(around);
     if (kind == Kind::Pattern) state = GraphicsState();
     state.fill.clear();  // its names are those of other resources
     state.matrix = stream.matrix;
     if (auto box = pdf::read_box(reader_, reader_.resolve(*stream.dictionary, "BBox")))
       if (kind == Kind::Form) {
         auto [x0, y0, x1, y1] = *box;
-        cut(state.clip, bounds(stream.matrix, {x0, y0, x1, y1}));
+        state.clip = common_part(state.clip, bounds(stream.matrix, {x0, y0, x1, y1}));
       }
     visitor_.begin(stream);
     StreamWalk(walk_, visitor_, stream, std::move(state)).run();

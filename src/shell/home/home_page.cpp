@@ -6,6 +6,7 @@
 #include "shell/home/start_screen.h"
 #include "ui/empty_state.h"
 #include "ui/palette.h"
+#include "ui/panel_texts.h"
 #include "ui/tip.h"
 #include "ui_component/button.h"
 #include "ui_component/menu/context_menu.h"
@@ -21,11 +22,6 @@ using ui_component::menu::PopupMenu;
 namespace {
 
 constexpr size_t kFewTasks = 8;
-
-Container heading_row(SharedString title) {
-  return row().height(28).gap(8).child(
-      div().flex().text(14, 20).font_weight(600).role(Role::Heading).child(std::move(title)));
-}
 
 Element expand_button(ElementId id, bool expanded, ui_component::Handler<> flip) {
   return Button{.id = std::move(id),
@@ -121,7 +117,7 @@ Element StartScreen::task_tile(const StartEntry& task) const {
 Element StartScreen::tool_groups(const std::vector<ToolGroup>& groups, int columns) {
   const ui::Palette& colors = ui::palette();
   const auto& theme = ui_component::theme::Theme::global();
-  auto all = column().gap(16).child(heading_row(tr("start.tools")));
+  auto all = column().gap(16).child(ui::panel::heading(tr("start.tools")));
   for (const ToolGroup& group : groups) {
     auto cards = div().grid(columns).gap(12);
     for (const StartEntry& it : group.tools)
@@ -154,7 +150,7 @@ Element StartScreen::tool_groups(const std::vector<ToolGroup>& groups, int colum
 }
 
 Element StartScreen::recent_heading(bool can_expand, bool is_empty, const Window& window) {
-  auto heading = heading_row(tr("start.recent"));
+  auto heading = ui::panel::heading(tr("start.recent"));
   if (can_expand)
     heading.child(expand_button("recent-all", recent_expanded_, listener([this] {
                                   recent_expanded_ = !recent_expanded_;
@@ -233,7 +229,7 @@ Element StartScreen::home_page(const std::vector<StartEntry>& tasks, const std::
   auto page = column().gap(28);
 
   if (!tasks.empty()) {
-    auto heading = heading_row(tr("start.tasks"));
+    auto heading = ui::panel::heading(tr("start.tasks"));
     if (tasks.size() > kFewTasks)
       heading.child(expand_button("see-all", tasks_expanded_, listener([this] {
                                     tasks_expanded_ = !tasks_expanded_;

@@ -23,16 +23,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-bool write_all(int file, std::string_view bytes) {
-  while (!bytes.empty()) {
-    ssize_t written = write(file, bytes.data(), bytes.size());
-    if (written < 0 && errno == EINTR) continue;
-    if (written <= 0) return false;
-    bytes.remove_prefix(static_cast<size_t>(written));
-  }
-  return true;
-}
-
 /// "Report", then "Report 2" and so on.
 fs::path numbered(const fs::path& name, int number) {
   if (number == 1) return name;
@@ -48,7 +38,7 @@ Result<fs::path, std::string> write_asset(const SharedString& asset, const fs::p
     platform::FileDescriptor file(
         open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644));
     if (!file && errno == EEXIST) continue;
-    if (file && write_all(file.get(), *bytes) && file.close()) return target;
+    if (file && platform::write_all(file.get(), *bytes) == 0 && file.close()) return target;
     std::string reason = platform::system_text(errno);
     std::error_code error;
     if (file) fs::remove(target, error);

@@ -9,6 +9,7 @@
 #include "shell/state_files.h"
 #include "ui/empty_state.h"
 #include "ui/palette.h"
+#include "ui/panel_texts.h"
 #include "ui_component/control.h"
 #include "ui_component/theme/theme.h"
 
@@ -49,14 +50,6 @@ Container fact(SharedString icon, SharedString text, Hsla color) {
       .text_color(color)
       .child(svg(std::move(icon)).size(12))
       .child(std::move(text));
-}
-
-Element section_heading(SharedString title, Element at_end = {}) {
-  return row()
-      .height(28)
-      .gap(8)
-      .child(div().flex().text(14, 20).font_weight(600).role(Role::Heading).child(std::move(title)))
-      .child(std::move(at_end));
 }
 
 }  // namespace
@@ -176,12 +169,12 @@ Element LearnPanel::list(const std::vector<Guide>& guides) {
     if (group.front().topic.empty()) {
       auto read = std::ranges::count_if(
           guides, [this](const Guide& it) { return learned().contains(it.id.str()); });
-      section.child(section_heading(
-          tr("learn.start_here"),
-          div()
-              .text(12, 16)
-              .text_color(ui::palette().text_muted)
-              .child(tr("learn.progress", {{"done", read}, {"all", guides.size()}}))));
+      section.child(
+          ui::panel::heading(tr("learn.start_here"))
+              .child(div()
+                         .text(12, 16)
+                         .text_color(ui::palette().text_muted)
+                         .child(tr("learn.progress", {{"done", read}, {"all", guides.size()}}))));
       int most = group.size() == 1 ? 2 : std::min<int>(static_cast<int>(group.size()), 4);
       int large = std::clamp(static_cast<int>((width_ + kLargeGap) / 216), 1, most);
       float width =
@@ -193,7 +186,7 @@ Element LearnPanel::list(const std::vector<Guide>& guides) {
     } else {
       auto grid = cards();
       for (const Guide& guide : group) grid.child(card(guide, room < 340));
-      section.child(section_heading(group.front().topic)).child(grid);
+      section.child(ui::panel::heading(group.front().topic)).child(grid);
     }
     all.child(section);
   }

@@ -68,13 +68,7 @@ struct PartialFile {
   int write(std::string_view bytes) {
     content.add(bytes);
     size += bytes.size();
-    while (!bytes.empty()) {
-      const ssize_t count = ::write(file.get(), bytes.data(), bytes.size());
-      if (count < 0 && errno == EINTR) continue;
-      if (count < 0) return errno;
-      bytes.remove_prefix(static_cast<size_t>(count));
-    }
-    return 0;
+    return platform::write_all(file.get(), bytes);
   }
 };
 

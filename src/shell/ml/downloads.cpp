@@ -57,10 +57,7 @@ Task<void> Downloads::ask(std::string id, WindowHandle window) {
       .detail = tr("models.question_about", {{"size", foundation::size_text(size)}}).str(),
       .buttons = {{Button::Kind::Default, tr("models.download").str()},
                   {Button::Kind::Cancel, tr("common.cancel").str()}}};
-  Task<std::optional<size_t>> asked;
-  window.update([&](Window& it) { asked = ui_component::dialog::ask(std::move(question), it); });
-  std::optional<size_t> answer;
-  if (asked) answer = co_await std::move(asked);
+  const auto answer = co_await ui_component::dialog::ask(std::move(question), window);
   asking_.erase(id);
   if (answer == 0u)
     start(id, window);

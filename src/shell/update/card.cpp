@@ -4,7 +4,7 @@
 #include "shell/update/updates.h"
 #include "ui/icon_button.h"
 #include "ui/palette.h"
-#include "ui_base/scrollbar.h"
+#include "ui/scrolled.h"
 #include "ui_component/button.h"
 #include "ui_component/progress.h"
 #include "ui_component/theme/theme.h"
@@ -90,22 +90,6 @@ struct Describe {
   }
 };
 
-/// The notes on a release may be longer than the window is high.
-Element scrolled(const SharedString& text, Window& window) {
-  const auto scroll =
-      window.with_state<ScrollHandle>("update-scroll", [](ScrollHandle& it) { return it; });
-  return div()
-      .relative()
-      .child(div()
-                 .id("update-detail")
-                 .max_height(0.4f * window.viewport_size().height)
-                 .scroll_y()
-                 .track_scroll(scroll)
-                 .child(text))
-      .child(div().absolute().inset(0).right(-8).child(
-          ui_base::scrollbar::Scrollbar{.id = "update-scrollbar", .scroll = scroll}));
-}
-
 void dismiss() {
   updates().update([](Updates& it) { it.dismiss(); });
 }
@@ -122,11 +106,11 @@ Element UpdateCard::render(Window& window) const {
   const auto& theme = ui_component::theme::Theme::global();
   auto words = column().flex().min_width(0).gap(3).child(
       div().font_weight(600).role(Role::Heading).child(content->title));
-  if (!content->detail.empty())
+  if (!content->detail.empty())  // notes on a release may be longer than the window is high
     words.child(div()
                     .text(12, 16)
                     .text_color(colors.text_secondary)
-                    .child(scrolled(content->detail, window)));
+                    .child(ui::scrolled("update-detail", content->detail, window)));
   auto head = row()
                   .align_items(Align::Start)
                   .gap(10)

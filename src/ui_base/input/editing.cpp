@@ -25,10 +25,6 @@ size_t moved_by(const Edits& edits, size_t offset) {
   return moved;
 }
 
-bool has_line_break(std::string_view text) {
-  return text.find_first_of("\r\n") != std::string_view::npos;
-}
-
 }  // namespace
 
 // --- The edit ------------------------------------------------------------------------------------

@@ -9,13 +9,6 @@
 namespace ui_base::input {
 namespace {
 
-std::vector<std::string_view> code_points(std::string_view text) {
-  std::vector<std::string_view> found;
-  for (; !text.empty(); text.remove_prefix(found.back().size()))
-    found.push_back(foundation::first_characters(text, 1));
-  return found;
-}
-
 bool is_digit(std::string_view c) {
   return c.size() == 1 && c[0] >= '0' && c[0] <= '9';
 }
@@ -46,7 +39,7 @@ std::string replace_all(std::string_view text, std::string_view what, std::strin
 }
 
 bool is_valid_number(const NumberMask& mask, std::string_view text) {
-  auto characters = code_points(text);
+  auto characters = foundation::characters_of(text);
   bool has_point = false;
   for (size_t i = 0; i < characters.size(); ++i) {
     auto c = characters[i];
@@ -79,7 +72,8 @@ std::string write_number(const NumberMask& mask, std::string_view text) {
 }
 
 std::string write_characters(const CharacterMask& mask, std::string_view text) {
-  auto tokens = code_points(mask.pattern), characters = code_points(text);
+  auto tokens = foundation::characters_of(mask.pattern),
+       characters = foundation::characters_of(text);
   std::string result;
   size_t next = 0;
   for (size_t i = 0; i < tokens.size() && next < characters.size(); ++i) {
@@ -103,7 +97,7 @@ std::string with_plain_digits(std::string_view text) {
   static constexpr std::array<std::pair<std::string_view, std::string_view>, 6> kSigns{
       {{"＋", "+"}, {"，", ","}, {"－", "-"}, {"−", "-"}, {"．", "."}, {"。", "."}}};
   std::string result;
-  for (auto c : code_points(text)) {
+  for (auto c : foundation::characters_of(text)) {
     auto sign = std::ranges::find(kSigns, c, &std::pair<std::string_view, std::string_view>::first);
     if (sign != kSigns.end())
       result += sign->second;
@@ -125,9 +119,9 @@ bool MaskPattern::is_valid(std::string_view text) const {
   if (auto* number = std::get_if<NumberMask>(&mask_)) return is_valid_number(*number, text);
   auto* characters = std::get_if<CharacterMask>(&mask_);
   if (!characters) return true;
-  auto tokens = code_points(characters->pattern);
+  auto tokens = foundation::characters_of(characters->pattern);
   auto token = tokens.begin();
-  for (auto c : code_points(text)) {
+  for (auto c : foundation::characters_of(text)) {
     token = std::find_if(token, tokens.end(), [&](auto it) { return fits(it, c); });
     if (token == tokens.end()) return false;
     ++token;

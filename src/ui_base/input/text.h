@@ -73,5 +73,8 @@ class Text {
 std::vector<TextRange> words_in(std::string_view text);
 /// Whether the first letter with a direction is written from right to left.
 bool is_right_to_left(std::string_view text);
+inline bool has_line_break(std::string_view text) {
+  return text.find_first_of("\r\n") != text.npos;
+}
 
 }  // namespace ui_base::input

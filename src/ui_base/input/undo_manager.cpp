@@ -3,16 +3,13 @@
 #include <algorithm>
 
 #include "foundation/utf8.h"
+#include "ui_base/input/text.h"
 
 namespace ui_base::input {
 namespace {
 
 constexpr size_t kMostSteps = 1000;
 constexpr size_t kMostChanges = 1000;  // in one step, letters that were typed among them
-
-bool has_line_break(const std::string& text) {
-  return text.find_first_of("\r\n") != std::string::npos;
-}
 
 /// `last` is where the earlier change stands by now.
 bool continues_change(const TextChange& last, const TextChange& next, EditKind kind) {

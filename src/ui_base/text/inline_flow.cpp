@@ -165,17 +165,11 @@ class FlowNode final : public ElementNode {
   }
 
   FlowPiece shape(size_t start, size_t end) const {
-    std::vector<TextRun> own;
-    size_t at = 0;
-    for (const TextRun& run : runs_) {
-      size_t from = std::max(at, start), to = std::min(at + run.length, end);
-      at += run.length;
-      if (from < to) own.push_back(run), own.back().length = to - from;
-    }
     FlowPiece piece{.start = start, .end = end};
     std::string text = text_.substr(start, end - start);
     size_t last = text.find_last_not_of(' ');
-    piece.line = app().text_system().shape_line(SharedString(std::move(text)), style_.size, own);
+    piece.line = app().text_system().shape_line(SharedString(std::move(text)), style_.size,
+                                                cut_runs(runs_, start, end));
     piece.size = {piece.line.width(), style_.line_height};
     piece.blank = piece.size.width - piece.line.x_for_index(last == text.npos ? 0 : last + 1);
     return piece;

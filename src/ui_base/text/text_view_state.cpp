@@ -172,13 +172,6 @@ std::vector<MarkedPart> TextViewState::selected(framework::Window& window,
   return parts;
 }
 
-void TextViewState::show_block(size_t index) {
-  if (index >= blocks_->size()) return;
-  wanted_ = &(*blocks_)[index];
-  list_.show_item(index);
-  notify();
-}
-
 void TextViewState::show_source(size_t offset) {
   const Node* block = block_at(*blocks_, offset);
   if (!block) return;

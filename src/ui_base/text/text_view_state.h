@@ -36,8 +36,7 @@ class TextViewState final : public framework::Model {
   /// The parts that are selected now, to be marked.
   std::vector<MarkedPart> selected(framework::Window& window, const Hsla& color) const;
 
-  /// Brings a block into view, or the one that holds a byte of the source.
-  void show_block(size_t index);
+  /// Brings the block that holds a byte of the source into view.
   void show_source(size_t offset);
   /// Once: whether it is the one to bring into view.
   bool take_wanted(const Node& block) const;

@@ -50,5 +50,7 @@ framework::Element button_row(std::vector<framework::Element> buttons);
 /// the Cancel button's when it was dismissed, in whatever way; none if it has no such button. Enter
 /// presses the default button.
 Task<std::optional<size_t>> ask(framework::PromptOptions question, framework::Window& window);
+/// None as well when the window is gone.
+Task<std::optional<size_t>> ask(framework::PromptOptions question, framework::WindowHandle window);
 
 }  // namespace ui_component::dialog

@@ -134,4 +134,11 @@ Task<std::optional<size_t>> ask(PromptOptions options, Window& window) {
   return app().spawn(receive(std::move(receiver)));
 }
 
+Task<std::optional<size_t>> ask(PromptOptions question, WindowHandle window) {
+  Task<std::optional<size_t>> answer;
+  if (!window.update([&](Window& it) { answer = ask(std::move(question), it); }))
+    co_return std::nullopt;
+  co_return co_await std::move(answer);
+}
+
 }  // namespace ui_component::dialog

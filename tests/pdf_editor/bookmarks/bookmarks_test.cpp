@@ -4,7 +4,7 @@
 #include "pdf_editor/bookmarks/bookmarks_window.h"
 #include "pdf_editor/tool/tool_host.h"
 #include "pdf_editor/viewer/locked_copy.h"
-#include "pdf_engine/engine/sample.h"
+#include "pdf_engine/engine/busy_engine.h"
 
 namespace pdf_editor::bookmarks {
 namespace {
@@ -78,7 +78,10 @@ TEST(BookmarksWindow, AddsRenamesAndGoesToPages) {
   EXPECT_EQ(open.viewer->current_page(), 2u);
   window.click("bookmark-add").type("  Middle ").press("enter");
   EXPECT_THAT(stored(), ElementsAre("To 1", "To 2", "To 3", "Middle", "To 4"));
-  window.click("bookmark-up").click("bookmark-0", 2).type("First").press("escape");
+  {
+    const engine::BusyEngine busy(open.engine);  // it moves the bookmark later
+    window.click("bookmark-up").click("bookmark-0", 2).type("First").press("escape");
+  }
   EXPECT_THAT(stored(), ElementsAre("To 1", "To 2", "Middle", "To 3", "To 4"));
   EXPECT_EQ(window.text("bookmark-0"), "To 1 1");
   const auto undo = [&] { window.update([](auto& it) { it.dispatch(::pdf::Undo{}); }); };

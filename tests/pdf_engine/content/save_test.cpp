@@ -38,9 +38,6 @@ class Saving : public ::testing::Test {
     auto saved = engine.save(document.document, target).wait();
     return saved ? "" : saved.error().message();
   }
-  void expect_sound(const std::filesystem::path& path) {
-    EXPECT_EQ(std::system(fmt::format("qpdf --check '{}' > /dev/null", path.string()).c_str()), 0);
-  }
 
   Engine engine = test_engine();
   TestFolder folder;
@@ -166,6 +163,20 @@ TEST_F(Saving, WritesEditedBookmarks) {
   need(engine.apply_edit(reopened.document, EditOutline{}).wait());
   need(engine.save(reopened.document).wait());
   EXPECT_THAT(bookmarks(open()), ElementsAre());
+}
+
+TEST_F(Saving, BookmarksLeadToTheCopyOfADeletedPage) {
+  auto document = open();
+  auto items = need(engine.outline(document.document).wait());
+  items.back().title = "Renamed";
+  need(engine.apply_edit(document.document, EditOutline{items}).wait());
+  const uint64_t original = *items.front().page_id;
+  need(engine.apply_edit(document.document, DuplicatePages{{original}}).wait());
+  document = need(engine.apply_edit(document.document, DeletePages{{original}}).wait());
+  const auto shown = bookmarks(document);
+  EXPECT_TRUE(need(engine.outline(document.document).wait()).front().page_id);
+  need(engine.save(document.document).wait());
+  EXPECT_EQ(bookmarks(open()), shown);
 }
 
 /// Nobody sees the deepest ones, so nobody would miss them before it is too late.

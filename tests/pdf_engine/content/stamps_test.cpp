@@ -121,7 +121,7 @@ TEST_F(Stamps, CanBeTakenOutOfSavedFiles) {
   edit(AddStamps{ids(), Watermark{.text = "Titkos – ő"}});
   edit(AddStamps{{ids()[0]}, HeaderFooter{.header_left = "Left"}});
   need(engine.save(document.document, file).wait());
-  EXPECT_EQ(std::system(("qpdf --check " + file.string() + " > /dev/null").c_str()), 0);
+  expect_sound(file);
   auto text_in_file = [&] {
     std::string command = "pdftotext " + file.string() + " " + (folder / "text").string();
     EXPECT_EQ(std::system(command.c_str()), 0);

@@ -118,4 +118,9 @@ inline std::string words(const DocumentSnapshot& document) {
   return all;
 }
 
+/// Another program finds nothing wrong with the file.
+inline void expect_sound(const std::filesystem::path& file) {
+  EXPECT_EQ(std::system(fmt::format("qpdf --check '{}' > /dev/null", file.string()).c_str()), 0);
+}
+
 }  // namespace pdf_editor::engine

@@ -31,9 +31,6 @@ class OpenDocument : public ::testing::Test {
     auto written = save_pages(engine, document.document, files, existing);
     return written ? std::to_string(*written) : written.error().message();
   }
-  void expect_sound(const std::filesystem::path& path) {
-    EXPECT_EQ(std::system(fmt::format("qpdf --check '{}' > /dev/null", path.string()).c_str()), 0);
-  }
 
   Engine engine = test_engine();
   TestFolder folder;

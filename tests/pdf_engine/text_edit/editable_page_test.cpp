@@ -181,6 +181,34 @@ TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
     EXPECT_EQ(text.text.find("1.024 1"), std::string::npos) << "the rows of a table";
 }
 
+TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
+  const struct {
+    std::string_view what, content, text;
+  } cases[] = {
+      {"the row of a table with amounts",
+       "BT /F 10 Tf 12 TL 20 300 Td (Expand to the whole width) Tj T* (reduce to half of it) Tj "
+       "1 0 0 1 160 300 Tm (1) Tj 1 0 0 1 180 300 Tm (2) Tj 1 0 0 1 160 288 Tm (3) Tj "
+       "1 0 0 1 180 288 Tm (4) Tj ET",
+       "reduce to half of it"},
+      {"numbers side by side", "BT /F 10 Tf 20 300 Td (0.710) Tj 36 0 Td (25.285) Tj ET", "0.710"},
+      {"an entry of an index",
+       "BT /F 10 Tf 12 TL 20 300 Td (Representatives of all classes of graphs, 44) Tj T* "
+       "(Representatives of no class of graphs, 45) Tj T* (representatives of other ones at all, "
+       "46) Tj T* (representatives of these and others, 47) Tj ET",
+       "representatives of other ones at all, 46"},
+      {"a line with a raised sign",
+       "BT /F 10 Tf 20 300 Td (The name of the C) Tj /F 7 Tf 83 4 Td (++) Tj /F 10 Tf 11 -4 Td "
+       "(class) Tj 0 -12 Td (below) Tj ET",
+       "The name of the C++ class\nbelow"},
+  };
+  for (const auto& it : cases) {
+    open(it.content);
+    std::vector<std::string> all;
+    for (const auto& text : texts->texts()) all.push_back(text.text);
+    EXPECT_THAT(all, ::testing::Contains(it.text)) << it.what;
+  }
+}
+
 TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
   open(
       "BT /F 10 Tf 1 0 0 1 20 300 Tm (effects) Tj 1 0 0 1 59 300 Tm (on) Tj "
@@ -325,8 +353,20 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
     open(fmt::format("BT /F 10 Tf {} 300 Td (9999) Tj ET", x) + rule);
     EXPECT_EQ(texts->texts().at(0).alignment, alignment) << x;
   }
-  open("BT /F 10 Tf 20 300 Td (9999) Tj ET 31.1 312 m 31.1 316 l S");
-  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Center) << "at the mark of an axis";
+  const struct {
+    std::string_view what, drawing;
+    Alignment alignment;
+  } cases[] = {
+      {"above the mark of an axis", "31.1 312 m 31.1 316 l S", Alignment::Center},
+      {"in front of the mark of an axis", "45 303.5 m 49 303.5 l S", Alignment::Right},
+      {"in a box", "10 290 42.2 25 re S", Alignment::Center},
+      {"in a circle", "10 303 m 10 331 52.2 331 52.2 303 c 52.2 275 10 275 10 303 c S",
+       Alignment::Center},
+  };
+  for (const auto& it : cases) {
+    open("BT /F 10 Tf 20 300 Td (9999) Tj ET " + std::string(it.drawing));
+    EXPECT_EQ(texts->texts().at(0).alignment, it.alignment) << it.what;
+  }
 }
 
 TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
@@ -429,6 +469,20 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "It was a bright cold day in April, and the clocks were striking thirteen. Winston",
        "It was a bright cold day in April, and the clocks were striking thirteen. Winston slipped "
        "quickly through the doors"},
+      {"the label of an amount",
+       "BT /F 10 Tf 1 0 0 1 100 300 Tm (Total:) Tj 1 0 0 1 132.2 300 Tm (20.00) Tj "
+       "1 0 0 1 105.5 312 Tm (Tax:) Tj 1 0 0 1 137.8 312 Tm (7.00) Tj "
+       "1 0 0 1 101.7 324 Tm (Sum:) Tj 1 0 0 1 137.8 324 Tm (8.00) Tj ET",
+       "20.00", "1,120.00"},
+      {"the edge that long lines share",
+       "BT /F 10 Tf 40 TL 20 380 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 2.59 Tw "
+       "(the clocks were striking thirteen. He) Tj T* 1.62 Tw (was a bright cold It day in April, "
+       "and) Tj T* 0 Tw (It was a bright and cold day in April) Tj /F 14 Tf 0 -14 Td (clocks) Tj "
+       "ET",
+       "It was a bright and cold day in April", "It was a bright and cold day in April alone"},
+      {"the other rows of a table, which have a colour",
+       "0.9 g 20 312 60 12 re f 20 288 60 12 re f 0 g BT /F 10 Tf 30 303 Td (test two) Tj ET",
+       "test two", "test two, three and four"},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -460,6 +514,14 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "BT /F 10 Tf 20 300 Td (A title that is as long as any other) Tj 165 0 Td (43) Tj ET",
        "A title that is as long as any other 43", "A title that is longer than nearly any other 43",
        "20 A 29 title 48 that 67 is 77 longer 108 than 130 nearly 160 any 179 other 219 43"},
+      {"equal lines end at one place by themselves",
+       "BT /F 10 Tf 40 TL 20 380 Td (All is well in part 1 of the whole) Tj T* (All is well in "
+       "part 2 "
+       "of the whole) Tj T* (All is well in part 3 of the whole) Tj T* (All is well in part 4 of "
+       "the "
+       "whole) Tj ET",
+       "All is well in part 2 of the whole", "All was well in part 2 of the whole",
+       "20 All 34 was 54 well 74 in 85 part 105 2 113 of 124 the 141 whole"},
       {"a page number has room on the other side",
        "BT /F 10 Tf 20 30 Td (The text of the footer) Tj 250 0 Td (35) Tj ET", "35", "35 of 40",
        "245 35 259 of 270 40"},
@@ -489,6 +551,10 @@ TEST_F(EditPage, UnderscoresGoWithTheirLetters) {
   EXPECT_NEAR(left_of_line("A longer word ab b"), 95, 1);
   EXPECT_NEAR(left_of_line("A word x b"), 59, 1) << "another letter in its place";
   EXPECT_EQ(left_of_line("A word b"), 0);
+  // A blank to fill in begins where its label ends now.
+  open("BT /F 10 Tf 20 300 Td (Name:) Tj ET 52 299 m 200 299 l S");
+  EXPECT_NEAR(left_of_line("First name:"), 72.5, 1);
+  EXPECT_NEAR(left_of_line("No:"), 52, 1);
 }
 
 TEST_F(EditPage, JoinsCapitalsThatThePageHasInOnePiece) {
@@ -574,6 +640,16 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
   ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
+
+  // Two lines, and a colour behind the words.
+  open(
+      "1 1 0 rg 18 297 49 12 re f 0 g BT /F 10 Tf 20 300 Td (Look here) Tj ET "
+      "20 298 m 64.5 298 l S 20 295.6 m 64.5 295.6 l S");
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Look"}}), "");
+  const auto& rules = texts->model().page.rules;
+  ASSERT_EQ(rules.size(), 3u);
+  for (const ShownRule& rule : rules)
+    EXPECT_NEAR(rule.box.width(), texts->texts()[0].box.width + (rule.ground.empty() ? 0 : 4.5), 1);
 
   // With a gap for what hangs down.
   open(

@@ -10,8 +10,7 @@ namespace {
 using ::testing::ElementsAre;
 
 std::string stream(std::string_view content, std::string_view entries = "") {
-  return fmt::format("<< {} /Length {} >>\nstream\n{}\nendstream", entries, content.size(),
-                     content);
+  return pdf::stream_object(entries, content);
 }
 
 /// A page with this content, whose resources are `resources`; more objects get the numbers from 5.

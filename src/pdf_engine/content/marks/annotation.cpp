@@ -417,9 +417,7 @@ std::string text_of_annotation(std::string_view written) {
 }
 
 std::string number_list(const std::vector<double>& numbers) {
-  std::string text = "[";
-  for (double number : numbers) text += (text.size() > 1 ? " " : "") + fmt_number(number, 4);
-  return text + "]";
+  return pdf::write::write_numbers(numbers, 4);
 }
 
 namespace {

@@ -162,8 +162,7 @@ CopiedMarkPtr copied(const Reader& reader, const Dictionary& annotation, const M
   Copier copier(reader, *mark);
   copier.entries(annotation, mark->entries, true);
   const auto looks = reader.resolve_dictionary(reader.resolve(annotation, "AP"));
-  const Object* look = looks ? looks->get("N") : nullptr;
-  copier.finish(look && look->reference() ? std::optional(*look->reference()) : std::nullopt);
+  copier.finish(looks ? looks->reference("N") : std::nullopt);
   mark->turns = page.turns();
   if (const Object* insets = annotation.get("RD"))
     mark->insets = pdf::read_numbers(reader, *insets).value_or(std::vector<double>());

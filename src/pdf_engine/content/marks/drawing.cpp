@@ -15,13 +15,8 @@ namespace {
 using pdf::SourceBytes;
 using pdf::update::IncrementalUpdate;
 using pdf::write::fmt_number;
+using pdf::write::numbers;
 using pdf::write::write_reference;
-
-std::string numbers(std::initializer_list<float> values) {
-  std::string text;
-  for (float value : values) text += fmt_number(value) + " ";
-  return text;
-}
 
 std::string point(Point p) {
   return numbers({p.x, p.y});

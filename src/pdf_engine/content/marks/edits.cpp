@@ -143,8 +143,7 @@ std::vector<std::string> texts_of(const std::vector<Listed>& annotations) {
 }
 
 std::optional<Reference> reference_in(const Listed& annotation, std::string_view key) {
-  const Object* value = annotation.annotation ? annotation.annotation->get(key) : nullptr;
-  return value && value->reference() ? std::optional(*value->reference()) : std::nullopt;
+  return annotation.annotation ? annotation.annotation->reference(key) : std::nullopt;
 }
 
 /// What every mark says that this program adds.

@@ -18,20 +18,26 @@ constexpr uint32_t batch_size = 512;
 
 enum class Marks : bool { AreText, HaveMeaning };
 
+/// `convert` writes into the values and tells how many there are; when there is too little room, it
+/// tells below 0 how much it needs.
+template <class Values, class Convert>
+void fill(Values& values, const Convert& convert) {
+  int32_t count = convert();
+  if (count < 0) {
+    values.resize(static_cast<size_t>(-count));
+    count = convert();
+  }
+  values.resize(static_cast<size_t>(std::max(count, 0)));
+}
+
 Tokens tokens_of(const llama_vocab* vocabulary, std::string_view text, Marks marks,
                  bool is_start = false) {
   Tokens tokens(text.size() + 8);
-  const auto convert = [&] {
+  fill(tokens, [&] {
     return LLAMA_CALL(llama_tokenize)(vocabulary, text.data(), static_cast<int32_t>(text.size()),
                                       tokens.data(), static_cast<int32_t>(tokens.size()), is_start,
                                       marks == Marks::HaveMeaning);
-  };
-  int32_t count = convert();
-  if (count < 0) {
-    tokens.resize(static_cast<size_t>(-count));
-    count = convert();
-  }
-  tokens.resize(static_cast<size_t>(std::max(count, 0)));
+  });
   return tokens;
 }
 
@@ -114,16 +120,10 @@ class Answer {
 
 std::string piece_of(const llama_vocab* vocabulary, llama_token token) {
   std::string piece(64, '\0');
-  const auto convert = [&] {
+  fill(piece, [&] {
     return LLAMA_CALL(llama_token_to_piece)(vocabulary, token, piece.data(),
                                             static_cast<int32_t>(piece.size()), 0, false);
-  };
-  int32_t size = convert();
-  if (size < 0) {
-    piece.resize(static_cast<size_t>(-size));
-    size = convert();
-  }
-  piece.resize(static_cast<size_t>(std::max(size, 0)));
+  });
   return piece;
 }
 
