@@ -147,36 +147,22 @@ const TexKind* tex_kind(std::string_view name, double* size = nullptr) {
   constexpr FontLook bold_sans{.bold = true, .generic = GenericClass::Sans};
   constexpr FontLook slanted{.italic = true, .generic = GenericClass::Sans};
   constexpr FontLook typed{.italic = true, .generic = GenericClass::Monospace};
-  static constexpr TexKind kinds[] = {{"cmr", serif, "LMRoman-Regular"},
-                                      {"sfrm", serif, "LMRoman-Regular"},
-                                      {"cmcsc", serif, "LMRomanCaps-Regular"},
-                                      {"sfcc", serif, "LMRomanCaps-Regular"},
-                                      {"cmbx", bold, "LMRoman-Bold"},
-                                      {"sfbx", bold, "LMRoman-Bold"},
-                                      {"cmb", bold, "LMRomanDemi-Regular"},
-                                      {"sfrb", bold, "LMRomanDemi-Regular"},
-                                      {"cmti", italic, "LMRoman-Italic"},
-                                      {"sfti", italic, "LMRoman-Italic"},
-                                      {"cmsl", italic, "LMRomanSlant-Regular"},
-                                      {"sfsl", italic, "LMRomanSlant-Regular"},
-                                      {"cmtt", mono, "LMMono-Regular"},
-                                      {"sftt", mono, "LMMono-Regular"},
-                                      {"cmtcsc", mono, "LMMonoCaps-Regular"},
-                                      {"cmmi", italic, "LMRoman-Italic"},
-                                      {"cmsy", serif, ""},
-                                      {"cmss", sans, "LMSans-Regular"},
-                                      {"sfss", sans, "LMSans-Regular"},
-                                      {"cmssbx", bold_sans, "LMSans-Bold"},
-                                      {"sfsx", bold_sans, "LMSans-Bold"},
-                                      {"cmssi", slanted, "LMSans-Oblique"},
-                                      {"sfsi", slanted, "LMSans-Oblique"},
-                                      {"cmitt", typed, "LMMono-Italic"},
-                                      {"sfit", typed, "LMMono-Italic"},
-                                      {"cmsltt", typed, "LMMonoSlant-Regular"},
-                                      {"cmbxti", heavy, "LMRoman-BoldItalic"},
-                                      {"sfbi", heavy, "LMRoman-BoldItalic"},
-                                      {"cmbxsl", heavy, "LMRomanSlant-Bold"},
-                                      {"sfbl", heavy, "LMRomanSlant-Bold"}};
+  static constexpr TexKind kinds[] = {
+      {"cmr", serif, "LMRoman-Regular"},        {"sfrm", serif, "LMRoman-Regular"},
+      {"cmcsc", serif, "LMRomanCaps-Regular"},  {"sfcc", serif, "LMRomanCaps-Regular"},
+      {"cmbx", bold, "LMRoman-Bold"},           {"sfbx", bold, "LMRoman-Bold"},
+      {"cmb", bold, "LMRomanDemi-Regular"},     {"sfrb", bold, "LMRomanDemi-Regular"},
+      {"cmti", italic, "LMRoman-Italic"},       {"sfti", italic, "LMRoman-Italic"},
+      {"cmsl", italic, "LMRomanSlant-Regular"}, {"sfsl", italic, "LMRomanSlant-Regular"},
+      {"cmtt", mono, "LMMono-Regular"},         {"sftt", mono, "LMMono-Regular"},
+      {"cmtcsc", mono, "LMMonoCaps-Regular"},   {"cmmi", italic, "LMRoman-Italic"},
+      {"cmsy", serif, "LMRoman-Regular"},       {"cmss", sans, "LMSans-Regular"},
+      {"sfss", sans, "LMSans-Regular"},         {"cmssbx", bold_sans, "LMSans-Bold"},
+      {"sfsx", bold_sans, "LMSans-Bold"},       {"cmssi", slanted, "LMSans-Oblique"},
+      {"sfsi", slanted, "LMSans-Oblique"},      {"cmitt", typed, "LMMono-Italic"},
+      {"sfit", typed, "LMMono-Italic"},         {"cmsltt", typed, "LMMonoSlant-Regular"},
+      {"cmbxti", heavy, "LMRoman-BoldItalic"},  {"sfbi", heavy, "LMRoman-BoldItalic"},
+      {"cmbxsl", heavy, "LMRomanSlant-Bold"},   {"sfbl", heavy, "LMRomanSlant-Bold"}};
   // "CMBX12~f" is another piece of the same font.
   const std::string key = family_key(name.substr(0, name.find('~')));
   const size_t letters = key.find_last_not_of("0123456789") + 1;
@@ -197,7 +183,7 @@ TexDesign tex_design(std::string_view name) {
   TexDesign design;
   if (const TexKind* kind = tex_kind(name, &design.size)) {
     design.name = kind->design;
-    design.is_math = kind->name == "cmmi";
+    design.is_math = kind->name == "cmmi" || kind->name == "cmsy";
     return design;
   }
   // "LMRoman12-Regular-Identity-H"

@@ -6,6 +6,7 @@
 
 #include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/fonts/outlines.h"
 #include "pdf_engine/text_edit/lines.h"
 
 namespace pdf_editor::text_edit {
@@ -13,6 +14,8 @@ namespace pdf_editor::text_edit {
 using namespace pdf::fonts;
 
 namespace {
+
+constexpr char32_t first_foreign = 0x80;
 
 /// Letters of such scripts run leftwards, join or change places: one by one they would be wrong.
 /// And nobody knows what an unreadable one was.
@@ -182,10 +185,37 @@ std::optional<NewLetter> LetterCase::installed(const FontLook& look, char32_t ch
 
 std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t character,
                                                 size_t shown, const Style& style) {
+  if (style.changes_font())
+    return from_added(find_substitute(character, look), character, shown, style);
+  const StandIn& nearest = stand_in(*page_.shown[shown].state.font);
   Style fitting = style;
-  if (look.generic == GenericClass::Monospace && !style.changes_font())
-    fitting.scale *= scale_of_typewriter(*page_.shown[shown].state.font);
-  return from_added(find_substitute(character, look), character, shown, fitting);
+  fitting.scale *= nearest.scale;
+  return from_added(find_substitute(character, nearest.look), character, shown, fitting);
+}
+
+const StandIn& LetterCase::stand_in(const ShownFont& font) {
+  auto [entry, is_new] = stand_ins_.try_emplace(&font);
+  if (!is_new) return entry->second;
+  StandIn& result = entry->second;
+  result.look = look_of(font);
+  if (result.look.generic == GenericClass::Monospace) {
+    result.scale = scale_of_typewriter(font);
+    return result;
+  }
+  std::map<char32_t, uint32_t> codes;
+  for (const uint32_t code : codes_[&font])
+    if (const auto text = font.text(code);
+        text.size() == 1 && text[0] < first_foreign && u_isalnum(static_cast<UChar32>(text[0])))
+      codes.emplace(text[0], code);
+  const auto nearest = nearest_built_in(drawn_letters(reader_, font, codes), [](FontLook look) {
+    return look.generic != GenericClass::Monospace;
+  });
+  if (nearest) result = *nearest;
+  if (getenv("DBG"))
+    fprintf(stderr, "%s: %d %d %d -> %d %d %d  x %.3f  diff %.3f\n", font.name().c_str(),
+            look_of(font).bold, look_of(font).italic, (int)look_of(font).generic, result.look.bold,
+            result.look.italic, (int)result.look.generic, result.scale, result.difference);
+  return result;
 }
 
 /// Nearly all of its letters have accents, or are ornaments: their names or numbers were made up.
@@ -262,7 +292,6 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   if (std::ranges::any_of(text, cannot_be_written)) return std::nullopt;
   const ShownFont& own = *page_.shown[shown].state.font;
   const bool is_misread = says_other_letters(own);
-  constexpr char32_t first_foreign = 0x80;
   if (is_misread && std::ranges::any_of(text, [](char32_t c) { return c >= first_foreign; }))
     return std::nullopt;
   bool keeps_font = !style.changes_font();

@@ -1,0 +1,158 @@
+#include "pdf_engine/fonts/likeness.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "pdf_engine/fonts/liberation.h"
+#include "pdf_engine/fonts/outlines.h"
+
+namespace pdf_editor::pdf::fonts {
+namespace {
+
+using Point = LetterShape::Point;
+
+struct Edge {
+  Point from, to;
+};
+
+/// Curves as a few straight lines; each part of the letter closed.
+std::vector<Edge> edges_of(const LetterShape& shape, float scale) {
+  using Kind = LetterShape::Step::Kind;
+  std::vector<Edge> edges;
+  Point start, at;
+  const auto go = [&](Point to) {
+    edges.push_back({at, to});
+    at = to;
+  };
+  for (const LetterShape::Step& step : shape.steps) {
+    std::array<Point, 3> points = step.points;
+    for (Point& point : points) point = {point.x * scale, point.y * scale};
+    switch (step.kind) {
+      case Kind::Move:
+        go(start);
+        start = at = points[0];
+        break;
+      case Kind::Line:
+        go(points[0]);
+        break;
+      case Kind::Curve: {
+        constexpr int parts = 6;
+        const Point first = at;
+        for (int i = 1; i <= parts; ++i) {
+          const float t = static_cast<float>(i) / parts, u = 1 - t;
+          const auto mix = [&](float a, float b, float c, float d) {
+            return u * u * u * a + 3 * u * u * t * b + 3 * u * t * t * c + t * t * t * d;
+          };
+          go({mix(first.x, points[0].x, points[1].x, points[2].x),
+              mix(first.y, points[0].y, points[1].y, points[2].y)});
+        }
+        break;
+      }
+      case Kind::Close:
+        go(start);
+    }
+  }
+  go(start);
+  return edges;
+}
+
+float top_of(const LetterShape& shape) {
+  float top = 0;
+  for (const Edge& edge : edges_of(shape, 1)) top = std::max(top, edge.to.y);
+  return top;
+}
+
+/// Where a line through a letter meets ink.
+using Ink = std::vector<std::pair<float, float>>;
+
+Ink ink_at(const std::vector<Edge>& edges, float y) {
+  std::vector<std::pair<float, int>> crossings;
+  for (const auto& [from, to] : edges)
+    if ((from.y <= y) != (to.y <= y))
+      crossings.emplace_back(from.x + (to.x - from.x) * (y - from.y) / (to.y - from.y),
+                             from.y <= y ? 1 : -1);
+  std::ranges::sort(crossings);
+  Ink ink;
+  int turns = 0;
+  float start = 0;
+  for (const auto& [x, turn] : crossings) {
+    if (turns == 0) start = x;
+    turns += turn;
+    if (turns == 0) ink.emplace_back(start, x);
+  }
+  return ink;
+}
+
+float length_of(const Ink& ink) {
+  float length = 0;
+  for (const auto& [from, to] : ink) length += to - from;
+  return length;
+}
+
+float shared_length(const Ink& one, const Ink& other, float shift) {
+  float length = 0;
+  for (const auto& [from, to] : one)
+    for (const auto& [start, end] : other)
+      length += std::max(0.f, std::min(to, end + shift) - std::max(from, start + shift));
+  return length;
+}
+
+float middle_of(const std::vector<Edge>& edges) {
+  float left = INFINITY, right = -INFINITY;
+  for (const Edge& edge : edges)
+    left = std::min(left, edge.to.x), right = std::max(right, edge.to.x);
+  return (left + right) / 2;
+}
+
+}  // namespace
+
+std::optional<StandIn> nearest_built_in(const DrawnLetters& letters, bool (*may_be)(FontLook)) {
+  constexpr size_t fewest = 3;
+  constexpr std::u32string_view low_letters = U"acemnorsuvwxz";
+  std::optional<StandIn> nearest;
+  for (const LiberationFont& font : all_liberation_fonts()) {
+    const FontLook look{font.bold, font.italic, static_cast<GenericClass>(font.family)};
+    const auto outlines =
+        may_be(look) ? Outlines::open(liberation_font_data(font)) : std::optional<Outlines>();
+    if (!outlines) continue;
+    std::vector<std::pair<const LetterShape*, LetterShape>> pairs;
+    float low = 0, own_low = 0, high = 0, own_high = 0;
+    for (const auto& [character, shape] : letters) {
+      LetterShape built_in = outlines->letter(character);
+      if (built_in.steps.empty()) continue;
+      const float top = top_of(shape), own_top = top_of(built_in);
+      if (low_letters.find(character) != low_letters.npos) low += top, own_low += own_top;
+      high += top, own_high += own_top;
+      pairs.emplace_back(&shape, std::move(built_in));
+    }
+    if (pairs.size() < fewest || !(own_high > 0)) continue;
+    const float scale = own_low > 0 ? low / own_low : high / own_high;
+    constexpr float smallest = 0.6f, largest = 1.6f;
+    if (!(scale > smallest && scale < largest)) continue;
+
+    float ink = 0, own_ink = 0, shared = 0;
+    for (const auto& [shape, built_in] : pairs) {
+      const auto edges = edges_of(*shape, 1), other = edges_of(built_in, scale);
+      const float shift = middle_of(edges) - middle_of(other);
+      constexpr float step = 0.02f;
+      for (float y = -0.25f + step / 3; y < 1; y += step) {
+        const Ink here = ink_at(edges, y), there = ink_at(other, y);
+        ink += length_of(here), own_ink += length_of(there);
+        shared += 2 * shared_length(here, there, shift);
+      }
+    }
+    if (!(ink > 0) || !(own_ink > 0)) continue;
+    // Letters that are wider or rounder meet more of a bold font, and don't look bold for that.
+    constexpr float weight = 0.5f;
+    const float difference =
+        1 - shared / (ink + own_ink) + weight * std::abs(std::log(ink / own_ink));
+    const StandIn found{look, scale, difference};
+    if (!nearest || found.difference < nearest->difference) nearest = found;
+  }
+  return nearest;
+}
+
+}  // namespace pdf_editor::pdf::fonts
