@@ -196,11 +196,14 @@ std::optional<SystemFont> SystemFont::named(std::string_view name, const FontLoo
     if (difference > alike || (slant != FC_SLANT_ROMAN) != look.italic ||
         FcPatternGetString(font, FC_FAMILY, 0, &text) != FcResultMatch)
       continue;
-    const std::string own_family = family_key(reinterpret_cast<const char*>(text));
-    if (own_family == family && width == FC_WIDTH_NORMAL)
-      found.emplace_back(one_family + difference, font);
-    else if (own_family == twin && !twin.empty())
+    const std::string_view full_family = reinterpret_cast<const char*>(text);
+    const std::string own_family = family_key(full_family);
+    // Those have the widths of Helvetica and others, but not their letters.
+    if (!twin.empty() && full_family.starts_with("Liberation")) continue;
+    if (own_family == twin && !twin.empty())
       found.emplace_back(twins + difference, font);
+    else if (own_family == family && width == FC_WIDTH_NORMAL)
+      found.emplace_back(one_family + difference, font);
   }
   std::ranges::stable_sort(found, {}, &std::pair<double, FcPattern*>::first);
   for (const auto& [rank, font] : found) {

@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "pdf_engine/fonts/appearance_font.h"
+#include "pdf_engine/fonts/likeness.h"
+#include "pdf_engine/fonts/outlines.h"
 #include "pdf_engine/fonts/subset.h"
 #include "pdf_engine/fonts/win_ansi.h"
 #include "pdf_engine/small_pdf.h"
@@ -47,6 +49,43 @@ TEST(FontNames, TellTheLook) {
     EXPECT_EQ(generic_look({.base_name = name, .flags = 4}).generic, Serif) << name;
   EXPECT_EQ(generic_look({.base_name = "ABCDEF+CMBX12", .flags = 4}),
             (FontLook{true, false, Serif}));
+}
+
+TEST(FontNames, LeadToFontsOfTheSameLook) {
+  struct Case {
+    std::string_view name, design;
+    double size;
+    std::string_view twin;
+  };
+  for (const Case& each :
+       {Case{"SFTI1095", "LMRoman-Italic", 10.95, ""}, Case{"CMBX12~f", "LMRoman-Bold", 12, ""},
+        Case{"LMSans8-Regular-Identity-H", "LMSans-Regular", 8, ""},
+        Case{"NimbusRomNo9L-Medi", "", 10, "Nimbus Roman"},
+        Case{"Calibri-Light", "", 10, "Carlito"},
+        Case{"Helvetica-Narrow", "", 10, "Nimbus Sans Narrow"},
+        Case{"TimesNewRomanPSMT", "", 10, ""}}) {
+    const std::string name = "ABCDEF+" + std::string(each.name);
+    EXPECT_EQ(tex_design(name).name, each.design) << name;
+    EXPECT_DOUBLE_EQ(tex_design(name).size, each.size) << name;
+    EXPECT_EQ(twin_family(name), each.twin) << name;
+  }
+}
+
+TEST(StandIn, LooksLikeTheLettersThatAreThere) {
+  for (const LiberationFont& font : all_liberation_fonts()) {
+    const auto outlines = Outlines::open(liberation_font_data(font));
+    ASSERT_TRUE(outlines);
+    DrawnLetters letters;
+    for (const char32_t letter : U"Hamburg") {
+      LetterShape& shape = letters[letter] = outlines->letter(letter);
+      for (auto& step : shape.steps)
+        for (auto& point : step.points) point.x *= 0.8f, point.y *= 0.8f;
+    }
+    const auto found = nearest_built_in(letters, [](FontLook) { return true; });
+    ASSERT_TRUE(found);
+    EXPECT_EQ(LiberationFont::for_look(found->look), font);
+    EXPECT_NEAR(found->scale, 0.8, 0.01);
+  }
 }
 
 TEST(WinAnsi, HoldsWesternText) {
