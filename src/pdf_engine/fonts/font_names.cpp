@@ -198,9 +198,9 @@ TexDesign tex_design(std::string_view name) {
 
 std::string tex_name(const FontLook& look) {
   constexpr std::array<std::array<const char*, 4>, 3> names = {
-      {{"LMSans-Regular", "LMSans-Bold", "LMSans-Oblique", "LMSans-BoldOblique"},
-       {"LMRoman-Regular", "LMRoman-Bold", "LMRoman-Italic", "LMRoman-BoldItalic"},
-       {"LMMono-Regular", "LMMonoLt-Bold", "LMMono-Italic", "LMMonoLt-BoldOblique"}}};
+      {{"LMSans10-Regular", "LMSans10-Bold", "LMSans10-Oblique", "LMSans10-BoldOblique"},
+       {"LMRoman10-Regular", "LMRoman10-Bold", "LMRoman10-Italic", "LMRoman10-BoldItalic"},
+       {"LMMono10-Regular", "LMMonoLt10-Bold", "LMMono10-Italic", "LMMonoLt10-BoldOblique"}}};
   return names[static_cast<size_t>(look.generic)][look.italic * 2 + look.bold];
 }
 

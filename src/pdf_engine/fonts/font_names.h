@@ -36,7 +36,7 @@ struct TexDesign {
   bool is_math = false;  ///< wider than the design's own letters
 };
 TexDesign tex_design(std::string_view name);
-/// What the design's family calls the font of another look: "LMRoman-Bold".
+/// What the design's family calls the font of another look: "LMRoman10-Bold".
 std::string tex_name(const FontLook& look);
 
 /// The family that free systems have in place of another one, with the same letters or at least the

@@ -8,6 +8,7 @@
 
 #include "pdf_engine/fonts/liberation.h"
 #include "pdf_engine/fonts/outlines.h"
+#include "pdf_engine/fonts/system_font.h"
 
 namespace pdf_editor::pdf::fonts {
 namespace {
@@ -107,52 +108,108 @@ float middle_of(const std::vector<Edge>& edges) {
   return (left + right) / 2;
 }
 
-}  // namespace
-
-std::optional<StandIn> nearest_built_in(const DrawnLetters& letters, bool (*may_be)(FontLook)) {
+/// How a font would do that draws its letters with `draw`.
+template <class Draw>
+std::optional<StandIn> compare(const DrawnLetters& letters, const FontLook& look, Draw draw) {
   constexpr size_t fewest = 3;
   constexpr std::u32string_view low_letters = U"acemnorsuvwxz";
-  std::optional<StandIn> nearest;
+  std::vector<std::pair<const LetterShape*, LetterShape>> pairs;
+  float low = 0, own_low = 0, high = 0, own_high = 0;
+  for (const auto& [character, shape] : letters) {
+    LetterShape other = draw(character);
+    if (other.steps.empty()) continue;
+    const float top = top_of(shape), own_top = top_of(other);
+    if (low_letters.find(character) != low_letters.npos) low += top, own_low += own_top;
+    high += top, own_high += own_top;
+    pairs.emplace_back(&shape, std::move(other));
+  }
+  if (pairs.size() < fewest || !(own_high > 0)) return std::nullopt;
+  const float scale = own_low > 0 ? low / own_low : high / own_high;
+  constexpr float smallest = 0.6f, largest = 1.6f;
+  if (!(scale > smallest && scale < largest)) return std::nullopt;
+
+  float ink = 0, own_ink = 0, shared = 0;
+  for (const auto& [shape, drawn] : pairs) {
+    const auto edges = edges_of(*shape, 1), other = edges_of(drawn, scale);
+    const float shift = middle_of(edges) - middle_of(other);
+    constexpr float step = 0.02f;
+    for (float y = -0.25f + step / 3; y < 1; y += step) {
+      const Ink here = ink_at(edges, y), there = ink_at(other, y);
+      ink += length_of(here), own_ink += length_of(there);
+      shared += 2 * shared_length(here, there, shift);
+    }
+  }
+  if (!(ink > 0) || !(own_ink > 0)) return std::nullopt;
+  // Letters that are wider or rounder meet more of a bold font, and don't look bold for that.
+  constexpr float weight = 0.5f;
+  const float difference =
+      1 - shared / (ink + own_ink) + weight * std::abs(std::log(ink / own_ink));
+  return StandIn{look, scale, difference};
+}
+
+/// Other fonts that the program's packages bring, or that most computers have.
+constexpr std::pair<std::string_view, FontLook> usual_fonts[] = {
+    {"NotoSans-Regular", {}},
+    {"NotoSans-Bold", {.bold = true}},
+    {"NotoSans-Italic", {.italic = true}},
+    {"NotoSans-BoldItalic", {.bold = true, .italic = true}},
+    {"NotoSerif-Regular", {.generic = GenericClass::Serif}},
+    {"NotoSerif-Bold", {.bold = true, .generic = GenericClass::Serif}},
+    {"NotoSerif-Italic", {.italic = true, .generic = GenericClass::Serif}},
+    {"NotoSerif-BoldItalic", {.bold = true, .italic = true, .generic = GenericClass::Serif}},
+    {"DejaVuSans", {}},
+    {"DejaVuSans-Bold", {.bold = true}},
+    {"Inter-Light", {}},
+    {"Inter-Regular", {}},
+    {"Inter-Medium", {}},
+    {"Inter-SemiBold", {.bold = true}},
+    {"Inter-LightItalic", {.italic = true}},
+    {"Inter-MediumItalic", {.italic = true}},
+    {"Carlito", {}},
+    {"Carlito-Bold", {.bold = true}},
+    {"Carlito-Italic", {.italic = true}},
+    {"Carlito-BoldItalic", {.bold = true, .italic = true}},
+    {"NimbusSansNarrow-Regular", {}},
+    {"NimbusSansNarrow-Bold", {.bold = true}},
+    {"URWGothic-Book", {}},
+    {"URWGothic-Demi", {.bold = true}},
+    {"P052-Roman", {.generic = GenericClass::Serif}},
+    {"P052-Bold", {.bold = true, .generic = GenericClass::Serif}},
+    {"P052-Italic", {.italic = true, .generic = GenericClass::Serif}},
+    {"C059-Roman", {.generic = GenericClass::Serif}},
+    {"C059-Bold", {.bold = true, .generic = GenericClass::Serif}},
+    {"C059-Italic", {.italic = true, .generic = GenericClass::Serif}}};
+
+}  // namespace
+
+std::vector<StandIn> stand_ins(const DrawnLetters& letters, bool (*may_be)(FontLook)) {
+  std::optional<StandIn> built_in, installed;
+  const auto keep = [](std::optional<StandIn>& best, std::optional<StandIn> found) {
+    const bool is_better = found && (!best || found->difference < best->difference);
+    if (is_better) best = std::move(found);
+    return is_better;
+  };
   for (const LiberationFont& font : all_liberation_fonts()) {
     const FontLook look{font.bold, font.italic, static_cast<GenericClass>(font.family)};
-    const auto outlines =
-        may_be(look) ? Outlines::open(liberation_font_data(font)) : std::optional<Outlines>();
-    if (!outlines) continue;
-    std::vector<std::pair<const LetterShape*, LetterShape>> pairs;
-    float low = 0, own_low = 0, high = 0, own_high = 0;
-    for (const auto& [character, shape] : letters) {
-      LetterShape built_in = outlines->letter(character);
-      if (built_in.steps.empty()) continue;
-      const float top = top_of(shape), own_top = top_of(built_in);
-      if (low_letters.find(character) != low_letters.npos) low += top, own_low += own_top;
-      high += top, own_high += own_top;
-      pairs.emplace_back(&shape, std::move(built_in));
-    }
-    if (pairs.size() < fewest || !(own_high > 0)) continue;
-    const float scale = own_low > 0 ? low / own_low : high / own_high;
-    constexpr float smallest = 0.6f, largest = 1.6f;
-    if (!(scale > smallest && scale < largest)) continue;
-
-    float ink = 0, own_ink = 0, shared = 0;
-    for (const auto& [shape, built_in] : pairs) {
-      const auto edges = edges_of(*shape, 1), other = edges_of(built_in, scale);
-      const float shift = middle_of(edges) - middle_of(other);
-      constexpr float step = 0.02f;
-      for (float y = -0.25f + step / 3; y < 1; y += step) {
-        const Ink here = ink_at(edges, y), there = ink_at(other, y);
-        ink += length_of(here), own_ink += length_of(there);
-        shared += 2 * shared_length(here, there, shift);
-      }
-    }
-    if (!(ink > 0) || !(own_ink > 0)) continue;
-    // Letters that are wider or rounder meet more of a bold font, and don't look bold for that.
-    constexpr float weight = 0.5f;
-    const float difference =
-        1 - shared / (ink + own_ink) + weight * std::abs(std::log(ink / own_ink));
-    const StandIn found{look, scale, difference};
-    if (!nearest || found.difference < nearest->difference) nearest = found;
+    if (!may_be(look)) continue;
+    if (const auto outlines = Outlines::open(liberation_font_data(font)))
+      keep(built_in, compare(letters, look, [&](char32_t c) { return outlines->letter(c); }));
   }
-  return nearest;
+  if (!built_in) return {};
+  // Every font is another one; what nearly fits shall not bring one more into the file.
+  constexpr double much_nearer = 0.8, near = 0.12;
+  if (built_in->difference > near)
+    for (const auto& [name, look] : usual_fonts)
+      if (const auto font = may_be(look) ? SystemFont::named(name, look) : std::nullopt;
+          font && font->name() == name && keep(installed, compare(letters, look, [&](char32_t c) {
+                                                 return font->letter_shape(c);
+                                               })))
+        installed->name = name;
+  std::vector<StandIn> found;
+  if (installed && installed->difference < much_nearer * built_in->difference)
+    found.push_back(std::move(*installed));
+  found.push_back(std::move(*built_in));
+  return found;
 }
 
 }  // namespace pdf_editor::pdf::fonts

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <map>
+#include <string>
+#include <vector>
 
 #include "pdf_engine/fonts/font_names.h"
 #include "pdf_engine/fonts/letter_shape.h"
@@ -14,9 +16,11 @@ struct StandIn {
   FontLook look;
   double scale = 1;       ///< of the size, for letters of the same height
   double difference = 1;  ///< as a part of the ink
+  std::string name = {};  ///< of an installed font; empty: a built-in one
 };
-/// The built-in font that draws these letters most alike: one of those that `may_be`. Nothing when
-/// there are too few letters to tell.
-std::optional<StandIn> nearest_built_in(const DrawnLetters& letters, bool (*may_be)(FontLook));
+/// The fonts that draw these letters most alike, among those that `may_be`: an installed one, if
+/// there is one that comes much nearer, and a built-in one. None when there are too few letters to
+/// tell.
+std::vector<StandIn> stand_ins(const DrawnLetters& letters, bool (*may_be)(FontLook));
 
 }  // namespace pdf_editor::pdf::fonts

@@ -54,22 +54,24 @@ hb_draw_funcs_t* drawing_functions() {
   return all;
 }
 
-hb_blob_t* copy_of(std::string_view bytes) {
-  return hb_blob_create(bytes.data(), static_cast<unsigned>(bytes.size()), HB_MEMORY_MODE_DUPLICATE,
-                        nullptr, nullptr);
+/// Shares the bytes, and keeps them.
+hb_blob_t* blob_of(const SourceBytes& bytes) {
+  return hb_blob_create(bytes.view().data(), static_cast<unsigned>(bytes.size()),
+                        HB_MEMORY_MODE_READONLY, new SourceBytes(bytes),
+                        [](void* kept) { delete static_cast<SourceBytes*>(kept); });
 }
 
 /// A compact font by itself, as a table of a font file.
-hb_face_t* face_around(std::string_view compact, size_t glyphs) {
+hb_face_t* face_around(const SourceBytes& compact, size_t glyphs) {
   hb_face_t* face = hb_face_builder_create();
-  const auto add = [&](hb_tag_t tag, std::string_view bytes) {
-    hb_blob_t* blob = copy_of(bytes);
+  const auto add = [&](hb_tag_t tag, const SourceBytes& bytes) {
+    hb_blob_t* blob = blob_of(bytes);
     hb_face_builder_add_table(face, tag, blob);
     hb_blob_destroy(blob);
   };
-  const std::string profile{
-      0, 0, 0x50, 0, static_cast<char>(glyphs >> 8), static_cast<char>(glyphs)};
-  add(HB_TAG('m', 'a', 'x', 'p'), profile);
+  // The shortest table of its kind has nothing but the number of glyphs.
+  std::string profile{0, 0, 0x50, 0, static_cast<char>(glyphs >> 8), static_cast<char>(glyphs)};
+  add(HB_TAG('m', 'a', 'x', 'p'), SourceBytes::own(std::move(profile)));
   add(HB_TAG('C', 'F', 'F', ' '), compact);
   return face;
 }
@@ -90,9 +92,9 @@ std::optional<Outlines> Outlines::open(const SourceBytes& file) {
   if (bytes.starts_with('\1')) {
     const auto program = FontProgram::read(bytes);
     if (!program) return std::nullopt;
-    face = face_around(bytes, std::max(program->names.size(), program->numbers.size()));
+    face = face_around(file, std::max(program->names.size(), program->numbers.size()));
   } else if (!bytes.starts_with("%!") && !bytes.starts_with('\x80')) {
-    hb_blob_t* blob = copy_of(bytes);
+    hb_blob_t* blob = blob_of(file);
     face = hb_face_create(blob, 0);
     hb_blob_destroy(blob);
   }

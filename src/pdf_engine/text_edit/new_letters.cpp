@@ -247,31 +247,32 @@ std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t c
                                                 size_t shown, const Style& style) {
   if (style.changes_font())
     return from_added(find_substitute(character, look), character, shown, style);
-  const StandIn& nearest = stand_in(*page_.shown[shown].state.font);
-  Style fitting = style;
-  fitting.scale *= nearest.scale;
-  return from_added(find_substitute(character, nearest.look), character, shown, fitting);
+  for (const StandIn& nearest : stand_ins(*page_.shown[shown].state.font)) {
+    Style fitting = style;
+    fitting.scale *= nearest.scale;
+    const size_t font = nearest.name.empty() ? find_substitute(character, nearest.look)
+                                             : find_installed(nearest.name, nearest.look);
+    if (auto letter = from_added(font, character, shown, fitting)) return letter;
+  }
+  return std::nullopt;
 }
 
-const StandIn& LetterCase::stand_in(const ShownFont& font) {
+const std::vector<StandIn>& LetterCase::stand_ins(const ShownFont& font) {
   auto [entry, is_new] = stand_ins_.try_emplace(&font);
   if (!is_new) return entry->second;
-  StandIn& result = entry->second;
-  result.look = look_of(font);
-  if (result.look.generic == GenericClass::Monospace) {
-    result.scale = scale_of_typewriter(font);
-    return result;
-  }
+  const FontLook look = look_of(font);
+  if (look.generic == GenericClass::Monospace)
+    return entry->second = {{.look = look, .scale = scale_of_typewriter(font)}};
   std::map<char32_t, uint32_t> codes;
   for (const uint32_t code : codes_[&font])
     if (const auto text = font.text(code);
         text.size() == 1 && text[0] < first_foreign && u_isalnum(static_cast<UChar32>(text[0])))
       codes.emplace(text[0], code);
-  const auto nearest = nearest_built_in(drawn_letters(reader_, font, codes), [](FontLook look) {
-    return look.generic != GenericClass::Monospace;
+  entry->second = pdf::fonts::stand_ins(drawn_letters(reader_, font, codes), [](FontLook it) {
+    return it.generic != GenericClass::Monospace;
   });
-  if (nearest) result = *nearest;
-  return result;
+  if (entry->second.empty()) entry->second.push_back({.look = look});
+  return entry->second;
 }
 
 /// Nearly all of its letters have accents, or are ornaments: their names or numbers were made up.

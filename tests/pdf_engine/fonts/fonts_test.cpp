@@ -81,10 +81,10 @@ TEST(StandIn, LooksLikeTheLettersThatAreThere) {
       for (auto& step : shape.steps)
         for (auto& point : step.points) point.x *= 0.8f, point.y *= 0.8f;
     }
-    const auto found = nearest_built_in(letters, [](FontLook) { return true; });
-    ASSERT_TRUE(found);
-    EXPECT_EQ(LiberationFont::for_look(found->look), font);
-    EXPECT_NEAR(found->scale, 0.8, 0.01);
+    const auto found = stand_ins(letters, [](FontLook) { return true; });
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_EQ(LiberationFont::for_look(found[0].look), font);
+    EXPECT_NEAR(found[0].scale, 0.8, 0.01);
   }
 }
 
