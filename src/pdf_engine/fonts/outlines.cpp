@@ -93,7 +93,13 @@ std::optional<Outlines> Outlines::open(const SourceBytes& file) {
     const auto program = FontProgram::read(bytes);
     if (!program) return std::nullopt;
     face = face_around(file, std::max(program->names.size(), program->numbers.size()));
-  } else if (!bytes.starts_with("%!") && !bytes.starts_with('\x80')) {
+  } else if (bytes.starts_with("%!") || bytes.starts_with('\x80')) {
+    auto letters = Type1Letters::read(bytes);
+    if (!letters) return std::nullopt;
+    Outlines outlines;
+    outlines.type1_ = std::make_shared<const Type1Letters>(std::move(*letters));
+    return outlines;
+  } else {
     hb_blob_t* blob = blob_of(file);
     face = hb_face_create(blob, 0);
     hb_blob_destroy(blob);
@@ -107,10 +113,15 @@ std::optional<Outlines> Outlines::open(const SourceBytes& file) {
 }
 
 LetterShape Outlines::glyph(uint32_t number) const {
-  return drawn_glyph(font_.get(), number, scale_);
+  return font_ ? drawn_glyph(font_.get(), number, scale_) : LetterShape();
+}
+
+LetterShape Outlines::glyph(std::string_view name) const {
+  return type1_ ? type1_->letter(name) : LetterShape();
 }
 
 LetterShape Outlines::letter(char32_t character) const {
+  if (!font_) return {};
   hb_codepoint_t glyph = 0;
   const bool known = hb_font_get_nominal_glyph(font_.get(), character, &glyph) && glyph != 0;
   return known ? this->glyph(glyph) : LetterShape();
@@ -123,6 +134,24 @@ std::map<char32_t, LetterShape> drawn_letters(const Reader& reader, const ShownF
   const auto outlines = file ? Outlines::open(*file) : std::nullopt;
   const auto program = outlines ? FontProgram::read(*file) : std::nullopt;
   if (!program) return letters;
+  const auto add = [&](char32_t character, LetterShape shape) {
+    if (!shape.steps.empty()) letters.emplace(character, std::move(shape));
+  };
+  if (outlines->is_type1()) {
+    // "a.swash" is another letter.
+    std::map<std::u32string, std::string_view> names;
+    for (const std::string& name : program->names)
+      if (name.find('.') == name.npos) names.emplace(glyph_text(name), name);
+    for (const auto& [character, code] : codes) {
+      const std::string_view own = font.glyph_name(code);
+      const auto known = names.find({character});
+      if (!own.empty() && program->names.contains(own))
+        add(character, outlines->glyph(own));
+      else if (known != names.end())
+        add(character, outlines->glyph(known->second));
+    }
+    return letters;
+  }
   std::map<std::u32string, uint32_t> named;
   for (const auto& [glyph, name] : program->names_of)
     if (name.find('.') == name.npos) named.emplace(glyph_text(name), glyph);
@@ -144,8 +173,7 @@ std::map<char32_t, LetterShape> drawn_letters(const Reader& reader, const ShownF
   };
   for (const auto& [character, code] : codes)
     if (const uint32_t glyph = find(character, code); glyph != 0)
-      if (LetterShape shape = outlines->glyph(glyph); !shape.steps.empty())
-        letters.emplace(character, std::move(shape));
+      add(character, outlines->glyph(glyph));
   return letters;
 }
 

@@ -6,6 +6,7 @@
 
 #include "pdf_engine/fonts/letter_shape.h"
 #include "pdf_engine/fonts/shown_font.h"
+#include "pdf_engine/fonts/type1.h"
 
 struct hb_font_t;
 
@@ -17,13 +18,16 @@ LetterShape drawn_glyph(hb_font_t* font, uint32_t glyph, float scale);
 /// The letters that a font's file draws.
 class Outlines {
  public:
-  /// TrueType, OpenType, and the compact fonts of PDF files; nothing for others.
+  /// TrueType, OpenType, Type 1 and the compact fonts of PDF files; nothing for others.
   static std::optional<Outlines> open(const SourceBytes& file);
-  LetterShape glyph(uint32_t number) const;
+  LetterShape glyph(uint32_t number) const;        ///< not of Type 1 fonts
+  LetterShape glyph(std::string_view name) const;  ///< only of these
   LetterShape letter(char32_t character) const;
+  bool is_type1() const { return type1_ != nullptr; }
 
  private:
-  std::shared_ptr<hb_font_t> font_;
+  std::shared_ptr<hb_font_t> font_;  ///< null: it is a Type 1 font
+  std::shared_ptr<const Type1Letters> type1_;
   float scale_ = 0.001f;
 };
 

@@ -13,6 +13,7 @@ namespace {
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
 using enum GenericClass;
+using namespace std::string_literals;
 
 TEST(FontNames, OfOneFamilyAgree) {
   struct Case {
@@ -86,6 +87,38 @@ TEST(StandIn, LooksLikeTheLettersThatAreThere) {
     EXPECT_EQ(LiberationFont::for_look(found[0].look), font);
     EXPECT_NEAR(found[0].scale, 0.8, 0.01);
   }
+}
+
+TEST(Type1Letters, AreDrawnByTheirPrograms) {
+  const auto cipher = [](std::string_view clear, uint32_t key) {
+    std::string bytes;
+    for (const char byte : "\0\0\0\0"s + std::string(clear)) {
+      bytes += static_cast<char>(static_cast<uint8_t>(byte) ^ (key >> 8));
+      key = ((static_cast<uint8_t>(bytes.back()) + key) * 52845 + 22719) & 0xffff;
+    }
+    return bytes;
+  };
+  // 100 500 hsbw, 20 30 rmoveto, part 0, closepath, endchar; the part is 50 hlineto.
+  const std::string part = cipher("\xbd\x06\x0b", 4330);
+  const std::string letter = cipher("\xef\xf8\x88\x0d\x9f\xa9\x15\x8b\x0a\x09\x0e", 4330);
+  const std::string font =
+      "%!PS /FontMatrix [0.001 0 0 0.001 0 0] def eexec " +
+      cipher(fmt::format("/Subrs 1 array dup 0 {} RD {} NP /CharStrings 1 dict dup begin /A {} RD "
+                         "{} ND end",
+                         part.size(), part, letter.size(), letter),
+             55665);
+  const auto letters = Type1Letters::read(font);
+  ASSERT_TRUE(letters);
+  const LetterShape shape = letters->letter("A");
+  ASSERT_EQ(shape.steps.size(), 3u);
+  EXPECT_FLOAT_EQ(shape.advance, 0.5f);
+  EXPECT_FLOAT_EQ(shape.steps[0].points[0].x, 0.12f);
+  EXPECT_FLOAT_EQ(shape.steps[1].points[0].x, 0.17f);
+  EXPECT_FLOAT_EQ(shape.steps[1].points[0].y, 0.03f);
+  EXPECT_TRUE(letters->letter("B").steps.empty());
+  for (size_t size = 0; size < font.size(); ++size)
+    if (const auto damaged = Type1Letters::read(std::string_view(font).substr(0, size)))
+      damaged->letter("A");
 }
 
 TEST(WinAnsi, HoldsWesternText) {
