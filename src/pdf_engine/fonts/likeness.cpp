@@ -112,8 +112,13 @@ float middle_of(const std::vector<Edge>& edges) {
 template <class Draw>
 std::optional<StandIn> compare(const DrawnLetters& letters, const FontLook& look, Draw draw) {
   constexpr size_t fewest = 3;
-  constexpr std::u32string_view low_letters = U"acemnorsuvwxz";
-  std::vector<std::pair<const LetterShape*, LetterShape>> pairs;
+  constexpr std::u32string_view low_letters = U"acemnorsuvwxz", footed = U"fhiklmnrFHIKMNPTY";
+  struct Pair {
+    const LetterShape* shape;
+    LetterShape drawn;
+    bool has_feet;
+  };
+  std::vector<Pair> pairs;
   float low = 0, own_low = 0, high = 0, own_high = 0;
   for (const auto& [character, shape] : letters) {
     LetterShape other = draw(character);
@@ -121,7 +126,7 @@ std::optional<StandIn> compare(const DrawnLetters& letters, const FontLook& look
     const float top = top_of(shape), own_top = top_of(other);
     if (low_letters.find(character) != low_letters.npos) low += top, own_low += own_top;
     high += top, own_high += own_top;
-    pairs.emplace_back(&shape, std::move(other));
+    pairs.push_back({&shape, std::move(other), footed.find(character) != footed.npos});
   }
   if (pairs.size() < fewest || !(own_high > 0)) return std::nullopt;
   const float scale = own_low > 0 ? low / own_low : high / own_high;
@@ -129,9 +134,18 @@ std::optional<StandIn> compare(const DrawnLetters& letters, const FontLook& look
   if (!(scale > smallest && scale < largest)) return std::nullopt;
 
   float ink = 0, own_ink = 0, shared = 0;
-  for (const auto& [shape, drawn] : pairs) {
+  // How much wider stems are where they stand on the line: that makes a serif.
+  float foot = 0, stem = 0, own_foot = 0, own_stem = 0;
+  for (const auto& [shape, drawn, has_feet] : pairs) {
     const auto edges = edges_of(*shape, 1), other = edges_of(drawn, scale);
     const float shift = middle_of(edges) - middle_of(other);
+    constexpr float foot_height = 0.01f, stem_height = 0.2f;
+    if (has_feet) {
+      foot += length_of(ink_at(edges, foot_height));
+      stem += length_of(ink_at(edges, stem_height));
+      own_foot += length_of(ink_at(other, foot_height));
+      own_stem += length_of(ink_at(other, stem_height));
+    }
     constexpr float step = 0.02f;
     for (float y = -0.25f + step / 3; y < 1; y += step) {
       const Ink here = ink_at(edges, y), there = ink_at(other, y);
@@ -141,9 +155,13 @@ std::optional<StandIn> compare(const DrawnLetters& letters, const FontLook& look
   }
   if (!(ink > 0) || !(own_ink > 0)) return std::nullopt;
   // Letters that are wider or rounder meet more of a bold font, and don't look bold for that.
-  constexpr float weight = 0.5f;
-  const float difference =
-      1 - shared / (ink + own_ink) + weight * std::abs(std::log(ink / own_ink));
+  constexpr float weight = 0.5f, serifs = 0.3f;
+  float difference = 1 - shared / (ink + own_ink) + weight * std::abs(std::log(ink / own_ink));
+  // Without one they may be a bit narrower there, when their ends are round.
+  if (stem > 0 && own_stem > 0)
+    difference +=
+        serifs *
+        std::abs(std::log(std::max(1.f, foot / stem) / std::max(1.f, own_foot / own_stem)));
   return StandIn{look, scale, difference};
 }
 

@@ -3,8 +3,10 @@
 #include <hb-ot.h>
 
 #include <algorithm>
+#include <cstring>
 
 #include "pdf_engine/fonts/glyph_names.h"
+#include "pdf_engine/fonts/true_type.h"
 
 namespace pdf_editor::pdf::fonts {
 namespace {
@@ -76,6 +78,24 @@ hb_face_t* face_around(const SourceBytes& compact, size_t glyphs) {
   return face;
 }
 
+/// HarfBuzz looks tables up in the order of their names, which some programs don't keep.
+SourceBytes with_sorted_tables(const SourceBytes& file) {
+  struct Entry {
+    std::array<char, 16> bytes;  // begins with the table's name
+    auto operator<=>(const Entry&) const = default;
+  };
+  constexpr size_t header = 12;
+  std::vector<Entry> entries(true_type::read16(file, 4));
+  const size_t size = entries.size() * sizeof(Entry);
+  if (entries.empty() || file.size() < header + size) return file;
+  std::memcpy(entries.data(), file.view().data() + header, size);
+  if (std::ranges::is_sorted(entries)) return file;
+  std::ranges::sort(entries);
+  std::string sorted(file);
+  std::memcpy(sorted.data() + header, entries.data(), size);
+  return SourceBytes::own(std::move(sorted));
+}
+
 }  // namespace
 
 LetterShape drawn_glyph(hb_font_t* font, uint32_t glyph, float scale) {
@@ -100,7 +120,7 @@ std::optional<Outlines> Outlines::open(const SourceBytes& file) {
     outlines.type1_ = std::make_shared<const Type1Letters>(std::move(*letters));
     return outlines;
   } else {
-    hb_blob_t* blob = blob_of(file);
+    hb_blob_t* blob = blob_of(with_sorted_tables(file));
     face = hb_face_create(blob, 0);
     hb_blob_destroy(blob);
   }
