@@ -200,7 +200,12 @@ constexpr std::pair<std::string_view, FontLook> usual_fonts[] = {
 
 }  // namespace
 
-std::vector<StandIn> stand_ins(const DrawnLetters& letters, bool (*may_be)(FontLook)) {
+std::vector<StandIn> stand_ins(const DrawnLetters& all, bool (*may_be)(FontLook)) {
+  // Some are enough, small ones rather than capitals and digits. Worn ones have thousands of edges.
+  constexpr size_t enough = 24, most_steps = 400;
+  DrawnLetters letters;
+  for (auto letter = all.rbegin(); letter != all.rend() && letters.size() < enough; ++letter)
+    if (letter->second.steps.size() <= most_steps) letters.insert(*letter);
   std::optional<StandIn> built_in, installed;
   const auto keep = [](std::optional<StandIn>& best, std::optional<StandIn> found) {
     const bool is_better = found && (!best || found->difference < best->difference);

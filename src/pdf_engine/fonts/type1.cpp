@@ -119,12 +119,12 @@ class Type1Letters::Pen {
 
   void run(std::string_view program) {
     constexpr int deepest = 10;
-    constexpr size_t most_steps = 20000;
+    constexpr size_t most_steps = 100000;  // parts may call each other again and again
     if (depth_ == deepest) return;
     ++depth_;
     size_t at = 0;
     const auto next = [&] { return at < program.size() ? static_cast<uint8_t>(program[at++]) : 0; };
-    while (at < program.size() && !is_done_ && shape.steps.size() < most_steps) {
+    while (at < program.size() && !is_done_ && ++steps_ < most_steps) {
       const int code = next();
       if (code >= 32) {
         int value = code - 139;
@@ -264,6 +264,7 @@ class Type1Letters::Pen {
   std::vector<float> stack_, others_;
   std::vector<Point> flat_curve_;
   Point at_;
+  size_t steps_ = 0;
   int depth_ = 0;
   bool is_flat_curve_ = false, is_done_ = false;
 };
