@@ -755,6 +755,9 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   if (setting.alignment == Alignment::Right && rows.size() == 1 &&
       std::ranges::all_of(rows.front().words, is_amount))
     return result;
+  if (setting.alignment == Alignment::Right && setting.lines == 1 &&
+      room.ends_column(rows.front().base, rows.front().right))
+    return result;
   Setting growing = setting;
   growing.wraps = false;
   if (setting.lines == 1) growing.alignment = Alignment::Left;
