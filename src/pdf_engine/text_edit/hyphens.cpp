@@ -74,10 +74,11 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
       if (!more) more = words_of_more_pages();
       return told_by(*more).value_or(true);
     }
-    // "PDF-based" has one, "left-to-right" two.
+    // "PDF-based" has one, "left-to-right" two, and "zero-width-joiner".
     const bool ends_in_capital =
         u_isUUppercase(static_cast<UChar32>(line.text[line.text.size() - 2])) != 0;
-    if (ends_in_capital || second.find(U'-') != second.npos) return true;
+    if (ends_in_capital || first.find(U'-') != first.npos || second.find(U'-') != second.npos)
+      return true;
     constexpr size_t shortest = 4;
     if (first.size() < shortest || second.size() < shortest || is_one_word(first, second) ||
         !known->contains(first) || !known->contains(second))

@@ -1083,6 +1083,7 @@ class Finder {
     for (size_t i = 0; i < count; ++i)
       paragraph.ends_early.push_back(
           i + 1 == count || numbered.contains(i + 1) || begins_code(paragraph, i + 1) ||
+          comes_back(paragraph, i + 1) ||
           ends_early(lines_[paragraph.lines[i]], lines_[paragraph.lines[i + 1]], paragraph));
   }
 
@@ -1129,6 +1130,18 @@ class Finder {
         found.size() == 1 && *found.begin() > 0 && follows_label(*last_label);
     if ((found.size() < 2 && !is_one_of_many) || found.size() == paragraph.lines.size()) return {};
     return found;
+  }
+
+  /// Only the second line of an entry was indented: where one begins at the left again, it is the
+  /// next.
+  bool comes_back(const Paragraph& paragraph, size_t i) const {
+    if (i < 2 || i >= paragraph.lines.size()) return false;
+    const Line &first = lines_[paragraph.lines[i - 2]], &second = lines_[paragraph.lines[i - 1]],
+               &line = lines_[paragraph.lines[i]];
+    constexpr double clearly = 0.7, exact = 0.1;
+    return second.left > line.left + clearly * line.size &&
+           std::abs(first.left - line.left) < exact * line.size &&
+           !u_isULowercase(static_cast<UChar32>(line.text[0]));
   }
 
   /// The rows of a table have names in front of them, each by itself. Where one stands beside the
@@ -1343,6 +1356,14 @@ class Finder {
     return words > 2 || (has_joint && words == 0 && same >= long_name);
   }
 
+  /// "Result type: a number"
+  static bool begins_with_label(std::u32string_view text) {
+    constexpr size_t longest = 20;
+    const size_t colon = text.find(U':');
+    return colon > 1 && colon < longest && colon + 1 < text.size() && text[colon + 1] == U' ' &&
+           u_isUUppercase(static_cast<UChar32>(text[0]));
+  }
+
   /// "https://www.example.org", and nothing else.
   static bool is_address(std::u32string_view text) {
     return text.find(U' ') == text.npos &&
@@ -1396,6 +1417,8 @@ class Finder {
     const bool are_equations = line.text.find(U'=') != line.text.npos &&
                                next.text.find(U'=') != next.text.npos &&
                                line.right - line.left < longest_equation * line.size;
+    const bool have_labels =
+        !paragraph.has_edge && begins_with_label(line.text) && begins_with_label(next.text);
     const bool are_items = (has_marker(line) && has_marker(next) &&
                             std::abs(line.left - next.left) <= 0.5 * line.size) ||
                            has_picture_before(next);
@@ -1408,7 +1431,7 @@ class Finder {
     const bool are_sentences = paragraph.lines.size() == 2 && !paragraph.has_edge &&
                                stops.find(line.text.back()) != stops.npos &&
                                u_isUUppercase(static_cast<UChar32>(next.text[0]));
-    if (are_equations || are_items || are_figures || is_statement || are_sentences ||
+    if (are_equations || have_labels || are_items || are_figures || is_statement || are_sentences ||
         begins_anew(line, next, paragraph))
       return true;
     constexpr std::u32string_view ends = U".,:;!?", marks = U"*-•◦▪–—";
@@ -1711,8 +1734,13 @@ class Finder {
   /// right.
   bool ends_header(const Line& line) const {
     const Line* first = &line;
+    constexpr size_t a_few = 2;
+    size_t above = 0, below = 0;
     for (const Line& other : lines_) {
       if (!same_frame(line, other) || other.hidden) continue;
+      above += other.base > line.base + line.size, below += other.base < line.base - line.size;
+      // In the middle of a drawing.
+      if (above > a_few && below > a_few) return false;
       if (other.right > line.right) return false;
       if (other.left < first->left) first = &other;
     }
