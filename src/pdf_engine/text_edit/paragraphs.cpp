@@ -1083,7 +1083,6 @@ class Finder {
     for (size_t i = 0; i < count; ++i)
       paragraph.ends_early.push_back(
           i + 1 == count || numbered.contains(i + 1) || begins_code(paragraph, i + 1) ||
-          comes_back(paragraph, i + 1) ||
           ends_early(lines_[paragraph.lines[i]], lines_[paragraph.lines[i + 1]], paragraph));
   }
 
@@ -1130,18 +1129,6 @@ class Finder {
         found.size() == 1 && *found.begin() > 0 && follows_label(*last_label);
     if ((found.size() < 2 && !is_one_of_many) || found.size() == paragraph.lines.size()) return {};
     return found;
-  }
-
-  /// Only the second line of an entry was indented: where one begins at the left again, it is the
-  /// next.
-  bool comes_back(const Paragraph& paragraph, size_t i) const {
-    if (i < 2 || i >= paragraph.lines.size()) return false;
-    const Line &first = lines_[paragraph.lines[i - 2]], &second = lines_[paragraph.lines[i - 1]],
-               &line = lines_[paragraph.lines[i]];
-    constexpr double clearly = 0.7, exact = 0.1;
-    return second.left > line.left + clearly * line.size &&
-           std::abs(first.left - line.left) < exact * line.size &&
-           !u_isULowercase(static_cast<UChar32>(line.text[0]));
   }
 
   /// The rows of a table have names in front of them, each by itself. Where one stands beside the
@@ -1418,7 +1405,9 @@ class Finder {
                                next.text.find(U'=') != next.text.npos &&
                                line.right - line.left < longest_equation * line.size;
     const bool have_labels =
-        !paragraph.has_edge && begins_with_label(line.text) && begins_with_label(next.text);
+        !paragraph.has_edge && begins_with_label(next.text) &&
+        // The first one may be the second line of its entry.
+        (begins_with_label(line.text) || line.left > next.left + 0.7 * line.size);
     const bool are_items = (has_marker(line) && has_marker(next) &&
                             std::abs(line.left - next.left) <= 0.5 * line.size) ||
                            has_picture_before(next);

@@ -40,6 +40,10 @@ bool hangs_down(const PageText& page, size_t glyph) {
 /// "i" is as wide as "m".
 bool is_typewritten(const PageText& page, const Line& line) {
   constexpr size_t enough = 5;
+  const auto& font = page.shown[page.glyphs[line.glyphs[0]].shown].state.font;
+  if (pdf::fonts::generic_look({.base_name = font->name()}).generic ==
+      pdf::fonts::GenericClass::Monospace)
+    return true;
   std::set<char32_t> letters;
   double width = 0;
   for (const size_t glyph : line.glyphs) {

@@ -204,6 +204,14 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 12 TL 20 300 Td (All the details of the house and garden) Tj T* "
        "(https://example.org/house) Tj ET",
        "All the details of the house and garden\nhttps://example.org/house"},
+      {"labels with a colon",
+       "BT /F 10 Tf 12 TL 20 300 Td (Result value: the sum of the arguments) Tj T* (Result type: a "
+       "number) Tj ET",
+       "Result value: the sum of the arguments\nResult type: a number"},
+      {"entries whose second lines are indented",
+       "BT /M 8 Tf 20 300 Td (Synonym: the binding of a) Tj 20 -10 Td (longer name of one thing "
+       "to) Tj -20 -10 Td (Synonym: the binding of one) Tj ET",
+       "longer name of one thing to\nSynonym: the binding of one"},
       {"rows with names in front",
        "BT /F 10 Tf 12 TL 40 300 Td (I saw you starting for another) Tj T* "
        "(wonderful long way, and all of us) Tj T* (You were not alone on it, as I saw) Tj T* "
@@ -570,6 +578,15 @@ TEST_F(EditPage, UnderscoresGoWithTheirLetters) {
   open("BT /F 10 Tf 20 300 Td (Name:) Tj ET 52 299 m 200 299 l S");
   EXPECT_NEAR(left_of_line("First name:"), 72.5, 1);
   EXPECT_NEAR(left_of_line("No:"), 52, 1);
+}
+
+TEST_F(EditPage, DrawnUnderscoresHoldTheirWordsTogether) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, a name) Tj T* (and the "
+      "clocks were striking.) Tj ET 166.7 299 2.8 0.4 re f");
+  const std::string text = texts->texts().at(0).text;
+  for (const auto& row : rows({.new_text = "So " + text}))
+    EXPECT_FALSE(row.ends_with(" a ")) << row;
 }
 
 TEST_F(EditPage, JoinsCapitalsThatThePageHasInOnePiece) {
