@@ -56,7 +56,7 @@ void add_words(const std::vector<Line>& lines, Words& words) {
 void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& paragraphs,
                       const std::function<Words()>& words_of_more_pages) {
   std::optional<Words> known, more;
-  const auto belongs = [&](const Line& line, const Line& next) {
+  const auto belongs = [&](const Line& line, const Line& next, bool is_ragged) {
     if (!known) add_words(lines, known.emplace());
     const std::u32string first = plain(last_word(line.text)), second = plain(first_word(next.text));
     const auto told_by = [&](const Words& words) -> std::optional<bool> {
@@ -80,8 +80,9 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
     if (ends_in_capital || first.find(U'-') != first.npos || second.find(U'-') != second.npos)
       return true;
     constexpr size_t shortest = 4;
+    // Programs that leave the ends of lines ragged seldom divide words.
     if (first.size() < shortest || second.size() < shortest || is_one_word(first, second) ||
-        !known->contains(first) || !known->contains(second))
+        (!is_ragged && (!known->contains(first) || !known->contains(second))))
       return false;
     if (!more) more = words_of_more_pages();
     return told_by(*more).value_or(true);
@@ -103,7 +104,7 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
         line.divides_word = is_divided(line, next);
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           is_joinable_hyphen(line.text, next.text))
-        line.has_own_hyphen = belongs(line, next);
+        line.has_own_hyphen = belongs(line, next, paragraph.alignment != Alignment::Justify);
     }
 }
 
