@@ -491,20 +491,23 @@ bool Glyph::is_blank() const {
   return !text.empty() && std::ranges::all_of(text, text_edit::is_blank);
 }
 
-/// Some fonts call their hyphen a soft one. Inside a word nobody would see that.
+/// Some fonts call their hyphen a soft one, which nobody would see inside a word, or another sign
+/// than the one that people type.
 static void read_plain_hyphens(PageText& text) {
-  constexpr std::u32string_view soft = U"\u00ad";
+  const auto is_hyphen = [](const Glyph& glyph) {
+    return glyph.text == U"\u00ad" || glyph.text == U"\u2010";
+  };
   constexpr double close = 0.05;
   std::set<const ShownFont*> fonts;
   for (size_t i = 0; i + 1 < text.glyphs.size(); ++i) {
     const Glyph &glyph = text.glyphs[i], &next = text.glyphs[i + 1];
     const ShownText& shown = text.shown[glyph.shown];
-    if (glyph.text == soft && glyph.width > 0 && !next.is_blank() &&
+    if (is_hyphen(glyph) && glyph.width > 0 && !next.is_blank() &&
         (glyph.origin + shown.along * glyph.width - next.origin).length() < close * shown.size)
       fonts.insert(shown.state.font.get());
   }
   for (Glyph& glyph : text.glyphs)
-    if (glyph.text == soft && fonts.contains(text.shown[glyph.shown].state.font.get()))
+    if (is_hyphen(glyph) && fonts.contains(text.shown[glyph.shown].state.font.get()))
       glyph.text = U"-";
 }
 
