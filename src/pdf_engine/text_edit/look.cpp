@@ -22,6 +22,15 @@ bool has_bold_initial(std::string_view name, double stem) {
   return before >= 'A' && before <= 'Z';
 }
 
+/// And "LinLibertineOI" is italic, whatever else the file says.
+bool has_italic_initial(std::string_view name) {
+  if (!name.ends_with('I')) return false;
+  name.remove_suffix(1);
+  if (name.ends_with('B') || name.ends_with('Z')) name.remove_suffix(1);
+  return name.size() > 1 && (name.ends_with('O') || name.ends_with('T')) &&
+         name[name.size() - 2] >= 'a' && name[name.size() - 2] <= 'z';
+}
+
 bool has_one_width(const ShownFont& font, const std::set<uint32_t>& codes) {
   double least = INFINITY, most = 0;
   for (const uint32_t code : codes)
@@ -78,6 +87,7 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
   if (auto angle = entry("ItalicAngle").number()) facts.italic_angle = static_cast<int>(*angle);
   FontLook look = generic_look(facts);
   look.bold |= has_bold_initial(font.name(), entry("StemV").number().value_or(0));
+  look.italic |= has_italic_initial(font.name());
   // Small capitals are wider than the letters that they stand for, and so are those of formulas.
   const std::string name = foundation::lower_case(font.name());
   for (const char* part : {"caps", "csc", "math", "cmmi", "sans"})
