@@ -102,9 +102,11 @@ class StreamWalk {
         if (position >= content.size()) break;
         // One bad spot does not cost the page.
         walk_.doubtful_ = true;
-        is_picture_open_ |= content.substr(position).starts_with("BI");
-        ++position;
-        continue;
+        if (!lexer::next_broken_string(content, position, token)) {
+          is_picture_open_ |= content.substr(position).starts_with("BI");
+          ++position;
+          continue;
+        }
       }
       bool is_value = token.kind != Token::Kind::Operator && token.kind != Token::Kind::InlineImage;
       if (token.kind == Token::Kind::ArrayStart) is_in_array = true;
