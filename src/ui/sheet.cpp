@@ -3,6 +3,7 @@
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "ui/field.h"
+#include "ui/notice.h"
 #include "ui/palette.h"
 #include "ui/watched_job.h"
 #include "ui_component/button.h"
@@ -20,6 +21,14 @@ using ui_component::root::WindowState;
 namespace {
 
 constexpr float kAbove = 8;  // the fields, beyond the dialog's own gap
+
+/// What was done before has been said: in a low window it would lie over the sheet's buttons.
+void make_room() {
+  const Notice* shown = Notice::current();
+  if (shown && shown->tone == Notice::Tone::Done && shown->kind == Notice::Kind::Ordinary &&
+      !shown->action)
+    Notice::dismiss();
+}
 
 /// The dialog's end of the sheet: when it lets go, whoever waits for an answer hears that there is
 /// none, and work that the sheet shows stops.
@@ -137,6 +146,7 @@ struct SheetDialog {
 
 SheetHandle::SheetHandle(Entity<Sheet> sheet, WindowHandle window)
     : sheet_(std::move(sheet)), window_(window), button_(FocusHandle::create().tab_stop(true)) {
+  make_room();
   auto [sender, receiver] = channel<std::monostate>();
   answers_ = std::move(receiver);
   auto answers = std::make_shared<Answers>(std::move(sender));

@@ -78,7 +78,7 @@ float weight_distance(float wanted, float offered) {
 
 FontCatalog::FontCatalog(std::string_view fontconfig) {
   if (fontconfig.empty()) {
-    config_ = FcConfigReference(nullptr);  // Qt has read it already
+    config_ = FcConfigReference(nullptr);  // shared with Qt: whoever comes first reads it
   } else {
     config_ = FcConfigCreate();
     std::string text(fontconfig);

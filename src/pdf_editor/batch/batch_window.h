@@ -134,6 +134,7 @@ class BatchWindow : public framework::View {
   };
   std::shared_ptr<Results> results_;
   bool is_asking_ = false;  ///< whether to stop it
+  bool warns_of_replacing_ = false;
   framework::FocusHandle focus_, list_focus_;
   framework::ScrollHandle scroll_, settings_scroll_;
 };

@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "foundation/language_names.h"
 #include "foundation/texts.h"
 #include "framework/elements.h"
@@ -271,7 +273,14 @@ Element BatchWindow::settings() {
         job_.if_exists = static_cast<IfExists>(chosen);
         notify();
       })}));
-  if (replaces_originals()) existing.child(ui::ErrorLine{tr("batch.replaces")});
+  const bool warned = std::exchange(warns_of_replacing_, replaces_originals());
+  if (warns_of_replacing_) {
+    auto warning = div().child(ui::ErrorLine{tr("batch.replaces")});
+    // It appears at the end, which most windows have no room for.
+    if (!warned)
+      warning.on_layout([](const Bounds& bounds, Window& at) { at.reveal(bounds.expand(12)); });
+    existing.child(warning);
+  }
   all.child(existing);
   if (misses_changes()) all.child(ui::WarningLine{tr("files.as_last_saved")});
 

@@ -5,6 +5,7 @@
 
 #include "framework/app.h"
 #include "pdf_engine/engine/boxes.h"
+#include "pdf_engine/engine/text_page.h"
 
 namespace pdf_editor::content_edit {
 
@@ -188,7 +189,7 @@ Point TextOnPage::place_of(size_t byte) const {
 bool TextOnPage::brings_leftwards(std::string_view text) const {
   const std::u32string before = text_edit::characters_of(old().text);
   return std::ranges::any_of(text_edit::characters_of(text), [&](char32_t letter) {
-    return text_edit::is_read_leftwards(letter) && before.find(letter) == before.npos;
+    return engine::is_read_leftwards(letter) && before.find(letter) == before.npos;
   });
 }
 

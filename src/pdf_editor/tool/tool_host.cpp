@@ -201,17 +201,13 @@ Task<bool> ToolHost::may_go(Self self) {
   using Button = framework::PromptOptions::Button;
   if (!self->asks_before_closing()) co_return true;
   const Question question = self->tool_->before_closing();
-  Task<std::optional<size_t>> answer;
-  const bool is_open = self->window().update([&](Window& it) {
-    answer =
-        ui_component::dialog::ask({.level = framework::PromptOptions::Level::Warning,
+  framework::PromptOptions options{.level = framework::PromptOptions::Level::Warning,
                                    .message = question.text.str(),
                                    .detail = question.detail.str(),
                                    .buttons = {{Button::Kind::Normal, tr("common.discard").str()},
-                                               {Button::Kind::Cancel, tr("common.cancel").str()}}},
-                                  it);
-  });
-  co_return !is_open || co_await std::move(answer) == 0u;
+                                               {Button::Kind::Cancel, tr("common.cancel").str()}}};
+  constexpr size_t cancel = 1;  // none when the window is gone
+  co_return co_await ui_component::dialog::ask(std::move(options), self->window()) != cancel;
 }
 
 Task<bool> ToolHost::start_in(Self self, const ToolType* type, WindowHandle window) {

@@ -61,14 +61,25 @@ void Workspace::start_tool(const ToolType& type, Window& window) {
 }
 
 Task<void> Workspace::close_tool(Entity<ToolHost> host) {
-  if (co_await host.update([](ToolHost& it) { return it.close(); })) focus_pages(host.weak());
+  if (co_await host.update([](ToolHost& it) { return it.close(); }))
+    window().update([&](Window& it) { focus_pages(host.weak(), it); });
+}
+
+/// From a tool that was done. Some take long: meanwhile the user may have begun to type elsewhere.
+void Workspace::take_keys_back(const WeakEntity<ToolHost>& host) {
+  window().update([&](Window& it) {
+    it.on_next_frame([self = weak(this), host](Window& shown) {
+      const auto contexts = shown.key_contexts();
+      if (!contexts.empty() && contexts.back().has("Workspace"))
+        self.update([&](const Workspace& open) { open.focus_pages(host, shown); });
+    });
+  });
 }
 
 /// The keys were the tool's, which has gone.
-void Workspace::focus_pages(const WeakEntity<ToolHost>& host) {
+void Workspace::focus_pages(const WeakEntity<ToolHost>& host, Window& window) const {
   const Tab* tab = active_tab();
-  if (tab && tab->host.weak() == host)
-    window().update([&](Window& it) { it.focus(tab->viewer->focus()); });
+  if (tab && tab->host.weak() == host) window.focus(tab->viewer->focus());
 }
 
 // --- Escape --------------------------------------------------------------------------------------

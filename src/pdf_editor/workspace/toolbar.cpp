@@ -66,7 +66,7 @@ float badge_width(Window& window) {
 
 float center_width(size_t pages, Window& window) {
   float arrows = pages > 1 ? 2 * (kArrow + kGap) : 0;
-  return page_text_width(pages, window) + arrows + 8 + badge_width(window);
+  return page_text_width(pages, window) + arrows;
 }
 
 Element page_indicator(const Toolbar& state, Window& window) {
@@ -98,7 +98,7 @@ Element page_indicator(const Toolbar& state, Window& window) {
       .child(page_text(page + 1, count));
 }
 
-Element page_controls(const Toolbar& state, Window& window) {
+Element page_controls(const Toolbar& state, bool has_badge, Window& window) {
   size_t page = state.viewer->current_page(), count = state.document->page_count();
   auto arrow = [&](SharedString id, SharedString icon, SharedString title, AnyAction action,
                    bool enabled) {
@@ -117,6 +117,7 @@ Element page_controls(const Toolbar& state, Window& window) {
     controls.child(arrow("next-page", "icons/chevron-right.svg", tr("toolbar.next_page"),
                          pdf::NextPage{}, page + 1 < count));
 
+  if (!has_badge) return controls;
   // The badge keeps its place free: the page controls must not move when a change is made.
   auto badge = row().no_shrink().size(badge_width(window), 18).margin_left(8 - kGap);
   if (state.is_unsaved)
@@ -191,6 +192,8 @@ ToolbarFit fit_toolbar(float window_width, const ToolbarWidths& widths) {
       if (!is_centered() && (right() > left() || !has_room())) fit.*part = false;
   if (!has_room()) fit.zoom_menu = false;
   if (!has_room()) fit.find_button = false;
+  // Large letters on a small screen: nothing may lie under the window's buttons.
+  if (!has_room()) fit.badge = false;
   return fit;
 }
 
@@ -212,7 +215,8 @@ Element Toolbar::render(Window& window) const {
   auto count = [](std::initializer_list<std::string_view> commands) {
     return static_cast<int>(std::ranges::count_if(commands, find_tool));
   };
-  widths.center = center_width(document->page_count(), window);
+  widths.badge = 8 + badge_width(window);
+  widths.center = center_width(document->page_count(), window) + widths.badge;
   widths.manage_pages = count({"organizer::organizer"});
   widths.share = count({"pdf::Print", "pdf::SendByEmail"});
   widths.panels = 1 + count({"pdf::ToggleAssistant"});
@@ -223,7 +227,7 @@ Element Toolbar::render(Window& window) const {
   }
   ToolbarFit fit = fit_toolbar(window.viewport_size().width, widths);
 
-  TitleBar bar{.center = page_controls(*this, window),
+  TitleBar bar{.center = page_controls(*this, fit.badge, window),
                .menus = fit.menu_strip ? TitleBar::Menus::Strip : TitleBar::Menus::Compact,
                .pin_center = true};
   IconButton sidebar =

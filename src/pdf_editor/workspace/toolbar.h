@@ -30,6 +30,7 @@ struct ToolbarFit {
   bool zoom_menu = true, find_button = true;
   bool manage_pages_button = true, share_buttons = true, panel_buttons = true;
   bool chip_label = true;
+  bool badge = true;  ///< beside the page: the document was changed
 };
 /// The widths of the parts that depend on language and document.
 struct ToolbarWidths {
@@ -37,6 +38,7 @@ struct ToolbarWidths {
   float center = 0;
   int manage_pages = 0, share = 0, panels = 1;  ///< buttons that there are
   float chip = 0, chip_icon = 0;                ///< that of AI Connect, with and without its label
+  float badge = 0;                              ///< its part of the centre
 };
 /// The centre stays in the middle of the window as long as that is possible at all.
 ToolbarFit fit_toolbar(float window_width, const ToolbarWidths& widths);

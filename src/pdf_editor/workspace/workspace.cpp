@@ -73,7 +73,7 @@ void Workspace::add_document(DocumentPtr document, Window& window) {
   tab.watching.push_back(framework::observe(tab.host, listener([this] { notify(); })));
   tab.watching.push_back(framework::subscribe<tool::ToolClosed>(
       tab.host,
-      listener([this, host = tab.host.weak()](const tool::ToolClosed&) { focus_pages(host); })));
+      listener([this, host = tab.host.weak()](const tool::ToolClosed&) { take_keys_back(host); })));
   tab.watching.push_back(framework::observe(document, listener([this] {
                                               notify();
                                               refresh_menus();

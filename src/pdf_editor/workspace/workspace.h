@@ -183,7 +183,9 @@ class Workspace : public tool::OpenDocuments {
   void with_tool_commands(framework::Container& root);
   void start_tool(const tool::ToolType& type, framework::Window& window);
   Task<void> close_tool(framework::Entity<tool::ToolHost> host);
-  void focus_pages(const framework::WeakEntity<tool::ToolHost>& host);
+  void take_keys_back(const framework::WeakEntity<tool::ToolHost>& host);
+  void focus_pages(const framework::WeakEntity<tool::ToolHost>& host,
+                   framework::Window& window) const;
   void dismiss(const Tab& tab, framework::Window& window);
   bool shows_tool_panel() const;
   void toggle_tool_panel();

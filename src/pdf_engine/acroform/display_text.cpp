@@ -57,6 +57,8 @@ std::optional<std::string> written_text(std::string_view argument) {
 std::optional<double> read_number(std::string_view value, int64_t style) {
   auto is_letter = [](char c) { return (c | 32) >= 'a' && (c | 32) <= 'z'; };
   if (std::ranges::any_of(value, is_letter)) return std::nullopt;  // they would disappear
+  for (const std::string_view sign : {"(", "\u2212", "\u2013"})
+    if (value.find(sign) != value.npos) return std::nullopt;  // a debt would become a credit
   std::string text;
   for (char c : value)
     if (is_digit(c) || c == '-' || c == '.' || c == ',' || c == '\'') text += c;
@@ -310,6 +312,55 @@ std::string display_text(std::string_view value, std::string_view format_script)
       if (auto arguments = script_call_args(format_script, function))
         return format(value, *arguments).value_or(std::string(value));
   return std::string(value);
+}
+
+std::string amount_to_keep(std::string_view typed, std::string_view format_script) {
+  auto arguments = script_call_args(format_script, "AFNumber_Format");
+  const bool is_share = !arguments;
+  if (is_share) arguments = script_call_args(format_script, "AFPercent_Format");
+  if (!arguments) return std::string(typed);
+  const int64_t style = integer(*arguments, 1, 0);
+  const bool has_decimal_comma = style == 2 || style == 3;
+
+  std::string_view rest = foundation::trimmed(typed);
+  if (is_share && rest.ends_with('%')) {
+    rest.remove_suffix(1);
+    const auto percent = read_number(amount_to_keep(rest, format_script), style);
+    if (!percent) return std::string(typed);
+    std::string share = fmt::format("{:.10f}", *percent / 100);
+    share.erase(share.find_last_not_of('0') + 1);
+    if (share.ends_with('.')) share.pop_back();
+    return share;
+  }
+  std::string kept;
+  auto take_digits = [&] {
+    const size_t length = std::min(rest.find_first_not_of("0123456789"), rest.size());
+    kept += rest.substr(0, length);
+    rest.remove_prefix(length);
+    return length;
+  };
+  for (const std::string_view currency : {"€", "$", "£"}) {
+    if (rest.starts_with(currency)) rest.remove_prefix(currency.size());
+    if (rest.ends_with(currency)) rest.remove_suffix(currency.size());
+  }
+  rest = foundation::trimmed(rest);
+  if (rest.starts_with('-')) kept = "-", rest.remove_prefix(1);
+  const bool is_fraction = rest.starts_with('0');
+  if (const size_t first = take_digits(); first == 0 || first > 3 || is_fraction)
+    return std::string(typed);
+  std::string_view mark;
+  for (const std::string_view it : {" ", "\u00a0", "\u202f", "'", has_decimal_comma ? "." : ","})
+    if (rest.starts_with(it)) mark = it;
+  while (!mark.empty() && rest.starts_with(mark)) {
+    rest.remove_prefix(mark.size());
+    if (take_digits() != 3) return std::string(typed);
+  }
+  if (rest.starts_with(has_decimal_comma ? ',' : '.')) {
+    kept += rest.front();
+    rest.remove_prefix(1);
+    take_digits();
+  }
+  return rest.empty() ? kept : std::string(typed);
 }
 
 }  // namespace pdf_editor::pdf::acroform

@@ -12,6 +12,11 @@ namespace pdf_editor::pdf::acroform {
 /// that does not apply, the value itself is shown.
 std::string display_text(std::string_view value, std::string_view format_script);
 
+/// What a field keeps of a typed amount: no marks between thousands. Other programs, and the sums
+/// of the form itself, take them for the decimal mark: "12 500" and "12.500" for 12.5.
+/// "27%" is kept as 0.27, which the format of a percentage shows as 27%.
+std::string amount_to_keep(std::string_view typed, std::string_view format_script);
+
 /// The arguments of the first call of `function`, as written and without blanks around them;
 /// nothing when it is not called.
 std::optional<std::vector<std::string>> script_call_args(std::string_view script,

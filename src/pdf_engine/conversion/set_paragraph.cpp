@@ -34,9 +34,8 @@ char32_t look_alike(char32_t c) {
 /// What decides in which direction a text is read; 0: nothing does.
 int direction_of(char32_t c) {
   if (c < 0x80) return u_isalpha(static_cast<UChar32>(c)) ? 1 : 0;
-  const UCharDirection direction = u_charDirection(static_cast<UChar32>(c));
-  if (direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC) return -1;
-  return direction == U_LEFT_TO_RIGHT ? 1 : 0;
+  if (engine::is_read_leftwards(c)) return -1;
+  return u_charDirection(static_cast<UChar32>(c)) == U_LEFT_TO_RIGHT ? 1 : 0;
 }
 
 /// A part of a line in one font and style: a word or a piece of one, a blank or a tab.

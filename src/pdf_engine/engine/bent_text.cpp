@@ -21,7 +21,7 @@ struct Letter {
   size_t place, end;          ///< among those of the page; a ligature is several
   double x, y, end_x, end_y;  ///< on the base line
   double along, up;           ///< its direction, of length 1
-  double size;
+  double size, height;        ///< along the line and across it: mirrors on a floor are flat
   bool is_askew;
   FPDF_PAGEOBJECT writer;
   size_t next = none, previous = none;
@@ -39,8 +39,9 @@ struct Letter {
     const double step = (other.x - x) * along + (other.y - y) * up;
     const double turn = along * other.along + up * other.up;
     const double most_beside = turn > 0.999 ? 0.2 : 0.35;  // the lines of a block stay apart
-    const bool is_of_line = turn > least_turn && std::min(size, other.size) > least_size * most &&
-                            std::abs(x_gap * up - y_gap * along) < most_beside * most;
+    const bool is_of_line =
+        turn > least_turn && std::min(size, other.size) > least_size * most &&
+        std::abs(x_gap * up - y_gap * along) < most_beside * std::max(height, other.height);
     return is_of_line && step > least_step * size && far > -widest_overlap * most &&
                    far < widest_gap * most
                ? std::hypot(x_gap, y_gap)
@@ -58,7 +59,7 @@ class Curves {
   Curves(FPDF_TEXTPAGE text, const std::vector<ReadLetter>& letters) : letters_(letters) {
     FPDF_PAGEOBJECT writer = nullptr;
     FS_MATRIX matrix{1, 0, 0, 1, 0, 0};
-    double size = 0;
+    double size = 0, height = 0;
     for (size_t i = 0; i < letters.size(); ++i) {
       const int first = letters[i].first;
       if (letters[i].separates || is_white_space(letters[i].code)) continue;
@@ -67,11 +68,13 @@ class Curves {
         writer = object;
         pdfium.FPDFText_GetMatrix(text, first, &matrix);
         size = std::hypot(matrix.a, matrix.b) * pdfium.FPDFText_GetFontSize(text, first);
+        const double area = std::abs(matrix.a * matrix.d - matrix.b * matrix.c);
+        height = std::min(1., area / (matrix.a * matrix.a + matrix.b * matrix.b)) * size;
       }
       double x, y, left, right, bottom, top;
       const double scale = std::hypot(matrix.a, matrix.b);
-      if (!(size > 0 && std::isfinite(size)) ||
-          !pdfium.FPDFText_GetCharOrigin(text, first, &x, &y) ||
+      if (!(size > 0 && height > 0 && std::isfinite(size)) ||
+          !pdfium.FPDFText_GetCharOrigin(text, first, &x, &y) || !std::isfinite(x) ||
           !pdfium.FPDFText_GetCharBox(text, first, &left, &right, &bottom, &top))
         continue;
       if (!found_.empty() && found_.back().end == i && found_.back().x == x &&
@@ -80,10 +83,12 @@ class Curves {
         continue;
       }
       const double along = matrix.a / scale, up = matrix.b / scale;
-      // There is about as much room behind a letter as in front of it.
-      const double width =
-          2 * std::max(0., ((left + right) / 2 - x) * along + ((bottom + top) / 2 - y) * up);
-      found_.push_back({i, i + 1, x, y, x + width * along, y + width * up, along, up, size,
+      // There is about as much room behind a letter as in front of it. What goes up need not stand
+      // at right angles to the line.
+      const double to_right = (left + right) / 2 - x, to_top = (bottom + top) / 2 - y;
+      const double width = 2 * std::max(0., (to_right * matrix.d - to_top * matrix.c) /
+                                                (along * matrix.d - up * matrix.c));
+      found_.push_back({i, i + 1, x, y, x + width * along, y + width * up, along, up, size, height,
                         is_askew(along, up), writer});
     }
   }
@@ -135,9 +140,10 @@ class Curves {
           last = &letter;
         }
       }
+      const bool is_blank = letters_[i].separates || is_white_space(letters_[i].code);
       if (is_taken_.contains(i)) {
         is_behind_line = true;
-      } else if (!letters_[i].separates) {
+      } else if (!is_blank) {
         if (is_behind_line) separate('\n', letters_[i]);
         is_behind_line = false;
         sorted.push_back(letters_[i]);
@@ -151,8 +157,13 @@ class Curves {
  private:
   /// Each with the nearest one behind it, when that has no nearer one in front.
   void connect() {
-    std::multimap<double, size_t> by_x;
-    for (size_t i = 0; i < found_.size(); ++i) by_x.emplace(found_[i].x, i);
+    struct Start {
+      double x, y;
+      size_t letter;
+    };
+    std::vector<Start> starts;
+    for (size_t i = 0; i < found_.size(); ++i) starts.push_back({found_[i].x, found_[i].y, i});
+    std::ranges::stable_sort(starts, {}, &Start::x);
     std::vector<size_t> nearest(found_.size(), none);
     for (size_t i = 0; i < found_.size(); ++i) {
       Letter& letter = found_[i];
@@ -161,12 +172,12 @@ class Curves {
         continue;
       }
       const double reach = letter.size / least_size;
-      for (auto it = by_x.lower_bound(letter.end_x - reach);
-           it != by_x.end() && it->first < letter.end_x + reach; ++it) {
-        Letter& other = found_[it->second];
-        if (it->second == i) continue;
-        const double gap = letter.gap_to(other);
-        if (gap < letter.gap) letter.gap = gap, nearest[i] = it->second;
+      for (auto it = std::ranges::lower_bound(starts, letter.end_x - reach, {}, &Start::x);
+           it != starts.end() && it->x < letter.end_x + reach; ++it) {
+        // Maps have ten thousands of letters.
+        if (std::abs(it->y - letter.end_y) > reach || it->letter == i) continue;
+        const double gap = letter.gap_to(found_[it->letter]);
+        if (gap < letter.gap) letter.gap = gap, nearest[i] = it->letter;
       }
     }
     for (size_t i = 0; i < found_.size(); ++i)
@@ -188,9 +199,8 @@ class Curves {
   bool is_mixed_up(const std::vector<size_t>& line) const {
     constexpr size_t fewest = 3;
     const auto is_letter = [&](size_t i) {
-      const auto code = static_cast<UChar32>(letters_[found_[i].place].code);
-      const auto direction = u_charDirection(code);
-      return u_isalnum(code) && direction != U_RIGHT_TO_LEFT && direction != U_RIGHT_TO_LEFT_ARABIC;
+      const uint32_t code = letters_[found_[i].place].code;
+      return u_isalnum(static_cast<UChar32>(code)) && !is_read_leftwards(code);
     };
     // Some fonts have the pieces of drawings, and PDFium turns Arabic lines around.
     if (line.size() < fewest ||

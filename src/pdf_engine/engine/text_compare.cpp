@@ -80,29 +80,33 @@ void compare_line_pair(const std::string& left, const std::string& right,
   lines.push_back(change_of(Side::Right, new_words, new_kept));
 }
 
-/// A word more in a paragraph makes others slip to the next line. What both sides have there, in
-/// this order, has not changed.
-void keep_slipped_words(std::span<ComparedLine> lines) {
+/// A word more in a paragraph makes others slip to the next line: then all lines are compared as
+/// one text. Rows of a table are not, where that finds no more: a number that both sides have in
+/// different rows has changed in each.
+void follow_slipped_words(std::span<ComparedLine> lines) {
   struct Word {
     size_t line, place;
   };
   std::vector<std::vector<std::string_view>> words;
   std::vector<std::vector<bool>> kept;
   std::vector<Word> old_words, new_words;
-  for (size_t line = 0; line < lines.size(); ++line) {
+  size_t kept_so_far = 0;
+  for (const ComparedLine& line : lines) {
     words.emplace_back(), kept.emplace_back();
-    for (const LineSegment& segment : lines[line].segments)
+    for (const LineSegment& segment : line.segments)
       for (std::string_view word : foundation::split(segment.text, ' ')) {
-        if (segment.changed)
-          (lines[line].side == Side::Left ? old_words : new_words)
-              .push_back({line, words.back().size()});
-        words.back().push_back(word), kept.back().push_back(!segment.changed);
+        const Word it{words.size() - 1, words.back().size()};
+        if (line.side == Side::Left) old_words.push_back(it), kept_so_far += !segment.changed;
+        if (line.side == Side::Right) new_words.push_back(it);
+        words.back().push_back(word), kept.back().push_back(line.side == Side::Both);
       }
   }
   const auto text = [&](const Word& it) { return words[it.line][it.place]; };
-  for (auto [i, j] : match(old_words.size(), new_words.size(), [&](uint32_t i, uint32_t j) {
-         return text(old_words[i]) == text(new_words[j]);
-       }))
+  const auto pairs = match(old_words.size(), new_words.size(), [&](uint32_t i, uint32_t j) {
+    return text(old_words[i]) == text(new_words[j]);
+  });
+  if (pairs.size() <= kept_so_far) return;
+  for (auto [i, j] : pairs)
     for (const Word& it : {old_words[i], new_words[j]}) kept[it.line][it.place] = true;
   std::vector<ComparedLine> result;
   for (size_t line = 0; line < lines.size(); ++line)
@@ -124,23 +128,51 @@ struct OppositePages {
   std::vector<Pair> same;
 };
 
-/// Finds lines that had no counterpart so far.
-std::vector<Pair> match_rest(PageLines& left, PageLines& right, PageLines::Found found) {
-  const auto rest_of = [](const PageLines& page) {
-    std::vector<uint32_t> places;
-    for (uint32_t i = 0; i < page.lines.size(); ++i)
-      if (page.found[i] == PageLines::Found::Nowhere) places.push_back(i);
-    return places;
-  };
-  const auto old_rest = rest_of(left), new_rest = rest_of(right);
-  auto pairs = match(old_rest.size(), new_rest.size(), [&](uint32_t i, uint32_t j) {
-    return left.lines[old_rest[i]] == right.lines[new_rest[j]];
+/// Places of the lines that have no counterpart so far.
+std::vector<uint32_t> rest_of(const PageLines& page) {
+  std::vector<uint32_t> places;
+  for (uint32_t i = 0; i < page.lines.size(); ++i)
+    if (page.found[i] == PageLines::Found::Nowhere) places.push_back(i);
+  return places;
+}
+
+/// As places in these rests.
+std::vector<Pair> same_lines(const PageLines& left, const std::vector<uint32_t>& left_rest,
+                             const PageLines& right, const std::vector<uint32_t>& right_rest) {
+  return match(left_rest.size(), right_rest.size(), [&](uint32_t i, uint32_t j) {
+    return left.lines[left_rest[i]] == right.lines[right_rest[j]];
   });
+}
+
+std::vector<Pair> match_opposite(PageLines& left, PageLines& right) {
+  const auto left_rest = rest_of(left), right_rest = rest_of(right);
+  auto pairs = same_lines(left, left_rest, right, right_rest);
   for (auto& [i, j] : pairs) {
-    i = old_rest[i], j = new_rest[j];
-    left.found[i] = right.found[j] = found;
+    i = left_rest[i], j = right_rest[j];
+    left.found[i] = right.found[j] = PageLines::Found::Opposite;
   }
   return pairs;
+}
+
+/// A text that got longer or shorter pushes lines over the break between two pages: from the end of
+/// one to the beginning of the next, most of what stands there. Others only happen to be the same,
+/// as in sheets of exercises.
+void match_over_break(PageLines& page, PageLines& next) {
+  const auto rest = rest_of(page), next_rest = rest_of(next);
+  const auto pairs = same_lines(page, rest, next, next_rest);
+  auto first = pairs.begin(), last = pairs.end();
+  while (first != last) {
+    const auto count = 2 * static_cast<size_t>(last - first);
+    if (count < rest.size() - first->first)
+      ++first;
+    else if (count < std::prev(last)->second + 1)
+      --last;
+    else
+      break;
+  }
+  for (; first != last; ++first)
+    page.found[rest[first->first]] = next.found[next_rest[first->second]] =
+        PageLines::Found::OverBreak;
 }
 
 /// Those from `first` on stand between two lines that both documents have.
@@ -152,7 +184,7 @@ void finish_changes(std::vector<ComparedLine>& lines, size_t first) {
   if (std::none_of(from, lines.end(), has_side(Side::Left)) ||
       std::none_of(from, lines.end(), has_side(Side::Right)))
     return;
-  keep_slipped_words(std::span(lines).subspan(first));
+  follow_slipped_words(std::span(lines).subspan(first));
   const bool differs = std::any_of(from, lines.end(), [](const ComparedLine& it) {
     return std::ranges::any_of(it.segments, &LineSegment::changed);
   });
@@ -268,7 +300,7 @@ std::vector<PagePair> compare_pages(const std::vector<Lines>& left,
     OppositePages& it = pages.emplace_back(OppositePages{i, j, {}, {}, {}});
     if (i) it.old_page = {left[*i]};
     if (j) it.new_page = {right[*j]};
-    it.same = match_rest(it.old_page, it.new_page, PageLines::Found::Opposite);
+    it.same = match_opposite(it.old_page, it.new_page);
   };
   uint32_t i = 0, j = 0;
   for (auto [next_i, next_j] : pairs) {
@@ -278,10 +310,9 @@ std::vector<PagePair> compare_pages(const std::vector<Lines>& left,
     if (next_i == left.size() && next_j == right.size()) break;
     put_opposite(i++, j++);
   }
-  // A text that got longer or shorter pushes lines over the breaks between pages.
   for (size_t page = 0; page + 1 < pages.size(); ++page) {
-    match_rest(pages[page].old_page, pages[page + 1].new_page, PageLines::Found::OverBreak);
-    match_rest(pages[page + 1].old_page, pages[page].new_page, PageLines::Found::OverBreak);
+    match_over_break(pages[page].old_page, pages[page + 1].new_page);
+    match_over_break(pages[page].new_page, pages[page + 1].old_page);
   }
   std::vector<PagePair> result;
   for (const OppositePages& page : pages)

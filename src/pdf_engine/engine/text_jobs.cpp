@@ -1,5 +1,3 @@
-#include <unicode/uchar.h>
-
 #include <algorithm>
 #include <cmath>
 
@@ -53,11 +51,6 @@ std::optional<PageBox> room_of(FPDF_TEXTPAGE text, const ReadLetter& letter) {
   return room;
 }
 
-bool runs_leftwards(uint32_t code) {
-  const UCharDirection direction = u_charDirection(static_cast<UChar32>(code));
-  return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
-}
-
 /// Letters that one glyph shows, as "fi" does, have the same box. This gives each its part, so that
 /// they can be selected one by one. `places`: where PDFium has each character.
 void share_glyphs(FPDF_TEXTPAGE text, const std::vector<int>& places, PageText& page) {
@@ -71,7 +64,8 @@ void share_glyphs(FPDF_TEXTPAGE text, const std::vector<int>& places, PageText& 
     const float right = page.transform.a * matrix.a + page.transform.c * matrix.b,
                 down = page.transform.b * matrix.a + page.transform.d * matrix.b;
     const bool is_across = std::abs(right) >= std::abs(down);
-    const bool is_backwards = ((is_across ? right : down) < 0) != runs_leftwards(glyph.codepoint);
+    const bool is_backwards =
+        ((is_across ? right : down) < 0) != is_read_leftwards(glyph.codepoint);
     const float share = 1 / static_cast<float>(end - start);
     for (size_t i = start; i < end; ++i) {
       Rect& part = page.chars[i].box;
@@ -162,8 +156,8 @@ std::vector<Rect> boxes_askew(FPDF_TEXTPAGE text, const FoundText& found,
   };
   std::vector<Rect> boxes;
   std::vector<Point> line;  // through the middles of the letters
-  double size = 0;
-  Point way;  // of the last letter
+  double size = 0;          // negative for letters that stand on their head
+  Point way;                // of the last letter
   bool is_straight = true, has_askew = false;
   const auto shown = [&](const Point& at) {
     const auto x = static_cast<float>(at.x), y = static_cast<float>(at.y);
@@ -172,10 +166,11 @@ std::vector<Rect> boxes_askew(FPDF_TEXTPAGE text, const FoundText& found,
   const auto end_line = [&] {
     if (line.empty()) return;
     line.push_back({line.back().x + size / 4 * way.x, line.back().y + size / 4 * way.y});
+    const double high = height * std::abs(size);
     const auto steps =
-        is_straight ? std::vector{line.front(), line.back()} : even_steps(line, height * size / 2);
+        is_straight ? std::vector{line.front(), line.back()} : even_steps(line, high / 2);
     for (size_t i = 1; i < steps.size(); ++i)
-      for (const Rect& box : boxes_along(shown(steps[i - 1]), shown(steps[i]), height * size))
+      for (const Rect& box : boxes_along(shown(steps[i - 1]), shown(steps[i]), high))
         boxes.push_back(box);
     line.clear();
     is_straight = true;
@@ -194,7 +189,7 @@ std::vector<Rect> boxes_askew(FPDF_TEXTPAGE text, const FoundText& found,
     if (size == 0) size = scale * pdfium.FPDFText_GetFontSize(text, i);
     const Point start{x - middle * size * along.y, y + middle * size * along.x};
     if (!line.empty() && std::abs((start.x - line.back().x) * along.y -
-                                  (start.y - line.back().y) * along.x) > 0.6 * size)
+                                  (start.y - line.back().y) * along.x) > 0.6 * std::abs(size))
       end_line();
     if (line.empty())
       line.push_back(start);

@@ -1,5 +1,7 @@
 #include "pdf_engine/engine/text_page.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 
 #include "foundation/lower_case.h"
@@ -75,6 +77,11 @@ bool is_white_space(uint32_t code) {
   return (code >= 9 && code <= 13) || code == 0x20 || code == 0x85 || code == 0xa0 ||
          code == 0x1680 || (code >= 0x2000 && code <= 0x200a) || code == 0x2028 || code == 0x2029 ||
          code == 0x202f || code == 0x205f || code == 0x3000;
+}
+
+bool is_read_leftwards(uint32_t code) {
+  const UCharDirection direction = u_charDirection(static_cast<UChar32>(code));
+  return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
 }
 
 bool is_blank(std::string_view utf8) {

@@ -25,6 +25,8 @@ constexpr bool is_scalar(uint32_t code) {
   return code <= 0x10ffff && !(code >= 0xd800 && code <= 0xdfff);
 }
 bool is_white_space(uint32_t code);
+/// Letters of Hebrew, Arabic and their like.
+bool is_read_leftwards(uint32_t code);
 bool is_blank(std::string_view utf8);
 /// Bytes that are not UTF-8 become U+FFFD.
 std::u16string to_utf16(std::string_view utf8);

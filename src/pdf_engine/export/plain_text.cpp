@@ -20,6 +20,16 @@ std::string in_quotes(const std::string& text) {
   return result + '"';
 }
 
+/// Spreadsheets take a cell for a formula when it begins like one. One that calls a function or
+/// another program would run what a stranger wrote into a document.
+bool calls_something(std::string_view cell) {
+  if (cell.empty() || std::string_view("=+-@").find(cell.front()) == cell.npos) return false;
+  if (cell.find('|') < cell.rfind('!') && cell.rfind('!') != cell.npos) return true;
+  for (size_t i = cell.find('('); i < cell.size(); i = cell.find('(', i + 1))
+    if (const char c = static_cast<char>(cell[i - 1] | 32); c >= 'a' && c <= 'z') return true;
+  return false;
+}
+
 }  // namespace
 
 void PlainTextWriter::add(PageContent page) {
@@ -55,7 +65,7 @@ void CsvWriter::write_row(const std::vector<std::string>& cells) {
   if (std::ranges::all_of(cells, &std::string::empty)) return;
   for (size_t i = 0; i < cells.size(); ++i) {
     if (i > 0) text_ += ';';
-    text_ += in_quotes(cells[i]);
+    text_ += in_quotes(calls_something(cells[i]) ? "'" + cells[i] : cells[i]);
   }
   text_ += line_end;
 }

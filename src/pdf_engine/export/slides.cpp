@@ -117,7 +117,7 @@ std::string family(std::string_view name) {
   name = name.substr(0, name.find_first_of(",-"));
   const std::string lower = foundation::lower_case(name);
   const auto begins = [&](auto... starts) { return (lower.starts_with(starts) || ...); };
-  if (lower.empty() || lower.contains("helvetica") || lower == "arialmt" ||
+  if (lower.empty() || lower.contains("helvetica") || fonts::family_key(name) == "arial" ||
       begins("symbol", "zapf"))
     return "Arial";
   if (begins("times")) return "Times New Roman";

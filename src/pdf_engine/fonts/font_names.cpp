@@ -168,8 +168,8 @@ FontLook generic_look(const FontFacts& font) {
       contains_any(text, {"courier", "mono", "consolas", "menlo", "monaco", "console", "andale",
                           "inconsolata", "typewriter"}))
     look.generic = GenericClass::Monospace;
-  else if (contains_any(text,
-                        {"sans", "calibri", "carlito", "verdana", "tahoma", "roboto", "segoe"}))
+  else if (contains_any(text, {"sans", "calibri", "carlito", "verdana", "tahoma", "roboto", "segoe",
+                               "gothic"}))
     look.generic = GenericClass::Sans;
   else if (contains_any(
                text, {"times", "serif", "roman", "georgia", "garamond", "cambria", "minion",
@@ -182,7 +182,7 @@ FontLook generic_look(const FontFacts& font) {
   look.bold =
       heavy || (font.flags & ForceBold) || contains_any(text, {"bold", "black", "heavy", "demi"});
   look.italic = (font.flags & Italic) || font.italic_angle.value_or(0) != 0 ||
-                contains_any(text, {"slant"}) || contains_any(text, {"italic", "oblique"});
+                contains_any(text, {"italic", "oblique", "slant"});
   return look;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "pdf_engine/acroform/display_text.h"
 #include "pdf_engine/forms/form_edits.h"
 #include "pdf_engine/pdf/write.h"
 
@@ -20,7 +21,8 @@ struct NewValue {
 };
 
 /// Nothing when the field cannot have this value.
-std::optional<NewValue> new_value(const FieldRecord& field, const FieldValue& wanted) {
+std::optional<NewValue> new_value(const FormTree& tree, const FieldRecord& field,
+                                  const FieldValue& wanted) {
   if (const bool* on = std::get_if<bool>(&wanted.value)) {
     if (!field.is_button() ||
         (!*on && field.kind == FieldKind::RadioButton && field.has(FieldFlag::NoToggleToOff)))
@@ -29,8 +31,13 @@ std::optional<NewValue> new_value(const FieldRecord& field, const FieldValue& wa
     return NewValue{{state}, pdf::write::write_name(state)};
   }
   if (field.kind != FieldKind::Text && field.kind != FieldKind::Choice) return std::nullopt;
-  if (const auto* text = std::get_if<std::string>(&wanted.value))
-    return NewValue{{*text}, ObjectText().text(*text)};
+  if (const auto* text = std::get_if<std::string>(&wanted.value)) {
+    const std::string kept =
+        field.kind == FieldKind::Text
+            ? amount_to_keep(*text, WidgetLook::read(tree, field).format_script)
+            : *text;
+    return NewValue{{kept}, ObjectText().text(kept)};
+  }
 
   const auto& chosen = std::get<std::vector<std::string>>(wanted.value);
   if (!field.is_list_box() || !field.has(FieldFlag::MultiSelect)) return std::nullopt;
@@ -85,7 +92,7 @@ EditResult FillFields::apply(EngineState& state, EngineDocument& document) const
   for (const FieldValue& wanted : values) {
     const PlacedWidget* named = edits->find(wanted.widget);
     if (!named) return Err(EngineError(EngineError::Kind::PageChanged));
-    auto value = new_value(named->record, wanted);
+    auto value = new_value(edits->tree(), named->record, wanted);
     if (!value || edits->is_locked(named->record.name)) continue;
     auto widgets = edits->widgets_like(named->record);
     if (std::ranges::all_of(widgets,

@@ -63,20 +63,25 @@ uint64_t Multipliers::size_of_font(const Object& file) {
   return size = data ? data->size() : 0;
 }
 
-bool has_endless_clips(std::string_view content) {
+bool has_endless_nesting(std::string_view content) {
   constexpr uint64_t most = 40'000'000;
   constexpr ptrdiff_t fewest = 8944;  // the sum of 1, 2, 3 and so on up to here is `most`
-  if (std::ranges::count(content, 'W') < fewest) return false;
-  uint64_t kept = 0;
-  std::vector<uint64_t> saved{0};
-  const auto is = [&](size_t at, char letter) {
-    return content[at] == letter && (at == 0 || content[at - 1] <= ' ') &&
-           (at + 1 == content.size() || content[at + 1] <= ' ' || content[at + 1] == '*');
+  if (std::ranges::count(content, 'W') < fewest && std::ranges::count(content, 'B') < fewest)
+    return false;
+  uint64_t kept = 0, marks = 0;
+  std::vector<uint64_t> clips{0};
+  const auto is = [&](size_t at, std::string_view word) {
+    const size_t end = at + word.size();
+    return content.substr(at).starts_with(word) &&
+           (end == content.size() || content[end] <= ' ' || content[end] == '*');
   };
   for (size_t at = 0; at < content.size() && kept <= most; ++at) {
-    if (is(at, 'q')) saved.push_back(saved.back());
-    if (is(at, 'Q') && saved.size() > 1) saved.pop_back();
-    if (is(at, 'W')) kept += ++saved.back();
+    if (at > 0 && content[at - 1] > ' ') continue;
+    if (is(at, "q")) clips.push_back(clips.back());
+    if (is(at, "Q") && clips.size() > 1) clips.pop_back();
+    if (is(at, "W")) kept += ++clips.back();
+    if (is(at, "BMC") || is(at, "BDC")) kept += ++marks;
+    if (is(at, "EMC") && marks > 0) --marks;
   }
   return kept > most;
 }

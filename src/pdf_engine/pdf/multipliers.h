@@ -28,7 +28,8 @@ class Multipliers {
   uint64_t fonts_ = 0;  ///< their data, on this page
 };
 
-/// A path to which drawing is cut is kept once more for each one inside of it.
-bool has_endless_clips(std::string_view content);
+/// A path to which drawing is cut is kept once more for each one inside of it, and so are the marks
+/// around content.
+bool has_endless_nesting(std::string_view content);
 
 }  // namespace pdf_editor::pdf

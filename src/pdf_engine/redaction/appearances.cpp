@@ -177,8 +177,7 @@ bool join_letter(Area& place, const Area& letter) {
       std::max(b.left - a.right, a.left - b.right) > 0.3 * high ||
       std::max(std::abs(a.bottom - b.bottom), std::abs(a.top - b.top)) > 0.6 * high)
     return false;
-  a = {std::min(a.left, b.left), std::min(a.bottom, b.bottom), std::max(a.right, b.right),
-       std::max(a.top, b.top)};
+  a = content::united(a, b);
   return true;
 }
 
@@ -441,9 +440,7 @@ void cut_pattern(engine::ObjectEdits& objects, content::walk::Walk& walk,
   auto cell = reader.get_object(pattern.id);
   if (!cell || !cell->is_stream) return;
   const pdf::Dictionary& entries = *cell->dictionary();
-  Matrix own;
-  if (auto n = pdf::read_numbers(reader, reader.resolve(entries, "Matrix")); n && n->size() == 6)
-    own = {(*n)[0], (*n)[1], (*n)[2], (*n)[3], (*n)[4], (*n)[5]};
+  const Matrix own = content::form_matrix(reader, entries);
   const auto to_cells = own.then(pattern.around).inverse(), to_own = own.inverse();
   const auto box = pdf::read_box(reader, reader.resolve(entries, "BBox"));
   const double step_x = std::abs(reader.resolve(entries, "XStep").number().value_or(0));

@@ -494,9 +494,7 @@ class Cutter : public walk::Visitor {
   /// Which of them drew the line is not known; each shows the same wherever it is used.
   void cut_strokes(pdf::Rect box) {
     if (strokes_.empty() || !is_under_mark(box)) return;
-    if (const pdf::Rect& page = text_.area; page.width() > 0)
-      box = {std::max(box.left, page.left), std::max(box.bottom, page.bottom),
-             std::min(box.right, page.right), std::min(box.top, page.top)};
+    if (const pdf::Rect& page = text_.area; page.width() > 0) box = content::common_part(box, page);
     for (const auto& [stream, pattern] : strokes_)
       if (stream == open_.back()) cut_.patterns.push_back({pattern.id, pattern.around, box});
   }

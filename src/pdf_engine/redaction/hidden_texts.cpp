@@ -175,10 +175,12 @@ class Forgetter {
   int renamed_ = 0;
 };
 
-/// With other data, or the same.
+/// With other data, or the same. `readable` is the stream's own dictionary, or what was mended of
+/// it.
 bool write_stream(engine::ObjectEdits& objects, const pdf::FetchedObject& stream,
-                  std::vector<pdf::edit::ByteEdit> edits, std::optional<std::string> data) {
-  const Dictionary& entries = *stream.dictionary();
+                  const pdf::FetchedObject& readable, std::vector<pdf::edit::ByteEdit> edits,
+                  std::optional<std::string> data) {
+  const Dictionary& entries = *readable.dictionary();
   const auto raw =
       data ? Result<pdf::SourceBytes, pdf::ReadError>(pdf::SourceBytes::own(std::move(*data)))
            : objects.reader().raw_stream(stream);
@@ -186,7 +188,8 @@ bool write_stream(engine::ObjectEdits& objects, const pdf::FetchedObject& stream
   for (const char* key : {"Length", "Filter", "DecodeParms", "DL"})
     if (const pdf::DictEntry* entry = entries.find(key); entry && (data || key[0] == 'L'))
       edits.push_back({entry->entry_start, entry->entry_end, " "});
-  const auto text = pdf::edit::apply_edits(std::move(edits), stream.source.view(), entries.span());
+  const auto text =
+      pdf::edit::apply_edits(std::move(edits), readable.source.view(), entries.span());
   if (!text || text->size() < 4) return false;
   objects.update().add_stream(stream.id, text->substr(2, text->size() - 4), *raw);
   return true;
@@ -358,17 +361,18 @@ bool forget_texts(engine::ObjectEdits& objects, content::walk::Walk& walk, const
            });
   };
   const auto forget = [&](Reference id) {
-    auto object = reader.get_object(id);
+    const auto object = reader.get_object(id);
     if (!object || stays(*object) || objects.update().written_objects().contains(id)) return true;
-    if (object->malformed)
-      if (auto mended = pdf::edit::mend(*object)) object = std::move(*mended);
+    const auto mended = pdf::edit::mend(*object);  // without the data of a stream
+    const pdf::FetchedObject& readable = mended ? *mended : *object;
     auto edits =
-        forgetter.edits_for(*object, elements.texts.contains(id), elements.pictures.contains(id));
+        forgetter.edits_for(readable, elements.texts.contains(id), elements.pictures.contains(id));
     if (!edits) return false;
     auto data = object->is_stream ? data_without(everywhere, walk, *object) : std::nullopt;
     if (edits->empty() && !data) return true;
-    return object->is_stream ? write_stream(objects, *object, std::move(*edits), std::move(data))
-                             : objects.update().write_edited(*object, std::move(*edits));
+    return object->is_stream
+               ? write_stream(objects, *object, readable, std::move(*edits), std::move(data))
+               : objects.update().write_edited(readable, std::move(*edits));
   };
   return everywhere.empty() ? std::ranges::all_of(elements.texts, forget)
                             : std::ranges::all_of(reader.live_object_ids(), forget);

@@ -90,21 +90,16 @@ Areas areas_of(const text_edit::PageText& page, const std::vector<PageMark>& mar
     for (const Area& place : places) {
       const pdf::Rect& it = place.box;
       is_wide &= it.width() > 0;
-      if (!text)
-        text = it;
-      else
-        text = {std::min(text->left, it.left), std::min(text->bottom, it.bottom),
-                std::max(text->right, it.right), std::max(text->top, it.top)};
+      text = text ? content::united(*text, it) : it;
     }
     pdf::Rect box = mark.box;
     // Marks have some room around their text, which may reach into the letters beside it.
     if (text && is_scanned(page, box)) {
       const double room = 0.1 * std::min(box.width(), box.height());
-      box = {std::min(box.left, text->left) - room, std::min(box.bottom, text->bottom) - room,
-             std::max(box.right, text->right) + room, std::max(box.top, text->top) + room};
+      const pdf::Rect both = content::united(box, *text);
+      box = {both.left - room, both.bottom - room, both.right + room, both.top + room};
     } else if (text && is_wide) {
-      const pdf::Rect both{std::max(box.left, text->left), std::max(box.bottom, text->bottom),
-                           std::min(box.right, text->right), std::min(box.top, text->top)};
+      const pdf::Rect both = content::common_part(box, *text);
       if (both.width() > box.width() / 2 && both.height() > box.height() / 2) box = both;
     }
     areas.push_back(box);

@@ -8,6 +8,7 @@
 #include <optional>
 
 #include "foundation/utf8.h"
+#include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/text_edit/page_text.h"
 
 namespace pdf_editor::redact {
@@ -128,11 +129,6 @@ Folded backwards(const Folded& text) {
   return result;  // its accents say little
 }
 
-bool is_right_to_left(char32_t character) {
-  const auto direction = u_charDirection(static_cast<UChar32>(character));
-  return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
-}
-
 /// The room that vowels take between letters looks like blanks.
 Folded without_blanks(Folded text) {
   std::erase_if(text.letters, [](const Character& it) { return it.folded == ' '; });
@@ -225,7 +221,7 @@ Words::Words(const std::vector<std::string>& words, WordRules rules) : rules_(ru
     Folded folded = fold(text, rules.match_case);
     Word entry{{}, std::move(folded.accents)};
     for (const Character& letter : folded.letters) entry.letters += letter.folded;
-    has_right_to_left_ |= std::ranges::any_of(entry.letters, is_right_to_left);
+    has_right_to_left_ |= std::ranges::any_of(entry.letters, engine::is_read_leftwards);
     if (!entry.letters.empty()) list.push_back(std::move(entry));
   }
   std::ranges::stable_sort(list, std::greater(), [](const Word& it) { return it.letters.size(); });
@@ -245,7 +241,7 @@ std::vector<Words::Range> Words::find(const std::u32string& text) const {
     for (const Word& word : *words_) {
       std::u32string letters = word.letters;
       if (!with_blanks) std::erase(letters, U' ');
-      if (!with_blanks && !is_right_to_left(letters.front())) continue;
+      if (!with_blanks && !engine::is_read_leftwards(letters.front())) continue;
       for (size_t at = plain.find(letters); at != plain.npos; at = plain.find(letters, at + 1)) {
         const size_t end = at + letters.size();
         const Character &first = folded.letters[at], &last = folded.letters[end - 1];

@@ -4,7 +4,9 @@
 #include <array>
 #include <cstring>
 
+#include "foundation/hex_digit.h"
 #include "pdf_engine/pdf/page_tree.h"
+#include "pdf_engine/pdf/parse.h"
 #include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/signatures/cms.h"
@@ -118,9 +120,13 @@ class Check {
     return true;
   }
 
-  /// Otherwise the gap could hide something else.
+  /// Otherwise the gap could hide something else: readers overlook other signs between the digits,
+  /// and a table of objects that was made for it may lead there.
   bool fills_gap(Span contents) const {
-    return contents == gap_ && file_[gap_.start] == '<' && file_[gap_.end - 1] == '>';
+    if (contents != gap_ || file_[gap_.start] != '<' || file_[gap_.end - 1] != '>') return false;
+    const auto digits = file_.substr(gap_.start + 1, gap_.end - gap_.start - 2);
+    return std::ranges::all_of(
+        digits, [](char c) { return foundation::hex_digit(c) >= 0 || parse::is_space(c); });
   }
 
   SignatureStatus valid() const {

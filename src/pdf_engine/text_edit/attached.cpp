@@ -190,6 +190,22 @@ bool is_side_of_frame(const pdf::Rect& box, const PageText& page, const Matrix& 
   });
 }
 
+std::optional<Attached> blank_behind(const pdf::Rect& box, const Line& line) {
+  constexpr double near = 0.7, shortest = 4, deepest = 0.4;
+  const double size = line.size, gap = box.left - line.right;
+  if (gap < -0.1 * size || gap > near * size || box.width() < shortest * size ||
+      box.height() > 0.15 * size || box.top > line.base + 0.1 * size ||
+      box.bottom < line.base - deepest * size)
+    return std::nullopt;
+  return Attached{.kind = Attached::Kind::Blank,
+                  .letters = {line.glyphs.back()},
+                  .bottom = box.bottom - line.base,
+                  .top = box.top - line.base,
+                  .left = box.left,
+                  .right = box.right,
+                  .from_before = gap};
+}
+
 }  // namespace
 
 void keep_grounds_of_words(PageText& page, const std::vector<Line>& lines) {
@@ -217,22 +233,6 @@ void keep_grounds_of_words(PageText& page, const std::vector<Line>& lines) {
              slack;
     });
   }
-}
-
-std::optional<Attached> blank_behind(const pdf::Rect& box, const Line& line) {
-  constexpr double near = 0.7, shortest = 4, deepest = 0.4;
-  const double size = line.size, gap = box.left - line.right;
-  if (gap < -0.1 * size || gap > near * size || box.width() < shortest * size ||
-      box.height() > 0.15 * size || box.top > line.base + 0.1 * size ||
-      box.bottom < line.base - deepest * size)
-    return std::nullopt;
-  return Attached{.kind = Attached::Kind::Blank,
-                  .letters = {line.glyphs.back()},
-                  .bottom = box.bottom - line.base,
-                  .top = box.top - line.base,
-                  .left = box.left,
-                  .right = box.right,
-                  .from_before = gap};
 }
 
 std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>& lines,

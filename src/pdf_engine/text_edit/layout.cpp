@@ -28,10 +28,7 @@ struct Part {
 /// does.
 bool has_doubtful_hyphen(std::u32string_view first, std::u32string_view second) {
   const auto is_capital = [](char32_t c) { return u_isUUppercase(static_cast<UChar32>(c)) != 0; };
-  // And "CrcOf-" and "Word" may be a name.
-  if (first.ends_with(U'-') && !second.empty() && is_capital(second[0]))
-    for (size_t i = 1; i < first.size(); ++i)
-      if (u_isULowercase(static_cast<UChar32>(first[i - 1])) && is_capital(first[i])) return true;
+  if (first.ends_with(U'-') && !second.empty() && ends_name(first, second[0])) return true;
   return first.size() > 2 && first.back() == U'-' && is_capital(first[first.size() - 2]) &&
          is_capital(first[first.size() - 3]) && second.size() > 1 && is_capital(second[0]) &&
          is_capital(second[1]);

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/fonts/line_breaks.h"
 
 namespace pdf_editor::text_edit {
@@ -86,22 +87,27 @@ class Finder {
   /// A whole text that was drawn a little beside itself before. What lies on top is the original.
   void find_shadows() {
     constexpr double farthest = 0.45;
-    std::map<std::u32string, std::vector<size_t>> texts;
+    // Maps and charts write one sign tens of thousands of times.
+    std::map<std::u32string, std::multimap<double, size_t>> texts;  // by x
     for (size_t i = page_.shown.size(); i-- > 0;) {
       const ShownText& shown = page_.shown[i];
       std::u32string text;
       for (size_t k = shown.first; k < shown.end; ++k)
         if (!is_copy_[k]) text += page_.glyphs[k].text;
       if (!can_be_text(shown) || text.empty()) continue;
+      const double x = page_.glyphs[shown.first].origin.x, reach = farthest * shown.size;
+      if (!std::isfinite(x)) continue;
       auto& same = texts[text];
-      const auto original = std::ranges::find_if(same, [&](size_t other) {
-        return is_shadow(shown, page_.shown[other], farthest * shown.size);
-      });
-      if (original == same.end())
-        same.push_back(i);
+      size_t original = nothing;
+      for (auto it = same.lower_bound(x - reach); it != same.end() && it->first < x + reach; ++it)
+        if ((original == nothing || it->second > original) &&
+            is_shadow(shown, page_.shown[it->second], reach))
+          original = it->second;
+      if (original == nothing)
+        same.emplace(x, i);
       else
         for (size_t k = shown.first; k < shown.end; ++k)
-          add_copy(page_.shown[*original].first + k - shown.first, k);
+          add_copy(page_.shown[original].first + k - shown.first, k);
     }
   }
   bool is_shadow(const ShownText& a, const ShownText& b, double reach) const {
@@ -194,6 +200,8 @@ class Finder {
     for (size_t i = 0; i < order.size(); ++i) order[i] = i;
     std::ranges::stable_sort(order, std::greater(), [&](size_t i) { return pieces[i].base; });
     by_base_ = order;
+    by_left_ = order;
+    std::ranges::stable_sort(by_left_, {}, [&](size_t i) { return pieces[i].left; });
     for (Piece& piece : pieces) include_figures(direction, piece);
 
     // Rows of one height first, then each from left to right. The longest piece says how high a row
@@ -464,12 +472,14 @@ class Finder {
     constexpr double around = 40, directly = 2.5;
     constexpr int several = 3;
     int found = 0;
-    for (const size_t i : near(direction, piece.base, around * piece.size)) {
-      const Piece& other = direction.pieces[i];
+    const double exact = 0.05 * piece.size;
+    const auto left_of = [&](size_t i) { return direction.pieces[i].left; };
+    for (auto it = std::ranges::lower_bound(by_left_, piece.left - exact, {}, left_of);
+         it != by_left_.end() && left_of(*it) <= piece.left + exact; ++it) {
+      const Piece& other = direction.pieces[*it];
       const double distance = std::abs(other.base - piece.base);
-      if (distance < 0.5 * piece.size || other.hidden != piece.hidden ||
-          std::abs(other.left - piece.left) > 0.05 * piece.size ||
-          !has_white_before(direction, other))
+      if (distance < 0.5 * piece.size || distance > around * piece.size ||
+          other.hidden != piece.hidden || !has_white_before(direction, other))
         continue;
       ++found;
       if (many == 0 ? distance <= directly * piece.size || found == several : found == many)
@@ -730,7 +740,7 @@ class Finder {
       line.text += text.empty() ? std::u32string{unreadable} : text;
       line.sources.resize(line.text.size(), glyph);
     }
-    const auto leftwards = std::ranges::count_if(line.text, is_read_leftwards);
+    const auto leftwards = std::ranges::count_if(line.text, engine::is_read_leftwards);
     line.leftwards = leftwards * 2 > std::ranges::count_if(line.text, [](char32_t c) {
                        return u_isUAlphabetic(static_cast<UChar32>(c)) != 0;
                      });
@@ -769,16 +779,11 @@ class Finder {
   const PageText& page_;
   std::vector<bool> is_copy_;
   std::vector<Direction> directions_;
-  std::vector<size_t> by_base_;
+  std::vector<size_t> by_base_, by_left_;
   PageLines result_;
 };
 
 }  // namespace
-
-bool is_read_leftwards(char32_t character) {
-  const UCharDirection direction = u_charDirection(static_cast<UChar32>(character));
-  return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
-}
 
 bool is_turned_over(const ShownFont& font) {
   return font.kind() == ShownFont::Kind::Type3 && (font.glyph_matrix()[3] < 0 || font.hangs_down());

@@ -44,8 +44,6 @@ struct PageLines {
 
 PageLines find_lines(const PageText& page);
 
-bool is_read_leftwards(char32_t character);
-
 /// Type 3 fonts may have letters that stand on their head: the space around them turns them back.
 bool is_turned_over(const ShownFont& font);
 /// From the base line to the top of letters of size 1, on the page.

@@ -17,7 +17,7 @@ namespace {
 /// Letters of such scripts run leftwards, join or change places: one by one they would be wrong.
 /// And nobody knows what an unreadable one was.
 bool cannot_be_written(char32_t character) {
-  if (is_read_leftwards(character) || character == unreadable) return true;
+  if (engine::is_read_leftwards(character) || character == unreadable) return true;
   constexpr std::pair<char32_t, char32_t> scripts[] = {
       {0x0900, 0x0dff},  // of India and Sri Lanka
       {0x0f00, 0x109f},  // Tibetan, Burmese

@@ -887,7 +887,7 @@ class Finder {
 
   /// A sign by itself stands in front, whatever its font says that it is.
   bool has_sign_before(const Line& line) const {
-    constexpr double farthest = 2.5;
+    constexpr double farthest = 3.5;
     return std::ranges::any_of(near(line.base, line.base, 0.3 * line.size), [&](size_t i) {
       const Line& sign = lines_[i];
       if (!same_frame(sign, line) || sign.text.size() != 1) return false;
@@ -1691,8 +1691,7 @@ std::vector<Paragraph> find_paragraphs(const PageText& page, const std::vector<L
   return Finder(page, lines).run();
 }
 
-/// Names of programs have capital letters inside, as "CrcOf-" and "Word".
-static bool ends_name(std::u32string_view line, char32_t next) {
+bool ends_name(std::u32string_view line, char32_t next) {
   const std::u32string_view word = line.substr(line.rfind(U' ') + 1);
   if (!u_isUUppercase(static_cast<UChar32>(next))) return false;
   for (size_t i = 1; i < word.size(); ++i)

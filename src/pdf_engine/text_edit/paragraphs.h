@@ -25,5 +25,8 @@ std::vector<Paragraph> find_paragraphs(const PageText& page, const std::vector<L
 
 /// Whether the hyphen at the end of a line only divides a word: "exam-" and "ple".
 bool is_joinable_hyphen(std::u32string_view line, std::u32string_view next);
+/// Whether a line ends in a name that goes on with `next`. Those of programs have capital letters
+/// inside, as "CrcOf-" and "Word".
+bool ends_name(std::u32string_view line, char32_t next);
 
 }  // namespace pdf_editor::text_edit

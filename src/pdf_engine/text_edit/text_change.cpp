@@ -180,11 +180,7 @@ class Collector {
 /// Further than the old text did.
 bool runs_off_page(const pdf::Rect& area, const PageModel& model, const Paragraph& paragraph) {
   pdf::Rect allowed = model.page.area;
-  for (size_t line : paragraph.lines) {
-    pdf::Rect old = model.lines()[line].box();
-    allowed = {std::min(allowed.left, old.left), std::min(allowed.bottom, old.bottom),
-               std::max(allowed.right, old.right), std::max(allowed.top, old.top)};
-  }
+  for (size_t line : paragraph.lines) allowed = content::united(allowed, model.lines()[line].box());
   return area.left < allowed.left - 1 || area.bottom < allowed.bottom - 1 ||
          area.right > allowed.right + 1 || area.top > allowed.top + 1;
 }
@@ -431,9 +427,10 @@ void lengthen_leaders(std::vector<Row>& rows, const PageText& page, LetterCase& 
       for (const Letter& letter : word->letters)
         old.push_back(&letter), places.push_back(word->left + letter.x);
     const size_t glyph = old.empty() ? nothing : old.front()->glyph;
-    if (old.size() < 3 || glyph == nothing || page.glyphs[glyph].text != dots) continue;
+    if (old.size() < 2 || glyph == nothing || page.glyphs[glyph].text != dots) continue;
     const double step = places[1] - places[0];
-    if (step <= 0 || std::abs(places[2] - places[1] - step) > 0.2 * step) continue;
+    const double next = places.size() > 2 ? places[2] - places[1] : step;
+    if (step <= 0 || std::abs(next - step) > 0.2 * step) continue;
     const auto dot = letters.word(std::u32string(dots), page.glyphs[glyph].shown, {});
     const Word& title = *std::prev(first);
     const double room =

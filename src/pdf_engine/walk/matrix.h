@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <optional>
@@ -56,6 +57,17 @@ inline pdf::Rect bounds(const Matrix& matrix, const pdf::Rect& box) {
                 std::max(around.right, p.x), std::max(around.top, p.y)};
     }
   return around;
+}
+
+/// Around both.
+inline pdf::Rect united(const pdf::Rect& a, const pdf::Rect& b) {
+  return {std::min(a.left, b.left), std::min(a.bottom, b.bottom), std::max(a.right, b.right),
+          std::max(a.top, b.top)};
+}
+/// Where they lie over each other; apart, it has no width or no height.
+inline pdf::Rect common_part(const pdf::Rect& a, const pdf::Rect& b) {
+  return {std::max(a.left, b.left), std::max(a.bottom, b.bottom), std::min(a.right, b.right),
+          std::min(a.top, b.top)};
 }
 
 /// The /Matrix of a form or a pattern. One that has not six numbers counts for nothing.

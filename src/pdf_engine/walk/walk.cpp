@@ -26,11 +26,6 @@ constexpr size_t most_kept_bytes = size_t{64} << 20;
 constexpr size_t most_operands = 1 << 20;
 constexpr size_t most_marks = 1000;  // open at once
 
-void cut(pdf::Rect& clip, const pdf::Rect& box) {
-  clip = {std::max(clip.left, box.left), std::max(clip.bottom, box.bottom),
-          std::min(clip.right, box.right), std::min(clip.top, box.top)};
-}
-
 bool is_known(std::string_view operation) {
   static constexpr std::string_view known[] = {
       "b",  "B",  "b*", "B*", "BDC", "BI",  "BMC", "BT", "BX", "c",  "cm", "CS", "cs", "d",  "d0",
@@ -260,7 +255,7 @@ class StreamWalk {
                name == "f*" || name == "B" || name == "B*" || name == "b" || name == "b*") {
       Path path{operation, parts_, construction_, clips_};
       visitor_.path(path);
-      if (clips_) cut(state_.clip, path.box());
+      if (clips_) state_.clip = common_part(state_.clip, path.box());
       parts_.clear();
       construction_.clear();
       clips_ = false;
@@ -487,7 +482,7 @@ class StreamWalk {
     if (auto box = pdf::read_box(reader_, reader_.resolve(*stream.dictionary, "BBox")))
       if (kind == Kind::Form) {
         auto [x0, y0, x1, y1] = *box;
-        cut(state.clip, bounds(stream.matrix, {x0, y0, x1, y1}));
+        state.clip = common_part(state.clip, bounds(stream.matrix, {x0, y0, x1, y1}));
       }
     visitor_.begin(stream);
     StreamWalk(walk_, visitor_, stream, std::move(state)).run();

@@ -5,7 +5,6 @@
 #include "ui/icon_button.h"
 #include "ui/palette.h"
 #include "ui/scrolled.h"
-#include "ui_base/scrollbar.h"
 #include "ui_component/button.h"
 #include "ui_component/progress.h"
 #include "ui_component/theme/theme.h"
@@ -91,7 +90,6 @@ struct Describe {
   }
 };
 
-/// The notes on a release may be longer than the window is high.
 void dismiss() {
   updates().update([](Updates& it) { it.dismiss(); });
 }
@@ -108,7 +106,7 @@ Element UpdateCard::render(Window& window) const {
   const auto& theme = ui_component::theme::Theme::global();
   auto words = column().flex().min_width(0).gap(3).child(
       div().font_weight(600).role(Role::Heading).child(content->title));
-  if (!content->detail.empty())
+  if (!content->detail.empty())  // notes on a release may be longer than the window is high
     words.child(div()
                     .text(12, 16)
                     .text_color(colors.text_secondary)

@@ -138,5 +138,17 @@ TEST_F(BatchWindowTest, APasswordIsTypedTwice) {
   EXPECT_TRUE(batch->files().empty());
 }
 
+TEST_F(BatchWindowTest, WarnsInSightBeforeItReplacesTheOriginals) {
+  add({folder / "a.pdf"}, 1);
+  TestWindow window = desktop.window();
+  window.click("batch-action/chip-1");
+  window.click(window.find(Role::TextField, "File name")->bounds.center());
+  window.press("ctrl-a").type("{name}");
+  window.resize({860, 700}).click("batch-existing/segment-1");
+  const auto warning = window.find(Role::Alert, "The original files will be replaced.");
+  ASSERT_TRUE(warning);
+  EXPECT_LE(warning->bounds.bottom(), window.bounds("batch-start").top());
+}
+
 }  // namespace
 }  // namespace pdf_editor::batch

@@ -112,13 +112,24 @@ TEST_F(ToolsTest, OpensItsResultOnceItIsClosed) {
 
 TEST_F(ToolsTest, TheKeysGoBackToThePages) {
   open({file("report.pdf")});
+  const auto has_keys_when_done = [&] {
+    desktop.wait_until([&] { return !tool(); });
+    desktop.settle();
+    bool has_keys = false;
+    desktop.window().update(
+        [&](Window& it) { has_keys = view->active_tab()->viewer->focus().is_focused(it); });
+    return has_keys;
+  };
   start();
   type("Made");
   desktop.window().click("tool-apply");
-  desktop.wait_until([&] { return !tool(); });
-  desktop.settle();
-  desktop.window().update(
-      [&](Window& it) { EXPECT_TRUE(view->active_tab()->viewer->focus().is_focused(it)); });
+  EXPECT_TRUE(has_keys_when_done());
+
+  start();
+  type("Made later");
+  desktop.window().press("ctrl-f").type("a word");
+  tool().emit(tool::ToolDone{});
+  EXPECT_FALSE(has_keys_when_done()) << "the user is still typing";
 }
 
 TEST_F(ToolsTest, AsksBeforeWhatWasPreparedIsLost) {

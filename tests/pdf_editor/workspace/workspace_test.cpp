@@ -471,6 +471,7 @@ TEST(Toolbar, GivesUpWhatMattersLeast) {
   EXPECT_TRUE(all_tools.menu_strip && all_tools.manage_pages_button && all_tools.share_buttons);
   EXPECT_TRUE(fit_toolbar(660, widths).zoom_menu);
   EXPECT_TRUE(fit_toolbar(600, widths).find_button);
+  EXPECT_FALSE(fit_toolbar(520, widths).badge) << "large letters on a small screen";
 }
 
 }  // namespace

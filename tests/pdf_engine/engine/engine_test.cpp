@@ -316,6 +316,17 @@ TEST(Engine, ReadsAroundAStamp) {
             1u);
 }
 
+/// A text on a wall, as the floor in front of it shows it: flat, and upside down.
+TEST(Engine, ReadsAMirrorImage) {
+  const auto document = need(
+      test_engine()
+          .open_bytes(with_third_page("BT /F 10 Tf 9 TL .97 .24 0 -.2 60 100 Tm (ab cdef) Tj T* "
+                                      "(abcd ef) Tj T* (Left over) Tj ET"))
+          .wait());
+  EXPECT_THAT(need(test_engine().plain_text(document.document, 2u).wait()),
+              ::testing::MatchesRegex("\\s*ab cdef\\s*abcd ef\\s*Left over\\s*"));
+}
+
 TEST(Engine, ReadsLettersThatPdfiumDoesNotKnow) {
   // Code 1 is a letter behind the first 65,536, 2 shows two letters, 3 stands on the next letter.
   // 4 is "ti" with its bytes in the wrong order, 5 a Chinese letter.

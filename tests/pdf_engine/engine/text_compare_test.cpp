@@ -31,14 +31,22 @@ TEST(TextCompare, MarksTheWordsThatChanged) {
 }
 
 TEST(TextCompare, FollowsWordsThatSlipToTheNextLine) {
-  const Pages left = {{"Title", "the plot beside the wall", "with a shed", "End"}};
-  const Pages right = {{"Title", "the sunny plot beside the", "wall with a shed", "End"}};
-  const auto pages = compare_pages(left, right);
-  std::vector<std::string> changed;
-  for (const ComparedLine& line : pages[0].lines)
-    for (const LineSegment& segment : line.segments)
-      if (segment.changed) changed.push_back(segment.text);
-  EXPECT_THAT(changed, ElementsAre("sunny"));
+  const auto changed = [](const Pages& left, const Pages& right) {
+    std::vector<std::string> words;
+    const auto pages = compare_pages(left, right);
+    for (const ComparedLine& line : pages[0].lines)
+      for (const LineSegment& segment : line.segments)
+        if (segment.changed) words.push_back(segment.text);
+    return words;
+  };
+  EXPECT_THAT(changed({{"Title", "the plot beside the wall", "with a shed", "End"}},
+                      {{"Title", "the sunny plot beside the", "wall with a shed", "End"}}),
+              ElementsAre("sunny"));
+  // Not what stands in another row now.
+  EXPECT_THAT(
+      changed({{"Ann has 10 here", "Bob has 20 here"}}, {{"Ann has 20 here", "Bob has 10 here"}}),
+      ElementsAre("10", "20", "20", "10"));
+  EXPECT_THAT(changed({{"Name: 5", "Age:"}}, {{"Name:", "Age: 5"}}), ElementsAre("5", "5"));
   EXPECT_FALSE(compare_pages({{"Title", "a b", "c"}}, {{"Title", "a", "b c"}})[0].differs());
 }
 
@@ -71,6 +79,11 @@ TEST(TextCompare, FollowsTextOverPageBreaks) {
   // A line counts once: the second "4" is new.
   EXPECT_THAT(changed(compare_pages({{"1", "2", "4"}, {"5"}}, {{"1", "2"}, {"4", "4", "5"}})),
               ElementsAre("4"));
+  // Exercises that come again on the next sheet have not moved there.
+  EXPECT_THAT(changed(compare_pages({{"A", "1+1", "2+2", "3+3"}, {"B", "2+1", "4+2", "6+3"}},
+                                    {{"A", "2+1", "3+2", "4+3"}, {"B", "3+1", "5+2", "7+3"}})),
+              ElementsAre("1+1", "2+1", "2+2", "3+2", "3+3", "4+3", "2+1", "3+1", "4+2", "5+2",
+                          "6+3", "7+3"));
 }
 
 TEST(TextCompare, PutsPagesWithoutCounterpartSideBySide) {

@@ -43,6 +43,7 @@ TEST(FontNames, TellTheLook) {
   EXPECT_EQ(generic_look({.base_name = "Georgia", .weight = 700, .italic_angle = -12}),
             (FontLook{true, true, Serif}));
   EXPECT_EQ(generic_look({.base_name = "Xyz", .flags = 1}).generic, Monospace);
+  EXPECT_EQ(generic_look({.base_name = "CenturyGothic", .flags = 32}).generic, Sans);
   for (const char* name : {"ABCDEF+SFRM1000", "ABCDEF+CMMI10"})
     EXPECT_EQ(generic_look({.base_name = name, .flags = 4}).generic, Serif) << name;
   EXPECT_EQ(generic_look({.base_name = "ABCDEF+CMBX12", .flags = 4}),

@@ -163,6 +163,8 @@ TEST(DisplayText, WritesAmountsAndDates) {
            {"AFNumber_Format(2, 0, 0, 0, \"\", true);", "Flat 12", "Flat 12"},
            {"AFNumber_Format(2, 0, 0, 0, \"\", true);", "1,234,567.5", "1,234,567.50"},
            {"AFNumber_Format(2, 0, 0, 0, \"\", true);", "12,5", "12,5"},
+           {"AFNumber_Format(2, 0, 0, 0, \"\", true);", "(500)", "(500)"},
+           {"AFNumber_Format(2, 0, 0, 0, \"\", true);", "−500", "−500"},
            {"AFPercent_Format(1, 0);", "-0.5", "-50.0%"},
            {"AFDate_FormatEx(\"mm/dd/yyyy\");", "3/4/21", "03/04/2021"},
            {"AFDate_FormatEx(\"d-mmm-yy\");", "March 4, 2021", "4-Mar-21"},
@@ -176,6 +178,33 @@ TEST(DisplayText, WritesAmountsAndDates) {
            {"AFNumber_Format(2, 0", "7", "7"},
        })
     EXPECT_EQ(pdf::acroform::display_text(c.value, c.script), c.shown) << c.script;
+}
+
+TEST(AmountToKeep, HasNoMarksBetweenThousands) {
+  struct Case {
+    std::string_view script, typed, kept;
+  };
+  const std::string_view comma = "AFNumber_Format(2, 3, 0, 0, \" Ft\", false);",
+                         point = "AFNumber_Format(2, 0, 0, 0, \"$\", true);";
+  for (const Case& c : std::vector<Case>{
+           {comma, "12.500", "12500"},
+           {comma, "-1 234 567,5 ", "-1234567,5"},
+           {comma, "1234.5", "1234.5"},
+           {comma, "0.125", "0.125"},
+           {comma, "12.50", "12.50"},
+           {comma, "12.500 Ft", "12.500 Ft"},
+           {comma, "12.500 €", "12500"},
+           {comma, "1.234 567", "1.234 567"},
+           {point, "1,234", "1234"},
+           {point, "12.500", "12.500"},
+           {"AFDate_FormatEx(\"d.m.yyyy\");", "12 500", "12 500"},
+           {"", "12 500", "12 500"},
+           {"AFPercent_Format(1, 2);", "5,5 %", "0.055"},
+           {"AFPercent_Format(1, 2);", "1.200%", "12"},
+           {"AFPercent_Format(1, 2);", "0.27", "0.27"},
+           {"AFPercent_Format(1, 2);", "no%", "no%"},
+       })
+    EXPECT_EQ(pdf::acroform::amount_to_keep(c.typed, c.script), c.kept) << c.typed;
 }
 
 }  // namespace
