@@ -517,6 +517,9 @@ void draw_on_top(const PageText& page, PageChange& change, std::string content,
     return all;
   };
   uint64_t end = page.streams[0].content.size();
+  // A string without an end would take in what follows.
+  for (const auto& [stream, span] : page.unread)
+    if (stream == 0 && span.end == end) end = span.start;
   change.content.push_back({0, {0, 0}, repeated("q ", page.missing_saves + 1)});
   change.content.push_back({0,
                             {end, end},
