@@ -629,8 +629,7 @@ std::string write_boxes(const Areas& areas, const content::Matrix& to_page) {
 /// Boxes on top of everything, whatever state the content leaves behind.
 void add_boxes(const PageText& text, const Areas& areas, const content::Matrix& to_page,
                const Cutter& cutter, text_edit::PageChange& change) {
-  std::string before, after;
-  for (int i = 0; i <= text.missing_saves; ++i) before += "q ";
+  std::string after;
   if (text.open_text) after += " ET";
   for (int i = 0; i <= text.open_saves; ++i) after += " Q";
   const uint64_t size = text.streams.front().content.size(), end = cutter.end();
@@ -643,7 +642,8 @@ void add_boxes(const PageText& text, const Areas& areas, const content::Matrix& 
       stop && stop->at < end && !areas.empty() && stop->matrix.inverse() &&
       !has_change([&](const pdf::Span& it) { return it.start < stop->at && it.end > stop->at; }))
     change.content.push_back({0, {stop->at, stop->at}, write_boxes(areas, stop->matrix)});
-  change.content.push_back({0, {0, 0}, before});
+  text_edit::forget_stray_restores(text, change);
+  change.content.push_back({0, {0, 0}, "q "});
   change.content.push_back(
       {0, {is_changed_behind ? size : end, size}, after + write_boxes(areas, to_page)});
 }

@@ -508,6 +508,10 @@ bool runs_into_text(const PageModel& model, const Paragraph& paragraph, const Li
 
 }  // namespace
 
+void forget_stray_restores(const PageText& page, PageChange& change) {
+  for (const pdf::Span& span : page.stray_restores) change.content.push_back({0, span, " "});
+}
+
 void draw_on_top(const PageText& page, PageChange& change, std::string content,
                  std::optional<std::string> font) {
   // The old content may leave its coordinates changed, and states open.
@@ -520,7 +524,8 @@ void draw_on_top(const PageText& page, PageChange& change, std::string content,
   // A string without an end would take in what follows.
   for (const auto& [stream, span] : page.unread)
     if (stream == 0 && span.end == end) end = span.start;
-  change.content.push_back({0, {0, 0}, repeated("q ", page.missing_saves + 1)});
+  forget_stray_restores(page, change);
+  change.content.push_back({0, {0, 0}, "q "});
   change.content.push_back({0,
                             {end, end},
                             (page.open_text ? "\nET " : "\n") +
