@@ -18,6 +18,13 @@ namespace {
 
 constexpr char32_t first_foreign = 0x80;
 
+bool is_monospace(FontLook look) {
+  return look.generic == GenericClass::Monospace;
+}
+bool is_proportional(FontLook look) {
+  return !is_monospace(look);
+}
+
 std::string_view without_tag(std::string_view name) {
   return name.substr(name.find('+') + 1);
 }
@@ -261,17 +268,16 @@ const std::vector<StandIn>& LetterCase::stand_ins(const ShownFont& font) {
   auto [entry, is_new] = stand_ins_.try_emplace(&font);
   if (!is_new) return entry->second;
   const FontLook look = look_of(font);
-  if (look.generic == GenericClass::Monospace)
-    return entry->second = {{.look = look, .scale = scale_of_typewriter(font)}};
+  const bool is_typewriter = look.generic == GenericClass::Monospace;
   std::map<char32_t, uint32_t> codes;
   for (const uint32_t code : codes_[&font])
     if (const auto text = font.text(code);
         text.size() == 1 && text[0] < first_foreign && u_isalnum(static_cast<UChar32>(text[0])))
       codes.emplace(text[0], code);
-  entry->second = pdf::fonts::stand_ins(drawn_letters(reader_, font, codes), [](FontLook it) {
-    return it.generic != GenericClass::Monospace;
-  });
-  if (entry->second.empty()) entry->second.push_back({.look = look});
+  const auto letters = drawn_letters(reader_, font, codes);
+  entry->second = pdf::fonts::stand_ins(letters, is_typewriter ? is_monospace : is_proportional);
+  if (entry->second.empty())
+    entry->second.push_back({.look = look, .scale = is_typewriter ? scale_of_typewriter(font) : 1});
   return entry->second;
 }
 
