@@ -137,12 +137,13 @@ std::optional<StandIn> compare(const DrawnLetters& letters, const FontLook& look
   constexpr float smallest = 0.6f, largest = 1.6f;
   if (!(scale > smallest && scale < largest)) return std::nullopt;
 
-  float ink = 0, own_ink = 0, shared = 0;
+  float ink = 0, own_ink = 0, shared = 0, width = 0, own_width = 0;
   // How much wider stems are where they stand on the line: that makes a serif.
   float foot = 0, stem = 0, own_foot = 0, own_stem = 0;
   for (const auto& [shape, drawn, has_feet] : pairs) {
     const auto edges = edges_of(*shape, 1), other = edges_of(drawn, scale);
     const float shift = middle_of(edges) - middle_of(other);
+    width += shape->advance, own_width += drawn.advance * scale;
     constexpr float foot_height = 0.01f, stem_height = 0.2f;
     if (has_feet) {
       foot += length_of(ink_at(edges, foot_height));
@@ -161,8 +162,9 @@ std::optional<StandIn> compare(const DrawnLetters& letters, const FontLook& look
   // Letters that are wider or rounder meet more of a bold font, and don't look bold for that.
   // Heavier ones would stress a word that nobody wanted to stress.
   const float weight = own_ink > ink ? 1.1f : 0.5f;
-  constexpr float serifs = 0.3f;
+  constexpr float serifs = 0.3f, room = 0.3f;
   float difference = 1 - shared / (ink + own_ink) + weight * std::abs(std::log(ink / own_ink));
+  if (width > 0 && own_width > 0) difference += room * std::abs(std::log(width / own_width));
   // Without one they may be a bit narrower there, when their ends are round.
   if (stem > 0 && own_stem > 0)
     difference +=
