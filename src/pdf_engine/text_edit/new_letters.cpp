@@ -234,7 +234,8 @@ size_t LetterCase::find_substitute(char32_t character, const FontLook& look) {
 const std::string& LetterCase::name_of(const ShownFont& font) {
   auto [entry, is_new] = names_.try_emplace(&font, font.name());
   if (is_new && font.kind() == ShownFont::Kind::Type3 && tex_design(font.name()).name.empty())
-    entry->second = tex_name_by_widths(font, codes_[&font]);
+    if (std::string name = tex_name_by_widths(font, codes_[&font]); !name.empty())
+      entry->second = std::move(name);
   return entry->second;
 }
 
