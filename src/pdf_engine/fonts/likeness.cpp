@@ -129,16 +129,21 @@ std::optional<StandIn> compare(const DrawnLetters& letters, const FontLook& look
     pairs.push_back({&shape, std::move(other), footed.find(character) != footed.npos});
   }
   if (pairs.size() < fewest || !(own_high > 0)) return std::nullopt;
-  const float scale = own_low > 0 ? low / own_low : high / own_high;
+  float scale = own_low > 0 ? low / own_low : high / own_high;
+  // Letters of typewriters are as wide as those beside them, however high that makes them.
+  const float own_advance = pairs.front().drawn.advance;
+  if (look.generic == GenericClass::Monospace && own_advance > 0)
+    scale = pairs.front().shape->advance / own_advance;
   constexpr float smallest = 0.6f, largest = 1.6f;
   if (!(scale > smallest && scale < largest)) return std::nullopt;
 
-  float ink = 0, own_ink = 0, shared = 0;
+  float ink = 0, own_ink = 0, shared = 0, width = 0, own_width = 0;
   // How much wider stems are where they stand on the line: that makes a serif.
   float foot = 0, stem = 0, own_foot = 0, own_stem = 0;
   for (const auto& [shape, drawn, has_feet] : pairs) {
     const auto edges = edges_of(*shape, 1), other = edges_of(drawn, scale);
     const float shift = middle_of(edges) - middle_of(other);
+    width += shape->advance, own_width += drawn.advance * scale;
     constexpr float foot_height = 0.01f, stem_height = 0.2f;
     if (has_feet) {
       foot += length_of(ink_at(edges, foot_height));
@@ -155,8 +160,11 @@ std::optional<StandIn> compare(const DrawnLetters& letters, const FontLook& look
   }
   if (!(ink > 0) || !(own_ink > 0)) return std::nullopt;
   // Letters that are wider or rounder meet more of a bold font, and don't look bold for that.
-  constexpr float weight = 0.5f, serifs = 0.3f;
+  // Heavier ones would stress a word that nobody wanted to stress.
+  const float weight = own_ink > ink ? 1.1f : 0.5f;
+  constexpr float serifs = 0.3f, room = 0.3f;
   float difference = 1 - shared / (ink + own_ink) + weight * std::abs(std::log(ink / own_ink));
+  if (width > 0 && own_width > 0) difference += room * std::abs(std::log(width / own_width));
   // Without one they may be a bit narrower there, when their ends are round.
   if (stem > 0 && own_stem > 0)
     difference +=
@@ -177,6 +185,10 @@ constexpr std::pair<std::string_view, FontLook> usual_fonts[] = {
     {"NotoSerif-BoldItalic", {.bold = true, .italic = true, .generic = GenericClass::Serif}},
     {"DejaVuSans", {}},
     {"DejaVuSans-Bold", {.bold = true}},
+    {"DejaVuSansMono", {.generic = GenericClass::Monospace}},
+    {"DejaVuSansMono-Bold", {.bold = true, .generic = GenericClass::Monospace}},
+    {"NotoSansMono-Regular", {.generic = GenericClass::Monospace}},
+    {"NotoSansMono-Bold", {.bold = true, .generic = GenericClass::Monospace}},
     {"Inter-Light", {}},
     {"Inter-Regular", {}},
     {"Inter-Medium", {}},
@@ -220,7 +232,7 @@ std::vector<StandIn> stand_ins(const DrawnLetters& all, bool (*may_be)(FontLook)
   }
   if (!built_in) return {};
   // Every font is another one; what nearly fits shall not bring one more into the file.
-  constexpr double much_nearer = 0.8, near = 0.12;
+  constexpr double nearer = 0.95, near = 0.12;
   if (built_in->difference > near)
     for (const auto& [name, look] : usual_fonts)
       if (const auto font = may_be(look) ? SystemFont::named(name, look) : std::nullopt;
@@ -229,7 +241,7 @@ std::vector<StandIn> stand_ins(const DrawnLetters& all, bool (*may_be)(FontLook)
                                                })))
         installed->name = name;
   std::vector<StandIn> found;
-  if (installed && installed->difference < much_nearer * built_in->difference)
+  if (installed && installed->difference < nearer * built_in->difference)
     found.push_back(std::move(*installed));
   found.push_back(std::move(*built_in));
   return found;

@@ -19,7 +19,7 @@ struct StandIn {
   std::string name = {};  ///< of an installed font; empty: a built-in one
 };
 /// The fonts that draw these letters most alike, among those that `may_be`: an installed one, if
-/// there is one that comes much nearer, and a built-in one. None when there are too few letters to
+/// there is one that comes nearer, and a built-in one. None when there are too few letters to
 /// tell.
 std::vector<StandIn> stand_ins(const DrawnLetters& letters, bool (*may_be)(FontLook));
 

@@ -154,7 +154,8 @@ std::map<char32_t, LetterShape> drawn_letters(const Reader& reader, const ShownF
   const auto outlines = file ? Outlines::open(*file) : std::nullopt;
   const auto program = outlines ? FontProgram::read(*file) : std::nullopt;
   if (!program) return letters;
-  const auto add = [&](char32_t character, LetterShape shape) {
+  const auto add = [&](char32_t character, uint32_t code, LetterShape shape) {
+    shape.advance = static_cast<float>(font.width(code));
     if (!shape.steps.empty()) letters.emplace(character, std::move(shape));
   };
   if (outlines->is_type1()) {
@@ -166,9 +167,9 @@ std::map<char32_t, LetterShape> drawn_letters(const Reader& reader, const ShownF
       const std::string_view own = font.glyph_name(code);
       const auto known = names.find({character});
       if (!own.empty() && program->names.contains(own))
-        add(character, outlines->glyph(own));
+        add(character, code, outlines->glyph(own));
       else if (known != names.end())
-        add(character, outlines->glyph(known->second));
+        add(character, code, outlines->glyph(known->second));
     }
     return letters;
   }
@@ -193,7 +194,7 @@ std::map<char32_t, LetterShape> drawn_letters(const Reader& reader, const ShownF
   };
   for (const auto& [character, code] : codes)
     if (const uint32_t glyph = find(character, code); glyph != 0)
-      add(character, outlines->glyph(glyph));
+      add(character, code, outlines->glyph(glyph));
   return letters;
 }
 

@@ -82,6 +82,7 @@ TEST(StandIn, LooksLikeTheLettersThatAreThere) {
       LetterShape& shape = letters[letter] = outlines->letter(letter);
       for (auto& step : shape.steps)
         for (auto& point : step.points) point.x *= 0.8f, point.y *= 0.8f;
+      shape.advance *= 0.8f;
     }
     const auto found = stand_ins(letters, [](FontLook) { return true; });
     ASSERT_EQ(found.size(), 1u);
