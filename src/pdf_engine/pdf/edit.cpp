@@ -101,6 +101,11 @@ std::optional<std::string> apply_edits(std::vector<ByteEdit> edits, std::string_
   });
   std::ranges::stable_sort(edits, {},
                            [](const ByteEdit& edit) { return std::pair(edit.start, edit.end); });
+  const auto are_same = [](const ByteEdit& a, const ByteEdit& b) {
+    return a.start < a.end && a.start == b.start && a.end == b.end &&
+           a.replacement == b.replacement;
+  };
+  edits.erase(std::ranges::unique(edits, are_same).begin(), edits.end());
   std::string text;
   uint64_t position = range.start;
   for (const ByteEdit& edit : edits) {

@@ -380,7 +380,7 @@ Result<FilteredData, std::string> undo_filters(std::string_view data,
     } else if (filter.name == "Crypt") {
       continue;  // undone when the data was decrypted
     } else {
-      return Err("unknown filter " + filter.name);
+      return Err(std::string(unknown_filter) + filter.name);
     }
     if (step.too_large) return Err(std::string(too_large));
     if (step.damaged && step.data.empty() && !input.empty())

@@ -116,6 +116,34 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
   return look;
 }
 
+std::string tex_name_by_widths(const ShownFont& font, const std::set<uint32_t>& shown_codes) {
+  std::map<char32_t, double> widths;
+  double sum = 0;
+  for (const uint32_t code : shown_codes)
+    if (const auto text = font.text(code); text.size() == 1 && text[0] > U' ' && text[0] < 0x7f)
+      if (widths.emplace(text[0], font.width(code)).second) sum += font.width(code);
+  constexpr size_t fewest = 6;
+  if (widths.size() < fewest || !(sum > 0)) return {};
+  if (font.name().empty() && has_one_width(font, shown_codes))
+    return tex_name({.generic = GenericClass::Monospace});
+  constexpr double exact = 0.02;
+  double least = exact;
+  std::string best;
+  for (const GenericClass generic : {GenericClass::Serif, GenericClass::Sans})
+    for (const int style : {0, 1, 2, 3}) {
+      const FontLook look{(style & 1) != 0, (style & 2) != 0, generic};
+      const std::string name = tex_name(look);
+      const auto installed = SystemFont::named(name, look);
+      if (!installed) return {};
+      double usual = 0, error = 0;
+      for (const auto& [character, width] : widths) usual += installed->char_width(character);
+      for (const auto& [character, width] : widths)
+        error += std::abs(width / sum - installed->char_width(character) / usual);
+      if (error < least) least = error, best = name;
+    }
+  return best;
+}
+
 std::map<const ShownFont*, std::set<uint32_t>> shown_codes(const PageText& page) {
   std::map<const ShownFont*, std::set<uint32_t>> codes;
   for (const Glyph& glyph : page.glyphs)

@@ -79,7 +79,7 @@ class Reader : public walk::Visitor {
     if (open_.back() != 0) return;
     if (operation.name == "q") ++page_.open_saves;
     if (operation.name == "Q" && --page_.open_saves < 0)
-      ++page_.missing_saves, page_.open_saves = 0;
+      page_.stray_restores.push_back(operation.span), page_.open_saves = 0;
     if (operation.name == "BT" || operation.name == "ET") page_.open_text = operation.name == "BT";
   }
 

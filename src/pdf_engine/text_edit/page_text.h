@@ -124,10 +124,10 @@ struct PageText {
   std::vector<ShownText> shown;     ///< in the order of drawing
   std::vector<Glyph> glyphs;
   std::vector<Clip> clips;
-  std::vector<ShownPicture> pictures;  ///< the lowest first
-  std::vector<OpenPlace> places;       ///< behind each restored state, in order
-  // What the page's own content leaves behind: states restored too often, others left open.
-  int missing_saves = 0, open_saves = 0;
+  std::vector<ShownPicture> pictures;     ///< the lowest first
+  std::vector<OpenPlace> places;          ///< behind each restored state, in order
+  std::vector<pdf::Span> stray_restores;  ///< of the page's own content: none was saved
+  int open_saves = 0;                     ///< that it leaves behind
   bool open_text = false;
   /// Content that other readers may take for text, with its stream; see walk::Visitor.
   std::vector<std::pair<size_t, pdf::Span>> unread;

@@ -508,6 +508,10 @@ bool runs_into_text(const PageModel& model, const Paragraph& paragraph, const Li
 
 }  // namespace
 
+void forget_stray_restores(const PageText& page, PageChange& change) {
+  for (const pdf::Span& span : page.stray_restores) change.content.push_back({0, span, " "});
+}
+
 void draw_on_top(const PageText& page, PageChange& change, std::string content,
                  std::optional<std::string> font) {
   // The old content may leave its coordinates changed, and states open.
@@ -517,7 +521,11 @@ void draw_on_top(const PageText& page, PageChange& change, std::string content,
     return all;
   };
   uint64_t end = page.streams[0].content.size();
-  change.content.push_back({0, {0, 0}, repeated("q ", page.missing_saves + 1)});
+  // A string without an end would take in what follows.
+  for (const auto& [stream, span] : page.unread)
+    if (stream == 0 && span.end == end) end = span.start;
+  forget_stray_restores(page, change);
+  change.content.push_back({0, {0, 0}, "q "});
   change.content.push_back({0,
                             {end, end},
                             (page.open_text ? "\nET " : "\n") +

@@ -73,6 +73,10 @@ struct PageChange {
   /// Copies of forms forget what they do not draw: nothing that has gone may stay in the file.
   bool forgets = false;
 };
+
+/// They do nothing, until a state is saved in front of the content.
+void forget_stray_restores(const PageText& page, PageChange& change);
+
 /// Draws something over everything else, in the page's own space.
 void draw_on_top(const PageText& page, PageChange& change, std::string content,
                  std::optional<std::string> font = {});

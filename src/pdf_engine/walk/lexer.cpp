@@ -167,6 +167,19 @@ bool next_token(std::string_view content, size_t& position, Token& token) {
   return true;
 }
 
+bool next_broken_string(std::string_view content, size_t& position, Token& token) {
+  const std::string_view rest = content.substr(position);
+  if (!rest.starts_with('(') && (!rest.starts_with('<') || rest.starts_with("<<"))) return false;
+  Cursor cursor{content, position, pdf::parse::Syntax::Forgiving, true};
+  const auto string = pdf::parse::parse_value(cursor);
+  if (!string || !string->value.string()) return false;
+  token.kind = Token::Kind::String;
+  token.text = *string->value.string();
+  token.span = {position, cursor.position};
+  position = cursor.position;
+  return true;
+}
+
 std::optional<std::vector<Token>> tokenize(std::string_view content) {
   std::vector<Token> tokens;
   size_t position = 0;

@@ -38,6 +38,10 @@ struct Token {
 /// bracket.
 bool next_token(std::string_view content, size_t& position, Token& token);
 
+/// A string that is not well-formed, as readers take it: what is no digit counts for nothing, and
+/// without an end it goes on to that of the content.
+bool next_broken_string(std::string_view content, size_t& position, Token& token);
+
 /// All words; nothing when something cannot be understood.
 std::optional<std::vector<Token>> tokenize(std::string_view content);
 

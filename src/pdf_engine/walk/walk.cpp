@@ -78,6 +78,20 @@ pdf::Rect Path::box() const {
   return box;
 }
 
+namespace {
+
+/// Readers take data behind a filter that they do not know for what it says.
+Result<Reader::Decoded, pdf::ReadError> content_of(const Reader& reader,
+                                                   const pdf::FetchedObject& stream) {
+  auto content = reader.decode_stream(stream);
+  if (content || content.error().kind != pdf::ReadError::Kind::Unsupported) return content;
+  const Object filter = reader.resolve(*stream.dictionary(), "Filter");
+  if (filter.array() && filter.array()->size() > 1) return content;
+  return Reader::Decoded{.data = TRY(reader.raw_stream(stream)), .damaged = true};
+}
+
+}  // namespace
+
 /// One stream; those that it draws get walks of their own.
 class StreamWalk {
  public:
@@ -97,9 +111,11 @@ class StreamWalk {
         if (position >= content.size()) break;
         // One bad spot does not cost the page.
         walk_.doubtful_ = true;
-        is_picture_open_ |= content.substr(position).starts_with("BI");
-        ++position;
-        continue;
+        if (!lexer::next_broken_string(content, position, token)) {
+          is_picture_open_ |= content.substr(position).starts_with("BI");
+          ++position;
+          continue;
+        }
       }
       bool is_value = token.kind != Token::Kind::Operator && token.kind != Token::Kind::InlineImage;
       if (token.kind == Token::Kind::ArrayStart) is_in_array = true;
@@ -519,7 +535,7 @@ std::shared_ptr<const Walk::Loaded> Walk::load(Reference id) {
   if (auto known = streams_.find(id); known != streams_.end()) return known->second;
   auto object = reader_->get_object(id);
   if (!object || !object->is_stream) return nullptr;
-  auto content = reader_->decode_stream(*object);
+  auto content = content_of(*reader_, *object);
   if (!content || !content->picture_filter.empty()) return nullptr;
   if (content->damaged) doubtful_ = true;
   auto loaded = std::make_shared<Loaded>();
@@ -584,7 +600,7 @@ PageContent page_content(const Reader& reader, Reference page) {
     }
     auto stream = reader.get_object(id);
     auto data = stream && stream->is_stream
-                    ? reader.decode_stream(*stream)
+                    ? content_of(reader, *stream)
                     : Result<Reader::Decoded, pdf::ReadError>(Reader::Decoded());
     if (!data || !data->picture_filter.empty() || data->damaged) content.complete = false;
     if (data && data->picture_filter.empty()) content.bytes.append(data->data.view()).append("\n");

@@ -1,6 +1,8 @@
 #include "pdf_engine/content/marks/edits.h"
 #include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/engine/sample.h"
+#include "pdf_engine/fonts/appearance_font.h"
+#include "pdf_engine/fonts/subset.h"
 #include "pdf_engine/text_edit/backdrop.h"
 #include "pdf_engine/text_edit/edits.h"
 
@@ -810,6 +812,50 @@ TEST_F(EditPage, NewTextsCanHaveTheFontsOfThePage) {
   EXPECT_EQ(apply(AddText{.page = key(), .text = "new", .box = {50, 200}, .family = family}), "");
   ASSERT_EQ(texts->texts().size(), 2u);
   EXPECT_EQ(texts->texts()[1].family, "Helvetica");
+}
+
+/// Two pages, each with a subset of one font that has only the letters of its text.
+std::string pages_with_subsets(std::string_view first, std::string_view second) {
+  std::vector<std::string> objects = {
+      "<< /Type /Catalog /Pages 2 0 R >>",
+      "<< /Type /Pages /Kids [3 0 R 7 0 R] /Count 2 /MediaBox [0 0 300 400] >>"};
+  for (const std::string_view text : {first, second}) {
+    const size_t page = objects.size() + 1;
+    pdf::fonts::CharacterMap characters;
+    pdf::fonts::GlyphSet glyphs{0};
+    for (const char letter : text)
+      glyphs.insert(characters[static_cast<char32_t>(letter)] =
+                        pdf::fonts::load_builtin_font({})->glyph(static_cast<char32_t>(letter)));
+    const auto program = pdf::fonts::build_font_subset(pdf::fonts::liberation_font_data({}), glyphs,
+                                                       {"Own", "Regular", "Own"}, &characters);
+    std::string widths;
+    for (int code = 'a'; code <= 'z'; ++code) widths += "500 ";
+    objects.push_back(
+        fmt::format("<< /Type /Page /Parent 2 0 R /Contents {} 0 R /Resources << /Font << /F {} 0 "
+                    "R >> >> >>",
+                    page + 1, page + 2));
+    objects.push_back(stream(fmt::format("BT /F 10 Tf 20 300 Td ({}) Tj ET", text)));
+    objects.push_back(
+        fmt::format("<< /Type /Font /Subtype /TrueType /BaseFont /SUBSE{0}+Own /Encoding "
+                    "/WinAnsiEncoding /FirstChar 97 /LastChar 122 /Widths [{1}] /FontDescriptor << "
+                    "/Type /FontDescriptor /FontName /SUBSE{0}+Own /Flags 32 /FontFile2 {2} 0 R >> "
+                    ">>",
+                    text == first ? 'A' : 'B', widths, page + 3));
+    objects.push_back(stream(program.value_or("")));
+  }
+  return pdf::small_pdf(objects);
+}
+
+TEST_F(EditPage, TakesMissingLettersFromOtherPages) {
+  document = need(engine.open_bytes(pages_with_subsets("abc", "xyz")).wait());
+  read();
+  const auto set = need(texts->set({.new_text = "abz"}));
+  ASSERT_EQ(set.rows.at(0).drawn.size(), 3u);
+  const auto& letter = set.rows[0].drawn[2];
+  ASSERT_TRUE(letter.font && letter.shape) << "the window can draw it";
+  EXPECT_EQ(letter.font->name(), "SUBSEB+Own");
+  EXPECT_EQ(apply(ChangeText{key(), "abc", {.new_text = "abz"}}), "");
+  EXPECT_EQ(texts->texts().at(0).text, "abz");
 }
 
 TEST_F(EditPage, ShowsTheHyphenThatDividesAWord) {
