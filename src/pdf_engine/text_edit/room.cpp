@@ -679,11 +679,12 @@ double Room::gap_before(double base, double left, double farthest) const {
 }
 
 bool Room::is_preceded(double base, double left) const {
-  // "Name:  What it is"
+  // "Name:  What it is", or the number of a line.
   constexpr double farthest = 15, longest = 20;
   const auto is_label = [&](const Line& line) {
     const pdf::Rect box = content::bounds(turn_, line.box());
-    return !line.hidden && line.text.ends_with(U':') && box.right < left &&
+    const bool is_number = line.text.find_first_not_of(U"0123456789") == line.text.npos;
+    return !line.hidden && (line.text.ends_with(U':') || is_number) && box.right < left &&
            box.right > left - farthest * size_ && box.width() < longest * size_ &&
            dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 &&
            std::abs(line.base - base) < 0.1 * size_;

@@ -311,6 +311,10 @@ TEST_F(EditPage, NumberedVersesBeginWhereTheirNumbersAre) {
             "I saw you starting for another wonderful long way, and all of us\n"
             "you were not alone on it, as I saw from the old garden wall.\n"
             "nobody has seen you since, except for those who never talk.");
+  // The others would leave their numbers.
+  std::string longer = texts->texts().back().text;
+  longer.insert(longer.find('\n'), ", were here to see it as well, and to hear all of it");
+  EXPECT_FALSE(texts->set({.text = texts->texts().size() - 1, .new_text = longer}));
 }
 
 TEST_F(EditPage, ExplanationsBesideWordsAreOneForEach) {
