@@ -550,10 +550,15 @@ class Cutter : public walk::Visitor {
     return operation.name == "BDC" && count(DictStart) > count(DictEnd);
   }
   void find_stop(const walk::Operation& operation) {
-    static constexpr std::string_view building[] = {"m", "l", "c", "v", "y", "re", "h", "W", "W*"};
-    if (std::ranges::find(building, operation.name) == std::end(building))
+    static constexpr std::string_view building[] = {"m", "l", "c", "v", "y", "re", "h"};
+    static constexpr std::string_view painting[] = {"f", "F",  "f*", "S",  "s",
+                                                    "B", "B*", "b",  "b*", "n"};
+    const auto is_one_of = [&](auto& names) {
+      return std::ranges::find(names, operation.name) != std::end(names);
+    };
+    if (is_one_of(painting))
       path_.reset();
-    else if (!path_)
+    else if (!path_ && is_one_of(building))
       path_ = operation.span.start;
     if (!stop_ && stops_readers(operation))
       stop_ = {path_.value_or(operation.span.start), operation.state.matrix};
