@@ -54,8 +54,13 @@ Task<std::optional<T>> show(QWindow& owner, Create create) {
   // A click on the owner may take the keys there, where nobody hears them.
   QObject::connect(qGuiApp, &QGuiApplication::focusWindowChanged, dialog,
                    [dialog, owner = &owner](QWindow* focused) {
-                     if (focused == owner) dialog->activateWindow();
+                     if (focused == owner && dialog->isVisible()) dialog->activateWindow();
                    });
+  // Window managers look for the dialog when its own question has closed, such as the one before a
+  // file is replaced. It has gone by then, and the keys would go nowhere.
+  QObject::connect(dialog, &QDialog::finished, dialog, [owner = QPointer<QWindow>(&owner)] {
+    if (owner) owner->requestActivate();
+  });
   dialog->show();
   return answer_of(std::move(open));
 }

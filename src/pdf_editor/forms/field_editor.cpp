@@ -40,7 +40,7 @@ std::string fitting(const engine::FormField& field, std::string text) {
 /// programs end lines with "\r".
 std::string shown_text(const engine::FormField& field) {
   auto option = std::ranges::find(field.options, field.value, &engine::FieldOption::exported);
-  std::string text = option == field.options.end() ? field.value : option->shown;
+  std::string text = option == field.options.end() ? field.typed_value : option->shown;
   for (size_t at = 0; (at = text.find("\r\n", at)) != text.npos;) text.erase(at, 1);
   std::ranges::replace(text, '\r', '\n');
   return fitting(field, std::move(text));

@@ -139,8 +139,10 @@ Element FormLayer::render(Window&) {
                        .label = tr("forms.hide"),
                        .variant = Variant::Ghost,
                        .size = Size::Small,
-                       .on_click = listener([this] {
+                       .on_click = listener([this](const ClickEvent&, Window& window) {
                          is_strip_hidden_ = true;
+                         if (!viewer_->focus().contains_focused(window))
+                           window.focus(viewer_->focus());
                          notify();
                        })});
   return strip.child(buttons);

@@ -211,7 +211,7 @@ void FormLayer::edit(const Field& field, Window& window) {
        {settling == settling_.end() ? Entity<FieldEditor>() : settling->second.editor,
         last && last->field().name == field.name ? last : Entity<FieldEditor>()})
     if (const auto typed = editor ? editor->take_value(false) : std::nullopt)
-      now.value = std::get<std::string>(typed->value);
+      now.value = now.typed_value = std::get<std::string>(typed->value);
   open_editor(make_entity<FieldEditor>(std::move(now)), window);
 }
 

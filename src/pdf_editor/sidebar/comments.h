@@ -17,6 +17,8 @@ class CommentsPanel : public framework::View {
  public:
   explicit CommentsPanel(framework::Entity<viewer::PdfViewer> viewer);
 
+  const framework::FocusHandle& focus() const { return focus_; }
+
   framework::Element render(framework::Window& window) override;
 
  private:

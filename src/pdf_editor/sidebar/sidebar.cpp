@@ -86,6 +86,11 @@ Element Sidebar::tabs(Window& window) {
   return row().padding(8).padding_bottom(4).no_shrink().child(std::move(control));
 }
 
+bool Sidebar::has_keys(const Window& window) const {
+  return focus_.contains_focused(window) || outline_focus_.contains_focused(window) ||
+         comments_->focus().contains_focused(window);
+}
+
 Element Sidebar::render(Window& window) {
   if (tab_ == SidebarTab::Outline && outline_.is_empty()) tab_ = SidebarTab::Thumbnails;
   auto panel = column().id("sidebar").fill().child(tabs(window));

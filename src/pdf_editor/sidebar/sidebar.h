@@ -19,6 +19,7 @@ class Sidebar : public framework::View {
   void set_tab(SidebarTab tab);
   SidebarTab tab() const { return tab_; }
   const framework::FocusHandle& focus() const { return focus_; }
+  bool has_keys(const framework::Window& window) const;
 
   /// What page commands work on: the page that stands out here.
   std::vector<uint64_t> command_pages() const;

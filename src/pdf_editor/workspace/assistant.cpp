@@ -37,6 +37,7 @@ void Workspace::toggle_assistant(Window& window) {
 void Workspace::close_assistant() {
   assistant_open_ = false;
   assistant_.update([](AssistantPanel& it) { it.hide(); });
+  if (const Tab* tab = active_tab()) take_keys_back(tab->host.weak());
   notify();
 }
 

@@ -65,7 +65,8 @@ Task<void> Workspace::close_tool(Entity<ToolHost> host) {
     window().update([&](Window& it) { focus_pages(host.weak(), it); });
 }
 
-/// From a tool that was done. Some take long: meanwhile the user may have begun to type elsewhere.
+/// From a panel that closes, or a tool that was done. Some take long: meanwhile the user may have
+/// begun to type elsewhere.
 void Workspace::take_keys_back(const WeakEntity<ToolHost>& host) {
   window().update([&](Window& it) {
     it.on_next_frame([self = weak(this), host](Window& shown) {
@@ -125,6 +126,7 @@ void Workspace::toggle_tool_panel() {
     tools_in_compact_ = !tools_in_compact_;
   else
     preferences::update([](preferences::Preferences& it) { it.all_tools_panel ^= true; });
+  if (const Tab* tab = active_tab(); tab && !shows_tool_panel()) take_keys_back(tab->host.weak());
   notify();
 }
 

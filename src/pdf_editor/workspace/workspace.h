@@ -203,7 +203,7 @@ class Workspace : public tool::OpenDocuments {
   // What is shown
   std::vector<SharedString> tab_names() const;
   void refresh_menus();
-  void toggle_sidebar();
+  void toggle_sidebar(framework::Window& window);
   void prepare_sidebar();
   void follow_width(float width);
   void show_state(framework::Window& window) const;

@@ -53,6 +53,10 @@ std::optional<std::string> written_text(std::string_view argument) {
   return text;
 }
 
+bool has_decimal_comma(int64_t style) {
+  return style == 2 || style == 3;
+}
+
 /// A stored value with one point and no comma is a plain number, whatever the style.
 std::optional<double> read_number(std::string_view value, int64_t style) {
   auto is_letter = [](char c) { return (c | 32) >= 'a' && (c | 32) <= 'z'; };
@@ -64,7 +68,7 @@ std::optional<double> read_number(std::string_view value, int64_t style) {
     if (is_digit(c) || c == '-' || c == '.' || c == ',' || c == '\'') text += c;
   bool has_comma = text.find(',') != text.npos;
   bool is_plain = !has_comma && std::ranges::count(text, '.') <= 1;
-  const char mark = !is_plain && (style == 2 || style == 3) ? ',' : '.';
+  const char mark = !is_plain && has_decimal_comma(style) ? ',' : '.';
   std::string plain;
   for (size_t i = 0; i < text.size(); ++i) {
     const char c = text[i];
@@ -314,13 +318,25 @@ std::string display_text(std::string_view value, std::string_view format_script)
   return std::string(value);
 }
 
+std::string value_to_type(std::string_view kept, std::string_view format_script) {
+  std::string typed(kept);
+  const size_t point = kept.find('.');
+  if (point == kept.npos || kept.find_first_not_of("-.0123456789") != kept.npos ||
+      kept.find('.', point + 1) != kept.npos)
+    return typed;
+  auto arguments = script_call_args(format_script, "AFNumber_Format");
+  if (!arguments) arguments = script_call_args(format_script, "AFPercent_Format");
+  if (arguments && has_decimal_comma(integer(*arguments, 1, 0))) typed[point] = ',';
+  return typed;
+}
+
 std::string amount_to_keep(std::string_view typed, std::string_view format_script) {
   auto arguments = script_call_args(format_script, "AFNumber_Format");
   const bool is_share = !arguments;
   if (is_share) arguments = script_call_args(format_script, "AFPercent_Format");
   if (!arguments) return std::string(typed);
   const int64_t style = integer(*arguments, 1, 0);
-  const bool has_decimal_comma = style == 2 || style == 3;
+  const bool has_comma = has_decimal_comma(style);
 
   std::string_view rest = foundation::trimmed(typed);
   if (is_share && rest.ends_with('%')) {
@@ -349,13 +365,13 @@ std::string amount_to_keep(std::string_view typed, std::string_view format_scrip
   if (const size_t first = take_digits(); first == 0 || first > 3 || is_fraction)
     return std::string(typed);
   std::string_view mark;
-  for (const std::string_view it : {" ", "\u00a0", "\u202f", "'", has_decimal_comma ? "." : ","})
+  for (const std::string_view it : {" ", "\u00a0", "\u202f", "'", has_comma ? "." : ","})
     if (rest.starts_with(it)) mark = it;
   while (!mark.empty() && rest.starts_with(mark)) {
     rest.remove_prefix(mark.size());
     if (take_digits() != 3) return std::string(typed);
   }
-  if (rest.starts_with(has_decimal_comma ? ',' : '.')) {
+  if (rest.starts_with(has_comma ? ',' : '.')) {
     kept += rest.front();
     rest.remove_prefix(1);
     take_digits();

@@ -17,6 +17,10 @@ std::string display_text(std::string_view value, std::string_view format_script)
 /// "27%" is kept as 0.27, which the format of a percentage shows as 27%.
 std::string amount_to_keep(std::string_view typed, std::string_view format_script);
 
+/// The value of a field as people type it: "12.375" is "12,375" where that is the decimal mark. Its
+/// point would be taken for a mark between thousands.
+std::string value_to_type(std::string_view kept, std::string_view format_script);
+
 /// The arguments of the first call of `function`, as written and without blanks around them;
 /// nothing when it is not called.
 std::optional<std::vector<std::string>> script_call_args(std::string_view script,

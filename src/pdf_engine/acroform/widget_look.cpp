@@ -122,6 +122,12 @@ fonts::FontLook font_look(const FormTree& tree, std::string_view name) {
   return look_of(tree.reader(), font_of_form(tree, name), name);
 }
 
+std::string format_script(const FormTree& tree, Reference widget) {
+  const auto object = tree.reader().get_object(widget);
+  if (!object || !object->dictionary()) return "";
+  return format_script_of(tree.reader(), FieldChain(tree, widget, *object->dictionary()));
+}
+
 float border_margin(const Reader& reader, Reference widget) {
   WidgetLook look;
   const auto object = reader.get_object(widget);

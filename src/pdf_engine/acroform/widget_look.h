@@ -36,6 +36,9 @@ struct WidgetLook {
   float frame_width() const { return has_relief() ? 2 * margin() : margin(); }
 };
 
+/// `WidgetLook::format_script` alone.
+std::string format_script(const FormTree& tree, Reference widget);
+
 /// `WidgetLook::margin` alone.
 float border_margin(const Reader& reader, Reference widget);
 

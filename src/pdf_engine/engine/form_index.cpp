@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 
+#include "pdf_engine/acroform/display_text.h"
 #include "pdf_engine/acroform/widget_look.h"
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/object_edits.h"
@@ -58,6 +59,13 @@ FormField field_of(const FieldRecord& record, const PageTransform& transform) {
   return field;
 }
 
+std::string typed_value(const pdf::acroform::FormTree& tree, const FieldRecord& record) {
+  if (record.values.empty()) return "";
+  const std::string& value = record.values.front();
+  if (record.kind != FieldKind::Text || value.find('.') == value.npos) return value;
+  return pdf::acroform::value_to_type(value, pdf::acroform::format_script(tree, record.widget));
+}
+
 /// Rows from top to bottom, each from left to right, though its fields may stand a little askew.
 void sort_fields_reading_order(std::vector<FormField>& fields) {
   constexpr float row_height = 8;
@@ -96,6 +104,7 @@ Result<FormIndex, EngineError> build_index(EngineDocument& document) {
       if (!record || record->hidden) continue;
       if (!transform) transform = TRY(page_transform(TRY(document.page(engine_page))));
       fields.push_back(field_of(*record, *transform));
+      fields.back().typed_value = typed_value(tree, *record);
       fields.back().margin = pdf::acroform::border_margin(reader, id);
       const std::string& font = fields.back().font;
       auto [look, is_new] = looks.try_emplace(font);

@@ -25,6 +25,7 @@ struct FormField {
   FieldKind kind{};
   std::string name;  ///< full: "person.address"
   std::string value;
+  std::string typed_value;          ///< as people type it, see `value_to_type`
   std::vector<std::string> values;  ///< all of them, for lists with several choices
   std::string default_value, tooltip;
   std::vector<FieldOption> options;

@@ -129,8 +129,15 @@ FontLook classify_font_name(std::string_view name) {
 
 namespace {
 
-/// TeX's own fonts, "SFRM1000" or "CMBX12", tell what they are by their names alone.
-std::optional<FontLook> tex_look(std::string_view name) {
+struct TexKind {
+  std::string_view name;
+  FontLook look;
+  std::string_view design;
+};
+
+/// TeX's own fonts, "SFRM1000" or "CMBX12", tell what they are by their names alone. `size` is that
+/// which they were drawn for.
+const TexKind* tex_kind(std::string_view name, double* size = nullptr) {
   constexpr FontLook serif{.generic = GenericClass::Serif},
       mono{.generic = GenericClass::Monospace};
   constexpr FontLook bold{.bold = true, .generic = GenericClass::Serif};
@@ -140,27 +147,114 @@ std::optional<FontLook> tex_look(std::string_view name) {
   constexpr FontLook bold_sans{.bold = true, .generic = GenericClass::Sans};
   constexpr FontLook slanted{.italic = true, .generic = GenericClass::Sans};
   constexpr FontLook typed{.italic = true, .generic = GenericClass::Monospace};
-  constexpr std::pair<std::string_view, FontLook> looks[] = {
-      {"cmr", serif},     {"sfrm", serif},   {"cmcsc", serif},      {"sfcc", serif},
-      {"cmbx", bold},     {"sfbx", bold},    {"cmb", bold},         {"cmti", italic},
-      {"sfti", italic},   {"cmsl", italic},  {"sfsl", italic},      {"cmtt", mono},
-      {"sftt", mono},     {"cmtcsc", mono},  {"cmmi", italic},      {"cmsy", serif},
-      {"cmss", sans},     {"sfss", sans},    {"cmssbx", bold_sans}, {"sfsx", bold_sans},
-      {"cmssi", slanted}, {"cmitt", typed},  {"cmsltt", typed},     {"sfit", typed},
-      {"cmbxti", heavy},  {"cmbxsl", heavy}, {"sfbi", heavy},       {"sfbl", heavy}};
+  static constexpr TexKind kinds[] = {
+      {"cmr", serif, "LMRoman-Regular"},        {"sfrm", serif, "LMRoman-Regular"},
+      {"cmcsc", serif, "LMRomanCaps-Regular"},  {"sfcc", serif, "LMRomanCaps-Regular"},
+      {"cmbx", bold, "LMRoman-Bold"},           {"sfbx", bold, "LMRoman-Bold"},
+      {"cmb", bold, "LMRomanDemi-Regular"},     {"sfrb", bold, "LMRomanDemi-Regular"},
+      {"cmti", italic, "LMRoman-Italic"},       {"sfti", italic, "LMRoman-Italic"},
+      {"cmsl", italic, "LMRomanSlant-Regular"}, {"sfsl", italic, "LMRomanSlant-Regular"},
+      {"cmtt", mono, "LMMono-Regular"},         {"sftt", mono, "LMMono-Regular"},
+      {"cmtcsc", mono, "LMMonoCaps-Regular"},   {"cmmi", italic, "LMRoman-Italic"},
+      {"cmsy", serif, "LMRoman-Regular"},       {"cmss", sans, "LMSans-Regular"},
+      {"sfss", sans, "LMSans-Regular"},         {"cmssbx", bold_sans, "LMSans-Bold"},
+      {"sfsx", bold_sans, "LMSans-Bold"},       {"cmssi", slanted, "LMSans-Oblique"},
+      {"sfsi", slanted, "LMSans-Oblique"},      {"cmitt", typed, "LMMono-Italic"},
+      {"sfit", typed, "LMMono-Italic"},         {"cmsltt", typed, "LMMonoSlant-Regular"},
+      {"cmbxti", heavy, "LMRoman-BoldItalic"},  {"sfbi", heavy, "LMRoman-BoldItalic"},
+      {"cmbxsl", heavy, "LMRomanSlant-Bold"},   {"sfbl", heavy, "LMRomanSlant-Bold"}};
   // "CMBX12~f" is another piece of the same font.
   const std::string key = family_key(name.substr(0, name.find('~')));
   const size_t letters = key.find_last_not_of("0123456789") + 1;
-  if (letters == key.size()) return std::nullopt;
-  for (const auto& [family, look] : looks)
-    if (std::string_view(key).substr(0, letters) == family) return look;
-  return std::nullopt;
+  if (letters == key.size() || key.size() - letters > 4) return nullptr;
+  if (size) {
+    *size = std::stoi(key.substr(letters));
+    if (key.size() - letters > 2) *size /= 100;
+  }
+  const auto* kind =
+      std::ranges::find(kinds, std::string_view(key).substr(0, letters), &TexKind::name);
+  return kind == std::end(kinds) ? nullptr : kind;
 }
 
 }  // namespace
 
+TexDesign tex_design(std::string_view name) {
+  name.remove_prefix(name.find('+') + 1);
+  TexDesign design;
+  if (const TexKind* kind = tex_kind(name, &design.size)) {
+    design.name = kind->design;
+    design.is_math = kind->name == "cmmi" || kind->name == "cmsy";
+    return design;
+  }
+  // "LMRoman12-Regular-Identity-H"
+  if (!name.starts_with("LM")) return design;
+  const size_t digits = name.find_first_of("0123456789"), dash = name.find('-');
+  if (dash == name.npos) return design;
+  if (digits < dash) design.size = std::atoi(std::string(name.substr(digits, 2)).c_str());
+  design.name = std::string(name.substr(0, std::min(digits, dash))) +
+                std::string(name.substr(dash, name.find('-', dash + 1) - dash));
+  return design;
+}
+
+std::string tex_name(const FontLook& look) {
+  constexpr std::array<std::array<const char*, 4>, 3> names = {
+      {{"LMSans10-Regular", "LMSans10-Bold", "LMSans10-Oblique", "LMSans10-BoldOblique"},
+       {"LMRoman10-Regular", "LMRoman10-Bold", "LMRoman10-Italic", "LMRoman10-BoldItalic"},
+       {"LMMono10-Regular", "LMMonoLt10-Bold", "LMMono10-Italic", "LMMonoLt10-BoldOblique"}}};
+  return names[static_cast<size_t>(look.generic)][look.italic * 2 + look.bold];
+}
+
+std::string_view twin_family(std::string_view name) {
+  name.remove_prefix(name.find('+') + 1);
+  std::string key = foundation::lower_case(name);
+  std::erase_if(key, [](char c) { return !((c >= '0' && c <= '9') || (c >= 'a' && c <= 'z')); });
+  constexpr std::pair<std::string_view, std::string_view> twins[] = {
+      {"calibri", "Carlito"},
+      {"cambria", "Caladea"},
+      {"georgia", "Gelasio"},
+      {"nimbusromno9l", "Nimbus Roman"},
+      {"texgyretermes", "Nimbus Roman"},
+      {"timesnew", ""},
+      {"times", "Nimbus Roman"},
+      {"helveticanarrow", "Nimbus Sans Narrow"},
+      {"nimbussanlregucond", "Nimbus Sans Narrow"},
+      {"nimbussanlboldcond", "Nimbus Sans Narrow"},
+      {"nimbussanl", "Nimbus Sans"},
+      {"helvetica", "Nimbus Sans"},
+      {"texgyreheros", "Nimbus Sans"},
+      {"arialnarrow", "Nimbus Sans Narrow"},
+      {"liberationsansnarrow", "Nimbus Sans Narrow"},
+      {"nimbusmonl", "Nimbus Mono PS"},
+      {"courier", "Nimbus Mono PS"},
+      {"texgyrecursor", "Nimbus Mono PS"},
+      {"urwpalladio", "P052"},
+      {"palatino", "P052"},
+      {"bookantiqua", "P052"},
+      {"texgyrepagella", "P052"},
+      {"centuryschl", "C059"},
+      {"newcenturyschlbk", "C059"},
+      {"centuryschoolbook", "C059"},
+      {"texgyreschola", "C059"},
+      {"urwbookman", "URW Bookman"},
+      {"itcbookman", "URW Bookman"},
+      {"bookman", "URW Bookman"},
+      {"texgyrebonum", "URW Bookman"},
+      {"urwgothic", "URW Gothic"},
+      {"avantgarde", "URW Gothic"},
+      {"itcavantgarde", "URW Gothic"},
+      {"centurygothic", "URW Gothic"},
+      {"texgyreadventor", "URW Gothic"},
+      {"urwchancery", "Z003"},
+      {"zapfchancery", "Z003"},
+      {"itczapfchancery", "Z003"},
+      {"monotypecorsiva", "Z003"}};
+  for (const auto& [family, twin] : twins)
+    if (key.starts_with(family)) return twin;
+  return {};
+}
+
 FontLook generic_look(const FontFacts& font) {
-  if (const auto look = tex_look(font.base_name)) return *look;
+  if (const TexKind* kind = tex_kind(font.base_name)) return kind->look;
   enum Flags { FixedPitch = 1, Serif = 2, Italic = 0x40, ForceBold = 0x40000 };
   std::string text = foundation::lower_case(font.base_name + " " + font.family_name);
   FontLook look;
@@ -179,8 +273,8 @@ FontLook generic_look(const FontFacts& font) {
     look.generic = GenericClass::Serif;
 
   bool heavy = font.weight >= 600 && font.weight <= 900 && font.weight % 100 == 0;
-  look.bold =
-      heavy || (font.flags & ForceBold) || contains_any(text, {"bold", "black", "heavy", "demi"});
+  look.bold = heavy || (font.flags & ForceBold) ||
+              contains_any(text, {"bold", "black", "heavy", "demi", "no9l-medi"});
   look.italic = (font.flags & Italic) || font.italic_angle.value_or(0) != 0 ||
                 contains_any(text, {"italic", "oblique", "slant"});
   return look;

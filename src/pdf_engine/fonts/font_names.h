@@ -28,6 +28,21 @@ std::string display_family_name(std::string_view name);
 /// The family that has the same widths under another name: "helvetica" for "arial".
 std::optional<std::string_view> family_alias(std::string_view family);
 
+/// Fonts of TeX are one design under many names, drawn anew for each size: "LMRoman-Italic" and
+/// 10.95 for "SFTI1095". No name for other fonts.
+struct TexDesign {
+  std::string name;
+  double size = 10;
+  bool is_math = false;  ///< wider than the design's own letters
+};
+TexDesign tex_design(std::string_view name);
+/// What the design's family calls the font of another look: "LMRoman10-Bold".
+std::string tex_name(const FontLook& look);
+
+/// The family that free systems have in place of another one, with the same letters or at least the
+/// same widths: "Carlito" for "ABCDEF+Calibri-Bold". Empty when there is none.
+std::string_view twin_family(std::string_view name);
+
 /// What a page or a default appearance calls the font: "HeBo", "Courier-Oblique", "ArialMT".
 FontLook classify_font_name(std::string_view name);
 

@@ -3,6 +3,7 @@
 #include "pdf_engine/fonts/compact_font.h"
 #include "pdf_engine/fonts/subset.h"
 #include "pdf_engine/fonts/true_type.h"
+#include "pdf_engine/fonts/type1.h"
 #include "pdf_engine/pdf/parse.h"
 
 namespace pdf_editor::pdf::fonts {
@@ -43,45 +44,12 @@ std::map<uint8_t, std::string> read_encoding(std::string_view clear) {
   return encoding;
 }
 
-/// The part of a Type 1 font that is written in a simple cipher.
-std::string decipher(std::string_view bytes) {
-  std::string hex;
-  bool is_hex = bytes.size() >= 4;
-  for (char byte : bytes.substr(0, 4))
-    is_hex &= std::string_view("0123456789abcdefABCDEF \r\n").find(byte) != std::string_view::npos;
-  if (is_hex) {
-    int half = -1;
-    for (char byte : bytes) {
-      size_t digit = std::string_view("0123456789abcdef").find(static_cast<char>(byte | 0x20));
-      if (digit == std::string_view::npos) continue;
-      if (half < 0)
-        half = static_cast<int>(digit);
-      else
-        hex += static_cast<char>(half << 4 | static_cast<int>(digit)), half = -1;
-    }
-    bytes = hex;
-  }
-  std::string clear;
-  clear.reserve(bytes.size());
-  uint32_t key = 55665;
-  for (char byte : bytes) {
-    auto cipher = static_cast<uint8_t>(byte);
-    clear += static_cast<char>(cipher ^ (key >> 8));
-    key = ((cipher + key) * 52845 + 22719) & 0xffff;
-  }
-  return clear.substr(std::min<size_t>(4, clear.size()));
-}
-
 std::optional<FontProgram> read_type1(std::string_view font) {
-  size_t border = font.find("eexec");
+  const size_t border = font.find("eexec");
   if (border == font.npos) return std::nullopt;
   FontProgram program;
   program.encoding = read_encoding(font.substr(0, border));
-  border += 5;
-  while (border < font.size() && (font[border] == ' ' || font[border] == '\r' ||
-                                  font[border] == '\n' || font[border] == '\t'))
-    ++border;
-  std::string secret = decipher(font.substr(border));
+  const std::string secret = type1_private_part(font);
   size_t start = secret.find("/CharStrings");
   if (start == secret.npos) return std::nullopt;
   // "/A 120 RD " and 120 bytes, again and again.

@@ -263,15 +263,20 @@ void ShownFont::read_program_texts(const Reader& reader) {
     if (auto text = glyph_text(name); !text.empty()) program_texts_.emplace(glyph, text);
 }
 
-std::optional<FontProgram> ShownFont::program(const Reader& reader) const {
+std::optional<SourceBytes> ShownFont::file(const Reader& reader) const {
   for (std::string_view key : {"FontFile", "FontFile2", "FontFile3"}) {
     const Object* value = descriptor_.get(key);
     auto stream = value && value->reference() ? reader.get_object(*value->reference())
                                               : Result<FetchedObject, ReadError>(FetchedObject());
     if (!stream || !stream->is_stream) continue;
-    if (auto file = reader.stream_data(*stream)) return FontProgram::read(*file);
+    if (auto file = reader.stream_data(*stream)) return std::move(*file);
   }
   return std::nullopt;
+}
+
+std::optional<FontProgram> ShownFont::program(const Reader& reader) const {
+  const auto file = this->file(reader);
+  return file ? FontProgram::read(*file) : std::nullopt;
 }
 
 void ShownFont::read_composite_widths(const Reader& reader, const Dictionary& descendant) {

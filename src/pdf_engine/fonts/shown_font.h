@@ -61,6 +61,7 @@ class ShownFont {
   std::map<char32_t, Code> characters() const;
   /// The glyph's number in an embedded composite font.
   uint32_t glyph_number(uint32_t code) const;
+  std::optional<SourceBytes> file(const Reader& reader) const;  ///< when it is embedded
   /// What the embedded file says; nothing when there is none that can be understood.
   std::optional<FontProgram> program(const Reader& reader) const;
 

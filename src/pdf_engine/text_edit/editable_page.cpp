@@ -143,7 +143,7 @@ std::map<std::string, std::u32string> EditablePage::known_letters() const {
 
 std::shared_ptr<const LetterShape> EditablePage::shape_of(size_t font, char32_t character) {
   auto& shape = shapes_[{font, character}];
-  if (!shape) shape = std::make_shared<LetterShape>(letters_.fonts()[font].added->shape(character));
+  if (!shape) shape = std::make_shared<LetterShape>(letters_.shape(font, character));
   return shape->steps.empty() ? nullptr : shape;
 }
 
@@ -164,10 +164,8 @@ EditablePage::Drawn EditablePage::drawn(const Letter& letter, Place origin) {
     if (fresh.font < letters_.fonts().size()) {
       const NewFont& font = letters_.fonts()[fresh.font];
       drawn.font = font.shown;
-      if (font.added) {
-        drawn.look = font.added->look();
-        drawn.shape = shape_of(fresh.font, fresh.character);
-      }
+      if (font.added) drawn.look = font.added->look();
+      drawn.shape = shape_of(fresh.font, fresh.character);
     }
   }
   if (drawn.font) drawn.look = letters_.look_of(*drawn.font);
@@ -283,7 +281,7 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const AddText& text
       const NewFont& font = letters_.fonts()[letter.font];
       Drawn drawn{.text = {letter.character}, .font = font.shown, .look = text.look};
       if (font.shown) drawn.look = letters_.look_of(*font.shown);
-      if (font.added) drawn.shape = shape_of(letter.font, letter.character);
+      drawn.shape = shape_of(letter.font, letter.character);
       drawn.size = size;
       drawn.matrix = {size, 0, 0, -size, letter.x, from.baseline};
       drawn.colour = text.colour;

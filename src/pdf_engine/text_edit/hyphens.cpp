@@ -56,7 +56,7 @@ void add_words(const std::vector<Line>& lines, Words& words) {
 void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& paragraphs,
                       const std::function<Words()>& words_of_more_pages) {
   std::optional<Words> known, more;
-  const auto belongs = [&](const Line& line, const Line& next) {
+  const auto belongs = [&](const Line& line, const Line& next, bool is_ragged) {
     if (!known) add_words(lines, known.emplace());
     const std::u32string first = plain(last_word(line.text)), second = plain(first_word(next.text));
     const auto told_by = [&](const Words& words) -> std::optional<bool> {
@@ -74,13 +74,15 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
       if (!more) more = words_of_more_pages();
       return told_by(*more).value_or(true);
     }
-    // "PDF-based" has one, "left-to-right" two.
+    // "PDF-based" has one, "left-to-right" two, and "zero-width-joiner".
     const bool ends_in_capital =
         u_isUUppercase(static_cast<UChar32>(line.text[line.text.size() - 2])) != 0;
-    if (ends_in_capital || second.find(U'-') != second.npos) return true;
+    if (ends_in_capital || first.find(U'-') != first.npos || second.find(U'-') != second.npos)
+      return true;
     constexpr size_t shortest = 4;
+    // Programs that leave the ends of lines ragged seldom divide words.
     if (first.size() < shortest || second.size() < shortest || is_one_word(first, second) ||
-        !known->contains(first) || !known->contains(second))
+        (!is_ragged && (!known->contains(first) || !known->contains(second))))
       return false;
     if (!more) more = words_of_more_pages();
     return told_by(*more).value_or(true);
@@ -102,7 +104,7 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
         line.divides_word = is_divided(line, next);
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           is_joinable_hyphen(line.text, next.text))
-        line.has_own_hyphen = belongs(line, next);
+        line.has_own_hyphen = belongs(line, next, paragraph.alignment != Alignment::Justify);
     }
 }
 

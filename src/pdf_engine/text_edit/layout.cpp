@@ -294,7 +294,7 @@ class Flow {
     const auto usual = [](const std::vector<Word>& all) {
       std::vector<double> gaps;
       for (size_t i = 1; i < all.size(); ++i)
-        if (!all[i].tab && !all[i].joined) gaps.push_back(all[i].gap);
+        if (!all[i].tab && !all[i].joined && !all[i].bound) gaps.push_back(all[i].gap);
       return median(gaps, 0);
     };
     const double own = usual(words);
@@ -303,7 +303,7 @@ class Flow {
     if (wanted <= 0 && is_last && own > wide * setting_.blank) wanted = setting_.blank;
     if (own <= 0 || wanted <= 0) return;
     for (size_t i = 1; i < words.size(); ++i)
-      if (!words[i].tab && !words[i].joined) words[i].gap *= wanted / own;
+      if (!words[i].tab && !words[i].joined && !words[i].bound) words[i].gap *= wanted / own;
   }
 
   /// A hole that is no wider than those of other lines, or that the gaps can fill, moves nothing.
@@ -336,7 +336,11 @@ class Flow {
       for (size_t k = first; k < row.words.size(); ++k)
         used += row.words[k].width + (k == first ? 0 : row.words[k].gap);
       double gap = usual_gap(row, next.words.front(), next.words.front());
-      if (used + gap + next.words.front().width > width - 0.2 * setting_.size) return;
+      double needed = next.words.front().width;
+      for (size_t k = 1; k < next.words.size() && next.words[k].bound; ++k)
+        needed += next.words[k].gap + next.words[k].width;
+      if (next.words.front().bound) gap = next.words.front().gap;
+      if (used + gap + needed > width - 0.2 * setting_.size) return;
       Word word = std::move(next.words.front());
       next.words.erase(next.words.begin());
       next.edited = true;
@@ -533,7 +537,10 @@ class Flow {
 
   /// How much of the gap in front of a word can grow and shrink. Between East Asian letters, where
   /// there is none, a little can all the same.
-  double stretch_of(const Word& word) const { return word.joined ? 0.1 * setting_.size : word.gap; }
+  double stretch_of(const Word& word) const {
+    if (word.bound) return 0;
+    return word.joined ? 0.1 * setting_.size : word.gap;
+  }
 
   /// How many words of the part fit into `width`, if the gaps may shrink.
   size_t count_fitting(const Row& row, const Part& part, double width) const {
@@ -548,8 +555,10 @@ class Flow {
         constexpr double legible = 0.17;
         if (!row.words[i].joined) narrowest += std::min(0.8 * gap, legible * setting_.size);
       }
-      if (words + std::max(least * gaps, narrowest) > width + 0.08 * setting_.size)
+      if (words + std::max(least * gaps, narrowest) > width + 0.08 * setting_.size) {
+        while (i > part.first && row.words[i].bound) --i;
         return i == part.first && setting_.anew ? 1 : i - part.first;
+      }
     }
     return part.end - part.first;
   }
@@ -752,11 +761,22 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   if (setting.alignment == Alignment::Right && rows.size() == 1 &&
       std::ranges::all_of(rows.front().words, is_amount))
     return result;
+  if (setting.alignment == Alignment::Right && setting.lines == 1 &&
+      room.ends_column(rows.front().base, rows.front().right))
+    return result;
   Setting growing = setting;
   growing.wraps = false;
   if (setting.lines == 1) growing.alignment = Alignment::Left;
   // What flows keeps inside of its column.
+  const std::vector<Row> before = rows;
+  const std::vector<size_t> dropped_before = dropped;
   result = setting.lines > 1 && setting.wraps ? stay_in_margin(growing) : try_all(growing);
+  // Half a title in the middle and half of it at the left is none.
+  if (result && setting.alignment == Alignment::Center && rows.size() > before.size()) {
+    rows = before;
+    dropped = dropped_before;
+    return Err(LayoutError::NoRoom);
+  }
   if (result || rows.size() != 1) return result;
   if (join_loose(rows.front()) && stay_in_margin(growing)) return {};
   if (room.is_in_middle(rows.front().base, rows.front().left, rows.front().right)) {
@@ -822,7 +842,7 @@ void mark_gaps(std::vector<Word>& words, double size, bool fills) {
       (((words.size() == 2 || words[1].gap > 1.4 * usual) &&
         words[0].text.find_first_not_of(U"0123456789.") == words[0].text.npos) ||
        is_bracketed(words[0].text) ||
-       words[0].text.find_first_not_of(U"•◦▪·●○■□➢✓") == words[0].text.npos))
+       words[0].text.find_first_not_of(U"•◦▪·●○■□➢✓–—") == words[0].text.npos))
     words[1].tab = true;
 }
 

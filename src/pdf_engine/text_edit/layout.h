@@ -33,6 +33,7 @@ struct Word {
   bool leader = false;    ///< dots that lead over to a page number: some may go
   bool is_new = false;    ///< other letters than before
   bool goes_on = false;   ///< the next row has the rest of it: "Addison-" and "Wesley"
+  bool bound = false;     ///< no blank in front either, but a line as in "a_b": they stay together
   bool joined = false;    ///< no blank in front: East Asian letters may begin a row all the same
 };
 

@@ -259,6 +259,8 @@ class Finder {
     piece.right = end;
   }
 
+  static constexpr double widest_gap = 4;  // in a line, of the size
+
   void split_row(const Direction& direction, const std::vector<size_t>& row) {
     const auto& pieces = direction.pieces;
     std::vector<std::vector<size_t>> lines;
@@ -274,6 +276,7 @@ class Finder {
         const bool is_figure = std::abs(before.base - last.base) > 0.02 * before.size ||
                                std::abs(last.size - piece.size) > 0.02 * piece.size;
         const Piece& body = before.size > last.size && is_figure ? before : last;
+        if (piece.left - last.right >= widest_gap * std::max(body.size, piece.size)) continue;
         const bool is_behind_number = line.size() == 1 && is_number(last);
         if (is_behind_number ? is_next_number(last, piece)
                              : begins_cell(direction, last, piece, body.size))
@@ -305,7 +308,7 @@ class Finder {
     const double overlap = is_accent(last.glyphs.back()) || is_accent(piece.glyphs.front()) ? 1.2
                            : is_half_empty(last.glyphs.back())                              ? 0.7
                                                                                             : 0.5;
-    if (last.hidden != piece.hidden || gap >= 4 * size) return false;
+    if (last.hidden != piece.hidden || gap >= widest_gap * size) return false;
     if (gap <= -overlap * size) return is_stacked(direction, last, piece);
     double ratio = std::min(body, piece.size) / size;
     // Small capitals touch the large ones.

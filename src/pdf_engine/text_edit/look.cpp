@@ -22,6 +22,15 @@ bool has_bold_initial(std::string_view name, double stem) {
   return before >= 'A' && before <= 'Z';
 }
 
+/// And "LinLibertineOI" is italic, whatever else the file says.
+bool has_italic_initial(std::string_view name) {
+  if (!name.ends_with('I')) return false;
+  name.remove_suffix(1);
+  if (name.ends_with('B') || name.ends_with('Z')) name.remove_suffix(1);
+  return name.size() > 1 && (name.ends_with('O') || name.ends_with('T')) &&
+         name[name.size() - 2] >= 'a' && name[name.size() - 2] <= 'z';
+}
+
 bool has_one_width(const ShownFont& font, const std::set<uint32_t>& codes) {
   double least = INFINITY, most = 0;
   for (const uint32_t code : codes)
@@ -78,6 +87,7 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
   if (auto angle = entry("ItalicAngle").number()) facts.italic_angle = static_cast<int>(*angle);
   FontLook look = generic_look(facts);
   look.bold |= has_bold_initial(font.name(), entry("StemV").number().value_or(0));
+  look.italic |= has_italic_initial(font.name());
   // Small capitals are wider than the letters that they stand for, and so are those of formulas.
   const std::string name = foundation::lower_case(font.name());
   for (const char* part : {"caps", "csc", "math", "cmmi", "sans"})
@@ -104,6 +114,34 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
   look.generic = static_cast<GenericClass>(chosen);
   if (says_nothing(font.name())) look.bold |= has_bold_widths(font, shown_codes, look);
   return look;
+}
+
+std::string tex_name_by_widths(const ShownFont& font, const std::set<uint32_t>& shown_codes) {
+  std::map<char32_t, double> widths;
+  double sum = 0;
+  for (const uint32_t code : shown_codes)
+    if (const auto text = font.text(code); text.size() == 1 && text[0] > U' ' && text[0] < 0x7f)
+      if (widths.emplace(text[0], font.width(code)).second) sum += font.width(code);
+  constexpr size_t fewest = 6;
+  if (widths.size() < fewest || !(sum > 0)) return {};
+  if (font.name().empty() && has_one_width(font, shown_codes))
+    return tex_name({.generic = GenericClass::Monospace});
+  constexpr double exact = 0.02;
+  double least = exact;
+  std::string best;
+  for (const GenericClass generic : {GenericClass::Serif, GenericClass::Sans})
+    for (const int style : {0, 1, 2, 3}) {
+      const FontLook look{(style & 1) != 0, (style & 2) != 0, generic};
+      const std::string name = tex_name(look);
+      const auto installed = SystemFont::named(name, look);
+      if (!installed) return {};
+      double usual = 0, error = 0;
+      for (const auto& [character, width] : widths) usual += installed->char_width(character);
+      for (const auto& [character, width] : widths)
+        error += std::abs(width / sum - installed->char_width(character) / usual);
+      if (error < least) least = error, best = name;
+    }
+  return best;
 }
 
 std::map<const ShownFont*, std::set<uint32_t>> shown_codes(const PageText& page) {

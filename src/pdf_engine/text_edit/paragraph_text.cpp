@@ -178,6 +178,7 @@ RowBuilder::RowBuilder(const PageText& page, const std::vector<Line>& lines,
         if (words.size() > 1) {
           const Word& before = words[words.size() - 2];
           word.gap = word.left - before.left - before.width;
+          word.bound = has_underscore(line, word.left - word.gap, word.left);
         }
       }
       words.back().text += line.text[i];
@@ -189,6 +190,19 @@ RowBuilder::RowBuilder(const PageText& page, const std::vector<Line>& lines,
     mark_gaps(words, line.size, fills);
     find_columns(words, line, !paragraph.ends_early[number]);
   }
+}
+
+/// "a_b", where the line was drawn.
+bool RowBuilder::has_underscore(const Line& line, double from, double to) const {
+  constexpr double widest = 0.8, shortest = 0.2, near = 0.2;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  if (to - from > widest * line.size) return false;
+  return std::ranges::any_of(page_.rules, [&](const ShownRule& rule) {
+    const pdf::Rect box = content::bounds(turn, rule.box);
+    return rule.ground.empty() && box.width() > shortest * line.size &&
+           box.left > from - near * line.size && box.right < to + near * line.size &&
+           box.top < line.base + 0.1 * line.size && box.top > line.base - 0.35 * line.size;
+  });
 }
 
 /// Texts between wide gaps in the lines around.
@@ -694,11 +708,11 @@ void RowBuilder::remember_gap(size_t glyph, size_t line) {
     if (word.letters.front().glyph == glyph)
       gap_ = word.gap, tab_ = word.tab, leader_ = word.leader, left_ = word.left,
       column_end_ = word.column_end, in_column_ = word.in_column,
-      touches_ = word.joined && word.gap == 0;
+      touches_ = word.joined && word.gap == 0, bound_ = word.bound;
 }
 
 void RowBuilder::forget_gap() {
-  gap_ = 0, tab_ = leader_ = touches_ = false, in_column_ = true;
+  gap_ = 0, tab_ = leader_ = touches_ = bound_ = false, in_column_ = true;
   left_.reset();
   column_end_.reset();
 }
@@ -718,7 +732,7 @@ Word& RowBuilder::open_word(char32_t first) {
     const Word& before = row.words[row.words.size() - 2];
     word.gap = gap_ != 0 || touches_ ? gap_ : usual_gap(word.joined);
     word.tab = tab_, word.leader = leader_, word.column_end = column_end_;
-    word.in_column = in_column_;
+    word.in_column = in_column_, word.bound = bound_;
     if (!left_) word.left = before.left + before.width + word.gap;
   }
   forget_gap();
@@ -730,7 +744,8 @@ double RowBuilder::usual_gap(bool joined) const {
   std::vector<double> gaps;
   if (style_.is_plain())
     for (const Word& word : old_words_[line_])
-      if (word.joined == joined && (joined || word.gap > 0) && !word.tab && !word.leader)
+      if (word.joined == joined && (joined || word.gap > 0) && !word.tab && !word.leader &&
+          !word.bound)
         gaps.push_back(word.gap);
   const double blank = joined ? 0 : letters_.blank(shown_, style_);
   constexpr double narrowest = 0.6;  // full lines shrink them so far

@@ -51,6 +51,7 @@ class RowBuilder {
   bool meets_others(const Line& line, double left, double right) const;
   bool begins_column(const Line& line, double left) const;
   bool begins_below(const Line& line, double left) const;
+  bool has_underscore(const Line& line, double from, double to) const;
   bool is_divided(const Line& line, double from, double to) const;
   bool ends_column(const Line& line, double left, double right) const;
   const Line& line_of(size_t character) const;
@@ -112,6 +113,7 @@ class RowBuilder {
   double gap_ = 0;
   bool tab_ = false, leader_ = false, in_column_ = true;
   bool touches_ = false;  // the letter before it, without any gap
+  bool bound_ = false;
   std::optional<double> left_, column_end_;
   size_t follower_ = nothing;  // a letter behind a tab that new text took
 };

@@ -37,6 +37,25 @@ bool hangs_down(const PageText& page, size_t glyph) {
   return font.descent() < deep && (text.empty() || large.find(text[0]) != large.npos);
 }
 
+/// "i" is as wide as "m".
+bool is_typewritten(const PageText& page, const Line& line) {
+  constexpr size_t enough = 5;
+  const auto& font = page.shown[page.glyphs[line.glyphs[0]].shown].state.font;
+  if (pdf::fonts::generic_look({.base_name = font->name()}).generic ==
+      pdf::fonts::GenericClass::Monospace)
+    return true;
+  std::set<char32_t> letters;
+  double width = 0;
+  for (const size_t glyph : line.glyphs) {
+    const Glyph& it = page.glyphs[glyph];
+    if (it.text.size() != 1 || is_sign(page, glyph)) continue;
+    if (width > 0 && std::abs(it.width - width) > 0.01 * width) return false;
+    width = it.width;
+    letters.insert(it.text[0]);
+  }
+  return letters.size() >= enough;
+}
+
 bool meet(const pdf::Rect& a, const pdf::Rect& b, double slack) {
   return a.left + slack < b.right && b.left + slack < a.right && a.bottom + slack < b.top &&
          b.bottom + slack < a.top;
@@ -627,11 +646,27 @@ bool Room::holds(size_t glyph) const {
 }
 
 bool Room::is_followed(double base, double right) const {
-  constexpr double word_gap = 0.8;
+  // Typewriters make wider ones, and two of them behind a number.
+  constexpr double word_gap = 0.8, two_blanks = 1.3;
+  const double gap = is_typewritten(page_, lines_[paragraph_.lines[0]]) ? two_blanks : word_gap;
   return std::ranges::any_of(boxes_, [&](const Box& box) {
     return box.base && std::abs(*box.base - base) < 0.5 * size_ &&
-           box.box.left > right - 0.5 * size_ && box.box.left < right + word_gap * size_;
+           box.box.left > right - 0.5 * size_ && box.box.left < right + gap * size_;
   });
+}
+
+bool Room::ends_column(double base, double right) const {
+  constexpr double directly = 1.5, exact = 0.05;
+  bool above = false, below = false;
+  for (const Line& line : lines_) {
+    if (line.hidden || dot(line.along, lines_[paragraph_.lines[0]].along) < 0.99 ||
+        std::abs(line.right - right) > exact * size_ || is_typewritten(page_, line))
+      continue;
+    const double distance = line.base - base;
+    above |= distance > 0.5 * size_ && distance < directly * size_;
+    below |= distance < -0.5 * size_ && distance > -directly * size_;
+  }
+  return above && below;
 }
 
 double Room::gap_before(double base, double left, double farthest) const {

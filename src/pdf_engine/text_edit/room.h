@@ -24,6 +24,8 @@ class Room {
   bool is_header_above(double left, double last, double leading) const;
   /// Whether other words stand right behind a line that ends there.
   bool is_followed(double base, double right) const;
+  /// Whether the lines above and below end exactly there, too.
+  bool ends_column(double base, double right) const;
   /// Whether both ends of a line are equally far from what surrounds it, as in a circle.
   bool is_in_middle(double base, double left, double right) const;
   /// How far a text in front ends before `left`; far away: infinitely far.

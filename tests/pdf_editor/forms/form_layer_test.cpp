@@ -167,14 +167,18 @@ TEST_F(OneFieldTest, TabLeavesItWithItsText) {
 struct TwinFieldsTest : FormLayerTest {
   TwinFieldsTest()
       : FormLayerTest(pdf::small_pdf({
-            "<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [5 0 R 6 0 R 7 0 R 8 0 R] >> >>",
+            "<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [5 0 R 6 0 R 7 0 R 8 0 R 9 0 R] "
+            ">> >>",
             "<< /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 400 600] >>",
-            "<< /Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R 7 0 R 8 0 R] >>",
+            "<< /Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R 7 0 R 8 0 R 9 0 R] >>",
             "<< /Type /Page /Parent 2 0 R >>",
             widget(550, "/FT /Tx /T (town) /DA (/Helv 10 Tf 0 g)"),
             widget(520, "/FT /Tx /T (town) /DA (/Helv 10 Tf 0 g)"),
             widget(490, "/FT /Tx /T (street) /V (Elm\\rRoad) /DA (/Helv 10 Tf 0 g)"),
             widget(460, "/FT /Tx /Ff 4096 /T (address) /V (Elm\\rUlm) /DA (/Helv 8 Tf 0 g)"),
+            widget(430,
+                   "/FT /Tx /T (weight) /V (12.375) /DA (/Helv 10 Tf 0 g) /AA << /F << /S "
+                   "/JavaScript /JS (AFNumber_Format\\(3, 3, 0, 0, \"\", false\\);) >> >>"),
         })) {}
 };
 
@@ -194,6 +198,11 @@ TEST_F(TwinFieldsTest, StayAsTheyAreWhenOnlyLookedAt) {
   EXPECT_EQ(value("address"), "Elm 5\nUlm") << "two lines also here";
   window.click(open.place(0, {100, 100})).press("ctrl-a delete down enter");
   EXPECT_EQ(value("street"), "Elm 5 Ulm") << "offered, as it is an address, too";
+}
+
+TEST_F(TwinFieldsTest, ShowTheirDecimalCommaWhileTyping) {
+  window.click(open.place(0, {100, 160})).press("end backspace").type("6").press("enter");
+  EXPECT_EQ(value("weight"), "12,376");
 }
 
 TEST_F(FormLayerTest, OffersWhatWasTypedBeforeButNoSecrets) {

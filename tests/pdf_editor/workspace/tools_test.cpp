@@ -130,6 +130,10 @@ TEST_F(ToolsTest, TheKeysGoBackToThePages) {
   desktop.window().press("ctrl-f").type("a word");
   tool().emit(tool::ToolDone{});
   EXPECT_FALSE(has_keys_when_done()) << "the user is still typing";
+
+  desktop.window().update([&](Window& it) { it.focus(view->active_tab()->sidebar->focus()); });
+  press("ctrl-alt-s");
+  EXPECT_TRUE(has_keys_when_done()) << "after the sidebar";
 }
 
 TEST_F(ToolsTest, AsksBeforeWhatWasPreparedIsLost) {

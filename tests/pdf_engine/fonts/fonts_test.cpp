@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "pdf_engine/fonts/appearance_font.h"
+#include "pdf_engine/fonts/likeness.h"
+#include "pdf_engine/fonts/outlines.h"
 #include "pdf_engine/fonts/subset.h"
 #include "pdf_engine/fonts/win_ansi.h"
 #include "pdf_engine/small_pdf.h"
@@ -11,6 +13,7 @@ namespace {
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
 using enum GenericClass;
+using namespace std::string_literals;
 
 TEST(FontNames, OfOneFamilyAgree) {
   struct Case {
@@ -48,6 +51,75 @@ TEST(FontNames, TellTheLook) {
     EXPECT_EQ(generic_look({.base_name = name, .flags = 4}).generic, Serif) << name;
   EXPECT_EQ(generic_look({.base_name = "ABCDEF+CMBX12", .flags = 4}),
             (FontLook{true, false, Serif}));
+}
+
+TEST(FontNames, LeadToFontsOfTheSameLook) {
+  struct Case {
+    std::string_view name, design;
+    double size;
+    std::string_view twin;
+  };
+  for (const Case& each :
+       {Case{"SFTI1095", "LMRoman-Italic", 10.95, ""}, Case{"CMBX12~f", "LMRoman-Bold", 12, ""},
+        Case{"LMSans8-Regular-Identity-H", "LMSans-Regular", 8, ""},
+        Case{"NimbusRomNo9L-Medi", "", 10, "Nimbus Roman"},
+        Case{"Calibri-Light", "", 10, "Carlito"},
+        Case{"Helvetica-Narrow", "", 10, "Nimbus Sans Narrow"},
+        Case{"TimesNewRomanPSMT", "", 10, ""}}) {
+    const std::string name = "ABCDEF+" + std::string(each.name);
+    EXPECT_EQ(tex_design(name).name, each.design) << name;
+    EXPECT_DOUBLE_EQ(tex_design(name).size, each.size) << name;
+    EXPECT_EQ(twin_family(name), each.twin) << name;
+  }
+}
+
+TEST(StandIn, LooksLikeTheLettersThatAreThere) {
+  for (const LiberationFont& font : all_liberation_fonts()) {
+    const auto outlines = Outlines::open(liberation_font_data(font));
+    ASSERT_TRUE(outlines);
+    DrawnLetters letters;
+    for (const char32_t letter : U"Hamburg") {
+      LetterShape& shape = letters[letter] = outlines->letter(letter);
+      for (auto& step : shape.steps)
+        for (auto& point : step.points) point.x *= 0.8f, point.y *= 0.8f;
+    }
+    const auto found = stand_ins(letters, [](FontLook) { return true; });
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_EQ(LiberationFont::for_look(found[0].look), font);
+    EXPECT_NEAR(found[0].scale, 0.8, 0.01);
+  }
+}
+
+TEST(Type1Letters, AreDrawnByTheirPrograms) {
+  const auto cipher = [](std::string_view clear, uint32_t key) {
+    std::string bytes;
+    for (const char byte : "\0\0\0\0"s + std::string(clear)) {
+      bytes += static_cast<char>(static_cast<uint8_t>(byte) ^ (key >> 8));
+      key = ((static_cast<uint8_t>(bytes.back()) + key) * 52845 + 22719) & 0xffff;
+    }
+    return bytes;
+  };
+  // 100 500 hsbw, 20 30 rmoveto, part 0, closepath, endchar; the part is 50 hlineto.
+  const std::string part = cipher("\xbd\x06\x0b", 4330);
+  const std::string letter = cipher("\xef\xf8\x88\x0d\x9f\xa9\x15\x8b\x0a\x09\x0e", 4330);
+  const std::string font =
+      "%!PS /FontMatrix [0.001 0 0 0.001 0 0] def eexec " +
+      cipher(fmt::format("/Subrs 1 array dup 0 {} RD {} NP /CharStrings 1 dict dup begin /A {} RD "
+                         "{} ND end",
+                         part.size(), part, letter.size(), letter),
+             55665);
+  const auto letters = Type1Letters::read(font);
+  ASSERT_TRUE(letters);
+  const LetterShape shape = letters->letter("A");
+  ASSERT_EQ(shape.steps.size(), 3u);
+  EXPECT_FLOAT_EQ(shape.advance, 0.5f);
+  EXPECT_FLOAT_EQ(shape.steps[0].points[0].x, 0.12f);
+  EXPECT_FLOAT_EQ(shape.steps[1].points[0].x, 0.17f);
+  EXPECT_FLOAT_EQ(shape.steps[1].points[0].y, 0.03f);
+  EXPECT_TRUE(letters->letter("B").steps.empty());
+  for (size_t size = 0; size < font.size(); ++size)
+    if (const auto damaged = Type1Letters::read(std::string_view(font).substr(0, size)))
+      damaged->letter("A");
 }
 
 TEST(WinAnsi, HoldsWesternText) {

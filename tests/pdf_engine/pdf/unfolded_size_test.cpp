@@ -68,6 +68,15 @@ TEST(UnfoldedSize, TellsWhatKeepsAViewerBusyForEver) {
   EXPECT_LT(size_of(state, filled, chain(2, masks)), too_much);
   EXPECT_GT(size_of(pattern, filled, {hatching(0.001)}), too_much);
   EXPECT_LT(size_of(pattern, filled, {hatching(1)}), too_much);
+  // Filled with itself
+  const auto inside_itself = [](std::string_view step) {
+    return stream_object(fmt::format("/PatternType 1 /XStep {0} /YStep {0} /Resources << /Pattern "
+                                     "<< /P 5 0 R >> >>",
+                                     step),
+                         "/P scn 0 0 1 1 re f");
+  };
+  EXPECT_GT(size_of(pattern, filled, {inside_itself("0.001")}), too_much);
+  EXPECT_LT(size_of(pattern, filled, {inside_itself("1")}), too_much);
   EXPECT_GT(size_of(shading, filled, {shaded, function(60000)}), too_much);
   EXPECT_LT(size_of(shading, filled, {shaded, function(2000)}), too_much);
 

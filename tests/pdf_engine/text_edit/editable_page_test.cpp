@@ -1,6 +1,8 @@
 #include "pdf_engine/content/marks/edits.h"
 #include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/engine/sample.h"
+#include "pdf_engine/fonts/appearance_font.h"
+#include "pdf_engine/fonts/subset.h"
 #include "pdf_engine/text_edit/backdrop.h"
 #include "pdf_engine/text_edit/edits.h"
 
@@ -200,6 +202,29 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 20 300 Td (The name of the C) Tj /F 7 Tf 83 4 Td (++) Tj /F 10 Tf 11 -4 Td "
        "(class) Tj 0 -12 Td (below) Tj ET",
        "The name of the C++ class\nbelow"},
+      {"an address below what it is for",
+       "BT /F 10 Tf 12 TL 20 300 Td (All the details of the house and garden) Tj T* "
+       "(https://example.org/house) Tj ET",
+       "All the details of the house and garden\nhttps://example.org/house"},
+      {"labels with a colon",
+       "BT /F 10 Tf 12 TL 20 300 Td (Result value: the sum of the arguments) Tj T* (Result type: a "
+       "number) Tj ET",
+       "Result value: the sum of the arguments\nResult type: a number"},
+      {"entries whose second lines are indented",
+       "BT /M 8 Tf 20 300 Td (Synonym: the binding of a) Tj 20 -10 Td (longer name of one thing "
+       "to) Tj -20 -10 Td (Synonym: the binding of one) Tj ET",
+       "longer name of one thing to\nSynonym: the binding of one"},
+      {"rows with names in front",
+       "BT /F 10 Tf 12 TL 40 300 Td (I saw you starting for another) Tj T* "
+       "(wonderful long way, and all of us) Tj T* (You were not alone on it, as I saw) Tj T* "
+       "(from the old garden wall.) Tj T* (Nobody has seen you since, except) Tj T* (for those who "
+       "never talk.) Tj 1 0 0 1 20 300 Tm (ab) Tj 1 0 0 1 20 276 Tm (cd) Tj "
+       "1 0 0 1 20 252 Tm (ef) Tj ET",
+       "I saw you starting for another wonderful long way, and all of us\nYou were not alone on "
+       "it, as I saw from the old garden "
+       "wall.\nNobody has seen you since, except for those who never talk."},
+      {"a font that calls its hyphen a soft one", "BT /F 10 Tf 20 300 Td (a well\\255known) Tj ET",
+       "a well-known"},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -557,6 +582,15 @@ TEST_F(EditPage, UnderscoresGoWithTheirLetters) {
   EXPECT_NEAR(left_of_line("No:"), 52, 1);
 }
 
+TEST_F(EditPage, DrawnUnderscoresHoldTheirWordsTogether) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, a name) Tj T* (and the "
+      "clocks were striking.) Tj ET 166.7 299 2.8 0.4 re f");
+  const std::string text = texts->texts().at(0).text;
+  for (const auto& row : rows({.new_text = "So " + text}))
+    EXPECT_FALSE(row.ends_with(" a ")) << row;
+}
+
 TEST_F(EditPage, JoinsCapitalsThatThePageHasInOnePiece) {
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (It is given without any, and it comes WITH-) Tj T* (OUT A "
@@ -597,6 +631,29 @@ TEST_F(EditPage, ALineFromMarginToMarginIsNotCentred) {
   EXPECT_EQ(texts->texts()[0].alignment, Alignment::Left);
   open("BT /F 10 Tf 117.75 300 Td (Some heading) Tj ET");
   EXPECT_EQ(texts->texts()[0].alignment, Alignment::Center);
+}
+
+TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
+  const struct {
+    std::string_view what, content, text;
+  } cases[] = {
+      {"a remark beside a program",
+       "BT /M 8 Tf 20 300 Td (double ab;) Tj 115.6 0 Td (// one) Tj -115.6 -40 Td (this is a "
+       "longer line of the program) Tj ET",
+       "// one"},
+      {"below another line, where more begin",
+       "BT /F 10 Tf 20 300 Td (xxxThe wordsxxx) Tj 15 -12 Td (The words) Tj 0 -50 Td (Other words, "
+       "which are longer) Tj 0 -50 Td (More of them) Tj ET",
+       "The words"},
+      {"at the margin, where the next line goes on",
+       "BT /F 10 Tf 20 300 Td (A) Tj 251.66 0 Td (to) Tj -6.66 -12 Td (below) Tj ET", "to"},
+  };
+  for (const auto& it : cases) {
+    open(it.content);
+    const auto text = std::ranges::find(texts->texts(), it.text, &EditablePage::Text::text);
+    ASSERT_NE(text, texts->texts().end()) << it.what;
+    EXPECT_EQ(text->alignment, Alignment::Left) << it.what;
+  }
 }
 
 TEST_F(EditPage, SetsATextInAnotherLook) {
@@ -751,6 +808,50 @@ TEST_F(EditPage, NewTextsCanHaveTheFontsOfThePage) {
   EXPECT_EQ(apply(AddText{.page = key(), .text = "new", .box = {50, 200}, .family = family}), "");
   ASSERT_EQ(texts->texts().size(), 2u);
   EXPECT_EQ(texts->texts()[1].family, "Helvetica");
+}
+
+/// Two pages, each with a subset of one font that has only the letters of its text.
+std::string pages_with_subsets(std::string_view first, std::string_view second) {
+  std::vector<std::string> objects = {
+      "<< /Type /Catalog /Pages 2 0 R >>",
+      "<< /Type /Pages /Kids [3 0 R 7 0 R] /Count 2 /MediaBox [0 0 300 400] >>"};
+  for (const std::string_view text : {first, second}) {
+    const size_t page = objects.size() + 1;
+    pdf::fonts::CharacterMap characters;
+    pdf::fonts::GlyphSet glyphs{0};
+    for (const char letter : text)
+      glyphs.insert(characters[static_cast<char32_t>(letter)] =
+                        pdf::fonts::load_builtin_font({})->glyph(static_cast<char32_t>(letter)));
+    const auto program = pdf::fonts::build_font_subset(pdf::fonts::liberation_font_data({}), glyphs,
+                                                       {"Own", "Regular", "Own"}, &characters);
+    std::string widths;
+    for (int code = 'a'; code <= 'z'; ++code) widths += "500 ";
+    objects.push_back(
+        fmt::format("<< /Type /Page /Parent 2 0 R /Contents {} 0 R /Resources << /Font << /F {} 0 "
+                    "R >> >> >>",
+                    page + 1, page + 2));
+    objects.push_back(stream(fmt::format("BT /F 10 Tf 20 300 Td ({}) Tj ET", text)));
+    objects.push_back(
+        fmt::format("<< /Type /Font /Subtype /TrueType /BaseFont /SUBSE{0}+Own /Encoding "
+                    "/WinAnsiEncoding /FirstChar 97 /LastChar 122 /Widths [{1}] /FontDescriptor << "
+                    "/Type /FontDescriptor /FontName /SUBSE{0}+Own /Flags 32 /FontFile2 {2} 0 R >> "
+                    ">>",
+                    text == first ? 'A' : 'B', widths, page + 3));
+    objects.push_back(stream(program.value_or("")));
+  }
+  return pdf::small_pdf(objects);
+}
+
+TEST_F(EditPage, TakesMissingLettersFromOtherPages) {
+  document = need(engine.open_bytes(pages_with_subsets("abc", "xyz")).wait());
+  read();
+  const auto set = need(texts->set({.new_text = "abz"}));
+  ASSERT_EQ(set.rows.at(0).drawn.size(), 3u);
+  const auto& letter = set.rows[0].drawn[2];
+  ASSERT_TRUE(letter.font && letter.shape) << "the window can draw it";
+  EXPECT_EQ(letter.font->name(), "SUBSEB+Own");
+  EXPECT_EQ(apply(ChangeText{key(), "abc", {.new_text = "abz"}}), "");
+  EXPECT_EQ(texts->texts().at(0).text, "abz");
 }
 
 TEST_F(EditPage, ShowsTheHyphenThatDividesAWord) {

@@ -25,11 +25,40 @@ Colour seen_colour(const pdf::Reader& reader, const pdf::Dictionary& annotation)
   return to_colour(colour);
 }
 
+/// Lines that only moved, all of them together, keep the look that they have, whoever drew it.
+std::optional<Entries> moved_along(const pdf::Reader& reader, const pdf::Dictionary& annotation,
+                                   const std::vector<pdf::Rect>& lines) {
+  constexpr size_t each = 8;
+  constexpr double exact = 0.1;
+  auto corners = pdf::read_numbers(reader, reader.resolve(annotation, "QuadPoints"));
+  auto box = pdf::read_box(reader, reader.resolve(annotation, "Rect"));
+  if (!corners || !box || lines.empty() || corners->size() != each * lines.size())
+    return std::nullopt;
+  double by[2] = {0, 0};  // to the right, and up
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const pdf::Rect& line = lines[i];
+    const double now[2][2] = {{line.left, line.right}, {line.bottom, line.top}};
+    for (const size_t axis : {0, 1}) {
+      const double* at = &(*corners)[each * i + axis];
+      const auto [least, most] = std::minmax({at[0], at[2], at[4], at[6]});
+      if (i == 0) by[axis] = now[axis][0] - least;
+      if (std::abs(least + by[axis] - now[axis][0]) > exact ||
+          std::abs(most + by[axis] - now[axis][1]) > exact)
+        return std::nullopt;
+    }
+  }
+  for (size_t i = 0; i < corners->size(); ++i) (*corners)[i] += by[i % 2];
+  std::vector<double> edges(box->begin(), box->end());
+  for (size_t i = 0; i < edges.size(); ++i) edges[i] += by[i % 2];
+  return Entries{{"Rect", number_list(edges)}, {"QuadPoints", number_list(*corners)}};
+}
+
 }  // namespace
 
 Entries marked_anew(const pdf::Dictionary& annotation, const std::vector<pdf::Rect>& lines,
                     const pdf::PageEntry& page, pdf::update::IncrementalUpdate& update) {
   const pdf::Reader& reader = update.reader();
+  if (auto moved = moved_along(reader, annotation, lines)) return std::move(*moved);
   const ShownPage shown(page);
   const int turns = turns_of(reader, annotation, shown);
   std::vector<LineBox> boxes;

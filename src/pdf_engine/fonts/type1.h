@@ -1,0 +1,29 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "pdf_engine/fonts/letter_shape.h"
+
+namespace pdf_editor::pdf::fonts {
+
+/// What the simple cipher of a Type 1 font hides: its letters, and what they share.
+std::string type1_private_part(std::string_view font);
+
+/// Draws the letters of a Type 1 font.
+class Type1Letters {
+ public:
+  static std::optional<Type1Letters> read(std::string_view font);
+  LetterShape letter(std::string_view name) const;
+
+ private:
+  class Pen;
+  std::map<std::string, std::string, std::less<>> letters_;
+  std::vector<std::string> parts_;  ///< that several letters share
+  float scale_ = 0.001f;
+};
+
+}  // namespace pdf_editor::pdf::fonts
