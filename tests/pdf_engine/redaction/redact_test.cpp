@@ -528,7 +528,7 @@ TEST_F(Redaction, NothingIsLeftThatOnlyOthersCanRead) {
 }
 
 /// A string without an end takes in all that follows. Some readers draw nothing behind an operator
-/// without its operands, or a dictionary without an end.
+/// without its operands, or an array without an end.
 TEST_F(Redaction, MarksAreBlackOnPagesThatAreDamaged) {
   const std::string fine = "BT /F 16 Tf 50 200 Td (fine) Tj ET ", box = "f Q";
   const auto redacted = [&](const std::string& broken) {
@@ -541,7 +541,8 @@ TEST_F(Redaction, MarksAreBlackOnPagesThatAreDamaged) {
     EXPECT_THAT(redacted(broken), AllOf(HasSubstr("(fine)"), HasSubstr(box),
                                         Not(AnyOf(HasSubstr("100 Td ("), HasSubstr("100 Td <")))))
         << broken;
-  for (const char* broken : {"0 0 m 9 l S (later) pop", "/P << /A 1 BDC EMC 7 w"}) {
+  for (const char* broken :
+       {"0 0 m 9 l S (later) pop", "/P << /A 1 BDC EMC 7 w", "[7 [8] 0 d 0 0 m"}) {
     const std::string file = redacted(broken);
     EXPECT_LT(file.find(box), file.find(std::string_view(broken).substr(0, 5))) << file;
     EXPECT_NE(file.find(box), file.rfind(box)) << broken;
