@@ -547,6 +547,9 @@ TEST_F(Redaction, MarksAreBlackOnPagesThatAreDamaged) {
     EXPECT_LT(file.find(box), file.find(std::string_view(broken).substr(0, 5))) << file;
     EXPECT_NE(file.find(box), file.rfind(box)) << broken;
   }
+  // A restore without a save does nothing, and would undo the scale if the page were saved before.
+  EXPECT_THAT(redacted("2 0 0 2 0 0 cm Q 9 9 40 40 re f"),
+              AllOf(HasSubstr("q BT"), Not(HasSubstr("cm Q"))));
 }
 
 /// With a page number below the first part, and a heading above the second.

@@ -107,6 +107,10 @@ TEST(Walk, GoesOnBehindBadSpots) {
                          "/Font << /F << /Subtype /Type1 /BaseFont /Helvetica >> >>"),
                     false, Outcome::Doubtful),
               ElementsAre("f 1 2 4 6", "A 0.0 0.0", "B 0.0 7.0"));
+  EXPECT_THAT(notes(page("/X Do", "/XObject << /X 5 0 R >>",
+                         {stream("1 2 3 4 re f", "/Subtype /Form /Filter /Unheard")}),
+                    false, Outcome::Doubtful),
+              ElementsAre("f 1 2 4 6"));
 }
 
 }  // namespace
