@@ -227,8 +227,8 @@ class Cutter : public walk::Visitor {
 
   void operation(const walk::Operation& operation) override {
     if (open_.back() == 0) {
-      find_end(operation);
       find_stop(operation);
+      find_end(operation);
     }
     place_text(operation);
     if (operation.name == "Do") {
@@ -531,8 +531,8 @@ class Cutter : public walk::Visitor {
     }
   }
 
-  /// Some readers stop at an operator without its operands, or take all behind a dictionary without
-  /// an end for a part of it.
+  /// Some readers stop at an operator without its operands, or take all behind an array or a
+  /// dictionary without an end for a part of it.
   static bool stops_readers(const walk::Operation& operation) {
     static constexpr std::pair<std::string_view, size_t> fewest[] = {
         {"Tj", 1}, {"TJ", 1}, {"'", 1},  {"\"", 3}, {"Tf", 2}, {"Td", 2}, {"TD", 2}, {"Tm", 6},
@@ -545,18 +545,24 @@ class Cutter : public walk::Visitor {
       return std::ranges::count(operands, kind, &content::lexer::Token::kind);
     };
     using enum content::lexer::Token::Kind;
-    for (const auto& [name, needed] : fewest)
-      if (name == operation.name) return operands.size() < needed;
-    return operation.name == "BDC" && count(DictStart) > count(DictEnd);
+    if (count(DictStart) > count(DictEnd) || count(ArrayStart) > count(ArrayEnd)) return true;
+    const auto* found =
+        std::ranges::find(fewest, operation.name, &std::pair<std::string_view, size_t>::first);
+    return found != std::end(fewest) && operands.size() < found->second;
   }
+  /// In front of whatever stands between the operators: it may serve for an operand.
   void find_stop(const walk::Operation& operation) {
-    static constexpr std::string_view building[] = {"m", "l", "c", "v", "y", "re", "h", "W", "W*"};
-    if (std::ranges::find(building, operation.name) == std::end(building))
+    static constexpr std::string_view building[] = {"m", "l", "c", "v", "y", "re", "h"};
+    static constexpr std::string_view painting[] = {"f", "F",  "f*", "S",  "s",
+                                                    "B", "B*", "b",  "b*", "n"};
+    const auto is_one_of = [&](auto& names) {
+      return std::ranges::find(names, operation.name) != std::end(names);
+    };
+    if (is_one_of(painting))
       path_.reset();
-    else if (!path_)
-      path_ = operation.span.start;
-    if (!stop_ && stops_readers(operation))
-      stop_ = {path_.value_or(operation.span.start), operation.state.matrix};
+    else if (!path_ && is_one_of(building))
+      path_ = end_;
+    if (!stop_ && stops_readers(operation)) stop_ = {path_.value_or(end_), operation.state.matrix};
   }
 
   void find_end(const walk::Operation& operation) {

@@ -43,6 +43,16 @@ std::string meanings_without(const Words& words, std::string_view map) {
   return left.append(map.substr(copied));
 }
 
+/// What draws a letter of a font begins with its size. Its pictures say "true" of themselves.
+bool is_letter(std::string_view data) {
+  size_t position = 0;
+  content::lexer::Token token;
+  while (content::lexer::next_token(data, position, token))
+    if (token.kind != content::lexer::Token::Kind::Number)
+      return token.is_operator("d0") || token.is_operator("d1");
+  return false;
+}
+
 bool draws(const Words& words, content::walk::Walk& walk, pdf::Reference stream) {
   return !places_of(text_edit::read_form_text(walk, stream, {}), words).empty();
 }
@@ -72,6 +82,7 @@ std::optional<std::string> data_without(const Words& words, content::walk::Walk&
   }
   if (bytes.find("Tj") != bytes.npos || bytes.find("TJ") != bytes.npos)
     if (draws(words, walk, stream.id)) return "0 0 d0 ";  // an empty letter
+  if (is_letter(bytes)) return std::nullopt;
   std::string text(bytes);
   return words.take_out_of(text) ? std::optional(std::move(text)) : std::nullopt;
 }

@@ -242,7 +242,8 @@ class StreamWalk {
                          : name == "v" || name == "y" || name == "re" ? 4
                          : name == "c"                                ? 6
                                                                       : 0;
-    const auto n = count > 0 ? numbers(operation, count) : std::vector<double>();
+    auto n = count > 0 ? numbers(operation, count) : std::vector<double>();
+    if (name != "m" && name != "l") n.insert(n.begin(), count - n.size(), 0);
     auto at = [&](size_t i) { return state_.matrix(n[i], n[i + 1]); };
     if ((name == "m" || name == "l") && n.size() >= 2) {
       add(name[0], {at(0)});
@@ -296,7 +297,7 @@ class StreamWalk {
       if (const std::string* font = name_operand(operation)) set_font(*font);
     } else if (name == "Td" || name == "TD") {
       auto n = numbers(operation, 2);
-      if (n.size() < 2) return true;
+      n.insert(n.begin(), 2 - n.size(), 0);
       if (name == "TD") text.leading = -n[1];
       move(n[0], n[1]);
     } else if (name == "Tm") {

@@ -103,10 +103,14 @@ TEST(Walk, EntersWhatIsDrawn) {
 TEST(Walk, GoesOnBehindBadSpots) {
   EXPECT_THAT(notes(page("1 2 3 4 re ) f", ""), false, Outcome::Doubtful),
               ElementsAre("f 1 2 4 6"));
-  EXPECT_THAT(notes(page("1 2 3 4 re f BT /F 1 Tf <4x1> Tj (open Tj ET 1 2 3 4 re f",
+  EXPECT_THAT(notes(page("1 2 3 4 re f BT /F 1 Tf <4x1> Tj 7 Td (B) Tj (open Tj ET 1 2 3 4 re f",
                          "/Font << /F << /Subtype /Type1 /BaseFont /Helvetica >> >>"),
                     false, Outcome::Doubtful),
-              ElementsAre("f 1 2 4 6", "A 0.0 0.0"));
+              ElementsAre("f 1 2 4 6", "A 0.0 0.0", "B 0.0 7.0"));
+  EXPECT_THAT(notes(page("/X Do", "/XObject << /X 5 0 R >>",
+                         {stream("1 2 3 4 re f", "/Subtype /Form /Filter /Unheard")}),
+                    false, Outcome::Doubtful),
+              ElementsAre("f 1 2 4 6"));
 }
 
 }  // namespace
