@@ -707,8 +707,9 @@ PageCut cut_text(const pdf::Reader& reader, const PageText& text, const Areas& a
 void cut_shapes(walk::Walk& walk, pdf::Reference page, const PageText& text, const Areas& areas,
                 PictureCutter& pictures, PageCut& cut) {
   Cutter cutter(page, text, areas, pictures, cut);
-  walk.page(page, cutter);
+  const walk::Outcome outcome = walk.page(page, cutter);
   cutter.finish();
+  cut.is_guessed = outcome != walk::Outcome::Complete || cutter.stop() || !text.unread.empty();
   add_boxes(text, areas, {}, cutter, cut.change);
 }
 

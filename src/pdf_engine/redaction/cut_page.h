@@ -28,6 +28,8 @@ struct PageCut {
   };
   std::vector<Pattern> patterns;
   bool is_sure = true;  ///< otherwise more lies under the areas than could be read
+  /// Something in the content made no sense: others may draw it in another way.
+  bool is_guessed = false;
 };
 
 /// From the base line of a text to the top of its letters. Slanted ones reach over the letter

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "pdf_engine/content/change_check.h"
 #include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/redaction/appearances.h"
 #include "pdf_engine/redaction/asides.h"
@@ -189,6 +190,51 @@ void add_labelled(const std::vector<forms::PlacedWidget>& widgets,
   }
 }
 
+/// Where a page may look different afterwards: letters at the edge of an area go as a whole, and
+/// so do pictures that cannot be written anew, or their few large pixels.
+std::vector<PageBox> changed_places(const text_edit::PageText& text, const Areas& areas,
+                                    const text_edit::PageChange& change) {
+  std::vector<PageBox> places;
+  const auto add = [&](const pdf::Rect& box) {
+    places.push_back({static_cast<float>(box.left), static_cast<float>(box.bottom),
+                      static_cast<float>(box.right), static_cast<float>(box.top)});
+  };
+  for (const Area& area : areas) add(area.bounds());
+  for (const auto& [shown, letters] : change.shown)
+    for (const auto& [index, letter] : letters.glyphs) {
+      if (!letter.drop) continue;
+      const text_edit::Glyph& glyph = text.glyphs[index];
+      const double reach = std::max(text.shown[shown].size, glyph.width);
+      const content::Place at = glyph.origin;
+      add({at.x - reach, at.y - reach, at.x + reach, at.y + reach});
+      if (const auto sign = text.hanging.find(index); sign != text.hanging.end()) add(sign->second);
+    }
+  // One behind the whole page would leave nothing to compare.
+  const double largest = text.area.width() * text.area.height() / 2;
+  for (const text_edit::ShownPicture& picture : text.pictures)
+    if (const pdf::Rect box = picture.box();
+        box.width() * box.height() < largest &&
+        std::ranges::any_of(areas, [&](const Area& it) { return it.touches(box); }))
+      add(box);
+  return places;
+}
+
+/// PDFium may have drawn in its own way what made no sense to us. `places` may look different, by
+/// page.
+Result<void, EngineError> check_rest(EngineDocument& document, const pdf::SourceBytes& old_bytes,
+                                     const std::map<uint32_t, std::vector<PageBox>>& places) {
+  EngineDocument old(TRY(LoadedPdf::load(old_bytes, document.password)));
+  old.password = document.password;
+  constexpr auto comments = content::DrawComments::No;
+  for (const auto& [engine_page, allowed] : places) {
+    const auto before = TRY(content::draw_for_check(old, engine_page, allowed, comments));
+    const auto after = TRY(content::draw_for_check(document, engine_page, {}, comments));
+    if (!content::check_change(before, after, content::MustChange::No))
+      return Err(EngineError(Kind::RedactionUnsure));
+  }
+  return {};
+}
+
 /// Without the colons and stars of printed labels. Short words stand in too many names.
 std::vector<std::string> labels_of(std::vector<std::string> words) {
   for (std::string& word : words) word.resize(word.find_last_not_of(" .:*") + 1);
@@ -219,6 +265,8 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
   Users users(objects, walk);
   PictureCutter pictures(objects, document);
   std::set<uint32_t> redacted;
+  std::map<uint32_t, std::vector<PageBox>> guessed;  // pages, and what may change there
+  const pdf::SourceBytes old_bytes = document.bytes;
   // Those of masks and patterns by themselves: nothing counts who else draws them.
   std::set<pdf::Reference> replaced, drawn, read, replaced_unread;
   // Nobody sees what is on it, and PDFium cannot tell whether the words have gone.
@@ -268,6 +316,7 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
     aside.merge(clear_asides(model.page, Words(labels_of(cut.words))));
     for (const size_t stream : aside) cut.change.content.push_back({stream, {0, 0}, " "});
     cut_shapes(walk, page.page, model.page, places, pictures, cut);
+    if (cut.is_guessed) guessed[engine_page] = changed_places(model.page, places, cut.change);
     text_edit::LetterCase letters(objects.reader(), model.page);
     TRY(text_edit::write_change(objects, model, cut.change, letters));
     removed.insert(removed.end(), cut.words.begin(), cut.words.end());
@@ -318,6 +367,7 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
     if (const auto page = document.own_page(engine_page);
         page && has_letters_under(page->get(), areas[engine_page]))
       return Err(EngineError(Kind::RedactionUnsure));
+  if (!guessed.empty()) TRY(check_rest(document, old_bytes, guessed));
   return result;
 }
 
