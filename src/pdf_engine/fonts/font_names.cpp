@@ -276,7 +276,9 @@ FontLook generic_look(const FontFacts& font) {
   look.bold = heavy || (font.flags & ForceBold) ||
               contains_any(text, {"bold", "black", "heavy", "demi", "no9l-medi"});
   look.italic = (font.flags & Italic) || font.italic_angle.value_or(0) != 0 ||
-                contains_any(text, {"italic", "oblique", "slant"});
+                contains_any(text, {"italic", "oblique", "slant"}) ||
+                std::ranges::any_of(std::array{"Ital", "Obli", "It"},
+                                    [&](const char* end) { return font.base_name.ends_with(end); });
   return look;
 }
 
