@@ -51,6 +51,8 @@ TEST(FontNames, TellTheLook) {
   EXPECT_EQ(generic_look({.base_name = "CenturyGothic", .flags = 32}).generic, Sans);
   for (const char* name : {"ABCDEF+SFRM1000", "ABCDEF+CMMI10"})
     EXPECT_EQ(generic_look({.base_name = name, .flags = 4}).generic, Serif) << name;
+  EXPECT_EQ(generic_look({.base_name = "ABCDEF+SFST1000", .flags = 4}),
+            (FontLook{false, true, Monospace}));
   EXPECT_EQ(generic_look({.base_name = "ABCDEF+CMBX12", .flags = 4}),
             (FontLook{true, false, Serif}));
 }
