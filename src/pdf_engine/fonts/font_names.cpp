@@ -161,8 +161,9 @@ const TexKind* tex_kind(std::string_view name, double* size = nullptr) {
       {"sfsx", bold_sans, "LMSans-Bold"},       {"cmssi", slanted, "LMSans-Oblique"},
       {"sfsi", slanted, "LMSans-Oblique"},      {"cmitt", typed, "LMMono-Italic"},
       {"sfit", typed, "LMMono-Italic"},         {"cmsltt", typed, "LMMonoSlant-Regular"},
-      {"cmbxti", heavy, "LMRoman-BoldItalic"},  {"sfbi", heavy, "LMRoman-BoldItalic"},
-      {"cmbxsl", heavy, "LMRomanSlant-Bold"},   {"sfbl", heavy, "LMRomanSlant-Bold"}};
+      {"sfst", typed, "LMMonoSlant-Regular"},   {"cmbxti", heavy, "LMRoman-BoldItalic"},
+      {"sfbi", heavy, "LMRoman-BoldItalic"},    {"cmbxsl", heavy, "LMRomanSlant-Bold"},
+      {"sfbl", heavy, "LMRomanSlant-Bold"}};
   // "CMBX12~f" is another piece of the same font.
   const std::string key = family_key(name.substr(0, name.find('~')));
   const size_t letters = key.find_last_not_of("0123456789") + 1;
@@ -276,7 +277,9 @@ FontLook generic_look(const FontFacts& font) {
   look.bold = heavy || (font.flags & ForceBold) ||
               contains_any(text, {"bold", "black", "heavy", "demi", "no9l-medi"});
   look.italic = (font.flags & Italic) || font.italic_angle.value_or(0) != 0 ||
-                contains_any(text, {"italic", "oblique", "slant"});
+                contains_any(text, {"italic", "oblique", "slant"}) ||
+                std::ranges::any_of(std::array{"Ital", "Obli", "It"},
+                                    [&](const char* end) { return font.base_name.ends_with(end); });
   return look;
 }
 

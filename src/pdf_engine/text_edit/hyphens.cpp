@@ -25,6 +25,18 @@ bool is_one_word(const std::u32string& first, const std::u32string& second) {
   return beginnings.contains(first) || endings.contains(second);
 }
 
+/// "object-oriented", "mixed-lineage": nobody writes these together.
+bool is_compound(const std::u32string& first, const std::u32string& second, const Words& known) {
+  static const std::set<std::u32string_view> endings{
+      U"aided",    U"aware",       U"based", U"defined",  U"driven",
+      U"friendly", U"independent", U"known", U"oriented", U"specific"};
+  constexpr size_t shortest = 5;
+  if (endings.contains(second)) return true;
+  // But "proceed-ings".
+  return first.size() >= shortest && first.ends_with(U"ed") && !first.ends_with(U"eed") &&
+         known.contains(U"the") && known.contains(second);
+}
+
 std::u32string_view first_word(std::u32string_view text) {
   return text.substr(0, text.find(U' '));
 }
@@ -80,6 +92,8 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
     if (ends_in_capital || first.find(U'-') != first.npos || second.find(U'-') != second.npos)
       return true;
     constexpr size_t shortest = 4;
+    if (first.size() >= shortest && second.size() >= shortest && is_compound(first, second, *known))
+      return true;
     // Programs that leave the ends of lines ragged seldom divide words.
     if (first.size() < shortest || second.size() < shortest || is_one_word(first, second) ||
         (!is_ragged && (!known->contains(first) || !known->contains(second))))

@@ -9,7 +9,8 @@ namespace {
 
 double median(std::vector<double> values, double otherwise) {
   if (values.empty()) return otherwise;
-  auto middle = values.begin() + static_cast<long>(values.size() / 2);
+  // Of two gaps the wider one may stand after a sentence.
+  auto middle = values.begin() + static_cast<long>((values.size() - 1) / 2);
   std::ranges::nth_element(values, middle);
   return *middle;
 }

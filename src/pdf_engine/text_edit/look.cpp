@@ -119,11 +119,17 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
 std::string tex_name_by_widths(const ShownFont& font, const std::set<uint32_t>& shown_codes) {
   std::map<char32_t, double> widths;
   double sum = 0;
+  size_t digits = 0;
   for (const uint32_t code : shown_codes)
     if (const auto text = font.text(code); text.size() == 1 && text[0] > U' ' && text[0] < 0x7f)
-      if (widths.emplace(text[0], font.width(code)).second) sum += font.width(code);
+      if (widths.emplace(text[0], font.width(code)).second) {
+        sum += font.width(code);
+        digits += text[0] >= U'0' && text[0] <= U'9';
+      }
   constexpr size_t fewest = 6;
   if (widths.size() < fewest || !(sum > 0)) return {};
+  // Digits are equally wide in nearly all fonts: they tell nothing against a name.
+  if (!font.name().empty() && widths.size() - digits < fewest) return {};
   if (font.name().empty() && has_one_width(font, shown_codes))
     return tex_name({.generic = GenericClass::Monospace});
   constexpr double exact = 0.02;

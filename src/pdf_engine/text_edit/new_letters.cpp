@@ -282,16 +282,18 @@ const std::vector<StandIn>& LetterCase::stand_ins(const ShownFont& font) {
   return entry->second;
 }
 
-/// Nearly all of its letters have accents, or are ornaments: their names or numbers were made up.
+/// Nearly all of its letters have accents, or most are ornaments: their names or numbers were made
+/// up.
 bool LetterCase::says_other_letters(const ShownFont& font) {
   constexpr size_t fewest = 8;
-  size_t odd = 0, all = 0;
+  size_t accents = 0, ornaments = 0, all = 0;
   for (const uint32_t code : codes_[&font])
     if (const auto text = font.text(code); text.size() == 1 && text[0] > U'9') {
       ++all;
-      odd += (text[0] >= 0xc0 && text[0] <= 0xff) || (text[0] >= 0x2600 && text[0] < 0x27c0);
+      accents += text[0] >= 0xc0 && text[0] <= 0xff;
+      ornaments += text[0] >= 0x25a0 && text[0] < 0x27c0;
     }
-  return all >= fewest && odd * 4 > all * 3;
+  return all >= fewest && (accents * 4 > all * 3 || ornaments * 2 > all);
 }
 
 /// Letters of other typewriters are as wide as those beside them.

@@ -110,6 +110,10 @@ class Finder {
       }
     }
     paragraphs = std::move(parts);
+    for (Paragraph& paragraph : paragraphs)
+      if (paragraph.alignment == Alignment::Justify && is_ragged_pair(paragraph) &&
+          longer_ones_are_ragged(paragraph, paragraphs))
+        paragraph.alignment = Alignment::Left;
     std::vector<const Paragraph*> long_ones;
     for (const Paragraph& paragraph : paragraphs)
       if (paragraph.lines.size() > 1) long_ones.push_back(&paragraph);
@@ -1189,8 +1193,8 @@ class Finder {
   }
 
   /// Wherever they begin, as the entries of a bibliography do.
-  bool others_end_at(double edge, const Paragraph& paragraph) const {
-    constexpr double around = 15, shortest = 15, exact = 0.06;
+  bool others_end_at(double edge, const Paragraph& paragraph, double exact = 0.06) const {
+    constexpr double around = 15, shortest = 15;
     const Line& first = lines_[paragraph.lines[0]];
     return std::ranges::any_of(near(first.base, first.base, around * first.size), [&](size_t i) {
       const Line& other = lines_[i];
@@ -1213,6 +1217,30 @@ class Finder {
              return gap > 0 && std::abs(gap - usual) > clearly * lines_[i].size;
            });
   }
+
+  /// The gaps of two lines are exactly the same, and no other line ends where the first one does:
+  /// nothing has made it fill the column.
+  bool is_ragged_pair(const Paragraph& paragraph) const {
+    if (paragraph.lines.size() != 2) return false;
+    constexpr double exact = 0.004;
+    const Line &first = lines_[paragraph.lines[0]], &last = lines_[paragraph.lines[1]];
+    const double gap = word_gap_of(first), usual = word_gap_of(last);
+    return gap > 0 && usual > 0 && std::abs(gap - usual) < exact * first.size &&
+           !others_end_at(first.right, paragraph, exact);
+  }
+
+  /// None is justified, and at least one has the same font.
+  bool longer_ones_are_ragged(const Paragraph& pair, const std::vector<Paragraph>& all) const {
+    size_t ragged = 0;
+    for (const Paragraph& other : all) {
+      if (other.lines.size() <= pair.lines.size()) continue;
+      if (other.alignment == Alignment::Justify) return false;
+      ragged += other.alignment == Alignment::Left &&
+                entries_[other.lines[0]].font == entries_[pair.lines[0]].font;
+    }
+    return ragged > 0;
+  }
+
   /// All lines but the last end at the very same place, although their gaps differ.
   bool ends_exactly(const Paragraph& paragraph) const {
     const Line& first = lines_[paragraph.lines[0]];

@@ -45,10 +45,14 @@ TEST(FontNames, TellTheLook) {
   EXPECT_EQ(generic_look({.base_name = "ArialMT", .flags = 2}), (FontLook{false, false, Sans}));
   EXPECT_EQ(generic_look({.base_name = "Georgia", .weight = 700, .italic_angle = -12}),
             (FontLook{true, true, Serif}));
+  EXPECT_EQ(generic_look({.base_name = "ABCDEF+NimbusRomNo9L-ReguItal", .flags = 34}),
+            (FontLook{false, true, Serif}));
   EXPECT_EQ(generic_look({.base_name = "Xyz", .flags = 1}).generic, Monospace);
   EXPECT_EQ(generic_look({.base_name = "CenturyGothic", .flags = 32}).generic, Sans);
   for (const char* name : {"ABCDEF+SFRM1000", "ABCDEF+CMMI10"})
     EXPECT_EQ(generic_look({.base_name = name, .flags = 4}).generic, Serif) << name;
+  EXPECT_EQ(generic_look({.base_name = "ABCDEF+SFST1000", .flags = 4}),
+            (FontLook{false, true, Monospace}));
   EXPECT_EQ(generic_look({.base_name = "ABCDEF+CMBX12", .flags = 4}),
             (FontLook{true, false, Serif}));
 }

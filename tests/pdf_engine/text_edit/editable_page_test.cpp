@@ -131,6 +131,17 @@ TEST_F(EditPage, JustifiedLinesStayFull) {
     }
 }
 
+TEST_F(EditPage, RaggedLinesThatEndAlikeStayRagged) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
+      "(the and bright in slipped of a and prevent) Tj T* "
+      "(through victory glass though april thirteen) Tj T* (clocks thirteen doors it) Tj "
+      "0 -20 Td (The it and prevent it clocks glass of glass day) Tj T* "
+      "(quickly a and april thirteen) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_EQ(texts->texts()[1].alignment, Alignment::Left);
+}
+
 TEST_F(EditPage, ColumnsAreTextsOfTheirOwn) {
   // Ragged, with narrow gaps between them, on common base lines.
   constexpr std::string_view left[] = {"The house is open on every",   "day of the week, and on",

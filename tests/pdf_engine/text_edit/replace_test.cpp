@@ -231,6 +231,10 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
     return replace(file, "line of text", "text");
   };
   EXPECT_THAT(divided("photon", "like", "I like a photon."), ::testing::HasSubstr("photon-like"));
+  EXPECT_THAT(divided("fixed", "rate", "The rate is low."), ::testing::HasSubstr("fixed-rate"));
+  EXPECT_THAT(divided("user", "aided", "Nobody knows."), ::testing::HasSubstr("user-aided"));
+  EXPECT_THAT(divided("confed", "eration", "The lineage is long."),
+              ::testing::HasSubstr("confederation"));
   EXPECT_THAT(divided("photon", "like", "It was photon-like."),
               ::testing::HasSubstr("photon-like\nand"));
   EXPECT_THAT(divided("some", "thing", "Something is some new thing."),
