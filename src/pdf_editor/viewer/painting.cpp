@@ -47,7 +47,7 @@ struct PageColors {
 };
 
 /// Cut where one lies over another: what is seen through would be darker there.
-std::vector<Bounds> without_overlaps(std::span<const Bounds> boxes) {
+std::vector<Bounds> without_overlaps(const std::vector<Bounds>& boxes) {
   std::vector<Bounds> all;
   for (const Bounds& box : boxes) {
     std::vector<Bounds> parts{box};
@@ -104,9 +104,11 @@ std::vector<MultiplyQuad> PdfViewer::State::overlays(size_t page) const {
                 match == active_match ? colors.active_match : colors.match);
   if (flash && flash->page_id == key(page).id) add_marks(all, flash->places, colors.match);
   auto known = text(page);
-  if (const TextRange range = selected_on(page); known && range.start < range.end)
-    for (const Bounds& it : text_areas(known->chars, range))
+  if (const TextRange range = selected_on(page); known && range.start < range.end) {
+    const auto areas = text_areas(known->chars, range);
+    for (const Bounds& it : without_overlaps({areas.begin(), areas.end()}))
       all.push_back({.bounds = it, .color = colors.selection});
+  }
   return all;
 }
 
