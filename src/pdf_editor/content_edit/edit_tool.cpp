@@ -1,6 +1,7 @@
 #include "pdf_editor/content_edit/edit_tool.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "foundation/texts.h"
 #include "framework/app.h"
@@ -61,6 +62,22 @@ std::optional<size_t> find_text(const EditablePage& page, std::string_view writt
     if (texts[i].lock == Lock::None && letters(texts[i].text) == wanted &&
         (!nearest || distance(texts[i]) < distance(texts[*nearest])))
       nearest = i;
+  return nearest;
+}
+
+/// The text whose line the caret stands in, or next to: lines above and below are near, too.
+std::optional<size_t> text_at(const EditablePage& page, Point caret) {
+  const auto& texts = page.texts();
+  std::optional<size_t> nearest;
+  float least = INFINITY;
+  for (size_t i = 0; i < texts.size(); ++i) {
+    const engine::Rect& box = texts[i].box;
+    if (texts[i].lock != Lock::None || !holds(box, caret, texts[i].size)) continue;
+    // How far it is outside; inside, how near to the edge.
+    const float away = std::max({box.x - caret.x, caret.x - box.x - box.width, box.y - caret.y,
+                                 caret.y - box.y - box.height});
+    if (away < least) least = away, nearest = i;
+  }
   return nearest;
 }
 
@@ -543,13 +560,10 @@ Task<void> EditTool::go_on(Entity<TextEditor> applied, std::string written) {
     const Point caret = applied->caret(written.size());
     const std::string value = applied->value();
     close_editor();
-    for (size_t i = 0; content && i < content->texts().size(); ++i) {
-      const EditablePage::Text& at_caret = content->texts()[i];
-      if (at_caret.lock != Lock::None || !holds(at_caret.box, caret, at_caret.size)) continue;
-      edit_text({{PageItem::Kind::Text, i}, *page}, caret);
+    if (const auto next = content ? text_at(*content, caret) : std::nullopt) {
+      edit_text({{PageItem::Kind::Text, *next}, *page}, caret);
       if (value.starts_with(written))
         editor_.update([&](TextEditor& it) { it.insert(value.substr(written.size())); });
-      break;
     }
   } else {
     show_editor(applied.update([&](TextEditor& before) {

@@ -166,7 +166,10 @@ static bool runs_backwards(Characters text, size_t index) {
 }
 
 std::vector<TextArea> text_areas(Characters text, TextRange range) {
+  // One box around a line that climbs, as a watermark does, would cover half the page.
+  constexpr float most_letters_high = 1.75f;
   std::vector<TextArea> areas;
+  float tallest = 0;  // letter of the last area
   for (size_t i = range.start; i < std::min(range.end, text.size()); ++i) {
     const Bounds box = box_of(text[i]);
     if (box.is_empty()) continue;
@@ -174,18 +177,21 @@ std::vector<TextArea> text_areas(Characters text, TextRange range) {
       TextArea& last = areas.back();
       const float overlap = std::min(box.bottom(), last.bottom()) - std::max(box.top(), last.top());
       // Beside an upright line stands the next one.
-      const bool is_beside = last.turns % 2 == 0 &&
-                             overlap > std::min(box.size.height, last.size.height) / 2 &&
-                             box.left() >= last.left() - last.size.height;
+      const bool is_beside =
+          last.turns % 2 == 0 && overlap > std::min(box.size.height, last.size.height) / 2 &&
+          box.left() >= last.left() - last.size.height &&
+          last.unite(box).size.height <= most_letters_high * std::max(tallest, box.size.height);
       const bool goes_on = is_beside || goes_on_upright(text, i, last);
       if (goes_on && !is_beside) last.turns = box.top() > last.top() ? 1 : 3;
       if (goes_on) {
         if (is_beside && runs_backwards(text, i - 1)) last.turns = 2;
         static_cast<Bounds&>(last) = last.unite(box);
+        tallest = std::max(tallest, box.size.height);
         continue;
       }
     }
     areas.push_back({box});
+    tallest = box.size.height;
   }
   return areas;
 }

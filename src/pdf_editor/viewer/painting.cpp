@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "foundation/texts.h"
 #include "framework/elements.h"
@@ -45,6 +46,45 @@ struct PageColors {
   }
 };
 
+/// Cut where one lies over another: what is seen through would be darker there.
+std::vector<Bounds> without_overlaps(const std::vector<Bounds>& boxes) {
+  std::vector<Bounds> all;
+  for (const Bounds& box : boxes) {
+    std::vector<Bounds> parts{box};
+    for (size_t i = 0, others = all.size(); i < others && !parts.empty(); ++i) {
+      const Bounds other = all[i];
+      if (!box.intersects(other)) continue;
+      std::vector<Bounds> left_over;
+      for (const Bounds& part : parts) {
+        const Bounds both = part.intersect(other);
+        if (both.is_empty()) {
+          left_over.push_back(part);
+          continue;
+        }
+        for (const Bounds& it :
+             {Bounds::from_edges(part.left(), part.top(), part.right(), both.top()),
+              Bounds::from_edges(part.left(), both.bottom(), part.right(), part.bottom()),
+              Bounds::from_edges(part.left(), both.top(), both.left(), both.bottom()),
+              Bounds::from_edges(both.right(), both.top(), part.right(), both.bottom())})
+          if (!it.is_empty()) left_over.push_back(it);
+      }
+      parts = std::move(left_over);
+    }
+    all.insert(all.end(), parts.begin(), parts.end());
+  }
+  return all;
+}
+
+/// Marks what was found. A word that stands askew has many boxes, which lie over each other.
+void add_marks(std::vector<MultiplyQuad>& all, std::span<const engine::Rect> places, Hsla color) {
+  std::vector<Bounds> boxes;
+  for (const engine::Rect& it : places)
+    boxes.push_back({{it.x - 1, it.y - 1}, {it.width + 2, it.height + 2}});
+  const std::vector<Bounds> parts = without_overlaps(boxes);
+  const float radius = parts == boxes ? 2 : 0;
+  for (const Bounds& it : parts) all.push_back({.bounds = it, .color = color, .radius = radius});
+}
+
 }  // namespace
 
 // --- One page ------------------------------------------------------------------------------------
@@ -60,19 +100,15 @@ std::vector<MultiplyQuad> PdfViewer::State::overlays(size_t page) const {
   // A page that changed since has another key: its matches may be elsewhere now.
   if (auto found = matches_by_page.find(key(page)); found != matches_by_page.end())
     for (size_t match : found->second)
-      for (const engine::Rect& it : (*matches)[match].rects)
-        all.push_back({.bounds = {{it.x - 1, it.y - 1}, {it.width + 2, it.height + 2}},
-                       .color = match == active_match ? colors.active_match : colors.match,
-                       .radius = 2});
-  if (flash && flash->page_id == key(page).id)
-    for (const engine::Rect& it : flash->places)
-      all.push_back({.bounds = {{it.x - 1, it.y - 1}, {it.width + 2, it.height + 2}},
-                     .color = colors.match,
-                     .radius = 2});
+      add_marks(all, (*matches)[match].rects,
+                match == active_match ? colors.active_match : colors.match);
+  if (flash && flash->page_id == key(page).id) add_marks(all, flash->places, colors.match);
   auto known = text(page);
-  if (const TextRange range = selected_on(page); known && range.start < range.end)
-    for (const Bounds& it : text_areas(known->chars, range))
+  if (const TextRange range = selected_on(page); known && range.start < range.end) {
+    const auto areas = text_areas(known->chars, range);
+    for (const Bounds& it : without_overlaps({areas.begin(), areas.end()}))
       all.push_back({.bounds = it, .color = colors.selection});
+  }
   return all;
 }
 
@@ -88,7 +124,7 @@ Element PdfViewer::State::page_element(images::PagePlan plan, Window& window) {
   const Bounds area = layout.bounds(page, scroll);
   const Point corner = area.origin - scroll;
 
-  auto paint = [plan = std::move(plan), overlays = overlays(page), zoom = zoom,
+  auto paint = [plan = std::move(plan), overlays = overlays(page), zoom = zoom, device,
                 colors = PageColors::current()](const Bounds& bounds, Window& window) {
     window.paint(Shadow{.bounds = bounds, .offset = {0, 2}, .blur = 8, .color = colors.shadow});
     window.paint(Shadow{.bounds = bounds, .spread = 1, .color = colors.ring});
@@ -99,6 +135,11 @@ Element PdfViewer::State::page_element(images::PagePlan plan, Window& window) {
       if (!colors.dim.is_transparent()) window.paint(Quad{.bounds = bounds, .fill = colors.dim});
       for (MultiplyQuad it : overlays) {
         it.bounds = {bounds.origin + it.bounds.origin * zoom, it.bounds.size * zoom};
+        if (it.radius == 0) {  // parts that touch show no seam
+          auto snap = [&](float value) { return std::round(value * device) / device; };
+          it.bounds = Bounds::from_edges(snap(it.bounds.left()), snap(it.bounds.top()),
+                                         snap(it.bounds.right()), snap(it.bounds.bottom()));
+        }
         window.paint(std::move(it));
       }
     });

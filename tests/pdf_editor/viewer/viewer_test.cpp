@@ -82,6 +82,23 @@ TEST(PdfViewer, SelectsLinesOnTurnedPages) {
   }
 }
 
+TEST(PdfViewer, SelectsTextThatStandsAskewInSmallBoxes) {
+  std::string pdf = numbered_pages(1);
+  const std::string_view straight =
+      "72 512 Td (Page 1) Tj 0 -40 Td (It's a second line, really.) Tj";
+  std::string slanted = ".9 .4 -.4 .9 72 99 Tm (A word that climbs over the page) Tj";
+  slanted.resize(straight.size(), ' ');
+  pdf.replace(pdf.find(straight), straight.size(), slanted);
+  OpenViewer open(std::move(pdf));
+  open.finish_page();
+  open.window->update([&](framework::Window& it) { it.focus(open.viewer->focus()); });
+  open.window->press("ctrl-a");
+  const auto selected = open.viewer->selected_lines();
+  ASSERT_EQ(selected.size(), 1u);
+  EXPECT_GT(selected[0].lines.size(), 3u);
+  for (const auto& line : selected[0].lines) EXPECT_LT(line.height, 70);
+}
+
 // --- Zoom ----------------------------------------------------------------------------------------
 
 TEST(PdfViewer, ZoomsInSteps) {
