@@ -48,6 +48,8 @@ struct PageColors {
 
 /// Cut where one lies over another: what is seen through would be darker there.
 std::vector<Bounds> without_overlaps(const std::vector<Bounds>& boxes) {
+  constexpr size_t most = 2000;  // every one is compared with all others
+  if (boxes.size() > most) return boxes;
   std::vector<Bounds> all;
   for (const Bounds& box : boxes) {
     std::vector<Bounds> parts{box};
