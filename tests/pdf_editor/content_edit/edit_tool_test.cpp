@@ -177,6 +177,16 @@ TEST_F(EditToolTest, TypesOnInItsOwnLineAfterSaving) {
   EXPECT_GT(all.find("more"), all.find("Cd")) << all;
 }
 
+TEST_F(EditToolTest, UndoTakesBackALook) {
+  open(viewer::numbered_pages(1));
+  click(0, {100, 135});
+  pages->desktop.wait_until([&] { return is_open(); });
+  window().click("text-bold");
+  EXPECT_TRUE(host->is_editing());
+  window().press("ctrl-z");
+  EXPECT_FALSE(host->is_editing());
+}
+
 TEST_F(EditToolTest, AClickEditsATextWithoutTheTool) {
   pages.emplace(viewer::numbered_pages(1));
   host =
