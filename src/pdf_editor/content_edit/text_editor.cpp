@@ -4,6 +4,7 @@
 
 #include "framework/app.h"
 #include "pdf_editor/content_edit/colours.h"
+#include "ui_base/actions.h"
 #include "ui_base/popup.h"
 #include "ui_component/input/input.h"
 
@@ -190,6 +191,17 @@ Element TextEditor::input() const {
                   .child(menu_.row(div().absolute().inset(0).block_pointer(), true, menu))
                   .child(div().relative().fill().on_wheel(on_wheel_).child(input_));
   if (font.slant != FontSlant::Normal) area.italic();
+  // The field knows of typing only: once that is taken back, the text's place and look follow.
+  const bool is_as_before = value() == kept_ || value() == text_->old().text;
+  if (!text_->is_new() && is_as_before && edit())
+    area.capture_action<::input::Undo>([self = weak(this)](const ::input::Undo&, Window& window) {
+      window.stop_propagation();
+      self.update([](TextEditor& it) {
+        const text_edit::TextWish& wish = it.text_->wish();
+        it.text_->wish() = {.text = wish.text, .may_overlap = wish.may_overlap};
+        it.refresh();
+      });
+    });
   return menu_.list(area, menu);
 }
 

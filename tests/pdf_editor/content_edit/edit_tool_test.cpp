@@ -157,6 +157,36 @@ TEST_F(EditToolTest, PutsTheCaretWhereTheTextWasPressed) {
   EXPECT_EQ(pages->desktop.clipboard(), "second");
 }
 
+/// The page reads other dots there than were typed.
+TEST_F(EditToolTest, TypesOnInItsOwnLineAfterSaving) {
+  std::string pdf = viewer::numbered_pages(1);
+  const std::string_view before =
+      "24 Tf 72 512 Td (Page 1) Tj 0 -40 Td (It's a second line, really.) Tj";
+  std::string entries = "9 Tf 72 512 Td (Ab . . . . . . 5) Tj 0 -10 Td (Cd . . . . . . 6) Tj";
+  entries.resize(before.size(), ' ');
+  pdf.replace(pdf.find(before), before.size(), entries);
+  open(pdf);
+  click(0, {90, 107});
+  pages->desktop.wait_until([&] { return is_open(); });
+  for (const char* typed : {"new ", "more "}) {
+    window().type(typed);
+    const auto saved = host->tool().update([](tool::Tool& it) { return it.bring_in(); });
+    pages->desktop.wait_until([&] { return saved.is_finished(); });
+  }
+  const std::string all = text();
+  EXPECT_GT(all.find("more"), all.find("Cd")) << all;
+}
+
+TEST_F(EditToolTest, UndoTakesBackALook) {
+  open(viewer::numbered_pages(1));
+  click(0, {100, 135});
+  pages->desktop.wait_until([&] { return is_open(); });
+  window().click("text-bold");
+  EXPECT_TRUE(host->is_editing());
+  window().press("ctrl-z");
+  EXPECT_FALSE(host->is_editing());
+}
+
 TEST_F(EditToolTest, AClickEditsATextWithoutTheTool) {
   pages.emplace(viewer::numbered_pages(1));
   host =
