@@ -28,8 +28,8 @@ bool is_one_word(const std::u32string& first, const std::u32string& second) {
 /// "object-oriented", "mixed-lineage": nobody writes these together.
 bool is_compound(const std::u32string& first, const std::u32string& second, const Words& known) {
   static const std::set<std::u32string_view> endings{
-      U"aided",    U"aware",       U"based", U"defined",  U"driven",
-      U"friendly", U"independent", U"known", U"oriented", U"specific"};
+      U"aided",  U"aware",   U"based",    U"compatible",  U"compliant", U"defined",  U"derived",
+      U"driven", U"enabled", U"friendly", U"independent", U"known",     U"oriented", U"specific"};
   constexpr size_t shortest = 5;
   if (endings.contains(second)) return true;
   // But "proceed-ings".

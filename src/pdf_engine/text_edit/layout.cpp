@@ -546,6 +546,9 @@ class Flow {
   /// How many words of the part fit into `width`, if the gaps may shrink.
   size_t count_fitting(const Row& row, const Part& part, double width) const {
     double words = 0, gaps = 0, narrowest = 0;
+    const auto new_words = std::ranges::count_if(row.words, &Word::is_new);
+    const bool is_another = setting_.alignment == Alignment::Justify &&
+                            2 * new_words > static_cast<long>(row.words.size());
     double least = setting_.anew ? 1 : way_.least_gap;
     for (size_t i = part.first; i < part.end; ++i) {
       words += row.words[i].width;
@@ -554,7 +557,12 @@ class Flow {
         words += row.words[i].gap - gap, gaps += gap;
         // Closer together they would be one word.
         constexpr double legible = 0.17;
-        if (!row.words[i].joined) narrowest += std::min(0.8 * gap, legible * setting_.size);
+        // Some full lines are narrow already.
+        constexpr double usual = 0.75;
+        const bool is_narrow = is_another && least >= usual && gap < setting_.blank;
+        if (!row.words[i].joined)
+          narrowest += is_narrow ? std::min(gap, usual * setting_.blank)
+                                 : std::min(0.8 * gap, legible * setting_.size);
       }
       if (words + std::max(least * gaps, narrowest) > width + 0.08 * setting_.size) {
         while (i > part.first && row.words[i].bound) --i;
@@ -842,8 +850,7 @@ void mark_gaps(std::vector<Word>& words, double size, bool fills) {
   if (words.size() > 1 && !words[0].leader && words[1].gap > 0.45 * size &&
       (((words.size() == 2 || words[1].gap > 1.4 * usual) &&
         words[0].text.find_first_not_of(U"0123456789.") == words[0].text.npos) ||
-       is_bracketed(words[0].text) ||
-       words[0].text.find_first_not_of(U"•◦▪·●○■□➢✓–—") == words[0].text.npos))
+       is_bracketed(words[0].text) || std::ranges::all_of(words[0].text, is_bullet)))
     words[1].tab = true;
 }
 

@@ -244,7 +244,7 @@ class Reader : public walk::Visitor {
   }
 
  private:
-  static constexpr double thickest_rule = 2, shortest_rule = 3;
+  static constexpr double thickest_rule = 2, shortest_rule = 2.5;
   static constexpr size_t most_rules = 20000;  // maps have more, and no tables
 
   static std::vector<Place> outline_of(const walk::Path& path) {

@@ -471,9 +471,13 @@ bool Room::is_beside_text(double right, double base) const {
 bool Room::goes_on() const {
   const Line& line = lines_[paragraph_.lines[0]];
   const pdf::Rect own = content::bounds(turn_, line.box());
-  constexpr double close = 0.3, least_overlap = 0.2;
+  constexpr double least_overlap = 0.2;
   const auto ends_here = [&](const Line& other) {
-    const pdf::Rect box = content::bounds(turn_, other.box());
+    const bool is_large = other.glyphs.size() == 1 && is_large_sign(other.glyphs[0]);
+    pdf::Rect box = content::bounds(turn_, other.box());
+    if (is_large) box.bottom -= deepest_sign * other.size;
+    // Small figures may stand between an integral and what follows.
+    const double close = is_large ? 1.6 : 0.3;
     const double overlap = std::min(box.top, own.top) - std::max(box.bottom, own.bottom);
     return &other != &line && !other.hidden && std::abs(own.left - box.right) < close * line.size &&
            overlap > least_overlap * std::min(line.size, other.size);
