@@ -72,8 +72,8 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
     if (!known) add_words(lines, known.emplace());
     const std::u32string first = plain(last_word(line.text)), second = plain(first_word(next.text));
     const auto told_by = [&](const Words& words) -> std::optional<bool> {
-      if (words.contains(first + second)) return false;
       if (words.contains(first + U'-' + second)) return true;
+      if (words.contains(first + second)) return false;
       return std::nullopt;
     };
     if (const auto told = told_by(*known)) return *told;

@@ -273,6 +273,9 @@ class Flow {
     row.left = row.right = setting_.rest_left.value_or(setting_.anew ? setting_.left
                                                        : first > 0   ? like.words[first].left
                                                                      : like.left);
+    // It has the same room on both sides.
+    if (setting_.alignment == Alignment::Center && !setting_.wraps && !setting_.anew)
+      row.left = rows_[above].left, row.right = rows_[above].right;
     rows_.insert(rows_.begin() + static_cast<long>(above) + 1, std::move(row));
   }
 
@@ -755,6 +758,9 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   if (setting.alignment == Alignment::Center && !setting.anew &&
       (grow_each(rows, dropped, setting, stay_in_margin) || stay_in_margin(setting) ||
        grow_each(rows, dropped, setting, try_all)))
+    return {};
+  if (setting.alignment == Alignment::Right && !setting.anew && rows.size() > 1 &&
+      grow_each(rows, dropped, setting, stay_in_margin))
     return {};
   auto result = try_all(setting);
   if (result || setting.anew) return result;

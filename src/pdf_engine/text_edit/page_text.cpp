@@ -211,6 +211,7 @@ class Reader : public walk::Visitor {
       if (shown.state.font->kind() == ShownFont::Kind::Type3 && said < largest)
         fonts[{shown.state.font.get(), std::llround(said)}].push_back(i);
     }
+    std::vector<std::vector<size_t>> only_signs;
     for (const auto& [font, texts] : fonts) {
       constexpr size_t enough = 2000;
       std::vector<Glyph> letters;
@@ -223,7 +224,31 @@ class Reader : public walk::Visitor {
       }
       const double size = size_of_letters(page_.shown[texts.front()], letters);
       for (const size_t i : texts) page_.shown[i].size = size;
+      if (std::ranges::none_of(letters, [](const Glyph& it) {
+            return it.text.size() == 1 && u_isalnum(static_cast<UChar32>(it.text[0]));
+          }))
+        only_signs.push_back(texts);
     }
+    for (const auto& texts : only_signs) shrink_signs(texts);
+  }
+
+  /// How wide a quotation mark is tells little: it is not much larger than the letters beside it.
+  void shrink_signs(const std::vector<size_t>& texts) {
+    constexpr double larger = 1.5, same = 0.1;
+    for (const size_t i : texts)
+      for (const size_t beside : {i - 1, i + 1}) {
+        if (beside >= page_.shown.size() || page_.shown[beside].first >= page_.shown[beside].end)
+          continue;
+        const ShownText &sign = page_.shown[i], &text = page_.shown[beside];
+        const Place up{-sign.along.y, sign.along.x};
+        const Place step = page_.glyphs[sign.first].origin - page_.glyphs[text.first].origin;
+        if (text.state.font == sign.state.font || sign.size < larger * text.size ||
+            std::abs(dot(up, step)) > same * text.size)
+          continue;
+        const double size = text.size;
+        for (const size_t other : texts) page_.shown[other].size = size;
+        return;
+      }
   }
 
   /// Boxes lie over their shadows.

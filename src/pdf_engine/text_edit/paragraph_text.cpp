@@ -787,7 +787,8 @@ std::vector<double> RowBuilder::gaps_around(size_t glyph) const {
     const double gap = dot(shown.along, step) - letter.width;
     if (!letter.is_blank() && !next.is_blank() && gap > 0 && gap < word_gap * shown.size &&
         step.length() - dot(shown.along, step) < 0.01 * shown.size &&
-        page_.shown[letter.shown].state.font == page_.shown[next.shown].state.font)
+        page_.shown[letter.shown].state.font == shown.state.font &&
+        page_.shown[next.shown].state.font == shown.state.font)
       gaps.push_back(gap);
   }
   return gaps.size() < fewest ? std::vector<double>() : gaps;

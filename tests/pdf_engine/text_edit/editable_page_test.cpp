@@ -22,7 +22,8 @@ std::string page(std::string_view content, int rotate = 0) {
   return pdf::small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>",
        fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
-                   "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R >> /XObject << /Im "
+                   "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R >> "
+                   "/XObject << /Im "
                    "6 0 R >> >> >>",
                    rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
@@ -38,7 +39,12 @@ std::string page(std::string_view content, int rotate = 0) {
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding /ToUnicode "
        "10 0 R >>",
        stream("1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfrange <41> <5a> <0061> "
-              "<61> <7a> <0061> endbfrange")});
+              "<61> <7a> <0061> endbfrange"),
+       // Nothing but a quotation mark.
+       "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix [0.001 0 0 0.001 0 0] "
+       "/FirstChar 39 /LastChar 39 /Widths [600] /Resources << >> /Encoding << /Differences [39 "
+       "/quotesingle] >> /CharProcs << /quotesingle 12 0 R >> >>",
+       stream("600 0 d0 250 400 100 300 re f")});
 }
 
 class EditPage : public ::testing::Test {
@@ -272,6 +278,13 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"short pieces of words in a narrow cell",
        "BT /F 10 Tf 12 TL 20 300 Td (It is) Tj T* (pro-) Tj T* (hib-) Tj T* (ited) Tj ET",
        "It is prohibited"},
+      {"a quotation mark from a font of its own",
+       "BT /M 10 Tf 20 300 Td (use ) Tj /Q 10 Tf (') Tj /M 10 Tf (all) Tj /Q 10 Tf (') Tj ET",
+       "use 'all'"},
+      {"a list inside of an item",
+       "BT /F 10 Tf 20 300 Td (\\226 The house is open on every day, except:) Tj 20 -12 Td "
+       "(\\225 on the other days) Tj ET",
+       "\u2022 on the other days"},
       {"a font that calls its hyphen a soft one", "BT /F 10 Tf 20 300 Td (a well\\255known) Tj ET",
        "a well-known"},
   };
@@ -492,6 +505,15 @@ TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
       "which) Tj 90 0 Td (struck) Tj ET");
   EXPECT_THAT(rows({.new_text = "It was a cold day in April, and the clocks which"}),
               ElementsAre("20 100 It was a cold day in April, and the ", "20 112 clocks which"));
+  // Lines at the right, and in the middle, where they have no more room.
+  open("BT /F 10 Tf 180 300 Td (The garden of all) Tj 22.8 -12 Td (Version two) Tj ET");
+  EXPECT_THAT(rows({.new_text = "The garden and house of all Version two"}),
+              ElementsAre(::testing::HasSubstr(" 100 The garden and house of all "),
+                          ::testing::HasSubstr(" 112 Version two")));
+  open("BT /F 20 Tf 39.38 300 Td (A heading across a page) Tj ET");
+  const auto heading = rows({.new_text = "A heading across a page that is narrow"});
+  ASSERT_EQ(heading.size(), 2u);
+  EXPECT_GT(std::stoi(heading[1]), 80) << heading[1];
   // The line of a word that goes stays empty.
   open("BT /F 10 Tf 12 TL 20 300 Td (Call:) Tj T* (the second, longer line of it) Tj ET");
   EXPECT_THAT(rows({.new_text = "\nthe second, longer line of it"}),
