@@ -165,7 +165,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
 /// Three long lines do not begin or end at the very same place by accident: text stays between
 /// these edges. Lines of a typewriter do.
 void Room::find_borders(const pdf::Rect& own) {
-  constexpr double around = 15, shortest = 12, exact = 0.05;
+  constexpr double around = 15, shortest = 12, exact = 0.05, clearly = 0.3;
   constexpr long several = 3;
   const Line& first = lines_[paragraph_.lines[0]];
   const auto has_one_width = [&](const Line& line) {
@@ -197,7 +197,7 @@ void Room::find_borders(const pdf::Rect& own) {
       const double letters = width_of_letters(*line);
       least = std::min(least, letters), most = std::max(most, letters);
     }
-    return count >= several && (edge == &Line::left || most - least > exact * size_);
+    return count >= several && (edge == &Line::left || most - least > clearly * size_);
   };
   bool is_full = false;
   double left = INFINITY, right = -INFINITY;
@@ -768,8 +768,10 @@ bool Room::is_taken(double left, double right, double base) const {
     // A line that ended at the old text may cross the new one.
     const double from = std::max(core.left, it.box.left), to = std::min(core.right, it.box.right);
     const double third = (to - from) / 3;
-    return !was_touched({from + third, std::max(core.bottom, it.box.bottom), to - third,
-                         std::min(core.top, it.box.top)});
+    const pdf::Rect part{from + third, std::max(core.bottom, it.box.bottom), to - third,
+                         std::min(core.top, it.box.top)};
+    // As high as capitals are, the old ones reached it, too.
+    return part.bottom > base + small_letters * size_ ? !was_crossed(part) : !was_touched(part);
   });
 }
 
