@@ -99,7 +99,7 @@ class Finder {
         const auto begins = [&](size_t k) {
           return all || (has_formulas && is_formula(lines[k - 1]) && is_formula(lines[k])) ||
                  counts_on(lines_[lines[k - 1]].text, lines_[lines[k]].text) ||
-                 begins_entry(lines[k - 1], lines[k]) ||
+                 begins_entry(lines[k - 1], lines[k]) || leaves_item(lines[0], lines[k]) ||
                  (is_centred && begins_sentence_apart(lines[k - 1], lines[k]));
         };
         size_t first = 0;
@@ -386,6 +386,13 @@ class Finder {
              return same_frame(line, other) && other.left > line.right &&
                     other.left < line.right + farthest * line.size;
            });
+  }
+
+  /// Further out than the bullet above it.
+  bool leaves_item(size_t first, size_t number) const {
+    const Line &item = lines_[first], &line = lines_[number];
+    return item.text.size() > 2 && item.text[1] == U' ' && is_bullet(item.text[0]) &&
+           line.left < item.left - 0.5 * line.size;
   }
 
   /// "10 ..." above "11 ...", as footnotes have them.
@@ -829,8 +836,9 @@ class Finder {
   bool are_sentences(const Paragraph& paragraph) const {
     constexpr std::u32string_view stops = U".!?";
     for (size_t i = 1; i < paragraph.lines.size(); ++i)
-      if (stops.find(lines_[paragraph.lines[i - 1]].text.back()) == stops.npos ||
-          !u_isUUppercase(static_cast<UChar32>(lines_[paragraph.lines[i]].text.front())))
+      if (const auto next = static_cast<UChar32>(lines_[paragraph.lines[i]].text.front());
+          stops.find(lines_[paragraph.lines[i - 1]].text.back()) == stops.npos ||
+          (!u_isUUppercase(next) && !u_isdigit(next)))
         return false;
     return paragraph.lines.size() > 2;
   }
@@ -1110,10 +1118,15 @@ class Finder {
     double left = count > 1 ? lines_[paragraph.lines[1]].left : first.left;
     std::vector<double> ends;
     for (size_t i : paragraph.lines) ends.push_back(lines_[i].right);
+    const auto is_repeated = [&](const Line& other) {
+      return std::ranges::any_of(paragraph.lines, [&](size_t i) {
+        return &lines_[i] != &other && lines_[i].text == other.text;
+      });
+    };
     for (size_t i : near(last.base, first.base, 30 * size))
       if (const Line& other = lines_[i];
-          std::abs(other.left - left) < 0.5 * size && std::abs(other.size / size - 1) < 0.12 &&
-          same_frame(first, other) &&
+          !is_repeated(other) && std::abs(other.left - left) < 0.5 * size &&
+          std::abs(other.size / size - 1) < 0.12 && same_frame(first, other) &&
           (entries_[paragraph.lines[0]].is_typewriter || !entries_[i].is_typewriter))
         ends.push_back(other.right);
     const double longest = *std::max_element(ends.begin(), ends.begin() + static_cast<long>(count));

@@ -666,10 +666,21 @@ bool Room::is_followed(double base, double right) const {
   // Typewriters make wider ones, and two of them behind a number.
   constexpr double word_gap = 0.8, two_blanks = 1.3;
   const double gap = is_typewritten(page_, lines_[paragraph_.lines[0]]) ? two_blanks : word_gap;
-  return std::ranges::any_of(boxes_, [&](const Box& box) {
-    return box.base && std::abs(*box.base - base) < 0.5 * size_ &&
-           box.box.left > right - 0.5 * size_ && box.box.left < right + gap * size_;
-  });
+  const auto is_text_behind = [&](double end) {
+    return std::ranges::any_of(boxes_, [&](const Box& box) {
+      return box.base && std::abs(*box.base - base) < 0.5 * size_ &&
+             box.box.left > end - 0.5 * size_ && box.box.left < end + gap * size_;
+    });
+  };
+  // Signs and keys may be pictures among the words.
+  constexpr double widest = 6;
+  return is_text_behind(right) ||
+         std::ranges::any_of(page_.pictures, [&](const ShownPicture& picture) {
+           const pdf::Rect box = content::bounds(turn_, picture.box());
+           return box.bottom < base + 0.5 * size_ && box.top > base &&
+                  box.width() < widest * size_ && box.left > right - 0.5 * size_ &&
+                  box.left < right + size_ && is_text_behind(box.right);
+         });
 }
 
 bool Room::ends_column(double base, double right) const {
