@@ -415,14 +415,16 @@ class Finder {
 
   /// As wide as the letters at both sides. Between numbers it divides the columns of a table.
   bool is_typewriter_blank(const Piece& last, const Piece& piece) const {
-    const Glyph &before = page_.glyphs[last.glyphs.back()],
-                &next = page_.glyphs[piece.glyphs.front()];
+    return is_typewriter_blank(page_.glyphs[last.glyphs.back()], page_.glyphs[piece.glyphs.front()],
+                               piece.left - last.right);
+  }
+  static bool is_typewriter_blank(const Glyph& before, const Glyph& next, double gap) {
     const auto is_digit = [](const Glyph& glyph) {
       return !glyph.text.empty() && u_isdigit(static_cast<UChar32>(glyph.text[0]));
     };
     return !(is_digit(before) && is_digit(next)) &&
            std::abs(next.width - before.width) < 0.02 * before.width &&
-           std::abs(piece.left - last.right - before.width) < 0.02 * before.width;
+           std::abs(gap - before.width) < 0.02 * before.width;
   }
 
   /// A word in the margin, close to the text that it belongs to: each ends there, wherever it
@@ -605,7 +607,9 @@ class Finder {
           const Glyph &before = page_.glyphs[all[at - 1]], &next = page_.glyphs[all[at]];
           const double gap = direction.x(next.origin) - direction.x(before.origin) - before.width;
           const bool are_signs = is_sign({all[at - 1]}) && is_sign({all[at]});
-          if (gap < (are_signs ? 0.2 : 0.6) * page_.shown[next.shown].size) continue;
+          if (gap < (are_signs ? 0.2 : 0.6) * page_.shown[next.shown].size ||
+              is_typewriter_blank(before, next, gap))
+            continue;
         }
         std::vector<size_t> figure(all.begin() + static_cast<long>(from),
                                    all.begin() + static_cast<long>(at));

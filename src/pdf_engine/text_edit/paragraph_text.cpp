@@ -263,7 +263,8 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     const bool is_numbered_item = i == 1 && last.text.size() > 1 && is_number(last) &&
                                   (last.text.ends_with(U')') || last.text.ends_with(U'.'));
     const bool is_item = is_numbered_item && (word.tab || begins_below(line, word.left));
-    const bool is_cell = is_axis || is_divided(line, last.left + last.width, word.left);
+    const bool is_cell = is_axis || is_divided(line, last.left + last.width, word.left) ||
+                         holds_picture(line, last.left + last.width, word.left);
     word.tab |= is_item || is_cell;
     if (word.tab && may_be_blank && !is_item && !is_cell && !word.leader && !last.leader &&
         !begins_column(line, word.left) && (flows || !ends_column(line, word.left, line.right)))
@@ -300,6 +301,22 @@ bool RowBuilder::is_divided(const Line& line, double from, double to) const {
     return box.height() > line.size && box.left > from - slack && box.right < to + slack &&
            box.bottom < line.base + slack && box.top > line.base + 0.6 * line.size;
   });
+}
+
+/// An icon stands between two words, and stays there.
+bool RowBuilder::holds_picture(const Line& line, double from, double to) const {
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  constexpr double least = 0.3, highest = 3;
+  const double slack = 0.1 * line.size, middle = line.base + 0.35 * line.size;
+  if (to - from < least * line.size) return false;
+  const auto stands_there = [&](const pdf::Rect& on_page) {
+    const pdf::Rect box = content::bounds(turn, on_page);
+    return box.left > from - slack && box.right < to + slack && box.bottom < middle + slack &&
+           box.top > middle - slack && box.height() < highest * line.size;
+  };
+  return std::ranges::any_of(page_.drawings, stands_there) ||
+         std::ranges::any_of(page_.pictures,
+                             [&](const ShownPicture& it) { return stands_there(it.box()); });
 }
 
 /// Whether another text above or below begins at the same place, or ends there.

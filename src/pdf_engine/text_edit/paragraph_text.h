@@ -53,6 +53,7 @@ class RowBuilder {
   bool begins_below(const Line& line, double left) const;
   bool has_underscore(const Line& line, double from, double to) const;
   bool is_divided(const Line& line, double from, double to) const;
+  bool holds_picture(const Line& line, double from, double to) const;
   bool ends_column(const Line& line, double left, double right) const;
   const Line& line_of(size_t character) const;
   bool is_little(size_t start, size_t end, size_t longest) const;

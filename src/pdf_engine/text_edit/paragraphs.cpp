@@ -111,8 +111,11 @@ class Finder {
     }
     paragraphs = std::move(parts);
     for (Paragraph& paragraph : paragraphs)
+      if (paragraph.alignment == Alignment::Justify && has_even_gaps(paragraph))
+        paragraph.alignment = Alignment::Left;
+    for (Paragraph& paragraph : paragraphs)
       if (paragraph.alignment == Alignment::Justify && is_ragged_pair(paragraph) &&
-          longer_ones_are_ragged(paragraph, paragraphs))
+          others_are_ragged(paragraph, paragraphs))
         paragraph.alignment = Alignment::Left;
     std::vector<const Paragraph*> long_ones;
     for (const Paragraph& paragraph : paragraphs)
@@ -955,15 +958,18 @@ class Finder {
     return starts;
   }
 
-  /// Other texts around begin at the same place.
-  bool begins_column(const Line& line) const {
+  /// Other texts around begin at the same place, or most lines of its own.
+  bool begins_column(const Line& line, const std::vector<size_t>& own = {}) const {
     constexpr double around = 30;
     constexpr long several = 2;
+    const auto begins_there = [&](size_t i) {
+      return &lines_[i] != &line && same_frame(line, lines_[i]) &&
+             std::abs(lines_[i].left - line.left) < 0.1 * line.size;
+    };
+    const auto own_ones = std::ranges::count_if(own, begins_there);
     const auto lines = near(line.base, line.base, around * line.size);
-    return std::ranges::count_if(lines, [&](size_t i) {
-             return &lines_[i] != &line && same_frame(line, lines_[i]) &&
-                    std::abs(lines_[i].left - line.left) < 0.1 * line.size;
-           }) >= several;
+    return std::ranges::count_if(lines, begins_there) - own_ones >= several ||
+           2 * own_ones > static_cast<long>(own.size());
   }
 
   Alignment alignment_of(const Paragraph& paragraph, double size) const {
@@ -1003,7 +1009,7 @@ class Finder {
         first.right - rightmost > long_line * size)
       return Alignment::Left;
     if (agree(right) && first_agrees(right))
-      return begins_column(lines_[paragraph.lines[1]]) ? Alignment::Left : Alignment::Right;
+      return begins_column(second, paragraph.lines) ? Alignment::Left : Alignment::Right;
     return Alignment::Left;
   }
 
@@ -1218,22 +1224,36 @@ class Finder {
            });
   }
 
+  /// Exactly the same ones in all of several lines: their ends meet by accident.
+  bool has_even_gaps(const Paragraph& paragraph) const {
+    constexpr double exact = 0.004;
+    constexpr size_t several = 3;
+    std::vector<double> gaps;
+    for (const size_t i : paragraph.lines)
+      if (const double gap = word_gap_of(lines_[i]); gap > 0) gaps.push_back(gap);
+    if (gaps.size() < several) return false;
+    const auto [least, most] = std::ranges::minmax(gaps);
+    return most - least < exact * lines_[paragraph.lines[0]].size;
+  }
+
   /// The gaps of two lines are exactly the same, and no other line ends where the first one does:
   /// nothing has made it fill the column.
   bool is_ragged_pair(const Paragraph& paragraph) const {
     if (paragraph.lines.size() != 2) return false;
     constexpr double exact = 0.004;
-    const Line &first = lines_[paragraph.lines[0]], &last = lines_[paragraph.lines[1]];
-    const double gap = word_gap_of(first), usual = word_gap_of(last);
+    const Line& first = lines_[paragraph.lines[0]];
+    const double gap = word_gap_of(first), usual = natural_gap(paragraph.lines[1]);
     return gap > 0 && usual > 0 && std::abs(gap - usual) < exact * first.size &&
            !others_end_at(first.right, paragraph, exact);
   }
 
-  /// None is justified, and at least one has the same font.
-  bool longer_ones_are_ragged(const Paragraph& pair, const std::vector<Paragraph>& all) const {
+  /// None is justified, and at least one has the same font. So has another pair, as in a table.
+  bool others_are_ragged(const Paragraph& pair, const std::vector<Paragraph>& all) const {
     size_t ragged = 0;
     for (const Paragraph& other : all) {
-      if (other.lines.size() <= pair.lines.size()) continue;
+      const bool is_pair = other.lines.size() == pair.lines.size() && &other != &pair &&
+                           !other.ends_early[0] && other.alignment == Alignment::Left;
+      if (other.lines.size() <= pair.lines.size() && !is_pair) continue;
       if (other.alignment == Alignment::Justify) return false;
       ragged += other.alignment == Alignment::Left &&
                 entries_[other.lines[0]].font == entries_[pair.lines[0]].font;
@@ -1420,6 +1440,12 @@ class Finder {
     const bool is_vague = paragraph.lines.size() == 2 && !paragraph.has_edge;
     if ((paragraph.alignment == Alignment::Center || is_vague) &&
         (is_address(line.text) || is_address(next.text)))
+      return true;
+    // Links have a colour of their own.
+    const auto colour_of = [&](size_t glyph) -> const std::string& {
+      return page_.shown[page_.glyphs[glyph].shown].fill;
+    };
+    if (is_address(next.text) && colour_of(line.glyphs.back()) != colour_of(next.glyphs.front()))
       return true;
     // Behind the first, only a line that begins on purpose is indented.
     const bool is_first = &line == &lines_[paragraph.lines[0]];
