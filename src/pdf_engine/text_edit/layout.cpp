@@ -115,6 +115,12 @@ class Flow {
     if (setting_.lines == 1 && !setting_.anew &&
         room_.is_header_above(left, last, setting_.leading))
       return false;
+    // The white between two paragraphs is all that parts them.
+    const double left_edge = setting_.rest_left.value_or(rows_.front().left);
+    if (setting_.wraps && !setting_.anew &&
+        room_.runs_into_next(left_edge, last, setting_.leading) &&
+        !room_.runs_into_next(left_edge, old, setting_.leading))
+      return false;
     // Nearly as far from what follows as the lines are from each other: their boxes are 0.9 high.
     constexpr double close = 0.95, height = 0.9, closest = 0.3;
     double below = std::max(close * setting_.leading - height * setting_.size, 0.);

@@ -14,6 +14,31 @@ namespace walk = content::walk;
 using walk::Operation;
 using walk::Stream;
 
+/// Some programs show the end of a line, too, or other signs that control something.
+std::u32string text_of(const ShownFont& font, uint32_t code) {
+  std::u32string text = font.text(code);
+  const bool is_control = code < ' ';
+  const bool is_plain =
+      font.kind() == ShownFont::Kind::Type1 || font.kind() == ShownFont::Kind::TrueType;
+  const bool is_readable = !font.text('a').empty();
+  if (text.empty() && is_control && is_plain && is_readable && font.glyph_name(code).empty())
+    text = U" ";
+  return text;
+}
+
+/// Most letters begin long before the one in front of them has ended: their widths are wrong, and
+/// nobody knows which of them are words.
+bool lie_over_each_other(const ShownText& shown, std::span<const Glyph> glyphs) {
+  constexpr double close = 0.4;
+  constexpr size_t fewest = 10;
+  size_t covered = 0, apart = 0;
+  for (size_t i = 1; i < glyphs.size(); ++i) {
+    const double distance = dot(shown.along, glyphs[i].origin - glyphs[i - 1].origin);
+    if (distance > 0) ++(distance < close * glyphs[i - 1].width ? covered : apart);
+  }
+  return covered > fewest && covered > 2 * apart;
+}
+
 /// Type 3 fonts choose their own units, so their size says nothing: their letters' widths do.
 double size_of_letters(const ShownText& shown, std::span<const Glyph> glyphs) {
   static const auto* measures = pdf::fonts::load_builtin_font({});
@@ -120,7 +145,7 @@ class Reader : public walk::Visitor {
                               ? font.width(glyph.code.value) * shown.state.size * shown.state.scale
                               : glyph.advance;
       page_.glyphs.push_back({page_.shown.size(), glyph.code, glyph.at, glyph.advance,
-                              glyph.spacing, font.text(glyph.code.value), text.origin(glyph),
+                              glyph.spacing, text_of(font, glyph.code.value), text.origin(glyph),
                               std::abs(wide) * shown.unit});
     }
     shown.end = page_.glyphs.size();
@@ -221,7 +246,8 @@ class Reader : public walk::Visitor {
           letters.insert(letters.end(), first + static_cast<long>(shown.first),
                          first + static_cast<long>(shown.end));
       }
-      const double size = size_of_letters(page_.shown[texts.front()], letters);
+      const ShownText& like = page_.shown[texts.front()];
+      const double size = lie_over_each_other(like, letters) ? 0 : size_of_letters(like, letters);
       for (const size_t i : texts) page_.shown[i].size = size;
     }
   }

@@ -534,6 +534,7 @@ double Room::left_end(double base, double from, double wanted) const {
 
 bool Room::is_in_middle(double base, double left, double right) const {
   constexpr double farthest = 8, exact = 0.35;
+  if (begins_column(base, left)) return false;
   const double before = left - left_end(base, left, -INFINITY);
   const double after = right_end(base, right, INFINITY) - right;
   return std::max(before, after) < farthest * size_ && std::abs(before - after) < exact * size_;
@@ -563,16 +564,20 @@ bool Room::is_free(double left, double right, double bottom, double top) const {
 }
 
 bool Room::is_header_above(double left, double last, double leading) const {
+  const Line& own = lines_[paragraph_.lines[0]];
+  const auto stands_above = [&](const Line& line) {
+    return dot(line.along, own.along) > 0.99 && line.base > own.base + 0.5 * size_;
+  };
+  return std::ranges::none_of(lines_, stands_above) && runs_into_next(left, last, leading);
+}
+
+bool Room::runs_into_next(double left, double last, double leading) const {
   constexpr double close = 1.25, exact = 0.1;
   const auto font_of = [&](const Line& line) {
     return pdf::fonts::family_key(
         page_.shown[page_.glyphs[line.glyphs[0]].shown].state.font->name());
   };
   const Line& own = lines_[paragraph_.lines[0]];
-  const auto stands_above = [&](const Line& line) {
-    return dot(line.along, own.along) > 0.99 && line.base > own.base + 0.5 * size_;
-  };
-  if (std::ranges::any_of(lines_, stands_above)) return false;
   return std::ranges::any_of(lines_, [&](const Line& line) {
     const double below = last - line.base;
     return dot(line.along, own.along) > 0.99 && below > 0 && below < close * leading &&
@@ -661,6 +666,20 @@ bool Room::ends_column(double base, double right) const {
   for (const Line& line : lines_) {
     if (line.hidden || dot(line.along, lines_[paragraph_.lines[0]].along) < 0.99 ||
         std::abs(line.right - right) > exact * size_ || is_typewritten(page_, line))
+      continue;
+    const double distance = line.base - base;
+    above |= distance > 0.5 * size_ && distance < directly * size_;
+    below |= distance < -0.5 * size_ && distance > -directly * size_;
+  }
+  return above && below;
+}
+
+bool Room::begins_column(double base, double left) const {
+  constexpr double directly = 2.5, slack = 0.05;
+  bool above = false, below = false;
+  for (const Line& line : lines_) {
+    if (line.hidden || dot(line.along, lines_[paragraph_.lines[0]].along) < 0.99 ||
+        std::abs(line.left - left) > slack * size_)
       continue;
     const double distance = line.base - base;
     above |= distance > 0.5 * size_ && distance < directly * size_;
