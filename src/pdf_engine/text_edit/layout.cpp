@@ -763,6 +763,11 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
         return try_each({{0.9, margin}}, how);
       }))
     return {};
+  // Names and addresses at the right edge were broken by hand.
+  constexpr size_t a_few = 4;
+  if (setting.alignment == Alignment::Right && setting.lines > 1 && setting.lines <= a_few &&
+      !setting.anew && !setting.may_overlap && grow_each(rows, dropped, setting, stay_in_margin))
+    return {};
   auto result = try_all(setting);
   if (result || setting.anew) return result;
   if (setting.wraps && has_new_number(rows.front())) {
