@@ -1244,7 +1244,7 @@ class Finder {
     const double size = lines_[paragraph.lines[0]].size;
     const size_t same = common_edge(gaps, exact * size).second;
     // Or the distance between letters was changed.
-    constexpr double one_place = 0.02;
+    constexpr double one_place = 0.005;
     std::vector<double> ends;
     for (const size_t i : paragraph.lines) ends.push_back(lines_[i].right);
     return same >= several && 2 * same > paragraph.lines.size() &&
