@@ -549,6 +549,12 @@ class Flow {
     return word.joined ? 0.1 * setting_.size : word.gap;
   }
 
+  /// Closer together, two words would be one.
+  double least_gap(const Word& word) const {
+    constexpr double legible = 0.17;
+    return word.joined ? 0 : std::min(0.8 * stretch_of(word), legible * setting_.size);
+  }
+
   /// How many words of the part fit into `width`, if the gaps may shrink.
   size_t count_fitting(const Row& row, const Part& part, double width) const {
     double words = 0, gaps = 0, narrowest = 0;
@@ -558,9 +564,7 @@ class Flow {
       if (i > part.first) {
         const double gap = stretch_of(row.words[i]);
         words += row.words[i].gap - gap, gaps += gap;
-        // Closer together they would be one word.
-        constexpr double legible = 0.17;
-        if (!row.words[i].joined) narrowest += std::min(0.8 * gap, legible * setting_.size);
+        narrowest += least_gap(row.words[i]);
       }
       if (words + std::max(least * gaps, narrowest) > width + 0.08 * setting_.size) {
         while (i > part.first && row.words[i].bound) --i;
@@ -610,9 +614,25 @@ class Flow {
       double own = factor_for(kept, later);
       if (own > 0.85 && own < 1.25) first = start, factor = own, x = before.left + before.width;
     }
+    // Where East Asian letters can come closer, words do not grow together.
+    const auto gap_of = [&](const Word& word) {
+      return std::max(factor * stretch_of(word), std::min(stretch_of(word), least_gap(word)));
+    };
+    double letters = 0, rest = 0;
+    for (size_t i = std::max(first, part.first + 1); i < part.end; ++i) {
+      const Word& word = row.words[i];
+      rest += factor * stretch_of(word) - (word.joined ? 0 : gap_of(word));
+      if (word.joined) letters += stretch_of(word);
+    }
     for (size_t i = first; i < part.end; ++i) {
       Word& word = row.words[i];
-      if (i > part.first) x += word.gap + (factor - 1) * stretch_of(word);
+      if (i > part.first) {
+        const double stretch = stretch_of(word);
+        x += word.gap - stretch;
+        x += letters == 0  ? factor * stretch
+             : word.joined ? rest / letters * stretch
+                           : gap_of(word);
+      }
       word.left = x;
       x += word.width;
     }
