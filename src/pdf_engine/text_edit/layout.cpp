@@ -117,8 +117,7 @@ class Flow {
       return false;
     // The white between two paragraphs is all that parts them.
     const double left_edge = setting_.rest_left.value_or(rows_.front().left);
-    if (setting_.wraps && !setting_.anew &&
-        room_.runs_into_next(left_edge, last, setting_.leading) &&
+    if (!setting_.anew && room_.runs_into_next(left_edge, last, setting_.leading) &&
         !room_.runs_into_next(left_edge, old, setting_.leading))
       return false;
     // Nearly as far from what follows as the lines are from each other: their boxes are 0.9 high.

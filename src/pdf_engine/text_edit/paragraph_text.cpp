@@ -295,7 +295,8 @@ bool RowBuilder::is_divided(const Line& line, double from, double to) const {
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const double slack = 0.05 * line.size;
   return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
-    if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge)
+    if (obstacle.unseen ||
+        (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge))
       return false;
     const pdf::Rect box = content::bounds(turn, obstacle.box);
     return box.height() > line.size && box.left > from - slack && box.right < to + slack &&
@@ -770,7 +771,8 @@ double RowBuilder::usual_gap(bool joined) const {
   if (gaps.size() < 2) {
     // The gap behind the number of a line is the one that stays there.
     const bool is_second = rows_.back().words.size() == 2;
-    return gaps.size() == 1 && (is_second || gaps[0] > narrowest * blank) && gaps[0] < widest * blank
+    return gaps.size() == 1 && (is_second || gaps[0] > narrowest * blank) &&
+                   gaps[0] < widest * blank
                ? gaps[0]
                : blank;
   }

@@ -979,7 +979,10 @@ class Finder {
   Alignment alignment_of(const Paragraph& paragraph, double size) const {
     size_t count = paragraph.lines.size();
     const auto is_code = [&](size_t line) { return entries_[line].is_code; };
-    if (std::ranges::all_of(paragraph.lines, is_code) || has_marker(lines_[paragraph.lines[0]]) ||
+    const auto has_one_width = [&](size_t line) { return entries_[line].has_one_width; };
+    if ((std::ranges::any_of(paragraph.lines, is_code) &&
+         std::ranges::all_of(paragraph.lines, has_one_width)) ||
+        has_marker(lines_[paragraph.lines[0]]) ||
         hangs_behind_marker(lines_[paragraph.lines[0]], lines_[paragraph.lines[1]]))
       return Alignment::Left;
     auto agree = [&](auto edge) {
@@ -1053,6 +1056,7 @@ class Finder {
                          (own_same + 1 == count && is_stretched(paragraph) &&
                           (count > 2 || agreeing > 0 || others_end_at(own_edge, paragraph) ||
                            is_stretched(paragraph, 0.08))) ||
+                         (own_same + 1 == count && count > 4 && have_different_gaps(paragraph)) ||
                          ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph));
     if (is_sure) edge = own_edge;
     // Nobody divides a word where there is more room.
@@ -1240,7 +1244,9 @@ class Finder {
     constexpr size_t several = 3;
     std::vector<double> gaps;
     for (const size_t i : paragraph.lines)
-      if (const double gap = word_gap_of(lines_[i]); gap > 0) gaps.push_back(gap);
+      if (const double gap = i == paragraph.lines.back() ? natural_gap(i) : word_gap_of(lines_[i]);
+          gap > 0)
+        gaps.push_back(gap);
     const double size = lines_[paragraph.lines[0]].size;
     const size_t same = common_edge(gaps, exact * size).second;
     // Or the distance between letters was changed.

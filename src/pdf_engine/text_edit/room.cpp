@@ -121,15 +121,23 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   find_borders(own);
   double crossing = 0;
   std::vector<pdf::Rect> pattern;
+  std::vector<pdf::Rect> dashes;        // right below the text,
+  std::set<int64_t> heights_of_dashes;  // and beside it
+  constexpr double exact = 4;
   auto add = [&](const pdf::Rect& on_page, bool is_area, double part = 1) {
     const pdf::Rect box = content::bounds(turn, on_page);
     // What the text already stands on is its background, or its underline.
     bool under_text = box.left < own.right && box.right > own.left && box.bottom < own.top &&
                       box.top > own.bottom - 0.3 * size_;
     // But no more text goes below a line that is much longer.
+    const Line& last = lines[paragraph.lines.back()];
     if (under_text && !is_area && box.width() > box.height() && box.top < own.bottom &&
-        (box.left < own.left - size_ || box.right > own.right + size_))
+        (box.left < last.left - size_ || box.right > last.right + size_))
       above_.push_back(box);
+    if (!is_area && box.width() > box.height() && box.width() < size_) {
+      if (under_text && box.top < own.bottom) dashes.push_back(box);
+      if (!under_text) heights_of_dashes.insert(std::llround(exact * box.bottom));
+    }
     const bool is_own = std::ranges::any_of(own_rules, [&](const pdf::Rect& rule) {
       constexpr double slack = 0.1;
       return rule.left < on_page.left + slack && rule.right > on_page.right - slack &&
@@ -148,6 +156,9 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
       add(obstacle.box,
           obstacle.kind == Obstacle::Kind::Picture || obstacle.kind == Obstacle::Kind::Field);
   for (const pdf::Rect& piece : page.drawings) add(piece, false, 0.2);
+  // A dashed line that is longer than the text.
+  for (const pdf::Rect& dash : dashes)
+    if (heights_of_dashes.contains(std::llround(exact * dash.bottom))) above_.push_back(dash);
   // Squared paper, or a pattern.
   constexpr double many = 3;
   if (crossing < many) return;
@@ -578,11 +589,18 @@ bool Room::runs_into_next(double left, double last, double leading) const {
         page_.shown[page_.glyphs[line.glyphs[0]].shown].state.font->name());
   };
   const Line& own = lines_[paragraph_.lines[0]];
+  const auto is_parted = [&](double base) {
+    return std::ranges::any_of(drawn_, [&](const Drawn& it) {
+      return !it.is_area && it.box.width() > it.box.height() && it.box.top < last + size_ &&
+             it.box.bottom > base && it.box.left < left + size_ && it.box.right > left + size_;
+    });
+  };
   return std::ranges::any_of(lines_, [&](const Line& line) {
     const double below = last - line.base;
     return dot(line.along, own.along) > 0.99 && below > 0 && below < close * leading &&
            std::abs(line.left - left) < exact * size_ &&
-           std::abs(line.size - size_) < exact * size_ && font_of(line) == font_of(own);
+           std::abs(line.size - size_) < exact * size_ && font_of(line) == font_of(own) &&
+           !is_parted(line.base);
   });
 }
 
@@ -641,6 +659,11 @@ bool Room::holds(size_t glyph) const {
     constexpr double follows = 0.35;
     if (box.hangs && *box.base > base && distance < deepest_sign * size_ &&
         left > box.box.right - nearest * size_ && left < box.box.right + follows * size_)
+      return true;
+    // A degree sign or a mark stands raised right behind it.
+    constexpr double small = 0.8, touches = 0.15;
+    if (box.box.height() < small * size_ && *box.base > base + touches * size_ &&
+        distance < farthest * size_ && std::abs(box.box.left - right) < touches * size_)
       return true;
     // Or it lies on the letter, as "c" in its circle.
     if (distance <= nearest * size_)
