@@ -236,6 +236,7 @@ class Reader : public walk::Visitor {
       if (shown.state.font->kind() == ShownFont::Kind::Type3 && said < largest)
         fonts[{shown.state.font.get(), std::llround(said)}].push_back(i);
     }
+    std::vector<std::vector<size_t>> only_signs;
     for (const auto& [font, texts] : fonts) {
       constexpr size_t enough = 2000;
       std::vector<Glyph> letters;
@@ -249,7 +250,31 @@ class Reader : public walk::Visitor {
       const ShownText& like = page_.shown[texts.front()];
       const double size = lie_over_each_other(like, letters) ? 0 : size_of_letters(like, letters);
       for (const size_t i : texts) page_.shown[i].size = size;
+      if (std::ranges::none_of(letters, [](const Glyph& it) {
+            return it.text.size() == 1 && u_isalnum(static_cast<UChar32>(it.text[0]));
+          }))
+        only_signs.push_back(texts);
     }
+    for (const auto& texts : only_signs) shrink_signs(texts);
+  }
+
+  /// How wide a quotation mark is tells little: it is not much larger than the letters beside it.
+  void shrink_signs(const std::vector<size_t>& texts) {
+    constexpr double larger = 1.5, same = 0.1;
+    for (const size_t i : texts)
+      for (const size_t beside : {i - 1, i + 1}) {
+        if (beside >= page_.shown.size() || page_.shown[beside].first >= page_.shown[beside].end)
+          continue;
+        const ShownText &sign = page_.shown[i], &text = page_.shown[beside];
+        const Place up{-sign.along.y, sign.along.x};
+        const Place step = page_.glyphs[sign.first].origin - page_.glyphs[text.first].origin;
+        if (text.state.font == sign.state.font || sign.size < larger * text.size ||
+            std::abs(dot(up, step)) > same * text.size)
+          continue;
+        const double size = text.size;
+        for (const size_t other : texts) page_.shown[other].size = size;
+        return;
+      }
   }
 
   /// Boxes lie over their shadows.
@@ -270,7 +295,7 @@ class Reader : public walk::Visitor {
   }
 
  private:
-  static constexpr double thickest_rule = 2, shortest_rule = 3;
+  static constexpr double thickest_rule = 2, shortest_rule = 2.5;
   static constexpr size_t most_rules = 20000;  // maps have more, and no tables
 
   static std::vector<Place> outline_of(const walk::Path& path) {

@@ -21,10 +21,11 @@ std::string stream(std::string_view content, std::string_view entries = "") {
 std::string page(std::string_view content, int rotate = 0) {
   return pdf::small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>",
-       fmt::format(
-           "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
-           "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R >> /XObject << /Im 6 0 R >> >> >>",
-           rotate),
+       fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
+                   "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R >> "
+                   "/XObject << /Im "
+                   "6 0 R >> >> >>",
+                   rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
        stream("\xff",
@@ -33,7 +34,17 @@ std::string page(std::string_view content, int rotate = 0) {
        "<< /Type /Font /Subtype /Type0 /BaseFont /STSong-Light /Encoding /UniGB-UCS2-H "
        "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 /BaseFont /STSong-Light "
        "/CIDSystemInfo << /Registry (Adobe) /Ordering (GB1) /Supplement 0 >> /DW 1000 >>] >>",
-       "<< /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding /WinAnsiEncoding >>"});
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding /WinAnsiEncoding >>",
+       // Its capitals say that they are small letters, too.
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding /ToUnicode "
+       "10 0 R >>",
+       stream("1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfrange <41> <5a> <0061> "
+              "<61> <7a> <0061> endbfrange"),
+       // Nothing but a quotation mark.
+       "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix [0.001 0 0 0.001 0 0] "
+       "/FirstChar 39 /LastChar 39 /Widths [600] /Resources << >> /Encoding << /Differences [39 "
+       "/quotesingle] >> /CharProcs << /quotesingle 12 0 R >> >>",
+       stream("600 0 d0 250 400 100 300 re f")});
 }
 
 class EditPage : public ::testing::Test {
@@ -140,6 +151,19 @@ TEST_F(EditPage, RaggedLinesThatEndAlikeStayRagged) {
       "(quickly a and april thirteen) Tj ET");
   ASSERT_EQ(texts->texts().size(), 2u);
   EXPECT_EQ(texts->texts()[1].alignment, Alignment::Left);
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
+      "(through victory glass though april thirteen all) Tj T* (clocks thirteen doors it) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+}
+
+TEST_F(EditPage, ANumberInASentenceBeginsNoItem) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day, as told in section) Tj T* "
+      "(4.11.  The clocks were striking thirteen.) Tj ET");
+  EXPECT_THAT(rows({.new_text = "It was a very bright cold day, as told in section 4.11. The "
+                                "clocks were striking thirteen."}),
+              ::testing::Contains(::testing::HasSubstr("section 4.11. ")));
 }
 
 TEST_F(EditPage, ColumnsAreTextsOfTheirOwn) {
@@ -234,6 +258,33 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "I saw you starting for another wonderful long way, and all of us\nYou were not alone on "
        "it, as I saw from the old garden "
        "wall.\nNobody has seen you since, except for those who never talk."},
+      {"diamonds in front of items",
+       "BT /C 10 Tf 20 300 Td <2666> Tj /F 10 Tf 14 0 Td (The network, and all that is in it) Tj "
+       "/C 10 Tf -14 -12 Td <2666> Tj /F 10 Tf 14 0 Td (the clocks, and all that they strike) Tj "
+       "ET",
+       "\u2666 The network, and all that is in it"},
+      {"notes that count on",
+       "BT /F 10 Tf 12 TL 20 300 Td (10The first page about all of it) Tj T* (11the second page "
+       "about all of it) Tj ET",
+       "10The first page about all of it"},
+      {"names in another font in front of what they are",
+       "BT /M 10 Tf 20 300 Td (garden) Tj /F 10 Tf 40 0 Td (where all of the trees are) Tj /M 10 "
+       "Tf -40 -12 Td (gardenhouse) Tj /F 10 Tf 40 -12 Td (where nobody is at all) Tj ET",
+       "garden where all of the trees are"},
+      {"formulas in the rows of a table",
+       "BT /F 10 Tf 20 300 Td (First) Tj 70 0 Td (z = a + b - c + d + e - f + g - h + i) Tj -70 "
+       "-12 Td (And then) Tj 70 0 Td (the sum of z) Tj ET",
+       "the sum of z"},
+      {"short pieces of words in a narrow cell",
+       "BT /F 10 Tf 12 TL 20 300 Td (It is) Tj T* (pro-) Tj T* (hib-) Tj T* (ited) Tj ET",
+       "It is prohibited"},
+      {"a quotation mark from a font of its own",
+       "BT /M 10 Tf 20 300 Td (use ) Tj /Q 10 Tf (') Tj /M 10 Tf (all) Tj /Q 10 Tf (') Tj ET",
+       "use 'all'"},
+      {"a list inside of an item",
+       "BT /F 10 Tf 20 300 Td (\\226 The house is open on every day, except:) Tj 20 -12 Td "
+       "(\\225 on the other days) Tj ET",
+       "\u2022 on the other days"},
       {"a font that calls its hyphen a soft one", "BT /F 10 Tf 20 300 Td (a well\\255known) Tj ET",
        "a well-known"},
   };
@@ -385,6 +436,25 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
             "20 All 34 Trees........ 84 17");
 }
 
+TEST_F(EditPage, EquationsStayBelowEachOther) {
+  open("BT /F 10 Tf 50 300 Td (a + b = c) Tj 16.96 -14 Td (a = c + d) Tj ET");
+  EXPECT_EQ(places("a = c + d", "a + b = c + d"), "50 a 58 + 67 b 75 = 84 c 92 + 100 d");
+}
+
+TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
+  open("BT /S 10 Tf 20 300 Td (ABBA) Tj 0 -50 Td (abba abba) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "abba", {.new_text = "baab"}}), "");
+  const auto capitals = std::ranges::count_if(texts->model().page.glyphs,
+                                              [](const Glyph& it) { return it.code.value < 'a'; });
+  EXPECT_EQ(capitals, 5) << "and a blank";
+
+  open(
+      "BT /F 10 Tf 20 300 Td (o) Tj 6.56 0 Td (p) Tj 6.56 0 Td (e) Tj 6.56 0 Td (n) Tj 6.56 0 Td "
+      "(e) Tj 6.56 0 Td (d) Tj ET");
+  const auto row = need(texts->set({.new_text = "one"})).rows.at(0);
+  EXPECT_NEAR(row.letters[1].x - row.letters[0].right, 1, 0.1);
+}
+
 TEST_F(EditPage, RulesTellWhereATextStands) {
   const std::string rule = " 20 296 m 280 296 l S";
   for (const auto& [x, alignment] :
@@ -397,7 +467,8 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
     std::string_view what, drawing;
     Alignment alignment;
   } cases[] = {
-      {"above the mark of an axis", "31.1 312 m 31.1 316 l S", Alignment::Center},
+      {"above the mark of an axis", "31.1 312 m 31.1 314.7 l S", Alignment::Center},
+      {"below an axis and its numbers", "1.1 340 m 61.1 340 l S", Alignment::Center},
       {"in front of the mark of an axis", "45 303.5 m 49 303.5 l S", Alignment::Right},
       {"in a box", "10 290 42.2 25 re S", Alignment::Center},
       {"in a circle", "10 303 m 10 331 52.2 331 52.2 303 c 52.2 275 10 275 10 303 c S",
@@ -434,6 +505,15 @@ TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
       "which) Tj 90 0 Td (struck) Tj ET");
   EXPECT_THAT(rows({.new_text = "It was a cold day in April, and the clocks which"}),
               ElementsAre("20 100 It was a cold day in April, and the ", "20 112 clocks which"));
+  // Lines at the right, and in the middle, where they have no more room.
+  open("BT /F 10 Tf 180 300 Td (The garden of all) Tj 22.8 -12 Td (Version two) Tj ET");
+  EXPECT_THAT(rows({.new_text = "The garden and house of all Version two"}),
+              ElementsAre(::testing::HasSubstr(" 100 The garden and house of all "),
+                          ::testing::HasSubstr(" 112 Version two")));
+  open("BT /F 20 Tf 39.38 300 Td (A heading across a page) Tj ET");
+  const auto heading = rows({.new_text = "A heading across a page that is narrow"});
+  ASSERT_EQ(heading.size(), 2u);
+  EXPECT_GT(std::stoi(heading[1]), 80) << heading[1];
   // The line of a word that goes stays empty.
   open("BT /F 10 Tf 12 TL 20 300 Td (Call:) Tj T* (the second, longer line of it) Tj ET");
   EXPECT_THAT(rows({.new_text = "\nthe second, longer line of it"}),
