@@ -199,6 +199,7 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
   }
   auto byte = [&](size_t character) { return bytes[std::min(character, bytes.size() - 1)]; };
 
+  const Text& text = texts_[wish.text];
   Setting setting;
   setting.covers_text_below =
       wish.may_overlap && covers_text(model_, wish.text, set.rows, edit.move, true);
@@ -206,7 +207,7 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
                      frame.up.y,    edit.move.x,   edit.move.y};
   for (const SetText::Moved& moved : set.attached) {
     if (moved.old && moved.old->kind == Attached::Kind::Link) continue;
-    Colour colour = wish.colour.value_or(texts_[wish.text].colour);
+    Colour colour = wish.colour.value_or(text.colour);
     const std::string ground = moved.old ? model_.page.rules[moved.old->index].ground : "";
     if (!ground.empty())
       colour = seen_colour(ground);
@@ -216,9 +217,13 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
     for (const pdf::Rect& box : moved.places)
       setting.rules.push_back({to_shown(content::bounds(place, box)), colour});
   }
+  const Alignment alignment = wish.alignment.value_or(text.alignment);
+  const float side = alignment == Alignment::Center ? 0.5f : alignment == Alignment::Right ? 1 : 0;
   std::vector<Row>& rows = setting.rows;
   for (const text_edit::Row& from : set.rows) {
     Row& row = rows.emplace_back();
+    // Where typing begins in an empty one.
+    row.right = text.box.x + side * text.box.width + wish.moved.x;
     Place base = frame.place(from.left, from.base) + edit.move;
     row.baseline = shown_.to_shown(base.x, base.y).y;
     row.wraps = !from.ends_early;

@@ -103,7 +103,10 @@ class Flow {
   /// What lies below the paragraph stays where it is.
   bool has_room_below() const {
     if (rows_.empty() || old_bases_.empty()) return true;
-    double last = rows_.back().base, old = old_bases_.back();
+    const auto lowest = std::ranges::find_if(rows_.rbegin(), rows_.rend(),
+                                             [](const Row& row) { return !row.words.empty(); });
+    if (lowest == rows_.rend()) return true;
+    double last = lowest->base, old = old_bases_.back();
     if (last > old - 0.1 * setting_.size || setting_.may_overlap) return true;
     double left = INFINITY, right = -INFINITY;
     for (const Row& row : rows_) {
@@ -171,11 +174,9 @@ class Flow {
     });
   }
 
-  /// Its words have gone, and the line breaks around it are still there: others stay in their
-  /// place.
+  /// Nothing stands between two line breaks: others keep their distance.
   bool is_empty_line(size_t i) const {
-    return !setting_.anew && rows_[i].index != nothing && rows_[i].ends_early &&
-           i + 1 < rows_.size() && (i == 0 || rows_[i - 1].ends_early);
+    return rows_[i].ends_early && (i == 0 || rows_[i - 1].ends_early);
   }
 
   // --- From row to row ---------------------------------------------------------------------------
@@ -515,6 +516,14 @@ class Flow {
                             alone ? -INFINITY : std::min(setting_.left, row.left));
     if (setting_.alignment == Alignment::Center) {
       if (!alone) return column;
+      if (row.index == nothing) {
+        // It has no ends of its own yet, only the middle that it shares with the others.
+        const double middle = (setting_.left + setting_.right) / 2;
+        const double side =
+            std::min(room_.right_end(row.base, middle, std::max(way_.margin, middle)) - middle,
+                     middle - room_.left_end(row.base, middle, -INFINITY));
+        return left + std::max(2 * side, setting_.may_overlap ? setting_.right - setting_.left : 0);
+      }
       const double margin = std::max(way_.margin, row.right);
       double side = std::min(room_.right_end(row.base, row.right, margin) - row.right,
                              row.left - room_.left_end(row.base, row.left, -INFINITY));

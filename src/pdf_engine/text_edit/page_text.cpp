@@ -137,13 +137,14 @@ class Reader : public walk::Visitor {
     if (path.is_filled())
       add_cover(path.box(), path.operation.state.clip, is_colour, outline_of(path));
     constexpr double highest_shade = 60;
-    if (const pdf::Rect box = path.box();
-        is_colour && box.width() > thickest_rule && box.height() > thickest_rule &&
-        std::min(box.width(), box.height()) < highest_shade && page_.shades.size() < most_rules)
-      page_.shades.push_back(box);
     constexpr size_t fewest_sides = 9;  // a box with round corners has eight
-    if (path.parts.size() > fewest_sides && page_.shapes.size() < most_rules)
-      page_.shapes.push_back(path.box());
+    const bool may_be_letter = path.parts.size() > fewest_sides;
+    if (const pdf::Rect box = path.box();
+        is_colour && !may_be_letter && box.width() > thickest_rule &&
+        box.height() > thickest_rule && std::min(box.width(), box.height()) < highest_shade &&
+        page_.shades.size() < most_rules)
+      page_.shades.push_back(box);
+    if (may_be_letter && page_.shapes.size() < most_rules) page_.shapes.push_back(path.box());
     Place start, last;
     Obstacle::Kind kind = path.is_stroked() ? Obstacle::Kind::Rule : Obstacle::Kind::Edge;
     const bool is_seen = path.is_stroked() || is_colour;

@@ -311,6 +311,53 @@ TEST_F(EditPage, VersesAddressesAndFormulasKeepTheirLines) {
   }
 }
 
+TEST_F(EditPage, LinesBeginWhereTheTextSays) {
+  open(
+      "BT /F 12 Tf 127.0 300 Td (Jon Able) Tj -19.3 -24 Td (School of Music) Tj "
+      "-66.7 -24 Td (The Old University of the North, Scotland) Tj ET");
+  const std::string text = texts->texts()[0].text;
+  ASSERT_EQ(text, "Jon Able\nSchool of Music\nThe Old University of the North, Scotland");
+  const struct {
+    std::string old, now;
+    std::vector<std::string> rows;
+  } cases[] = {
+      {"School",
+       "The School",
+       {"127 100 Jon Able", "96 124 The School of Music",
+        "41 148 The Old University of the North, Scotland"}},
+      {"School",
+       "new\nSchool",
+       {"127 100 Jon Able", "139 124 new", "108 148 School of Music",
+        "41 172 The Old University of the North, Scotland"}},
+      {"School",
+       "\nSchool",
+       {"127 100 Jon Able", "0 124 ", "108 148 School of Music",
+        "41 172 The Old University of the North, Scotland"}},
+      {"land",
+       "land\n",
+       {"127 100 Jon Able", "108 124 School of Music",
+        "41 148 The Old University of the North, Scotland", "0 172 "}},
+      {"School of Music",
+       "",
+       {"127 100 Jon Able", "0 124 ", "41 148 The Old University of the North, Scotland"}},
+      {"Jon Able\n",
+       "",
+       {"108 100 School of Music", "41 124 The Old University of the North, Scotland"}},
+      {"Able\nSchool of",
+       "the",
+       {"113 100 Jon the Music", "41 124 The Old University of the North, Scotland"}},
+  };
+  for (const auto& it : cases) {
+    TextWish wish{.new_text = text};
+    wish.new_text.replace(text.find(it.old), it.old.size(), it.now);
+    EXPECT_EQ(rows(wish), it.rows) << it.now;
+  }
+  // And nothing stays of a line that is taken away.
+  const float top = texts->texts()[0].box.y;
+  EXPECT_EQ(apply(ReplaceWord{key(), "Jon Able", ""}), "");
+  EXPECT_NEAR(texts->texts()[0].box.y, top, 1);
+}
+
 TEST_F(EditPage, NumberedVersesBeginWhereTheirNumbersAre) {
   open(
       "BT /F 10 Tf 12 TL 40 300 Td (I saw you starting for another) Tj T* "
@@ -562,6 +609,14 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "whole) Tj ET",
        "All is well in part 2 of the whole", "All was well in part 2 of the whole",
        "20 All 34 was 54 well 74 in 85 part 105 2 113 of 124 the 141 whole"},
+      {"a title grows at both sides, whatever the indent of the lines below",
+       "BT /F 14 Tf 53.9 300 Td (Some words that make the title) Tj /F 10 Tf -8.9 -60 Td (A first "
+       "line that "
+       "begins with an indent) Tj -15 -12 Td (and one that does not, though it is as long) Tj "
+       "15 -12 Td (Another one begins with an indent) Tj 0 -12 Td (And one more begins with one) "
+       "Tj ET",
+       "Some words that make the title", "Some words that make the title now",
+       "39 Some 80 words 121 that 148 make 186 the 210 title 235 now"},
       {"a page number has room on the other side",
        "BT /F 10 Tf 20 30 Td (The text of the footer) Tj 250 0 Td (35) Tj ET", "35", "35 of 40",
        "245 35 259 of 270 40"},
