@@ -178,6 +178,7 @@ EditablePage::Drawn EditablePage::drawn(const Letter& letter, Place origin) {
   const Point across = side(size * scale, 0), up = side(0, size);
   drawn.matrix = {across.x, across.y, up.x, up.y, at.x, at.y};
   drawn.size = std::hypot(up.x, up.y);
+  drawn.outline = static_cast<float>(shown.line_width);
   return drawn;
 }
 

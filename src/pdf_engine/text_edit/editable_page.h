@@ -69,6 +69,7 @@ class EditablePage {
     FontLook look;                                  ///< of the built-in one that comes nearest
     std::shared_ptr<const LetterShape> shape = {};  ///< of a font that comes into the file
     float size = 0;
+    float outline = 0;  ///< how wide a line is around it, which makes it look bold
     /// From the letter's own space, of size 1 and upwards, to the page as it is shown.
     std::array<float, 6> matrix;
     Colour colour;

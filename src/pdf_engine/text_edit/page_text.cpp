@@ -14,6 +14,13 @@ namespace walk = content::walk;
 using walk::Operation;
 using walk::Stream;
 
+/// Of the lines that are drawn around letters.
+double outline_width(const walk::GraphicsState& state) {
+  constexpr int filled_with_outline = 2;
+  if (state.text.mode != filled_with_outline) return 0;
+  return state.matrix.turn(0, state.line_width).length();
+}
+
 /// Type 3 fonts choose their own units, so their size says nothing: their letters' widths do.
 double size_of_letters(const ShownText& shown, std::span<const Glyph> glyphs) {
   static const auto* measures = pdf::fonts::load_builtin_font({});
@@ -92,6 +99,7 @@ class Reader : public walk::Visitor {
                     .operation = std::string(operation.name),
                     .state = operation.state.text,
                     .fill = operation.state.fill,
+                    .line_width = outline_width(operation.state),
                     .matrix = text.matrix,
                     .first = page_.glyphs.size(),
                     .pen = text.end,

@@ -110,6 +110,11 @@ TEST_F(EditPage, ShowsBeforehandWhatTheFileWillSay) {
             EngineError(EngineError::Kind::PageChanged).message());
 }
 
+TEST_F(EditPage, LettersWithALineAroundThemLookBold) {
+  open("0.5 w BT /F 10 Tf 2 Tr 20 300 Td (Bold) Tj ET");
+  EXPECT_FLOAT_EQ(need(texts->set({.new_text = "Bolder"})).rows[0].drawn.back().outline, 0.5f);
+}
+
 TEST_F(EditPage, JustifiedLinesStayFull) {
   // Four lines that end at 220, and a short one.
   open(
