@@ -115,6 +115,17 @@ TEST_F(EditPage, LettersWithALineAroundThemLookBold) {
   EXPECT_FLOAT_EQ(need(texts->set({.new_text = "Bolder"})).rows[0].drawn.back().outline, 0.5f);
 }
 
+TEST_F(EditPage, LettersOnTopGiveTheirColour) {
+  const std::string word = "BT /F 10 Tf 20 300 Td (Word) Tj ET ";
+  open(word + "1 0 0 rg " + word);
+  EXPECT_EQ(texts->texts()[0].colour, (Colour{255, 0, 0}));
+  EXPECT_EQ(need(texts->set({.new_text = "Words"})).rows[0].drawn.back().colour,
+            (Colour{255, 0, 0}));
+  EXPECT_EQ(apply(ChangeText{key(), "Word", {.new_text = "Word", .colour = Colour{0, 0, 255}}}),
+            "");
+  EXPECT_EQ(texts->texts()[0].colour, (Colour{0, 0, 255}));
+}
+
 TEST_F(EditPage, JustifiedLinesStayFull) {
   // Four lines that end at 220, and a short one.
   open(
