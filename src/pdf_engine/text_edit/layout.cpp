@@ -702,10 +702,17 @@ bool join_number(Row& row) {
   return true;
 }
 
-/// "9." becomes "12." and pushes on what follows, if that has no wide gap.
-bool has_new_number(const Row& row) {
-  return row.words.size() > 1 && row.words[0].is_new && is_number(row.words[0]) &&
-         row.words[1].tab && !row.words[1].leader;
+/// "9." becomes "12." or "Note 9." and pushes on what follows.
+bool join_marker(Row& row) {
+  const auto is_tab = [](const Word& word) { return word.tab; };
+  const auto tab = std::ranges::find_if(row.words, is_tab);
+  if (tab == row.words.end() || tab->leader ||
+      std::none_of(row.words.begin(), tab, [](const Word& word) { return word.is_new; }))
+    return false;
+  const bool is_numbered = tab == row.words.begin() + 1 && is_number(row.words.front());
+  if (!is_numbered && std::ranges::count_if(row.words, is_tab) > 1) return false;
+  tab->tab = false;
+  return true;
 }
 
 /// "Test bench    43", where no other number stands: what follows goes along.
@@ -759,10 +766,7 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     return {};
   auto result = try_all(setting);
   if (result || setting.anew) return result;
-  if (setting.wraps && has_new_number(rows.front())) {
-    rows.front().words[1].tab = false;
-    if (try_all(setting)) return {};
-  }
+  if (setting.wraps && join_marker(rows.front()) && try_all(setting)) return {};
   // One or two lines hardly tell where their column ends, or that they are centred: perhaps they
   // may just grow to the right.
   constexpr size_t vague = 2;

@@ -516,6 +516,13 @@ TEST_F(EditPage, LongerItemsGoOnBelowTheirFirstWord) {
       rows({.new_text = "label What it means, in nearly a line of text that is longer now"});
   ASSERT_EQ(labelled.size(), 2u);
   EXPECT_THAT(labelled[1], ::testing::StartsWith("70 "));
+  // What comes in front of the number pushes on all of it.
+  open(
+      "BT /F 10 Tf 20 300 Td (2.) Tj 20 0 Td (It was a bright cold day in April, and) Tj "
+      "0 -12 Td (the clocks were striking thirteen.) Tj ET");
+  EXPECT_THAT(rows({.new_text = "Number " + texts->texts()[0].text}),
+              ElementsAre("20 100 Number 2. It was a bright cold day in ",
+                          "40 112 April, and the clocks were striking ", "40 124 thirteen."));
 }
 
 TEST_F(EditPage, EastAsianLinesEndBetweenLetters) {
