@@ -250,6 +250,12 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "I saw you starting for another wonderful long way, and all of us\nYou were not alone on "
        "it, as I saw from the old garden "
        "wall.\nNobody has seen you since, except for those who never talk."},
+      {"items behind bullets that were drawn",
+       "10 302 m 10 304 14 304 14 302 c 14 300 10 300 10 302 c f "
+       "10 278 m 10 280 14 280 14 278 c 14 276 10 276 10 278 c f "
+       "BT /F 10 Tf 12 TL 20 300 Td (Additional words in the first item) Tj T* (of the list) Tj T* "
+       "(Additional words in the second) Tj ET",
+       "Additional words in the first item of the list"},
       {"a font that calls its hyphen a soft one", "BT /F 10 Tf 20 300 Td (a well\\255known) Tj ET",
        "a well-known"},
   };
