@@ -103,7 +103,10 @@ class Flow {
   /// What lies below the paragraph stays where it is.
   bool has_room_below() const {
     if (rows_.empty() || old_bases_.empty()) return true;
-    double last = rows_.back().base, old = old_bases_.back();
+    const auto lowest = std::ranges::find_if(rows_.rbegin(), rows_.rend(),
+                                             [](const Row& row) { return !row.words.empty(); });
+    if (lowest == rows_.rend()) return true;
+    double last = lowest->base, old = old_bases_.back();
     if (last > old - 0.1 * setting_.size || setting_.may_overlap) return true;
     double left = INFINITY, right = -INFINITY;
     for (const Row& row : rows_) {
@@ -181,11 +184,9 @@ class Flow {
     });
   }
 
-  /// Its words have gone, and the line breaks around it are still there: others stay in their
-  /// place.
+  /// Nothing stands between two line breaks: others keep their distance.
   bool is_empty_line(size_t i) const {
-    return !setting_.anew && rows_[i].index != nothing && rows_[i].ends_early &&
-           i + 1 < rows_.size() && (i == 0 || rows_[i - 1].ends_early);
+    return rows_[i].ends_early && (i == 0 || rows_[i - 1].ends_early);
   }
 
   // --- From row to row ---------------------------------------------------------------------------
@@ -528,6 +529,14 @@ class Flow {
                             alone ? -INFINITY : std::min(setting_.left, row.left));
     if (setting_.alignment == Alignment::Center) {
       if (!alone) return column;
+      if (row.index == nothing) {
+        // It has no ends of its own yet, only the middle that it shares with the others.
+        const double middle = (setting_.left + setting_.right) / 2;
+        const double side =
+            std::min(room_.right_end(row.base, middle, std::max(way_.margin, middle)) - middle,
+                     middle - room_.left_end(row.base, middle, -INFINITY));
+        return left + std::max(2 * side, setting_.may_overlap ? setting_.right - setting_.left : 0);
+      }
       const double margin = std::max(way_.margin, row.right);
       double side = std::min(room_.right_end(row.base, row.right, margin) - row.right,
                              row.left - room_.left_end(row.base, row.left, -INFINITY));
@@ -721,10 +730,17 @@ bool join_number(Row& row) {
   return true;
 }
 
-/// "9." becomes "12." and pushes on what follows, if that has no wide gap.
-bool has_new_number(const Row& row) {
-  return row.words.size() > 1 && row.words[0].is_new && is_number(row.words[0]) &&
-         row.words[1].tab && !row.words[1].leader;
+/// "9." becomes "12." or "Note 9." and pushes on what follows.
+bool join_marker(Row& row) {
+  const auto is_tab = [](const Word& word) { return word.tab; };
+  const auto tab = std::ranges::find_if(row.words, is_tab);
+  if (tab == row.words.end() || tab->leader ||
+      std::none_of(row.words.begin(), tab, [](const Word& word) { return word.is_new; }))
+    return false;
+  const bool is_numbered = tab == row.words.begin() + 1 && is_number(row.words.front());
+  if (!is_numbered && std::ranges::count_if(row.words, is_tab) > 1) return false;
+  tab->tab = false;
+  return true;
 }
 
 /// "Test bench    43", where no other number stands: what follows goes along.
@@ -795,10 +811,7 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     return {};
   auto result = try_all(setting);
   if (result || setting.anew) return result;
-  if (setting.wraps && has_new_number(rows.front())) {
-    rows.front().words[1].tab = false;
-    if (try_all(setting)) return {};
-  }
+  if (setting.wraps && join_marker(rows.front()) && try_all(setting)) return {};
   // One or two lines hardly tell where their column ends, or that they are centred: perhaps they
   // may just grow to the right.
   constexpr size_t vague = 2;

@@ -820,6 +820,11 @@ pdf::Rect Line::box() const {
   return content::bounds(frame, {left, base - 0.25 * size, right, base + 0.9 * size});
 }
 
+size_t PageLines::seen_copy(size_t glyph) const {
+  const auto others = copies.find(glyph);
+  return others == copies.end() ? glyph : std::max(glyph, std::ranges::max(others->second));
+}
+
 PageLines find_lines(const PageText& page) {
   return Finder(page).run();
 }

@@ -39,6 +39,13 @@ bool lie_over_each_other(const ShownText& shown, std::span<const Glyph> glyphs) 
   return covered > fewest && covered > 2 * apart;
 }
 
+/// Of the lines that are drawn around letters.
+double outline_width(const walk::GraphicsState& state) {
+  constexpr int filled_with_outline = 2;
+  if (state.text.mode != filled_with_outline) return 0;
+  return state.matrix.turn(0, state.line_width).length();
+}
+
 /// Type 3 fonts choose their own units, so their size says nothing: their letters' widths do.
 double size_of_letters(const ShownText& shown, std::span<const Glyph> glyphs) {
   static const auto* measures = pdf::fonts::load_builtin_font({});
@@ -117,6 +124,7 @@ class Reader : public walk::Visitor {
                     .operation = std::string(operation.name),
                     .state = operation.state.text,
                     .fill = operation.state.fill,
+                    .line_width = outline_width(operation.state),
                     .matrix = text.matrix,
                     .first = page_.glyphs.size(),
                     .pen = text.end,
@@ -162,13 +170,14 @@ class Reader : public walk::Visitor {
     if (path.is_filled())
       add_cover(path.box(), path.operation.state.clip, is_colour, outline_of(path));
     constexpr double highest_shade = 60;
-    if (const pdf::Rect box = path.box();
-        is_colour && box.width() > thickest_rule && box.height() > thickest_rule &&
-        std::min(box.width(), box.height()) < highest_shade && page_.shades.size() < most_rules)
-      page_.shades.push_back(box);
     constexpr size_t fewest_sides = 9;  // a box with round corners has eight
-    if (path.parts.size() > fewest_sides && page_.shapes.size() < most_rules)
-      page_.shapes.push_back(path.box());
+    const bool may_be_letter = path.parts.size() > fewest_sides;
+    if (const pdf::Rect box = path.box();
+        is_colour && !may_be_letter && box.width() > thickest_rule &&
+        box.height() > thickest_rule && std::min(box.width(), box.height()) < highest_shade &&
+        page_.shades.size() < most_rules)
+      page_.shades.push_back(box);
+    if (may_be_letter && page_.shapes.size() < most_rules) page_.shapes.push_back(path.box());
     Place start, last;
     Obstacle::Kind kind = path.is_stroked() ? Obstacle::Kind::Rule : Obstacle::Kind::Edge;
     const bool is_seen = path.is_stroked() || is_colour;

@@ -160,7 +160,8 @@ RowBuilder::RowBuilder(const PageText& page, const std::vector<Line>& lines,
       text_(text),
       letters_(letters),
       style_(style),
-      hyphens_(text.hyphens) {
+      hyphens_(text.hyphens),
+      wraps_(std::ranges::count(paragraph.ends_early, false) > 0) {
   for (size_t number = 0; number < paragraph.lines.size(); ++number) {
     const Line& line = lines[paragraph.lines[number]];
     auto& words = old_words_.emplace_back();
@@ -673,6 +674,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
       size_t end = start;
       while (end < text.size() && !is_blank(text[end])) ++end;
       bool blank_follows = end < text.size() && text[end] != U'\n';
+      if (!has_row_) begin_row(change, start);
       if (!add_text(text.substr(start, end - start), anchor, style, blank_follows))
         return std::nullopt;
       start = end;
@@ -682,7 +684,10 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
     was_deletion_ = change.text.empty();
   }
   for (; next < text_.text.size(); ++next) add_old(next);
-  if (!rows_.empty()) rows_.back().ends_early = true;
+  if (!rows_.empty()) {
+    if (!has_row_) add_row();
+    rows_.back().ends_early = true;
+  }
   for (Row& row : rows_)
     if (row.edited) part_from_leaders(row);
   return std::move(rows_);
@@ -719,7 +724,26 @@ bool RowBuilder::replaces_first_word(const Change& change) const {
   return source.glyph != nothing && source.line != line_ && opens_word(change.text[0]);
 }
 
+/// New words begin a line: the one that goes on behind them, or one of their own.
+void RowBuilder::begin_row(const Change& change, size_t start) {
+  const bool goes_on = change.text.find(U'\n', start) == change.text.npos;
+  const bool has_line = change.end < text_.sources.size() && text_.text[change.end] != U'\n';
+  if (const size_t line = has_line ? text_.sources[change.end].line : line_;
+      goes_on && line != line_)
+    open_row(line).edited = true;
+  else
+    add_row();
+}
+
+/// One that the page did not have.
+void RowBuilder::add_row() {
+  const double left = rows_.back().left;
+  rows_.push_back({.left = left, .right = left, .ends_early = false, .edited = true});
+  has_row_ = true;
+}
+
 Row& RowBuilder::open_row(size_t line) {
+  has_row_ = true;
   Row& row = rows_.emplace_back();
   row.ends_early = false;
   row.index = line;
@@ -853,16 +877,19 @@ void RowBuilder::add_new_blank(bool breaks) {
   last_ = 0;
   forget_gap();
   if (!breaks) return;
+  if (!has_row_) add_row();
   rows_.back().ends_early = true;
-  Row row{
-      .left = rows_.back().left, .right = rows_.back().left, .ends_early = false, .edited = true};
-  rows_.push_back(std::move(row));
+  has_row_ = false;
 }
 
 void RowBuilder::add_old(size_t character) {
   auto [glyph, line] = text_.sources[character];
   if (glyph == nothing) {
-    if (text_.text[character] == U'\n' && !rows_.empty()) rows_.back().ends_early = true;
+    if (text_.text[character] == U'\n') {
+      if (!has_row_) open_row(line);
+      rows_.back().ends_early = true;
+      has_row_ = false;
+    }
     opens_word_ = true;
     last_ = 0;
     if (!was_deletion_) is_changed_ = false;
@@ -887,7 +914,14 @@ void RowBuilder::add_old(size_t character) {
                          text_.sources[character - 1].glyph != nothing &&
                          !rows_.back().words.empty();
     if (goes_on) rows_.back().words.back().goes_on = true;
-    if (divided || opens || goes_on) open_row(line);
+    // Where each line stands by itself, two become one when the break between them has gone.
+    const bool joins = has_row_ && opens && !divided && !wraps_;
+    if (joins)
+      joined_line_ = line_ = line;
+    else if (divided || opens || goes_on)
+      open_row(line);
+  } else if (!has_row_) {
+    add_row();
   }
   size_t index = position_++;
   if (is_rest) {
@@ -924,7 +958,7 @@ void RowBuilder::add_old(size_t character) {
     if ((before.fresh || is_changed_) && !word.text.empty())
       letter.x -= overlap_of(word.text.back(), letter_said);
   }
-  if (is_changed_) word.is_new = true, rows_.back().edited = true;
+  if (is_changed_ || line == joined_line_) word.is_new = true, rows_.back().edited = true;
   is_changed_ = was_deletion_ = false;
   word.text += source.text;
   word.width = std::max(word.width, letter.x + letter.width);

@@ -199,15 +199,17 @@ void Room::find_borders(const pdf::Rect& own) {
     }
     return count >= several && (edge == &Line::left || most - least > clearly * size_);
   };
-  bool is_full = false;
+  bool is_full = false, has_left = false;
   double left = INFINITY, right = -INFINITY;
   for (const Line* line : around_it) {
-    if (is_shared(&Line::left, line->left)) left = std::min(left, line->left);
+    // First lines may be indented: the others say where the edge is.
+    left = std::min(left, line->left);
+    has_left |= is_shared(&Line::left, line->left);
     if (!is_shared(&Line::right, line->right)) continue;
     right = std::max(right, line->right);
     is_full |= std::abs(line->right - own.right) < exact * size_;
   }
-  if (left < own.left + exact * size_) border_left_ = left;
+  if (has_left && left < own.left + exact * size_) border_left_ = left;
   if (is_full || right > own.right) border_right_ = is_full ? own.right : right;
 }
 
