@@ -75,8 +75,9 @@ class Workspace : public tool::OpenDocuments {
     return spawn(save(std::move(document), SaveTo::OwnFile));
   }
 
-  /// Asks what to do with unsaved documents that an earlier run left, if there are any.
-  void offer_recovery();
+  /// Asks what to do with unsaved documents that an earlier run left, if there are any. Files whose
+  /// changes are not brought back by that open afterwards.
+  void offer_recovery(std::vector<std::filesystem::path> then_open = {});
   /// Says so when no document can be opened at all. Otherwise the first one opens sooner.
   void start_engine() { spawn(try_engine()).detach(); }
 
@@ -163,7 +164,7 @@ class Workspace : public tool::OpenDocuments {
   bool window_may_close();
 
   // After a crash, see recovering.cpp
-  Task<void> ask_about_left_copies();
+  Task<void> ask_about_left_copies(std::vector<std::filesystem::path> then_open);
   Task<void> open_left_copy(shell::journal::Entry left);
 
   // Changing documents, see changes.cpp
