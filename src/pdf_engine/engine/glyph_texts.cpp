@@ -41,7 +41,10 @@ GlyphTexts::Glyph GlyphTexts::at(int index) {
     if (!is_half(second, 0xdc00)) return {};
     return {{static_cast<char32_t>(0x10000 + ((code - 0xd800) << 10) + (second - 0xdc00))}, 2};
   }
-  if (pdfium.FPDFText_HasUnicodeMapError(text_, index) == 1) {
+  // Old versions of Ghostscript took the "CR" that fonts of TeX call their "c" for the end of a
+  // line.
+  const bool is_line_end_in_font = code == '\r' && pdfium.FPDFText_IsGenerated(text_, index) == 0;
+  if (is_line_end_in_font || pdfium.FPDFText_HasUnicodeMapError(text_, index) == 1) {
     const FontTexts::Letter* own = own_letter(index);
     if (own && !own->text.empty()) return {own->text};
     if (own && own->is_drawing && tex_letter(code) && is_in_word(index, code))

@@ -9,6 +9,7 @@
 #include "pdf_engine/engine/bent_text.h"
 #include "pdf_engine/engine/laid_over.h"
 #include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/engine/word_gaps.h"
 
 namespace pdf_editor::engine {
 
@@ -227,6 +228,7 @@ std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& documen
   has_hyphens |= join_leaning_lines(text, letters);
   if (has_hyphens) keep_own_hyphens(letters);
   if (take_out_laid_over(text, letters)) read_along_curves(text, letters);
+  mend_blanks(text, letters);
   return letters;
 }
 

@@ -137,6 +137,12 @@ bool runs_leftwards(char32_t code) {
          (code >= 0xfe70 && code < 0xfeff);
 }
 
+Letter blank_behind(const Letter& letter) {
+  Letter blank = letter;
+  blank.code = ' ', blank.x = letter.right(), blank.width = 0;
+  return blank;
+}
+
 std::string TextLine::text() const {
   std::string text;
   text.reserve(letters.size());

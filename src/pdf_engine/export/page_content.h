@@ -50,6 +50,9 @@ struct Letter {
   bool is_blank() const { return code <= ' ' || (code >= 0x85 && engine::is_white_space(code)); }
 };
 
+/// One that the file does not have.
+Letter blank_behind(const Letter& letter);
+
 struct TextLine {
   std::vector<Letter> letters;
   /// Clockwise quarter turns from the text of the page. The letters stand as if there were none.
