@@ -108,7 +108,11 @@ class PageTreeWalk {
       resources->collect_references(tree_.inherited_resources);
     Object holder;
     const auto* list = kids ? array_of(reader_, *kids, holder) : nullptr;
-    if (!list) {
+    const auto says_pages = [&] {
+      const Object* count = dictionary->get("Count");
+      return count && reader_.resolve(*count).number().value_or(0) > 0;
+    };
+    if (!list || (list->empty() && says_pages())) {
       tree_.damaged = true;
       add_lost_kids(entry);
       return;
