@@ -131,7 +131,6 @@ Reply<PageText> page_text(EngineState& state, DocumentId id, const PageSelector&
 Reply<std::string> plain_text(EngineState& state, DocumentId id, const PageSelector& selector) {
   EngineDocument* document = TRY(state.document(id));
   auto found = TRY(resolve_page(document->pages, selector));
-  if (document->is_lost(found.entry.engine_page)) return std::string();
   const PassingPage page = TRY(document->passing_page(found.entry.engine_page));
   const PdfiumTextPage text = TRY(load_text(page));
   return text_of(read_letters(text.get(), *document, found.entry.engine_page));

@@ -41,6 +41,13 @@ std::optional<Reference> find_root(const Reader& reader) {
   return std::nullopt;
 }
 
+/// Damaged files name fonts and other objects as pages.
+bool is_something_else(const Dictionary& kid) {
+  const Object* type = kid.get("Type");
+  return type && type->name() && !type->is_name("Page") && !type->is_name("Pages") &&
+         !kid.get("Kids") && !kid.get("Contents") && !kid.get("MediaBox");
+}
+
 class PageTreeWalk {
  public:
   /// A small file can show one large object under many numbers: what is read has a limit.
@@ -85,6 +92,12 @@ class PageTreeWalk {
       // Other readers count such a kid as a page, too: the pages behind it keep their numbers.
       tree_.damaged = true;
       if (!add_lost_kids(entry) && entry.page != tree_.root) add_page(entry);
+      return;
+    }
+    if (is_something_else(*dictionary)) {
+      tree_.damaged = true;
+      entry.page = {};  // the object stays what others use it for
+      add_page(entry);
       return;
     }
     if (const Object* box = dictionary->get("MediaBox"))
