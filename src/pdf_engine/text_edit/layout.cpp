@@ -801,8 +801,10 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
         return try_each({{0.9, margin}}, how);
       }))
     return {};
-  if (setting.alignment == Alignment::Right && !setting.anew && rows.size() > 1 &&
-      grow_each(rows, dropped, setting, stay_in_margin))
+  // Names and addresses at the right edge were broken by hand.
+  constexpr size_t a_few = 4;
+  if (setting.alignment == Alignment::Right && setting.lines > 1 && setting.lines <= a_few &&
+      !setting.anew && !setting.may_overlap && grow_each(rows, dropped, setting, stay_in_margin))
     return {};
   // Others begin and end around it on purpose: it grows by itself, as long as there is room.
   if (setting.alignment == Alignment::Left && !setting.anew && !setting.has_edge &&

@@ -424,7 +424,7 @@ class Finder {
     };
     return !(is_digit(before) && is_digit(next)) &&
            std::abs(next.width - before.width) < 0.02 * before.width &&
-           std::abs(gap - before.width) < 0.02 * before.width;
+           std::abs(gap - before.width) < 0.05 * before.width;
   }
 
   /// A word in the margin, close to the text that it belongs to: each ends there, wherever it
@@ -761,6 +761,12 @@ class Finder {
     std::vector<bool> leads(line.glyphs.size());
     for (size_t start = 0, end; start < leads.size(); start = end + 1) {
       for (end = start; end < leads.size() && page_.glyphs[line.glyphs[end]].text == U".";) ++end;
+      // The one that ends a sentence is no part of them.
+      const auto left = [&](size_t i) { return left_of(page_, line, line.glyphs[i]); };
+      constexpr double farther = 1.3;
+      if (end - start > fewest &&
+          left(start + 1) - left(start) > farther * (left(start + 2) - left(start + 1)))
+        ++start;
       if (end - start >= fewest)
         std::fill(leads.begin() + static_cast<long>(start), leads.begin() + static_cast<long>(end),
                   true);

@@ -432,6 +432,9 @@ class Finder {
 
   bool fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const {
     const double gap = upper.base - lower.base;
+    // The sign of an item, with its text apart.
+    constexpr std::u32string_view signs = U"*-•◦▪\u2010–—·●○■□➢✓";
+    if (lower.text.size() == 1 && signs.find(lower.text[0]) != signs.npos) return false;
     if (is_entry(upper) || is_number_of_heading(upper) || !have_one_size(u, l) ||
         gap < 0.8 * upper.size || gap > 2.6 * upper.size ||
         !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||
@@ -1364,16 +1367,22 @@ class Finder {
            });
   }
 
-  /// Exactly the same ones in all of several lines: their ends meet by accident.
+  /// Exactly the same ones in most of several lines: their ends meet by accident. Some may have
+  /// words in another font.
   bool has_even_gaps(const Paragraph& paragraph) const {
     constexpr double exact = 0.004;
     constexpr size_t several = 3;
     std::vector<double> gaps;
     for (const size_t i : paragraph.lines)
       if (const double gap = word_gap_of(lines_[i]); gap > 0) gaps.push_back(gap);
-    if (gaps.size() < several) return false;
-    const auto [least, most] = std::ranges::minmax(gaps);
-    return most - least < exact * lines_[paragraph.lines[0]].size;
+    const double size = lines_[paragraph.lines[0]].size;
+    const size_t same = common_edge(gaps, exact * size).second;
+    // Or the distance between letters was changed.
+    constexpr double one_place = 0.005;
+    std::vector<double> ends;
+    for (const size_t i : paragraph.lines) ends.push_back(lines_[i].right);
+    return same >= several && 2 * same > paragraph.lines.size() &&
+           common_edge(ends, one_place * size).second < several;
   }
 
   /// The gaps of two lines are exactly the same, and no other line ends where the first one does:
@@ -1530,6 +1539,7 @@ class Finder {
     const auto &upper = entries_[above], &lower = entries_[line];
     if (!lower.is_typewriter) return false;
     // Full lines of a column may go on with a command.
+    if (upper.is_typewriter && lines_[above].text.back() == U'\\') return true;
     const bool is_full =
         paragraph.has_edge && !lower.has_one_width &&
         std::abs(lines_[above].right - paragraph.right) < 0.25 * lines_[above].size;
@@ -1844,15 +1854,17 @@ class Finder {
               : alignment_at_rule(line);
   }
 
-  /// Another one begins at the same place.
+  /// Another one begins at the same place, or it has a sign that nothing else has.
   bool is_item(const Line& line) const {
     constexpr double around = 5;
+    constexpr std::u32string_view bullets = U"•◦▪●○■□➢✓";
     return has_marker(line) &&
-           std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
-             const Line& other = lines_[i];
-             return &other != &line && same_frame(line, other) && has_marker(other) &&
-                    std::abs(other.left - line.left) < 0.05 * line.size;
-           });
+           (bullets.find(line.text[0]) != bullets.npos ||
+            std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
+              const Line& other = lines_[i];
+              return &other != &line && same_frame(line, other) && has_marker(other) &&
+                     std::abs(other.left - line.left) < 0.05 * line.size;
+            }));
   }
 
   /// A short upright line above or below the middle of a number: it belongs to an axis.
