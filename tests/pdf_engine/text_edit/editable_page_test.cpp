@@ -283,6 +283,12 @@ TEST_F(EditPage, NewWordsLookLikeTheTextAndNotLikeTheNextWord) {
         << row.letters[i].start;
 }
 
+TEST_F(EditPage, NewWordsBehindAFormulaLookLikeTheWordsBeforeIt) {
+  open("BT /F 10 Tf 20 300 Td (Let) Tj 1 0 0 rg 17 0 Td (x) Tj 0 g 5 0 Td (,) Tj ET");
+  ASSERT_EQ(texts->texts()[0].text, "Let x,");
+  EXPECT_EQ(need(texts->set({.new_text = "Let x go,"})).rows[0].drawn[4].colour, Colour());
+}
+
 TEST_F(EditPage, APassageWrittenAnewLooksLikeMostOfTheOldOne) {
   open(
       "BT 20 300 Td /M 10 Tf (Note) Tj /F 10 Tf ( that it was a bright day in ) Tj "
