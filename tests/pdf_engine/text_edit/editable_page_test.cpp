@@ -386,6 +386,21 @@ TEST_F(EditPage, LinesBeginWhereTheTextSays) {
   EXPECT_NEAR(texts->texts()[0].box.y, top, 1);
 }
 
+TEST_F(EditPage, ATypedLineBreakLeavesNoHolesBehindIt) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and) Tj T* "
+      "(the clocks were striking thirteen. All) Tj T* (of them went into the house to have a) Tj "
+      "T* "
+      "(look at the clocks.) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.insert(text.find("cold"), "\nvery ");
+  EXPECT_THAT(
+      rows({.new_text = text}),
+      ElementsAre("20 100 It was a bright ", "20 112 very cold day in April, and the clocks ",
+                  "20 124 were striking thirteen. All of them ",
+                  "20 136 went into the house to have a look at ", "20 148 the clocks."));
+}
+
 TEST_F(EditPage, NumberedVersesBeginWhereTheirNumbersAre) {
   open(
       "BT /F 10 Tf 12 TL 40 300 Td (I saw you starting for another) Tj T* "
