@@ -52,7 +52,8 @@ class Flow {
       if (row.index != nothing) old_bases_[row.index] = row.base;
     if (!old_bases_.empty()) old_bases_[0] = setting.top;  // that line may have gone
     for (size_t i = 0; i + 1 < rows.size(); ++i)
-      if (!rows[i].ends_early) widest_hole_ = std::max(widest_hole_, setting.right - rows[i].right);
+      if (!rows[i].ends_early && rows[i].index != nothing)
+        widest_hole_ = std::max(widest_hole_, setting.right - rows[i].right);
   }
 
   std::vector<size_t> dropped;

@@ -440,17 +440,26 @@ size_t RowBuilder::behind_kerning(size_t character, size_t end) const {
   return character;
 }
 
-/// New words behind a raised or lowered figure look like the words before it.
+/// New words behind a raised or lowered figure, or behind "x", look like the words before it.
 size_t RowBuilder::body_letter(size_t character) const {
-  const Line& line = line_of(character);
-  for (size_t i = character + 1; i-- > 0 && &line_of(i) == &line;) {
+  const auto is_letter = [&](size_t i) {
+    return i < text_.text.size() && text_.sources[i].glyph != nothing &&
+           u_isalpha(static_cast<UChar32>(text_.text[i])) != 0;
+  };
+  size_t nearest = nothing;
+  for (size_t i = character + 1; i-- > 0;) {
     if (text_.sources[i].glyph == nothing) continue;
+    const Line& line = line_of(i);
+    if (nearest == nothing && &line != &line_of(character)) break;
     const Glyph& glyph = page_.glyphs[text_.sources[i].glyph];
-    if (page_.shown[glyph.shown].size > 0.85 * line.size &&
-        std::abs(line.y(glyph.origin) - line.base) < 0.05 * line.size)
-      return i;
+    if (page_.shown[glyph.shown].size <= 0.85 * line.size ||
+        std::abs(line.y(glyph.origin) - line.base) >= 0.05 * line.size)
+      continue;
+    const bool stands_alone = is_letter(i) && !is_letter(i + 1) && (i == 0 || !is_letter(i - 1));
+    if (!stands_alone && (nearest == nothing || is_letter(i))) return i;
+    if (nearest == nothing) nearest = i;
   }
-  return character;
+  return nearest == nothing ? character : nearest;
 }
 
 /// New letters behind a bracket, or behind the star of a footnote, look like the letter in front.

@@ -334,6 +334,12 @@ TEST_F(EditPage, NewWordsLookLikeTheTextAndNotLikeTheNextWord) {
         << row.letters[i].start;
 }
 
+TEST_F(EditPage, NewWordsBehindAFormulaLookLikeTheWordsBeforeIt) {
+  open("BT /F 10 Tf 20 300 Td (Let) Tj 1 0 0 rg 17 0 Td (x) Tj 0 g 5 0 Td (,) Tj ET");
+  ASSERT_EQ(texts->texts()[0].text, "Let x,");
+  EXPECT_EQ(need(texts->set({.new_text = "Let x go,"})).rows[0].drawn[4].colour, Colour());
+}
+
 TEST_F(EditPage, APassageWrittenAnewLooksLikeMostOfTheOldOne) {
   open(
       "BT 20 300 Td /M 10 Tf (Note) Tj /F 10 Tf ( that it was a bright day in ) Tj "
@@ -429,6 +435,21 @@ TEST_F(EditPage, LinesBeginWhereTheTextSays) {
   const float top = texts->texts()[0].box.y;
   EXPECT_EQ(apply(ReplaceWord{key(), "Jon Able", ""}), "");
   EXPECT_NEAR(texts->texts()[0].box.y, top, 1);
+}
+
+TEST_F(EditPage, ATypedLineBreakLeavesNoHolesBehindIt) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and) Tj T* "
+      "(the clocks were striking thirteen. All) Tj T* (of them went into the house to have a) Tj "
+      "T* "
+      "(look at the clocks.) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.insert(text.find("cold"), "\nvery ");
+  EXPECT_THAT(
+      rows({.new_text = text}),
+      ElementsAre("20 100 It was a bright ", "20 112 very cold day in April, and the clocks ",
+                  "20 124 were striking thirteen. All of them ",
+                  "20 136 went into the house to have a look at ", "20 148 the clocks."));
 }
 
 TEST_F(EditPage, NumberedVersesBeginWhereTheirNumbersAre) {
