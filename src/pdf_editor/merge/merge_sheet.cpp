@@ -149,9 +149,11 @@ Task<void> MergeSheet::receive(uint64_t id, joining::FileToJoin file) {
   if (item->wrong_password) {
     item->password.update([](InputBaseState& it) { it.select_all(); });
   } else {
+    const bool was_locked = item->is_locked();
     item->file = std::move(file);
     item->problem = problem;
     if (facts) item->facts = *facts;
+    if (was_locked && !item->is_locked()) go_on_from(*item);
   }
   if (item->is_locked() && !item->password) {
     item->password = ui::secret_input();
@@ -168,6 +170,19 @@ Task<void> MergeSheet::receive(uint64_t id, joining::FileToJoin file) {
     });
   }
   notify();
+}
+
+/// To the next file that waits for its password.
+void MergeSheet::go_on_from(const Item& unlocked) {
+  const auto waits = [](const Item& item) { return item.is_locked() && item.password; };
+  const auto from = items_.begin() + (&unlocked - items_.data());
+  auto next = std::find_if(from, items_.end(), waits);
+  if (next == items_.end()) next = std::find_if(items_.begin(), from, waits);
+  if (next == items_.end()) return;
+  window().update([&](Window& it) {
+    if (unlocked.password->focus_handle().is_focused(it))
+      next->password.update([&](InputBaseState& password) { password.focus(it); });
+  });
 }
 
 bool MergeSheet::is_typing_password(const Window& window) const {

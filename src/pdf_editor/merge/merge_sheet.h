@@ -58,6 +58,7 @@ class MergeSheet : public ui::Sheet {
   };
   Item* find(uint64_t id);
   void look_at(Item& item, std::string password);
+  void go_on_from(const Item& unlocked);
   bool is_typing_password(const framework::Window& window) const;
   Task<void> receive(uint64_t id, joining::FileToJoin file);
   void unlock(uint64_t id);

@@ -88,6 +88,18 @@ TEST_F(MergeTest, FilesAreOrderedUnlockedAndRemoved) {
   EXPECT_EQ(pdf::page_ids(pdf::open_pdf(*merged))->size(), 9u);
 }
 
+TEST_F(MergeTest, PasswordsAreTypedOneAfterAnother) {
+  auto sheet = ui::open_sheet<MergeSheet>(desktop.window().handle());
+  desktop.advance(1s);
+  sheet.update([&](MergeSheet& it) { it.add({folder / "locked.pdf", folder / "locked.pdf"}); });
+  auto screen = desktop.window();
+  desktop.wait_until([&] { return screen.text().find("Checking") == std::string::npos; });
+  screen.type("secret").press("enter");
+  desktop.wait_until([&] { return screen.text().find("unlocked") != std::string::npos; });
+  screen.type("secret").press("enter");
+  desktop.wait_until([&] { return sheet->is_complete(); });
+}
+
 TEST_F(MergeTest, FilesGoFarInLongLists) {
   auto sheet = ui::open_sheet<MergeSheet>(desktop.window().handle());
   desktop.advance(1s);
