@@ -212,6 +212,12 @@ std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& documen
   bool has_accents = false, has_hyphens = false;
   for (int i = 0; (i = add_plain(text, codes, i, letters)) < count; ++i) {
     const GlyphTexts::Glyph glyph = glyphs.at(i);
+    if (glyph.is_said) {
+      i += glyph.count - 1;
+      // PDFium's search misses "a b" then.
+      if (!letters.empty()) letters.back().last = i, letters.back().is_own = true;
+      continue;
+    }
     const int last = std::min(i + glyph.count, count) - 1;
     const bool separates = pdfium.FPDFText_IsGenerated(text, i) == 1;
     const bool is_own =

@@ -166,9 +166,12 @@ bool touch(const GapLetter& letter, const GapLetter& next) {
 
 bool is_squeezed_blank(FPDF_TEXTPAGE text, int index) {
   const auto is_written = [&](int i) { return pdfium.FPDFText_IsGenerated(text, i) == 0; };
-  const Origin blank = origin(text, index), next = origin(text, index + 1);
-  const double room = blank.distance(next);
-  if (index == 0 || room > 1 || !is_written(index - 1) || !is_written(index + 1)) return false;
+  const Origin blank = origin(text, index);
+  // One blank may be several characters.
+  int next = index + 1;
+  while (is_white_space(pdfium.FPDFText_GetUnicode(text, next))) ++next;
+  const double room = blank.distance(origin(text, next));
+  if (index == 0 || room > 1 || !is_written(index - 1) || !is_written(next)) return false;
   const float size = size_of(text, index);
   FS_RECTF last{};
   pdfium.FPDFText_GetLooseCharBox(text, index - 1, &last);

@@ -330,9 +330,26 @@ void LineReader::read_style(int index, FPDF_PAGEOBJECT object) {
     if (pdfium.FPDFPageObj_GetFillColor(object, &red, &green, &blue, &alpha))
       style_.color = (red & 255) << 16 | (green & 255) << 8 | (blue & 255);
     style_.hidden = pdfium.FPDFTextObj_GetTextRenderMode(object) == FPDF_TEXTRENDERMODE_INVISIBLE;
-    if (turn_ == 0 && !style_.hidden && style_.size > least_size) upright_.insert(object);
+    style_.is_ornament = has_ornaments(index, object);
+    if (turn_ == 0 && !style_.hidden && !style_.is_ornament && style_.size > least_size)
+      upright_.insert(object);
   }
   read_font(index);
+}
+
+bool LineReader::has_ornaments(int index, FPDF_PAGEOBJECT object) {
+  const auto is_private = [](char32_t code) {
+    return (code >= 0xe000 && code < 0xf900) || code == 0xfffd || code >= 0xf0000;
+  };
+  while (index > 0 && pdfium.FPDFText_GetTextObject(text_, index - 1) == object) --index;
+  for (; pdfium.FPDFText_GetTextObject(text_, index) == object; ++index) {
+    if (pdfium.FPDFText_IsGenerated(text_, index) != 0) continue;
+    const GlyphTexts::Glyph glyph = glyphs_.at(index);
+    if (glyph.text.empty() ? !glyph.is_said : std::ranges::any_of(glyph.text, is_private))
+      return true;
+    index += glyph.count - 1;
+  }
+  return false;
 }
 
 void LineReader::read_font(int index) {
