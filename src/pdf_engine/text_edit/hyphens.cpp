@@ -28,8 +28,8 @@ bool is_one_word(const std::u32string& first, const std::u32string& second) {
 /// "object-oriented", "mixed-lineage": nobody writes these together.
 bool is_compound(const std::u32string& first, const std::u32string& second, const Words& known) {
   static const std::set<std::u32string_view> endings{
-      U"aided",    U"aware",       U"based", U"defined",  U"driven",
-      U"friendly", U"independent", U"known", U"oriented", U"specific"};
+      U"aided",  U"aware",   U"based",    U"compatible",  U"compliant", U"defined",  U"derived",
+      U"driven", U"enabled", U"friendly", U"independent", U"known",     U"oriented", U"specific"};
   constexpr size_t shortest = 5;
   if (endings.contains(second)) return true;
   // But "proceed-ings".
@@ -72,8 +72,8 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
     if (!known) add_words(lines, known.emplace());
     const std::u32string first = plain(last_word(line.text)), second = plain(first_word(next.text));
     const auto told_by = [&](const Words& words) -> std::optional<bool> {
-      if (words.contains(first + second)) return false;
       if (words.contains(first + U'-' + second)) return true;
+      if (words.contains(first + second)) return false;
       return std::nullopt;
     };
     if (const auto told = told_by(*known)) return *told;

@@ -437,13 +437,16 @@ class Finder {
       return false;
     // Dots lead to a page number, which may have a colour of its own.
     if (page_.glyphs[last.glyphs.back()].text == U"." && is_number(piece)) return false;
+    constexpr double next_lines = 4;
     size_t lines = 0, labels = 0, texts = 0;
+    bool goes_on = false;
     for (const Piece& other : direction.pieces) {
       if (&other == &last || &other == &piece || other.hidden != piece.hidden) continue;
       const double apart = std::abs(other.left - last.left);
       labels += apart > 0.1 * piece.size && std::abs(other.right - last.right) < 0.05 * piece.size;
       texts += std::abs(other.left - piece.left) < 0.05 * piece.size;
       const bool begins_there = std::abs(other.left - piece.left) < 0.05 * piece.size;
+      goes_on |= begins_there && std::abs(other.base - piece.base) < next_lines * piece.size;
       const bool is_below_label = std::abs(other.left - last.left) < 0.1 * piece.size &&
                                   std::abs(other.right - last.right) > 0.1 * piece.size;
       if ((!begins_there && !is_below_label) || !has_white_before(direction, other)) continue;
@@ -451,7 +454,7 @@ class Finder {
       ++lines;
     }
     // Or each line has one.
-    return (lines >= several || (labels >= several && texts >= several)) &&
+    return goes_on && (lines >= several || (labels >= several && texts >= several)) &&
            has_white_before(direction, last);
   }
 
@@ -821,6 +824,11 @@ double right_of(const PageText& page, const Line& line, size_t glyph) {
 pdf::Rect Line::box() const {
   Matrix frame{along.x, along.y, up.x, up.y, 0, 0};
   return content::bounds(frame, {left, base - 0.25 * size, right, base + 0.9 * size});
+}
+
+size_t PageLines::seen_copy(size_t glyph) const {
+  const auto others = copies.find(glyph);
+  return others == copies.end() ? glyph : std::max(glyph, std::ranges::max(others->second));
 }
 
 PageLines find_lines(const PageText& page) {

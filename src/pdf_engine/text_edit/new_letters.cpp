@@ -113,11 +113,34 @@ void LetterCase::measure(NewLetter& letter, double width, size_t shown, const St
   letter.spacing = text.state.char_spacing * text.state.scale * text.unit;
 }
 
+/// Small capitals may be letters of the same font, under the same names. They go with others.
+std::optional<ShownFont::Code> LetterCase::small_capital(const ShownFont& font, char32_t character,
+                                                         size_t shown) {
+  const Letters& letters = letters_of(font);
+  const auto is_other = [&](const Glyph& glyph) {
+    if (glyph.text.size() != 1 || !u_isULowercase(static_cast<UChar32>(glyph.text[0])))
+      return false;
+    const auto usual = letters.find(glyph.text[0]);
+    return usual && usual->value != glyph.code.value;
+  };
+  const ShownText& text = page_.shown[shown];
+  const auto begin = page_.glyphs.begin();
+  if (text.state.font.get() != &font || std::none_of(begin + static_cast<long>(text.first),
+                                                     begin + static_cast<long>(text.end), is_other))
+    return std::nullopt;
+  const auto found = std::ranges::find_if(page_.glyphs, [&](const Glyph& glyph) {
+    return glyph.text.size() == 1 && glyph.text[0] == character && is_other(glyph) &&
+           page_.shown[glyph.shown].state.font.get() == &font;
+  });
+  return found == page_.glyphs.end() ? std::nullopt : std::optional(found->code);
+}
+
 std::optional<NewLetter> LetterCase::from_page(const ShownFont& font, size_t index,
                                                char32_t character, size_t shown,
                                                const Style& style) {
   auto code = letters_of(font).find(character);
   if (!code) return std::nullopt;
+  if (const auto other = small_capital(font, character, shown)) code = other;
   if (!has_width(font, *code, character)) return std::nullopt;
   NewLetter letter{.character = character, .bytes = font.bytes_of(*code), .font = index};
   measure(letter, font.width(code->value), shown, style);

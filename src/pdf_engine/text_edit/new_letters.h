@@ -75,6 +75,8 @@ class LetterCase {
   using Letters = pdf::fonts::Letters;
   const Letters& letters_of(const ShownFont& font);
   FontLook look_of(const ShownFont& font, const Style& style);
+  std::optional<ShownFont::Code> small_capital(const ShownFont& font, char32_t character,
+                                               size_t shown);
   std::optional<NewLetter> from_page(const ShownFont& font, size_t index, char32_t character,
                                      size_t shown, const Style& style);
   /// What an installed font may be called that looks the same.

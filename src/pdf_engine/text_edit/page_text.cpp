@@ -39,6 +39,13 @@ bool lie_over_each_other(const ShownText& shown, std::span<const Glyph> glyphs) 
   return covered > fewest && covered > 2 * apart;
 }
 
+/// Of the lines that are drawn around letters.
+double outline_width(const walk::GraphicsState& state) {
+  constexpr int filled_with_outline = 2;
+  if (state.text.mode != filled_with_outline) return 0;
+  return state.matrix.turn(0, state.line_width).length();
+}
+
 /// Type 3 fonts choose their own units, so their size says nothing: their letters' widths do.
 double size_of_letters(const ShownText& shown, std::span<const Glyph> glyphs) {
   static const auto* measures = pdf::fonts::load_builtin_font({});
@@ -117,6 +124,7 @@ class Reader : public walk::Visitor {
                     .operation = std::string(operation.name),
                     .state = operation.state.text,
                     .fill = operation.state.fill,
+                    .line_width = outline_width(operation.state),
                     .matrix = text.matrix,
                     .first = page_.glyphs.size(),
                     .pen = text.end,
@@ -162,13 +170,14 @@ class Reader : public walk::Visitor {
     if (path.is_filled())
       add_cover(path.box(), path.operation.state.clip, is_colour, outline_of(path));
     constexpr double highest_shade = 60;
-    if (const pdf::Rect box = path.box();
-        is_colour && box.width() > thickest_rule && box.height() > thickest_rule &&
-        std::min(box.width(), box.height()) < highest_shade && page_.shades.size() < most_rules)
-      page_.shades.push_back(box);
     constexpr size_t fewest_sides = 9;  // a box with round corners has eight
-    if (path.parts.size() > fewest_sides && page_.shapes.size() < most_rules)
-      page_.shapes.push_back(path.box());
+    const bool may_be_letter = path.parts.size() > fewest_sides;
+    if (const pdf::Rect box = path.box();
+        is_colour && !may_be_letter && box.width() > thickest_rule &&
+        box.height() > thickest_rule && std::min(box.width(), box.height()) < highest_shade &&
+        page_.shades.size() < most_rules)
+      page_.shades.push_back(box);
+    if (may_be_letter && page_.shapes.size() < most_rules) page_.shapes.push_back(path.box());
     Place start, last;
     Obstacle::Kind kind = path.is_stroked() ? Obstacle::Kind::Rule : Obstacle::Kind::Edge;
     const bool is_seen = path.is_stroked() || is_colour;
@@ -236,6 +245,7 @@ class Reader : public walk::Visitor {
       if (shown.state.font->kind() == ShownFont::Kind::Type3 && said < largest)
         fonts[{shown.state.font.get(), std::llround(said)}].push_back(i);
     }
+    std::vector<std::vector<size_t>> only_signs;
     for (const auto& [font, texts] : fonts) {
       constexpr size_t enough = 2000;
       std::vector<Glyph> letters;
@@ -249,7 +259,31 @@ class Reader : public walk::Visitor {
       const ShownText& like = page_.shown[texts.front()];
       const double size = lie_over_each_other(like, letters) ? 0 : size_of_letters(like, letters);
       for (const size_t i : texts) page_.shown[i].size = size;
+      if (std::ranges::none_of(letters, [](const Glyph& it) {
+            return it.text.size() == 1 && u_isalnum(static_cast<UChar32>(it.text[0]));
+          }))
+        only_signs.push_back(texts);
     }
+    for (const auto& texts : only_signs) shrink_signs(texts);
+  }
+
+  /// How wide a quotation mark is tells little: it is not much larger than the letters beside it.
+  void shrink_signs(const std::vector<size_t>& texts) {
+    constexpr double larger = 1.5, same = 0.1;
+    for (const size_t i : texts)
+      for (const size_t beside : {i - 1, i + 1}) {
+        if (beside >= page_.shown.size() || page_.shown[beside].first >= page_.shown[beside].end)
+          continue;
+        const ShownText &sign = page_.shown[i], &text = page_.shown[beside];
+        const Place up{-sign.along.y, sign.along.x};
+        const Place step = page_.glyphs[sign.first].origin - page_.glyphs[text.first].origin;
+        if (text.state.font == sign.state.font || sign.size < larger * text.size ||
+            std::abs(dot(up, step)) > same * text.size)
+          continue;
+        const double size = text.size;
+        for (const size_t other : texts) page_.shown[other].size = size;
+        return;
+      }
   }
 
   /// Boxes lie over their shadows.
@@ -270,7 +304,7 @@ class Reader : public walk::Visitor {
   }
 
  private:
-  static constexpr double thickest_rule = 2, shortest_rule = 3;
+  static constexpr double thickest_rule = 2, shortest_rule = 2.5;
   static constexpr size_t most_rules = 20000;  // maps have more, and no tables
 
   static std::vector<Place> outline_of(const walk::Path& path) {

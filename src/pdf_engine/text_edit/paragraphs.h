@@ -23,6 +23,12 @@ struct Paragraph {
 /// Every line that can be edited is in one of them.
 std::vector<Paragraph> find_paragraphs(const PageText& page, const std::vector<Line>& lines);
 
+/// The "=" of a line that stands below or above that of another one, where both begin at different
+/// places; or `nothing`.
+size_t find_aligned_sign(const PageText& page, const std::vector<Line>& lines, const Line& line);
+
+/// A sign that stands in front of items.
+bool is_bullet(char32_t sign);
 /// Whether the hyphen at the end of a line only divides a word: "exam-" and "ple".
 bool is_joinable_hyphen(std::u32string_view line, std::u32string_view next);
 /// Whether a line ends in a name that goes on with `next`. Those of programs have capital letters

@@ -176,7 +176,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
 /// Three long lines do not begin or end at the very same place by accident: text stays between
 /// these edges. Lines of a typewriter do.
 void Room::find_borders(const pdf::Rect& own) {
-  constexpr double around = 15, shortest = 12, exact = 0.05;
+  constexpr double around = 15, shortest = 12, exact = 0.05, clearly = 0.3;
   constexpr long several = 3;
   const Line& first = lines_[paragraph_.lines[0]];
   const auto has_one_width = [&](const Line& line) {
@@ -208,17 +208,19 @@ void Room::find_borders(const pdf::Rect& own) {
       const double letters = width_of_letters(*line);
       least = std::min(least, letters), most = std::max(most, letters);
     }
-    return count >= several && (edge == &Line::left || most - least > exact * size_);
+    return count >= several && (edge == &Line::left || most - least > clearly * size_);
   };
-  bool is_full = false;
+  bool is_full = false, has_left = false;
   double left = INFINITY, right = -INFINITY;
   for (const Line* line : around_it) {
-    if (is_shared(&Line::left, line->left)) left = std::min(left, line->left);
+    // First lines may be indented: the others say where the edge is.
+    left = std::min(left, line->left);
+    has_left |= is_shared(&Line::left, line->left);
     if (!is_shared(&Line::right, line->right)) continue;
     right = std::max(right, line->right);
     is_full |= std::abs(line->right - own.right) < exact * size_;
   }
-  if (left < own.left + exact * size_) border_left_ = left;
+  if (has_left && left < own.left + exact * size_) border_left_ = left;
   if (is_full || right > own.right) border_right_ = is_full ? own.right : right;
 }
 
@@ -482,9 +484,13 @@ bool Room::is_beside_text(double right, double base) const {
 bool Room::goes_on() const {
   const Line& line = lines_[paragraph_.lines[0]];
   const pdf::Rect own = content::bounds(turn_, line.box());
-  constexpr double close = 0.3, least_overlap = 0.2;
+  constexpr double least_overlap = 0.2;
   const auto ends_here = [&](const Line& other) {
-    const pdf::Rect box = content::bounds(turn_, other.box());
+    const bool is_large = other.glyphs.size() == 1 && is_large_sign(other.glyphs[0]);
+    pdf::Rect box = content::bounds(turn_, other.box());
+    if (is_large) box.bottom -= deepest_sign * other.size;
+    // Small figures may stand between an integral and what follows.
+    const double close = is_large ? 1.6 : 0.3;
     const double overlap = std::min(box.top, own.top) - std::max(box.bottom, own.bottom);
     return &other != &line && !other.hidden && std::abs(own.left - box.right) < close * line.size &&
            overlap > least_overlap * std::min(line.size, other.size);
@@ -806,8 +812,10 @@ bool Room::is_taken(double left, double right, double base) const {
     // A line that ended at the old text may cross the new one.
     const double from = std::max(core.left, it.box.left), to = std::min(core.right, it.box.right);
     const double third = (to - from) / 3;
-    return !was_touched({from + third, std::max(core.bottom, it.box.bottom), to - third,
-                         std::min(core.top, it.box.top)});
+    const pdf::Rect part{from + third, std::max(core.bottom, it.box.bottom), to - third,
+                         std::min(core.top, it.box.top)};
+    // As high as capitals are, the old ones reached it, too.
+    return part.bottom > base + small_letters * size_ ? !was_crossed(part) : !was_touched(part);
   });
 }
 

@@ -21,10 +21,11 @@ std::string stream(std::string_view content, std::string_view entries = "") {
 std::string page(std::string_view content, int rotate = 0) {
   return pdf::small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>",
-       fmt::format(
-           "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
-           "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R >> /XObject << /Im 6 0 R >> >> >>",
-           rotate),
+       fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
+                   "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R >> "
+                   "/XObject << /Im "
+                   "6 0 R >> >> >>",
+                   rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
        stream("\xff",
@@ -33,7 +34,17 @@ std::string page(std::string_view content, int rotate = 0) {
        "<< /Type /Font /Subtype /Type0 /BaseFont /STSong-Light /Encoding /UniGB-UCS2-H "
        "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 /BaseFont /STSong-Light "
        "/CIDSystemInfo << /Registry (Adobe) /Ordering (GB1) /Supplement 0 >> /DW 1000 >>] >>",
-       "<< /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding /WinAnsiEncoding >>"});
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding /WinAnsiEncoding >>",
+       // Its capitals say that they are small letters, too.
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding /ToUnicode "
+       "10 0 R >>",
+       stream("1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfrange <41> <5a> <0061> "
+              "<61> <7a> <0061> endbfrange"),
+       // Nothing but a quotation mark.
+       "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix [0.001 0 0 0.001 0 0] "
+       "/FirstChar 39 /LastChar 39 /Widths [600] /Resources << >> /Encoding << /Differences [39 "
+       "/quotesingle] >> /CharProcs << /quotesingle 12 0 R >> >>",
+       stream("600 0 d0 250 400 100 300 re f")});
 }
 
 class EditPage : public ::testing::Test {
@@ -110,6 +121,22 @@ TEST_F(EditPage, ShowsBeforehandWhatTheFileWillSay) {
             EngineError(EngineError::Kind::PageChanged).message());
 }
 
+TEST_F(EditPage, LettersWithALineAroundThemLookBold) {
+  open("0.5 w BT /F 10 Tf 2 Tr 20 300 Td (Bold) Tj ET");
+  EXPECT_FLOAT_EQ(need(texts->set({.new_text = "Bolder"})).rows[0].drawn.back().outline, 0.5f);
+}
+
+TEST_F(EditPage, LettersOnTopGiveTheirColour) {
+  const std::string word = "BT /F 10 Tf 20 300 Td (Word) Tj ET ";
+  open(word + "1 0 0 rg " + word);
+  EXPECT_EQ(texts->texts()[0].colour, (Colour{255, 0, 0}));
+  EXPECT_EQ(need(texts->set({.new_text = "Words"})).rows[0].drawn.back().colour,
+            (Colour{255, 0, 0}));
+  EXPECT_EQ(apply(ChangeText{key(), "Word", {.new_text = "Word", .colour = Colour{0, 0, 255}}}),
+            "");
+  EXPECT_EQ(texts->texts()[0].colour, (Colour{0, 0, 255}));
+}
+
 TEST_F(EditPage, JustifiedLinesStayFull) {
   // Four lines that end at 220, and a short one.
   open(
@@ -140,6 +167,19 @@ TEST_F(EditPage, RaggedLinesThatEndAlikeStayRagged) {
       "(quickly a and april thirteen) Tj ET");
   ASSERT_EQ(texts->texts().size(), 2u);
   EXPECT_EQ(texts->texts()[1].alignment, Alignment::Left);
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
+      "(through victory glass though april thirteen all) Tj T* (clocks thirteen doors it) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+}
+
+TEST_F(EditPage, ANumberInASentenceBeginsNoItem) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day, as told in section) Tj T* "
+      "(4.11.  The clocks were striking thirteen.) Tj ET");
+  EXPECT_THAT(rows({.new_text = "It was a very bright cold day, as told in section 4.11. The "
+                                "clocks were striking thirteen."}),
+              ::testing::Contains(::testing::HasSubstr("section 4.11. ")));
 }
 
 TEST_F(EditPage, ColumnsAreTextsOfTheirOwn) {
@@ -234,6 +274,39 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "I saw you starting for another wonderful long way, and all of us\nYou were not alone on "
        "it, as I saw from the old garden "
        "wall.\nNobody has seen you since, except for those who never talk."},
+      {"diamonds in front of items",
+       "BT /C 10 Tf 20 300 Td <2666> Tj /F 10 Tf 14 0 Td (The network, and all that is in it) Tj "
+       "/C 10 Tf -14 -12 Td <2666> Tj /F 10 Tf 14 0 Td (the clocks, and all that they strike) Tj "
+       "ET",
+       "\u2666 The network, and all that is in it"},
+      {"notes that count on",
+       "BT /F 10 Tf 12 TL 20 300 Td (10The first page about all of it) Tj T* (11the second page "
+       "about all of it) Tj ET",
+       "10The first page about all of it"},
+      {"names in another font in front of what they are",
+       "BT /M 10 Tf 20 300 Td (garden) Tj /F 10 Tf 40 0 Td (where all of the trees are) Tj /M 10 "
+       "Tf -40 -12 Td (gardenhouse) Tj /F 10 Tf 40 -12 Td (where nobody is at all) Tj ET",
+       "garden where all of the trees are"},
+      {"formulas in the rows of a table",
+       "BT /F 10 Tf 20 300 Td (First) Tj 70 0 Td (z = a + b - c + d + e - f + g - h + i) Tj -70 "
+       "-12 Td (And then) Tj 70 0 Td (the sum of z) Tj ET",
+       "the sum of z"},
+      {"short pieces of words in a narrow cell",
+       "BT /F 10 Tf 12 TL 20 300 Td (It is) Tj T* (pro-) Tj T* (hib-) Tj T* (ited) Tj ET",
+       "It is prohibited"},
+      {"a quotation mark from a font of its own",
+       "BT /M 10 Tf 20 300 Td (use ) Tj /Q 10 Tf (') Tj /M 10 Tf (all) Tj /Q 10 Tf (') Tj ET",
+       "use 'all'"},
+      {"a list inside of an item",
+       "BT /F 10 Tf 20 300 Td (\\226 The house is open on every day, except:) Tj 20 -12 Td "
+       "(\\225 on the other days) Tj ET",
+       "\u2022 on the other days"},
+      {"items behind bullets that were drawn",
+       "10 302 m 10 304 14 304 14 302 c 14 300 10 300 10 302 c f "
+       "10 278 m 10 280 14 280 14 278 c 14 276 10 276 10 278 c f "
+       "BT /F 10 Tf 12 TL 20 300 Td (Additional words in the first item) Tj T* (of the list) Tj T* "
+       "(Additional words in the second) Tj ET",
+       "Additional words in the first item of the list"},
       {"a font that calls its hyphen a soft one", "BT /F 10 Tf 20 300 Td (a well\\255known) Tj ET",
        "a well-known"},
   };
@@ -259,6 +332,12 @@ TEST_F(EditPage, NewWordsLookLikeTheTextAndNotLikeTheNextWord) {
   for (size_t i = 0; i < row.letters.size(); ++i)
     EXPECT_EQ(row.drawn[i].look.generic == GenericClass::Monospace, row.letters[i].start >= 25)
         << row.letters[i].start;
+}
+
+TEST_F(EditPage, NewWordsBehindAFormulaLookLikeTheWordsBeforeIt) {
+  open("BT /F 10 Tf 20 300 Td (Let) Tj 1 0 0 rg 17 0 Td (x) Tj 0 g 5 0 Td (,) Tj ET");
+  ASSERT_EQ(texts->texts()[0].text, "Let x,");
+  EXPECT_EQ(need(texts->set({.new_text = "Let x go,"})).rows[0].drawn[4].colour, Colour());
 }
 
 TEST_F(EditPage, APassageWrittenAnewLooksLikeMostOfTheOldOne) {
@@ -309,6 +388,68 @@ TEST_F(EditPage, VersesAddressesAndFormulasKeepTheirLines) {
     open(lines(text));
     EXPECT_EQ(texts->texts().size(), std::ranges::count(text, '\n') + 1) << text;
   }
+}
+
+TEST_F(EditPage, LinesBeginWhereTheTextSays) {
+  open(
+      "BT /F 12 Tf 127.0 300 Td (Jon Able) Tj -19.3 -24 Td (School of Music) Tj "
+      "-66.7 -24 Td (The Old University of the North, Scotland) Tj ET");
+  const std::string text = texts->texts()[0].text;
+  ASSERT_EQ(text, "Jon Able\nSchool of Music\nThe Old University of the North, Scotland");
+  const struct {
+    std::string old, now;
+    std::vector<std::string> rows;
+  } cases[] = {
+      {"School",
+       "The School",
+       {"127 100 Jon Able", "96 124 The School of Music",
+        "41 148 The Old University of the North, Scotland"}},
+      {"School",
+       "new\nSchool",
+       {"127 100 Jon Able", "139 124 new", "108 148 School of Music",
+        "41 172 The Old University of the North, Scotland"}},
+      {"School",
+       "\nSchool",
+       {"127 100 Jon Able", "0 124 ", "108 148 School of Music",
+        "41 172 The Old University of the North, Scotland"}},
+      {"land",
+       "land\n",
+       {"127 100 Jon Able", "108 124 School of Music",
+        "41 148 The Old University of the North, Scotland", "0 172 "}},
+      {"School of Music",
+       "",
+       {"127 100 Jon Able", "0 124 ", "41 148 The Old University of the North, Scotland"}},
+      {"Jon Able\n",
+       "",
+       {"108 100 School of Music", "41 124 The Old University of the North, Scotland"}},
+      {"Able\nSchool of",
+       "the",
+       {"113 100 Jon the Music", "41 124 The Old University of the North, Scotland"}},
+  };
+  for (const auto& it : cases) {
+    TextWish wish{.new_text = text};
+    wish.new_text.replace(text.find(it.old), it.old.size(), it.now);
+    EXPECT_EQ(rows(wish), it.rows) << it.now;
+  }
+  // And nothing stays of a line that is taken away.
+  const float top = texts->texts()[0].box.y;
+  EXPECT_EQ(apply(ReplaceWord{key(), "Jon Able", ""}), "");
+  EXPECT_NEAR(texts->texts()[0].box.y, top, 1);
+}
+
+TEST_F(EditPage, ATypedLineBreakLeavesNoHolesBehindIt) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and) Tj T* "
+      "(the clocks were striking thirteen. All) Tj T* (of them went into the house to have a) Tj "
+      "T* "
+      "(look at the clocks.) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.insert(text.find("cold"), "\nvery ");
+  EXPECT_THAT(
+      rows({.new_text = text}),
+      ElementsAre("20 100 It was a bright ", "20 112 very cold day in April, and the clocks ",
+                  "20 124 were striking thirteen. All of them ",
+                  "20 136 went into the house to have a look at ", "20 148 the clocks."));
 }
 
 TEST_F(EditPage, NumberedVersesBeginWhereTheirNumbersAre) {
@@ -385,6 +526,25 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
             "20 All 34 Trees........ 84 17");
 }
 
+TEST_F(EditPage, EquationsStayBelowEachOther) {
+  open("BT /F 10 Tf 50 300 Td (a + b = c) Tj 16.96 -14 Td (a = c + d) Tj ET");
+  EXPECT_EQ(places("a = c + d", "a + b = c + d"), "50 a 58 + 67 b 75 = 84 c 92 + 100 d");
+}
+
+TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
+  open("BT /S 10 Tf 20 300 Td (ABBA) Tj 0 -50 Td (abba abba) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "abba", {.new_text = "baab"}}), "");
+  const auto capitals = std::ranges::count_if(texts->model().page.glyphs,
+                                              [](const Glyph& it) { return it.code.value < 'a'; });
+  EXPECT_EQ(capitals, 5) << "and a blank";
+
+  open(
+      "BT /F 10 Tf 20 300 Td (o) Tj 6.56 0 Td (p) Tj 6.56 0 Td (e) Tj 6.56 0 Td (n) Tj 6.56 0 Td "
+      "(e) Tj 6.56 0 Td (d) Tj ET");
+  const auto row = need(texts->set({.new_text = "one"})).rows.at(0);
+  EXPECT_NEAR(row.letters[1].x - row.letters[0].right, 1, 0.1);
+}
+
 TEST_F(EditPage, RulesTellWhereATextStands) {
   const std::string rule = " 20 296 m 280 296 l S";
   for (const auto& [x, alignment] :
@@ -397,7 +557,8 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
     std::string_view what, drawing;
     Alignment alignment;
   } cases[] = {
-      {"above the mark of an axis", "31.1 312 m 31.1 316 l S", Alignment::Center},
+      {"above the mark of an axis", "31.1 312 m 31.1 314.7 l S", Alignment::Center},
+      {"below an axis and its numbers", "1.1 340 m 61.1 340 l S", Alignment::Center},
       {"in front of the mark of an axis", "45 303.5 m 49 303.5 l S", Alignment::Right},
       {"in a box", "10 290 42.2 25 re S", Alignment::Center},
       {"in a circle", "10 303 m 10 331 52.2 331 52.2 303 c 52.2 275 10 275 10 303 c S",
@@ -434,6 +595,15 @@ TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
       "which) Tj 90 0 Td (struck) Tj ET");
   EXPECT_THAT(rows({.new_text = "It was a cold day in April, and the clocks which"}),
               ElementsAre("20 100 It was a cold day in April, and the ", "20 112 clocks which"));
+  // Lines at the right, and in the middle, where they have no more room.
+  open("BT /F 10 Tf 180 300 Td (The garden of all) Tj 22.8 -12 Td (Version two) Tj ET");
+  EXPECT_THAT(rows({.new_text = "The garden and house of all Version two"}),
+              ElementsAre(::testing::HasSubstr(" 100 The garden and house of all "),
+                          ::testing::HasSubstr(" 112 Version two")));
+  open("BT /F 20 Tf 39.38 300 Td (A heading across a page) Tj ET");
+  const auto heading = rows({.new_text = "A heading across a page that is narrow"});
+  ASSERT_EQ(heading.size(), 2u);
+  EXPECT_GT(std::stoi(heading[1]), 80) << heading[1];
   // The line of a word that goes stays empty.
   open("BT /F 10 Tf 12 TL 20 300 Td (Call:) Tj T* (the second, longer line of it) Tj ET");
   EXPECT_THAT(rows({.new_text = "\nthe second, longer line of it"}),
@@ -453,6 +623,13 @@ TEST_F(EditPage, LongerItemsGoOnBelowTheirFirstWord) {
       rows({.new_text = "label What it means, in nearly a line of text that is longer now"});
   ASSERT_EQ(labelled.size(), 2u);
   EXPECT_THAT(labelled[1], ::testing::StartsWith("70 "));
+  // What comes in front of the number pushes on all of it.
+  open(
+      "BT /F 10 Tf 20 300 Td (2.) Tj 20 0 Td (It was a bright cold day in April, and) Tj "
+      "0 -12 Td (the clocks were striking thirteen.) Tj ET");
+  EXPECT_THAT(rows({.new_text = "Number " + texts->texts()[0].text}),
+              ElementsAre("20 100 Number 2. It was a bright cold day in ",
+                          "40 112 April, and the clocks were striking ", "40 124 thirteen."));
 }
 
 TEST_F(EditPage, EastAsianLinesEndBetweenLetters) {
@@ -562,6 +739,14 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "whole) Tj ET",
        "All is well in part 2 of the whole", "All was well in part 2 of the whole",
        "20 All 34 was 54 well 74 in 85 part 105 2 113 of 124 the 141 whole"},
+      {"a title grows at both sides, whatever the indent of the lines below",
+       "BT /F 14 Tf 53.9 300 Td (Some words that make the title) Tj /F 10 Tf -8.9 -60 Td (A first "
+       "line that "
+       "begins with an indent) Tj -15 -12 Td (and one that does not, though it is as long) Tj "
+       "15 -12 Td (Another one begins with an indent) Tj 0 -12 Td (And one more begins with one) "
+       "Tj ET",
+       "Some words that make the title", "Some words that make the title now",
+       "39 Some 80 words 121 that 148 make 186 the 210 title 235 now"},
       {"a page number has room on the other side",
        "BT /F 10 Tf 20 30 Td (The text of the footer) Tj 250 0 Td (35) Tj ET", "35", "35 of 40",
        "245 35 259 of 270 40"},
