@@ -27,7 +27,7 @@ struct Size {
 Size page_size(const picture::Facts& facts) {
   constexpr float shorter = 595.28f, longer = 841.89f;
   const auto width = static_cast<float>(facts.width);
-  const auto height = static_cast<float>(facts.height);
+  const float height = static_cast<float>(facts.height) * facts.dot_height;
   const Size sheet = height >= width ? Size{shorter, longer} : Size{longer, shorter};
   const float scale = std::min(sheet.width / width, sheet.height / height);
   return {std::max(width * scale, 1.f), std::max(height * scale, 1.f)};

@@ -55,6 +55,11 @@ Facts facts_of(TIFF* tiff) {
   uint16_t orientation = 1;
   TIFFGetFieldDefaulted(tiff, TIFFTAG_ORIENTATION, &orientation);
   if (orientation >= 1 && orientation <= 8) facts.orientation = static_cast<uint8_t>(orientation);
+  float across = 0, down = 0;  // dots for each unit of length
+  TIFFGetField(tiff, TIFFTAG_XRESOLUTION, &across);
+  TIFFGetField(tiff, TIFFTAG_YRESOLUTION, &down);
+  // Fax machines use half or twice as many lines as columns; what is further off is a mistake.
+  if (down > 0 && across / down > 0.4f && across / down < 2.5f) facts.dot_height = across / down;
   uint32_t kind = 0;
   TIFFGetFieldDefaulted(tiff, TIFFTAG_SUBFILETYPE, &kind);
   facts.is_copy = kind & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK);

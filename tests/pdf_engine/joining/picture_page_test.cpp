@@ -25,12 +25,13 @@ std::string jpeg(char orientation) {
          file.substr(2);
 }
 
-/// A TIFF file with a gray pixel on each page, which is of this kind: 1 is a small copy.
-std::string tiff(std::initializer_list<char> kinds) {
+/// A TIFF file with a gray pixel on each page, which is of this kind: 1 is a small copy. Its pixels
+/// are higher than wide when it has fewer lines for each inch than `columns`.
+std::string tiff(std::initializer_list<char> kinds, char columns = 100, char lines = 100) {
   std::string file("II*\0", 4);
   for (const char kind : kinds) {
     const auto here = static_cast<char>(file.size() + 4);
-    file += {here, 0, 0, 0, 7, 0};
+    file += {here, 0, 0, 0, 9, 0};
     // Tag, and the value behind "one number of four bytes".
     for (const auto& [tag, value] : {std::pair<int, char>{254, kind},
                                      {256, 1},
@@ -38,7 +39,9 @@ std::string tiff(std::initializer_list<char> kinds) {
                                      {258, 8},
                                      {262, 1},
                                      {273, 0},
-                                     {279, 1}})
+                                     {279, 1},
+                                     {282, columns},
+                                     {283, lines}})
       file +=
           {static_cast<char>(tag), static_cast<char>(tag >> 8), 4, 0, 1, 0, 0, 0, value, 0, 0, 0};
   }
@@ -59,6 +62,7 @@ TEST(PicturePage, IsAsLargeAsA4AndTurnedAsThePictureIs) {
            Case{jpeg(1), 841.89, 420.945, "841.89 0 0 420.945 0 0 cm"},
            Case{jpeg(3), 841.89, 420.945, "-841.89 0 0 -420.945 841.89 420.945 cm"},
            Case{jpeg(6), 420.945, 841.89, "0 -841.89 420.945 0 0 841.89 cm"},
+           Case{tiff({0}, 100, 50), 420.945, 841.89, "420.945 0 0 841.89 0 0 cm"},
        }) {
     const auto bytes = picture_pages(SourceBytes::own(c.file));
     ASSERT_TRUE(bytes);
