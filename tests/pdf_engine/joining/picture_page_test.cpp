@@ -5,6 +5,7 @@
 #include "../small_pdf.h"
 #include "pdf_engine/pdf/page_tree.h"
 #include "pdf_engine/picture/encode.h"
+#include "pdf_engine/picture/jpeg_header.h"
 #include "pdf_engine/picture/picture.h"
 
 namespace pdf_editor::joining {
@@ -74,6 +75,22 @@ TEST(PicturePage, IsAsLargeAsA4AndTurnedAsThePictureIs) {
     const auto stream = reader.get_object(*object->dictionary()->get("Contents")->reference());
     EXPECT_THAT(std::string(reader.stream_data(*stream)->view()), testing::HasSubstr(c.matrix));
   }
+}
+
+TEST(PicturePage, ColoursKeepTheirMeaning) {
+  std::string profile(140, 'x');
+  profile.replace(16, 4, "RGB ").replace(36, 4, "acsp");
+  const auto part = [&](char number, size_t from, size_t size) {
+    return std::string("\xff\xe2\0", 3) + static_cast<char>(size + 16) +
+           std::string("ICC_PROFILE\0", 12) + number + '\2' + profile.substr(from, size);
+  };
+  const std::string file = jpeg(1);
+  const std::string whole = file.substr(0, 2) + part(2, 100, 40) + part(1, 0, 100) + file.substr(2);
+  EXPECT_EQ(picture::colour_profile_of(whole), profile);
+  EXPECT_EQ(picture::colour_profile_of(file.substr(0, 2) + part(1, 0, 100) + file.substr(2)), "");
+  const auto bytes = picture_pages(SourceBytes::own(whole));
+  ASSERT_TRUE(bytes);
+  EXPECT_THAT(std::string(bytes->view()), testing::HasSubstr("/ColorSpace [/ICCBased "));
 }
 
 TEST(PicturePage, ThereIsOneForEachPageOfAScannedLetter) {
