@@ -4,6 +4,7 @@
 #include <atomic>
 #include <exception>
 #include <mutex>
+#include <system_error>
 #include <thread>
 #include <vector>
 
@@ -27,7 +28,11 @@ void for_each_parallel(size_t count, FunctionRef<void(size_t)> work) {
   {
     std::vector<std::jthread> helpers;
     const size_t cores = std::max(1u, std::thread::hardware_concurrency());
-    while (helpers.size() + 1 < std::min(count, cores)) helpers.emplace_back(run);
+    try {
+      while (helpers.size() + 1 < std::min(count, cores)) helpers.emplace_back(run);
+    } catch (const std::system_error&) {
+      // No room for more threads: those that there are do the work.
+    }
     run();
   }
   if (failure) std::rethrow_exception(failure);

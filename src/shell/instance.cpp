@@ -38,8 +38,8 @@ std::string activation_token() {
   return {};
 }
 
-/// True when the running program took the files.
-bool hand_over(const std::vector<fs::path>& files) {
+/// True when the running program took the files. When it ends instead, `lock` is this one's.
+bool hand_over(const std::vector<fs::path>& files, std::optional<platform::FileLock>& lock) {
   std::array<uint8_t, 8> random;
   foundation::fill_random(random);
   std::string name = foundation::to_hex(random);
@@ -68,12 +68,16 @@ bool hand_over(const std::vector<fs::path>& files) {
   auto deadline = foundation::monotonic_now() + 3s;
   while (foundation::monotonic_now() < deadline) {
     if (!fs::exists(message, error)) return true;
+    if (auto freed = platform::FileLock::try_take(lock_file()); freed && *freed) {
+      lock = std::move(*freed);
+      break;
+    }
     std::this_thread::sleep_for(20ms);
   }
   // Whoever deletes the message acts on it.
   bool taken = !fs::remove(message, error);
   fs::remove(token, error);
-  return taken;
+  return taken && !lock;
 }
 
 std::optional<HandedOver> take_message(const fs::path& path) {
@@ -137,7 +141,7 @@ std::optional<Instance> Instance::claim(const std::vector<fs::path>& files) {
   }
   if (*lock)
     instance.lock_ = std::move(*lock);
-  else if (hand_over(files))
+  else if (hand_over(files, instance.lock_))
     return std::nullopt;
   return instance;
 }

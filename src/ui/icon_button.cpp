@@ -13,7 +13,7 @@ using namespace framework;
 Element IconButton::render(Window&) const {
   const auto& theme = ui_component::theme::Theme::global();
   Hsla color = selected ? theme.colors.foreground : palette().text_secondary;
-  auto box = ui_component::control(row().id(id), {}, disabled)
+  auto box = ui_component::control(row().id(id), focus, disabled)
                  .no_shrink()
                  .size(width, height)
                  .center()

@@ -20,7 +20,8 @@ struct IconButton {
   bool disabled = false;
   bool is_round = false;
   float width = 28, height = 28;
-  framework::AnyAction action = {};  ///< sent by a click when there is no `on_click`
+  framework::FocusHandle focus = {};  ///< kept by id when there is none
+  framework::AnyAction action = {};   ///< sent by a click when there is no `on_click`
   ui_component::Handler<const framework::ClickEvent&, framework::Window&> on_click = {};
 
   framework::Element render(framework::Window& window) const;

@@ -81,6 +81,19 @@ TEST_F(Startup, AHangingInstanceIsNotWaitedForForLong) {
   EXPECT_TRUE(std::filesystem::is_empty(app_data_dir() / "inbox"));
 }
 
+TEST_F(Startup, AnInstanceThatEndsIsFollowed) {
+  auto ending = Instance::claim({});
+  std::thread end([&] {
+    std::this_thread::sleep_for(200ms);
+    ending.reset();
+  });
+  auto next = Instance::claim({"/tmp/a.pdf"});
+  end.join();
+  ASSERT_TRUE(next);
+  EXPECT_TRUE(Instance::is_running()) << "later starts find the next one";
+  EXPECT_TRUE(std::filesystem::is_empty(app_data_dir() / "inbox"));
+}
+
 TEST_F(Startup, FailuresLeaveAFile) {
   struct Case {
     void (*fail)();

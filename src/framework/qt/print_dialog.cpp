@@ -88,13 +88,11 @@ PrintChoice choice_of(const QPrinter& printer, const PrintQuestion& question) {
   settings["Collate"] = printer.collateCopies() ? "True" : "False";
   settings["print-color-mode"] = printer.colorMode() == QPrinter::Color ? "color" : "monochrome";
   settings["print-scaling"] = "none";  // the pages have their places already
-  if (printer.duplex() != QPrinter::DuplexAuto) {
-    const bool lies = layout.orientation() == QPageLayout::Landscape;
-    settings["sides"] = printer.duplex() == QPrinter::DuplexNone ? "one-sided"
-                        : (printer.duplex() == QPrinter::DuplexShortSide) != lies
-                            ? "two-sided-short-edge"
-                            : "two-sided-long-edge";
-  }
+  // The sides of the paper, however its pages lie.
+  if (printer.duplex() != QPrinter::DuplexAuto)
+    settings["sides"] = printer.duplex() == QPrinter::DuplexNone        ? "one-sided"
+                        : printer.duplex() == QPrinter::DuplexShortSide ? "two-sided-short-edge"
+                                                                        : "two-sided-long-edge";
   choice.settings.assign(settings.begin(), settings.end());
   return choice;
 }

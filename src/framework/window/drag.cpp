@@ -45,6 +45,11 @@ const detail::ReactingNode* WindowImpl::drop_target() const {
 }
 
 void WindowImpl::tell_drag_move(const MoveEvent& event) {
+  tell_drag_place(event);
+  if (drag_ && drag_->view) refresh();
+}
+
+void WindowImpl::tell_drag_place(const MoveEvent& event) {
   auto payload = drag_->payload;
   for (auto& node : shown_.nodes) {
     if (!node.on) continue;
@@ -52,7 +57,6 @@ void WindowImpl::tell_drag_move(const MoveEvent& event) {
       if (drop.move && drop.type == payload.type)
         drop.move(payload.value, event, node.bounds, *this);
   }
-  if (drag_ && drag_->view) refresh();
 }
 
 bool WindowImpl::drop() {

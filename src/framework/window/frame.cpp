@@ -138,6 +138,8 @@ void WindowImpl::draw() {
   drop_unused_state();
   log_restless_views();
   update_hover(&next_);
+  // What is dragged rests, and something else has scrolled below it.
+  if (drag_) tell_drag_place({pointer_, PointerButton::Left, modifiers_});
   update_cursor();
   update_tooltip();
   tell_focus_changes();

@@ -307,6 +307,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   const detail::ReactingNode* pressed_drag() const;  ///< what a movement now would drag
   void start_drag(const detail::ReactingNode& node);
   void tell_drag_move(const MoveEvent& event);
+  void tell_drag_place(const MoveEvent& event);
   bool drop();
   const detail::ReactingNode* drop_target() const;
   void end_drag();

@@ -145,11 +145,12 @@ void BatchWindow::select_action(BatchAction action) {
 
 Task<void> BatchWindow::choose_output_folder() {
   Task<std::optional<std::vector<Path>>> choice;
+  const Path near = files_.empty() ? Path() : files_.back().path.parent_path();
   window().update([&](Window& it) {
     choice = it.prompt_for_paths({.title = tr("batch.choose_folder").str(),
                                   .files = false,
                                   .folders = true,
-                                  .folder = job_.target_folder.value_or(Path())});
+                                  .folder = job_.target_folder.value_or(near)});
   });
   const auto folders = co_await std::move(choice);
   if (run_ || !folders || folders->empty()) co_return;

@@ -93,16 +93,21 @@ void PageLetters::draw(const TextOnPage::Rows& rows) {
   shapes_.clear();
   runs_.clear();
   for (const EditablePage::Row& row : rows) {
-    std::map<uint32_t, PathBuilder> paths;  // by colour
+    std::map<std::pair<uint32_t, float>, PathBuilder> paths;  // by colour and width of the line
     for (const Drawn& letter : row.drawn) {
       const auto [red, green, blue] = letter.colour;
-      auto& path =
-          paths.try_emplace(uint32_t{red} << 16 | uint32_t{green} << 8 | blue, PathBuilder::fill())
-              .first->second;
-      if (!add_shape(path, letter)) add_run(letter);
+      const uint32_t colour = uint32_t{red} << 16 | uint32_t{green} << 8 | blue;
+      auto& path = paths.try_emplace({colour, 0}, PathBuilder::fill()).first->second;
+      if (!add_shape(path, letter))
+        add_run(letter);
+      else if (const float width = letter.outline * state_.zoom; width > 0)
+        add_shape(
+            paths.try_emplace({colour, width}, PathBuilder::stroke({.width = width})).first->second,
+            letter);
     }
-    for (auto& [colour, path] : paths)
-      if (auto shape = std::move(path).build()) shapes_.push_back({std::move(shape), rgb(colour)});
+    for (auto& [look, path] : paths)
+      if (auto shape = std::move(path).build())
+        shapes_.push_back({std::move(shape), rgb(look.first)});
   }
 }
 

@@ -90,7 +90,10 @@ TextRows::Breaker TextEditor::breaker() const {
       TextRows::BrokenRow& row = rows.emplace_back();
       row.start = from.start, row.end = from.end, row.wraps = from.wraps;
       row.x = area_padding;
-      if (from.letters.empty()) continue;
+      if (from.letters.empty()) {
+        row.x += (from.right - edge) * zoom;
+        continue;
+      }
       const float first = from.letters.front().x;
       row.x += (first - edge) * zoom;
       for (size_t i = 0; i < from.letters.size(); ++i) {

@@ -153,7 +153,18 @@ Element FocusView::render(Window& window) {
       .child(indicator());
 }
 
-void show_focus_view(Entity<viewer::PdfViewer> viewer, Window& window) {
+void FocusView::close_with_document(const Entity<tool::OpenDocuments>& documents, uint64_t layer) {
+  observe(documents, [this, layer, open = documents.weak()] {
+    const auto now = open.upgrade();
+    if (now && now->active_document() == document()) return;
+    window().update([&](Window& it) {
+      WindowState::of(it).update([&](WindowState& state) { state.close_layer(layer, it); });
+    });
+  });
+}
+
+void show_focus_view(Entity<viewer::PdfViewer> viewer,
+                     const WeakEntity<tool::OpenDocuments>& documents, Window& window) {
   auto view = make_entity<FocusView>(std::move(viewer));
   const auto build = [view](Window&) {
     return ui_component::root::LayerContent{
@@ -164,7 +175,10 @@ void show_focus_view(Entity<viewer::PdfViewer> viewer, Window& window) {
           return div().absolute().inset(0).child(view);
         }};
   };
-  WindowState::of(window).update([&](WindowState& it) { it.open_layer(build, window); });
+  uint64_t layer = 0;
+  WindowState::of(window).update([&](WindowState& it) { layer = it.open_layer(build, window); });
+  if (const auto open = documents.upgrade())
+    view.update([&](FocusView& it) { it.close_with_document(open, layer); });
 }
 
 extern const tool::ToolType focus_view;
@@ -174,7 +188,8 @@ const tool::ToolType focus_view{.title = "menu.focus_view"_text,
                                 .action = ::pdf::ToggleFocusView{},
                                 .keys = "ctrl-shift-f",
                                 .run = [](const tool::ToolContext& context) {
-                                  show_focus_view(context.viewer, context.window);
+                                  show_focus_view(context.viewer, context.documents,
+                                                  context.window);
                                 }};
 
 }  // namespace pdf_editor::focus

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/image.h"
-#include "pdf_editor/viewer/pdf_viewer.h"
+#include "pdf_editor/tool/open_documents.h"
 
 namespace pdf_editor::focus {
 
@@ -13,6 +13,8 @@ class FocusView : public framework::View {
 
   size_t page() const { return page_; }
   framework::Element render(framework::Window& window) override;
+  /// Whoever opens another document wants to see that one.
+  void close_with_document(const framework::Entity<tool::OpenDocuments>& documents, uint64_t layer);
 
   /// Has the keys while the view is open; given by the layer that shows it.
   framework::FocusHandle focus;
@@ -40,6 +42,8 @@ class FocusView : public framework::View {
 };
 
 /// Opens it over everything in the window.
-void show_focus_view(framework::Entity<viewer::PdfViewer> viewer, framework::Window& window);
+void show_focus_view(framework::Entity<viewer::PdfViewer> viewer,
+                     const framework::WeakEntity<tool::OpenDocuments>& documents,
+                     framework::Window& window);
 
 }  // namespace pdf_editor::focus

@@ -104,6 +104,7 @@ void MergeSheet::move(uint64_t id, int places) {
   Item moved = std::move(items_[static_cast<size_t>(from)]);
   items_.erase(items_.begin() + from);
   items_.insert(items_.begin() + to, std::move(moved));
+  moved_ = id;
   notify();
 }
 
@@ -115,6 +116,18 @@ void MergeSheet::move_to(uint64_t id, uint64_t place_of) {
 void MergeSheet::remove(uint64_t id) {
   std::erase_if(items_, [&](const Item& item) { return item.id == id; });
   notify();
+}
+
+void MergeSheet::drag_over(Point pointer) {
+  constexpr float band = 40;
+  const float above = view_.top() + band - pointer.y, below = pointer.y - view_.bottom() + band;
+  if (above <= 0 && below <= 0) return auto_scroll_.stop();
+  const float speed = above > 0 ? -std::min(above, band) / 4 : std::min(below, band) / 4;
+  auto_scroll_.run(speed, weak(this), [](MergeSheet& it, float pixels) {
+    it.scrolls_by_ = pixels;
+    it.notify();
+    return true;
+  });
 }
 
 // --- Looking at files ----------------------------------------------------------------------------
@@ -136,9 +149,11 @@ Task<void> MergeSheet::receive(uint64_t id, joining::FileToJoin file) {
   if (item->wrong_password) {
     item->password.update([](InputBaseState& it) { it.select_all(); });
   } else {
+    const bool was_locked = item->is_locked();
     item->file = std::move(file);
     item->problem = problem;
     if (facts) item->facts = *facts;
+    if (was_locked && !item->is_locked()) go_on_from(*item);
   }
   if (item->is_locked() && !item->password) {
     item->password = ui::secret_input();
@@ -155,6 +170,19 @@ Task<void> MergeSheet::receive(uint64_t id, joining::FileToJoin file) {
     });
   }
   notify();
+}
+
+/// To the next file that waits for its password.
+void MergeSheet::go_on_from(const Item& unlocked) {
+  const auto waits = [](const Item& item) { return item.is_locked() && item.password; };
+  const auto from = items_.begin() + (&unlocked - items_.data());
+  auto next = std::find_if(from, items_.end(), waits);
+  if (next == items_.end()) next = std::find_if(items_.begin(), from, waits);
+  if (next == items_.end()) return;
+  window().update([&](Window& it) {
+    if (unlocked.password->focus_handle().is_focused(it))
+      next->password.update([&](InputBaseState& password) { password.focus(it); });
+  });
 }
 
 bool MergeSheet::is_typing_password(const Window& window) const {
@@ -230,6 +258,8 @@ Element MergeSheet::render(Window& window) {
   if (!window.has_drag()) {
     drop_place_.reset();
     files_over_ = false;
+    auto_scroll_.stop();
+    scrolls_by_ = 0;
   }
   const auto& colors = ui::palette();
   auto files = column()
@@ -239,14 +269,28 @@ Element MergeSheet::render(Window& window) {
                      if (!std::exchange(files_over_, true)) notify();
                    }))
                    .on_drop<DraggedFiles>(
-                       listener([this](const DraggedFiles& dropped) { add(dropped.paths); }));
+                       listener([this](const DraggedFiles& dropped) { add(dropped.paths); }))
+                   .on_drop<DraggedFile>(listener([this](const DraggedFile& dragged) {
+                     if (drop_place_) move_to(dragged.id, items_[*drop_place_].id);
+                   }));
   if (items_.empty()) return files.child(empty_list());
-  auto list = column()
-                  .radius(8)
-                  .border(1)
-                  .border_color(files_over_ ? colors.primary_text : colors.line)
-                  .role(Role::List)
-                  .label(tr("merge.title"));
+  auto list =
+      column()
+          .radius(8)
+          .border(1)
+          .border_color(files_over_ ? colors.primary_text : colors.line)
+          .role(Role::List)
+          .label(tr("merge.title"))
+          .on_drag_move<DraggedFile>(listener(
+              [this](const DraggedFile&, const MoveEvent& event) { drag_over(event.position); }));
+  list.on_layout(
+      [self = weak(this), by = std::exchange(scrolls_by_, 0.f)](const Bounds& bounds, Window& at) {
+        const Bounds view = at.content_mask().intersect(bounds);
+        self.update([&](MergeSheet& it) { it.view_ = view; });
+        if (by == 0) return;
+        const float y = by > 0 ? view.bottom() + by - 1 : view.top() + by;
+        at.reveal({{bounds.left(), y}, {1, 1}});
+      });
   for (size_t i = 0; i < items_.size(); ++i) list.child(row(items_[i], i, window));
   files.child(list);
   add_losses(files);
@@ -327,13 +371,14 @@ Element MergeSheet::row(const Item& item, size_t place, Window& window) {
   const auto& colors = ui::palette();
   const uint64_t id = item.id;
   const auto button = [&](ElementId name, SharedString icon, SharedString tip, bool disabled,
-                          auto press) {
+                          FocusHandle focus, auto press) {
     return ui::widgets::IconButton{.id = std::move(name),
                                    .icon = icon,
                                    .tip = ui::Tip{std::move(tip)},
                                    .disabled = disabled,
                                    .width = 24,
                                    .height = 24,
+                                   .focus = std::move(focus),
                                    .on_click = listener(press)};
   };
   SharedString icon = "icons/file-text.svg";
@@ -346,10 +391,10 @@ Element MergeSheet::row(const Item& item, size_t place, Window& window) {
           .no_shrink()
           .padding_top(13)
           .child(button({"merge-up", place}, "icons/chevron-up.svg", tr("merge.move_up"),
-                        place == 0, [this, id] { move(id, -1); }))
+                        place == 0, item.up, [this, id] { move(id, -1); }))
           .child(button({"merge-down", place}, "icons/chevron-down.svg", tr("merge.move_down"),
-                        place + 1 == items_.size(), [this, id] { move(id, 1); }))
-          .child(button({"merge-remove", place}, "icons/close.svg", tr("merge.remove"), false,
+                        place + 1 == items_.size(), item.down, [this, id] { move(id, 1); }))
+          .child(button({"merge-remove", place}, "icons/close.svg", tr("merge.remove"), false, {},
                         [this, id] { remove(id); }));
   auto line =
       framework::row()
@@ -368,6 +413,10 @@ Element MergeSheet::row(const Item& item, size_t place, Window& window) {
           .position_in_set(static_cast<uint32_t>(place + 1), static_cast<uint32_t>(items_.size()))
           .child(line);
   if (place > 0) item_row.border_top(1).border_color(colors.line);
+  if (moved_ == id) {
+    moved_.reset();
+    item_row.on_layout([](const Bounds& bounds, Window& at) { at.reveal(bounds); });
+  }
   if (item.is_locked() && item.password)
     item_row.child(div().padding_left(26).child(password_lines(item)));
 
@@ -375,7 +424,10 @@ Element MergeSheet::row(const Item& item, size_t place, Window& window) {
       .dragged(style().opacity(0.35f))
       .on_drag_move<DraggedFile>(
           listener([this, place](const DraggedFile&, const MoveEvent& event, const Bounds& bounds) {
-            if (const bool is_over = bounds.contains(event.position);
+            // The room below the last one belongs to it.
+            Bounds taken = bounds;
+            if (place + 1 == items_.size()) taken.size.height += 24;
+            if (const bool is_over = taken.contains(event.position);
                 is_over != (drop_place_ == place)) {
               drop_place_ = is_over ? std::optional(place) : std::nullopt;
               notify();

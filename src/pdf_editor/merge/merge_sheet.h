@@ -3,6 +3,7 @@
 #include "pdf_editor/tool/open_documents.h"
 #include "pdf_engine/joining/merge_files.h"
 #include "ui/sheet.h"
+#include "ui_base/auto_scroll.h"
 #include "ui_base/input/state.h"
 
 namespace pdf_editor::merge {
@@ -46,6 +47,9 @@ class MergeSheet : public ui::Sheet {
     Task<void> look = {};
 
     bool is_unsaved = false;  ///< it is open, and changes to it are not in the file
+    /// The buttons that move it take the focus along.
+    framework::FocusHandle up = framework::FocusHandle::create();
+    framework::FocusHandle down = framework::FocusHandle::create();
 
     bool needs_owner() const { return problem == engine::OpenError::OwnerPassword; }
     bool is_locked() const {
@@ -54,6 +58,7 @@ class MergeSheet : public ui::Sheet {
   };
   Item* find(uint64_t id);
   void look_at(Item& item, std::string password);
+  void go_on_from(const Item& unlocked);
   bool is_typing_password(const framework::Window& window) const;
   Task<void> receive(uint64_t id, joining::FileToJoin file);
   void unlock(uint64_t id);
@@ -64,6 +69,8 @@ class MergeSheet : public ui::Sheet {
   framework::Element detail_line(const Item& item) const;
   framework::Element password_lines(const Item& item);
   framework::Element empty_list() const;
+  /// Near the upper and lower edge of the sheet a drag scrolls on.
+  void drag_over(framework::Point pointer);
   /// What the new document does not have of its files.
   void add_losses(framework::Container& below) const;
 
@@ -72,6 +79,10 @@ class MergeSheet : public ui::Sheet {
   std::vector<Item> items_;
   uint64_t next_id_ = 0;
   std::optional<size_t> drop_place_;  ///< a dragged item would land here
+  std::optional<uint64_t> moved_;     ///< comes into view
+  framework::Bounds view_;            ///< the part of the list that is seen
+  float scrolls_by_ = 0;
+  ui_base::auto_scroll::AutoScroll auto_scroll_;
   bool files_over_ = false;
 };
 

@@ -275,7 +275,8 @@ Task<void> KeyPicker::choose_file() {
   Task<std::optional<std::vector<std::filesystem::path>>> answer;
   window().update([&](Window& it) {
     answer = it.prompt_for_paths({.title = tr("sign.choose_certificate").str(),
-                                  .filters = {{"PKCS#12", {"*.p12", "*.pfx"}}}});
+                                  .filters = {{"PKCS#12", {"*.p12", "*.pfx"}}},
+                                  .folder = file_.parent_path()});
   });
   const auto chosen = co_await std::move(answer);
   if (!chosen || chosen->empty()) co_return;

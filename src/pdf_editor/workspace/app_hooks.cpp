@@ -22,7 +22,8 @@ void AppHooks::open_main_window(shell::startup::StartState state,
   auto settings = preferences::current();
   bool goes_on = settings.on_launch == shell::preferences::OnLaunch::LastDocument &&
                  settings.recent_limit > 0 && !state.recent.empty();
-  if (files.empty() && goes_on) files = shell::files_among({state.recent.front()});
+  std::vector<std::filesystem::path> last;
+  if (files.empty() && goes_on) last = shell::files_among({state.recent.front()});
 
   auto workspace =
       ui_kit::open_window<Workspace>(shell::main_window_options(state.window), [&](Window& window) {
@@ -31,8 +32,8 @@ void AppHooks::open_main_window(shell::startup::StartState state,
       });
   if (!workspace) return;
   workspace_ = workspace.weak();
-  workspace.update([](Workspace& it) {
-    it.offer_recovery();
+  workspace.update([&](Workspace& it) {
+    it.offer_recovery(std::move(last));
     it.start_engine();
   });
   open_files(std::move(files));

@@ -75,12 +75,16 @@ void Workspace::choose_files(Window& window) {
 
 Task<void> Workspace::open_chosen(Task<std::optional<std::vector<Path>>> choice) {
   auto files = co_await std::move(choice);
-  if (files) co_await open_in_turn(std::move(*files));
+  if (files) {
+    stay();
+    co_await open_in_turn(std::move(*files));
+  }
   // Nothing was opened: it must not start with the next document.
   pending_tool_ = nullptr;
 }
 
 void Workspace::open_files(std::vector<Path> files) {
+  stay();
   if (!files.empty()) spawn(open_in_turn(std::move(files))).detach();
 }
 

@@ -33,14 +33,17 @@ SharedString explanation(const std::vector<Entry>& left) {
 
 }  // namespace
 
-void Workspace::offer_recovery() {
-  spawn(ask_about_left_copies()).detach();
+void Workspace::offer_recovery(std::vector<Path> then_open) {
+  spawn(ask_about_left_copies(std::move(then_open))).detach();
 }
 
-Task<void> Workspace::ask_about_left_copies() {
+Task<void> Workspace::ask_about_left_copies(std::vector<Path> then_open) {
   constexpr size_t kOpen = 0, kDiscard = 1;
   auto left = co_await app().background([] { return shell::journal::scan(); });
-  if (left.empty()) co_return;
+  if (left.empty()) {
+    open_files(std::move(then_open));
+    co_return;
+  }
   auto answer = co_await ask({.level = PromptOptions::Level::Warning,
                               .message = tr("recovery.question").str(),
                               .detail = explanation(left).str(),
@@ -49,8 +52,11 @@ Task<void> Workspace::ask_about_left_copies() {
                                           {Button::Kind::Cancel, tr("recovery.later").str()}}});
   for (Entry& entry : left) {
     if (answer == kDiscard) entry.discard();
-    if (answer == kOpen) co_await open_left_copy(std::move(entry));
+    if (answer != kOpen) continue;
+    if (entry.info.original) std::erase(then_open, *entry.info.original);
+    co_await open_left_copy(std::move(entry));
   }
+  open_files(std::move(then_open));
 }
 
 Task<void> Workspace::open_left_copy(Entry left) {

@@ -65,9 +65,11 @@ Result<bool, EngineError> compare_pages(const std::vector<uint32_t>& pages, cons
       const uint32_t page = pages[i + asked.size()];
       asked.emplace_back((before.*ask)(page), (after.*ask)(page));
     }
-    const T old = TRY(asked.front().first.wait()), now = TRY(asked.front().second.wait());
-    if (!same(old, now)) return false;
+    const auto old = asked.front().first.wait(), now = asked.front().second.wait();
     asked.pop_front();
+    // What a damaged file has lost is in neither.
+    if (!old && !now) continue;
+    if (!old || !now || !same(*old, *now)) return false;
     job.report(static_cast<float>(i + 1) / static_cast<float>(pages.size()));
   }
   return true;

@@ -109,6 +109,9 @@ class EngineDocument : public DocumentContent {
 
   /// A loaded page by its engine number. The last eight used stay loaded.
   Result<FPDF_PAGE, EngineError> page(uint32_t engine_page);
+  /// Of a damaged file: nothing stands on the page, and what is done with all others must not stop
+  /// there.
+  bool is_lost(uint32_t engine_page) const;
   /// For work that goes through many pages: one that is loaded already, or one for the caller
   /// alone. Others stay loaded.
   Result<PassingPage, EngineError> passing_page(uint32_t engine_page);

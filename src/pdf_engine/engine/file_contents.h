@@ -51,6 +51,8 @@ struct ReadFile {
   pdf::PageTree pages;
 
   bool is_too_complex(uint32_t page) const;
+  /// The file only names the page.
+  bool is_lost(uint32_t page) const;
 
  private:
   mutable std::shared_ptr<pdf::UnfoldedSizes> sizes_;

@@ -41,7 +41,11 @@ GlyphTexts::Glyph GlyphTexts::at(int index) {
     if (!is_half(second, 0xdc00)) return {};
     return {{static_cast<char32_t>(0x10000 + ((code - 0xd800) << 10) + (second - 0xdc00))}, 2};
   }
-  if (pdfium.FPDFText_HasUnicodeMapError(text_, index) == 1) {
+  if (const auto blank = blank_of_many(index, code)) return *blank;
+  // Old versions of Ghostscript took the "CR" that fonts of TeX call their "c" for the end of a
+  // line.
+  const bool is_line_end_in_font = code == '\r' && pdfium.FPDFText_IsGenerated(text_, index) == 0;
+  if (is_line_end_in_font || pdfium.FPDFText_HasUnicodeMapError(text_, index) == 1) {
     const FontTexts::Letter* own = own_letter(index);
     if (own && !own->text.empty()) return {own->text};
     if (own && own->is_drawing && tex_letter(code) && is_in_word(index, code))
@@ -55,7 +59,9 @@ GlyphTexts::Glyph GlyphTexts::at(int index) {
   // Only PDFium ends lines. Some fonts say that of a letter.
   const bool ends_line =
       (code == '\n' || code == '\r') && pdfium.FPDFText_IsGenerated(text_, index) == 1;
-  const bool is_control = code < 0x20 && code != '\t' && !ends_line;
+  // What is drawn has its place and needs no tabs.
+  if (code == '\t') code = ' ';
+  const bool is_control = code < 0x20 && !ends_line;
   if (is_control || !is_scalar(code) || code == 0xffff) return {};
   return {pdf::fonts::without_ligature(code)};
 }
@@ -69,9 +75,27 @@ bool GlyphTexts::is_in_word(int index, uint32_t code) const {
          is_letter(may_begin ? index + 1 : index - 1);
 }
 
+std::optional<GlyphTexts::Glyph> GlyphTexts::blank_of_many(int index, uint32_t code) const {
+  const auto is_white = [](uint32_t it) { return it == ' ' || it == 0xa0 || (it > 8 && it < 14); };
+  const auto is_other_of_same = [&](int other) {
+    return other >= 0 && is_white(pdfium.FPDFText_GetUnicode(text_, other)) &&
+           pdfium.FPDFText_IsGenerated(text_, other) == 0 && is_same_glyph(index, other);
+  };
+  if (!is_white(code) || pdfium.FPDFText_IsGenerated(text_, index) != 0) return std::nullopt;
+  const bool is_said = is_other_of_same(index - 1);
+  int count = 1;
+  while (is_other_of_same(index + count)) ++count;
+  if (is_said) return Glyph{{}, count, true};
+  return count > 1 ? std::optional(Glyph{U" ", count}) : std::nullopt;
+}
+
 bool GlyphTexts::has_turned_letters(int index, int other) const {
   for (const int i : {index, other})
     if (i < 0 || !pdf::fonts::is_turned_letter(pdfium.FPDFText_GetUnicode(text_, i))) return false;
+  return is_same_glyph(index, other);
+}
+
+bool GlyphTexts::is_same_glyph(int index, int other) const {
   double x = 0, y = 0, other_x = 0, other_y = 0;
   return pdfium.FPDFText_GetCharOrigin(text_, index, &x, &y) &&
          pdfium.FPDFText_GetCharOrigin(text_, other, &other_x, &other_y) && x == other_x &&

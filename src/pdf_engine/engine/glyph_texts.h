@@ -19,8 +19,9 @@ class GlyphTexts {
       : text_(text), document_(document), engine_page_(engine_page) {}
 
   struct Glyph {
-    std::u32string text;  ///< several letters for "fi", none when nothing tells
-    int count = 1;        ///< of PDFium's characters that it takes
+    std::u32string text;   ///< several letters for "fi", none when nothing tells
+    int count = 1;         ///< of PDFium's characters that it takes
+    bool is_said = false;  ///< by the character before, a blank
   };
   /// At one of PDFium's characters. What ends lines and words stays as it is.
   Glyph at(int index);
@@ -29,6 +30,9 @@ class GlyphTexts {
   const FontTexts::Letter* own_letter(int index);
   /// Words begin with "fi" and "fl", not with the others. In formulas such codes are signs.
   bool is_in_word(int index, uint32_t code) const;
+  /// Quartz gives its blank all meanings that it may have: tab, line end, blank and fixed blank.
+  std::optional<Glyph> blank_of_many(int index, uint32_t code) const;
+  bool is_same_glyph(int index, int other) const;
   /// Two of them for one glyph.
   bool has_turned_letters(int index, int other) const;
 

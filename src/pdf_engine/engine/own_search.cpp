@@ -7,6 +7,7 @@
 
 #include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/engine/typed_signs.h"
 
 namespace pdf_editor::engine {
 
@@ -18,6 +19,7 @@ struct Letters {
   struct Source {
     int first, last;
     bool is_behind_other = false;
+    bool is_missing = false;  ///< a blank that PDFium does not see
   };
   std::vector<Source> sources;
   bool match_case = false;
@@ -87,25 +89,36 @@ std::string letters_alone(std::string_view query) {
 
 std::vector<FoundText> find_own(const std::vector<ReadLetter>& letters, const SearchQuery& query) {
   Letters page{.match_case = query.match_case}, wanted{.match_case = query.match_case};
+  std::u32string written, typed;  // the query
+  for (std::string_view left = query.text; !left.empty();) {
+    written += static_cast<char32_t>(take_character(left));
+    typed += as_typed(written.back());
+    wanted.add(typed.back(), {});
+  }
   // It may also be the hyphen of "well-known".
-  const bool keeps_hyphens = query.text.find('-') != std::string::npos;
+  const bool keeps_hyphens = typed.contains(U'-');
   std::vector<int> own;  // what PDFium takes for something else
+  bool has_missing = false;
   for (size_t i = 0; i < letters.size(); ++i) {
     const int first = letters[i].first;
     char32_t code = letters[i].code;
     if (code == line_hyphen || letters[i].is_own) own.push_back(letters[i].last);
+    if (letters[i].is_behind_needless) own.push_back(first - 1);
+    has_missing |= letters[i].is_missing;
     if (const char32_t accent = i + 1 < letters.size() ? accent_of(code) : 0)
       if (const char32_t both = composed(letters[i + 1].code, accent))
         code = both, own.push_back(letters[++i].last);
     if (code == line_hyphen && keeps_hyphens) code = U'-';
+    const char32_t sign = as_typed(code);
+    if (typed.contains(sign) && !written.contains(code)) own.push_back(letters[i].last);
+    code = sign;
     if (code != line_hyphen && code != 0)
-      page.add(code, {first, letters[i].last, letters[i].is_behind_other});
+      page.add(code, {first, letters[i].last, letters[i].is_behind_other, letters[i].is_missing});
   }
-  for (std::string_view left = query.text; !left.empty();) wanted.add(take_character(left), {});
   if (wanted.text.size() >= shortest_spaced && !wanted.text.contains(U' '))
     join_spaced_letters(page, own);
   if (wanted.text.empty() ||
-      (own.empty() && std::ranges::none_of(letters, &ReadLetter::is_behind_other)))
+      (own.empty() && !has_missing && std::ranges::none_of(letters, &ReadLetter::is_behind_other)))
     return {};
 
   std::ranges::sort(own);
@@ -120,10 +133,19 @@ std::vector<FoundText> find_own(const std::vector<ReadLetter>& letters, const Se
         parts.push_back({first, page.sources[i - 1].last - first + 1});
         start = i;
       }
-    const bool has_own = parts.size() > 1 || std::ranges::any_of(parts, [&](TextRange part) {
-                           const auto next = std::ranges::lower_bound(own, part.start);
-                           return next != own.end() && *next < part.start + part.count;
-                         });
+    // What ends at a missing blank is only part of a word for PDFium.
+    const size_t beside = query.whole_word ? 1 : 0;
+    const auto first_source =
+        page.sources.begin() + static_cast<ptrdiff_t>(at - std::min(at, beside));
+    const auto last_source =
+        page.sources.begin() + static_cast<ptrdiff_t>(std::min(end + beside, page.sources.size()));
+    const bool has_own =
+        parts.size() > 1 ||
+        std::any_of(first_source, last_source, [](const auto& it) { return it.is_missing; }) ||
+        std::ranges::any_of(parts, [&](TextRange part) {
+          const auto next = std::ranges::lower_bound(own, part.start);
+          return next != own.end() && *next < part.start + part.count;
+        });
     const bool is_word = (at == 0 || !is_letter(page.text[at - 1])) &&
                          (end == page.text.size() || !is_letter(page.text[end]));
     if (has_own && (is_word || !query.whole_word)) found.push_back(std::move(parts));

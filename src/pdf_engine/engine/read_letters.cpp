@@ -9,6 +9,7 @@
 #include "pdf_engine/engine/bent_text.h"
 #include "pdf_engine/engine/laid_over.h"
 #include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/engine/word_gaps.h"
 
 namespace pdf_editor::engine {
 
@@ -211,6 +212,12 @@ std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& documen
   bool has_accents = false, has_hyphens = false;
   for (int i = 0; (i = add_plain(text, codes, i, letters)) < count; ++i) {
     const GlyphTexts::Glyph glyph = glyphs.at(i);
+    if (glyph.is_said) {
+      i += glyph.count - 1;
+      // PDFium's search misses "a b" then.
+      if (!letters.empty()) letters.back().last = i, letters.back().is_own = true;
+      continue;
+    }
     const int last = std::min(i + glyph.count, count) - 1;
     const bool separates = pdfium.FPDFText_IsGenerated(text, i) == 1;
     const bool is_own =
@@ -227,6 +234,7 @@ std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& documen
   has_hyphens |= join_leaning_lines(text, letters);
   if (has_hyphens) keep_own_hyphens(letters);
   if (take_out_laid_over(text, letters)) read_along_curves(text, letters);
+  mend_blanks(text, letters);
   return letters;
 }
 

@@ -18,6 +18,9 @@ struct ReadLetter {
   bool is_joined = false;        ///< with an accent: PDFium knows it without
   bool is_behind_other = false;  ///< PDFium has a text between the letter before and this one that
                                  ///< only lies over them
+  bool is_missing = false;       ///< a blank that PDFium does not see; it has the place of the
+                                 ///< letter before
+  bool is_behind_needless = false;  ///< PDFium has a blank before it that nobody sees
 };
 
 std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& document,

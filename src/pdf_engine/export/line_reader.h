@@ -33,6 +33,8 @@ class LineReader {
   void push(Letter next);
   void read_style(int index, engine::FPDF_PAGEOBJECT object);
   void read_font(int index);
+  /// Whether this object has signs that only its own font can show.
+  bool has_ornaments(int index, engine::FPDF_PAGEOBJECT object);
 
   engine::FPDF_TEXTPAGE text_;
   const engine::PageTransform& transform_;

@@ -74,6 +74,14 @@ Result<ReadPage, EngineError> read(EngineDocument& document, const OwnPage& own,
   return ReadPage{std::move(content), has_columns, reader.upright_objects()};
 }
 
+/// Of a page that a damaged file has lost. The others are still worth having.
+std::optional<PageContent> lost_page(const EngineDocument& document, uint32_t position) {
+  if (position >= document.pages->size()) return std::nullopt;
+  const PageEntry& entry = (*document.pages)[position];
+  if (!document.is_lost(entry.engine_page)) return std::nullopt;
+  return PageContent{.width = entry.width, .height = entry.height};
+}
+
 /// Draws a page in steps, between which others get their turn.
 class PageDrawer {
  public:
@@ -83,6 +91,7 @@ class PageDrawer {
   std::optional<Result<DrawnPage, EngineError>> step(EngineState& state) {
     if (!own_.page) {
       TRY(begin(state));
+      if (!own_.page) return std::move(result_);
       return std::nullopt;
     }
     DrawingPause pause(30ms);
@@ -101,6 +110,12 @@ class PageDrawer {
   Result<void, EngineError> begin(EngineState& state) {
     constexpr uint32_t dpi = 200;
     EngineDocument& document = *TRY(state.document(document_));
+    if (const auto blank = lost_page(document, position_)) {
+      const auto width = static_cast<uint32_t>(blank->width);
+      const auto height = static_cast<uint32_t>(blank->height);
+      result_ = {*blank, {std::vector<uint8_t>(size_t{4} * width * height, 0xff), width, height}};
+      return {};
+    }
     own_ = TRY(OwnPage::load(document, position_, OwnPage::For::AllSteps));
     const PageEntry& entry = (*document.pages)[position_];
     ReadPage page =
@@ -137,6 +152,12 @@ bool runs_leftwards(char32_t code) {
          (code >= 0xfe70 && code < 0xfeff);
 }
 
+Letter blank_behind(const Letter& letter) {
+  Letter blank = letter;
+  blank.code = ' ', blank.x = letter.right(), blank.width = 0;
+  return blank;
+}
+
 std::string TextLine::text() const {
   std::string text;
   text.reserve(letters.size());
@@ -160,6 +181,7 @@ Ticket<PageContent> PageReader::read(uint32_t position, WithRulings rulings) con
       [=, document = document_](EngineState& state,
                                 const EngineRequest&) -> Result<PageContent, EngineError> {
         EngineDocument& it = *TRY(state.document(document));
+        if (auto blank = lost_page(it, position)) return std::move(*blank);
         const OwnPage own = TRY(OwnPage::load(it, position));
         const auto fields = fields_of(state, document, position);
         return TRY(exports::read(it, own, (*it.pages)[position], fields, rulings)).content;

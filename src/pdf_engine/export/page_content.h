@@ -25,7 +25,8 @@ struct Letter {
   uint32_t color = 0;
   uint16_t font = 0;  ///< in PageContent::fonts
   bool bold = false, italic = false;
-  bool hidden = false;  ///< drawn invisibly, as recognised text under a scan
+  bool hidden = false;       ///< drawn invisibly, as recognised text under a scan
+  bool is_ornament = false;  ///< or stands beside one: only its own font can show it
   /// What stands before it.
   enum class Before : uint8_t {
     Gap,     ///< or nothing
@@ -49,6 +50,9 @@ struct Letter {
   }
   bool is_blank() const { return code <= ' ' || (code >= 0x85 && engine::is_white_space(code)); }
 };
+
+/// One that the file does not have.
+Letter blank_behind(const Letter& letter);
 
 struct TextLine {
   std::vector<Letter> letters;

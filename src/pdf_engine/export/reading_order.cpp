@@ -8,12 +8,6 @@
 namespace pdf_editor::exports {
 namespace {
 
-Letter blank_behind(const Letter& letter) {
-  Letter blank = letter;
-  blank.code = ' ', blank.x = letter.right(), blank.width = 0;
-  return blank;
-}
-
 void append(TextLine& line, const TextLine& next, float word_gap) {
   if (!line.letters.empty() && !next.letters.empty()) {
     const Letter& last = line.letters.back();

@@ -149,7 +149,7 @@ std::vector<TextItem> items_of(const PageContent& page) {
     const size_t before = items.size();
     const bool leftwards = runs_leftwards(line);
     for (const Letter& letter : line.letters) {
-      if (letter.hidden || letter.size <= least_size) continue;
+      if (letter.hidden || letter.is_ornament || letter.size <= least_size) continue;
       const Letter* first = items.size() > before ? items.back().first : nullptr;
       const bool goes_on = first && first->font == letter.font && first->size == letter.size &&
                            first->bold == letter.bold && first->italic == letter.italic &&

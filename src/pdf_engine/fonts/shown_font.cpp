@@ -32,6 +32,23 @@ const Encoding& own_encoding(ShownFont::Kind kind, bool embedded, std::string_vi
                                            : standard_encoding();
 }
 
+/// Where fonts of TeX have them.
+std::u32string tex_ligature(uint32_t code) {
+  constexpr std::u32string_view ligatures[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl"};
+  constexpr uint32_t first = 11;
+  return code >= first && code < first + std::size(ligatures)
+             ? std::u32string(ligatures[code - first])
+             : std::u32string();
+}
+
+/// Distiller calls the letters of TeX's bitmap fonts by their own signs, such as "." and "2", or by
+/// the code of a ligature.
+std::u32string text_of_sign(std::string_view name) {
+  if (name.size() != 1) return {};
+  const auto sign = static_cast<uint8_t>(name.front());
+  return sign > ' ' ? std::u32string{sign} : tex_ligature(sign);
+}
+
 /// Bitmap fonts call the letter of code 65 "a65" or "C41", which says nothing but the code. Then it
 /// is the letter's own, and that of a ligature where TeX has it: other programs read it the same
 /// way.
@@ -42,10 +59,7 @@ std::u32string text_of_numbered(std::string_view name, uint32_t code) {
     return foundation::read_number<uint32_t>(number, base) == code;
   };
   if (!repeats_code(name.substr(digits), 10) && !repeats_code(name.substr(1), 16)) return {};
-  constexpr std::u32string_view ligatures[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl"};
-  constexpr uint32_t first_ligature = 11;
-  if (code >= first_ligature && code < first_ligature + std::size(ligatures))
-    return std::u32string(ligatures[code - first_ligature]);
+  if (auto ligature = tex_ligature(code); !ligature.empty()) return ligature;
   const char32_t character = (*find_encoding("WinAnsiEncoding"))[code];
   return character ? std::u32string{character} : std::u32string();
 }
@@ -184,6 +198,7 @@ void ShownFont::read_simple(const Reader& reader) {
         if (!item.name() || code >= 256) continue;
         std::string& name = names_[static_cast<uint32_t>(code)] = decode_name(*item.name());
         texts_[code] = glyph_text(name);
+        if (texts_[code].empty() && kind_ == Kind::Type3) texts_[code] = text_of_sign(name);
         if (texts_[code].empty())
           texts_[code] = text_of_numbered(name, static_cast<uint32_t>(code));
         // Names that were made up, for letters that are pictures: viewers take the code.

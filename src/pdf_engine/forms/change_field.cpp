@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/ascii.h"
 #include "foundation/trim.h"
 #include "pdf_engine/forms/annotations.h"
 #include "pdf_engine/forms/form_edits.h"
@@ -55,6 +56,23 @@ void let_go_of_choice(FormEdits& edits, const FieldRecord& removed) {
   if (is_left) edits.objects().set(removed.field, "V", pdf::write::write_name("Off"));
 }
 
+/// What stands behind the last point is a field's own name; before it are those above. A point that
+/// ends a word, as in "No. 5", goes: names of fields have none.
+std::string own_name(std::string_view typed) {
+  auto is_in_word = [&](size_t i) {
+    const auto byte = static_cast<unsigned char>(i < typed.size() ? typed[i] : ' ');
+    return byte >= 0x80 || byte == '_' || foundation::is_digit(byte) ||
+           ((byte | 32) >= 'a' && (byte | 32) <= 'z');
+  };
+  std::string name;
+  for (size_t i = 0; i < typed.size(); ++i)
+    if (typed[i] != '.')
+      name += typed[i];
+    else if (is_in_word(i + 1))
+      name.clear();
+  return std::string(trimmed(name));
+}
+
 /// One change of the field that a widget belongs to. Answers false when it would change nothing.
 class FieldChanger {
  public:
@@ -62,9 +80,9 @@ class FieldChanger {
       : edits_(edits), named_(named), widgets_(edits.widgets_like(named.record)) {}
 
   bool operator()(const Rename& change) {
-    auto last_part = [](std::string_view name) { return name.substr(name.rfind('.') + 1); };
-    std::string_view name = last_part(trimmed(change.name));
-    if (name.empty() || name == last_part(record().name)) return false;
+    const std::string& old = record().name;
+    const std::string name = own_name(change.name);
+    if (name.empty() || name == std::string_view(old).substr(old.rfind('.') + 1)) return false;
     set("T", ObjectText().text(name));
     return true;
   }

@@ -110,7 +110,12 @@ void append_bookmarks(const std::vector<Bookmark>& bookmarks,
   // Not every file says which is the last one.
   const std::vector<Reference> old =
       present ? top_level(update.reader(), *present) : std::vector<Reference>();
-  if (old.empty()) return outline.set(update, reference_to(write_bookmarks(bookmarks, sink)));
+  if (old.empty()) {
+    const auto catalog = update.reader().catalog();
+    if (catalog)
+      update.set_value(catalog->id, {"Outlines"}, reference_to(write_bookmarks(bookmarks, sink)));
+    return;
+  }
 
   const int64_t shown = update.reader().resolve(*present, "Count").integer().value_or(0);
   const std::string last = reference_to(bookmarks.back().number);

@@ -41,6 +41,13 @@ std::optional<Reference> find_root(const Reader& reader) {
   return std::nullopt;
 }
 
+/// Damaged files name fonts and other objects as pages.
+bool is_something_else(const Dictionary& kid) {
+  const Object* type = kid.get("Type");
+  return type && type->name() && !type->is_name("Page") && !type->is_name("Pages") &&
+         !kid.get("Kids") && !kid.get("Contents") && !kid.get("MediaBox");
+}
+
 class PageTreeWalk {
  public:
   /// A small file can show one large object under many numbers: what is read has a limit.
@@ -87,6 +94,12 @@ class PageTreeWalk {
       if (!add_lost_kids(entry) && entry.page != tree_.root) add_page(entry);
       return;
     }
+    if (is_something_else(*dictionary)) {
+      tree_.damaged = true;
+      entry.page = {};  // the object stays what others use it for
+      add_page(entry);
+      return;
+    }
     if (const Object* box = dictionary->get("MediaBox"))
       entry.media_box = read_box(reader_, *box).value_or(entry.media_box);
     if (const Object* box = dictionary->get("CropBox"))
@@ -108,7 +121,11 @@ class PageTreeWalk {
       resources->collect_references(tree_.inherited_resources);
     Object holder;
     const auto* list = kids ? array_of(reader_, *kids, holder) : nullptr;
-    if (!list) {
+    const auto says_pages = [&] {
+      const Object* count = dictionary->get("Count");
+      return count && reader_.resolve(*count).number().value_or(0) > 0;
+    };
+    if (!list || (list->empty() && says_pages())) {
       tree_.damaged = true;
       add_lost_kids(entry);
       return;

@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <sys/mman.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -22,8 +23,15 @@ namespace {
 
 /// Files from here on stay on the disk.
 constexpr size_t largest_in_memory = size_t{512} << 20;
-/// Addresses cost nothing until something is written there.
-constexpr size_t usual_room = size_t{1} << 30;
+/// Addresses cost nothing until something is written there, unless the system gives this program
+/// few of them.
+size_t usual_room() {
+  constexpr size_t most = size_t{1} << 30;
+  rlimit addresses{};
+  const bool is_limited =
+      getrlimit(RLIMIT_AS, &addresses) == 0 && addresses.rlim_cur != RLIM_INFINITY;
+  return is_limited ? std::min<size_t>(most, addresses.rlim_cur / 64) : most;
+}
 
 size_t page_size() {
   static const auto size = static_cast<size_t>(sysconf(_SC_PAGESIZE));
@@ -49,7 +57,7 @@ struct SourceBytes::Buffer {
   }
 
   /// Null when the memory does not suffice.
-  static std::shared_ptr<Buffer> reserve(size_t size, size_t room = usual_room) {
+  static std::shared_ptr<Buffer> reserve(size_t size, size_t room = usual_room()) {
     auto buffer = std::make_shared<Buffer>();
     // Where the system counts what is reserved as used, less room has to do.
     for (; !buffer->start; room /= 16) {

@@ -426,9 +426,9 @@ std::string apply_png_predictor(std::string_view data, size_t row_bytes, size_t 
 }
 
 std::string deflate(std::string_view data, DeflateEffort effort) {
+  const int level = effort == DeflateEffort::Utmost ? 12 : effort == DeflateEffort::Most ? 10 : 9;
   const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> compressor(
-      libdeflate_alloc_compressor(effort == DeflateEffort::Most ? 10 : 9),
-      libdeflate_free_compressor);
+      libdeflate_alloc_compressor(level), libdeflate_free_compressor);
   expect(compressor != nullptr, "no memory to compress");
   std::string result(libdeflate_zlib_compress_bound(compressor.get(), data.size()), '\0');
   result.resize(libdeflate_zlib_compress(compressor.get(), data.data(), data.size(), result.data(),

@@ -47,9 +47,10 @@ Result<FilteredData, std::string> undo_filters(std::string_view data,
 /// the pixels before: photographs and drawings pack better then. For /Predictor 15.
 std::string apply_png_predictor(std::string_view data, size_t row_bytes, size_t pixel_bytes);
 
-enum class DeflateEffort { Most, Less };
+enum class DeflateEffort { Utmost, Most, Less };
 /// zlib data for streams that are written. `Less` costs a few per cent of the size and on pictures
-/// a third of the time.
+/// a third of the time. `Utmost` takes a second for two megabytes and saves a fifth of small
+/// drawings.
 std::string deflate(std::string_view data, DeflateEffort effort = DeflateEffort::Most);
 
 }  // namespace pdf_editor::pdf

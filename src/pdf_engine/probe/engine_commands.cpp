@@ -71,7 +71,14 @@ int text(const Arguments& arguments) {
   constexpr size_t block = 100;
   for (size_t start = 0; start < pages.size(); start += block) {
     std::vector<std::string> texts(std::min(block, pages.size() - start));
-    for (size_t i = texts.size(); i-- > 0;) texts[i] = need(pages[start + i].wait());
+    for (size_t i = texts.size(); i-- > 0;) {
+      auto read = pages[start + i].wait();
+      if (!read && end - first == 1) need(std::move(read));
+      if (read)
+        texts[i] = std::move(*read);
+      else
+        fmt::print(stderr, "page {}: {}\n", first + start + i + 1, read.error().message());
+    }
     fmt::print("{}\n", fmt::join(texts, "\n"));
   }
   return 0;

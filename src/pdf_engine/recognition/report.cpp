@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <cctype>
 #include <charconv>
 #include <cmath>
 
@@ -54,6 +56,17 @@ struct Line {
   float slope = 0, offset = 0;  // of the base line, from the lower left corner
   float height = 0, below = 0;
   int turns = 0;  // quarters, clockwise
+
+  float letters = 0, certainty = 0;  // the sum over its letters, in percent
+  void add(std::string_view word, float percent) {
+    const auto count = static_cast<float>(std::ranges::count_if(word, [](char it) {
+      const auto byte = static_cast<unsigned char>(it);
+      return byte >= 0xc0 || std::isalnum(byte);
+    }));
+    letters += count, certainty += count * percent;
+  }
+  /// Single letters are seen everywhere.
+  bool is_sure() const { return letters > 0 && certainty >= (letters >= 4 ? 60 : 90) * letters; }
 };
 
 }  // namespace
@@ -61,6 +74,7 @@ struct Line {
 std::vector<RecognisedWord> read_report(std::string_view report) {
   std::vector<RecognisedWord> words;
   Line line;
+  bool is_text = false;
   for (size_t at = 0; (at = report.find("<span class='ocr", at)) != report.npos;) {
     const size_t end = report.find('>', at);
     if (end == report.npos) break;
@@ -72,6 +86,7 @@ std::vector<RecognisedWord> read_report(std::string_view report) {
       // A line, a heading, a caption: whatever holds words.
       auto base = numbers_of(tag, "baseline "), height = numbers_of(tag, "x_size ");
       auto below = numbers_of(tag, "x_descenders "), angle = numbers_of(tag, "textangle ");
+      is_text |= line.is_sure();
       line = {box[0], box[1], box[2], box[3]};
       line.height = height.empty() ? box[3] - box[1] : height[0];
       line.below = below.empty() ? line.height / 4 : below[0];
@@ -85,6 +100,8 @@ std::vector<RecognisedWord> read_report(std::string_view report) {
     RecognisedWord word{.text = plain_text(report.substr(at, close - at))};
     at = close;
     if (word.text.empty() || box[2] <= box[0] || box[3] <= box[1]) continue;
+    if (auto percent = numbers_of(tag, "x_wconf "); !percent.empty())
+      line.add(word.text, percent[0]);
     // The height of the whole line: that of a word depends on its letters.
     word.size = line.height / 0.93f;
     switch (line.turns) {
@@ -110,6 +127,8 @@ std::vector<RecognisedWord> read_report(std::string_view report) {
     }
     words.push_back(std::move(word));
   }
+  // The grain of empty paper is read as words, too, but no line of it with any certainty.
+  if (!is_text && !line.is_sure()) words.clear();
   return words;
 }
 

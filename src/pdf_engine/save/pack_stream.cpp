@@ -66,7 +66,10 @@ bool StoredStream::is_type(std::string_view key, std::string_view name) const {
 }
 
 NewStream pack(SourceBytes plain, std::optional<Rows> rows) {
-  const DeflateEffort effort = rows ? DeflateEffort::Less : DeflateEffort::Most;
+  constexpr size_t small_picture = 400'000;
+  const DeflateEffort effort = !rows                          ? DeflateEffort::Most
+                               : plain.size() < small_picture ? DeflateEffort::Utmost
+                                                              : DeflateEffort::Less;
   NewStream best = flate(deflate(plain, effort));
   if (rows) {
     const std::string predicted = apply_png_predictor(

@@ -145,6 +145,20 @@ NewNumbers close_gaps(std::vector<Kept>& objects) {
   return numbers;
 }
 
+/// Standards for archives and for print that build on version 1.4 forbid what came later: the file
+/// must stay as simple as it is.
+bool follows_old_standard(const Reader& reader) {
+  const auto catalog = reader.catalog();
+  if (!catalog || catalog->dictionary()->get("OutputIntents")) return true;
+  const Object* metadata = catalog->dictionary()->get("Metadata");
+  const Reference* id = metadata ? metadata->reference() : nullptr;
+  if (!id) return false;
+  const auto stream = reader.get_object(*id);
+  if (!stream || !stream->is_stream) return false;
+  const auto text = reader.stream_data(*stream);
+  return !text || text->view().find("pdfaid") != std::string_view::npos;
+}
+
 }  // namespace
 
 Result<ByteChain, RewriteError> write_full(const Reader& reader, const PlanStream& plan,
@@ -189,9 +203,9 @@ Result<ByteChain, RewriteError> write_full(const Reader& reader, const PlanStrea
   const NewNumbers numbers = close_gaps(objects);
   if (!numbers.empty()) free = FreeNumbers(static_cast<uint32_t>(numbers.size() + 1), {});
 
-  // Files for archives may have to stay as simple as they are.
-  const std::string version = header_version(reader, "1.0");
-  ObjectSink sink(version, version >= "1.5" ? ObjectSink::Packing::Yes : ObjectSink::Packing::No);
+  const bool packs = header_version(reader, "1.0") >= "1.5" || !follows_old_standard(reader);
+  ObjectSink sink(header_version(reader, packs ? "1.5" : "1.0"),
+                  packs ? ObjectSink::Packing::Yes : ObjectSink::Packing::No);
   for (const Kept& object : objects) {
     if (object.data)
       sink.write_stream(object.id, object.text, *object.data);

@@ -1,5 +1,7 @@
 #include "pdf_engine/signatures/appearance.h"
 
+#include <fmt/ranges.h>
+
 #include <algorithm>
 
 namespace pdf_editor::sign {
@@ -15,6 +17,7 @@ using pdf::fonts::AppearanceFont;
 namespace {
 
 constexpr Colour ink{28, 31, 38};
+constexpr float kLineHeight = 1.25f;
 
 /// The largest part of `box` with these proportions, in its middle.
 Rect fitted(const Rect& box, float width, float height) {
@@ -44,6 +47,44 @@ bool draw_hand(const SignatureLook::Hand& hand, const Rect& box, Drawing& drawin
   return true;
 }
 
+struct FittedLines {
+  std::vector<std::string> lines;
+  float size;
+};
+
+/// As large as they fit into the box. Those that would be too small to read are broken between
+/// words, where that lets them be larger.
+FittedLines fit_lines(const AppearanceFont& font, std::vector<std::string> lines, const Rect& box) {
+  constexpr float readable = 5, largest = 11;
+  auto room_for = [&](size_t count) {
+    return box.height / (kLineHeight * static_cast<float>(count));
+  };
+  float widest = 0.01f;
+  for (const std::string& line : lines) widest = std::max(widest, font.text_width(line, 1));
+  const float size = std::min({box.width / widest, room_for(lines.size()), largest});
+  for (float larger = largest; size < readable && larger > size; larger -= 0.25f) {
+    std::vector<std::string> broken;
+    bool is_word_broken = false;
+    for (const std::string& line : lines) {
+      const auto parts = font.wrap(line, larger, box.width);
+      is_word_broken |= fmt::format("{}", fmt::join(parts, " ")) != line;
+      broken.insert(broken.end(), parts.begin(), parts.end());
+    }
+    if (!is_word_broken && larger <= room_for(broken.size())) return {std::move(broken), larger};
+  }
+  return {std::move(lines), size};
+}
+
+void draw_lines(const FittedLines& text, const Rect& box, Drawing& drawing, AppearanceFont& font) {
+  const float step = kLineHeight * text.size;
+  float baseline =
+      box.y + (box.height - step * static_cast<float>(text.lines.size())) / 2 + text.size;
+  for (const std::string& line : text.lines) {
+    drawing.text(font, line, {box.x, baseline}, text.size, ink);
+    baseline += step;
+  }
+}
+
 }  // namespace
 
 bool draw_signature(const SignatureLook& look, const Rect& box, Drawing& drawing,
@@ -67,18 +108,17 @@ bool draw_signature(const SignatureLook& look, const Rect& box, Drawing& drawing
     const float size = std::clamp(
         std::min(0.55f * upper.height, upper.width / std::max(font.text_width(*first, 1), 0.01f)),
         3.f, 28.f);
-    drawing.text(font, *first++, {upper.x, upper.y + (upper.height + 0.72f * size) / 2}, size, ink);
+    if (FittedLines name = fit_lines(font, {*first}, upper); name.lines.size() > 1)
+      draw_lines(name, upper, drawing, font);
+    else
+      drawing.text(font, *first, {upper.x, upper.y + (upper.height + 0.72f * size) / 2}, size, ink);
+    ++first;
   }
+  if (first == look.lines.end()) return true;
 
-  const auto count = static_cast<float>(look.lines.end() - first);
-  float widest = 0.01f;
-  for (auto line = first; line != look.lines.end(); ++line)
-    widest = std::max(widest, font.text_width(*line, 1));
-  const float size =
-      std::clamp(std::min(lower.width / widest, lower.height / (1.25f * count)), 2.5f, 11.f);
-  float baseline = lower.y + (lower.height - 1.25f * size * count) / 2 + size;
-  for (; first != look.lines.end(); ++first, baseline += 1.25f * size)
-    drawing.text(font, *first, {lower.x, baseline}, size, ink);
+  FittedLines details = fit_lines(font, {first, look.lines.end()}, lower);
+  details.size = std::max(details.size, 2.5f);
+  draw_lines(details, lower, drawing, font);
   return true;
 }
 

@@ -296,6 +296,10 @@ std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page
         const bool may_be_new = attached.kind != Attached::Kind::Underscore;
         const size_t on_page = letter.glyph == nothing && may_be_new ? letter.anchor : letter.glyph;
         if (!attached.letters.contains(on_page) || page.glyphs[on_page].is_blank()) continue;
+        // The row ends in front of the blank that was to part two words.
+        if (letter.fresh && is_blank(letter.fresh->character) &&
+            &letter == &row.words.back().letters.back())
+          continue;
         left = std::min(left, word.left + letter.x);
         right = std::max(right, word.left + letter.x + letter.width);
       }

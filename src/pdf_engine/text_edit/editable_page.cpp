@@ -73,7 +73,7 @@ void EditablePage::add_text(size_t number) {
   const ShownText& shown = model_.page.shown[model_.page.glyphs[first.glyphs[0]].shown];
   text.family = display_name(*shown.state.font);
   text.look = letters_.look_of(*shown.state.font);
-  text.colour = seen_colour(shown.fill);
+  text.colour = colour_of(first.glyphs[0]);
   Point start = shown_.to_shown(0, 0), end = shown_.to_shown(first.along.x, first.along.y);
   bool upright = std::abs(end.y - start.y) < 0.02 && end.x > start.x;
   if (first.hidden)
@@ -147,12 +147,17 @@ std::shared_ptr<const LetterShape> EditablePage::shape_of(size_t font, char32_t 
   return shape->steps.empty() ? nullptr : shape;
 }
 
+Colour EditablePage::colour_of(size_t glyph) const {
+  const Glyph& seen = model_.page.glyphs[model_.found.seen_copy(glyph)];
+  return seen_colour(model_.page.shown[seen.shown].fill);
+}
+
 EditablePage::Drawn EditablePage::drawn(const Letter& letter, Place origin) {
   const Glyph* glyph = letter.glyph == nothing ? nullptr : &model_.page.glyphs[letter.glyph];
   const ShownText& shown = model_.page.shown[glyph ? glyph->shown : letter.fresh->shown];
   Drawn drawn{.font = shown.state.font};
   double size = shown.state.size, scale = shown.state.scale;
-  drawn.colour = seen_colour(shown.fill);
+  drawn.colour = colour_of(glyph ? letter.glyph : letter.anchor);
   if (glyph) {
     drawn.text = glyph->text;
   } else {
@@ -178,6 +183,7 @@ EditablePage::Drawn EditablePage::drawn(const Letter& letter, Place origin) {
   const Point across = side(size * scale, 0), up = side(0, size);
   drawn.matrix = {across.x, across.y, up.x, up.y, at.x, at.y};
   drawn.size = std::hypot(up.x, up.y);
+  drawn.outline = static_cast<float>(shown.line_width);
   return drawn;
 }
 
@@ -199,6 +205,7 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
   }
   auto byte = [&](size_t character) { return bytes[std::min(character, bytes.size() - 1)]; };
 
+  const Text& text = texts_[wish.text];
   Setting setting;
   setting.covers_text_below =
       wish.may_overlap && covers_text(model_, wish.text, set.rows, edit.move, true);
@@ -206,19 +213,22 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
                      frame.up.y,    edit.move.x,   edit.move.y};
   for (const SetText::Moved& moved : set.attached) {
     if (moved.old && moved.old->kind == Attached::Kind::Link) continue;
-    Colour colour = wish.colour.value_or(texts_[wish.text].colour);
+    Colour colour = wish.colour.value_or(text.colour);
     const std::string ground = moved.old ? model_.page.rules[moved.old->index].ground : "";
     if (!ground.empty())
       colour = seen_colour(ground);
     else if (moved.old && !wish.colour)
-      colour = seen_colour(
-          model_.page.shown[model_.page.glyphs[*moved.old->letters.begin()].shown].fill);
+      colour = colour_of(*moved.old->letters.begin());
     for (const pdf::Rect& box : moved.places)
       setting.rules.push_back({to_shown(content::bounds(place, box)), colour});
   }
+  const Alignment alignment = wish.alignment.value_or(text.alignment);
+  const float side = alignment == Alignment::Center ? 0.5f : alignment == Alignment::Right ? 1 : 0;
   std::vector<Row>& rows = setting.rows;
   for (const text_edit::Row& from : set.rows) {
     Row& row = rows.emplace_back();
+    // Where typing begins in an empty one.
+    row.right = text.box.x + side * text.box.width + wish.moved.x;
     Place base = frame.place(from.left, from.base) + edit.move;
     row.baseline = shown_.to_shown(base.x, base.y).y;
     row.wraps = !from.ends_early;

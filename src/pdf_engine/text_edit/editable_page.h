@@ -69,6 +69,7 @@ class EditablePage {
     FontLook look;                                  ///< of the built-in one that comes nearest
     std::shared_ptr<const LetterShape> shape = {};  ///< of a font that comes into the file
     float size = 0;
+    float outline = 0;  ///< how wide a line is around it, which makes it look bold
     /// From the letter's own space, of size 1 and upwards, to the page as it is shown.
     std::array<float, 6> matrix;
     Colour colour;
@@ -116,6 +117,7 @@ class EditablePage {
 
  private:
   void add_text(size_t paragraph);
+  Colour colour_of(size_t glyph) const;
   Drawn drawn(const Letter& letter, Place origin);
   std::shared_ptr<const LetterShape> shape_of(size_t font, char32_t character);
   engine::Rect to_shown(const pdf::Rect& box) const;

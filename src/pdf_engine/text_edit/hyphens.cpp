@@ -90,9 +90,11 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
     // "PDF-based" has one, "left-to-right" two, and "zero-width-joiner".
     const bool ends_in_capital =
         u_isUUppercase(static_cast<UChar32>(line.text[line.text.size() - 2])) != 0;
-    if (ends_in_capital || first.find(U'-') != first.npos || second.find(U'-') != second.npos)
-      return true;
     constexpr size_t shortest = 4;
+    // But "com-" and "pile-time" has only one.
+    const bool begins_compound =
+        second.find(U'-') != second.npos && (first.size() >= shortest || known->contains(first));
+    if (ends_in_capital || first.find(U'-') != first.npos || begins_compound) return true;
     if (first.size() >= shortest && second.size() >= shortest && is_compound(first, second, *known))
       return true;
     // Programs that leave the ends of lines ragged seldom divide words.

@@ -52,7 +52,8 @@ class Flow {
       if (row.index != nothing) old_bases_[row.index] = row.base;
     if (!old_bases_.empty()) old_bases_[0] = setting.top;  // that line may have gone
     for (size_t i = 0; i + 1 < rows.size(); ++i)
-      if (!rows[i].ends_early) widest_hole_ = std::max(widest_hole_, setting.right - rows[i].right);
+      if (!rows[i].ends_early && rows[i].index != nothing)
+        widest_hole_ = std::max(widest_hole_, setting.right - rows[i].right);
   }
 
   std::vector<size_t> dropped;
@@ -103,7 +104,10 @@ class Flow {
   /// What lies below the paragraph stays where it is.
   bool has_room_below() const {
     if (rows_.empty() || old_bases_.empty()) return true;
-    double last = rows_.back().base, old = old_bases_.back();
+    const auto lowest = std::ranges::find_if(rows_.rbegin(), rows_.rend(),
+                                             [](const Row& row) { return !row.words.empty(); });
+    if (lowest == rows_.rend()) return true;
+    double last = lowest->base, old = old_bases_.back();
     if (last > old - 0.1 * setting_.size || setting_.may_overlap) return true;
     double left = INFINITY, right = -INFINITY;
     for (const Row& row : rows_) {
@@ -114,6 +118,11 @@ class Flow {
     // A header would look like the first line of the text below it.
     if (setting_.lines == 1 && !setting_.anew &&
         room_.is_header_above(left, last, setting_.leading))
+      return false;
+    // The white between two paragraphs is all that parts them.
+    const double left_edge = setting_.rest_left.value_or(rows_.front().left);
+    if (!setting_.anew && room_.runs_into_next(left_edge, last, setting_.leading) &&
+        !room_.runs_into_next(left_edge, old, setting_.leading))
       return false;
     // Nearly as far from what follows as the lines are from each other: their boxes are 0.9 high.
     constexpr double close = 0.95, height = 0.9, closest = 0.3;
@@ -178,11 +187,9 @@ class Flow {
     });
   }
 
-  /// Its words have gone, and the line breaks around it are still there: others stay in their
-  /// place.
+  /// Nothing stands between two line breaks: others keep their distance.
   bool is_empty_line(size_t i) const {
-    return !setting_.anew && !setting_.is_label && rows_[i].index != nothing &&
-           rows_[i].ends_early && i + 1 < rows_.size() && (i == 0 || rows_[i - 1].ends_early);
+    return !setting_.is_label && rows_[i].ends_early && (i == 0 || rows_[i - 1].ends_early);
   }
 
   // --- From row to row ---------------------------------------------------------------------------
@@ -525,6 +532,14 @@ class Flow {
                             alone ? -INFINITY : std::min(setting_.left, row.left));
     if (setting_.alignment == Alignment::Center) {
       if (!alone) return column;
+      if (row.index == nothing) {
+        // It has no ends of its own yet, only the middle that it shares with the others.
+        const double middle = (setting_.left + setting_.right) / 2;
+        const double side =
+            std::min(room_.right_end(row.base, middle, std::max(way_.margin, middle)) - middle,
+                     middle - room_.left_end(row.base, middle, -INFINITY));
+        return left + std::max(2 * side, setting_.may_overlap ? setting_.right - setting_.left : 0);
+      }
       const double margin = std::max(way_.margin, row.right);
       double side = std::min(room_.right_end(row.base, row.right, margin) - row.right,
                              row.left - room_.left_end(row.base, row.left, -INFINITY));
@@ -553,6 +568,12 @@ class Flow {
     return word.joined ? 0.1 * setting_.size : word.gap;
   }
 
+  /// Closer together, two words would be one.
+  double least_gap(const Word& word) const {
+    constexpr double legible = 0.17;
+    return word.joined ? 0 : std::min(0.8 * stretch_of(word), legible * setting_.size);
+  }
+
   /// How many words of the part fit into `width`, if the gaps may shrink.
   size_t count_fitting(const Row& row, const Part& part, double width) const {
     double words = 0, gaps = 0, narrowest = 0;
@@ -565,14 +586,11 @@ class Flow {
       if (i > part.first) {
         const double gap = stretch_of(row.words[i]);
         words += row.words[i].gap - gap, gaps += gap;
-        // Closer together they would be one word.
-        constexpr double legible = 0.17;
         // Some full lines are narrow already.
         constexpr double usual = 0.75;
         const bool is_narrow = is_another && least >= usual && gap < setting_.blank;
-        if (!row.words[i].joined)
-          narrowest += is_narrow ? std::min(gap, usual * setting_.blank)
-                                 : std::min(0.8 * gap, legible * setting_.size);
+        narrowest += is_narrow && !row.words[i].joined ? std::min(gap, usual * setting_.blank)
+                                                       : least_gap(row.words[i]);
       }
       if (words + std::max(least * gaps, narrowest) > width + 0.08 * setting_.size) {
         while (i > part.first && row.words[i].bound) --i;
@@ -622,9 +640,25 @@ class Flow {
       double own = factor_for(kept, later);
       if (own > 0.85 && own < 1.25) first = start, factor = own, x = before.left + before.width;
     }
+    // Where East Asian letters can come closer, words do not grow together.
+    const auto gap_of = [&](const Word& word) {
+      return std::max(factor * stretch_of(word), std::min(stretch_of(word), least_gap(word)));
+    };
+    double letters = 0, rest = 0;
+    for (size_t i = std::max(first, part.first + 1); i < part.end; ++i) {
+      const Word& word = row.words[i];
+      rest += factor * stretch_of(word) - (word.joined ? 0 : gap_of(word));
+      if (word.joined) letters += stretch_of(word);
+    }
     for (size_t i = first; i < part.end; ++i) {
       Word& word = row.words[i];
-      if (i > part.first) x += word.gap + (factor - 1) * stretch_of(word);
+      if (i > part.first) {
+        const double stretch = stretch_of(word);
+        x += word.gap - stretch;
+        x += letters == 0  ? factor * stretch
+             : word.joined ? rest / letters * stretch
+                           : gap_of(word);
+      }
       word.left = x;
       x += word.width;
     }
@@ -747,10 +781,17 @@ bool join_number(Row& row) {
   return true;
 }
 
-/// "9." becomes "12." and pushes on what follows, if that has no wide gap.
-bool has_new_number(const Row& row) {
-  return row.words.size() > 1 && row.words[0].is_new && is_number(row.words[0]) &&
-         row.words[1].tab && !row.words[1].leader;
+/// "9." becomes "12." or "Note 9." and pushes on what follows.
+bool join_marker(Row& row) {
+  const auto is_tab = [](const Word& word) { return word.tab; };
+  const auto tab = std::ranges::find_if(row.words, is_tab);
+  if (tab == row.words.end() || tab->leader ||
+      std::none_of(row.words.begin(), tab, [](const Word& word) { return word.is_new; }))
+    return false;
+  const bool is_numbered = tab == row.words.begin() + 1 && is_number(row.words.front());
+  if (!is_numbered && std::ranges::count_if(row.words, is_tab) > 1) return false;
+  tab->tab = false;
+  return true;
 }
 
 /// "Test bench    43", where no other number stands: what follows goes along.
@@ -805,8 +846,19 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
       (grow_each(rows, dropped, setting, stay_in_margin) || stay_in_margin(setting) ||
        grow_each(rows, dropped, setting, try_all)))
     return {};
-  if (setting.alignment == Alignment::Right && !setting.anew && rows.size() > 1 &&
-      grow_each(rows, dropped, setting, stay_in_margin))
+  // Nobody knows whether two lines belong together, nor where their column ends: each stays one as
+  // long as it has room.
+  constexpr size_t pair = 2;
+  if (setting.alignment == Alignment::Left && setting.lines == pair && setting.wraps &&
+      !setting.has_edge && !setting.anew && !setting.may_overlap &&
+      grow_each(rows, dropped, setting, [&](const Setting& how) {
+        return try_each({{0.9, margin}}, how);
+      }))
+    return {};
+  // Names and addresses at the right edge were broken by hand.
+  constexpr size_t a_few = 4;
+  if (setting.alignment == Alignment::Right && setting.lines > 1 && setting.lines <= a_few &&
+      !setting.anew && !setting.may_overlap && grow_each(rows, dropped, setting, stay_in_margin))
     return {};
   // Others begin and end around it on purpose: it grows by itself, as long as there is room.
   if (setting.alignment == Alignment::Left && !setting.anew && !setting.has_edge &&
@@ -815,10 +867,7 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     return {};
   auto result = try_all(setting);
   if (result || setting.anew) return result;
-  if (setting.wraps && has_new_number(rows.front())) {
-    rows.front().words[1].tab = false;
-    if (try_all(setting)) return {};
-  }
+  if (setting.wraps && join_marker(rows.front()) && try_all(setting)) return {};
   // One or two lines hardly tell where their column ends, or that they are centred: perhaps they
   // may just grow to the right.
   constexpr size_t vague = 2;

@@ -416,14 +416,16 @@ class Finder {
 
   /// As wide as the letters at both sides. Between numbers it divides the columns of a table.
   bool is_typewriter_blank(const Piece& last, const Piece& piece) const {
-    const Glyph &before = page_.glyphs[last.glyphs.back()],
-                &next = page_.glyphs[piece.glyphs.front()];
+    return is_typewriter_blank(page_.glyphs[last.glyphs.back()], page_.glyphs[piece.glyphs.front()],
+                               piece.left - last.right);
+  }
+  static bool is_typewriter_blank(const Glyph& before, const Glyph& next, double gap) {
     const auto is_digit = [](const Glyph& glyph) {
       return !glyph.text.empty() && u_isdigit(static_cast<UChar32>(glyph.text[0]));
     };
     return !(is_digit(before) && is_digit(next)) &&
            std::abs(next.width - before.width) < 0.02 * before.width &&
-           std::abs(piece.left - last.right - before.width) < 0.02 * before.width;
+           std::abs(gap - before.width) < 0.05 * before.width;
   }
 
   /// A word in the margin, close to the text that it belongs to: each ends there, wherever it
@@ -609,7 +611,9 @@ class Finder {
           const Glyph &before = page_.glyphs[all[at - 1]], &next = page_.glyphs[all[at]];
           const double gap = direction.x(next.origin) - direction.x(before.origin) - before.width;
           const bool are_signs = is_sign({all[at - 1]}) && is_sign({all[at]});
-          if (gap < (are_signs ? 0.2 : 0.6) * page_.shown[next.shown].size) continue;
+          if (gap < (are_signs ? 0.2 : 0.6) * page_.shown[next.shown].size ||
+              is_typewriter_blank(before, next, gap))
+            continue;
         }
         std::vector<size_t> figure(all.begin() + static_cast<long>(from),
                                    all.begin() + static_cast<long>(at));
@@ -766,6 +770,12 @@ class Finder {
     std::vector<bool> leads(line.glyphs.size());
     for (size_t start = 0, end; start < leads.size(); start = end + 1) {
       for (end = start; end < leads.size() && page_.glyphs[line.glyphs[end]].text == U".";) ++end;
+      // The one that ends a sentence is no part of them.
+      const auto left = [&](size_t i) { return left_of(page_, line, line.glyphs[i]); };
+      constexpr double farther = 1.3;
+      if (end - start > fewest &&
+          left(start + 1) - left(start) > farther * (left(start + 2) - left(start + 1)))
+        ++start;
       if (end - start >= fewest)
         std::fill(leads.begin() + static_cast<long>(start), leads.begin() + static_cast<long>(end),
                   true);
@@ -835,6 +845,11 @@ bool hangs_down(const PageText& page, size_t glyph) {
 pdf::Rect Line::box() const {
   Matrix frame{along.x, along.y, up.x, up.y, 0, 0};
   return content::bounds(frame, {left, base - 0.25 * size, right, base + 0.9 * size});
+}
+
+size_t PageLines::seen_copy(size_t glyph) const {
+  const auto others = copies.find(glyph);
+  return others == copies.end() ? glyph : std::max(glyph, std::ranges::max(others->second));
 }
 
 PageLines find_lines(const PageText& page) {

@@ -14,6 +14,38 @@ namespace walk = content::walk;
 using walk::Operation;
 using walk::Stream;
 
+/// Some programs show the end of a line, too, or other signs that control something.
+std::u32string text_of(const ShownFont& font, uint32_t code) {
+  std::u32string text = font.text(code);
+  const bool is_control = code < ' ';
+  const bool is_plain =
+      font.kind() == ShownFont::Kind::Type1 || font.kind() == ShownFont::Kind::TrueType;
+  const bool is_readable = !font.text('a').empty();
+  if (text.empty() && is_control && is_plain && is_readable && font.glyph_name(code).empty())
+    text = U" ";
+  return text;
+}
+
+/// Most letters begin long before the one in front of them has ended: their widths are wrong, and
+/// nobody knows which of them are words.
+bool lie_over_each_other(const ShownText& shown, std::span<const Glyph> glyphs) {
+  constexpr double close = 0.4;
+  constexpr size_t fewest = 10;
+  size_t covered = 0, apart = 0;
+  for (size_t i = 1; i < glyphs.size(); ++i) {
+    const double distance = dot(shown.along, glyphs[i].origin - glyphs[i - 1].origin);
+    if (distance > 0) ++(distance < close * glyphs[i - 1].width ? covered : apart);
+  }
+  return covered > fewest && covered > 2 * apart;
+}
+
+/// Of the lines that are drawn around letters.
+double outline_width(const walk::GraphicsState& state) {
+  constexpr int filled_with_outline = 2;
+  if (state.text.mode != filled_with_outline) return 0;
+  return state.matrix.turn(0, state.line_width).length();
+}
+
 /// Type 3 fonts choose their own units, so their size says nothing: their letters' widths do.
 double size_of_letters(const ShownText& shown, std::span<const Glyph> glyphs) {
   static const auto* measures = pdf::fonts::load_builtin_font({});
@@ -92,6 +124,7 @@ class Reader : public walk::Visitor {
                     .operation = std::string(operation.name),
                     .state = operation.state.text,
                     .fill = operation.state.fill,
+                    .line_width = outline_width(operation.state),
                     .matrix = text.matrix,
                     .first = page_.glyphs.size(),
                     .pen = text.end,
@@ -120,7 +153,7 @@ class Reader : public walk::Visitor {
                               ? font.width(glyph.code.value) * shown.state.size * shown.state.scale
                               : glyph.advance;
       page_.glyphs.push_back({page_.shown.size(), glyph.code, glyph.at, glyph.advance,
-                              glyph.spacing, font.text(glyph.code.value), text.origin(glyph),
+                              glyph.spacing, text_of(font, glyph.code.value), text.origin(glyph),
                               std::abs(wide) * shown.unit});
     }
     shown.end = page_.glyphs.size();
@@ -137,13 +170,14 @@ class Reader : public walk::Visitor {
     if (path.is_filled())
       add_cover(path.box(), path.operation.state.clip, is_colour, outline_of(path));
     constexpr double highest_shade = 60;
-    if (const pdf::Rect box = path.box();
-        is_colour && box.width() > thickest_rule && box.height() > thickest_rule &&
-        std::min(box.width(), box.height()) < highest_shade && page_.shades.size() < most_rules)
-      page_.shades.push_back(box);
     constexpr size_t fewest_sides = 9;  // a box with round corners has eight
-    if (path.parts.size() > fewest_sides && page_.shapes.size() < most_rules)
-      page_.shapes.push_back(path.box());
+    const bool may_be_letter = path.parts.size() > fewest_sides;
+    if (const pdf::Rect box = path.box();
+        is_colour && !may_be_letter && box.width() > thickest_rule &&
+        box.height() > thickest_rule && std::min(box.width(), box.height()) < highest_shade &&
+        page_.shades.size() < most_rules)
+      page_.shades.push_back(box);
+    if (may_be_letter && page_.shapes.size() < most_rules) page_.shapes.push_back(path.box());
     Place start, last;
     Obstacle::Kind kind = path.is_stroked() ? Obstacle::Kind::Rule : Obstacle::Kind::Edge;
     const bool is_seen = path.is_stroked() || is_colour;
@@ -222,7 +256,8 @@ class Reader : public walk::Visitor {
           letters.insert(letters.end(), first + static_cast<long>(shown.first),
                          first + static_cast<long>(shown.end));
       }
-      const double size = size_of_letters(page_.shown[texts.front()], letters);
+      const ShownText& like = page_.shown[texts.front()];
+      const double size = lie_over_each_other(like, letters) ? 0 : size_of_letters(like, letters);
       for (const size_t i : texts) page_.shown[i].size = size;
       if (std::ranges::none_of(letters, [](const Glyph& it) {
             return it.text.size() == 1 && u_isalnum(static_cast<UChar32>(it.text[0]));

@@ -37,6 +37,7 @@ struct ShownText {
   std::vector<double> spacing;  ///< the two numbers of "\""
   content::walk::TextState state;
   std::string fill;           ///< see walk::GraphicsState
+  double line_width = 0;      ///< on the page, if lines around the letters make them look bold
   Matrix matrix;              ///< from text space, with the pen at its start, to the page
   size_t first = 0, end = 0;  ///< its letters
   double pen = 0;             ///< where the pen is afterwards

@@ -160,7 +160,8 @@ RowBuilder::RowBuilder(const PageText& page, const std::vector<Line>& lines,
       text_(text),
       letters_(letters),
       style_(style),
-      hyphens_(text.hyphens) {
+      hyphens_(text.hyphens),
+      wraps_(std::ranges::count(paragraph.ends_early, false) > 0) {
   for (size_t number = 0; number < paragraph.lines.size(); ++number) {
     const Line& line = lines[paragraph.lines[number]];
     auto& words = old_words_.emplace_back();
@@ -275,7 +276,8 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
                                   (last.text.ends_with(U')') || last.text.ends_with(U'.'));
     const bool is_item =
         is_numbered_item && ((word.tab && !is_in_sentence) || begins_below(line, word.left));
-    const bool is_cell = is_axis || is_divided(line, last.left + last.width, word.left);
+    const bool is_cell = is_axis || is_divided(line, last.left + last.width, word.left) ||
+                         holds_picture(line, last.left + last.width, word.left);
     word.tab |= is_item || is_cell;
     if (word.tab && may_be_blank && !is_item && !is_cell && !word.leader && !last.leader &&
         !begins_column(line, word.left) &&
@@ -307,12 +309,29 @@ bool RowBuilder::is_divided(const Line& line, double from, double to) const {
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const double slack = 0.05 * line.size;
   return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
-    if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge)
+    if (obstacle.unseen ||
+        (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge))
       return false;
     const pdf::Rect box = content::bounds(turn, obstacle.box);
     return box.height() > line.size && box.left > from - slack && box.right < to + slack &&
            box.bottom < line.base + slack && box.top > line.base + 0.6 * line.size;
   });
+}
+
+/// An icon stands between two words, and stays there.
+bool RowBuilder::holds_picture(const Line& line, double from, double to) const {
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  constexpr double least = 0.3, highest = 3;
+  const double slack = 0.1 * line.size, middle = line.base + 0.35 * line.size;
+  if (to - from < least * line.size) return false;
+  const auto stands_there = [&](const pdf::Rect& on_page) {
+    const pdf::Rect box = content::bounds(turn, on_page);
+    return box.left > from - slack && box.right < to + slack && box.bottom < middle + slack &&
+           box.top > middle - slack && box.height() < highest * line.size;
+  };
+  return std::ranges::any_of(page_.drawings, stands_there) ||
+         std::ranges::any_of(page_.pictures,
+                             [&](const ShownPicture& it) { return stands_there(it.box()); });
 }
 
 /// Whether another text above or below begins at the same place, or ends there.
@@ -422,17 +441,26 @@ size_t RowBuilder::behind_kerning(size_t character, size_t end) const {
   return character;
 }
 
-/// New words behind a raised or lowered figure look like the words before it.
+/// New words behind a raised or lowered figure, or behind "x", look like the words before it.
 size_t RowBuilder::body_letter(size_t character) const {
-  const Line& line = line_of(character);
-  for (size_t i = character + 1; i-- > 0 && &line_of(i) == &line;) {
+  const auto is_letter = [&](size_t i) {
+    return i < text_.text.size() && text_.sources[i].glyph != nothing &&
+           u_isalpha(static_cast<UChar32>(text_.text[i])) != 0;
+  };
+  size_t nearest = nothing;
+  for (size_t i = character + 1; i-- > 0;) {
     if (text_.sources[i].glyph == nothing) continue;
+    const Line& line = line_of(i);
+    if (nearest == nothing && &line != &line_of(character)) break;
     const Glyph& glyph = page_.glyphs[text_.sources[i].glyph];
-    if (page_.shown[glyph.shown].size > 0.85 * line.size &&
-        std::abs(line.y(glyph.origin) - line.base) < 0.05 * line.size)
-      return i;
+    if (page_.shown[glyph.shown].size <= 0.85 * line.size ||
+        std::abs(line.y(glyph.origin) - line.base) >= 0.05 * line.size)
+      continue;
+    const bool stands_alone = is_letter(i) && !is_letter(i + 1) && (i == 0 || !is_letter(i - 1));
+    if (!stands_alone && (nearest == nothing || is_letter(i))) return i;
+    if (nearest == nothing) nearest = i;
   }
-  return character;
+  return nearest == nothing ? character : nearest;
 }
 
 /// New letters behind a bracket, or behind the star of a footnote, look like the letter in front.
@@ -656,6 +684,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
       size_t end = start;
       while (end < text.size() && !is_blank(text[end])) ++end;
       bool blank_follows = end < text.size() && text[end] != U'\n';
+      if (!has_row_) begin_row(change, start);
       if (!add_text(text.substr(start, end - start), anchor, style, blank_follows))
         return std::nullopt;
       start = end;
@@ -665,7 +694,10 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
     was_deletion_ = change.text.empty();
   }
   for (; next < text_.text.size(); ++next) add_old(next);
-  if (!rows_.empty()) rows_.back().ends_early = true;
+  if (!rows_.empty()) {
+    if (!has_row_) add_row();
+    rows_.back().ends_early = true;
+  }
   for (Row& row : rows_)
     if (row.edited) part_from_leaders(row);
   return std::move(rows_);
@@ -702,7 +734,26 @@ bool RowBuilder::replaces_first_word(const Change& change) const {
   return source.glyph != nothing && source.line != line_ && opens_word(change.text[0]);
 }
 
+/// New words begin a line: the one that goes on behind them, or one of their own.
+void RowBuilder::begin_row(const Change& change, size_t start) {
+  const bool goes_on = change.text.find(U'\n', start) == change.text.npos;
+  const bool has_line = change.end < text_.sources.size() && text_.text[change.end] != U'\n';
+  if (const size_t line = has_line ? text_.sources[change.end].line : line_;
+      goes_on && line != line_)
+    open_row(line).edited = true;
+  else
+    add_row();
+}
+
+/// One that the page did not have.
+void RowBuilder::add_row() {
+  const double left = rows_.back().left;
+  rows_.push_back({.left = left, .right = left, .ends_early = false, .edited = true});
+  has_row_ = true;
+}
+
 Row& RowBuilder::open_row(size_t line) {
+  has_row_ = true;
   Row& row = rows_.emplace_back();
   row.ends_early = false;
   row.index = line;
@@ -766,7 +817,8 @@ double RowBuilder::usual_gap(bool joined) const {
   if (gaps.size() < 2) {
     // The gap behind the number of a line is the one that stays there.
     const bool is_second = rows_.back().words.size() == 2;
-    return gaps.size() == 1 && (is_second || gaps[0] > 0.4 * blank) && gaps[0] < widest * blank
+    return gaps.size() == 1 && (is_second || gaps[0] > narrowest * blank) &&
+                   gaps[0] < widest * blank
                ? gaps[0]
                : blank;
   }
@@ -836,16 +888,19 @@ void RowBuilder::add_new_blank(bool breaks) {
   last_ = 0;
   forget_gap();
   if (!breaks) return;
+  if (!has_row_) add_row();
   rows_.back().ends_early = true;
-  Row row{
-      .left = rows_.back().left, .right = rows_.back().left, .ends_early = false, .edited = true};
-  rows_.push_back(std::move(row));
+  has_row_ = false;
 }
 
 void RowBuilder::add_old(size_t character) {
   auto [glyph, line] = text_.sources[character];
   if (glyph == nothing) {
-    if (text_.text[character] == U'\n' && !rows_.empty()) rows_.back().ends_early = true;
+    if (text_.text[character] == U'\n') {
+      if (!has_row_) open_row(line);
+      rows_.back().ends_early = true;
+      has_row_ = false;
+    }
     opens_word_ = true;
     last_ = 0;
     if (!was_deletion_) is_changed_ = false;
@@ -870,7 +925,14 @@ void RowBuilder::add_old(size_t character) {
                          text_.sources[character - 1].glyph != nothing &&
                          !rows_.back().words.empty();
     if (goes_on) rows_.back().words.back().goes_on = true;
-    if (divided || opens || goes_on) open_row(line);
+    // Where each line stands by itself, two become one when the break between them has gone.
+    const bool joins = has_row_ && opens && !divided && !wraps_;
+    if (joins)
+      joined_line_ = line_ = line;
+    else if (divided || opens || goes_on)
+      open_row(line);
+  } else if (!has_row_) {
+    add_row();
   }
   size_t index = position_++;
   if (is_rest) {
@@ -907,7 +969,7 @@ void RowBuilder::add_old(size_t character) {
     if ((before.fresh || is_changed_) && !word.text.empty())
       letter.x -= overlap_of(word.text.back(), letter_said);
   }
-  if (is_changed_) word.is_new = true, rows_.back().edited = true;
+  if (is_changed_ || line == joined_line_) word.is_new = true, rows_.back().edited = true;
   is_changed_ = was_deletion_ = false;
   word.text += source.text;
   word.width = std::max(word.width, letter.x + letter.width);

@@ -53,6 +53,7 @@ class RowBuilder {
   bool begins_below(const Line& line, double left) const;
   bool has_underscore(const Line& line, double from, double to) const;
   bool is_divided(const Line& line, double from, double to) const;
+  bool holds_picture(const Line& line, double from, double to) const;
   bool ends_column(const Line& line, double left, double right) const;
   const Line& line_of(size_t character) const;
   bool is_little(size_t start, size_t end, size_t longest) const;
@@ -72,6 +73,8 @@ class RowBuilder {
   void take_place(const Change& change);
   static void part_from_leaders(Row& row);
   bool replaces_first_word(const Change& change) const;
+  void begin_row(const Change& change, size_t start);
+  void add_row();
   Row& open_row(size_t line);
   /// The next word stands where the one that began with this letter stood.
   void remember_gap(size_t glyph, size_t line);
@@ -101,12 +104,15 @@ class RowBuilder {
   std::vector<bool> ends_cell_;               // see Row
   size_t sign_ = nothing;                     // see find_aligned_sign
   std::vector<size_t> hyphens_;
+  bool wraps_;                // some of its lines were full
   std::set<size_t> touched_;  // lines that lost letters
 
   std::vector<Row> rows_;
-  size_t line_ = 0;      // of the page, that the open row goes on with
-  size_t position_ = 0;  // in the new text
-  size_t shown_ = 0;     // the operator of the newest letter
+  size_t line_ = 0;               // of the page, that the open row goes on with
+  size_t position_ = 0;           // in the new text
+  size_t shown_ = 0;              // the operator of the newest letter
+  bool has_row_ = false;          // the newest one goes on; else a line break came behind it
+  size_t joined_line_ = nothing;  // that goes on in the row of another
   bool opens_word_ = true;
   char32_t last_ = 0;          // letter, unless a blank came since
   bool is_changed_ = false;    // something came in or fell away since the last letter,

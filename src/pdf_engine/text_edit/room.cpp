@@ -106,15 +106,23 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   find_borders(own);
   double crossing = 0;
   std::vector<pdf::Rect> pattern;
+  std::vector<pdf::Rect> dashes;        // right below the text,
+  std::set<int64_t> heights_of_dashes;  // and beside it
+  constexpr double exact = 4;
   auto add = [&](const pdf::Rect& on_page, bool is_area, double part = 1) {
     const pdf::Rect box = content::bounds(turn, on_page);
     // What the text already stands on is its background, or its underline.
     bool under_text = box.left < own.right && box.right > own.left && box.bottom < own.top &&
                       box.top > own.bottom - 0.3 * size_;
     // But no more text goes below a line that is much longer.
+    const Line& last = lines[paragraph.lines.back()];
     if (under_text && !is_area && box.width() > box.height() && box.top < own.bottom &&
-        (box.left < own.left - size_ || box.right > own.right + size_))
+        (box.left < last.left - size_ || box.right > last.right + size_))
       above_.push_back(box);
+    if (!is_area && box.width() > box.height() && box.width() < size_) {
+      if (under_text && box.top < own.bottom) dashes.push_back(box);
+      if (!under_text) heights_of_dashes.insert(std::llround(exact * box.bottom));
+    }
     const bool is_own = std::ranges::any_of(own_rules, [&](const pdf::Rect& rule) {
       constexpr double slack = 0.1;
       return rule.left < on_page.left + slack && rule.right > on_page.right - slack &&
@@ -133,6 +141,9 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
       add(obstacle.box,
           obstacle.kind == Obstacle::Kind::Picture || obstacle.kind == Obstacle::Kind::Field);
   for (const pdf::Rect& piece : page.drawings) add(piece, false, 0.2);
+  // A dashed line that is longer than the text.
+  for (const pdf::Rect& dash : dashes)
+    if (heights_of_dashes.contains(std::llround(exact * dash.bottom))) above_.push_back(dash);
   // Squared paper, or a pattern.
   constexpr double many = 3;
   if (crossing < many) return;
@@ -184,15 +195,17 @@ void Room::find_borders(const pdf::Rect& own) {
     }
     return count >= several && (edge == &Line::left || most - least > clearly * size_);
   };
-  bool is_full = false;
+  bool is_full = false, has_left = false;
   double left = INFINITY, right = -INFINITY;
   for (const Line* line : around_it) {
-    if (is_shared(&Line::left, line->left)) left = std::min(left, line->left);
+    // First lines may be indented: the others say where the edge is.
+    left = std::min(left, line->left);
+    has_left |= is_shared(&Line::left, line->left);
     if (!is_shared(&Line::right, line->right)) continue;
     right = std::max(right, line->right);
     is_full |= std::abs(line->right - own.right) < exact * size_;
   }
-  if (left < own.left + exact * size_) border_left_ = left;
+  if (has_left && left < own.left + exact * size_) border_left_ = left;
   if (is_full || right > own.right) border_right_ = is_full ? own.right : right;
 }
 
@@ -523,6 +536,7 @@ double Room::left_end(double base, double from, double wanted) const {
 
 bool Room::is_in_middle(double base, double left, double right) const {
   constexpr double farthest = 8, exact = 0.35;
+  if (begins_column(base, left)) return false;
   const double before = left - left_end(base, left, -INFINITY);
   const double after = right_end(base, right, INFINITY) - right;
   return std::max(before, after) < farthest * size_ && std::abs(before - after) < exact * size_;
@@ -565,21 +579,32 @@ bool Room::is_free(double left, double right, double bottom, double top) const {
 }
 
 bool Room::is_header_above(double left, double last, double leading) const {
+  const Line& own = lines_[paragraph_.lines[0]];
+  const auto stands_above = [&](const Line& line) {
+    return dot(line.along, own.along) > 0.99 && line.base > own.base + 0.5 * size_;
+  };
+  return std::ranges::none_of(lines_, stands_above) && runs_into_next(left, last, leading);
+}
+
+bool Room::runs_into_next(double left, double last, double leading) const {
   constexpr double close = 1.25, exact = 0.1;
   const auto font_of = [&](const Line& line) {
     return pdf::fonts::family_key(
         page_.shown[page_.glyphs[line.glyphs[0]].shown].state.font->name());
   };
   const Line& own = lines_[paragraph_.lines[0]];
-  const auto stands_above = [&](const Line& line) {
-    return dot(line.along, own.along) > 0.99 && line.base > own.base + 0.5 * size_;
+  const auto is_parted = [&](double base) {
+    return std::ranges::any_of(drawn_, [&](const Drawn& it) {
+      return !it.is_area && it.box.width() > it.box.height() && it.box.top < last + size_ &&
+             it.box.bottom > base && it.box.left < left + size_ && it.box.right > left + size_;
+    });
   };
-  if (std::ranges::any_of(lines_, stands_above)) return false;
   return std::ranges::any_of(lines_, [&](const Line& line) {
     const double below = last - line.base;
     return dot(line.along, own.along) > 0.99 && below > 0 && below < close * leading &&
            std::abs(line.left - left) < exact * size_ &&
-           std::abs(line.size - size_) < exact * size_ && font_of(line) == font_of(own);
+           std::abs(line.size - size_) < exact * size_ && font_of(line) == font_of(own) &&
+           !is_parted(line.base);
   });
 }
 
@@ -639,6 +664,11 @@ bool Room::holds(size_t glyph) const {
     if (box.hangs && *box.base > base && distance < deepest_sign * size_ &&
         left > box.box.right - nearest * size_ && left < box.box.right + follows * size_)
       return true;
+    // A degree sign or a mark stands raised right behind it.
+    constexpr double small = 0.8, touches = 0.15;
+    if (box.box.height() < small * size_ && *box.base > base + touches * size_ &&
+        distance < farthest * size_ && std::abs(box.box.left - right) < touches * size_)
+      return true;
     // Or it lies on the letter, as "c" in its circle.
     if (distance <= nearest * size_)
       return std::min(box.box.right, right) - std::max(box.box.left, left) > 0.5 * box.box.width();
@@ -674,6 +704,20 @@ bool Room::ends_column(double base, double right) const {
   for (const Line& line : lines_) {
     if (line.hidden || dot(line.along, lines_[paragraph_.lines[0]].along) < 0.99 ||
         std::abs(line.right - right) > exact * size_ || is_typewritten(page_, line))
+      continue;
+    const double distance = line.base - base;
+    above |= distance > 0.5 * size_ && distance < directly * size_;
+    below |= distance < -0.5 * size_ && distance > -directly * size_;
+  }
+  return above && below;
+}
+
+bool Room::begins_column(double base, double left) const {
+  constexpr double directly = 2.5, slack = 0.05;
+  bool above = false, below = false;
+  for (const Line& line : lines_) {
+    if (line.hidden || dot(line.along, lines_[paragraph_.lines[0]].along) < 0.99 ||
+        std::abs(line.left - left) > slack * size_)
       continue;
     const double distance = line.base - base;
     above |= distance > 0.5 * size_ && distance < directly * size_;

@@ -22,10 +22,14 @@ class Room {
   /// Whether it is the first text of the page, and the next one looks the same and begins at the
   /// same place, close below `last`.
   bool is_header_above(double left, double last, double leading) const;
+  /// Whether a text that looks the same begins there close below `last`: both would read as one.
+  bool runs_into_next(double left, double last, double leading) const;
   /// Whether other words stand right behind a line that ends there.
   bool is_followed(double base, double right) const;
   /// Whether the lines above and below end exactly there, too.
   bool ends_column(double base, double right) const;
+  /// Whether they begin there.
+  bool begins_column(double base, double left) const;
   /// Whether both ends of a line are equally far from what surrounds it, as in a circle.
   bool is_in_middle(double base, double left, double right) const;
   /// The same for a label between the upper and the lower edge of its box.

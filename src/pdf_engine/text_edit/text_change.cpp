@@ -122,7 +122,8 @@ class Collector {
           for (NewText text : now.before) {
             text.origin = text.origin + offset;
             // A shadow keeps its colour.
-            if (other.fill != page_.shown[shown].fill) text.colour.clear();
+            const size_t seen = model_.found.seen_copy(glyph);
+            if (other.fill != page_.shown[page_.glyphs[seen].shown].fill) text.colour.clear();
             texts.push_back(std::move(text));
           }
         }

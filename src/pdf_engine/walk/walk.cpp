@@ -492,7 +492,7 @@ class StreamWalk {
         stream.resources = &*own;
     if (kind != Kind::Glyph) stream.matrix = form_matrix(reader_, *stream.dictionary).then(around);
     if (kind == Kind::Pattern) state = GraphicsState();
-    state.fill.clear();  // its names are those of other resources
+    if (state.fill.find('/') != std::string::npos) state.fill.clear();  // named elsewhere
     state.matrix = stream.matrix;
     if (auto box = pdf::read_box(reader_, reader_.resolve(*stream.dictionary, "BBox")))
       if (kind == Kind::Form) {

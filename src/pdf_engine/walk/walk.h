@@ -32,7 +32,7 @@ struct GraphicsState {
   Matrix matrix;  ///< from the stream's space to the page's
   pdf::Rect clip{-INFINITY, -INFINITY, INFINITY, INFINITY};  ///< at least what is seen, page space
   double line_width = 1;
-  std::string fill;  ///< the operators of this stream that chose the colour; empty: none did
+  std::string fill;  ///< operators that choose this colour in the stream; empty: none did
   TextState text;
 };
 

@@ -13,7 +13,7 @@ TEST(FocusView, TurnsPagesAndLeavesTheViewerAtTheLastOne) {
                                  {"escape", ::pdf::Dismiss{}, "FocusView"}});
   open.update([](viewer::PdfViewer& it) { it.scroll_to_page(1); });
   auto& window = *open.window;
-  window.update([&](framework::Window& it) { show_focus_view(open.viewer, it); });
+  window.update([&](framework::Window& it) { show_focus_view(open.viewer, {}, it); });
   EXPECT_EQ(window.text("focus-number"), "2 / 5");
   window.press("right");
   EXPECT_EQ(window.text("focus-number"), "3 / 5");

@@ -88,5 +88,45 @@ TEST_F(MergeTest, FilesAreOrderedUnlockedAndRemoved) {
   EXPECT_EQ(pdf::page_ids(pdf::open_pdf(*merged))->size(), 9u);
 }
 
+TEST_F(MergeTest, PasswordsAreTypedOneAfterAnother) {
+  auto sheet = ui::open_sheet<MergeSheet>(desktop.window().handle());
+  desktop.advance(1s);
+  sheet.update([&](MergeSheet& it) { it.add({folder / "locked.pdf", folder / "locked.pdf"}); });
+  auto screen = desktop.window();
+  desktop.wait_until([&] { return screen.text().find("Checking") == std::string::npos; });
+  screen.type("secret").press("enter");
+  desktop.wait_until([&] { return screen.text().find("unlocked") != std::string::npos; });
+  screen.type("secret").press("enter");
+  desktop.wait_until([&] { return sheet->is_complete(); });
+}
+
+TEST_F(MergeTest, FilesGoFarInLongLists) {
+  auto sheet = ui::open_sheet<MergeSheet>(desktop.window().handle());
+  desktop.advance(1s);
+  std::vector<fs::path> files;
+  for (char name = 'a'; name <= 'z'; ++name) {
+    files.push_back(folder / (std::string(1, name) + ".png"));
+    fs::copy_file(folder / "cover.png", files.back());
+  }
+  sheet.update([&](MergeSheet& it) { it.add(files); });
+  auto screen = desktop.window();
+  desktop.wait_until([&] { return screen.text().find("Checking") == std::string::npos; });
+  const auto place_of = [&](const char* name) {
+    const auto all = names(*sheet.operator->());
+    return std::ranges::find(all, name) - all.begin();
+  };
+
+  screen.request(framework::Role::Button, "Move down", {framework::AccessAction::Focus});
+  screen.press("enter enter enter");
+  EXPECT_EQ(place_of("a"), 3) << "the keys stay with the file";
+
+  const framework::Point edge{screen.bounds("merge-item-1").center().x,
+                              screen.bounds("merge-status").top() - 36};
+  screen.press_at(screen.bounds("merge-item-1").center()).move_to(edge);
+  desktop.advance(5s);  // the list scrolls on
+  screen.release_at(edge);
+  EXPECT_EQ(place_of("c"), 25);
+}
+
 }  // namespace
 }  // namespace pdf_editor::merge

@@ -87,6 +87,25 @@ TEST(PageGrid, DraggedPagesMoveTogetherInOneStep) {
                                  before[8], before[1], before[4]));
 }
 
+TEST(PageGrid, PagesLandWhereThePointerRests) {
+  viewer::OpenViewer open(viewer::numbered_pages(60));
+  const uint64_t moved = open.viewer->document()->pages()->at(0).key.id;
+  auto grid = framework::make_entity<PageGrid>(open.viewer);
+  auto window = open.desktop.open([&](framework::Window&) { return grid; }, {600, 800});
+  const framework::Point edge{window.bounds("page-cell-0").center().x - 20, 790};
+  window.press_at(window.bounds("page-cell-0").center()).move_to(edge);
+  open.desktop.advance(std::chrono::seconds(1));  // the grid scrolls on
+  size_t below = 0;
+  for (size_t page = 0; page < 60; ++page) {
+    const std::string cell = "page-cell-" + std::to_string(page);
+    if (window.has(cell) && window.bounds(cell).contains(edge)) below = page;
+  }
+  EXPECT_GT(below, 15u);
+  window.release_at(edge);
+  open.desktop.wait_until([&] { return !open.viewer->document()->is_busy(); });
+  EXPECT_EQ(open.viewer->document()->pages()->at(below - 1).key.id, moved);
+}
+
 TEST(PageGrid, GoesFarWithOneKey) {
   viewer::OpenViewer open(viewer::numbered_pages(30));
   framework::app().keymap().add({{"end", ::pdf::ScrollEnd{}, "PageGrid"},

@@ -52,6 +52,21 @@ TEST_F(RecoveryOfferTest, OpensWhatCanBeOpenedAndKeepsTheRest) {
   EXPECT_EQ(left(), std::vector<std::string>{"damaged.pdf"});
 }
 
+TEST_F(RecoveryOfferTest, ComesBeforeTheLastDocument) {
+  desktop.window().click("answer-2");
+  fs::create_directories(home_ / "work");
+  const fs::path plan = file("work/plan.pdf"), other = file("other.pdf");
+  view.update([&](Workspace& it) { it.offer_recovery({plan, other}); });
+  desktop.wait_until([&] { return desktop.window().has("answer-0"); });
+  desktop.advance(1s);
+  EXPECT_TRUE(view->tabs().empty());
+  desktop.window().click("answer-0");
+  enter("user");
+  desktop.wait_until([&] { return view->tabs().size() == 2; });
+  EXPECT_EQ(view->tabs()[0].document->name(), "plan (recovered)");
+  EXPECT_EQ(view->tabs()[1].document->path(), other);
+}
+
 TEST_F(RecoveryOfferTest, DiscardsOnlyWhenTold) {
   desktop.window().click("answer-2");
   desktop.advance(1s);

@@ -304,6 +304,20 @@ TEST_F(Saving, KeepsPagesThatTheDamagedRootHasLost) {
   EXPECT_EQ(words(open()), "one two three four");
 }
 
+TEST_F(Saving, LeavesABlankPageWhereTheDamagedFileHasNone) {
+  std::string bytes = sample_pdf();
+  const size_t kids = bytes.find("7 0 R", bytes.find("/Kids"));
+  bytes[kids] = '1';  // the catalog
+  write_file(file, bytes);
+  auto document = open();
+  need(engine.apply_edit(document.document, MovePages{{Place::Start}, {page(document, 3)}}).wait());
+  need(engine.save(document.document).wait());
+  document = open();
+  EXPECT_EQ(document.lost_pages, std::nullopt);
+  EXPECT_EQ(document.pages->size(), 4);
+  EXPECT_THAT(words(document), testing::StartsWith("four one two"));
+}
+
 TEST_F(Saving, LeavesTheDocumentAloneWhenItWritesACopy) {
   auto document = open();
   need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());

@@ -128,7 +128,7 @@ TEST(Engine, DrawsCommentsThatBringNoLook) {
                "<< /Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 100 100] >>",
                "<< /Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R << /Type /Annot /Subtype "
                "/Polygon /Rect [60 60 90 90] /Vertices [60 60 90 60 90 90 60 90] /C [0 0 1] /IC "
-               "[0 1 0] >>] >>",
+               "[0 1 0] >> << /Type /Annot /Subtype /Caret /Rect [10 70 30 90] /C [0 0 1] >>] >>",
                "<< /Type /Annot /Subtype /Line /Rect [10 50 90 50] /L [10 50 90 50] /C [1 0 0] "
                "/BS << /W 4 >> >>",
                "<< /Type /Annot /Subtype /FreeText /Rect [0 0 50 45] /Contents (I) /DA (/Helv 60 "
@@ -143,6 +143,7 @@ TEST(Engine, DrawsCommentsThatBringNoLook) {
   };
   EXPECT_THAT(pixel(50, 49), ElementsAre(255, 0, 0)) << "a line as flat as its box";
   EXPECT_THAT(pixel(75, 25), ElementsAre(0, 255, 0));
+  EXPECT_THAT(pixel(20, 18), ElementsAre(0, 0, 255)) << "where words are missing";
   EXPECT_THAT(pixel(10, 75), ElementsAre(255, 0, 0)) << "a letter";
 }
 
@@ -278,6 +279,18 @@ TEST(Engine, FindsWordsDividedAtTheEndOfALine) {
   EXPECT_THAT(boxes({.text = "secretp"}), IsEmpty());
 }
 
+TEST(Engine, FindsTypesettersSignsByThoseOfKeyboards) {
+  auto document =
+      need(test_engine()
+               .open_bytes(with_third_page(
+                   "BT /F 9 Tf 60 300 Td (\\252d'Arc\\272 1412\\2611431, well-known) Tj ET"))
+               .wait());
+  for (const char* text : {"d'arc", "d’Arc", "\"D'Arc\"", "“d’Arc”", "1412-1431", "1412–1431",
+                           "well-known", "well‑known"})
+    EXPECT_EQ(need(test_engine().find_text(document.document, {.text = text}).wait()).size(), 1u)
+        << text;
+}
+
 TEST(Engine, ReadsALineUnderAWatermark) {
   const auto document =
       need(test_engine()
@@ -329,9 +342,11 @@ TEST(Engine, ReadsAMirrorImage) {
 
 TEST(Engine, ReadsLettersThatPdfiumDoesNotKnow) {
   // Code 1 is a letter behind the first 65,536, 2 shows two letters, 3 stands on the next letter.
-  // 4 is "ti" with its bytes in the wrong order, 5 a Chinese letter.
+  // 4 is "ti" with its bytes in the wrong order, 5 a Chinese letter. The "l" is called the end of a
+  // line, and "_" is a blank with all its meanings, as Quartz writes it.
   std::string pdf = with_third_page(
-      "BT /F 9 Tf 60 300 Td (a \\001 \\002le pr) Tj [(\\003) 333 (e)] TJ (cis mo\\004on \\005) Tj "
+      "BT /F 9 Tf 60 300 Td (a \\001 \\002le pr) Tj [(\\003) 333 (e)] TJ (cis mo\\004on \\005 a_b) "
+      "Tj "
       "ET");
   const auto replace = [&](std::string_view old, const std::string& by) {
     pdf.replace(pdf.find(old), old.size(), by);
@@ -339,24 +354,47 @@ TEST(Engine, ReadsLettersThatPdfiumDoesNotKnow) {
   replace("/BaseFont /Helvetica >>",
           "/BaseFont /Helvetica /ToUnicode 30 0 R /Encoding << /Differences [1 /k /f_i /acute] >> "
           ">>");
-  replace(
-      "\n4 0 obj",
-      "\n30 0 obj\n" +
-          pdf::stream_object("",
-                             "begincmap 1 begincodespacerange <00> <ff> endcodespacerange "
-                             "3 beginbfchar <01> <D835DC58> <04> <74006900> <05> <7400> endbfchar "
-                             "endcmap") +
-          "\nendobj\n4 0 obj");
+  replace("\n4 0 obj",
+          "\n30 0 obj\n" +
+              pdf::stream_object(
+                  "",
+                  "begincmap 1 begincodespacerange <00> <ff> endcodespacerange "
+                  "5 beginbfchar <01> <D835DC58> <04> <74006900> <05> <7400> <6c> <000d> <5f> "
+                  "<0009000d002000a0> "
+                  "endbfchar "
+                  "endcmap") +
+              "\nendobj\n4 0 obj");
   const auto document = need(test_engine().open_bytes(pdf).wait());
   const auto text = need(test_engine().page_text(document.document, 2u).wait());
-  EXPECT_THAT(text.text(), ::testing::StartsWith("a 𝑘 file précis motion 琀"));
+  EXPECT_THAT(text.text(), ::testing::StartsWith("a 𝑘 file précis motion 琀 a b"));
   EXPECT_THAT(need(test_engine().plain_text(document.document, 2u).wait()),
-              ::testing::StartsWith("a 𝑘 file précis motion 琀"));
-  for (const char* word : {"𝑘", "file", "fi", "précis", "motion"})
+              ::testing::StartsWith("a 𝑘 file précis motion 琀 a b"));
+  for (const char* word : {"𝑘", "file", "fi", "précis", "motion", "a b"})
     EXPECT_EQ(need(test_engine().find_text(document.document, {.text = word}).wait()).size(), 1u)
         << word;
   const Rect f = text.chars[4].box, i = text.chars[5].box;
   EXPECT_NEAR(f.x + f.width, i.x, 0.1) << "each letter has its part of the glyph";
+}
+
+/// As Ghostscript writes them.
+TEST(Engine, ReadsTheBlanksThatPeopleSee) {
+  const auto document =
+      need(test_engine()
+               .open_bytes(with_third_page(
+                   "BT /F 10 Tf 60 300 Td (set fo) Tj 2.78 Tc 24.46 0 Td (rf) Tj 0 Tc 8.89 0 Td "
+                   "(ull use) Tj -33.35 -20 Td -2.7 Tw (the-librar y) Tj 0 -20 Td 2 Tc (LAVA) Tj "
+                   "ET"))
+               .wait());
+  EXPECT_THAT(need(test_engine().plain_text(document.document, 2u).wait()),
+              ::testing::MatchesRegex("\\s*set for full use\\s*the-library\\s*LAVA\\s*"));
+  for (const char* word : {"for", "for full", "full", "library"})
+    for (const bool whole : {false, true})
+      EXPECT_EQ(need(test_engine()
+                         .find_text(document.document, {.text = word, .whole_word = whole})
+                         .wait())
+                    .size(),
+                1u)
+          << word << whole;
 }
 
 TEST(Engine, ReadsTurnedPagesFromTheTop) {

@@ -136,6 +136,7 @@ TEST(ChangeField, ChangesOneThingAtATime) {
   };
   for (const Case& c : std::vector<Case>{
            {5, Rename{"person.name"}, "/T", "name"},
+           {5, Rename{"Tel.-No. 7."}, "/T", "Tel-No 7"},
            {5, SetTooltip{" Who? "}, "/TU", "Who?"},
            {5, SetDefaultValue{"me"}, "/DV", "me"},
            {5, SetFlag{FieldFlag::Required}, "/Ff", "2"},

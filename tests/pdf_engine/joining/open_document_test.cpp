@@ -148,20 +148,23 @@ TEST_F(OpenDocument, LeavesOutPagesThatDamagedFilesHaveLost) {
 }
 
 TEST_F(OpenDocument, AddsBookmarksHoweverTheFileKeepsItsOwn) {
-  for (const char* outline : {"5 0 R", "<< /First 4 0 R /Last 4 0 R >>", "null"}) {
+  for (const char* outline : {"5 0 R", "<< /First 4 0 R /Last 4 0 R >>", "null", "6 0 R"}) {
     write_file(file, pdf::small_pdf(
                          {fmt::format("<< /Type /Catalog /Pages 2 0 R /Outlines {} >>", outline),
                           "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
                           "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 90 90] >>",
-                          "<< /Title (Own) >>", "<< /First 4 0 R >>"}));
+                          "<< /Title (Own) >>", "<< /First 4 0 R >>", "<< /Count 0 >>"}));
     document = open(file);
     std::vector<InputFile> files;
     files.push_back(std::move(*InputFile::open("plan.pdf", pdf::SourceBytes::own(sample_pdf()))));
     edit(InsertFiles{{Place::End},
                      std::make_shared<const std::vector<InputFile>>(std::move(files))});
     const auto items = need(engine.outline(document.document).wait());
-    EXPECT_EQ(items.size(), outline == std::string_view("null") ? 4u : 5u) << outline;
+    const bool has_own = std::string_view(outline).contains('4') || outline[0] == '5';
+    EXPECT_EQ(items.size(), has_own ? 5u : 4u) << outline;
     EXPECT_EQ(items.back().title, "To 4");
+    need(engine.save(document.document).wait());
+    EXPECT_FALSE(read_file(file).contains(" 0 R\nendobj")) << "an object that is only a reference";
   }
 }
 

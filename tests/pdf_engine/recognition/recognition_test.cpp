@@ -45,6 +45,20 @@ TEST(Recognition, WordsStandOnTheBaseLineOfTheirLine) {
   EXPECT_TRUE(read_report(report("bbox 0 0 9 9", "0 0 9 9", " ")).empty());
 }
 
+TEST(Recognition, TheGrainOfEmptyPaperIsNoText) {
+  const auto line = [](std::vector<std::pair<std::string_view, int>> words) {
+    std::string report = "<span class='ocr_line' title='bbox 0 0 99 20'>";
+    for (const auto& [text, certainty] : words)
+      report += fmt::format("<span class='ocrx_word' title='bbox 1 1 9 9; x_wconf {}'>{}</span>",
+                            certainty, text);
+    return report + "</span>";
+  };
+  const std::string grain =
+      line({{"Gal", 84}, {"q", 83}, {"eee", 21}}) + line({{"4", 86}}) + line({{"mich", 36}});
+  EXPECT_TRUE(read_report(grain).empty());
+  EXPECT_EQ(read_report(line({{"Harbour", 95}}) + grain).size(), 6u) << "a picture's caption";
+}
+
 TEST(Recognition, ReadsWhatAPictureShows) {
   TestFolder folder;
   write_file(folder / "letter.pdf", sample_pdf());

@@ -65,6 +65,18 @@ TEST(WriteFull, PacksStreamsAndKeepsEqualOnesOnce) {
   EXPECT_FALSE(result.get_object({8, 0}));
 }
 
+TEST(WriteFull, ObjectsShareStreamsUnlessAStandardForbidsIt) {
+  const auto version = [](const std::string& entries) {
+    return smaller(small_pdf({"<< /Type /Catalog " + entries + " >>",
+                              stream_object("/Type /Metadata", "<pdfaid:part>1</pdfaid:part>"),
+                              stream_object("/Type /Metadata", "<title/>")}))
+        .version();
+  };
+  EXPECT_EQ(version("/Metadata 3 0 R"), "1.5");
+  EXPECT_EQ(version("/Metadata 2 0 R"), "1.4") << "for archives";
+  EXPECT_EQ(version("/OutputIntents []"), "1.4") << "for print";
+}
+
 TEST(WriteFull, PicturesKeepTheirPixels) {
   std::string slope;
   for (int y = 0; y < 64; ++y)

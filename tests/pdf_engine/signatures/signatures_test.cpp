@@ -5,6 +5,7 @@
 
 #include "certstore/certificate_file.h"
 #include "pdf_engine/pdf/page_tree.h"
+#include "pdf_engine/signatures/appearance.h"
 #include "pdf_engine/signatures/read_signatures.h"
 #include "pdf_engine/signatures/sign_pdf.h"
 #include "pdf_engine/signatures/timestamp_token.h"
@@ -177,6 +178,20 @@ TEST(Signatures, StandWhereTheyWereDrawn) {
   EXPECT_NE(sign(turned, request).find("/Rect [50 260 100 360]"), std::string::npos);
   request.place->page_height = 300;
   EXPECT_EQ(sign_pdf(request, open_pdf(turned)).error().kind, SignError::Kind::PageChanged);
+}
+
+TEST(Signatures, KeepLongNamesAndReasonsInTheirBox) {
+  const Reader reader = open_pdf(plain);
+  auto update = update::IncrementalUpdate::open(reader).value();
+  auto drawn = [&](std::vector<std::string> lines) {
+    content::marks::Drawing drawing;
+    auto font = fonts::AppearanceFont::embedded({});
+    EXPECT_TRUE(draw_signature({.lines = std::move(lines)}, {0, 0, 90, 36}, drawing, font, update));
+    return *drawing.bounds();
+  };
+  const std::string name = "Federal Ministry of Justice and Consumer Protection, Berlin Office";
+  EXPECT_LT(drawn({name}).width, 0.42f * 90) << "the rest stands beside it";
+  EXPECT_LT(drawn({name, "Reason: approved by the meeting of all partners on 12 March"}).width, 90);
 }
 
 /// Stamps what it is asked for, as OpenSSL does.

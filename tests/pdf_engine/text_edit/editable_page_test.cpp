@@ -121,6 +121,22 @@ TEST_F(EditPage, ShowsBeforehandWhatTheFileWillSay) {
             EngineError(EngineError::Kind::PageChanged).message());
 }
 
+TEST_F(EditPage, LettersWithALineAroundThemLookBold) {
+  open("0.5 w BT /F 10 Tf 2 Tr 20 300 Td (Bold) Tj ET");
+  EXPECT_FLOAT_EQ(need(texts->set({.new_text = "Bolder"})).rows[0].drawn.back().outline, 0.5f);
+}
+
+TEST_F(EditPage, LettersOnTopGiveTheirColour) {
+  const std::string word = "BT /F 10 Tf 20 300 Td (Word) Tj ET ";
+  open(word + "1 0 0 rg " + word);
+  EXPECT_EQ(texts->texts()[0].colour, (Colour{255, 0, 0}));
+  EXPECT_EQ(need(texts->set({.new_text = "Words"})).rows[0].drawn.back().colour,
+            (Colour{255, 0, 0}));
+  EXPECT_EQ(apply(ChangeText{key(), "Word", {.new_text = "Word", .colour = Colour{0, 0, 255}}}),
+            "");
+  EXPECT_EQ(texts->texts()[0].colour, (Colour{0, 0, 255}));
+}
+
 TEST_F(EditPage, JustifiedLinesStayFull) {
   // Four lines that end at 220, and a short one.
   open(
@@ -297,6 +313,12 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 20 300 Td (\\226 The house is open on every day, except:) Tj 20 -12 Td "
        "(\\225 on the other days) Tj ET",
        "\u2022 on the other days"},
+      {"items behind bullets that were drawn",
+       "10 302 m 10 304 14 304 14 302 c 14 300 10 300 10 302 c f "
+       "10 278 m 10 280 14 280 14 278 c 14 276 10 276 10 278 c f "
+       "BT /F 10 Tf 12 TL 20 300 Td (Additional words in the first item) Tj T* (of the list) Tj T* "
+       "(Additional words in the second) Tj ET",
+       "Additional words in the first item of the list"},
       {"a font that calls its hyphen a soft one", "BT /F 10 Tf 20 300 Td (a well\\255known) Tj ET",
        "a well-known"},
   };
@@ -322,6 +344,12 @@ TEST_F(EditPage, NewWordsLookLikeTheTextAndNotLikeTheNextWord) {
   for (size_t i = 0; i < row.letters.size(); ++i)
     EXPECT_EQ(row.drawn[i].look.generic == GenericClass::Monospace, row.letters[i].start >= 25)
         << row.letters[i].start;
+}
+
+TEST_F(EditPage, NewWordsBehindAFormulaLookLikeTheWordsBeforeIt) {
+  open("BT /F 10 Tf 20 300 Td (Let) Tj 1 0 0 rg 17 0 Td (x) Tj 0 g 5 0 Td (,) Tj ET");
+  ASSERT_EQ(texts->texts()[0].text, "Let x,");
+  EXPECT_EQ(need(texts->set({.new_text = "Let x go,"})).rows[0].drawn[4].colour, Colour());
 }
 
 TEST_F(EditPage, APassageWrittenAnewLooksLikeMostOfTheOldOne) {
@@ -372,6 +400,68 @@ TEST_F(EditPage, VersesAddressesAndFormulasKeepTheirLines) {
     open(lines(text));
     EXPECT_EQ(texts->texts().size(), std::ranges::count(text, '\n') + 1) << text;
   }
+}
+
+TEST_F(EditPage, LinesBeginWhereTheTextSays) {
+  open(
+      "BT /F 12 Tf 127.0 300 Td (Jon Able) Tj -19.3 -24 Td (School of Music) Tj "
+      "-66.7 -24 Td (The Old University of the North, Scotland) Tj ET");
+  const std::string text = texts->texts()[0].text;
+  ASSERT_EQ(text, "Jon Able\nSchool of Music\nThe Old University of the North, Scotland");
+  const struct {
+    std::string old, now;
+    std::vector<std::string> rows;
+  } cases[] = {
+      {"School",
+       "The School",
+       {"127 100 Jon Able", "96 124 The School of Music",
+        "41 148 The Old University of the North, Scotland"}},
+      {"School",
+       "new\nSchool",
+       {"127 100 Jon Able", "139 124 new", "108 148 School of Music",
+        "41 172 The Old University of the North, Scotland"}},
+      {"School",
+       "\nSchool",
+       {"127 100 Jon Able", "0 124 ", "108 148 School of Music",
+        "41 172 The Old University of the North, Scotland"}},
+      {"land",
+       "land\n",
+       {"127 100 Jon Able", "108 124 School of Music",
+        "41 148 The Old University of the North, Scotland", "0 172 "}},
+      {"School of Music",
+       "",
+       {"127 100 Jon Able", "0 124 ", "41 148 The Old University of the North, Scotland"}},
+      {"Jon Able\n",
+       "",
+       {"108 100 School of Music", "41 124 The Old University of the North, Scotland"}},
+      {"Able\nSchool of",
+       "the",
+       {"113 100 Jon the Music", "41 124 The Old University of the North, Scotland"}},
+  };
+  for (const auto& it : cases) {
+    TextWish wish{.new_text = text};
+    wish.new_text.replace(text.find(it.old), it.old.size(), it.now);
+    EXPECT_EQ(rows(wish), it.rows) << it.now;
+  }
+  // And nothing stays of a line that is taken away.
+  const float top = texts->texts()[0].box.y;
+  EXPECT_EQ(apply(ReplaceWord{key(), "Jon Able", ""}), "");
+  EXPECT_NEAR(texts->texts()[0].box.y, top, 1);
+}
+
+TEST_F(EditPage, ATypedLineBreakLeavesNoHolesBehindIt) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and) Tj T* "
+      "(the clocks were striking thirteen. All) Tj T* (of them went into the house to have a) Tj "
+      "T* "
+      "(look at the clocks.) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.insert(text.find("cold"), "\nvery ");
+  EXPECT_THAT(
+      rows({.new_text = text}),
+      ElementsAre("20 100 It was a bright ", "20 112 very cold day in April, and the clocks ",
+                  "20 124 were striking thirteen. All of them ",
+                  "20 136 went into the house to have a look at ", "20 148 the clocks."));
 }
 
 TEST_F(EditPage, NumberedVersesBeginWhereTheirNumbersAre) {
@@ -565,6 +655,13 @@ TEST_F(EditPage, LongerItemsGoOnBelowTheirFirstWord) {
       rows({.new_text = "label What it means, in nearly a line of text that is longer now"});
   ASSERT_EQ(labelled.size(), 2u);
   EXPECT_THAT(labelled[1], ::testing::StartsWith("70 "));
+  // What comes in front of the number pushes on all of it.
+  open(
+      "BT /F 10 Tf 20 300 Td (2.) Tj 20 0 Td (It was a bright cold day in April, and) Tj "
+      "0 -12 Td (the clocks were striking thirteen.) Tj ET");
+  EXPECT_THAT(rows({.new_text = "Number " + texts->texts()[0].text}),
+              ElementsAre("20 100 Number 2. It was a bright cold day in ",
+                          "40 112 April, and the clocks were striking ", "40 124 thirteen."));
 }
 
 TEST_F(EditPage, EastAsianLinesEndBetweenLetters) {
@@ -674,6 +771,14 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "whole) Tj ET",
        "All is well in part 2 of the whole", "All was well in part 2 of the whole",
        "20 All 34 was 54 well 74 in 85 part 105 2 113 of 124 the 141 whole"},
+      {"a title grows at both sides, whatever the indent of the lines below",
+       "BT /F 14 Tf 53.9 300 Td (Some words that make the title) Tj /F 10 Tf -8.9 -60 Td (A first "
+       "line that "
+       "begins with an indent) Tj -15 -12 Td (and one that does not, though it is as long) Tj "
+       "15 -12 Td (Another one begins with an indent) Tj 0 -12 Td (And one more begins with one) "
+       "Tj ET",
+       "Some words that make the title", "Some words that make the title now",
+       "39 Some 80 words 121 that 148 make 186 the 210 title 235 now"},
       {"a page number has room on the other side",
        "BT /F 10 Tf 20 30 Td (The text of the footer) Tj 250 0 Td (35) Tj ET", "35", "35 of 40",
        "245 35 259 of 270 40"},

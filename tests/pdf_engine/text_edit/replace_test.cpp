@@ -132,6 +132,10 @@ TEST_F(Replace, ChangesOnlyTheDrawingOfAFormThatIsMeant) {
   EXPECT_EQ(replace(page("q 1 0 0 1 20 300 cm /Fm Do Q q 1 0 0 1 20 200 cm /Fm Do Q", {form}),
                     "Form", "Copy"),
             "Copy Form");
+  // Its colour is that of the page around it.
+  document = need(engine.open_bytes(page("1 0 0 rg /Fm Do", {form})).wait());
+  auto texts = need(editable_page(engine, document.document, document.pages->front().key).wait());
+  EXPECT_EQ(texts->texts()[0].colour, (Colour{255, 0, 0}));
 }
 
 /// A paragraph of the width of 200 points, and a line below it.

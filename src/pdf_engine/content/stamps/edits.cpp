@@ -76,6 +76,7 @@ EditResult AddStamps::apply(EngineState& state, EngineDocument& document) const 
   auto objects = TRY(ObjectEdits::begin(document));
   const auto* margin = std::get_if<HeaderFooter>(&settings);
   for (uint32_t position : TRY(page_positions(document.pages, this->pages))) {
+    if (document.is_lost(edited.pages[position].engine_page)) continue;
     PagePlace place = place_of(edited.pages, position);
     PageStamps page(*objects, objects->pages()[edited.pages[position].engine_page], written);
     if (margin) {

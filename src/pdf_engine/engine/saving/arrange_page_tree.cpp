@@ -1,5 +1,7 @@
 #include "pdf_engine/engine/saving/arrange_page_tree.h"
 
+#include <fmt/ranges.h>
+
 #include <algorithm>
 #include <unordered_set>
 
@@ -64,6 +66,12 @@ class Branches {
   size_t next_ = 0;
 };
 
+/// In place of one that a damaged file has lost: other programs show no page behind a missing one.
+std::string blank_page(const PageTree& tree, uint32_t page) {
+  return fmt::format("<< /Type /Page /Parent {} /Resources << >> /MediaBox [ {} ] >>",
+                     write::write_reference(tree.root), fmt::join(tree.pages[page].media_box, " "));
+}
+
 }  // namespace
 
 void arrange_page_tree(const Reader& reader, const PageTree& tree,
@@ -78,6 +86,11 @@ void arrange_page_tree(const Reader& reader, const PageTree& tree,
   std::vector<std::string> kids;
   for (size_t i = 0; i < order.size();) {
     const Reference page = tree.pages[order[i]].page;
+    if (targets[i] == page && !reader.resolve_dictionary(Object(page))) {
+      kids.push_back(write::write_reference(update.add_object(blank_page(tree, order[i]))));
+      ++i;
+      continue;
+    }
     Reference kid = targets[i], original = page;
     size_t pages = 1;
     for (const Branch& branch : branches.beginning_with(order[i])) {

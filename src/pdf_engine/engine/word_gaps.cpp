@@ -1,0 +1,205 @@
+#include "pdf_engine/engine/word_gaps.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "pdf_engine/engine/text_page.h"
+
+namespace pdf_editor::engine {
+namespace {
+
+/// Other scripts are written without blanks, or from the right. Accents stand anywhere.
+bool has_blanks(char32_t code) {
+  const bool is_accent = (code >= 0x300 && code < 0x370) || (code >= 0x483 && code < 0x48a);
+  return !is_accent && (code < 0x590 || (code >= 0x1e00 && code < 0x2100));
+}
+
+bool is_digit(char32_t code) {
+  return code >= '0' && code <= '9';
+}
+
+/// "(see" and "end." are whole in typewriter fonts as well.
+bool are_one(char32_t code, char32_t next) {
+  return std::u32string_view(U"([{").contains(code) ||
+         std::u32string_view(U".,;:!?)]}").contains(next);
+}
+
+bool is_wide(const GapLetter& letter, const GapLetter& next) {
+  // Digits of one number may stand further apart than others.
+  const float least = is_digit(letter.code) && is_digit(next.code) ? 0.3f : 0.14f;
+  return next.start - letter.end > least * std::max(letter.size, next.size) &&
+         has_blanks(letter.code) && has_blanks(next.code) && !are_one(letter.code, next.code);
+}
+
+struct Origin {
+  double x = 0, y = 0;
+
+  double distance(const Origin& other) const { return std::hypot(other.x - x, other.y - y); }
+};
+
+Origin origin(FPDF_TEXTPAGE text, int index) {
+  Origin at;
+  pdfium.FPDFText_GetCharOrigin(text, index, &at.x, &at.y);
+  return at;
+}
+
+float size_of(FPDF_TEXTPAGE text, int index) {
+  FS_MATRIX matrix{};
+  pdfium.FPDFText_GetMatrix(text, index, &matrix);
+  const double size = pdfium.FPDFText_GetFontSize(text, index);
+  return static_cast<float>(std::abs(size) * std::hypot(matrix.c, matrix.d));
+}
+
+/// What was drawn of a letter, which PDFium tells at once.
+struct Ink {
+  double left = 0, right = 0, bottom = 0, top = 0;
+
+  bool may_be_apart(const Ink& next) const {
+    const double least = 0.1 * (top - bottom + next.top - next.bottom);
+    return next.left - right > least || next.bottom - top > least || bottom - next.top > least;
+  }
+};
+
+class BlankMender {
+ public:
+  BlankMender(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters)
+      : text_(text), letters_(letters) {}
+
+  void run() {
+    Ink last;
+    size_t start = 0;  // of the word
+    bool may_lack_blank = false;
+    for (size_t i = 0; i <= letters_.size(); ++i) {
+      if (i < letters_.size() && !letters_[i].separates && letters_[i].code != ' ') {
+        Ink ink;
+        pdfium.FPDFText_GetCharBox(text_, letters_[i].first, &ink.left, &ink.right, &ink.bottom,
+                                   &ink.top);
+        if (!may_lack_blank && i > start && last.may_be_apart(ink))
+          may_lack_blank = are_apart(letters_[i - 1].first, letters_[i].first);
+        last = ink;
+        continue;
+      }
+      if (may_lack_blank) find_missing(start, i);
+      may_lack_blank = false;
+      start = i + 1;
+      if (i < letters_.size() && !letters_[i].separates &&
+          is_squeezed_blank(text_, letters_[i].first))
+        needless_.push_back(i);
+    }
+    if (!missing_.empty() || !needless_.empty()) rewrite();
+  }
+
+ private:
+  bool are_apart(int letter, int next) const {
+    FS_RECTF a{}, b{};
+    pdfium.FPDFText_GetLooseCharBox(text_, letter, &a);
+    pdfium.FPDFText_GetLooseCharBox(text_, next, &b);
+    const float gap = std::max(std::max(a.left, b.left) - std::min(a.right, b.right),
+                               std::max(a.bottom, b.bottom) - std::min(a.top, b.top));
+    return gap > 0.1f * std::max(b.top - b.bottom, b.right - b.left);
+  }
+
+  /// Along the line; none when a letter stands higher than another one.
+  std::vector<GapLetter> places(std::span<const ReadLetter> letters) const {
+    std::vector<GapLetter> places;
+    const Origin first = origin(text_, letters.front().first),
+                 last = origin(text_, letters.back().first);
+    const double right = last.x - first.x, up = last.y - first.y;
+    const bool is_across = std::abs(right) >= std::abs(up);
+    const float sign = (is_across ? right : up) < 0 ? -1 : 1;
+    for (const ReadLetter& letter : letters) {
+      FS_RECTF box{};
+      const Origin at = origin(text_, letter.first);
+      if (!pdfium.FPDFText_GetLooseCharBox(text_, letter.first, &box)) return {};
+      if (FS_RECTF accent; letter.last != letter.first &&
+                           pdfium.FPDFText_GetLooseCharBox(text_, letter.last, &accent))
+        box = {std::min(box.left, accent.left), std::max(box.top, accent.top),
+               std::max(box.right, accent.right), std::min(box.bottom, accent.bottom)};
+      const auto [from, to] = std::minmax(sign * (is_across ? box.left : box.bottom),
+                                          sign * (is_across ? box.right : box.top));
+      const float height = std::abs(is_across ? box.top - box.bottom : box.right - box.left);
+      if (std::abs(is_across ? at.y - first.y : at.x - first.x) > 0.1 * height) return {};
+      places.push_back({letter.code, from, to, height, size_of(text_, letter.first)});
+    }
+    return places;
+  }
+
+  void find_missing(size_t start, size_t end) {
+    for (const size_t place :
+         missing_blanks(places(std::span(letters_).subspan(start, end - start))))
+      missing_.push_back(start + place);
+  }
+
+  void rewrite() {
+    std::vector<ReadLetter> mended;
+    mended.reserve(letters_.size() + missing_.size());
+    auto missing = missing_.begin();
+    auto needless = needless_.begin();
+    for (size_t i = 0; i < letters_.size(); ++i) {
+      if (needless != needless_.end() && *needless == i) {
+        ++needless;
+        letters_[i + 1].is_behind_needless = true;
+        continue;
+      }
+      mended.push_back(letters_[i]);
+      if (missing == missing_.end() || *missing != i) continue;
+      ++missing;
+      const int place = letters_[i].last;
+      mended.push_back({.code = ' ', .first = place, .last = place, .separates = true});
+      mended.back().is_missing = true;
+    }
+    letters_ = std::move(mended);
+  }
+
+  FPDF_TEXTPAGE text_;
+  std::vector<ReadLetter>& letters_;
+  std::vector<size_t> missing_, needless_;
+};
+
+bool touch(const GapLetter& letter, const GapLetter& next) {
+  const float gap = next.start - letter.end, size = std::max(letter.size, next.size);
+  return gap < 0.06f * size && gap > -0.2f * size;
+}
+
+}  // namespace
+
+bool is_squeezed_blank(FPDF_TEXTPAGE text, int index) {
+  const auto is_written = [&](int i) { return pdfium.FPDFText_IsGenerated(text, i) == 0; };
+  const Origin blank = origin(text, index);
+  // One blank may be several characters.
+  int next = index + 1;
+  while (is_white_space(pdfium.FPDFText_GetUnicode(text, next))) ++next;
+  const double room = blank.distance(origin(text, next));
+  if (index == 0 || room > 1 || !is_written(index - 1) || !is_written(next)) return false;
+  const float size = size_of(text, index);
+  FS_RECTF last{};
+  pdfium.FPDFText_GetLooseCharBox(text, index - 1, &last);
+  // All letters of a text that stands for a drawing are at the same place. Behind a bullet, the
+  // blank may stand where the text begins.
+  const double way = origin(text, index - 1).distance(blank);
+  return room < 0.06 * size && way > room &&
+         way < std::max(last.right - last.left, last.top - last.bottom) + 0.1 * size;
+}
+
+std::vector<size_t> missing_blanks(std::span<const GapLetter> word) {
+  // Drawn letters are as high as their ink, and may have a size that says nothing.
+  if (std::ranges::any_of(word, [](const GapLetter& it) {
+        return it.height < 0.85f * it.size || it.height > 1.7f * it.size;
+      }))
+    return {};
+  std::vector<size_t> wide;
+  size_t touching = 0;
+  for (size_t i = 0; i + 1 < word.size(); ++i) {
+    if (is_wide(word[i], word[i + 1])) wide.push_back(i);
+    touching += touch(word[i], word[i + 1]);
+  }
+  if (2 * touching + 1 < word.size()) wide.clear();
+  return wide;
+}
+
+void mend_blanks(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters) {
+  BlankMender(text, letters).run();
+}
+
+}  // namespace pdf_editor::engine

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "pdf_engine/engine/read_letters.h"
+
+namespace pdf_editor::engine {
+
+/// A letter on its line, as wide as its font says.
+struct GapLetter {
+  char32_t code = 0;
+  float start = 0, end = 0;
+  float height = 0;
+  float size = 0;  ///< of the font
+};
+
+/// Ghostscript writes the blank in "for full" as room between the letters "r" and "f", which PDFium
+/// takes for one word. Answers the places in such a word that have a blank behind them. A word
+/// whose letters all stand apart is whole.
+std::vector<size_t> missing_blanks(std::span<const GapLetter> word);
+
+/// Whether nobody sees this character, a blank that the file has: some writers move letters closer
+/// with one and take its room away again, "librar y".
+bool is_squeezed_blank(FPDF_TEXTPAGE text, int index);
+
+/// Puts in the missing blanks and takes out the squeezed ones.
+void mend_blanks(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters);
+
+}  // namespace pdf_editor::engine
