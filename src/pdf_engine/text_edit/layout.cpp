@@ -811,15 +811,6 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
       (grow_each(rows, dropped, setting, stay_in_margin) || stay_in_margin(setting) ||
        grow_each(rows, dropped, setting, try_all)))
     return {};
-  // Nobody knows whether two lines belong together, nor where their column ends: each stays one as
-  // long as it has room.
-  constexpr size_t pair = 2;
-  if (setting.alignment == Alignment::Left && setting.lines == pair && setting.wraps &&
-      !setting.has_edge && !setting.anew && !setting.may_overlap &&
-      grow_each(rows, dropped, setting, [&](const Setting& how) {
-        return try_each({{0.9, margin}}, how);
-      }))
-    return {};
   // Names and addresses at the right edge were broken by hand.
   constexpr size_t a_few = 4;
   if (setting.alignment == Alignment::Right && setting.lines > 1 && setting.lines <= a_few &&
