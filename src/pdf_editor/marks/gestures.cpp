@@ -36,6 +36,25 @@ Rect moved(Rect box, Place by) {
   return {box.x + by.x, box.y + by.y, box.width, box.height};
 }
 
+float distance(Place at, Place from, Place to) {
+  const float x = to.x - from.x, y = to.y - from.y, length = x * x + y * y;
+  const float along =
+      length > 0 ? std::clamp(((at.x - from.x) * x + (at.y - from.y) * y) / length, 0.f, 1.f) : 0;
+  return std::hypot(at.x - from.x - along * x, at.y - from.y - along * y);
+}
+
+/// Frames, lines and drawings leave most of their box free.
+bool is_drawn_at(const MarkEntry& mark, Place at, float reach) {
+  if (mark.kind == MarkKind::Rectangle || mark.kind == MarkKind::Ellipse)
+    return !holds(mark.box, at, -reach);
+  if (mark.strokes.empty() || (mark.style && holds(mark.text_box, at, reach))) return true;
+  return std::ranges::any_of(mark.strokes, [&](const content::marks::Stroke& stroke) {
+    for (size_t i = 0; i < stroke.size(); ++i)
+      if (distance(at, stroke[i], stroke[std::min(i + 1, stroke.size() - 1)]) <= reach) return true;
+    return false;
+  });
+}
+
 /// With the pixels that a mark's edge shares with the page around it.
 Rect with_edge(const Rect& box) {
   return {box.x - 1, box.y - 1, box.width + 2, box.height + 2};
@@ -50,21 +69,20 @@ const MarkEntry* MarkLayer::mark_at(uint64_t page_id, Place at) const {
   if (page == pages_.end()) return nullptr;
   const float reach = mark_reach / std::max(viewer_->zoom(), 0.05f);
   const auto position = document()->position_of(page_id);
-  // Text inside of a frame can still be selected.
+  // Text and other marks inside of a frame, or beside a line, can still be selected.
   const auto text = position ? viewer_->page_text(*position) : nullptr;
   const bool on_text = text && viewer::is_over_text(text->chars, {at.x, at.y});
   const auto& marks = page->second.all;
+  const MarkEntry* around = nullptr;
   for (auto it = marks.rbegin(); it != marks.rend(); ++it) {
     if (it->reply_to || !holds(it->box, at, reach)) continue;
     if (!it->lines.empty() &&
         std::ranges::none_of(it->lines, [&](const Rect& line) { return holds(line, at, reach); }))
       continue;
-    const bool is_frame = it->kind == MarkKind::Rectangle || it->kind == MarkKind::Ellipse;
-    if (is_frame && on_text && it->id != viewer_->selected_mark() && holds(it->box, at, -3 * reach))
-      continue;
-    return &*it;
+    if (it->id == viewer_->selected_mark() || is_drawn_at(*it, at, 3 * reach)) return &*it;
+    if (!around && !on_text) around = &*it;
   }
-  return nullptr;
+  return around;
 }
 
 /// Clockwise from the top left.
@@ -267,7 +285,7 @@ void MarkLayer::move_by(const MarkEntry& mark, Place by) {
   show_moved(mark.id, to);
   // The frame goes along at once; the list of marks follows.
   for (MarkEntry& it : pages_[mark.id.page_id].all)
-    if (it.id == mark.id) it.box = to;
+    if (it.id == mark.id) it.box = to, it.strokes.clear();
   change(content::MoveMark{mark.id, by.x, by.y});
 }
 

@@ -301,7 +301,7 @@ void MarkLayer::focus_editor() {
 void MarkLayer::edit(const MarkEntry& mark) {
   if (!mark.can.text_editable) return;
   const std::string text = mark.text;
-  Rect box = mark.box;
+  Rect box = mark.style ? mark.text_box : mark.box;
   // A text that was turned with its page is written upright.
   if (mark.text_turns % 2 != 0)
     box = kept_on_page({box.x + (box.width - box.height) / 2, box.y + (box.height - box.width) / 2,

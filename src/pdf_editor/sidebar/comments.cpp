@@ -165,12 +165,13 @@ Element CommentsPanel::row_of(size_t index) {
           .position_in_set(static_cast<uint32_t>(index + 1), static_cast<uint32_t>(marks_.size()))
           .on_click(listener([this, index](const ClickEvent&, Window& window) {
             show(index);
-            viewer_->focus().focus(window);
+            // Not the pages: there the arrow keys would move the mark, not go to the next one.
+            focus_.focus(window);
           }))
           .on_press(PointerButton::Right,
                     listener([this, index](const PressEvent&, Window& window) {
                       show(index);
-                      viewer_->focus().focus(window);
+                      focus_.focus(window);
                     }))
           .child(heading);
   if (!mark.text.empty())
@@ -222,8 +223,12 @@ Element CommentsPanel::render(Window&) {
       .on_key_down(listener([this](const KeyDownEvent& event, Window& window) {
         if (event.stroke.modifiers.any()) return;
         const SharedString& key = event.stroke.key;
-        if (key != "up" && key != "down") return;
-        step(key == "up" ? -1 : 1);
+        if (key == "enter" && selected())
+          viewer_->focus().focus(window);
+        else if (key == "up" || key == "down")
+          step(key == "up" ? -1 : 1);
+        else
+          return;
         window.stop_propagation();
       }))
       .child(ui_component::scroll_area("comments-area", list_, all));

@@ -59,8 +59,11 @@ Element notice(const Line& line, Element button) {
 
 std::optional<Line> restriction(const Document& document) {
   const auto& colors = ui::palette();
-  if (!document.allows(engine::Right::Change))
-    return Line{"lock-keyhole", colors.info, tr("notice.no_changes", {{"name", document.name()}})};
+  if (!document.allows(engine::Right::Change)) {
+    const auto text = document.allows(engine::Right::Comment) ? "notice.only_comments"_text
+                                                              : "notice.no_changes"_text;
+    return Line{"lock-keyhole", colors.info, tr(text, {{"name", document.name()}})};
+  }
   if (!document.allows(engine::Right::Copy))
     return Line{"lock-keyhole", colors.info, tr("notice.no_copying", {{"name", document.name()}})};
   return std::nullopt;

@@ -88,6 +88,8 @@ Result<SmallerFile, RewriteError> shrink(const Reader& reader, Level level, Font
         if (smaller) reduced.add(program, kept, stored, *smaller);
         return smaller;
       };
+    if (const auto lengths = Type1Lengths::read(reader, stream))
+      return [=](const StoredStream& stored) { return trim_font(*lengths, stored); };
     const Object* kind = stream.dictionary()->get("Subtype");
     if (!kind || !kind->is_name("Image")) return {};
     return picture_work(read_picture(reader, stream, usage), level);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pdf_engine/fonts/encodings.h"
+#include "pdf_engine/fonts/trim_type1.h"
 #include "pdf_engine/fonts/true_type.h"
 #include "pdf_engine/save/rewrite.h"
 
@@ -200,6 +201,34 @@ std::optional<NewStream> shrink_font(const KeptGlyphs& kept,
   NewStream result = pdf::save::pack(SourceBytes::own(std::move(*subset)));
   if (result.data.size() * 10 >= stream.data.size() * 9) return std::nullopt;
   result.entries.push_back({"Length1", length});
+  return result;
+}
+
+std::optional<Type1Lengths> Type1Lengths::read(const Reader& reader, const FetchedObject& stream) {
+  const auto length = [&](std::string_view key) {
+    return reader.resolve(*stream.dictionary(), key).integer().value_or(0);
+  };
+  const int64_t clear = length("Length1"), secret = length("Length2");
+  if (clear <= 0 || secret <= 0) return std::nullopt;
+  return Type1Lengths{static_cast<size_t>(clear), static_cast<size_t>(secret)};
+}
+
+std::optional<NewStream> trim_font(const Type1Lengths& lengths,
+                                   const pdf::save::StoredStream& stream) {
+  if (!stream.filters) return std::nullopt;
+  const auto program = pdf::undo_filters(stream.data, *stream.filters);
+  if (!program || program->damaged || !program->picture_filter.empty()) return std::nullopt;
+  const std::string_view font = program->data;
+  if (lengths.clear > font.size() || lengths.secret > font.size() - lengths.clear)
+    return std::nullopt;
+  const std::string_view clear = font.substr(0, lengths.clear),
+                         end = font.substr(lengths.clear + lengths.secret);
+  const auto secret = pdf::fonts::trim_type1(clear, font.substr(lengths.clear, lengths.secret));
+  if (!secret) return std::nullopt;
+  NewStream result =
+      pdf::save::pack(SourceBytes::own(std::string(clear) + *secret + std::string(end)));
+  if (result.data.size() >= stream.data.size()) return std::nullopt;
+  result.entries.push_back({"Length2", std::to_string(secret->size())});
   return result;
 }
 

@@ -25,4 +25,17 @@ std::unordered_map<pdf::Reference, KeptGlyphs> find_glyphs(const pdf::Reader& re
 std::optional<pdf::save::NewStream> shrink_font(const KeptGlyphs& kept,
                                                 const pdf::save::StoredStream& stream);
 
+/// Where the parts of a Type 1 font end.
+struct Type1Lengths {
+  size_t clear = 0, secret = 0;
+
+  /// Nothing for other streams.
+  static std::optional<Type1Lengths> read(const pdf::Reader& reader,
+                                          const pdf::FetchedObject& stream);
+};
+
+/// The same font without what none of its letters uses. Any thread.
+std::optional<pdf::save::NewStream> trim_font(const Type1Lengths& lengths,
+                                              const pdf::save::StoredStream& stream);
+
 }  // namespace pdf_editor::compression

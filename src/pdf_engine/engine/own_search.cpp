@@ -7,6 +7,7 @@
 
 #include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/engine/typed_signs.h"
 
 namespace pdf_editor::engine {
 
@@ -88,8 +89,14 @@ std::string letters_alone(std::string_view query) {
 
 std::vector<FoundText> find_own(const std::vector<ReadLetter>& letters, const SearchQuery& query) {
   Letters page{.match_case = query.match_case}, wanted{.match_case = query.match_case};
+  std::u32string written, typed;  // the query
+  for (std::string_view left = query.text; !left.empty();) {
+    written += static_cast<char32_t>(take_character(left));
+    typed += as_typed(written.back());
+    wanted.add(typed.back(), {});
+  }
   // It may also be the hyphen of "well-known".
-  const bool keeps_hyphens = query.text.find('-') != std::string::npos;
+  const bool keeps_hyphens = typed.contains(U'-');
   std::vector<int> own;  // what PDFium takes for something else
   bool has_missing = false;
   for (size_t i = 0; i < letters.size(); ++i) {
@@ -102,10 +109,12 @@ std::vector<FoundText> find_own(const std::vector<ReadLetter>& letters, const Se
       if (const char32_t both = composed(letters[i + 1].code, accent))
         code = both, own.push_back(letters[++i].last);
     if (code == line_hyphen && keeps_hyphens) code = U'-';
+    const char32_t sign = as_typed(code);
+    if (typed.contains(sign) && !written.contains(code)) own.push_back(letters[i].last);
+    code = sign;
     if (code != line_hyphen && code != 0)
       page.add(code, {first, letters[i].last, letters[i].is_behind_other, letters[i].is_missing});
   }
-  for (std::string_view left = query.text; !left.empty();) wanted.add(take_character(left), {});
   if (wanted.text.size() >= shortest_spaced && !wanted.text.contains(U' '))
     join_spaced_letters(page, own);
   if (wanted.text.empty() ||

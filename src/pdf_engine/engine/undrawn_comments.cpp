@@ -22,8 +22,16 @@ using pdf::write::fmt_number;
 namespace {
 
 bool is_left_out(FPDF_ANNOTATION annotation) {
-  enum Subtype { FreeText = 3, Line = 4, Polygon = 7, PolyLine = 8, Ink = 15, FileAttachment = 17 };
-  constexpr int left_out[] = {FreeText, Line, Polygon, PolyLine, Ink, FileAttachment};
+  enum Subtype {
+    FreeText = 3,
+    Line = 4,
+    Polygon = 7,
+    PolyLine = 8,
+    Caret = 14,
+    Ink = 15,
+    FileAttachment = 17
+  };
+  constexpr int left_out[] = {FreeText, Line, Polygon, PolyLine, Caret, Ink, FileAttachment};
   const int subtype = pdfium.FPDFAnnot_GetSubtype(annotation);
   return std::ranges::find(left_out, subtype) != std::end(left_out) &&
          !pdfium.FPDFAnnot_HasKey(annotation, "AP");
@@ -51,6 +59,10 @@ class LookWriter {
     }
     if (subtype.is_name("FileAttachment")) {
       write_paper_clip(colour.value_or(Colour()));
+      return std::move(look_);
+    }
+    if (subtype.is_name("Caret")) {
+      write_caret(colour.value_or(Colour()));
       return std::move(look_);
     }
     if (!(width_ > 0)) return {};
@@ -146,6 +158,16 @@ class LookWriter {
       points.insert(points.end(), {(*rect)[0] + x * ((*rect)[2] - (*rect)[0]),
                                    (*rect)[1] + y * ((*rect)[3] - (*rect)[1])});
     draw(points, "S");
+  }
+
+  /// Where words are to be inserted.
+  void write_caret(const Colour& colour) {
+    const auto rect = pdf::read_box(reader_, reader_.resolve(annotation_, "Rect"));
+    if (!rect) return;
+    const auto& [left, bottom, right, top] = *rect;
+    look_.content += colour.fill() + " ";
+    const double middle = (left + right) / 2;
+    draw({left, bottom, middle, top, right, bottom, middle, bottom + 0.4 * (top - bottom)}, "f");
   }
 
   void write_text(const std::optional<Colour>& fill) {

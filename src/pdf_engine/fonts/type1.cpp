@@ -11,16 +11,14 @@ namespace {
 
 using parse::Cursor;
 
+uint32_t next_key(uint32_t key, uint8_t cipher) {
+  return ((cipher + key) * 52845 + 22719) & 0xffff;
+}
+
 /// The first `random` bytes mean nothing.
 std::string decipher(std::string_view bytes, uint32_t key, size_t random) {
-  std::string clear;
-  clear.reserve(bytes.size());
-  for (const char byte : bytes) {
-    const auto cipher = static_cast<uint8_t>(byte);
-    clear += static_cast<char>(cipher ^ (key >> 8));
-    key = ((cipher + key) * 52845 + 22719) & 0xffff;
-  }
-  return clear.substr(std::min(random, clear.size()));
+  std::string clear = type1_decipher(bytes, key);
+  return clear.erase(0, std::min(random, clear.size()));
 }
 
 std::string from_hex(std::string_view digits) {
@@ -52,6 +50,28 @@ std::optional<std::string_view> read_bytes(std::string_view text, size_t& positi
 }
 
 }  // namespace
+
+std::string type1_decipher(std::string_view bytes, uint32_t key) {
+  std::string clear;
+  clear.reserve(bytes.size());
+  for (const char byte : bytes) {
+    const auto cipher = static_cast<uint8_t>(byte);
+    clear += static_cast<char>(cipher ^ (key >> 8));
+    key = next_key(key, cipher);
+  }
+  return clear;
+}
+
+std::string type1_encipher(std::string_view clear, uint32_t key) {
+  std::string bytes;
+  bytes.reserve(clear.size());
+  for (const char byte : clear) {
+    const auto cipher = static_cast<uint8_t>(static_cast<uint8_t>(byte) ^ (key >> 8));
+    bytes += static_cast<char>(cipher);
+    key = next_key(key, cipher);
+  }
+  return bytes;
+}
 
 std::string type1_private_part(std::string_view font) {
   constexpr std::string_view border = "eexec", spaces = " \r\n\t";
@@ -268,6 +288,15 @@ class Type1Letters::Pen {
   int depth_ = 0;
   bool is_flat_curve_ = false, is_done_ = false;
 };
+
+bool Type1Letters::looks_like(const Type1Letters& other) const {
+  return letters_.size() == other.letters_.size() &&
+         std::ranges::all_of(letters_, [&](const auto& letter) {
+           const LetterShape here = this->letter(letter.first), there = other.letter(letter.first);
+           return other.letters_.contains(letter.first) && here.steps == there.steps &&
+                  here.advance == there.advance;
+         });
+}
 
 LetterShape Type1Letters::letter(std::string_view name) const {
   const auto program = letters_.find(name);

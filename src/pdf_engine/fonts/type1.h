@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <map>
 #include <optional>
 #include <string>
@@ -13,11 +14,17 @@ namespace pdf_editor::pdf::fonts {
 /// What the simple cipher of a Type 1 font hides: its letters, and what they share.
 std::string type1_private_part(std::string_view font);
 
+/// The cipher itself, with the meaningless bytes that stand in front.
+std::string type1_decipher(std::string_view bytes, uint32_t key);
+std::string type1_encipher(std::string_view clear, uint32_t key);
+
 /// Draws the letters of a Type 1 font.
 class Type1Letters {
  public:
   static std::optional<Type1Letters> read(std::string_view font);
   LetterShape letter(std::string_view name) const;
+  /// Both have the same letters.
+  bool looks_like(const Type1Letters& other) const;
 
  private:
   class Pen;

@@ -27,7 +27,7 @@ struct Size {
 Size page_size(const picture::Facts& facts) {
   constexpr float shorter = 595.28f, longer = 841.89f;
   const auto width = static_cast<float>(facts.width);
-  const auto height = static_cast<float>(facts.height);
+  const float height = static_cast<float>(facts.height) * facts.dot_height;
   const Size sheet = height >= width ? Size{shorter, longer} : Size{longer, shorter};
   const float scale = std::min(sheet.width / width, sheet.height / height);
   return {std::max(width * scale, 1.f), std::max(height * scale, 1.f)};
@@ -76,9 +76,17 @@ Result<uint8_t, picture::Failure> write_image(const SourceBytes& file, uint32_t 
     const char* colours = jpeg->components == 1   ? "/DeviceGray"
                           : jpeg->components == 3 ? "/DeviceRGB"
                                                   : "/DeviceCMYK";
+    std::string space = colours;
+    if (std::string profile = picture::colour_profile_of(file); !profile.empty()) {
+      const uint32_t meaning = sink.new_number();
+      sink.stream(meaning,
+                  fmt::format("/N {}/Alternate {}/Filter /FlateDecode", jpeg->components, colours),
+                  SourceBytes::own(pdf::deflate(profile, pdf::DeflateEffort::Less)));
+      space = "[/ICCBased " + reference_to(meaning) + "]";
+    }
     sink.stream(number,
                 image_entries(jpeg->width, jpeg->height,
-                              fmt::format("/ColorSpace {}/Filter /DCTDecode{}", colours,
+                              fmt::format("/ColorSpace {}/Filter /DCTDecode{}", space,
                                           jpeg->inverted ? "/Decode [1 0 1 0 1 0 1 0]" : "")),
                 file);
     return orientation;

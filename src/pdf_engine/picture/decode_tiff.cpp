@@ -55,6 +55,11 @@ Facts facts_of(TIFF* tiff) {
   uint16_t orientation = 1;
   TIFFGetFieldDefaulted(tiff, TIFFTAG_ORIENTATION, &orientation);
   if (orientation >= 1 && orientation <= 8) facts.orientation = static_cast<uint8_t>(orientation);
+  float across = 0, down = 0;  // dots for each unit of length
+  TIFFGetField(tiff, TIFFTAG_XRESOLUTION, &across);
+  TIFFGetField(tiff, TIFFTAG_YRESOLUTION, &down);
+  // Fax machines use half or twice as many lines as columns; what is further off is a mistake.
+  if (down > 0 && across / down > 0.4f && across / down < 2.5f) facts.dot_height = across / down;
   uint32_t kind = 0;
   TIFFGetFieldDefaulted(tiff, TIFFTAG_SUBFILETYPE, &kind);
   facts.is_copy = kind & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK);
@@ -72,6 +77,33 @@ std::optional<Facts> facts(std::string_view file, uint32_t page) {
   return facts;
 }
 
+/// Pictures for print with 16 bits for each ink, which the library reads but does not convert.
+std::optional<Bitmap> decode_fine_inks(TIFF* tiff, const Facts& facts) {
+  uint16_t colours = 0, bits = 0, samples = 0, planes = 0;
+  TIFFGetField(tiff, TIFFTAG_PHOTOMETRIC, &colours);
+  TIFFGetFieldDefaulted(tiff, TIFFTAG_BITSPERSAMPLE, &bits);
+  TIFFGetFieldDefaulted(tiff, TIFFTAG_SAMPLESPERPIXEL, &samples);
+  TIFFGetFieldDefaulted(tiff, TIFFTAG_PLANARCONFIG, &planes);
+  const size_t row_size = size_t{facts.width} * samples;
+  if (colours != PHOTOMETRIC_SEPARATED || bits != 16 || samples < 4 || samples > 8 ||
+      planes != PLANARCONFIG_CONTIG || TIFFIsTiled(tiff) ||
+      static_cast<size_t>(TIFFScanlineSize(tiff)) != 2 * row_size)
+    return std::nullopt;
+  std::vector<uint16_t> row(row_size);
+  Bitmap bitmap = empty_bitmap(facts.width, facts.height);
+  uint8_t* to = bitmap.bgra.data();
+  for (uint32_t y = 0; y < facts.height; ++y) {
+    if (TIFFReadScanline(tiff, row.data(), y) < 0) return std::nullopt;
+    for (const uint16_t* inks = row.data(); inks != row.data() + row_size; inks += samples) {
+      const auto light = [&](int ink) {
+        return static_cast<uint8_t>((255 - (inks[ink] >> 8)) * (255 - (inks[3] >> 8)) / 255);
+      };
+      *to++ = light(2), *to++ = light(1), *to++ = light(0), *to++ = 255;
+    }
+  }
+  return bitmap;
+}
+
 std::optional<Bitmap> decode(std::string_view file, uint32_t, uint32_t page) {
   Source source{file};
   TiffPtr tiff = open(source);
@@ -83,7 +115,7 @@ std::optional<Bitmap> decode(std::string_view file, uint32_t, uint32_t page) {
   // In the order in which they are stored: turning is the same for all formats.
   if (!TIFFReadRGBAImageOriented(tiff.get(), facts.width, facts.height, pixels.data(),
                                  facts.orientation, 0))
-    return std::nullopt;
+    return decode_fine_inks(tiff.get(), facts);
   Bitmap bitmap = empty_bitmap(facts.width, facts.height);
   uint8_t* to = bitmap.bgra.data();
   for (uint32_t pixel : pixels) {
@@ -105,8 +137,11 @@ std::optional<Bitmap> decode(std::string_view file, uint32_t, uint32_t page) {
 
 const Decoder tiff_decoder{Format::Tiff,
                            [](std::string_view file) {
+                             // With "+" in place of "*" they may be larger than 4 GB.
                              return file.starts_with(std::string_view("II*\0", 4)) ||
-                                    file.starts_with(std::string_view("MM\0*", 4));
+                                    file.starts_with(std::string_view("MM\0*", 4)) ||
+                                    file.starts_with(std::string_view("II+\0", 4)) ||
+                                    file.starts_with(std::string_view("MM\0+", 4));
                            },
                            facts, decode};
 

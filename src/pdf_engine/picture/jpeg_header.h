@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <string_view>
 
 namespace pdf_editor::picture {
@@ -13,5 +14,7 @@ struct JpegHeader {
 };
 /// What a PDF file must say about a JPEG picture that it holds. Nothing when it is none.
 std::optional<JpegHeader> read_jpeg_header(std::string_view jpeg);
+/// What its colours mean: an ICC profile for as many components, empty when there is none.
+std::string colour_profile_of(std::string_view jpeg);
 
 }  // namespace pdf_editor::picture

@@ -40,7 +40,10 @@ std::optional<Format> format_of(std::string_view file) {
 
 Result<Facts, Failure> read_facts(std::string_view file, uint32_t page) {
   Facts facts = TRY(look_at(file, page)).facts;
-  if (is_sideways(facts.orientation)) std::swap(facts.width, facts.height);
+  if (is_sideways(facts.orientation)) {
+    std::swap(facts.width, facts.height);
+    facts.dot_height = 1 / facts.dot_height;
+  }
   return facts;
 }
 

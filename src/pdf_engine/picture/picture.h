@@ -27,6 +27,7 @@ struct Facts {
   uint8_t orientation = 1;         ///< as cameras count, 1 to 8; 1: stored upright
   uint32_t pages = 1;              ///< of a TIFF file, which may hold a whole letter
   bool is_copy = false;            ///< a small rendition or a mask of another of these pages
+  float dot_height = 1;            ///< of one pixel, in pixel widths: those of faxes are high
 };
 Result<Facts, Failure> read_facts(std::string_view file, uint32_t page = 0);
 

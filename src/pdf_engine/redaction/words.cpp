@@ -9,6 +9,7 @@
 
 #include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/engine/typed_signs.h"
 #include "pdf_engine/text_edit/page_text.h"
 
 namespace pdf_editor::redact {
@@ -56,8 +57,7 @@ std::u32string parts_of(char32_t character, bool keeps_case) {
     const bool is_folded = !keeps_case && character >= 'A' && character <= 'Z';
     return {is_folded ? character + 32 : character};
   }
-  // Numbers are set with dashes of any length.
-  if ((character >= 0x2010 && character <= 0x2013) || character == 0x2212) return U"-";
+  if (const char32_t typed = engine::as_typed(character); typed != character) return {typed};
   constexpr std::pair<char32_t, const char32_t*> accents[] = {{0x2c6, U" \u0302"},
                                                               {0x2c7, U" \u030c"},
                                                               {0x2c9, U" \u0304"},

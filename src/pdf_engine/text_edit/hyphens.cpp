@@ -17,11 +17,12 @@ std::u32string plain(std::u32string_view word) {
   return lower;
 }
 
-/// "some-times", "other-wise": nobody writes these apart.
+/// "some-times", "other-wise", "subscrip-tions": nobody writes these apart.
 bool is_one_word(const std::u32string& first, const std::u32string& second) {
   static const std::set<std::u32string_view> beginnings{U"every", U"some"};
   static const std::set<std::u32string_view> endings{
-      U"after", U"body", U"ever", U"fore", U"thing", U"upon", U"where", U"while", U"wise"};
+      U"after", U"body",  U"ever", U"fore",  U"ment", U"ments", U"ness",  U"sion",
+      U"sions", U"thing", U"tion", U"tions", U"upon", U"where", U"while", U"wise"};
   return beginnings.contains(first) || endings.contains(second);
 }
 

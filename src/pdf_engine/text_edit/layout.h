@@ -65,6 +65,7 @@ struct Setting {
   bool may_overlap = false;   ///< whatever lies beside and below it
   bool is_formula = false;    ///< no row of it goes on below
   bool moves = false;         ///< all of it goes to another place afterwards
+  bool is_label = false;      ///< in the middle of a box: no row of it stays empty
   bool anew = false;  ///< all of it, whatever its rows were: in another width, size or alignment
   double left = 0;    ///< anew: of its column
   std::optional<double> rest_left = {};  ///< of rows behind the first, where that is indented

@@ -128,11 +128,24 @@ std::optional<ShownFont::Code> LetterCase::small_capital(const ShownFont& font, 
   if (text.state.font.get() != &font || std::none_of(begin + static_cast<long>(text.first),
                                                      begin + static_cast<long>(text.end), is_other))
     return std::nullopt;
-  const auto found = std::ranges::find_if(page_.glyphs, [&](const Glyph& glyph) {
-    return glyph.text.size() == 1 && glyph.text[0] == character && is_other(glyph) &&
-           page_.shown[glyph.shown].state.font.get() == &font;
-  });
-  return found == page_.glyphs.end() ? std::nullopt : std::optional(found->code);
+  // Fonts may have more letters of the same name: raised ones, for example.
+  const auto has_small_capitals = [&](const ShownText& other) {
+    constexpr long fewest = 3;
+    const auto letters = std::span(page_.glyphs).subspan(other.first, other.end - other.first);
+    return other.state.font.get() == &font && std::ranges::count_if(letters, is_other) >= fewest;
+  };
+  const auto find_in = [&](const ShownText& other) -> std::optional<ShownFont::Code> {
+    for (size_t i = other.first; i < other.end; ++i)
+      if (page_.glyphs[i].text.size() == 1 && page_.glyphs[i].text[0] == character &&
+          is_other(page_.glyphs[i]))
+        return page_.glyphs[i].code;
+    return std::nullopt;
+  };
+  if (const auto code = find_in(text)) return code;
+  for (const ShownText& other : page_.shown)
+    if (has_small_capitals(other))
+      if (const auto code = find_in(other)) return code;
+  return std::nullopt;
 }
 
 std::optional<NewLetter> LetterCase::from_page(const ShownFont& font, size_t index,

@@ -101,7 +101,7 @@ class Finder {
         const auto begins = [&](size_t k) {
           return all || (has_formulas && is_formula(lines[k - 1]) && is_formula(lines[k])) ||
                  counts_on(lines_[lines[k - 1]].text, lines_[lines[k]].text) ||
-                 begins_entry(lines[k - 1], lines[k]) ||
+                 begins_entry(lines[k - 1], lines[k]) || leaves_item(lines[0], lines[k]) ||
                  (is_centred && begins_sentence_apart(lines[k - 1], lines[k]));
         };
         size_t first = 0;
@@ -391,6 +391,13 @@ class Finder {
              return same_frame(line, other) && other.left > line.right &&
                     other.left < line.right + farthest * line.size;
            });
+  }
+
+  /// Further out than the bullet above it.
+  bool leaves_item(size_t first, size_t number) const {
+    const Line &item = lines_[first], &line = lines_[number];
+    return item.text.size() > 2 && item.text[1] == U' ' && is_bullet(item.text[0]) &&
+           line.left < item.left - 0.5 * line.size;
   }
 
   /// "10 ..." above "11 ...", as footnotes have them.
@@ -837,8 +844,9 @@ class Finder {
   bool are_sentences(const Paragraph& paragraph) const {
     constexpr std::u32string_view stops = U".!?";
     for (size_t i = 1; i < paragraph.lines.size(); ++i)
-      if (stops.find(lines_[paragraph.lines[i - 1]].text.back()) == stops.npos ||
-          !u_isUUppercase(static_cast<UChar32>(lines_[paragraph.lines[i]].text.front())))
+      if (const auto next = static_cast<UChar32>(lines_[paragraph.lines[i]].text.front());
+          stops.find(lines_[paragraph.lines[i - 1]].text.back()) == stops.npos ||
+          (!u_isUUppercase(next) && !u_isdigit(next)))
         return false;
     return paragraph.lines.size() > 2;
   }
@@ -1137,10 +1145,15 @@ class Finder {
     double left = count > 1 ? lines_[paragraph.lines[1]].left : first.left;
     std::vector<double> ends;
     for (size_t i : paragraph.lines) ends.push_back(lines_[i].right);
+    const auto is_repeated = [&](const Line& other) {
+      return std::ranges::any_of(paragraph.lines, [&](size_t i) {
+        return &lines_[i] != &other && lines_[i].text == other.text;
+      });
+    };
     for (size_t i : near(last.base, first.base, 30 * size))
       if (const Line& other = lines_[i];
-          std::abs(other.left - left) < 0.5 * size && std::abs(other.size / size - 1) < 0.12 &&
-          same_frame(first, other) &&
+          !is_repeated(other) && std::abs(other.left - left) < 0.5 * size &&
+          std::abs(other.size / size - 1) < 0.12 && same_frame(first, other) &&
           (entries_[paragraph.lines[0]].is_typewriter || !entries_[i].is_typewriter))
         ends.push_back(other.right);
     const double longest = *std::max_element(ends.begin(), ends.begin() + static_cast<long>(count));
@@ -1545,7 +1558,9 @@ class Finder {
     constexpr std::u32string_view signs = U"\\%#{}<@&$/|";
     const size_t above = paragraph.lines[i - 1], line = paragraph.lines[i];
     const auto &upper = entries_[above], &lower = entries_[line];
-    if (!lower.is_typewriter) return false;
+    // Short lines hardly tell, but their font does.
+    const bool is_same = upper.is_typewriter && lower.has_one_width && lower.font == upper.font;
+    if (!lower.is_typewriter && !is_same) return false;
     // Full lines of a column may go on with a command.
     if (upper.is_typewriter && lines_[above].text.back() == U'\\') return true;
     const bool is_full =
@@ -1760,7 +1775,7 @@ class Finder {
       paragraph.alignment = Alignment::Center;
       return;
     }
-    if (is_indented_code(line) || is_indented(line) || is_item(line) ||
+    if (is_indented_code(line) || is_indented(line) || is_item(line) || has_picture_before(line) ||
         find_aligned_sign(page_, lines_, line) != nothing)
       return;
     if (is_figure(line) && is_at_mark(line)) {
@@ -1842,9 +1857,13 @@ class Finder {
     constexpr int one_neighbour = 6;
     const bool is_weak = !is_centred && std::max(rights.sum(), centres.sum()) <= one_neighbour;
     const bool is_long = line.right - line.left > shortest_full * line.size;
+    // At the very left, as others, one line above or below ends at the same place by accident.
+    constexpr int a_few = 3;
+    const bool is_heading =
+        line.left <= column_left + exact && lefts.sum() >= a_few && rights.next <= one_neighbour;
     if (is_full)
       paragraph.alignment = Alignment::Left;
-    else if (lefts.sum() > 0 && (lefts.sum() >= rights.sum() || is_long) &&
+    else if (lefts.sum() > 0 && (lefts.sum() >= rights.sum() || is_long || is_heading) &&
              (lefts.sum() >= centres.sum() || begins_column))
       paragraph.alignment = Alignment::Left;
     else if (is_weak && lefts.sum() == 0 && !begins_block && !is_code &&

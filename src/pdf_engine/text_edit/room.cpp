@@ -557,6 +557,19 @@ bool Room::is_in_middle(double base, double left, double right) const {
   return std::max(before, after) < farthest * size_ && std::abs(before - after) < exact * size_;
 }
 
+bool Room::is_in_middle_of_box() const {
+  constexpr double farthest = 4, exact = 0.5;
+  const Line &first = lines_[paragraph_.lines.front()], &last = lines_[paragraph_.lines.back()];
+  const double middle = (first.left + first.right) / 2, top = first.base + capitals * size_;
+  double above = INFINITY, below = INFINITY;
+  for (const Box& box : boxes_) {
+    if (box.base || box.box.left > middle || box.box.right < middle) continue;
+    if (box.box.bottom > first.base) above = std::min(above, box.box.bottom - top);
+    if (box.box.top < first.base) below = std::min(below, last.base - box.box.top);
+  }
+  return std::max(above, below) < farthest * size_ && std::abs(above - below) < exact * size_;
+}
+
 double Room::usual_margin(double left) const {
   if (column_right_) return *column_right_;
   // Texts in the middle say nothing about the margins.
@@ -683,10 +696,21 @@ bool Room::is_followed(double base, double right) const {
   // Typewriters make wider ones, and two of them behind a number.
   constexpr double word_gap = 0.8, two_blanks = 1.3;
   const double gap = is_typewritten(page_, lines_[paragraph_.lines[0]]) ? two_blanks : word_gap;
-  return std::ranges::any_of(boxes_, [&](const Box& box) {
-    return box.base && std::abs(*box.base - base) < 0.5 * size_ &&
-           box.box.left > right - 0.5 * size_ && box.box.left < right + gap * size_;
-  });
+  const auto is_text_behind = [&](double end) {
+    return std::ranges::any_of(boxes_, [&](const Box& box) {
+      return box.base && std::abs(*box.base - base) < 0.5 * size_ &&
+             box.box.left > end - 0.5 * size_ && box.box.left < end + gap * size_;
+    });
+  };
+  // Signs and keys may be pictures among the words.
+  constexpr double widest = 6;
+  return is_text_behind(right) ||
+         std::ranges::any_of(page_.pictures, [&](const ShownPicture& picture) {
+           const pdf::Rect box = content::bounds(turn_, picture.box());
+           return box.bottom < base + 0.5 * size_ && box.top > base &&
+                  box.width() < widest * size_ && box.left > right - 0.5 * size_ &&
+                  box.left < right + size_ && is_text_behind(box.right);
+         });
 }
 
 bool Room::ends_column(double base, double right) const {
@@ -727,17 +751,22 @@ double Room::gap_before(double base, double left, double farthest) const {
 }
 
 bool Room::is_preceded(double base, double left) const {
+  return std::isfinite(gap_before(base, left)) || is_labelled(base, left);
+}
+
+bool Room::is_labelled(double base, double left) const {
   // "Name:  What it is", or the number of a line.
   constexpr double farthest = 15, longest = 20;
   const auto is_label = [&](const Line& line) {
     const pdf::Rect box = content::bounds(turn_, line.box());
     const bool is_number = line.text.find_first_not_of(U"0123456789") == line.text.npos;
-    return !line.hidden && (line.text.ends_with(U':') || is_number) && box.right < left &&
-           box.right > left - farthest * size_ && box.width() < longest * size_ &&
+    return !line.hidden && (line.text.ends_with(U':') || is_number || line.text == U"##") &&
+           box.right < left && box.right > left - farthest * size_ &&
+           box.width() < longest * size_ &&
            dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 &&
            std::abs(line.base - base) < 0.1 * size_;
   };
-  return std::isfinite(gap_before(base, left)) || std::ranges::any_of(lines_, is_label);
+  return std::ranges::any_of(lines_, is_label);
 }
 
 pdf::Rect Room::core_of(const Line& line, size_t glyph) const {

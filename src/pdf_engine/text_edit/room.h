@@ -32,9 +32,13 @@ class Room {
   bool begins_column(double base, double left) const;
   /// Whether both ends of a line are equally far from what surrounds it, as in a circle.
   bool is_in_middle(double base, double left, double right) const;
+  /// The same for a label between the upper and the lower edge of its box.
+  bool is_in_middle_of_box() const;
   /// How far a text in front ends before `left`; far away: infinitely far.
   double gap_before(double base, double left, double farthest = 2.5) const;
   bool is_preceded(double base, double left) const;
+  /// Whether the label of a row stands in front of it.
+  bool is_labelled(double base, double left) const;
   /// Whether something stands by a letter of the old text, such as the limits of a sum or the root
   /// over a number, that would not go with it.
   bool holds(size_t glyph) const;

@@ -486,6 +486,29 @@ bool ends_header(const PageModel& model, const Line& line) {
          });
 }
 
+/// Where the second lines of paragraphs begin whose first ones begin here. That of the nearest one
+/// counts, and only if it has an indent.
+std::optional<double> left_below(const PageModel& model, const Line& line) {
+  constexpr double exact = 0.05, least = 0.7, most = 4;
+  std::optional<double> left;
+  double nearest = INFINITY;
+  for (const Paragraph& paragraph : model.paragraphs) {
+    if (paragraph.lines.size() < 2 || paragraph.ends_early[0]) continue;
+    const Line &first = model.lines()[paragraph.lines[0]],
+               &second = model.lines()[paragraph.lines[1]];
+    const double distance = std::abs(first.base - line.base);
+    if (distance >= nearest || (first.along - line.along).length() > 0.01 ||
+        std::abs(first.left - line.left) > exact * line.size ||
+        std::abs(first.size - line.size) > exact * line.size)
+      continue;
+    nearest = distance;
+    const double indent = std::abs(second.left - line.left);
+    left = indent > least * line.size && indent < most * line.size ? std::optional(second.left)
+                                                                   : std::nullopt;
+  }
+  return left;
+}
+
 /// Rules a little below their text reach into the lines beside it before the text does.
 bool runs_into_text(const PageModel& model, const Paragraph& paragraph, const Line& frame,
                     const SetText::Moved& moved) {
@@ -586,6 +609,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
     setting.left = std::min(setting.left, model.lines()[line].left);
   if (paragraph.lines.size() > 1 && setting.wraps)
     setting.rest_left = model.lines()[paragraph.lines[1]].left;
+  if (paragraph.lines.size() == 1 && paragraph.alignment == Alignment::Left && !setting.anew)
+    setting.rest_left = left_below(model, first);
   if (edit.style.scale != 1) setting.leading *= edit.style.scale, setting.size *= edit.style.scale;
   if (edit.width) setting.right = setting.left + *edit.width;
   if (setting.anew)

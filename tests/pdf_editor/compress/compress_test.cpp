@@ -39,7 +39,7 @@ TEST(Compress, SavesASmallerCopyOrSaysWhyNot) {
   save_as(copy);
   desktop.wait_until([] { return ui::Notice::current() != nullptr; });
   EXPECT_TRUE(fs::exists(copy));
-  EXPECT_EQ(ui::Notice::current()->text, "Saved. Before 3\u00a0KB, now 2\u00a0KB.");
+  EXPECT_EQ(ui::Notice::current()->text, "Saved. Before 3\u00a0KB, now 1\u00a0KB.");
 }
 
 }  // namespace

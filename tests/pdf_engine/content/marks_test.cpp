@@ -447,7 +447,7 @@ TEST_F(Marks, KeepWhatOtherProgramsGaveThem) {
                        "<< /Type /Annot /Subtype /FreeText /Rect [20 100 180 160] /Contents (Old) "
                        "/DA (/Helv 10 Tf 1 0 0 rg) /BS << /W 6 >> >>",
                        "<< /Type /Annot /Subtype /FreeText /Rect [20 20 80 60] /Contents (Old) "
-                       "/C [0 0 1] /CA 0.2 >>",
+                       "/C [0 0 1] /CA 0.2 /RD [0 0 0 20] >>",
                        "<< /Type /Annot /Subtype /StrikeOut /Rect [100 20 100 20] "
                        "/QuadPoints [100 40 180 40 100 20 180 20] >>",
                    }));
@@ -455,6 +455,7 @@ TEST_F(Marks, KeepWhatOtherProgramsGaveThem) {
   edit(EditMark{marks()[0].id, "New"});
   EXPECT_EQ(marks()[0].style->border_width, 6);
   EXPECT_EQ(pixel(0, 24, 70), (std::array{0, 0, 255}));
+  EXPECT_EQ(marks()[1].text_box, (Rect{20, 160, 60, 20})) << "without what lies around it";
   edit(EditMark{marks()[1].id, "New"});
   EXPECT_EQ(pixel(0, 70, 170), (std::array{255, 204, 204})) << "blue that the page shows through";
   EXPECT_EQ(marks()[2].box, (Rect{100, 160, 80, 20})) << "its own one is empty";

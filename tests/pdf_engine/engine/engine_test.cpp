@@ -128,7 +128,7 @@ TEST(Engine, DrawsCommentsThatBringNoLook) {
                "<< /Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 100 100] >>",
                "<< /Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R << /Type /Annot /Subtype "
                "/Polygon /Rect [60 60 90 90] /Vertices [60 60 90 60 90 90 60 90] /C [0 0 1] /IC "
-               "[0 1 0] >>] >>",
+               "[0 1 0] >> << /Type /Annot /Subtype /Caret /Rect [10 70 30 90] /C [0 0 1] >>] >>",
                "<< /Type /Annot /Subtype /Line /Rect [10 50 90 50] /L [10 50 90 50] /C [1 0 0] "
                "/BS << /W 4 >> >>",
                "<< /Type /Annot /Subtype /FreeText /Rect [0 0 50 45] /Contents (I) /DA (/Helv 60 "
@@ -143,6 +143,7 @@ TEST(Engine, DrawsCommentsThatBringNoLook) {
   };
   EXPECT_THAT(pixel(50, 49), ElementsAre(255, 0, 0)) << "a line as flat as its box";
   EXPECT_THAT(pixel(75, 25), ElementsAre(0, 255, 0));
+  EXPECT_THAT(pixel(20, 18), ElementsAre(0, 0, 255)) << "where words are missing";
   EXPECT_THAT(pixel(10, 75), ElementsAre(255, 0, 0)) << "a letter";
 }
 
@@ -276,6 +277,18 @@ TEST(Engine, FindsWordsDividedAtTheEndOfALine) {
       << "with an accent that is drawn by itself";
   EXPECT_THAT(boxes({.text = "secret"}), ElementsAre(1));
   EXPECT_THAT(boxes({.text = "secretp"}), IsEmpty());
+}
+
+TEST(Engine, FindsTypesettersSignsByThoseOfKeyboards) {
+  auto document =
+      need(test_engine()
+               .open_bytes(with_third_page(
+                   "BT /F 9 Tf 60 300 Td (\\252d'Arc\\272 1412\\2611431, well-known) Tj ET"))
+               .wait());
+  for (const char* text : {"d'arc", "d’Arc", "\"D'Arc\"", "“d’Arc”", "1412-1431", "1412–1431",
+                           "well-known", "well‑known"})
+    EXPECT_EQ(need(test_engine().find_text(document.document, {.text = text}).wait()).size(), 1u)
+        << text;
 }
 
 TEST(Engine, ReadsALineUnderAWatermark) {

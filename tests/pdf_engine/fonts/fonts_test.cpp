@@ -4,6 +4,8 @@
 #include "pdf_engine/fonts/likeness.h"
 #include "pdf_engine/fonts/outlines.h"
 #include "pdf_engine/fonts/subset.h"
+#include "pdf_engine/fonts/trim_type1.h"
+#include "pdf_engine/fonts/type1.h"
 #include "pdf_engine/fonts/win_ansi.h"
 #include "pdf_engine/small_pdf.h"
 
@@ -232,6 +234,35 @@ TEST(DrawnFont, HasLettersThatNoOtherFontHasTogether) {
   EXPECT_NE(font->code(U'a'), font->code(U'Ж'));
   EXPECT_GT(font->char_width(U'Ж'), 300);
   EXPECT_FALSE(DrawnFont::for_text("a\xf3\xb0\x80\x80", {}));
+}
+
+/// A Type 1 font with one letter, whose program may call the parts 0 to 7. Only the last one draws.
+std::string type1_secret(std::string_view letter) {
+  const auto program = [](std::string_view code) {
+    const std::string bytes = type1_encipher("0000" + std::string(code), 4330);
+    return fmt::format("{} RD {} ", bytes.size(), bytes);
+  };
+  std::string text =
+      "0000/OtherSubrs % " + std::string(400, 'x') + "\n[{}{}{}{}] ND /Subrs 8 array\n";
+  for (int part = 0; part < 8; ++part)
+    text += fmt::format("dup {} {}NP\n", part, program(part == 7 ? "\xef\x06\x0b" : "\x0b"));
+  text += "ND 2 index /CharStrings 1 dict dup begin\n/A " + program(letter) + "ND\nend";
+  return type1_encipher(text, 55665);
+}
+
+TEST(Type1, LosesWhatNoLetterUses) {
+  const std::string clear = "/FontMatrix [0.001 0 0 0.001 0 0] currentfile eexec\n";
+  const std::string old = type1_secret("\x8b\xef\x0d\x8b\x8b\x15\x92\x0a\x09\x0e");
+  const auto trimmed = trim_type1(clear, old);
+  ASSERT_TRUE(trimmed);
+  const std::string text = type1_decipher(*trimmed, 55665);
+  EXPECT_TRUE(text.contains("/Subrs 5 array")) << text;
+  EXPECT_FALSE(text.contains("xxx"));
+  const auto letter = Type1Letters::read(clear + *trimmed)->letter("A");
+  EXPECT_EQ(letter.steps.size(), 3);
+  EXPECT_EQ(letter.steps, Type1Letters::read(clear + old)->letter("A").steps);
+  EXPECT_FALSE(trim_type1(clear, type1_secret("\x92\x8c\x0c\x0c\x0a\x0e")))
+      << "which part it calls is computed";
 }
 
 }  // namespace

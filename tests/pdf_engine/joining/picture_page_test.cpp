@@ -5,6 +5,7 @@
 #include "../small_pdf.h"
 #include "pdf_engine/pdf/page_tree.h"
 #include "pdf_engine/picture/encode.h"
+#include "pdf_engine/picture/jpeg_header.h"
 #include "pdf_engine/picture/picture.h"
 
 namespace pdf_editor::joining {
@@ -25,12 +26,13 @@ std::string jpeg(char orientation) {
          file.substr(2);
 }
 
-/// A TIFF file with a gray pixel on each page, which is of this kind: 1 is a small copy.
-std::string tiff(std::initializer_list<char> kinds) {
+/// A TIFF file with a gray pixel on each page, which is of this kind: 1 is a small copy. Its pixels
+/// are higher than wide when it has fewer lines for each inch than `columns`.
+std::string tiff(std::initializer_list<char> kinds, char columns = 100, char lines = 100) {
   std::string file("II*\0", 4);
   for (const char kind : kinds) {
     const auto here = static_cast<char>(file.size() + 4);
-    file += {here, 0, 0, 0, 7, 0};
+    file += {here, 0, 0, 0, 9, 0};
     // Tag, and the value behind "one number of four bytes".
     for (const auto& [tag, value] : {std::pair<int, char>{254, kind},
                                      {256, 1},
@@ -38,7 +40,9 @@ std::string tiff(std::initializer_list<char> kinds) {
                                      {258, 8},
                                      {262, 1},
                                      {273, 0},
-                                     {279, 1}})
+                                     {279, 1},
+                                     {282, columns},
+                                     {283, lines}})
       file +=
           {static_cast<char>(tag), static_cast<char>(tag >> 8), 4, 0, 1, 0, 0, 0, value, 0, 0, 0};
   }
@@ -59,6 +63,7 @@ TEST(PicturePage, IsAsLargeAsA4AndTurnedAsThePictureIs) {
            Case{jpeg(1), 841.89, 420.945, "841.89 0 0 420.945 0 0 cm"},
            Case{jpeg(3), 841.89, 420.945, "-841.89 0 0 -420.945 841.89 420.945 cm"},
            Case{jpeg(6), 420.945, 841.89, "0 -841.89 420.945 0 0 841.89 cm"},
+           Case{tiff({0}, 100, 50), 420.945, 841.89, "420.945 0 0 841.89 0 0 cm"},
        }) {
     const auto bytes = picture_pages(SourceBytes::own(c.file));
     ASSERT_TRUE(bytes);
@@ -70,6 +75,22 @@ TEST(PicturePage, IsAsLargeAsA4AndTurnedAsThePictureIs) {
     const auto stream = reader.get_object(*object->dictionary()->get("Contents")->reference());
     EXPECT_THAT(std::string(reader.stream_data(*stream)->view()), testing::HasSubstr(c.matrix));
   }
+}
+
+TEST(PicturePage, ColoursKeepTheirMeaning) {
+  std::string profile(140, 'x');
+  profile.replace(16, 4, "RGB ").replace(36, 4, "acsp");
+  const auto part = [&](char number, size_t from, size_t size) {
+    return std::string("\xff\xe2\0", 3) + static_cast<char>(size + 16) +
+           std::string("ICC_PROFILE\0", 12) + number + '\2' + profile.substr(from, size);
+  };
+  const std::string file = jpeg(1);
+  const std::string whole = file.substr(0, 2) + part(2, 100, 40) + part(1, 0, 100) + file.substr(2);
+  EXPECT_EQ(picture::colour_profile_of(whole), profile);
+  EXPECT_EQ(picture::colour_profile_of(file.substr(0, 2) + part(1, 0, 100) + file.substr(2)), "");
+  const auto bytes = picture_pages(SourceBytes::own(whole));
+  ASSERT_TRUE(bytes);
+  EXPECT_THAT(std::string(bytes->view()), testing::HasSubstr("/ColorSpace [/ICCBased "));
 }
 
 TEST(PicturePage, ThereIsOneForEachPageOfAScannedLetter) {

@@ -34,7 +34,7 @@ std::string quarters(const Bitmap& bitmap) {
 
 TEST(Picture, AllFormatsShowTheSame) {
   for (const char* name : {"quarters.jpg", "quarters.png", "quarters.tif", "quarters.webp",
-                           "quarters.gif", "quarters.bmp", "runs.bmp"}) {
+                           "quarters.gif", "quarters.bmp", "runs.bmp", "fine-inks.tif"}) {
     SCOPED_TRACE(name);
     std::string file = read(name);
     auto facts = read_facts(file);

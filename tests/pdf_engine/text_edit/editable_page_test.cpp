@@ -297,6 +297,18 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"a quotation mark from a font of its own",
        "BT /M 10 Tf 20 300 Td (use ) Tj /Q 10 Tf (') Tj /M 10 Tf (all) Tj /Q 10 Tf (') Tj ET",
        "use 'all'"},
+      {"references that hang out",
+       "BT /F 10 Tf 20 300 Td (Able, A. It was a bright cold day in April, and) Tj 12 -12 Td (the "
+       "clocks.) Tj -12 -12 Td (Baker, B. They were striking thirteen in April,) Tj 12 -12 Td (as "
+       "well.) Tj ET",
+       "Able, A. It was a bright cold day in April, and the clocks."},
+      {"the short last line of a program",
+       "BT /M 8 Tf 20 300 Td (name = names[first] + rest[1];) Tj 10 -10 Td (end \\)) Tj ET",
+       "name = names[first] + rest[1];\nend )"},
+      {"the heading below a list",
+       "BT /F 10 Tf 32 300 Td (\\225 of the house and the garden) Tj -12 -12 Td (Other things that "
+       "are here) Tj ET",
+       "Other things that are here"},
       {"a list inside of an item",
        "BT /F 10 Tf 20 300 Td (\\226 The house is open on every day, except:) Tj 20 -12 Td "
        "(\\225 on the other days) Tj ET",
@@ -615,6 +627,26 @@ TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
       "which) Tj 90 0 Td (struck) Tj ET");
   EXPECT_THAT(rows({.new_text = "It was a cold day in April, and the clocks which"}),
               ElementsAre("20 100 It was a cold day in April, and the ", "20 112 clocks which"));
+  // A line that was ended by hand grows, even if it becomes the longest one.
+  open("BT /F 10 Tf 12 TL 55 200 Td (First use: one) Tj T* (Second use: two) Tj ET");
+  EXPECT_THAT(rows({.new_text = "First use: one and a half\nSecond use: two"}),
+              ElementsAre("55 200 First use: one and a half", "55 212 Second use: two"));
+  // The second line of a paragraph begins where those of others do.
+  open(
+      "BT /F 10 Tf 35 300 Td (It was a bright cold day in April, and the clocks) Tj -15 -12 Td "
+      "(were striking thirteen.) Tj 15 -36 Td (Nobody was there to see it, as all were in) Tj ET");
+  const std::string indented = "Nobody was there to see it, as all were in";
+  const auto found = std::ranges::find(texts->texts(), indented, &EditablePage::Text::text);
+  ASSERT_NE(found, texts->texts().end());
+  EXPECT_THAT(rows({.text = static_cast<size_t>(found - texts->texts().begin()),
+                    .new_text = indented + " some other place"}),
+              ElementsAre(::testing::StartsWith("35 "), ::testing::StartsWith("20 ")));
+  // The label of a box stays in the middle of it.
+  open("BT /F 10 Tf 42.2 300 Td (9999 abc) Tj ET 35 285 55.9 37 re S");
+  const auto label = rows({.new_text = "9999 abc def"});
+  ASSERT_EQ(label.size(), 2u);
+  EXPECT_THAT(label[0], ::testing::HasSubstr(" 94 "));
+  EXPECT_THAT(label[1], ::testing::HasSubstr(" 106 "));
   // Lines at the right, and in the middle, where they have no more room.
   open("BT /F 10 Tf 180 300 Td (The garden of all) Tj 22.8 -12 Td (Version two) Tj ET");
   EXPECT_THAT(rows({.new_text = "The garden and house of all Version two"}),

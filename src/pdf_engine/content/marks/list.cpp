@@ -83,6 +83,29 @@ std::vector<Rect> marked_lines(const Reader& reader, const pdf::Dictionary& anno
   return lines;
 }
 
+std::vector<Stroke> strokes_of(const Reader& reader, const pdf::Dictionary& annotation,
+                               const ShownPage& page) {
+  std::vector<Stroke> strokes;
+  const auto add = [&](const Object* value) {
+    const auto numbers = value ? pdf::read_numbers(reader, *value) : std::nullopt;
+    Stroke stroke;
+    for (size_t i = 0; numbers && i + 1 < numbers->size(); i += 2)
+      stroke.push_back(page.to_shown((*numbers)[i], (*numbers)[i + 1]));
+    if (!stroke.empty()) strokes.push_back(std::move(stroke));
+  };
+  const Object subtype = reader.resolve(annotation, "Subtype");
+  if (subtype.is_name("Ink")) {
+    const Object list = reader.resolve(annotation, "InkList");
+    if (list.array())
+      for (const pdf::Spanned& element : *list.array()) add(&element.value);
+  } else if (subtype.is_name("PolyLine")) {
+    add(annotation.get("Vertices"));
+  } else if (subtype.is_name("Line") && !annotation.get("LL")) {  // else it is drawn beside them
+    add(annotation.get("L"));
+  }
+  return strokes;
+}
+
 /// Some programs give marks an empty box, and only say which points they go through.
 Rect box_of_points(const Reader& reader, const pdf::Dictionary& annotation, const ShownPage& page,
                    const Rect& otherwise) {
@@ -161,10 +184,14 @@ std::optional<MarkEntry> mark_entry(const Reader& reader, const Listed& listed,
                              !entry.text.empty());
   }
   if (entry.kind <= MarkKind::StrikeOut) entry.lines = marked_lines(reader, annotation, page);
+  entry.strokes = strokes_of(reader, annotation, page);
   if (entry.kind == MarkKind::TextBox)
     if (auto mark = read_annotation(reader, annotation, page)) {
-      entry.style = std::get<TextBox>(mark->shape).style;
-      entry.text_turns = std::get<TextBox>(mark->shape).turns;
+      const auto& text_box = std::get<TextBox>(mark->shape);
+      entry.style = text_box.style;
+      entry.text_box = text_box.box;
+      if (!text_box.callout.empty()) entry.strokes = {text_box.callout};
+      entry.text_turns = text_box.turns;
       entry.colour = mark->colour;
     }
   return entry;

@@ -162,7 +162,8 @@ struct MarkEntry {
   MarkKind kind = MarkKind::Other;
   std::string subtype;  ///< what the file calls it: "Polygon"
   Rect box;
-  std::vector<Rect> lines;  ///< of text, where it lies over some
+  std::vector<Rect> lines;      ///< of text, where it lies over some
+  std::vector<Stroke> strokes;  ///< of lines and drawings, which leave most of `box` free
   std::optional<Colour> colour;
   std::string text, author;
   std::optional<int64_t> modified;  ///< seconds since 1970
@@ -170,6 +171,7 @@ struct MarkEntry {
   bool hidden = false;
   Capabilities can;
   std::optional<TextStyle> style;  ///< of a text box
+  Rect text_box;                   ///< its own: `box` also has the line of a callout
   int text_turns = 0;              ///< see TextBox
 };
 
