@@ -667,7 +667,9 @@ class Flow {
 
   void align(Row& row, double end) const {
     double left = row.left, right = row.right, shift = 0;
-    const bool is_title = setting_.alignment == Alignment::Center && !setting_.wraps;
+    // One that was typed has no place of its own yet.
+    const bool is_title =
+        setting_.alignment == Alignment::Center && !setting_.wraps && row.right > row.left;
     if (setting_.anew || (row.index == nothing && !is_title))
       left = setting_.left, right = setting_.right;
     if (setting_.alignment == Alignment::Center)
