@@ -667,7 +667,9 @@ class Flow {
 
   void align(Row& row, double end) const {
     double left = row.left, right = row.right, shift = 0;
-    const bool is_title = setting_.alignment == Alignment::Center && !setting_.wraps;
+    // One that was typed has no place of its own yet.
+    const bool is_title =
+        setting_.alignment == Alignment::Center && !setting_.wraps && row.right > row.left;
     if (setting_.anew || (row.index == nothing && !is_title))
       left = setting_.left, right = setting_.right;
     if (setting_.alignment == Alignment::Center)
@@ -845,15 +847,6 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   if (setting.alignment == Alignment::Center && !setting.anew &&
       (grow_each(rows, dropped, setting, stay_in_margin) || stay_in_margin(setting) ||
        grow_each(rows, dropped, setting, try_all)))
-    return {};
-  // Nobody knows whether two lines belong together, nor where their column ends: each stays one as
-  // long as it has room.
-  constexpr size_t pair = 2;
-  if (setting.alignment == Alignment::Left && setting.lines == pair && setting.wraps &&
-      !setting.has_edge && !setting.anew && !setting.may_overlap &&
-      grow_each(rows, dropped, setting, [&](const Setting& how) {
-        return try_each({{0.9, margin}}, how);
-      }))
     return {};
   // Names and addresses at the right edge were broken by hand.
   constexpr size_t a_few = 4;

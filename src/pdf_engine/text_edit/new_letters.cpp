@@ -457,7 +457,7 @@ double LetterCase::blank(size_t shown, const Style& style) {
   double size = text.size * style.scale;
   const ShownFont& own = *text.state.font;
   if (auto code = letters_of(own).find(' '); code && !style.changes_font())
-    if (double width = own.width(code->value); width > word_gap && width < 0.8) return width * size;
+    if (double width = own.width(code->value); width > 0.1 && width < 0.8) return width * size;
   // TeX has no blanks, only gaps, and these are wider.
   constexpr double of_tex = 0.333;
   const std::string family = family_key(own.name());

@@ -817,8 +817,7 @@ double RowBuilder::usual_gap(bool joined) const {
   if (gaps.size() < 2) {
     // The gap behind the number of a line is the one that stays there.
     const bool is_second = rows_.back().words.size() == 2;
-    return gaps.size() == 1 && (is_second || gaps[0] > narrowest * blank) &&
-                   gaps[0] < widest * blank
+    return gaps.size() == 1 && (is_second || gaps[0] > 0.4 * blank) && gaps[0] < widest * blank
                ? gaps[0]
                : blank;
   }

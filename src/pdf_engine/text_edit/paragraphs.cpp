@@ -1352,7 +1352,10 @@ class Finder {
       is_typewriter &= entries_[i].has_one_width;
       if (const double gap = word_gap_of(line, 1); gap > 0) gaps.push_back(gap);
     }
-    if (gaps.size() < 2) return is_typewriter || (is_narrowest && paragraph.lines.size() == 2);
+    if (gaps.size() < 2)
+      return std::ranges::all_of(paragraph.lines,
+                                 [&](size_t i) { return entries_[i].is_typewriter; }) ||
+             (is_narrowest && paragraph.lines.size() == 2);
     if (!is_narrow && !is_typewriter) return false;
     const auto [least, most] = std::ranges::minmax(gaps);
     return most - least < (is_narrowest ? similar : equal) * size;
@@ -1640,6 +1643,10 @@ class Finder {
     const bool is_vague = paragraph.lines.size() == 2 && !paragraph.has_edge;
     if ((paragraph.alignment == Alignment::Center || is_vague) &&
         (is_address(line.text) || is_address(next.text)))
+      return true;
+    // "Number all[]," above "Number rest);", whatever their font is.
+    if (is_vague && has_signs_of_code(line) &&
+        (has_signs_of_code(next) || next.text.ends_with(U';')))
       return true;
     // Links have a colour of their own.
     const auto colour_of = [&](size_t glyph) -> const std::string& {

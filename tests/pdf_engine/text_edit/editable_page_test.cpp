@@ -321,6 +321,26 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Additional words in the first item of the list"},
       {"a font that calls its hyphen a soft one", "BT /F 10 Tf 20 300 Td (a well\\255known) Tj ET",
        "a well-known"},
+      {"bullets that touch their items",
+       "BT /F 10 Tf 12 TL 20 300 Td (\\225You - the one who reads all of the books) Tj T* (and "
+       "writes) Tj T* (\\225We - all of the others who only write them) Tj ET",
+       "\u2022You - the one who reads all of the books and writes"},
+      {"a bracket apart from its line of a program",
+       "BT /M 10 Tf 20 300 Td [(while \\(a\\)) -600 ({)] TJ 24 -9.9 Td (print a;) Tj ET",
+       "while (a) {"},
+      {"two lines of a program in another font",
+       "BT /F 10 Tf 12 TL 20 300 Td (Number all[],) Tj T* (number rest\\);) Tj ET",
+       "Number all[],\nnumber rest);"},
+      {"a command that goes on below",
+       "BT /M 10 Tf 12 TL 20 300 Td (run -a one -b two \\\\) Tj T* (-c three) Tj ET",
+       "run -a one -b two \\\n-c three"},
+      {"lines that differ in their numbers",
+       "BT /M 10 Tf 12 TL 20 300 Td (Part 1: garden/house1) Tj T* (Part 2: garden/house2) Tj ET",
+       "Part 1: garden/house1\nPart 2: garden/house2"},
+      {"a sign that ends a line, and was written",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and\\n) Tj T* (the clocks) "
+       "Tj ET",
+       "It was a bright cold day in April, and the clocks"},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -729,6 +749,17 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "and) Tj T* 0 Tw (It was a bright and cold day in April) Tj /F 14 Tf 0 -14 Td (clocks) Tj "
        "ET",
        "It was a bright and cold day in April", "It was a bright and cold day in April alone"},
+      {"the next paragraph, which would be taken for its end",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks "
+       "were "
+       "striking thirteen. Winston) Tj 0 -24 Td (It was a bright cold day in April, and the) Tj T* "
+       "(clocks) Tj ET",
+       "It was a bright cold day in April, and the clocks were striking thirteen. Winston",
+       "It was a bright cold day in April, and the clocks were striking thirteen. Winston slipped "
+       "quickly through the doors"},
+      {"a raised sign behind a number that moves",
+       "BT /F 10 Tf 20 300 Td (located at 75) Tj /F 3.5 Tf 59.5 4.5 Td (o) Tj ET", "located at 75",
+       "it is located at 75"},
       {"the other rows of a table, which have a colour",
        "0.9 g 20 312 60 12 re f 20 288 60 12 re f 0 g BT /F 10 Tf 30 303 Td (test two) Tj ET",
        "test two", "test two, three and four"},
@@ -779,6 +810,9 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "Tj ET",
        "Some words that make the title", "Some words that make the title now",
        "39 Some 80 words 121 that 148 make 186 the 210 title 235 now"},
+      {"what stands behind an icon stays there",
+       "BT /F 10 Tf 20 300 Td (a garden) Tj 55 0 Td (.) Tj ET 63 301 m 66 308 l 70 301 l f",
+       "a garden .", "a .", "20 a 75 ."},
       {"a page number has room on the other side",
        "BT /F 10 Tf 20 30 Td (The text of the footer) Tj 250 0 Td (35) Tj ET", "35", "35 of 40",
        "245 35 259 of 270 40"},
@@ -885,6 +919,26 @@ TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
     const auto text = std::ranges::find(texts->texts(), it.text, &EditablePage::Text::text);
     ASSERT_NE(text, texts->texts().end()) << it.what;
     EXPECT_EQ(text->alignment, Alignment::Left) << it.what;
+  }
+}
+
+TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
+  const struct {
+    std::string_view what, content, text;
+    Alignment alignment;
+  } cases[] = {
+      {"in a circle, where another begins at the same place",
+       "70 303 m 70 340 130 340 130 303 c 130 266 70 266 70 303 c S "
+       "BT /F 10 Tf 88.88 300 Td (hope) Tj 0 -200 Td (hope and more of it) Tj ET",
+       "hope", Alignment::Center},
+      {"an item that happens to be as far from both edges",
+       "BT /F 10 Tf 135.74 300 Td (\\225 hope) Tj ET", "\u2022 hope", Alignment::Left},
+  };
+  for (const auto& it : cases) {
+    open(it.content);
+    const auto text = std::ranges::find(texts->texts(), it.text, &EditablePage::Text::text);
+    ASSERT_NE(text, texts->texts().end()) << it.what;
+    EXPECT_EQ(text->alignment, it.alignment) << it.what;
   }
 }
 

@@ -118,7 +118,7 @@ TEST_F(Replace, KeepsLettersThatNobodyCanRead) {
 TEST_F(Replace, WritesInSpacesThatStandOnTheirHead) {
   const std::string file =
       page("/Fm Do",
-           {stream("BT /U 10 Tf 1 0 0 -1 20 300 Tm (ab ba) Tj ET",
+           {stream("BT /U 10 Tf 1 0 0 -1 20 300 Tm [(ab ) -400 (ba)] TJ ET",
                    "/Subtype /Form /BBox [0 0 300 400] /Resources << /Font << /U 8 0 R >> >>"),
             "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 10 10] /FontMatrix [0.1 0 0 -0.1 0 0] "
             "/FirstChar 97 /LastChar 98 /Widths [6 6] /Encoding << /Differences [97 /a /b] >> "
