@@ -441,6 +441,14 @@ size_t RowBuilder::behind_kerning(size_t character, size_t end) const {
   return character;
 }
 
+/// Quotation marks may have a font of their own.
+bool RowBuilder::has_letters(const ShownText& shown) const {
+  return std::ranges::any_of(page_.glyphs, [&](const Glyph& glyph) {
+    return page_.shown[glyph.shown].state.font == shown.state.font && !glyph.text.empty() &&
+           u_isalnum(static_cast<UChar32>(glyph.text[0])) != 0;
+  });
+}
+
 /// New words behind a raised or lowered figure, or behind "x", look like the words before it.
 size_t RowBuilder::body_letter(size_t character) const {
   const auto is_letter = [&](size_t i) {
@@ -456,7 +464,9 @@ size_t RowBuilder::body_letter(size_t character) const {
     if (page_.shown[glyph.shown].size <= 0.85 * line.size ||
         std::abs(line.y(glyph.origin) - line.base) >= 0.05 * line.size)
       continue;
-    const bool stands_alone = is_letter(i) && !is_letter(i + 1) && (i == 0 || !is_letter(i - 1));
+    const bool stands_alone =
+        is_letter(i) ? !is_letter(i + 1) && (i == 0 || !is_letter(i - 1))
+                     : i > 0 && is_letter(i - 1) && !has_letters(page_.shown[glyph.shown]);
     if (!stands_alone && (nearest == nothing || is_letter(i))) return i;
     if (nearest == nothing) nearest = i;
   }

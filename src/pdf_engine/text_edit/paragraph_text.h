@@ -62,6 +62,7 @@ class RowBuilder {
   void widen_to_glyphs(Change& change) const;
   void keep_other_looks(Change& change) const;
   size_t behind_kerning(size_t character, size_t end) const;
+  bool has_letters(const ShownText& shown) const;
   size_t body_letter(size_t character) const;
   size_t letter_before(size_t character) const;
   Anchor anchor_of(const Change& change) const;
