@@ -14,16 +14,13 @@ namespace walk = content::walk;
 using walk::Operation;
 using walk::Stream;
 
-/// Some programs show the end of a line, too, or other signs that control something. The fonts of
-/// formulas have large brackets at the same places.
+/// Some programs show the end of a line, too, or other signs that control something. Fonts of TeX
+/// have ligatures and large brackets at the same places, and their names inside.
 std::u32string text_of(const ShownFont& font, uint32_t code) {
   std::u32string text = font.text(code);
   const bool is_control = code < ' ';
-  const bool ends_line = code == '\t' || code == '\n' || code == '\r';
-  const bool is_plain =
-      font.kind() == ShownFont::Kind::TrueType ||
-      (font.kind() == ShownFont::Kind::Type1 && (!font.is_embedded() || ends_line) &&
-       font.name().find("CMEX") == std::string_view::npos);
+  const bool is_plain = font.kind() == ShownFont::Kind::TrueType ||
+                        (font.kind() == ShownFont::Kind::Type1 && !font.is_embedded());
   const bool is_readable = !font.text('a').empty();
   if (text.empty() && is_control && is_plain && is_readable && font.glyph_name(code).empty())
     text = U" ";
