@@ -1399,7 +1399,7 @@ class Finder {
     const double size = lines_[paragraph.lines[0]].size;
     const size_t same = common_edge(gaps, exact * size).second;
     // Or the distance between letters was changed.
-    constexpr double one_place = 0.03;
+    constexpr double one_place = 0.06;
     std::vector<double> ends;
     for (const size_t i : paragraph.lines) ends.push_back(lines_[i].right);
     return same >= several && 2 * same > paragraph.lines.size() &&

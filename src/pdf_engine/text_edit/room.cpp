@@ -195,17 +195,21 @@ void Room::find_borders(const pdf::Rect& own) {
     }
     return count >= several && (edge == &Line::left || most - least > clearly * size_);
   };
-  bool is_full = false, has_left = false;
-  double left = INFINITY, right = -INFINITY;
+  bool is_full = false;
+  double left = INFINITY, shared_left = INFINITY, right = -INFINITY;
   for (const Line* line : around_it) {
     // First lines may be indented: the others say where the edge is.
     left = std::min(left, line->left);
-    has_left |= is_shared(&Line::left, line->left);
+    if (is_shared(&Line::left, line->left)) shared_left = std::min(shared_left, line->left);
     if (!is_shared(&Line::right, line->right)) continue;
     right = std::max(right, line->right);
     is_full |= std::abs(line->right - own.right) < exact * size_;
   }
-  if (has_left && left < own.left + exact * size_) border_left_ = left;
+  const double slack = exact * size_;
+  // Titles in the middle may begin anywhere.
+  if (shared_left < own.left + slack ||
+      (std::isfinite(shared_left) && std::abs(left - own.left) < slack))
+    border_left_ = left;
   if (is_full || right > own.right) border_right_ = is_full ? own.right : right;
 }
 
