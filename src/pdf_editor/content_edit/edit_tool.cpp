@@ -333,6 +333,7 @@ void EditTool::drag(PagePoint to, Window&) {
 void EditTool::release(Window&) {
   is_pressed_ = false;
   auto ended = std::exchange(drag_, std::nullopt);
+  if (editor_) editor_.update([](TextEditor& it) { it.end_drag(); });
   bool is_picture =
       ended && (ended->what == Drag::What::Picture || ended->what == Drag::What::PictureCorner);
   if (is_picture && ended->moved && picture_) spawn(move_picture(*picture_)).detach();

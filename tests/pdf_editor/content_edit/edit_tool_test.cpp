@@ -181,9 +181,13 @@ TEST_F(EditToolTest, UndoTakesBackALook) {
   open(viewer::numbered_pages(1));
   click(0, {100, 135});
   pages->desktop.wait_until([&] { return is_open(); });
-  window().click("text-bold");
-  EXPECT_TRUE(host->is_editing());
-  window().press("ctrl-z");
+  const auto is_on = [&](std::string_view id) { return window().element(id).access.toggled == Toggled::On; };
+  window().click("text-bold").type("!").click("text-italic").type("!");
+  window().press("ctrl-z ctrl-z");
+  EXPECT_TRUE(is_on("text-bold") && !is_on("text-italic"));
+  window().press("ctrl-shift-z");
+  EXPECT_TRUE(is_on("text-italic"));
+  window().press("ctrl-z ctrl-z ctrl-z");
   EXPECT_FALSE(host->is_editing());
 }
 
