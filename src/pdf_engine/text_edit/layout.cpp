@@ -896,6 +896,7 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   if (room.is_in_middle(rows.front().base, rows.front().left, rows.front().right)) {
     Setting centred = growing;
     centred.alignment = Alignment::Center;
+    centred.right = rows.front().right;
     if (stay_in_margin(centred)) return {};
   }
   if (join_number(rows.front())) return try_all(growing);
