@@ -965,7 +965,8 @@ class Finder {
     });
   }
 
-  /// Bullets may be pictures, or drawn: browsers print circles and squares.
+  /// Bullets may be pictures, or drawn: browsers print circles and squares. What is to be ticked
+  /// has its own text, too.
   void find_bullets() {
     constexpr double widest = 60;
     constexpr size_t most = 1000;  // else it is a map
@@ -973,7 +974,8 @@ class Finder {
       if (box.width() < widest && box.height() < widest) bullets_.push_back(box);
     };
     for (const Obstacle& obstacle : page_.obstacles)
-      if (obstacle.kind == Obstacle::Kind::Picture) add(obstacle.box);
+      if (obstacle.kind == Obstacle::Kind::Picture || obstacle.kind == Obstacle::Kind::Field)
+        add(obstacle.box);
     if (page_.shapes.size() + page_.shades.size() > most) return;
     std::ranges::for_each(page_.shapes, add);
     std::ranges::for_each(page_.shades, add);
@@ -1645,9 +1647,7 @@ class Finder {
         (is_address(line.text) || is_address(next.text)))
       return true;
     // "Number all[]," above "Number rest);", whatever their font is.
-    if (is_vague && has_signs_of_code(line) &&
-        (has_signs_of_code(next) || next.text.ends_with(U';')))
-      return true;
+    if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
     // Links have a colour of their own.
     const auto colour_of = [&](size_t glyph) -> const std::string& {
       return page_.shown[page_.glyphs[glyph].shown].fill;
