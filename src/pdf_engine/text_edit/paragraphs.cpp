@@ -993,6 +993,21 @@ class Finder {
     });
   }
 
+  /// A circle to tick, which is no field.
+  bool has_circle_before(const Line& line) const {
+    constexpr size_t most = 2000;  // else it is a map
+    constexpr long fewest = 4;
+    constexpr double widest = 2.2;
+    if (page_.drawings.size() > most) return false;
+    const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+    return std::ranges::count_if(page_.drawings, [&](const pdf::Rect& piece) {
+             const pdf::Rect box = content::bounds(turn, piece);
+             return box.left > line.left - widest * line.size && box.right < line.left &&
+                    box.bottom > line.base - 0.4 * line.size &&
+                    box.top < line.base + 1.1 * line.size;
+           }) >= fewest;
+  }
+
   /// A list inside of an item: its bullet stands at a place of its own.
   bool begins_inner_item(const Line& above, const Line& line) const {
     constexpr double apart = 0.3;
@@ -1671,7 +1686,8 @@ class Finder {
         (begins_with_label(line.text) || line.left > next.left + 0.7 * line.size);
     const bool are_items = (has_marker(line) && has_marker(next) &&
                             std::abs(line.left - next.left) <= 0.5 * line.size) ||
-                           has_picture_before(next);
+                           has_picture_before(next) ||
+                           (has_circle_before(line) && has_circle_before(next));
     const bool are_figures = is_figure(line) && is_figure(next);
     constexpr double longest_statement = 6;
     const bool is_statement = line.text.back() == U';' && !paragraph.has_edge &&
