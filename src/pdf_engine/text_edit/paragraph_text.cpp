@@ -447,6 +447,7 @@ size_t RowBuilder::body_letter(size_t character) const {
     return i < text_.text.size() && text_.sources[i].glyph != nothing &&
            u_isalpha(static_cast<UChar32>(text_.text[i])) != 0;
   };
+  const Look usual = usual_look();
   size_t nearest = nothing;
   for (size_t i = character + 1; i-- > 0;) {
     if (text_.sources[i].glyph == nothing) continue;
@@ -456,7 +457,8 @@ size_t RowBuilder::body_letter(size_t character) const {
     if (page_.shown[glyph.shown].size <= 0.85 * line.size ||
         std::abs(line.y(glyph.origin) - line.base) >= 0.05 * line.size)
       continue;
-    const bool stands_alone = is_letter(i) && !is_letter(i + 1) && (i == 0 || !is_letter(i - 1));
+    const bool stands_alone =
+        is_letter(i) && !is_letter(i + 1) && (i == 0 || !is_letter(i - 1)) && look_of(i) != usual;
     if (!stands_alone && (nearest == nothing || is_letter(i))) return i;
     if (nearest == nothing) nearest = i;
   }
