@@ -11,6 +11,7 @@
 #include <QMessageBox>
 #include <QPushButton>
 #include <QStandardPaths>
+#include <QTimer>
 #include <QTranslator>
 #include <QTreeView>
 #include <QWindow>
@@ -107,6 +108,19 @@ void set_filters(QFileDialog& dialog, const std::vector<OpenDialogOptions::Filte
 }
 
 }  // namespace
+
+void dismiss(QDialog* dialog) {
+  dialog->hide();
+  bool is_asking = false;
+  for (QDialog* question : dialog->findChildren<QDialog*>()) {
+    // A message box goes when it is answered; others are hidden and stay.
+    if (!question->isVisible() && !qobject_cast<QMessageBox*>(question)) continue;
+    question->reject();
+    is_asking = true;
+  }
+  if (!is_asking) return dialog->deleteLater();
+  QTimer::singleShot(20, dialog, [dialog] { dismiss(dialog); });
+}
 
 void translate_dialogs() {
   static std::optional<foundation::Language> spoken;

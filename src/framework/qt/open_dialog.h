@@ -19,13 +19,17 @@ void translate_dialogs();
 /// Qt's own dialogs look as the desktop does: this makes them dark or light as the program is.
 void dye_dialogs();
 
+/// Ends a dialog. The questions that it asks itself, such as the one before a file is replaced, are
+/// its children and stand on the stack: it outlives them.
+void dismiss(QDialog* dialog);
+
 /// The task's side of an open dialog.
 template <class T>
 struct OpenDialog {
   QPointer<QDialog> dialog;
   Receiver<T> answer;
   ~OpenDialog() {
-    if (dialog) dialog->deleteLater();
+    if (dialog) dismiss(dialog);
   }
 };
 
@@ -47,7 +51,7 @@ Task<std::optional<T>> show(QWindow& owner, Create create) {
   open->dialog = dialog;
   open->answer = std::move(receiver);
 
-  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  QObject::connect(dialog, &QDialog::finished, dialog, [dialog] { dismiss(dialog); });
   dialog->winId();  // makes its QWindow
   dialog->windowHandle()->setTransientParent(&owner);
   dialog->setWindowModality(Qt::WindowModal);

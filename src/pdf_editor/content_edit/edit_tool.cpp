@@ -43,15 +43,17 @@ std::vector<engine::Rect> boxes_of(const EditablePage& page, size_t text) {
   return boxes;
 }
 
+/// Without blanks.
+std::string letters(std::string_view text) {
+  std::string all;
+  for (char c : text)
+    if (c != ' ' && c != '\n' && c != '\r' && c != '\t') all += c;
+  return all;
+}
+
 /// A text that was just written, where it is read from the page again: rows may end elsewhere.
 std::optional<size_t> find_text(const EditablePage& page, std::string_view written,
                                 const engine::Rect& box) {
-  auto letters = [](std::string_view text) {
-    std::string all;
-    for (char c : text)
-      if (c != ' ' && c != '\n' && c != '\r' && c != '\t') all += c;
-    return all;
-  };
   auto distance = [&](const EditablePage::Text& it) {
     return std::abs(it.box.x - box.x) + std::abs(it.box.y - box.y);
   };
@@ -65,18 +67,33 @@ std::optional<size_t> find_text(const EditablePage& page, std::string_view writt
   return nearest;
 }
 
-/// The text whose line the caret stands in, or next to: lines above and below are near, too.
-std::optional<size_t> text_at(const EditablePage& page, Point caret) {
+/// Whether a text has a line of what was written, or is a piece of one.
+bool is_of(std::string_view written, const EditablePage::Text& text) {
+  const std::string said = letters(text.text);
+  for (size_t start = 0; start < written.size();) {
+    const size_t end = std::min(written.find('\n', start), written.size());
+    const std::string line = letters(written.substr(start, end - start));
+    if (!line.empty() && (said.contains(line) || line.contains(said))) return true;
+    start = end + 1;
+  }
+  return false;
+}
+
+/// The text whose line the caret stands in, or next to: lines above and below are near, too, and
+/// others may lie under it.
+std::optional<size_t> text_at(const EditablePage& page, Point caret, std::string_view written) {
   const auto& texts = page.texts();
   std::optional<size_t> nearest;
   float least = INFINITY;
+  bool is_own = false;
   for (size_t i = 0; i < texts.size(); ++i) {
     const engine::Rect& box = texts[i].box;
     if (texts[i].lock != Lock::None || !holds(box, caret, texts[i].size)) continue;
     // How far it is outside; inside, how near to the edge.
     const float away = std::max({box.x - caret.x, caret.x - box.x - box.width, box.y - caret.y,
                                  caret.y - box.y - box.height});
-    if (away < least) least = away, nearest = i;
+    const bool owns = is_of(written, texts[i]);
+    if (owns > is_own || (owns == is_own && away < least)) least = away, nearest = i, is_own = owns;
   }
   return nearest;
 }
@@ -333,6 +350,7 @@ void EditTool::drag(PagePoint to, Window&) {
 void EditTool::release(Window&) {
   is_pressed_ = false;
   auto ended = std::exchange(drag_, std::nullopt);
+  if (editor_) editor_.update([](TextEditor& it) { it.end_drag(); });
   bool is_picture =
       ended && (ended->what == Drag::What::Picture || ended->what == Drag::What::PictureCorner);
   if (is_picture && ended->moved && picture_) spawn(move_picture(*picture_)).detach();
@@ -560,7 +578,7 @@ Task<void> EditTool::go_on(Entity<TextEditor> applied, std::string written) {
     const Point caret = applied->caret(written.size());
     const std::string value = applied->value();
     close_editor();
-    if (const auto next = content ? text_at(*content, caret) : std::nullopt) {
+    if (const auto next = content ? text_at(*content, caret, written) : std::nullopt) {
       edit_text({{PageItem::Kind::Text, *next}, *page}, caret);
       if (value.starts_with(written))
         editor_.update([&](TextEditor& it) { it.insert(value.substr(written.size())); });

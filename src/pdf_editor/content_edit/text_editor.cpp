@@ -22,6 +22,12 @@ constexpr float area_padding = 4;
 constexpr float handle_side = 11, handle_gap = 6;
 const Hsla on_page_red = rgb(0xd70a0f);
 
+TextWish without_text(TextWish wish) {
+  wish.new_text.clear();
+  wish.may_overlap = false;
+  return wish;
+}
+
 }  // namespace
 
 SharedString size_text(float size) {
@@ -57,6 +63,7 @@ void TextEditor::listen() {
     if (event.kind == Kind::Escape) emit(EditorWish::Cancel);
   });
   text_->rows(value());
+  look_ = without_text(text_->wish());
   // The page's own fonts come with the backdrop.
   if (text_->is_new()) letters_.emplace(PageLetters::Fonts());
 }
@@ -109,7 +116,31 @@ TextRows::Breaker TextEditor::breaker() const {
   };
 }
 
+void TextEditor::remember_look() {
+  const TextWish now = without_text(text_->wish());
+  if (now == look_) return;
+  TextWish elsewhere = look_;
+  elsewhere.moved = now.moved, elsewhere.width = now.width;
+  const bool is_elsewhere = elsewhere == now;
+  if (!is_elsewhere || !is_dragged_) looks_.push_back({value(), look_});
+  is_dragged_ = is_elsewhere;
+  look_ = now;
+  undone_looks_.clear();
+  input_.update([](InputBaseState& it) { it.end_undo_step(); });
+}
+
+void TextEditor::step_back(std::vector<Look>& from, std::vector<Look>& to) {
+  to.push_back({value(), look_});
+  look_ = std::move(from.back().wish);
+  from.pop_back();
+  TextWish wish = look_;
+  wish.new_text = text_->wish().new_text;
+  text_->wish() = std::move(wish);
+  refresh();
+}
+
 void TextEditor::refresh() {
+  remember_look();
   text_->changed();
   text_->rows(value());
   input_.update([&](InputBaseState& it) { it.set_row_breaker(breaker()); });
@@ -194,16 +225,18 @@ Element TextEditor::input() const {
                   .child(menu_.row(div().absolute().inset(0).block_pointer(), true, menu))
                   .child(div().relative().fill().on_wheel(on_wheel_).child(input_));
   if (font.slant != FontSlant::Normal) area.italic();
-  // The field knows of typing only: once that is taken back, the text's place and look follow.
-  const bool is_as_before = value() == kept_ || value() == text_->old().text;
-  if (!text_->is_new() && is_as_before && edit())
+  const auto was_last = [&](const std::vector<Look>& looks) {
+    return !looks.empty() && looks.back().value == value();
+  };
+  if (was_last(looks_))
     area.capture_action<::input::Undo>([self = weak(this)](const ::input::Undo&, Window& window) {
       window.stop_propagation();
-      self.update([](TextEditor& it) {
-        const text_edit::TextWish& wish = it.text_->wish();
-        it.text_->wish() = {.text = wish.text, .may_overlap = wish.may_overlap};
-        it.refresh();
-      });
+      self.update([](TextEditor& it) { it.step_back(it.looks_, it.undone_looks_); });
+    });
+  if (was_last(undone_looks_))
+    area.capture_action<::input::Redo>([self = weak(this)](const ::input::Redo&, Window& window) {
+      window.stop_propagation();
+      self.update([](TextEditor& it) { it.step_back(it.undone_looks_, it.looks_); });
     });
   return menu_.list(area, menu);
 }

@@ -48,6 +48,8 @@ class TextEditor : public framework::View {
 
   /// After changes of `text().wish()`.
   void refresh();
+  /// The next time that the text is dragged is another step for Undo.
+  void end_drag() { is_dragged_ = false; }
   /// The page without the text, for `area` of it.
   void set_backdrop(text_edit::Backdrop backdrop, engine::Rect area);
   /// Everything stays in sight, but nothing can be done any more.
@@ -70,6 +72,15 @@ class TextEditor : public framework::View {
     framework::Point corner;
   };
   std::array<Square, 3> handles() const;
+  /// A look or a place that the text had, and what was typed then. The field's own history knows of
+  /// typing only.
+  struct Look {
+    std::string value;
+    TextWish wish;
+  };
+  void remember_look();
+  void step_back(std::vector<Look>& from, std::vector<Look>& to);
+
   void listen();
   ui_base::input::TextRows::Breaker breaker() const;
   void resize(float by);
@@ -95,6 +106,9 @@ class TextEditor : public framework::View {
   framework::Point corner_;
   framework::Bounds view_;
   bool is_frozen_ = false, is_replaced_ = false;
+  std::vector<Look> looks_, undone_looks_;
+  TextWish look_;  ///< the present one, without text
+  bool is_dragged_ = false;
   /// Stands for the page's own text, which has no blanks at its end.
   std::optional<std::string> kept_;
 };

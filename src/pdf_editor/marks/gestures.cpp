@@ -79,8 +79,11 @@ const MarkEntry* MarkLayer::mark_at(uint64_t page_id, Place at) const {
     if (!it->lines.empty() &&
         std::ranges::none_of(it->lines, [&](const Rect& line) { return holds(line, at, reach); }))
       continue;
-    if (it->id == viewer_->selected_mark() || is_drawn_at(*it, at, 3 * reach)) return &*it;
-    if (!around && !on_text) around = &*it;
+    const bool is_shape = it->kind == MarkKind::Rectangle || it->kind == MarkKind::Ellipse ||
+                          it->kind == MarkKind::Ink;
+    if ((is_shape && it->id == viewer_->selected_mark()) || is_drawn_at(*it, at, 3 * reach))
+      return &*it;
+    if (!around && is_shape && !on_text) around = &*it;
   }
   return around;
 }

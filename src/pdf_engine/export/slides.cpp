@@ -120,8 +120,10 @@ std::string family(std::string_view name) {
   if (lower.empty() || lower.contains("helvetica") || fonts::family_key(name) == "arial" ||
       begins("symbol", "zapf"))
     return "Arial";
-  if (begins("times")) return "Times New Roman";
-  if (begins("courier")) return "Courier New";
+  // Liberation has the widths of these, and only Linux has it.
+  if (begins("times", "liberationserif")) return "Times New Roman";
+  if (begins("courier", "liberationmono")) return "Courier New";
+  if (begins("liberationsans") && !lower.contains("narrow")) return "Arial";
   // Fonts of TeX have their size in the name, and no office program knows them.
   if (begins("nimbus", "lm", "texgyre") || (lower.back() >= '0' && lower.back() <= '9')) {
     auto look = fonts::generic_look({.base_name = std::string(name)}).generic;

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/export/office_package.h"
@@ -65,17 +67,50 @@ bool has_leftward_letters(std::string_view text) {
   return false;
 }
 
+/// The dots between a text and its page number, as tables of contents have them. Both 0: none.
+struct Leader {
+  size_t start = 0, end = 0;
+};
+
+Leader leader_of(const Paragraph& paragraph) {
+  constexpr size_t fewest = 8, longest_number = 12;
+  std::string text;
+  for (const TextRun& run : paragraph.runs) text += run.text;
+  const size_t last = text.rfind('.');
+  if (last == text.npos || paragraph.leftwards) return {};
+  const size_t before = text.find_last_not_of(". ", last),
+               end = text.find_first_not_of(' ', last + 1);
+  if (before == text.npos || end == text.npos || text.size() - end > longest_number) return {};
+  const auto dots = std::count(text.begin() + static_cast<ptrdiff_t>(before),
+                               text.begin() + static_cast<ptrdiff_t>(end), '.');
+  return dots < static_cast<ptrdiff_t>(fewest) ? Leader() : Leader{before + 1, end};
+}
+
+void write_text(std::string& xml, std::string_view text) {
+  if (!text.empty()) xml += "<w:t xml:space=\"preserve\">" + escaped(text) + "</w:t>";
+}
+
 void write(std::string& xml, const Paragraph& paragraph, bool on_new_page) {
+  // The dots of the page would be too many or too few in another font: Word adds them.
+  const Leader leader = leader_of(paragraph);
   xml += "<w:p>";
-  if (paragraph.level > 0 || paragraph.leftwards || paragraph.is_close) {
+  if (paragraph.level > 0 || paragraph.leftwards || paragraph.is_close || leader.end > 0) {
     xml += "<w:pPr>";
     if (paragraph.level > 0) xml += fmt::format("<w:pStyle w:val=\"Heading{}\"/>", paragraph.level);
+    if (leader.end > 0)
+      xml += "<w:tabs><w:tab w:val=\"right\" w:leader=\"dot\" w:pos=\"9070\"/></w:tabs>";
     if (paragraph.leftwards) xml += "<w:bidi/>";
     if (paragraph.is_close) xml += "<w:spacing w:after=\"0\"/>";
     xml += "</w:pPr>";
   }
   if (on_new_page) xml += page_break;
+  size_t start = 0;  // of the run
   for (const TextRun& run : paragraph.runs) {
+    const std::string_view text = run.text;
+    const size_t from = std::clamp(leader.start, start, start + text.size()) - start;
+    const size_t to = std::clamp(leader.end, start, start + text.size()) - start;
+    const bool has_tab = from < to && leader.start >= start;
+    start += text.size();
     xml += "<w:r>";
     const bool leftwards = paragraph.leftwards && has_leftward_letters(run.text);
     if (run.bold || run.italic || leftwards) {
@@ -85,7 +120,10 @@ void write(std::string& xml, const Paragraph& paragraph, bool on_new_page) {
       if (leftwards) xml += "<w:rtl/>";
       xml += "</w:rPr>";
     }
-    xml += "<w:t xml:space=\"preserve\">" + escaped(run.text) + "</w:t></w:r>";
+    write_text(xml, text.substr(0, from));
+    if (has_tab) xml += "<w:tab/>";
+    write_text(xml, text.substr(to));
+    xml += "</w:r>";
   }
   xml += "</w:p>";
 }

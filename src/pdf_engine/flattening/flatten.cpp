@@ -9,7 +9,9 @@
 #include "pdf_engine/joining/draw_fields.h"
 #include "pdf_engine/joining/taken_document.h"
 #include "pdf_engine/pdf/object_copy.h"
+#include "pdf_engine/pdf/protection.h"
 #include "pdf_engine/pdf/write.h"
+#include "pdf_engine/save/rewrite.h"
 
 namespace pdf_editor::flattening {
 
@@ -129,9 +131,22 @@ EngineError cannot_write(const pdf::ReadError& error) {
   return EngineError::write_failed(error.message());
 }
 
+/// Nothing can be added to a file that had to be repaired.
+Result<InputFile, EngineError> written_anew(const InputFile& file) {
+  const auto protection = security::existing_protection(file.reader);
+  if (!protection) return Err(EngineError::write_failed(protection.error().message()));
+  const auto bytes = pdf::save::rewrite(file.reader, protection->get());
+  if (!bytes) return Err(EngineError::write_failed(bytes.error().message()));
+  return InputFile::open(file.name, pdf::SourceBytes::own(bytes->to_string()), file.password);
+}
+
 }  // namespace
 
 Result<InputFile, EngineError> flattened(const InputFile& original) {
+  if (original.reader.was_repaired() && !IncrementalUpdate::open(original.reader)) {
+    const InputFile clean = TRY(written_anew(original));
+    if (!clean.reader.was_repaired()) return flattened(clean);
+  }
   const auto drawn = joining::with_drawn_fields(original);
   const InputFile& file = drawn ? *drawn : original;
   const Reader& reader = file.reader;

@@ -49,6 +49,12 @@ std::u32string text_of_sign(std::string_view name) {
   return sign > ' ' ? std::u32string{sign} : tex_ligature(sign);
 }
 
+/// Where one letter is called "10", another one that is called "2" is no two.
+bool is_name_of_number(const Spanned& element) {
+  const std::string* name = element.value.name();
+  return name && name->size() > 1 && foundation::read_number<uint32_t>(*name);
+}
+
 /// Bitmap fonts call the letter of code 65 "a65" or "C41", which says nothing but the code. Then it
 /// is the letter's own, and that of a ligature where TeX has it: other programs read it the same
 /// way.
@@ -190,6 +196,8 @@ void ShownFont::read_simple(const Reader& reader) {
   if (encoding.dictionary()) {
     Object differences = reader.resolve(*encoding.dictionary(), "Differences");
     size_t code = 0;
+    const bool has_signs = kind_ == Kind::Type3 && differences.array() &&
+                           std::ranges::none_of(*differences.array(), is_name_of_number);
     if (differences.array())
       for (const Spanned& element : *differences.array()) {
         Object item = reader.resolve(element.value);
@@ -198,7 +206,7 @@ void ShownFont::read_simple(const Reader& reader) {
         if (!item.name() || code >= 256) continue;
         std::string& name = names_[static_cast<uint32_t>(code)] = decode_name(*item.name());
         texts_[code] = glyph_text(name);
-        if (texts_[code].empty() && kind_ == Kind::Type3) texts_[code] = text_of_sign(name);
+        if (texts_[code].empty() && has_signs) texts_[code] = text_of_sign(name);
         if (texts_[code].empty())
           texts_[code] = text_of_numbered(name, static_cast<uint32_t>(code));
         // Names that were made up, for letters that are pictures: viewers take the code.

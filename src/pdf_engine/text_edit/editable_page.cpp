@@ -70,10 +70,11 @@ void EditablePage::add_text(size_t number) {
     text.box = text.box.width > 0 ? united(text.box, box) : box;
   }
 
-  const ShownText& shown = model_.page.shown[model_.page.glyphs[first.glyphs[0]].shown];
-  text.family = display_name(*shown.state.font);
-  text.look = letters_.look_of(*shown.state.font);
-  text.colour = colour_of(first.glyphs[0]);
+  const size_t usual = usual_letter(paragraph);
+  const ShownFont& font = *model_.page.shown[model_.page.glyphs[usual].shown].state.font;
+  text.family = display_name(font);
+  text.look = letters_.look_of(font);
+  text.colour = colour_of(usual);
   Point start = shown_.to_shown(0, 0), end = shown_.to_shown(first.along.x, first.along.y);
   bool upright = std::abs(end.y - start.y) < 0.02 && end.x > start.x;
   if (first.hidden)
@@ -83,6 +84,19 @@ void EditablePage::add_text(size_t number) {
   else if (std::ranges::any_of(paragraph.lines,
                                [&](size_t line) { return model_.lines()[line].leftwards; }))
     text.lock = Text::Lock::Leftwards;
+}
+
+/// A bullet or a bold word in front says nothing about the rest.
+size_t EditablePage::usual_letter(const Paragraph& paragraph) const {
+  std::map<std::pair<const ShownFont*, std::string_view>, size_t> looks;
+  size_t usual = model_.lines()[paragraph.lines[0]].glyphs[0], most = 0;
+  for (const size_t line : paragraph.lines)
+    for (const size_t glyph : model_.lines()[line].glyphs) {
+      const ShownText& shown = model_.page.shown[model_.page.glyphs[glyph].shown];
+      const size_t count = ++looks[{shown.state.font.get(), shown.fill}];
+      if (count > most) most = count, usual = glyph;
+    }
+  return usual;
 }
 
 EditablePage::Underlining EditablePage::underlining(size_t text) const {

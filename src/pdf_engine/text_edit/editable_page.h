@@ -117,6 +117,7 @@ class EditablePage {
 
  private:
   void add_text(size_t paragraph);
+  size_t usual_letter(const Paragraph& paragraph) const;
   Colour colour_of(size_t glyph) const;
   Drawn drawn(const Letter& letter, Place origin);
   std::shared_ptr<const LetterShape> shape_of(size_t font, char32_t character);

@@ -311,8 +311,9 @@ class Finder {
     if (last.hidden != piece.hidden || gap >= widest_gap * size) return false;
     if (gap <= -overlap * size) return is_stacked(direction, last, piece);
     double ratio = std::min(body, piece.size) / size;
-    // Small capitals touch the large ones.
-    if (ratio < (gap < 0.2 * size ? 0.6 : 0.75)) return false;
+    // Small capitals touch the large ones. Names in a typewriter font are small, too.
+    const bool is_word_gap = gap < 0.35 * size && std::abs(last.base - piece.base) < 0.01 * size;
+    if (ratio < (gap < 0.2 * size ? 0.6 : is_word_gap ? 0.65 : 0.75)) return false;
     // Frames around a word stand as close.
     if (gap < 0.45 * size || is_typewriter_blank(last, piece)) return true;
     for (const pdf::Rect& rule : direction.rules)
@@ -616,7 +617,7 @@ class Finder {
         }
         std::vector<size_t> figure(all.begin() + static_cast<long>(from),
                                    all.begin() + static_cast<long>(at));
-        if (!attach(direction, start, i, figure))
+        if (!attach(direction, start, i, figure, stands_in_text(all, figure)))
           rest.insert(rest.end(), figure.begin(), figure.end());
         from = at;
       }
@@ -625,12 +626,19 @@ class Finder {
     std::erase_if(lines, [](const Line& line) { return line.glyphs.empty(); });
   }
 
-  bool attach(const Direction& direction, size_t start, size_t of, std::vector<size_t>& figure) {
+  /// A brace at the end of a line of a program hangs from no height of its own.
+  bool stands_in_text(const std::vector<size_t>& line, const std::vector<size_t>& figure) const {
+    return std::ranges::any_of(
+        line, [&](size_t glyph) { return !is_sign({glyph}) && looks_like(glyph, figure.front()); });
+  }
+
+  bool attach(const Direction& direction, size_t start, size_t of, std::vector<size_t>& figure,
+              bool in_text) {
     auto& lines = result_.lines;
     const auto [left, right, base, size] = extent_of(direction, figure);
     if (right - left > 6 * size) return false;
     const bool accent = figure.size() == 1 && is_accent(figure.front());
-    const bool sign = accent || is_sign(figure);
+    const bool sign = accent || (is_sign(figure) && !in_text);
     for (size_t k = of > start + 12 ? of - 12 : start; k < std::min(lines.size(), of + 12); ++k) {
       if (k == of || lines[k].glyphs.empty() || lines[k].hidden != lines[of].hidden) continue;
       const Extent host = extent_of(direction, lines[k].glyphs);
@@ -638,7 +646,8 @@ class Finder {
       // Letters of the same size belong to the line only where they fit in, as in "TeX".
       const bool is_large = size > 0.85 * host.size && !sign;
       if ((is_large && std::abs(lift) > 0.4 * host.size) || size < 0.4 * host.size ||
-          lift > (sign ? 1 : 0.8) * host.size || lift < -(sign ? 0.65 : 0.35) * host.size ||
+          lift > (sign ? 1 : 0.8) * host.size ||
+          lift < -(sign && !hangs_down(page_, figure.front()) ? 0.65 : 0.35) * host.size ||
           left < host.left || left > host.right + 0.3 * host.size)
         continue;
       auto& glyphs = lines[k].glyphs;
@@ -819,6 +828,18 @@ double left_of(const PageText& page, const Line& line, size_t glyph) {
 }
 double right_of(const PageText& page, const Line& line, size_t glyph) {
   return left_of(page, line, glyph) + page.glyphs[glyph].width;
+}
+
+bool hangs_down(const PageText& page, size_t glyph) {
+  constexpr double deepest_letter = -1.5, deep = -0.55;
+  const ShownFont& font = *page.shown[page.glyphs[glyph].shown].state.font;
+  if (font.descent() < deepest_letter) return true;
+  const std::u32string& text = page.glyphs[glyph].text;
+  if (!text.empty() && u_isUAlphabetic(static_cast<UChar32>(text.front()))) return false;
+  if (font.name().find("CMEX") != std::string_view::npos) return true;
+  constexpr std::u32string_view large =
+      U"\u220f\u2210\u2211\u221a\u221b\u221c\u222b\u222c\u222d\u222e";
+  return font.descent() < deep && (text.empty() || large.find(text[0]) != large.npos);
 }
 
 pdf::Rect Line::box() const {

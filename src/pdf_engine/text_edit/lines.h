@@ -46,6 +46,11 @@ struct PageLines {
 
 PageLines find_lines(const PageText& page);
 
+/// Large brackets and roots do. Their fonts say that they reach far down, or have the name of the
+/// first of them. Among signs of all kinds, as bullets and braces, only roots, sums and the like
+/// do.
+bool hangs_down(const PageText& page, size_t glyph);
+
 /// Type 3 fonts may have letters that stand on their head: the space around them turns them back.
 bool is_turned_over(const ShownFont& font);
 /// From the base line to the top of letters of size 1, on the page.

@@ -22,21 +22,6 @@ bool is_sign(const PageText& page, size_t glyph) {
   return text.empty() || !u_isUAlphabetic(static_cast<UChar32>(text.front()));
 }
 
-/// Large brackets and roots do. Their fonts say that they reach far down, or have the name of the
-/// first of them. Among signs of all kinds, as bullets and braces, only roots, sums and the like
-/// do.
-bool hangs_down(const PageText& page, size_t glyph) {
-  constexpr double deepest_letter = -1.5, deep = -0.55;
-  const ShownFont& font = *page.shown[page.glyphs[glyph].shown].state.font;
-  if (font.descent() < deepest_letter) return true;
-  if (!is_sign(page, glyph)) return false;
-  if (font.name().find("CMEX") != std::string_view::npos) return true;
-  constexpr std::u32string_view large =
-      U"\u220f\u2210\u2211\u221a\u221b\u221c\u222b\u222c\u222d\u222e";
-  const std::u32string& text = page.glyphs[glyph].text;
-  return font.descent() < deep && (text.empty() || large.find(text[0]) != large.npos);
-}
-
 /// "i" is as wide as "m".
 bool is_typewritten(const PageText& page, const Line& line) {
   constexpr size_t enough = 5;

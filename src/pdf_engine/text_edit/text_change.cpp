@@ -644,8 +644,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   if (!edit.alignment && setting.lines == 1 && room.goes_on()) setting.alignment = Alignment::Left;
   // Over the edges of its shape, too, a text keeps to the middle.
   if (!edit.alignment && edit.may_overlap && setting.lines == 1 && !setting.anew &&
-      room.is_in_middle(first.base, first.left, first.right))
-    setting.alignment = Alignment::Center;
+      set.rows.size() == 1 && room.is_in_middle(first.base, first.left, first.right))
+    setting.alignment = Alignment::Center, setting.right = first.right;
   if (is_empty)
     set.rows.clear();
   else if (!set_rows(set.rows, setting, room, set.dropped))

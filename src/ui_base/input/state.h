@@ -73,6 +73,8 @@ class InputBaseState : public framework::View {
   /// A new text that the user can undo.
   void replace_all(std::string_view text);
   bool can_redo() const { return history_.can_redo(); }
+  /// What is typed from now on is undone by itself.
+  void end_undo_step() { history_.end_step(); }
   void redo();
   /// As if it were typed: in place of what is selected.
   void insert(std::string_view text);

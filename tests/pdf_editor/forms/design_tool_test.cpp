@@ -124,6 +124,7 @@ TEST_F(DesignToolTest, SaysWhyALinkIsNotMade) {
   window.drag(open.place(0, {100, 200}), open.place(0, {300, 230}));
   EXPECT_TRUE(panel->find(Role::Alert, "") || panel->text().find("not valid") != std::string::npos);
   panel->click(panel->find(Role::TextField, "Link to")->bounds.center()).type("1");
+  EXPECT_EQ(panel->text().find("not valid"), std::string::npos) << "it was about another text";
   window.drag(open.place(0, {100, 200}), open.place(0, {300, 230}));
   open.desktop.wait_until([&] { return !open.document->is_busy(); });
   EXPECT_EQ(list_links(open.engine, open.document->engine_id()).wait()->size(), 3u);

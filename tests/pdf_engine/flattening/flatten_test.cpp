@@ -52,5 +52,13 @@ TEST(Flatten, CommentsAndFieldsBecomePartOfThePages) {
   engine.close_document(document.document);
 }
 
+TEST(Flatten, WorksWhereTheFileBeginsWithSomethingElse) {
+  const Engine engine = test_engine();
+  const auto document = need(engine.open_bytes("by mail\n" + sample_pdf()).wait());
+  const auto flat =
+      need(engine.open_bytes(need(flatten_document(engine, document.document))).wait());
+  EXPECT_EQ(words(flat), "one two three four");
+}
+
 }  // namespace
 }  // namespace pdf_editor::flattening

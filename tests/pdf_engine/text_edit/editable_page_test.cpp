@@ -126,6 +126,12 @@ TEST_F(EditPage, LettersWithALineAroundThemLookBold) {
   EXPECT_FLOAT_EQ(need(texts->set({.new_text = "Bolder"})).rows[0].drawn.back().outline, 0.5f);
 }
 
+TEST_F(EditPage, MostLettersTellHowATextLooks) {
+  open("1 0 0 rg BT /M 10 Tf 20 300 Td (A) Tj 0 g /F 10 Tf 10 0 Td (word and more) Tj ET");
+  EXPECT_EQ(texts->texts()[0].family, "Helvetica");
+  EXPECT_EQ(texts->texts()[0].colour, Colour());
+}
+
 TEST_F(EditPage, LettersOnTopGiveTheirColour) {
   const std::string word = "BT /F 10 Tf 20 300 Td (Word) Tj ET ";
   open(word + "1 0 0 rg " + word);
