@@ -153,7 +153,8 @@ std::optional<NewLetter> LetterCase::from_page(const ShownFont& font, size_t ind
                                                const Style& style) {
   auto code = letters_of(font).find(character);
   if (!code) return std::nullopt;
-  if (const auto other = small_capital(font, character, shown)) code = other;
+  if (has_small_capitals_)
+    if (const auto other = small_capital(font, character, shown)) code = other;
   if (!has_width(font, *code, character)) return std::nullopt;
   NewLetter letter{.character = character, .bytes = font.bytes_of(*code), .font = index};
   measure(letter, font.width(code->value), shown, style);
@@ -411,6 +412,10 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   const bool is_misread = says_other_letters(own);
   if (is_misread && std::ranges::any_of(text, [](char32_t c) { return c >= first_foreign; }))
     return std::nullopt;
+  // All of a word, or none: some fonts only call a few capitals small letters.
+  has_small_capitals_ = std::ranges::all_of(text, [&](char32_t c) {
+    return !u_isULowercase(static_cast<UChar32>(c)) || small_capital(own, c, shown);
+  });
   bool keeps_font = !style.changes_font();
   if (keeps_font && own.is_embedded() &&
       !std::ranges::all_of(text, [&](char32_t c) { return letters_of(own).find(c).has_value(); }))

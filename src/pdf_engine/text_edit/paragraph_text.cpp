@@ -455,6 +455,7 @@ size_t RowBuilder::body_letter(size_t character) const {
     return i < text_.text.size() && text_.sources[i].glyph != nothing &&
            u_isalpha(static_cast<UChar32>(text_.text[i])) != 0;
   };
+  const Look usual = usual_look();
   size_t nearest = nothing;
   for (size_t i = character + 1; i-- > 0;) {
     if (text_.sources[i].glyph == nothing) continue;
@@ -465,7 +466,7 @@ size_t RowBuilder::body_letter(size_t character) const {
         std::abs(line.y(glyph.origin) - line.base) >= 0.05 * line.size)
       continue;
     const bool stands_alone =
-        is_letter(i) ? !is_letter(i + 1) && (i == 0 || !is_letter(i - 1))
+        is_letter(i) ? !is_letter(i + 1) && (i == 0 || !is_letter(i - 1)) && look_of(i) != usual
                      : i > 0 && is_letter(i - 1) && !has_letters(page_.shown[glyph.shown]);
     if (!stands_alone && (nearest == nothing || is_letter(i))) return i;
     if (nearest == nothing) nearest = i;

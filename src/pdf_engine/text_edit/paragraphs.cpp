@@ -965,7 +965,8 @@ class Finder {
     });
   }
 
-  /// Bullets may be pictures, or drawn: browsers print circles and squares.
+  /// Bullets may be pictures, or drawn: browsers print circles and squares. What is to be ticked
+  /// has its own text, too.
   void find_bullets() {
     constexpr double widest = 60;
     constexpr size_t most = 1000;  // else it is a map
@@ -973,7 +974,8 @@ class Finder {
       if (box.width() < widest && box.height() < widest) bullets_.push_back(box);
     };
     for (const Obstacle& obstacle : page_.obstacles)
-      if (obstacle.kind == Obstacle::Kind::Picture) add(obstacle.box);
+      if (obstacle.kind == Obstacle::Kind::Picture || obstacle.kind == Obstacle::Kind::Field)
+        add(obstacle.box);
     if (page_.shapes.size() + page_.shades.size() > most) return;
     std::ranges::for_each(page_.shapes, add);
     std::ranges::for_each(page_.shades, add);
@@ -989,6 +991,21 @@ class Finder {
              box.right < line.left + 0.3 * size && box.right > line.left - 1.5 * size &&
              middle > line.base && middle < line.base + size;
     });
+  }
+
+  /// A circle to tick, which is no field.
+  bool has_circle_before(const Line& line) const {
+    constexpr size_t most = 2000;  // else it is a map
+    constexpr long fewest = 4;
+    constexpr double widest = 2.2;
+    if (page_.drawings.size() > most) return false;
+    const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+    return std::ranges::count_if(page_.drawings, [&](const pdf::Rect& piece) {
+             const pdf::Rect box = content::bounds(turn, piece);
+             return box.left > line.left - widest * line.size && box.right < line.left &&
+                    box.bottom > line.base - 0.4 * line.size &&
+                    box.top < line.base + 1.1 * line.size;
+           }) >= fewest;
   }
 
   /// A list inside of an item: its bullet stands at a place of its own.
@@ -1645,9 +1662,7 @@ class Finder {
         (is_address(line.text) || is_address(next.text)))
       return true;
     // "Number all[]," above "Number rest);", whatever their font is.
-    if (is_vague && has_signs_of_code(line) &&
-        (has_signs_of_code(next) || next.text.ends_with(U';')))
-      return true;
+    if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
     // Links have a colour of their own.
     const auto colour_of = [&](size_t glyph) -> const std::string& {
       return page_.shown[page_.glyphs[glyph].shown].fill;
@@ -1671,7 +1686,8 @@ class Finder {
         (begins_with_label(line.text) || line.left > next.left + 0.7 * line.size);
     const bool are_items = (has_marker(line) && has_marker(next) &&
                             std::abs(line.left - next.left) <= 0.5 * line.size) ||
-                           has_picture_before(next);
+                           has_picture_before(next) ||
+                           (has_circle_before(line) && has_circle_before(next));
     const bool are_figures = is_figure(line) && is_figure(next);
     constexpr double longest_statement = 6;
     const bool is_statement = line.text.back() == U';' && !paragraph.has_edge &&

@@ -331,6 +331,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 12 TL 20 300 Td (\\225You - the one who reads all of the books) Tj T* (and "
        "writes) Tj T* (\\225We - all of the others who only write them) Tj ET",
        "\u2022You - the one who reads all of the books and writes"},
+      {"texts beside circles to tick",
+       "8 303 m 8 309 16 309 16 303 c 16 297 8 297 8 303 c S "
+       "8 289 m 8 295 16 295 16 289 c 16 283 8 283 8 289 c S "
+       "BT /F 10 Tf 14 TL 20 300 Td (unheated garden) Tj T* (heated garden) Tj ET",
+       "unheated garden\nheated garden"},
       {"a bracket apart from its line of a program",
        "BT /M 10 Tf 20 300 Td [(while \\(a\\)) -600 ({)] TJ 24 -9.9 Td (print a;) Tj ET",
        "while (a) {"},
