@@ -978,6 +978,15 @@ TEST_F(EditPage, TakesMissingLettersFromOtherPages) {
   EXPECT_EQ(letter.font->name(), "SUBSEB+Own");
   EXPECT_EQ(apply(ChangeText{key(), "abc", {.new_text = "abz"}}), "");
   EXPECT_EQ(texts->texts().at(0).text, "abz");
+  // The box that the first font draws for "z" is none.
+  const auto shapes =
+      need(backdrop(engine, document.document,
+                    {key(), {0, 0, 9, 9}, {}, {}, 1, {{"SUBSEA+Own", U"abcdefghz"}}})
+               .wait())
+          .fonts.at("SUBSEA+Own");
+  std::u32string known;
+  for (const auto& [character, shape] : shapes) known += character;
+  EXPECT_EQ(known, U"abcz");
 }
 
 TEST_F(EditPage, ShowsTheHyphenThatDividesAWord) {
