@@ -287,6 +287,8 @@ Element TextEditor::render(Window& window) {
     page.child(shown);
   }
 
+  // Over other pages it would seem to be theirs.
+  if (!frame.moved(corner_).intersects(view_)) return page;
   // In sight above the text, or below it. It has an id of its own: the page without the text comes
   // later, and a press or an open menu must not be lost when the order changes.
   return page.child(div()

@@ -67,19 +67,44 @@ class Fonts {
     Backdrop::Shapes all;
     auto [first, end] = by_name_.equal_range(known_name(without_tag(name)));
     for (; first != end; ++first) {
-      // What a font draws for letters that it lacks.
-      const LetterShape missing = shape(first->second, 0xf8fe);
-      for (char32_t letter : letters) {
-        if (all.contains(letter)) continue;
-        LetterShape found = shape(first->second, letter);
-        if (!found.steps.empty() && found.steps != missing.steps)
-          all.emplace(letter, std::move(found));
-      }
+      Backdrop::Shapes own;
+      for (char32_t letter : letters)
+        if (LetterShape found = shape(first->second, letter); !found.steps.empty())
+          own.emplace(letter, std::move(found));
+      own.emplace(unknown, shape(first->second, unknown));
+      forget_missing(own);
+      all.merge(own);
     }
     return all;
   }
 
  private:
+  static constexpr char32_t unknown = 0xf8fe;  // no font has it
+
+  /// A font draws one and the same sign for all letters that it lacks, mostly a box.
+  static void forget_missing(Backdrop::Shapes& shapes) {
+    struct Sign {
+      const LetterShape* shape;
+      size_t count = 0;
+    };
+    std::vector<Sign> signs;
+    const auto sign_of = [&](const LetterShape& shape) {
+      return std::ranges::find_if(signs,
+                                  [&](const Sign& it) { return it.shape->steps == shape.steps; });
+    };
+    for (const auto& [letter, shape] : shapes) {
+      auto sign = sign_of(shape);
+      if (sign == signs.end()) sign = signs.insert(sign, {&shape});
+      ++sign->count;
+    }
+    const LetterShape& missing = shapes.at(unknown);
+    constexpr size_t most = 3;  // "-" and others that look alike
+    std::vector<char32_t> lacking;
+    for (const auto& [letter, shape] : shapes)
+      if (shape.steps == missing.steps || sign_of(shape)->count > most) lacking.push_back(letter);
+    for (const char32_t letter : lacking) shapes.erase(letter);
+  }
+
   /// PDFium leaves "ABCDEF+" out for some kinds of fonts.
   static std::string without_tag(const std::string& name) {
     constexpr size_t tag = 6;

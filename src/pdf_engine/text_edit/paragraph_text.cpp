@@ -756,9 +756,11 @@ void RowBuilder::begin_row(const Change& change, size_t start) {
     add_row();
 }
 
-/// One that the page did not have.
+/// One that the page did not have. Lines of an item stand below its words, not below the bullet.
 void RowBuilder::add_row() {
-  const double left = rows_.back().left;
+  const Row& above = rows_.back();
+  const double left =
+      above.words.size() > 1 && is_behind_marker(above, 1) ? above.words[1].left : above.left;
   rows_.push_back({.left = left, .right = left, .ends_early = false, .edited = true});
   has_row_ = true;
 }

@@ -681,6 +681,8 @@ TEST_F(EditPage, LongerItemsGoOnBelowTheirFirstWord) {
       {.new_text = "• An item of a list that is nearly as long as a line, and now much longer"});
   ASSERT_EQ(changed.size(), 2u);
   EXPECT_THAT(changed[1], ::testing::StartsWith("30 "));
+  EXPECT_THAT(rows({.new_text = "• An item of a list\nthat is nearly as long as a line"}),
+              ElementsAre("20 100 • An item of a list", "30 112 that is nearly as long as a line"));
   open("BT /F 10 Tf 20 300 Td (label) Tj 50 0 Td (What it means, in nearly a line of text) Tj ET");
   const auto labelled =
       rows({.new_text = "label What it means, in nearly a line of text that is longer now"});
@@ -1149,6 +1151,15 @@ TEST_F(EditPage, TakesMissingLettersFromOtherPages) {
   EXPECT_EQ(letter.font->name(), "SUBSEB+Own");
   EXPECT_EQ(apply(ChangeText{key(), "abc", {.new_text = "abz"}}), "");
   EXPECT_EQ(texts->texts().at(0).text, "abz");
+  // The box that the first font draws for "z" is none.
+  const auto shapes =
+      need(backdrop(engine, document.document,
+                    {key(), {0, 0, 9, 9}, {}, {}, 1, {{"SUBSEA+Own", U"abcdefghz"}}})
+               .wait())
+          .fonts.at("SUBSEA+Own");
+  std::u32string known;
+  for (const auto& [character, shape] : shapes) known += character;
+  EXPECT_EQ(known, U"abcz");
 }
 
 TEST_F(EditPage, ShowsTheHyphenThatDividesAWord) {
