@@ -173,16 +173,18 @@ bool is_squeezed_blank(FPDF_TEXTPAGE text, int index) {
   const double room = blank.distance(origin(text, next));
   if (index == 0 || room > 1 || !is_written(index - 1) || !is_written(next)) return false;
   const float size = size_of(text, index);
-  const auto sides = [&](int letter) {
+  const Origin last = origin(text, index - 1);
+  const bool is_across = std::abs(blank.x - last.x) >= std::abs(blank.y - last.y);
+  const auto width = [&](int letter) {
     FS_RECTF box{};
     pdfium.FPDFText_GetLooseCharBox(text, letter, &box);
-    return std::minmax({box.right - box.left, box.top - box.bottom});
+    return is_across ? box.right - box.left : box.top - box.bottom;
   };
-  if (sides(index).first < 0.1f * size) return false;  // no blank of this font has room
-  // All letters of a text that stands for a drawing are at the same place. Behind a bullet, the
-  // blank may stand where the text begins.
-  const double way = origin(text, index - 1).distance(blank);
-  return room < 0.06 * size && way > room && way < sides(index - 1).second + 0.1 * size;
+  // All letters of a text that stands for a drawing are at the same place, and some fonts have no
+  // room for any blank. Behind a bullet, the blank may stand where the text begins.
+  const double way = last.distance(blank);
+  return room < 0.06 * size && way > room && way < width(index - 1) + 0.1 * size &&
+         width(index) > 0.1f * size;
 }
 
 std::vector<size_t> missing_blanks(std::span<const GapLetter> word) {
