@@ -67,30 +67,58 @@ class BlankMender {
       : text_(text), letters_(letters) {}
 
   void run() {
-    Ink last;
-    size_t start = 0;  // of the word
-    bool may_lack_blank = false;
-    for (size_t i = 0; i <= letters_.size(); ++i) {
-      if (i < letters_.size() && !letters_[i].separates && letters_[i].code != ' ') {
-        Ink ink;
-        pdfium.FPDFText_GetCharBox(text_, letters_[i].first, &ink.left, &ink.right, &ink.bottom,
-                                   &ink.top);
-        if (!may_lack_blank && i > start && last.may_be_apart(ink))
-          may_lack_blank = are_apart(letters_[i - 1].first, letters_[i].first);
-        last = ink;
-        continue;
-      }
-      if (may_lack_blank) find_missing(start, i);
-      may_lack_blank = false;
-      start = i + 1;
-      if (i < letters_.size() && !letters_[i].separates &&
-          is_squeezed_blank(text_, letters_[i].first))
-        needless_.push_back(i);
+    for (size_t start = 0; start < letters_.size();) {
+      start = behind_long_text(start);
+      const size_t end = end_of_word(start);
+      if (may_lack_blank(start, end))
+        for (const size_t place :
+             missing_blanks(places(std::span(letters_).subspan(start, end - start))))
+          missing_.push_back(start + place);
+      if (end < letters_.size() && !letters_[end].separates &&
+          is_squeezed_blank(text_, letters_[end].first))
+        needless_.push_back(end);
+      start = end + 1;
     }
     if (!missing_.empty() || !needless_.empty()) rewrite();
   }
 
  private:
+  bool is_blank(size_t i) const { return letters_[i].separates || letters_[i].code == ' '; }
+  size_t end_of_word(size_t start) const {
+    while (start < letters_.size() && !is_blank(start)) ++start;
+    return start;
+  }
+
+  /// Only short pieces of text are moved like that. Answers where the first word begins that may
+  /// have some.
+  size_t behind_long_text(size_t start) const {
+    constexpr size_t longest = 16;
+    while (start + longest < letters_.size() && !is_blank(start)) {
+      size_t last = start + longest;
+      while (letters_[last].separates) --last;
+      const FPDF_PAGEOBJECT object = pdfium.FPDFText_GetTextObject(text_, letters_[start].first);
+      if (!object || pdfium.FPDFText_GetTextObject(text_, letters_[last].first) != object) break;
+      while (last > start && !is_blank(last - 1)) --last;
+      if (last == start) break;
+      start = last;
+    }
+    return start;
+  }
+
+  bool may_lack_blank(size_t start, size_t end) const {
+    Ink last;
+    for (size_t i = start; i < end; ++i) {
+      Ink ink;
+      pdfium.FPDFText_GetCharBox(text_, letters_[i].first, &ink.left, &ink.right, &ink.bottom,
+                                 &ink.top);
+      if (i > start && last.may_be_apart(ink) &&
+          are_apart(letters_[i - 1].first, letters_[i].first))
+        return true;
+      last = ink;
+    }
+    return false;
+  }
+
   bool are_apart(int letter, int next) const {
     FS_RECTF a{}, b{};
     pdfium.FPDFText_GetLooseCharBox(text_, letter, &a);
@@ -123,12 +151,6 @@ class BlankMender {
       places.push_back({letter.code, from, to, height, size_of(text_, letter.first)});
     }
     return places;
-  }
-
-  void find_missing(size_t start, size_t end) {
-    for (const size_t place :
-         missing_blanks(places(std::span(letters_).subspan(start, end - start))))
-      missing_.push_back(start + place);
   }
 
   void rewrite() {
@@ -173,16 +195,18 @@ bool is_squeezed_blank(FPDF_TEXTPAGE text, int index) {
   const double room = blank.distance(origin(text, next));
   if (index == 0 || room > 1 || !is_written(index - 1) || !is_written(next)) return false;
   const float size = size_of(text, index);
-  const auto sides = [&](int letter) {
+  const Origin last = origin(text, index - 1);
+  const bool is_across = std::abs(blank.x - last.x) >= std::abs(blank.y - last.y);
+  const auto width = [&](int letter) {
     FS_RECTF box{};
     pdfium.FPDFText_GetLooseCharBox(text, letter, &box);
-    return std::minmax({box.right - box.left, box.top - box.bottom});
+    return is_across ? box.right - box.left : box.top - box.bottom;
   };
-  if (sides(index).first < 0.1f * size) return false;  // no blank of this font has room
-  // All letters of a text that stands for a drawing are at the same place. Behind a bullet, the
-  // blank may stand where the text begins.
-  const double way = origin(text, index - 1).distance(blank);
-  return room < 0.06 * size && way > room && way < sides(index - 1).second + 0.1 * size;
+  // All letters of a text that stands for a drawing are at the same place, and some fonts have no
+  // room for any blank. Behind a bullet, the blank may stand where the text begins.
+  const double way = last.distance(blank);
+  return room < 0.06 * size && way > room && way < width(index - 1) + 0.1 * size &&
+         width(index) > 0.1f * size;
 }
 
 std::vector<size_t> missing_blanks(std::span<const GapLetter> word) {

@@ -32,21 +32,10 @@ const Encoding& own_encoding(ShownFont::Kind kind, bool embedded, std::string_vi
                                            : standard_encoding();
 }
 
-/// Where fonts of TeX have them.
-std::u32string tex_ligature(uint32_t code) {
-  constexpr std::u32string_view ligatures[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl"};
-  constexpr uint32_t first = 11;
-  return code >= first && code < first + std::size(ligatures)
-             ? std::u32string(ligatures[code - first])
-             : std::u32string();
-}
-
-/// Distiller calls the letters of TeX's bitmap fonts by their own signs, such as "." and "2", or by
-/// the code of a ligature.
+/// Distiller calls the letters of TeX's bitmap fonts by their own signs, such as "." and "2".
 std::u32string text_of_sign(std::string_view name) {
-  if (name.size() != 1) return {};
-  const auto sign = static_cast<uint8_t>(name.front());
-  return sign > ' ' ? std::u32string{sign} : tex_ligature(sign);
+  return name.size() == 1 && name[0] > ' ' ? std::u32string{static_cast<uint8_t>(name[0])}
+                                           : std::u32string();
 }
 
 /// Where one letter is called "10", another one that is called "2" is no two.
@@ -65,7 +54,10 @@ std::u32string text_of_numbered(std::string_view name, uint32_t code) {
     return foundation::read_number<uint32_t>(number, base) == code;
   };
   if (!repeats_code(name.substr(digits), 10) && !repeats_code(name.substr(1), 16)) return {};
-  if (auto ligature = tex_ligature(code); !ligature.empty()) return ligature;
+  constexpr std::u32string_view ligatures[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl"};
+  constexpr uint32_t first_ligature = 11;
+  if (code >= first_ligature && code < first_ligature + std::size(ligatures))
+    return std::u32string(ligatures[code - first_ligature]);
   const char32_t character = (*find_encoding("WinAnsiEncoding"))[code];
   return character ? std::u32string{character} : std::u32string();
 }

@@ -382,11 +382,13 @@ TEST(Engine, ReadsTheBlanksThatPeopleSee) {
       need(test_engine()
                .open_bytes(with_third_page(
                    "BT /F 10 Tf 60 300 Td (set fo) Tj 2.78 Tc 24.46 0 Td (rf) Tj 0 Tc 8.89 0 Td "
-                   "(ull use) Tj -33.35 -20 Td -2.7 Tw (the-librar y) Tj 0 -20 Td 2 Tc (LAVA) Tj "
-                   "ET"))
+                   "(ull use) Tj -33.35 -20 Td -2.7 Tw (the-librar y) Tj 0 -20 Td (mak) Tj 2.8 Tc "
+                   "-5.5 Tw 18.89 0 Td (ea r) Tj 0 Tc 20.13 0 Td (ow) Tj -39.02 -20 Td 2 Tc (LAVA) "
+                   "Tj ET"))
                .wait());
-  EXPECT_THAT(need(test_engine().plain_text(document.document, 2u).wait()),
-              ::testing::MatchesRegex("\\s*set for full use\\s*the-library\\s*LAVA\\s*"));
+  EXPECT_THAT(
+      need(test_engine().plain_text(document.document, 2u).wait()),
+      ::testing::MatchesRegex("\\s*set for full use\\s*the-library\\s*make a row\\s*LAVA\\s*"));
   for (const char* word : {"for", "for full", "full", "library"})
     for (const bool whole : {false, true})
       EXPECT_EQ(need(test_engine()

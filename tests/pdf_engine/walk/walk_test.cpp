@@ -81,11 +81,11 @@ TEST(Walk, ReadsOddTextAsOtherReadersDo) {
       "/Font << /F1 << /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding << /Differences "
       "[10 /a 13 /b] >> >> /F2 << /Type /Font /Subtype /Type3 /FontMatrix [.1 0 0 .1 0 0] "
       "/FontBBox [0 0 9 9] /CharProcs << >> /FirstChar 1 /Widths [5 5] /Encoding << /Differences "
-      "[1 /. /#0c] >> >> >>";
+      "[1 /. /2] >> >> >>";
   EXPECT_THAT(notes(page("BT /F1 10 Tf (\r\\n) Tj 0 1 20 5 Tm (\\r) Tj /F2 10 Tf 1 0 0 1 0 20 Tm "
                          "(\\001\\002) Tj ET",
                          fonts)),
-              ElementsAre("b 0.0 0.0", "a 6.0 0.0", "b 20.0 5.0", ". 0.0 20.0", "fi 5.0 20.0"));
+              ElementsAre("b 0.0 0.0", "a 6.0 0.0", "b 20.0 5.0", ". 0.0 20.0", "2 5.0 20.0"));
 }
 
 TEST(Walk, EntersWhatIsDrawn) {
