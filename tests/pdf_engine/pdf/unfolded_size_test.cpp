@@ -77,6 +77,7 @@ TEST(UnfoldedSize, TellsWhatKeepsAViewerBusyForEver) {
   };
   EXPECT_GT(size_of(pattern, filled, {inside_itself("0.001")}), too_much);
   EXPECT_LT(size_of(pattern, filled, {inside_itself("1")}), too_much);
+  EXPECT_GT(size_of(pattern, filled, {inside_itself("9")}), too_much) << "when it is drawn large";
   EXPECT_GT(size_of(shading, filled, {shaded, function(60000)}), too_much);
   EXPECT_LT(size_of(shading, filled, {shaded, function(2000)}), too_much);
 
