@@ -924,7 +924,7 @@ void RowBuilder::add_old(size_t character) {
     return word.tab && word.letters.front().glyph == glyph;
   });
   // What touched the word before it leaves no gap between the two that are left.
-  constexpr double legible = 0.15;
+  constexpr double legible = 0.17;
   const bool has_touched = !tab_ && gap_ < legible * line_of(character).size && !rows_.empty() &&
                            !rows_.back().words.empty();
   const bool takes_place = was_deletion_ && left_ && line == line_ && !has_cell && !has_touched;
