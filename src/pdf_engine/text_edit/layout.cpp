@@ -630,7 +630,10 @@ class Flow {
     // A line that is half empty looks better ragged, and so does one with holes in it.
     constexpr double widest = 1.5;
     const double holes = widest * setting_.size * static_cast<double>(part.end - part.first - 1);
-    if (factor > 1 && (!fills || 2 * (words + gaps) < full || factor * gaps > holes)) factor = 1;
+    constexpr double little = 1.5;  // it had them before
+    if (factor > 1 &&
+        (!fills || 2 * (words + gaps) < full || (factor * gaps > holes && factor > little)))
+      factor = 1;
     size_t first = part.first;
     double x = left;
 
