@@ -115,6 +115,13 @@ class Flow {
       left = std::min(left, row.words.front().left);
       right = std::max(right, row.words.back().left + row.words.back().width);
     }
+    // The second row of a line has all of its width, or is none.
+    if (!setting_.wraps && !setting_.anew && setting_.alignment == Alignment::Center)
+      for (const Row& row : rows_) {
+        if (row.words.empty()) continue;
+        left = std::min(left, row.words.front().left);
+        right = std::max(right, row.words.back().left + row.words.back().width);
+      }
     // A header would look like the first line of the text below it.
     if (setting_.lines == 1 && !setting_.anew &&
         room_.is_header_above(left, last, setting_.leading))

@@ -133,8 +133,8 @@ std::string tex_name_by_widths(const ShownFont& font, const std::set<uint32_t>& 
   if (font.name().empty() && has_one_width(font, shown_codes))
     return tex_name({.generic = GenericClass::Monospace});
   constexpr double exact = 0.02;
-  // Large letters have other widths, without being bold.
-  constexpr double clearly = 0.5;
+  // The letters of titles are narrower, and not quite like the bold ones.
+  constexpr double clearly = 0.7;
   double least = exact;
   std::string best;
   for (const GenericClass generic : {GenericClass::Serif, GenericClass::Sans}) {
@@ -149,7 +149,9 @@ std::string tex_name_by_widths(const ShownFont& font, const std::set<uint32_t>& 
       for (const auto& [character, width] : widths)
         error += std::abs(width / sum - installed->char_width(character) / usual);
       if (!look.bold) plain = {error, name};
-      if (error < least) least = error, best = error < clearly * plain.first ? name : plain.second;
+      const bool is_title =
+          look.bold && generic == GenericClass::Serif && error > clearly * plain.first;
+      if (error < least) least = error, best = is_title ? plain.second : name;
     }
   }
   return best;

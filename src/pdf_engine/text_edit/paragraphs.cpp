@@ -664,7 +664,18 @@ class Finder {
     const bool is_dense =
         pdf::fonts::may_break_between(lines_[a].text.back(), lines_[b].text.front());
     return at_most(gap, after) && at_most(gap, before) &&
-           (gap <= (is_dense ? 1.95 : 1.75) * lines_[a].size || regular);
+           (gap <= (is_dense ? 1.95 : 1.75) * lines_[a].size || regular ||
+            breaks_sentence(a, b, gap));
+  }
+
+  /// A long line ends in the middle of a sentence, however far the next one is.
+  bool breaks_sentence(size_t above, size_t below, double gap) const {
+    constexpr double widest = 2.2, shortest = 25, exact = 0.1;
+    const Line &upper = lines_[above], &lower = lines_[below];
+    return gap <= widest * upper.size && upper.right - upper.left > shortest * upper.size &&
+           lower.right < upper.right + upper.size &&
+           std::abs(upper.left - lower.left) < exact * upper.size && is_letter(upper.text.back()) &&
+           u_isULowercase(static_cast<UChar32>(lower.text[0])) && !entries_[above].is_typewriter;
   }
 
   void add_chain(size_t start, std::vector<bool>& taken, std::vector<Paragraph>& paragraphs) const {

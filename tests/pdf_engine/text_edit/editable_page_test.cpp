@@ -302,6 +302,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /M 10 Tf 12 TL 2.8 Tw 20 300 Td (ab cde fg hij kl mno pq) Tj T* (cd efg hi jkl mn opq "
        "rs) Tj ET",
        "ab cde fg hij kl mno pq cd efg hi jkl mn opq rs"},
+      {"a sentence whose two lines are far apart",
+       "BT /F 10 Tf 20 300 Td (It was a bright cold day in April, and the clocks were there) Tj 0 "
+       "-21 Td (all of the time.) Tj ET",
+       "It was a bright cold day in April, and the clocks were there all of the time."},
       {"formulas in the rows of a table",
        "BT /F 10 Tf 20 300 Td (First) Tj 70 0 Td (z = a + b - c + d + e - f + g - h + i) Tj -70 "
        "-12 Td (And then) Tj 70 0 Td (the sum of z) Tj ET",
