@@ -1013,17 +1013,25 @@ class Finder {
     });
   }
 
-  /// The side of a box parts it from a text: the tip of an arrow is no bullet.
+  /// The text has a box, whose side parts them: the tip of an arrow is no bullet.
   bool stands_outside(const pdf::Rect& picture, const Line& line) const {
     constexpr double higher = 1.3, slack = 1;
     const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
     const double middle = (picture.bottom + picture.top) / 2;
-    return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
-      if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge)
-        return false;
+    std::vector<pdf::Rect> before, behind;
+    for (const Obstacle& obstacle : page_.obstacles) {
+      if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
       const pdf::Rect side = content::bounds(turn, obstacle.box);
-      return side.height() > higher * picture.height() && side.bottom < middle &&
-             side.top > middle && side.left > picture.right - slack && side.right < line.left;
+      if (side.height() < higher * picture.height() || side.bottom > middle || side.top < middle)
+        continue;
+      if (side.left > picture.right - slack && side.right < line.left) before.push_back(side);
+      if (side.left > line.right - slack) behind.push_back(side);
+    }
+    return std::ranges::any_of(before, [&](const pdf::Rect& left) {
+      return std::ranges::any_of(behind, [&](const pdf::Rect& right) {
+        return std::abs(left.bottom - right.bottom) < slack &&
+               std::abs(left.top - right.top) < slack;
+      });
     });
   }
 
