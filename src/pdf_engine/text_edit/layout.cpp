@@ -109,19 +109,16 @@ class Flow {
     if (lowest == rows_.rend()) return true;
     double last = lowest->base, old = old_bases_.back();
     if (last > old - 0.1 * setting_.size || setting_.may_overlap) return true;
+    // The second row of a line has all of its width, or is none.
+    const bool takes_full_width =
+        !setting_.wraps && !setting_.anew && setting_.alignment == Alignment::Center;
     double left = INFINITY, right = -INFINITY;
     for (const Row& row : rows_) {
-      if (row.base > old - 0.1 * setting_.size || row.words.empty()) continue;
+      const bool is_new = row.base <= old - 0.1 * setting_.size;
+      if (row.words.empty() || !(is_new || takes_full_width)) continue;
       left = std::min(left, row.words.front().left);
       right = std::max(right, row.words.back().left + row.words.back().width);
     }
-    // The second row of a line has all of its width, or is none.
-    if (!setting_.wraps && !setting_.anew && setting_.alignment == Alignment::Center)
-      for (const Row& row : rows_) {
-        if (row.words.empty()) continue;
-        left = std::min(left, row.words.front().left);
-        right = std::max(right, row.words.back().left + row.words.back().width);
-      }
     // A header would look like the first line of the text below it.
     if (setting_.lines == 1 && !setting_.anew &&
         room_.is_header_above(left, last, setting_.leading))
