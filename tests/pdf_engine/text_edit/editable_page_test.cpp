@@ -844,6 +844,11 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "Tj ET",
        "Some words that make the title", "Some words that make the title now",
        "39 Some 80 words 121 that 148 make 186 the 210 title 235 now"},
+      {"the rest of a sentence behind a sign goes over the edge of the column",
+       "BT /F 10 Tf 40 TL 20 380 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 2.59 Tw "
+       "(the clocks were striking thirteen. He) Tj T* 1.62 Tw (was a bright cold It day in April, "
+       "and) Tj 0 Tw 137.3 -20 Td (, all of it) Tj ET",
+       ", all of it", ", all of them", "157 , 163 all 176 of 187 them"},
       {"a watermark has nothing to say",
        "0.75 g 60 280 m 60 320 l 65 320 l 70 300 l 75 320 l 80 320 l 80 280 l 75 280 l 75 310 l 70 "
        "295 l 65 310 l 65 280 l f 0 g BT /F 10 Tf 20 300 Td (one) Tj ET",
