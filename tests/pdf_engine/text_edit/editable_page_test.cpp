@@ -956,6 +956,10 @@ TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
        "BT /M 8 Tf 20 300 Td (double ab;) Tj 115.6 0 Td (// one) Tj -115.6 -40 Td (this is a "
        "longer line of the program) Tj ET",
        "// one"},
+      {"the words behind the number of a heading",
+       "BT /F 10 Tf 20 300 Td (2) Tj 24 0 Td (section) Tj -16.4 30 Td (A first footnote) Tj -7.6 "
+       "-90 Td (Here is a line that is longer than the others) Tj ET",
+       "section"},
       {"two lines below another, which goes further",
        "BT /F 10 Tf 20 340 Td (It was a bright cold day in April, and the clocks were there) Tj "
        "0 -30 Td (clocks were striking thirteen, or more) Tj 27.22 -12 Td (at least for Winston "
