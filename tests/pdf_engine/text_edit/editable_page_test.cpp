@@ -21,11 +21,12 @@ std::string stream(std::string_view content, std::string_view entries = "") {
 std::string page(std::string_view content, int rotate = 0) {
   return pdf::small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>",
-       fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
-                   "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R >> "
-                   "/XObject << /Im "
-                   "6 0 R >> >> >>",
-                   rotate),
+       fmt::format(
+           "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
+           "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R >> "
+           "/XObject << /Im "
+           "6 0 R >> >> >>",
+           rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
        stream("\xff",
@@ -44,7 +45,11 @@ std::string page(std::string_view content, int rotate = 0) {
        "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix [0.001 0 0 0.001 0 0] "
        "/FirstChar 39 /LastChar 39 /Widths [600] /Resources << >> /Encoding << /Differences [39 "
        "/quotesingle] >> /CharProcs << /quotesingle 12 0 R >> >>",
-       stream("600 0 d0 250 400 100 300 re f")});
+       stream("600 0 d0 250 400 100 300 re f"),
+       // The names of its letters are in its file only.
+       "<< /Type /Font /Subtype /Type1 /BaseFont /CMR10 /FontDescriptor << /Type /FontDescriptor "
+       "/FontName /CMR10 /Flags 4 /FontFile 14 0 R >> >>",
+       stream("%!")});
 }
 
 class EditPage : public ::testing::Test {
@@ -303,6 +308,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"a quotation mark from a font of its own",
        "BT /M 10 Tf 20 300 Td (use ) Tj /Q 10 Tf (') Tj /M 10 Tf (all) Tj /Q 10 Tf (') Tj ET",
        "use 'all'"},
+      {"ligatures of an embedded font", "BT /T 10 Tf 20 300 Td (of\\016ce) Tj ET", "of\ufffdce"},
       {"references that hang out",
        "BT /F 10 Tf 20 300 Td (Able, A. It was a bright cold day in April, and) Tj 12 -12 Td (the "
        "clocks.) Tj -12 -12 Td (Baker, B. They were striking thirteen in April,) Tj 12 -12 Td (as "
