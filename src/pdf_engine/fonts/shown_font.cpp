@@ -24,10 +24,13 @@ std::shared_ptr<const CMap> read_map(const Reader& reader, const Object* value) 
   return data && !data->empty() ? CMap::read(*data) : nullptr;
 }
 
-/// What the bytes stand for when the font does not say it.
-const Encoding& own_encoding(ShownFont::Kind kind, bool embedded, std::string_view family) {
+/// What the bytes stand for. The two standard fonts of signs lack the letters of all other
+/// encodings, whatever a font says.
+const Encoding& encoding_of(ShownFont::Kind kind, bool embedded, std::string_view family,
+                            const Encoding* said) {
   if (!embedded && family.starts_with("symbol")) return symbol_encoding();
   if (!embedded && family.starts_with("zapfdingbats")) return dingbats_encoding();
+  if (said) return *said;
   return kind == ShownFont::Kind::TrueType ? *find_encoding("WinAnsiEncoding")
                                            : standard_encoding();
 }
@@ -166,6 +169,19 @@ void ShownFont::read_height(const Reader& reader) {
   }
 }
 
+/// Some programs tell only the texts of letters without a usual name.
+bool ShownFont::knows_texts(const Reader& reader) const {
+  if (!to_unicode_) return false;
+  const auto code = [&](std::string_view key, int64_t otherwise) {
+    return static_cast<uint32_t>(std::clamp<int64_t>(
+        reader.resolve(dictionary_, key).integer().value_or(otherwise), 0, 255));
+  };
+  const uint32_t last = code("LastChar", 255);
+  for (uint32_t i = code("FirstChar", 0); i <= last; ++i)
+    if (to_unicode_->text(i).empty()) return false;
+  return true;
+}
+
 void ShownFont::read_simple(const Reader& reader) {
   if (auto descriptor = reader.resolve_dictionary(reader.resolve(dictionary_, "FontDescriptor")))
     descriptor_ = std::move(*descriptor);
@@ -179,10 +195,10 @@ void ShownFont::read_simple(const Reader& reader) {
   };
   choose(encoding);
   if (encoding.dictionary()) choose(reader.resolve(*encoding.dictionary(), "BaseEncoding"));
-  const Encoding& certain = base ? *base : own_encoding(kind_, embedded_, family);
+  const Encoding& certain = encoding_of(kind_, embedded_, family, base);
   for (size_t code = 0; code < 256; ++code)
     if (certain[code]) texts_[code] = certain[code];
-  if (!base && embedded_ && !to_unicode_ && kind_ != Kind::Type3)
+  if (!base && embedded_ && kind_ != Kind::Type3 && !knows_texts(reader))
     if (auto file = program(reader))
       for (const auto& [code, name] : file->encoding) texts_[code] = glyph_text(name);
   if (encoding.dictionary()) {

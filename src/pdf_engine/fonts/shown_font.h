@@ -83,6 +83,7 @@ class ShownFont {
 
  private:
   std::u32string stored_text(uint32_t code) const;
+  [[nodiscard]] bool knows_texts(const Reader& reader) const;
   void read_simple(const Reader& reader);
   void read_composite(const Reader& reader);
   void read_composite_widths(const Reader& reader, const Dictionary& descendant);

@@ -277,14 +277,16 @@ class Finder {
                                std::abs(last.size - piece.size) > 0.02 * piece.size;
         const Piece& body = before.size > last.size && is_figure ? before : last;
         if (piece.left - last.right >= widest_gap * std::max(body.size, piece.size)) continue;
-        const bool is_behind_number = line.size() == 1 && is_number(last);
-        if (is_behind_number ? is_next_number(last, piece)
-                             : begins_cell(direction, last, piece, body.size))
-          continue;
-        if (line.size() == 1 &&
-            (is_label(direction, last, piece) || is_line_number(direction, last, piece)))
-          continue;
-        if (!goes_on(direction, last, piece, body.size)) continue;
+        if (!is_stretched(direction, row, last, piece)) {
+          const bool is_behind_number = line.size() == 1 && is_number(last);
+          if (is_behind_number ? is_next_number(last, piece)
+                               : begins_cell(direction, last, piece, body.size))
+            continue;
+          if (line.size() == 1 &&
+              (is_label(direction, last, piece) || is_line_number(direction, last, piece)))
+            continue;
+          if (!goes_on(direction, last, piece, body.size)) continue;
+        }
         // Texts may lie on top of each other: what was drawn next belongs together.
         double distance = std::abs(piece.left - last.right) +
                           (last.order + 1 == piece.order ? 0 : 0.3 * piece.size);
@@ -300,6 +302,25 @@ class Finder {
       for (size_t i : line)
         made.glyphs.insert(made.glyphs.end(), pieces[i].glyphs.begin(), pieces[i].glyphs.end());
     }
+  }
+
+  /// Most words of a full line are equally far apart, however far that is.
+  bool is_stretched(const Direction& direction, const std::vector<size_t>& row, const Piece& last,
+                    const Piece& piece) const {
+    constexpr double least = 0.45, widest = 1.2, exact = 0.02;
+    constexpr size_t several = 5;
+    const double gap = piece.left - last.right;
+    if (row.size() <= several || gap < least * piece.size || gap > widest * piece.size ||
+        last.size != piece.size || last.hidden != piece.hidden || is_number(last) ||
+        is_number(piece))
+      return false;
+    size_t same = 0, others = 0;
+    for (size_t i = 1; i < row.size(); ++i) {
+      const Piece &before = direction.pieces[row[i - 1]], &next = direction.pieces[row[i]];
+      if (is_number(before) || is_number(next)) return false;
+      ++(std::abs(next.left - before.right - gap) < exact * piece.size ? same : others);
+    }
+    return same >= several && same > 2 * others;
   }
 
   bool goes_on(const Direction& direction, const Piece& last, const Piece& piece,

@@ -923,7 +923,11 @@ void RowBuilder::add_old(size_t character) {
   const bool has_cell = std::ranges::any_of(old_words_[line], [&](const Word& word) {
     return word.tab && word.letters.front().glyph == glyph;
   });
-  const bool takes_place = was_deletion_ && left_ && line == line_ && !has_cell;
+  // What touched the word before it leaves no gap between the two that are left.
+  constexpr double legible = 0.17;
+  const bool has_touched = !tab_ && gap_ < legible * line_of(character).size && !rows_.empty() &&
+                           !rows_.back().words.empty();
+  const bool takes_place = was_deletion_ && left_ && line == line_ && !has_cell && !has_touched;
   const char32_t letter_said = text_.text[character];
   const bool is_rest = character > 0 && text_.sources[character - 1].glyph == glyph;
   const bool opens = !is_rest && opens_word(letter_said);

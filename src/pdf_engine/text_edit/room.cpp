@@ -169,7 +169,14 @@ void Room::find_borders(const pdf::Rect& own) {
         line.glyphs, {}, [&](size_t glyph) { return page_.glyphs[glyph].width; });
     return page_.glyphs[widest].width < 1.01 * page_.glyphs[narrowest].width;
   };
-  if (has_one_width(first)) return;
+  // But not those behind other words of a line.
+  constexpr double widest_gap = 2.5;
+  const auto stands_before = [&](const Line& line) {
+    return dot(line.along, first.along) > 0.99 && !line.hidden && line.right < first.left &&
+           line.right > first.left - widest_gap * size_ &&
+           std::abs(line.base - first.base) < exact * size_ && !has_one_width(line);
+  };
+  const bool is_code = has_one_width(first) && std::ranges::none_of(lines_, stands_before);
   std::vector<const Line*> around_it;
   for (size_t i = 0; i < lines_.size(); ++i)
     if (const Line& line = lines_[i];
@@ -205,12 +212,22 @@ void Room::find_borders(const pdf::Rect& own) {
     right = std::max(right, line->right);
     is_full |= std::abs(line->right - own.right) < exact * size_;
   }
+  // Programs stay out of the next column only.
+  constexpr double widest_gutter = 4;
+  const auto begins_behind = [&](const Line& line) {
+    return dot(line.along, first.along) > 0.99 && !line.hidden && line.left > right &&
+           line.left < right + widest_gutter * size_ &&
+           std::abs(line.base - first.base) < around * size_;
+  };
+  if (is_code && std::ranges::none_of(lines_, begins_behind)) return;
   const double slack = exact * size_;
   // Titles in the middle may begin anywhere.
   if (shared_left < own.left + slack ||
       (std::isfinite(shared_left) && std::abs(left - own.left) < slack))
     border_left_ = left;
-  if (is_full || right > own.right) border_right_ = is_full ? own.right : right;
+  // Signs at the end of a line may hang out a little.
+  if (is_full || right > own.right - clearly * size_)
+    border_right_ = is_full ? own.right : std::max(right, own.right);
 }
 
 void Room::find_column(double left) {
@@ -245,7 +262,15 @@ std::vector<pdf::Rect> Room::large_letters(const Line& line) const {
   return boxes;
 }
 
+/// Large letters that run across the page, as "DRAFT" does: all texts may lie over them.
+bool Room::is_watermark(const Line& line) const {
+  constexpr double large = 2.5, slanted = 0.1;
+  const double along = std::abs(dot(line.along, lines_[paragraph_.lines[0]].along));
+  return line.size > large * size_ && along > slanted && along < 1 - slanted;
+}
+
 void Room::add_text(const Line& line) {
+  if (is_watermark(line)) return;
   const Line& first = lines_[paragraph_.lines[0]];
   const double distance = 0.6 * size_;
   std::optional<double> base;
@@ -410,14 +435,19 @@ bool Room::underlines_text(const pdf::Rect& rule) const {
   });
 }
 
-/// Colours behind all lines, as of a marker pen.
+/// Colours behind all lines, as of a marker pen, or pictures.
 void Room::find_backgrounds() {
-  for (const pdf::Rect& shade : page_.shades) backgrounds_.push_back(content::bounds(turn_, shade));
-  const auto lies_on_colour = [&](size_t i) {
+  const auto has_them = [&](size_t i) {
     const Line& line = lines_[i];
     return has_background(line.left, line.base) && has_background(line.right, line.base);
   };
-  if (!std::ranges::all_of(paragraph_.lines, lies_on_colour)) backgrounds_.clear();
+  for (const pdf::Rect& shade : page_.shades) backgrounds_.push_back(content::bounds(turn_, shade));
+  if (std::ranges::all_of(paragraph_.lines, has_them)) return;
+  backgrounds_.clear();
+  for (const ShownPicture& picture : page_.pictures)
+    backgrounds_.push_back(
+        content::bounds(turn_, content::common_part(picture.box(), picture.clip)));
+  if (!std::ranges::all_of(paragraph_.lines, has_them)) backgrounds_.clear();
 }
 
 bool Room::has_background(double at, double base) const {
@@ -814,7 +844,7 @@ bool Room::is_taken(double left, double right, double base) const {
     const Line& line = lines_[i];
     pdf::Rect box = content::bounds(turn_, line.box());
     box.top += 0.2 * line.size, box.bottom -= deepest_sign * line.size;
-    if (line.hidden || !meet(core, box, slack) ||
+    if (line.hidden || !meet(core, box, slack) || is_watermark(line) ||
         std::ranges::find(paragraph_.lines, i) != paragraph_.lines.end())
       continue;
     for (const size_t glyph : line.glyphs)

@@ -81,6 +81,7 @@ class Room {
   bool has_background(double at, double base) const;
   bool underlines_text(const pdf::Rect& rule) const;
   std::vector<pdf::Rect> large_letters(const Line& line) const;
+  [[nodiscard]] bool is_watermark(const Line& line) const;
   void add_text(const Line& line);
   void find_column(double left);
   void find_borders(const pdf::Rect& own);

@@ -3,6 +3,7 @@
 #include "pdf_engine/fonts/appearance_font.h"
 #include "pdf_engine/fonts/likeness.h"
 #include "pdf_engine/fonts/outlines.h"
+#include "pdf_engine/fonts/shown_font.h"
 #include "pdf_engine/fonts/subset.h"
 #include "pdf_engine/fonts/trim_type1.h"
 #include "pdf_engine/fonts/type1.h"
@@ -263,6 +264,25 @@ TEST(Type1, LosesWhatNoLetterUses) {
   EXPECT_EQ(letter.steps, Type1Letters::read(clear + old)->letter("A").steps);
   EXPECT_FALSE(trim_type1(clear, type1_secret("\x92\x8c\x0c\x0c\x0a\x0e")))
       << "which part it calls is computed";
+}
+
+TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
+  const std::string program =
+      "%!PS /Encoding 256 array dup 102 /braceleft put readonly def eexec " +
+      type1_encipher("0000/CharStrings 1 dict dup begin /braceleft 1 RD x ND end", 55665);
+  const std::string table = "1 beginbfchar <69> <27E9> endbfchar";
+  const Reader reader = open_pdf(small_pdf(
+      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [] /Count 0 >>",
+       "<< /Type /Font /Subtype /Type1 /BaseFont /CMSY10 /FirstChar 102 /LastChar 105 "
+       "/ToUnicode 4 0 R /FontDescriptor << /FontFile 5 0 R >> >>",
+       fmt::format("<< /Length {} >>\nstream\n{}\nendstream", table.size(), table),
+       fmt::format("<< /Length {} >>\nstream\n{}\nendstream", program.size(), program),
+       // Its letters are signs, whatever the encoding says.
+       "<< /Type /Font /Subtype /Type1 /BaseFont /ZapfDingbats /Encoding /WinAnsiEncoding >>"}));
+  const auto signs = ShownFont::read(reader, Object(Reference{3, 0}));
+  EXPECT_EQ(signs->text(102), U"{");
+  EXPECT_EQ(signs->text(105), U"\u27e9");
+  EXPECT_EQ(ShownFont::read(reader, Object(Reference{6, 0}))->text('l'), U"\u25cf");
 }
 
 }  // namespace

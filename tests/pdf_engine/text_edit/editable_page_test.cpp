@@ -298,6 +298,15 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /M 10 Tf 20 300 Td (garden) Tj /F 10 Tf 40 0 Td (where all of the trees are) Tj /M 10 "
        "Tf -40 -12 Td (gardenhouse) Tj /F 10 Tf 40 -12 Td (where nobody is at all) Tj ET",
        "garden where all of the trees are"},
+      {"two rows with names of another font in front",
+       "BT /M 8 Tf 20 300 Td (ab) Tj /F 10 Tf 60 0 Td (Visit all of the houses and their gardens) "
+       "Tj /M 8 Tf "
+       "-60 -12 Td (report) Tj /F 10 Tf 60 0 Td (Generate a list of all of these gardens) Tj ET",
+       "Generate a list of all of these gardens"},
+      {"full lines of a typewriter whose gaps meet",
+       "BT /M 10 Tf 12 TL 2.8 Tw 20 300 Td (ab cde fg hij kl mno pq) Tj T* (cd efg hi jkl mn opq "
+       "rs) Tj ET",
+       "ab cde fg hij kl mno pq cd efg hi jkl mn opq rs"},
       {"formulas in the rows of a table",
        "BT /F 10 Tf 20 300 Td (First) Tj 70 0 Td (z = a + b - c + d + e - f + g - h + i) Tj -70 "
        "-12 Td (And then) Tj 70 0 Td (the sum of z) Tj ET",
@@ -768,6 +777,12 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "and) Tj T* 0 Tw (It was a bright and cold day in April) Tj /F 14 Tf 0 -14 Td (clocks) Tj "
        "ET",
        "It was a bright and cold day in April", "It was a bright and cold day in April alone"},
+      {"the next column, for a line of a program",
+       "BT /F 10 Tf 40 TL 20 380 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 2.59 Tw "
+       "(the clocks were striking thirteen. He) Tj T* 1.62 Tw (was a bright cold It day in April, "
+       "and) Tj 0 Tw /M 8 Tf 0 -20 Td (name = names[first] + rest[1];) Tj /F 10 Tf 200 -20 Td "
+       "(another) Tj ET",
+       "name = names[first] + rest[1];", "name = names[first] + rest[1] + rest[2];"},
       {"the next paragraph, which would be taken for its end",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks "
        "were "
@@ -926,6 +941,12 @@ TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
        "BT /M 8 Tf 20 300 Td (double ab;) Tj 115.6 0 Td (// one) Tj -115.6 -40 Td (this is a "
        "longer line of the program) Tj ET",
        "// one"},
+      {"two lines below another, which goes further",
+       "BT /F 10 Tf 20 340 Td (It was a bright cold day in April, and the clocks were there) Tj "
+       "0 -30 Td (clocks were striking thirteen, or more) Tj 27.22 -12 Td (at least for Winston "
+       "here) Tj -27.22 -30 Td (It was a bright cold day in April, and the clocks were there) Tj "
+       "ET",
+       "clocks were striking thirteen, or more at least for Winston here"},
       {"below another line, where more begin",
        "BT /F 10 Tf 20 300 Td (xxxThe wordsxxx) Tj 15 -12 Td (The words) Tj 0 -50 Td (Other words, "
        "which are longer) Tj 0 -50 Td (More of them) Tj ET",
