@@ -75,7 +75,11 @@ class FlatPage {
 
   void finish() {
     if (!drawn_.empty()) {
-      update_.set_value(page_, {"Contents"}, content::contents_with(update_, page_, drawn_));
+      const auto add_form = [&](const std::string& it) {
+        return resources_.add("XObject", content::whole_page, it);
+      };
+      update_.set_value(page_, {"Contents"},
+                        content::contents_with(update_, page_, drawn_, add_form));
       update_.set_value(page_, {"Resources"}, resources_.text());
     }
     if (kept_.empty())

@@ -135,14 +135,22 @@ class Forgetter {
       for (const pdf::DictEntry& entry : dictionary->entries)
         if (entry.key == "PieceInfo" && !everywhere_.empty())
           pdf::edit::push_edit(edits_, entry.value_span(), "null");
-        else if (&entry != place && !is_copy(entry) &&
-                 !(entry.key == "Contents" && is_signature(*dictionary)))
+        else if (entry.key == "Contents" && is_signature(*dictionary))
+          forget_signer(entry);
+        else if (&entry != place && !is_copy(entry))
           visit(entry.value, entry.value_span(),
                 is_comment && entry.key == "T" ? "Author" : entry.key, is_element, depth + 1);
       if (edits_.size() == before) return;
       for (const pdf::DictEntry& entry : dictionary->entries)
         if (is_copy(entry)) pdf::edit::push_edit(edits_, entry.value_span(), "null");
     }
+  }
+
+  /// No signature is valid after a redaction, but its certificate still tells names.
+  void forget_signer(const pdf::DictEntry& signature) {
+    const std::string* bytes = signature.value.string();
+    if (bytes && has_name(everywhere_, *bytes))
+      pdf::edit::push_edit(edits_, signature.value_span(), "<00>");
   }
 
   /// Of a link, a bookmark or an action. Answers the entry that has changed.

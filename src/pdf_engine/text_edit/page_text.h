@@ -128,8 +128,9 @@ struct PageText {
   std::vector<ShownPicture> pictures;     ///< the lowest first
   std::vector<OpenPlace> places;          ///< behind each restored state, in order
   std::vector<pdf::Span> stray_restores;  ///< of the page's own content: none was saved
-  int open_saves = 0;                     ///< that it leaves behind
+  int open_saves = 0, open_marks = 0;     ///< that it leaves behind
   bool open_text = false;
+  uint64_t end = 0;  ///< of its last operator: behind it, content may break off
   /// Content that other readers may take for text, with its stream; see walk::Visitor.
   std::vector<std::pair<size_t, pdf::Span>> unread;
   std::vector<Obstacle> obstacles;

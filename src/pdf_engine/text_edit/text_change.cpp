@@ -544,15 +544,11 @@ void draw_on_top(const PageText& page, PageChange& change, std::string content,
     for (int i = 0; i < times; ++i) all += word;
     return all;
   };
-  uint64_t end = page.streams[0].content.size();
-  // A string without an end would take in what follows.
-  for (const auto& [stream, span] : page.unread)
-    if (stream == 0 && span.end == end) end = span.start;
   forget_stray_restores(page, change);
   change.content.push_back({0, {0, 0}, "q "});
   change.content.push_back({0,
-                            {end, end},
-                            (page.open_text ? "\nET " : "\n") +
+                            {page.end, page.end},
+                            (page.open_text ? "\nET " : "\n") + repeated("EMC ", page.open_marks) +
                                 repeated("Q ", page.open_saves + 1) + "q " + content + " Q\n",
                             std::move(font),
                             "Font"});

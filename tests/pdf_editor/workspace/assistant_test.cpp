@@ -90,7 +90,7 @@ TEST_F(AssistantTest, ChangesWhatTheUserAllows) {
   EXPECT_EQ(summary(), "Turn all 4 pages a quarter turn counterclockwise.");
 
   const std::pair<const char*, const char*> numberings[] = {
-      {"number", "5"}, {"page", "Page 5"}, {"fraction", "5 / 4"}, {"page_of_total", "Page 5 of 4"}};
+      {"number", "5"}, {"page", "Page 5"}, {"fraction", "5 / 8"}, {"page_of_total", "Page 5 of 8"}};
   for (const auto& [style, example] : numberings)
     EXPECT_EQ(text("add_page_numbers", fmt::format(R"({{"style":"{}","first_number":5}})", style)),
               fmt::format("Added page numbers like \"{}\".", example));

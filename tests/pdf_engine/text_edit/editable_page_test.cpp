@@ -1120,6 +1120,13 @@ TEST_F(EditPage, TakesNewTexts) {
     EXPECT_NEAR(text.box.x, 50, 0.1);
     EXPECT_NEAR(text.box.y, 60, 1);
   }
+  for (const char* end : {"(never ends", "BT [(a (b) c", "[(a) Tj ET", "/P << /A (b)",
+                          "BI /W 90 /H 90 /BPC 8 /CS /G ID abc"}) {
+    open(std::string("BT /F 5 Tf 20 200 Td (old) Tj ET ") + end);
+    EXPECT_EQ(apply(AddText{key(), "new", {50, 60}}), "");
+    EXPECT_THAT(need(engine.plain_text(document.document, 0u).wait()), ::testing::HasSubstr("new"))
+        << end;
+  }
   open("BT ET");
   EXPECT_EQ(apply(AddText{key(), "cafe\u0301\u200b\u200e", {50, 60}}), "");
   EXPECT_EQ(texts->texts().at(0).text, "café");
