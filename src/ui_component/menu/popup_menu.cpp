@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/lower_case.h"
 #include "ui_base/actions.h"
 #include "ui_base/init.h"
 #include "ui_component/theme/theme.h"
@@ -136,10 +137,18 @@ void PopupMenu::select_first() {
 }
 
 void PopupMenu::select_start() {
+  if (selected_) return;
   if (has_choices_ && present_ && entries_[*present_].can_be_chosen())
     select(present_);
   else
     select_first();
+}
+
+void PopupMenu::start_in_submenu(size_t index, Window& window) {
+  select(index);
+  window.defer([menu = weak(this)](Window& it) {
+    menu.update([&](PopupMenu& opened) { opened.open_submenu(it); });
+  });
 }
 
 void PopupMenu::step(int direction) {
@@ -156,6 +165,23 @@ void PopupMenu::move(int direction) {
     select(static_cast<size_t>(index));
     scroll_.show_child(static_cast<size_t>(index));
     return;
+  }
+}
+
+void PopupMenu::select_by_letter(const KeyDownEvent& event, Window& window) {
+  const std::string letter = foundation::lower_case(event.stroke.typed.view());
+  const Modifiers& held = event.stroke.modifiers;
+  if (letter.empty() || letter == " " || held.control || held.alt) return;
+  for (size_t i = 1; i <= entries_.size(); ++i) {
+    // From the selected one on, so that the same letter goes on to the next.
+    const size_t index = (selected_ ? *selected_ + i : i - 1) % entries_.size();
+    const Entry& entry = entries_[index];
+    if (!entry.can_be_chosen() ||
+        !foundation::lower_case(entry.item.label.view()).starts_with(letter))
+      continue;
+    select(index);
+    scroll_.show_child(index);
+    return window.stop_propagation();
   }
 }
 
