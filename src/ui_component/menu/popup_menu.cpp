@@ -1,8 +1,10 @@
 #include "ui_component/menu/popup_menu.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 
-#include "foundation/lower_case.h"
+#include "foundation/utf8.h"
 #include "ui_base/actions.h"
 #include "ui_base/init.h"
 #include "ui_component/theme/theme.h"
@@ -169,15 +171,17 @@ void PopupMenu::move(int direction) {
 }
 
 void PopupMenu::select_by_letter(const KeyDownEvent& event, Window& window) {
-  const std::string letter = foundation::lower_case(event.stroke.typed.view());
-  const Modifiers& held = event.stroke.modifiers;
-  if (letter.empty() || letter == " " || held.control || held.alt) return;
+  const auto first_letter = [](std::string_view text) {
+    return u_foldCase(static_cast<UChar32>(foundation::take_character(text)), U_FOLD_CASE_DEFAULT);
+  };
+  const auto& [held, key, typed] = event.stroke;
+  if (typed.empty() || typed == " " || held.control || held.alt) return;
   for (size_t i = 1; i <= entries_.size(); ++i) {
     // From the selected one on, so that the same letter goes on to the next.
     const size_t index = (selected_ ? *selected_ + i : i - 1) % entries_.size();
     const Entry& entry = entries_[index];
-    if (!entry.can_be_chosen() ||
-        !foundation::lower_case(entry.item.label.view()).starts_with(letter))
+    if (!entry.can_be_chosen() || entry.item.label.empty() ||
+        first_letter(entry.item.label) != first_letter(typed))
       continue;
     select(index);
     scroll_.show_child(index);
