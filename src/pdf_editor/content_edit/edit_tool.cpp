@@ -298,7 +298,7 @@ Task<void> EditTool::press_at(PagePoint at, May may) {
     case PageItem::Kind::Picture: {
       const engine::Rect& box = content->pictures()[target->item.index].box;
       picture_ = ChosenPicture{*page, target->item.index, box, box};
-      if (is_pressed_) drag_ = Drag{Drag::What::Picture, at.at, box};
+      if (is_pressed_) drag_ = Drag{Drag::What::Picture, at.at, box, 3};
     }
   }
 }
@@ -309,7 +309,7 @@ void EditTool::drag(PagePoint to, Window&) {
   const engine::Rect& start = drag_->start;
   if (drag_->what == Drag::What::Picture || drag_->what == Drag::What::PictureCorner) {
     if (!picture_) return;
-    drag_->moved |= std::abs(by.x) + std::abs(by.y) > 1;
+    drag_->moved |= std::abs(by.x) + std::abs(by.y) > drag_->slack;
     const auto position = document()->position_of(picture_->page.id);
     if (!drag_->moved || !position) return;
     const auto& page = (*document()->pages())[*position];

@@ -204,8 +204,8 @@ void FieldEditor::press_key(const KeyDownEvent& event, Window& window) {
 Element FieldEditor::suggestion_row(size_t index) {
   const auto& theme = ui_component::theme::Theme::global();
   auto on_press = [](auto f) {
-    return [f](const PressEvent&, Window& window) mutable {
-      f();
+    return [f](const PressEvent& press, Window& window) mutable {
+      if (press.click_count == 1) f();  // then another one stands here
       // The focus stays in the field.
       window.prevent_default();
       window.stop_propagation();
