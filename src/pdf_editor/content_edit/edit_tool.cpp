@@ -156,8 +156,12 @@ std::optional<EditTool::Target> EditTool::target_at(engine::PageKey page, Point 
 bool EditTool::is_on_corner(Point at) const {
   const engine::Rect& box = picture_->shown;
   const float reach = 11 / std::max(viewer_->zoom(), 0.05f);
-  return std::abs(at.x - box.x - box.width) <= reach &&
-         std::abs(at.y - box.y - box.height) <= reach;
+  // Half of a tiny picture is left to move it by.
+  const auto is_near = [&](float distance, float side) {
+    return distance <= reach && distance >= -std::min(reach, side / 2);
+  };
+  return is_near(at.x - box.x - box.width, box.width) &&
+         is_near(at.y - box.y - box.height, box.height);
 }
 
 std::optional<Cursor> EditTool::hover(std::optional<PagePoint> point, Window&) {

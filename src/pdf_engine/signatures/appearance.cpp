@@ -31,9 +31,8 @@ bool draw_hand(const SignatureLook::Hand& hand, const Rect& box, Drawing& drawin
                pdf::update::IncrementalUpdate& update) {
   if (const auto* picture = std::get_if<std::shared_ptr<const Image>>(&hand)) {
     const Image& image = **picture;
-    return drawing.image(
-        image, fitted(box, static_cast<float>(image.width), static_cast<float>(image.height)),
-        update);
+    return drawing.image(image, fitted(box, static_cast<float>(image.width), image.shown_height()),
+                         update);
   }
   const auto& drawn = std::get<DrawnSignature>(hand);
   const Rect place = fitted(box, drawn.width, drawn.height);

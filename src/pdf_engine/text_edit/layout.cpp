@@ -916,7 +916,7 @@ bool is_behind_marker(const Row& row, size_t word) {
   constexpr size_t longest = 4;
   if (word != 1 || row.words[0].text.empty() || row.words[0].text.size() > longest) return false;
   std::u32string_view text = row.words[0].text;
-  if (text.size() == 1) return !u_isalnum(static_cast<UChar32>(text[0]));
+  if (text.size() == 1) return is_bullet(text[0]) || !u_isalnum(static_cast<UChar32>(text[0]));
   if (is_bracketed(text)) return true;
   if (text.back() != U'.' && text.back() != U')') return false;
   text.remove_suffix(1);

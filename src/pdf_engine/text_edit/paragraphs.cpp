@@ -2102,7 +2102,8 @@ size_t find_aligned_sign(const PageText& page, const std::vector<Line>& lines, c
 }
 
 bool is_bullet(char32_t sign) {
-  constexpr std::u32string_view signs = U"•–—·∗∙⋄⋅⋆";
+  // Fonts of TeX often say "ˆ" for their bullet.
+  constexpr std::u32string_view signs = U"•–—·∗∙⋄⋅⋆ˆ";
   constexpr char32_t first_symbol = 0x2190;
   const auto character = static_cast<UChar32>(sign);
   return signs.find(sign) != signs.npos || u_charType(character) == U_PRIVATE_USE_CHAR ||

@@ -37,11 +37,26 @@ Matrix upright(const pdf::Rect& box, int turns) {
   }
 }
 
+/// Those that crop the picture, or give it another shape; the outermost first.
+std::vector<size_t> frames_of(const PageText& page, const ShownPicture& picture) {
+  std::vector<size_t> frames;
+  for (size_t i = picture.inside; i != SIZE_MAX; i = page.clips[i].around)
+    if (!page.clips[i].is_box || !holds(page.clips[i].box, picture.box()))
+      frames.insert(frames.begin(), i);
+  return frames;
+}
+
+bool stands_inside(const PageText& page, size_t place, const std::vector<size_t>& clips) {
+  for (; place != SIZE_MAX; place = page.clips[place].around)
+    if (std::ranges::find(clips, place) != clips.end()) return true;
+  return false;
+}
+
 }  // namespace
 
 PageChange change_picture(const PageText& page, const PictureChange& change) {
   const ShownPicture& picture = page.pictures[change.picture];
-  const pdf::Rect old = picture.box(), box = change.box.value_or(old);
+  const pdf::Rect old = picture.seen(), box = change.box.value_or(old);
   PageChange result;
   result.areas = {old, box};
   if (change.remove) {
@@ -53,21 +68,47 @@ PageChange change_picture(const PageText& page, const PictureChange& change) {
   double y = old.height() > 0 ? box.height() / old.height() : 1;
   Matrix to_box{x, 0, 0, y, box.left - x * old.left, box.bottom - y * old.bottom};
   Matrix wanted = change.object ? upright(box, change.turns) : picture.matrix.then(to_box);
+  // What was cropped stays so, and round pictures stay round.
+  const std::vector<size_t> frames =
+      change.object ? std::vector<size_t>() : frames_of(page, picture);
 
   std::optional<std::string> object;
   if (change.object) object = pdf::write::write_reference(*change.object);
   const std::string& content = page.streams[picture.stream].content;
   std::string draw =
       change.object ? "/% Do" : content.substr(picture.span.start, picture.span.size());
-  auto drawn_at = [&](const Matrix& around) {
-    Matrix to_there = wanted.then(around.inverse().value_or(Matrix()));
-    return fmt::format(" q {} {} Q ", operator_for(to_there), draw);
+  auto drawn_at = [&](Matrix around) {
+    std::string text = " q ";
+    const auto go_to = [&](const Matrix& there) {
+      text += operator_for(there.then(around.inverse().value_or(Matrix()))) + " ";
+      around = there;
+    };
+    for (const size_t frame : frames) {
+      const Clip& clip = page.clips[frame];
+      go_to(clip.span ? clip.matrix.then(to_box) : to_box);
+      text += clip.span
+                  ? page.streams[clip.stream].content.substr(clip.path.start, clip.path.size())
+                  : fmt::format("{} {} {} {} re W n", pdf::write::fmt_number(clip.box.left),
+                                pdf::write::fmt_number(clip.box.bottom),
+                                pdf::write::fmt_number(clip.box.width()),
+                                pdf::write::fmt_number(clip.box.height()));
+      text += " ";
+    }
+    go_to(wanted);
+    return text + draw + " Q ";
   };
+  if (frames.empty() && holds(picture.clip, box)) {
+    result.content.push_back({picture.stream, picture.span, drawn_at(picture.matrix), object});
+    return result;
+  }
   // Old clips may cut the new place off: then it is drawn as soon as they are over.
   auto place = std::ranges::find_if(page.places, [&](const OpenPlace& it) {
-    return it.stream == picture.stream && it.position >= picture.span.end && holds(it.clip, box);
+    return it.stream == picture.stream && it.position >= picture.span.end && holds(it.clip, box) &&
+           !stands_inside(page, it.inside, frames);
   });
-  if (holds(picture.clip, box) || place == page.places.end()) {
+  if (place == page.places.end()) {
+    for (size_t i = picture.inside; i != SIZE_MAX; i = page.clips[i].around)
+      if (!page.clips[i].is_box || !holds(page.clips[i].box, box)) result.clips[i] = {box};
     result.content.push_back({picture.stream, picture.span, drawn_at(picture.matrix), object});
     return result;
   }

@@ -23,14 +23,15 @@ std::string plain_name(const ShownFont& font) {
 /// What stands before an item of a list, or a heading: "•", "2.", "a)", "1.2". It stays there.
 size_t length_of_marker(std::u32string_view text) {
   const size_t end = text.find(U' ');
-  if (end == text.npos) return 0;
+  if (end == text.npos || end == 0) return 0;
   const std::u32string_view word = text.substr(0, end);
-  const bool is_bullet = word.size() == 1 &&
-                         !has_words(foundation::to_utf8(text.substr(0, 1)) + "a") &&
-                         (word[0] < U'0' || word[0] > U'9');
+  const bool is_sign =
+      word.size() == 1 &&
+      (is_bullet(word[0]) || !has_words(foundation::to_utf8(text.substr(0, 1)) + "a")) &&
+      (word[0] < U'0' || word[0] > U'9');
   const bool is_number = word.find_first_not_of(U"0123456789.()") == word.npos;
   const bool is_letter = word.size() == 2 && (word[1] == U'.' || word[1] == U')');
-  return is_bullet || is_number || is_letter ? end + 1 : 0;
+  return is_sign || is_number || is_letter ? end + 1 : 0;
 }
 
 /// An arrow, a box to tick, "®": models drop what they do not know.
@@ -98,7 +99,7 @@ void PageTexts::add_pieces(Text& text) {
   else
     cells = {{length_of_marker(characters), characters.size()}};
   const ParagraphText read = ParagraphText::read(model().lines(), model().paragraphs[text.number]);
-  for (const auto& [first, last] : cells) {
+  for (const auto& [first, last] : without_raised_figures(text.number, read, cells)) {
     const auto [start, end] = words_of(characters, first, last);
     std::string content =
         foundation::to_utf8(std::u32string_view(characters).substr(start, end - start));
@@ -107,6 +108,40 @@ void PageTexts::add_pieces(Text& text) {
     find_usual_letter(read, text.pieces.back());
     if (is_code(text.pieces.back())) text.pieces.pop_back();
   }
+}
+
+/// What "10⁹" and notes at the end of a sentence have stays as it is: in a translation, it would be
+/// part of the number or the word before it.
+std::vector<std::pair<size_t, size_t>> PageTexts::without_raised_figures(
+    size_t number, const ParagraphText& read,
+    const std::vector<std::pair<size_t, size_t>>& cells) const {
+  const auto is_figure = [](char32_t sign) { return sign >= U'0' && sign <= U'9'; };
+  const auto is_raised = [&](size_t i) {
+    const auto [glyph, index] = read.sources[i];
+    if (glyph == nothing || !is_figure(read.text[i])) return false;
+    const Line& in = line(number, index);
+    const Glyph& it = model().page.glyphs[glyph];
+    return model().page.shown[it.shown].size < 0.9 * in.size &&
+           in.y(it.origin) > in.base + 0.15 * in.size;
+  };
+  const auto ends_words = [&](size_t i) {
+    return std::u32string_view(U".,;:!?)]”»").contains(read.text[i]);
+  };
+  std::vector<std::pair<size_t, size_t>> parts;
+  for (auto [start, last] : cells) {
+    for (size_t i = start; i < last; ++i) {
+      if (!is_raised(i)) continue;
+      const size_t first = i;
+      while (i + 1 < last && is_raised(i + 1)) ++i;
+      const bool stands_apart = first == start || is_figure(read.text[first - 1]) ||
+                                ends_words(first - 1) || i + 1 == last || ends_words(i + 1);
+      if (!stands_apart) continue;
+      parts.emplace_back(start, first);
+      start = i + 1;
+    }
+    parts.emplace_back(start, last);
+  }
+  return parts;
 }
 
 // --- What a translation looks like ---------------------------------------------------------------
@@ -288,7 +323,7 @@ std::optional<PageTexts::Fit> PageTexts::fit(const Text& text,
                                              const std::vector<std::string>& translations,
                                              double scale) {
   if (auto fit = fit_whole(text, translations, scale)) return fit;
-  if (text.pieces.size() < 2) return std::nullopt;
+  if (text.pieces.size() < 2 || !tables_.contains(text.number)) return std::nullopt;
   // One cell that is too narrow shall not keep the others from being translated.
   std::vector<std::string> original, fitting;
   for (const Text::Piece& piece : text.pieces) original.push_back(piece.content);

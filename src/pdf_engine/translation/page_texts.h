@@ -58,6 +58,9 @@ class PageTexts {
                                double scale);
   void add_text(size_t number);
   void add_pieces(Text& text);
+  std::vector<std::pair<size_t, size_t>> without_raised_figures(
+      size_t number, const text_edit::ParagraphText& read,
+      const std::vector<std::pair<size_t, size_t>>& cells) const;
   bool is_code(const Text::Piece& piece) const;
   void find_usual_letter(const text_edit::ParagraphText& text, Text::Piece& piece) const;
   TextEdit edit_for(const Text& text, const std::vector<std::string>& translations);

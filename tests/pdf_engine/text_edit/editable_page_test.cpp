@@ -1245,8 +1245,8 @@ TEST_F(EditPage, MovesPicturesOutOfTheirClip) {
   EXPECT_GT(texts->model().page.pictures[0].clip.width(), 100);
 
   auto image = std::make_shared<content::marks::Image>();
-  image->rgba = {1, 2, 3, 255};
-  image->width = image->height = 1;
+  image->rgba = {1, 2, 3, 255, 1, 2, 3, 255};
+  image->width = 2, image->height = 1, image->dot_height = 2;
   EXPECT_EQ(apply(ChangePicture{.page = key(), .old_box = moved, .image = image}), "");
   const Rect square{110, 50, 60, 60};
   EXPECT_EQ(texts->pictures().at(0).box, square) << "it keeps its proportions";
@@ -1255,6 +1255,19 @@ TEST_F(EditPage, MovesPicturesOutOfTheirClip) {
   document = need(engine.undo(document.document).wait());
   read();
   EXPECT_EQ(texts->pictures().size(), 1u);
+}
+
+TEST_F(EditPage, MovedPicturesStayCropped) {
+  const Rect old{30, 340, 20, 20}, wanted{100, 50, 40, 20};
+  for (const char* frame : {"30 40 20 20 re W n", "40 40 m 50 50 l 40 60 l 30 50 l h W* n"}) {
+    open(std::string("q ") + frame + " q 40 0 0 40 20 20 cm /Im Do Q Q 0 g 0 0 1 1 re f");
+    EXPECT_EQ(texts->pictures().at(0).box, old);
+    EXPECT_EQ(apply(ChangePicture{.page = key(), .old_box = old, .new_box = wanted}), "");
+    EXPECT_EQ(texts->pictures().at(0).box, wanted);
+    const ShownPicture& picture = texts->model().page.pictures[0];
+    EXPECT_EQ(picture.box().width(), 80);
+    EXPECT_EQ(texts->model().page.clips[picture.inside].is_box, frame[0] == '3');
+  }
 }
 
 }  // namespace
