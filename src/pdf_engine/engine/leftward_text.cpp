@@ -228,7 +228,8 @@ class LineTurner {
         has_gap = true;
         continue;
       }
-      if (last != PlacedLetter::no_place) add_blanks(last, letter.place, has_gap, turned);
+      if (last != PlacedLetter::no_place && !is_mark(letter.code))
+        add_blanks(last, letter.place, has_gap, turned);
       turned.push_back(letters_[letter.place]);
       turned.back().is_own |= turned.back().code != letter.code;
       turned.back().code = letter.code;
@@ -259,10 +260,14 @@ class LineTurner {
   /// one that PDFium does not see.
   void add_blanks(size_t last, size_t next, bool has_gap, std::vector<ReadLetter>& turned) const {
     size_t i = last + 1;
-    while (i < next && (is_blank(i) || is_mark(letters_[i].code))) ++i;
+    bool has_mark = false;
+    for (; i < next && (is_blank(i) || is_mark(letters_[i].code)); ++i) has_mark |= !is_blank(i);
     if (i == next) {
+      // PDFium also sees one where only the mark ends before the next letter.
       for (i = last + 1; i < next; ++i)
-        if (is_blank(i)) turned.push_back(letters_[i]);
+        if (is_blank(i) &&
+            !(letters_[i].separates && (turned.back().separates || (has_mark && !has_gap))))
+          turned.push_back(letters_[i]);
     } else if (has_gap) {
       const int place = letters_[last].last;
       turned.push_back({.code = ' ', .first = place, .last = place, .separates = true});
