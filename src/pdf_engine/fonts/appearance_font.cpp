@@ -183,7 +183,11 @@ AppearanceFont AppearanceFont::choose(const FontLook& look, std::string_view wan
     font.installed_ = std::move(installed);
     return font;
   }
-  if (auto drawn = DrawnFont::for_text(text, look)) {
+  // Arabic letters need the forms that they take in a word, too.
+  const std::string joined = visual_order(text).joined;
+  auto drawn = joined == text ? std::nullopt : DrawnFont::for_text(text + joined, look);
+  if (!drawn) drawn = DrawnFont::for_text(text, look);
+  if (drawn) {
     font = AppearanceFont();
     font.look_ = look;
     font.embedded_ = true;
