@@ -1,5 +1,7 @@
 #include "pdf_engine/engine/word_gaps.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -74,8 +76,9 @@ class BlankMender {
         for (const size_t place :
              missing_blanks(places(std::span(letters_).subspan(start, end - start))))
           missing_.push_back(start + place);
-      if (end < letters_.size() && !letters_[end].separates &&
-          is_squeezed_blank(text_, letters_[end].first))
+      if (end < letters_.size() &&
+          (letters_[end].separates ? is_behind_sign(end)
+                                   : is_squeezed_blank(text_, letters_[end].first)))
         needless_.push_back(end);
       start = end + 1;
     }
@@ -153,6 +156,16 @@ class BlankMender {
     return places;
   }
 
+  /// PDFium sees a blank where a sign of Hindi ends before its letter does.
+  bool is_behind_sign(size_t blank) const {
+    size_t letter = blank;
+    while (letter > 0 && is_sign(letters_[letter - 1].code)) --letter;
+    if (letter == blank || letter == 0 || letters_[blank].code != ' ' ||
+        blank + 1 == letters_.size() || is_blank(letter - 1) || is_blank(blank + 1))
+      return false;
+    return !are_apart(letters_[letter - 1].first, letters_[blank + 1].first);
+  }
+
   void rewrite() {
     std::vector<ReadLetter> mended;
     mended.reserve(letters_.size() + missing_.size());
@@ -185,6 +198,10 @@ bool touch(const GapLetter& letter, const GapLetter& next) {
 }
 
 }  // namespace
+
+bool is_sign(char32_t code) {
+  return code >= 0x300 && (U_GET_GC_MASK(static_cast<UChar32>(code)) & U_GC_M_MASK) != 0;
+}
 
 bool is_squeezed_blank(FPDF_TEXTPAGE text, int index) {
   const auto is_written = [&](int i) { return pdfium.FPDFText_IsGenerated(text, i) == 0; };

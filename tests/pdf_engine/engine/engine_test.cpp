@@ -376,6 +376,23 @@ TEST(Engine, ReadsLettersThatPdfiumDoesNotKnow) {
   EXPECT_NEAR(f.x + f.width, i.x, 0.1) << "each letter has its part of the glyph";
 }
 
+TEST(Engine, ReadsLeftwards) {
+  // One glyph is most of a word, and the brackets are named after what they mean, not their look.
+  std::string pdf = with_third_page("BT /F 9 Tf 60 300 Td (.03-12 \\(cb\\) QA) Tj ET");
+  const std::string_view old = "/BaseFont /Helvetica >>";
+  pdf.replace(pdf.find(old), old.size(), "/BaseFont /Helvetica /ToUnicode 30 0 R >>");
+  const std::string map =
+      "begincmap 1 begincodespacerange <00> <ff> endcodespacerange 6 beginbfchar <28> <0029> "
+      "<29> <0028> <41> <0627> <51> <064406440647> <62> <05d1> <63> <05d2> endbfchar endcmap";
+  pdf.replace(pdf.find("\n4 0 obj"), 0, "\n30 0 obj\n" + pdf::stream_object("", map) + "\nendobj");
+  const auto document = need(test_engine().open_bytes(pdf).wait());
+  EXPECT_THAT(need(test_engine().plain_text(document.document, 2u).wait()),
+              ::testing::StartsWith("الله (בג) 03-12."));
+  for (const char* word : {"الله", "(בג)", "בג", "03-12."})
+    EXPECT_EQ(need(test_engine().find_text(document.document, {.text = word}).wait()).size(), 1u)
+        << word;
+}
+
 /// As Ghostscript writes them.
 TEST(Engine, ReadsTheBlanksThatPeopleSee) {
   const auto document =

@@ -8,7 +8,6 @@
 
 #include "pdf_engine/content/drawn_above.h"
 #include "pdf_engine/content/marks/drawing.h"
-#include "pdf_engine/fonts/visual_order.h"
 #include "pdf_engine/pdf/edit.h"
 #include "pdf_engine/pdf/object_copy.h"
 #include "pdf_engine/pdf/stream_filter.h"
@@ -137,9 +136,9 @@ std::optional<std::string> PageStamps::write_form(StampGroup& group) {
     float c = std::cos(text.angle), s = std::sin(text.angle);
     content += tag(text.kind) + fmt::format("BT /F1 {} Tf", fmt_number(text.size));
     for (float part : {c, -s, -s, -c}) content += " " + fmt_number(part, 5);
-    content += fmt::format(" {} {} Tm {} Tj ET\nEMC\n", fmt_number(text.start.x),
-                           fmt_number(height - text.start.y),
-                           group.font.encode(pdf::fonts::visual_order(text.text).in(group.font)));
+    content +=
+        fmt::format(" {} {} Tm {}ET\nEMC\n", fmt_number(text.start.x),
+                    fmt_number(height - text.start.y), group.font.show(text.text, text.size));
   }
   if (group.texts.empty()) content += tag("Header") + "EMC\n";
   // Pages with other numbers use the same font.
