@@ -174,7 +174,11 @@ Result<FreeNumbers, RewriteError> visit_reachable_objects(
   for (size_t next = 0; next < queue.size(); ++next) {
     const auto object = reader.get_object(queue[next]);
     if (!object) {
-      if (object.error().kind == ReadError::Kind::Missing) continue;
+      // What is beyond repair is null to every reader; the rest of the document goes on. What has
+      // merely outgrown our limits must not get lost.
+      using enum ReadError::Kind;
+      const ReadError::Kind kind = object.error().kind;
+      if (kind == Missing || kind == Damaged) continue;
       return Err(unreadable_because(object.error()));
     }
     const Dictionary* dictionary = object->dictionary();
