@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/pdf/edit.h"
 #include "pdf_engine/pdf/leaf_entries.h"
 #include "pdf_engine/pdf/text_string.h"
@@ -118,6 +119,11 @@ class Forgetter {
       for (const pdf::Spanned& element : *elements)
         visit(element.value, element.span, key, is_element, depth + 1);
     } else if (const Dictionary* dictionary = value.dictionary()) {
+      if (is_signature(*dictionary) && names_signer(*dictionary)) {
+        // It is broken in any case: the file is written anew. Its field can be signed again.
+        pdf::edit::push_edit(edits_, span, "null");
+        return;
+      }
       const pdf::DictEntry* place = follow_places(*dictionary);
       if (is_bookmark(*dictionary)) {  // they stay as they are
         if (const pdf::DictEntry* action = dictionary->find("A"))
@@ -143,6 +149,16 @@ class Forgetter {
       for (const pdf::DictEntry& entry : dictionary->entries)
         if (is_copy(entry)) pdf::edit::push_edit(edits_, entry.value_span(), "null");
     }
+  }
+
+  /// Whether a word stands in the certificates of a signature.
+  bool names_signer(const Dictionary& signature) const {
+    const Object contents = reader_.resolve(signature, "Contents");
+    if (everywhere_.empty() || !contents.string()) return false;
+    std::string bytes = *contents.string();
+    if (!everywhere_.find(foundation::to_utf32(bytes)).empty()) return true;
+    std::erase(bytes, '\0');  // of two bytes a letter
+    return !everywhere_.find(foundation::to_utf32(bytes)).empty();
   }
 
   /// Of a link, a bookmark or an action. Answers the entry that has changed.
