@@ -280,13 +280,13 @@ TEST(Engine, FindsWordsDividedAtTheEndOfALine) {
 }
 
 TEST(Engine, FindsTypesettersSignsByThoseOfKeyboards) {
-  auto document =
-      need(test_engine()
-               .open_bytes(with_third_page(
-                   "BT /F 9 Tf 60 300 Td (\\252d'Arc\\272 1412\\2611431, well-known) Tj ET"))
-               .wait());
+  auto document = need(
+      test_engine()
+          .open_bytes(with_third_page(
+              "BT /F 9 Tf 60 300 Td (\\252d'Arc\\272 1412\\2611431, well-known 9\\32095) Tj ET"))
+          .wait());
   for (const char* text : {"d'arc", "d’Arc", "\"D'Arc\"", "“d’Arc”", "1412-1431", "1412–1431",
-                           "well-known", "well‑known"})
+                           "well-known", "well‑known", "9-95"})
     EXPECT_EQ(need(test_engine().find_text(document.document, {.text = text}).wait()).size(), 1u)
         << text;
 }

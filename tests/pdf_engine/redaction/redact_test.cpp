@@ -903,6 +903,7 @@ TEST(Words, AreFoundInWhateverFormTheyAreWritten) {
       {"École", "´Ecole"},
       {"Maïeul", "Ma¨ıeul"},
       {"10-20", "at 10\u201320 or"},
+      {"16159-1996", "GB/T 16159\u20141996"},
       {"Müller", "http://a.org/M%C3%BCller?a=%"},
       {"Müller", "<p>M<b>&#252;</b>ller < &#"},
   };
