@@ -181,11 +181,11 @@ Result<FreeNumbers, RewriteError> visit_reachable_objects(
       if (kind == Missing || kind == Damaged) continue;
       return Err(unreadable_because(object.error()));
     }
+    // Parts of the old file's own structure. Only damage leads there.
     const Dictionary* dictionary = object->dictionary();
     if (object->is_stream &&
         (dictionary->has_name("Type", "ObjStm") || dictionary->has_name("Type", "XRef")))
-      return Err(unreadable_because({.problem = "the document contains a part of its own structure",
-                                     .object = object->id.number}));
+      continue;
     TRY(visit(*object));
     free_number = std::max(free_number, object->id.number + 1);
     if (object->is_stream) {
