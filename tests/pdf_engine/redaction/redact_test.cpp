@@ -508,6 +508,10 @@ TEST_F(Redaction, SignsThatHangDownGoWithTheirOwnWord) {
   EXPECT_THAT(redacted("BT /F 16 Tf 50 200 Td (call Novak) Tj 30 -4 Td /S 16 Tf (y) Tj ET",
                        {.words = {"Novak"}}),
               HasSubstr("(y) Tj"));
+  EXPECT_THAT(redacted("BT /F 16 Tf 50 200 Td (call Novak) Tj 40 14 Td /S 4 Tf (y) Tj ET",
+                       {.words = {"Novak"}}),
+              HasSubstr("(y) Tj"))
+      << "of the line above";
   const char* line = "BT /F 16 Tf 50 200 Td (see ) Tj /S 16 Tf (y) Tj /F 16 Tf (121 here) Tj ET";
   const Rect sign{80, 202, 8, 8}, number{90, 186, 27, 16};
   EXPECT_THAT(redacted(line, {.marks = {{0, sign}}}),
