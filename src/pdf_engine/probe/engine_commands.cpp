@@ -291,6 +291,18 @@ int stamp(const Arguments& arguments) {
   return 0;
 }
 
+/// To the same area on every page, in points from the top left corner as they are shown.
+int crop(const Arguments& arguments) {
+  Opened file(arguments);
+  float at[4];
+  for (size_t i = 0; i < 4; ++i) at[i] = std::strtof(arguments.files[1 + i].c_str(), nullptr);
+  PageIds all;
+  for (const auto& page : *file.document.pages) all.push_back(page.key.id);
+  file.edit(CropPages{all, {at[0], at[1], at[2], at[3]}});
+  file.save(arguments.files[5]);
+  return 0;
+}
+
 /// What changed in the text, as `diff` would tell it; the result is 1 when anything did.
 int compare(const Arguments& arguments) {
   Opened file(arguments);
@@ -383,6 +395,7 @@ constexpr Command commands[] = {
     {"write-text", "FILE TEXT OUT", 3, write_text},
     {"stamp", "FILE TEXT OUT", 3, stamp},
     {"rotate", "FILE PAGE OUT", 3, rotate},
+    {"crop", "FILE LEFT TOP WIDTH HEIGHT OUT", 6, crop},
     {"reorder", "FILE 3,1,2 OUT", 3, reorder},
     {"duplicate", "FILE PAGE OUT", 3, duplicate},
     {"insert", "FILE POSITION OTHER OUT", 4, insert},

@@ -118,6 +118,11 @@ class Forgetter {
       for (const pdf::Spanned& element : *elements)
         visit(element.value, element.span, key, is_element, depth + 1);
     } else if (const Dictionary* dictionary = value.dictionary()) {
+      if (is_signature(*dictionary) && names_signer(*dictionary)) {
+        // It is broken in any case: the file is written anew. Its field can be signed again.
+        pdf::edit::push_edit(edits_, span, "null");
+        return;
+      }
       const pdf::DictEntry* place = follow_places(*dictionary);
       if (is_bookmark(*dictionary)) {  // they stay as they are
         if (const pdf::DictEntry* action = dictionary->find("A"))
@@ -135,9 +140,8 @@ class Forgetter {
       for (const pdf::DictEntry& entry : dictionary->entries)
         if (entry.key == "PieceInfo" && !everywhere_.empty())
           pdf::edit::push_edit(edits_, entry.value_span(), "null");
-        else if (entry.key == "Contents" && is_signature(*dictionary))
-          forget_signer(entry);
-        else if (&entry != place && !is_copy(entry))
+        else if (&entry != place && !is_copy(entry) &&
+                 !(entry.key == "Contents" && is_signature(*dictionary)))
           visit(entry.value, entry.value_span(),
                 is_comment && entry.key == "T" ? "Author" : entry.key, is_element, depth + 1);
       if (edits_.size() == before) return;
@@ -146,11 +150,10 @@ class Forgetter {
     }
   }
 
-  /// No signature is valid after a redaction, but its certificate still tells names.
-  void forget_signer(const pdf::DictEntry& signature) {
-    const std::string* bytes = signature.value.string();
-    if (bytes && has_name(everywhere_, *bytes))
-      pdf::edit::push_edit(edits_, signature.value_span(), "<00>");
+  /// Whether a word stands in the certificates of a signature.
+  bool names_signer(const Dictionary& signature) const {
+    const Object contents = reader_.resolve(signature, "Contents");
+    return contents.string() && has_name(everywhere_, *contents.string());
   }
 
   /// Of a link, a bookmark or an action. Answers the entry that has changed.

@@ -219,6 +219,21 @@ std::vector<PageBox> changed_places(const text_edit::PageText& text, const Areas
   return places;
 }
 
+/// Boxes of words end below what hangs down from the line above, such as an underscore: it would go
+/// along.
+void spare_signs_above(const text_edit::PageText& page, Areas& places) {
+  constexpr double most = 0.15;  // of a box
+  for (Area& place : places) {
+    if (!place.is_upright()) continue;
+    pdf::Rect& box = place.box;
+    const double lowest = box.top - most * box.height();
+    for (const auto& [glyph, ink] : page.hanging)
+      if (page.glyphs[glyph].origin.y > box.top && ink.left < box.right && box.left < ink.right &&
+          ink.bottom > lowest)
+        box.top = std::min(box.top, ink.bottom);
+  }
+}
+
 /// PDFium may have drawn in its own way what made no sense to us. `places` may look different, by
 /// page.
 Result<void, EngineError> check_rest(EngineDocument& document, const pdf::SourceBytes& old_bytes,
@@ -296,6 +311,8 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
       if (const auto shown = document.own_page(engine_page)) {
         model.page.hanging = hanging_signs(shown->get(), model.page);
         if (!model.page.hanging.empty()) find_places();
+        if (std::ranges::none_of(page_marks, &std::string::empty, &PageMark::text))
+          spare_signs_above(model.page, places);
       }
     for (const Area& place : divided[page.page]) places.push_back(place);
     cut_notes(*edits, walk, page, places, everywhere, pictures);

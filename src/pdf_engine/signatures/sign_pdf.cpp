@@ -71,7 +71,10 @@ class Writer {
                                                                             : UnreadableStructure));
     const auto pages = page_entries(reader_);
     if (!pages) return Err(SignError(UnreadableStructure));
-    const uint32_t index = request_.place ? request_.place->page : 0;
+    size_t index = request_.place ? request_.place->page : 0;
+    // Nobody sees it; any page will do that the file has not lost.
+    if (!request_.place)
+      while (index + 1 < pages->size() && !reader_.get_object((*pages)[index].page)) ++index;
     if (index >= pages->size()) return Err(SignError(PageChanged));
     const PageEntry& page = (*pages)[index];
 

@@ -511,6 +511,10 @@ TEST_F(Redaction, SignsThatHangDownGoWithTheirOwnWord) {
   EXPECT_THAT(redacted("BT /F 16 Tf 50 200 Td (call Novak) Tj 30 -4 Td /S 16 Tf (y) Tj ET",
                        {.words = {"Novak"}}),
               HasSubstr("(y) Tj"));
+  EXPECT_THAT(redacted("BT /F 16 Tf 50 200 Td (call Novak) Tj 40 14 Td /S 4 Tf (y) Tj ET",
+                       {.words = {"Novak"}}),
+              HasSubstr("(y) Tj"))
+      << "of the line above";
   const char* line = "BT /F 16 Tf 50 200 Td (see ) Tj /S 16 Tf (y) Tj /F 16 Tf (121 here) Tj ET";
   const Rect sign{80, 202, 8, 8}, number{90, 186, 27, 16};
   EXPECT_THAT(redacted(line, {.marks = {{0, sign}}}),
@@ -906,6 +910,7 @@ TEST(Words, AreFoundInWhateverFormTheyAreWritten) {
       {"École", "´Ecole"},
       {"Maïeul", "Ma¨ıeul"},
       {"10-20", "at 10\u201320 or"},
+      {"16159-1996", "GB/T 16159\u20141996"},
       {"Müller", "http://a.org/M%C3%BCller?a=%"},
       {"Müller", "<p>M<b>&#252;</b>ller < &#"},
   };
