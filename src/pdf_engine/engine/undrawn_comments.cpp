@@ -23,15 +23,18 @@ namespace {
 
 bool is_left_out(FPDF_ANNOTATION annotation) {
   enum Subtype {
+    Text = 1,
     FreeText = 3,
     Line = 4,
     Polygon = 7,
     PolyLine = 8,
+    Stamp = 13,
     Caret = 14,
     Ink = 15,
     FileAttachment = 17
   };
-  constexpr int left_out[] = {FreeText, Line, Polygon, PolyLine, Caret, Ink, FileAttachment};
+  constexpr int left_out[] = {Text,  FreeText, Line, Polygon,       PolyLine,
+                              Stamp, Caret,    Ink,  FileAttachment};
   const int subtype = pdfium.FPDFAnnot_GetSubtype(annotation);
   return std::ranges::find(left_out, subtype) != std::end(left_out) &&
          !pdfium.FPDFAnnot_HasKey(annotation, "AP");
@@ -61,6 +64,14 @@ class LookWriter {
       write_paper_clip(colour.value_or(Colour()));
       return std::move(look_);
     }
+    if (subtype.is_name("Text")) {
+      write_note(colour.value_or(Colour::rgb({1, 0.85f, 0.2f})));
+      return std::move(look_);
+    }
+    if (subtype.is_name("Stamp")) {
+      write_stamp(colour.value_or(Colour::rgb({0.75f, 0.1f, 0.1f})));
+      return std::move(look_);
+    }
     if (subtype.is_name("Caret")) {
       write_caret(colour.value_or(Colour()));
       return std::move(look_);
@@ -80,7 +91,7 @@ class LookWriter {
     } else {
       const auto points = numbers(subtype.is_name("Line") ? "L" : "Vertices");
       draw(points, "S");
-      draw_ends(points);
+      draw_ends(points, inside ? "b" : "s");
     }
     return std::move(look_);
   }
@@ -118,25 +129,92 @@ class LookWriter {
     look_.content += fmt::format("{} ", paint);
   }
 
-  void draw_ends(const Numbers& points) {
+  void draw_ends(const Numbers& points, std::string_view paint) {
     const Object ends = reader_.resolve(annotation_, "LE");
     const size_t last = points.size() / 2 * 2;
     if (!ends.array() || ends.array()->size() != 2 || last < 4) return;
-    const auto is_arrow = [&](size_t i) {
-      const std::string* name = (*ends.array())[i].value.name();
-      return name && name->ends_with("Arrow");
+    const auto draw_at = [&](size_t end, double x, double y, double from_x, double from_y) {
+      const Object style = reader_.resolve((*ends.array())[end].value);
+      if (style.name()) draw_end(*style.name(), {x, y, from_x, from_y}, paint);
     };
-    if (is_arrow(0)) draw_arrow(points[0], points[1], points[2], points[3]);
-    if (is_arrow(1))
-      draw_arrow(points[last - 2], points[last - 1], points[last - 4], points[last - 3]);
+    draw_at(0, points[0], points[1], points[2], points[3]);
+    draw_at(1, points[last - 2], points[last - 1], points[last - 4], points[last - 3]);
   }
-  void draw_arrow(double x, double y, double from_x, double from_y) {
-    const double length = std::max(std::hypot(x - from_x, y - from_y), 0.001);
+
+  /// `line` leads from the end to the point before it.
+  void draw_end(std::string_view style, const std::array<double, 4>& line, std::string_view paint) {
+    const auto& [x, y, from_x, from_y] = line;
+    const double length = std::max(std::hypot(from_x - x, from_y - y), 0.001);
     const double size = std::min(4 * width_ + 6, length), half = 0.4 * size;
-    const double dx = (x - from_x) / length, dy = (y - from_y) / length;
-    const double neck_x = x - size * dx, neck_y = y - size * dy;
-    draw({x, y, neck_x - half * dy, neck_y + half * dx, neck_x + half * dy, neck_y - half * dx},
-         "b");
+    const double turned = style.starts_with('R') ? -1 : 1;
+    const double dx = turned * (from_x - x) / length, dy = turned * (from_y - y) / length;
+    // Along the line, and to its side.
+    const auto draw_shape = [&](const Numbers& shape, std::string_view how) {
+      Numbers points;
+      for (size_t i = 0; i + 1 < shape.size(); i += 2)
+        points.insert(points.end(), {x + shape[i] * dx - shape[i + 1] * dy,
+                                     y + shape[i] * dy + shape[i + 1] * dx});
+      draw(points, how);
+    };
+    if (style.ends_with("OpenArrow")) draw_shape({size, half, 0, 0, size, -half}, "S");
+    if (style.ends_with("ClosedArrow")) draw_shape({0, 0, size, half, size, -half}, paint);
+    if (style == "Butt") draw_shape({0, half, 0, -half}, "S");
+    if (style == "Slash") draw_shape({-half / 2, half, half / 2, -half}, "S");
+    if (style == "Diamond") draw_shape({half, 0, 0, half, -half, 0, 0, -half}, paint);
+    const double near = 0.7 * half;
+    if (style == "Square") draw_shape({near, near, -near, near, -near, -near, near, -near}, paint);
+    if (style == "Circle") {
+      Numbers round;
+      for (int i = 0; i < 24; ++i)
+        round.insert(round.end(), {near * std::cos(i * M_PI / 12), near * std::sin(i * M_PI / 12)});
+      draw_shape(round, paint);
+    }
+  }
+
+  /// A small sheet with some lines, always as large: at the place's upper left corner.
+  void write_note(const Colour& colour) {
+    const auto rect = pdf::read_box(reader_, reader_.resolve(annotation_, "Rect"));
+    if (!rect) return;
+    const double left = std::min((*rect)[0], (*rect)[2]), top = std::max((*rect)[1], (*rect)[3]);
+    const auto at = [&](const Numbers& shape) {
+      Numbers points;
+      for (size_t i = 0; i + 1 < shape.size(); i += 2)
+        points.insert(points.end(), {left + shape[i], top - shape[i + 1]});
+      return points;
+    };
+    look_.content += colour.fill() + " 0.2 G 0.8 w 1 j ";
+    draw(at({1, 1, 19, 1, 19, 13, 13, 19, 1, 19}), "b");
+    draw(at({19, 13, 13, 13, 13, 19}), "S");
+    draw(at({4, 6, 16, 6}), "S");
+    draw(at({4, 10, 12, 10}), "S");
+  }
+
+  /// Its name in a frame: "NotApproved" says "NOT APPROVED".
+  void write_stamp(const Colour& colour) {
+    const auto rect = pdf::read_box(reader_, reader_.resolve(annotation_, "Rect"));
+    if (!rect) return;
+    const double left = std::min((*rect)[0], (*rect)[2]), right = std::max((*rect)[0], (*rect)[2]);
+    const double bottom = std::min((*rect)[1], (*rect)[3]), top = std::max((*rect)[1], (*rect)[3]);
+    const double width = right - left, height = top - bottom, edge = std::min(height / 15, 2.0);
+    const Object name = reader_.resolve(annotation_, "Name");
+    std::string words;
+    for (const char c : name.name() ? *name.name() : "Draft") {
+      const bool is_capital = c >= 'A' && c <= 'Z', is_small = c >= 'a' && c <= 'z';
+      if (is_capital && !words.empty()) words += ' ';
+      if (c != '#') words += is_small ? static_cast<char>(c - 'a' + 'A') : c;
+    }
+    look_.content +=
+        fmt::format("{} {} {} w {} {} {} {} re S ", colour.stroke(), colour.fill(),
+                    fmt_number(edge), fmt_number(left + edge), fmt_number(bottom + edge),
+                    fmt_number(width - 2 * edge), fmt_number(height - 2 * edge));
+    auto font = pdf::fonts::AppearanceFont::choose_built_in({}, words);
+    const double unit = font.text_width(words, 1);
+    if (font.is_embedded() || !(unit > 0)) return;
+    const double size = std::min(0.7 * height, 0.85 * width / unit);
+    look_.content +=
+        fmt::format("BT /CommentText {} Tf {} {} Td {} Tj ET ", fmt_number(size),
+                    fmt_number(left + (width - unit * size) / 2),
+                    fmt_number(bottom + (height - 0.72 * size) / 2), font.encode(words));
   }
 
   void write_paper_clip(const Colour& colour) {
@@ -194,12 +272,16 @@ class LookWriter {
     // A name that the page lacks is Helvetica for PDFium. There is no way to bring another font.
     if (font.is_embedded()) return;
     const double margin = 2 + width_;
+    const auto alignment = reader_.resolve(annotation_, "Q").integer().value_or(0);
     double y = top - margin - 0.95 * style.size;
     for (const std::string& line :
          font.wrap(text, style.size, static_cast<float>(right - left - 2 * margin))) {
-      look_.content += fmt::format("BT {} /CommentText {} Tf {} {} Td {} Tj ET ",
-                                   style.colour.fill(), fmt_number(style.size),
-                                   fmt_number(left + margin), fmt_number(y), font.encode(line));
+      const double free = right - left - 2 * margin - font.text_width(line, style.size);
+      const double indent = alignment == 1 ? free / 2 : alignment == 2 ? free : 0;
+      look_.content +=
+          fmt::format("BT {} /CommentText {} Tf {} {} Td {} Tj ET ", style.colour.fill(),
+                      fmt_number(style.size), fmt_number(left + margin + std::max(indent, 0.0)),
+                      fmt_number(y), font.encode(line));
       y -= 1.2 * style.size;
     }
   }
