@@ -194,8 +194,9 @@ bool is_squeezed_blank(FPDF_TEXTPAGE text, int index) {
   const auto is_written = [&](int i) { return pdfium.FPDFText_IsGenerated(text, i) == 0; };
   const Origin blank = origin(text, index);
   // One blank may be several characters.
+  constexpr int most = 8;
   int next = index + 1;
-  while (is_white_space(pdfium.FPDFText_GetUnicode(text, next))) ++next;
+  while (next < index + most && is_white_space(pdfium.FPDFText_GetUnicode(text, next))) ++next;
   const double room = blank.distance(origin(text, next));
   if (index == 0 || room > 1 || !is_written(index - 1) || !is_written(next)) return false;
   const float size = size_of(text, index);
