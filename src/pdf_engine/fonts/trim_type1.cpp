@@ -265,7 +265,7 @@ class Trimmer {
     }
   }
 
-  /// What fonts without flat curves give to printers, from the description of the format.
+  /// What fonts without flat curves give to printers: the shortest that all of them take.
   void shorten_printer_code() {
     constexpr std::string_view name = "/OtherSubrs",
                                short_code =
