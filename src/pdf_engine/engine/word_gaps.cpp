@@ -93,19 +93,23 @@ class BlankMender {
   }
 
   /// Only short pieces of text are moved like that. Answers where the first word begins that may
-  /// have some.
+  /// have some, or a blank before it.
   size_t behind_long_text(size_t start) const {
     constexpr size_t longest = 16;
-    while (start + longest < letters_.size() && !is_blank(start)) {
-      size_t last = start + longest;
-      while (letters_[last].separates) --last;
-      const FPDF_PAGEOBJECT object = pdfium.FPDFText_GetTextObject(text_, letters_[start].first);
-      if (!object || pdfium.FPDFText_GetTextObject(text_, letters_[last].first) != object) break;
-      while (last > start && !is_blank(last - 1)) --last;
-      if (last == start) break;
-      start = last;
+    if (start >= letters_.size() || is_blank(start)) return start;
+    const auto object = [&](size_t i) {
+      while (letters_[i].separates) --i;
+      return pdfium.FPDFText_GetTextObject(text_, letters_[i].first);
+    };
+    const FPDF_PAGEOBJECT piece = object(start);
+    if (!piece) return start;
+    size_t last = start;
+    for (size_t step = longest; step > 0; step /= 2) {
+      while (last + step < letters_.size() && object(last + step) == piece) last += step;
+      if (last == start) return start;
     }
-    return start;
+    while (last > start && !is_blank(last) && !is_blank(last - 1)) --last;
+    return last;
   }
 
   bool may_lack_blank(size_t start, size_t end) const {
@@ -174,7 +178,7 @@ class BlankMender {
     for (size_t i = 0; i < letters_.size(); ++i) {
       if (needless != needless_.end() && *needless == i) {
         ++needless;
-        letters_[i + 1].is_behind_needless = true;
+        if (i + 1 < letters_.size()) letters_[i + 1].is_behind_needless = true;
         continue;
       }
       mended.push_back(letters_[i]);
@@ -207,8 +211,9 @@ bool is_squeezed_blank(FPDF_TEXTPAGE text, int index) {
   const auto is_written = [&](int i) { return pdfium.FPDFText_IsGenerated(text, i) == 0; };
   const Origin blank = origin(text, index);
   // One blank may be several characters.
+  constexpr int most = 8;
   int next = index + 1;
-  while (is_white_space(pdfium.FPDFText_GetUnicode(text, next))) ++next;
+  while (next < index + most && is_white_space(pdfium.FPDFText_GetUnicode(text, next))) ++next;
   const double room = blank.distance(origin(text, next));
   if (index == 0 || room > 1 || !is_written(index - 1) || !is_written(next)) return false;
   const float size = size_of(text, index);

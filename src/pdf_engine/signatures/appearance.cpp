@@ -17,7 +17,7 @@ using pdf::fonts::AppearanceFont;
 namespace {
 
 constexpr Colour ink{28, 31, 38};
-constexpr float kLineHeight = 1.25f;
+constexpr float line_height = 1.25f;
 
 /// The largest part of `box` with these proportions, in its middle.
 Rect fitted(const Rect& box, float width, float height) {
@@ -56,7 +56,7 @@ struct FittedLines {
 FittedLines fit_lines(const AppearanceFont& font, std::vector<std::string> lines, const Rect& box) {
   constexpr float readable = 5, largest = 11;
   auto room_for = [&](size_t count) {
-    return box.height / (kLineHeight * static_cast<float>(count));
+    return box.height / (line_height * static_cast<float>(count));
   };
   float widest = 0.01f;
   for (const std::string& line : lines) widest = std::max(widest, font.text_width(line, 1));
@@ -75,7 +75,7 @@ FittedLines fit_lines(const AppearanceFont& font, std::vector<std::string> lines
 }
 
 void draw_lines(const FittedLines& text, const Rect& box, Drawing& drawing, AppearanceFont& font) {
-  const float step = kLineHeight * text.size;
+  const float step = line_height * text.size;
   float baseline =
       box.y + (box.height - step * static_cast<float>(text.lines.size())) / 2 + text.size;
   for (const std::string& line : text.lines) {

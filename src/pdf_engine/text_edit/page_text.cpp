@@ -4,6 +4,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <functional>
 
 #include "foundation/utf8.h"
 #include "pdf_engine/fonts/appearance_font.h"
@@ -18,17 +19,27 @@ namespace walk = content::walk;
 using walk::Operation;
 using walk::Stream;
 
+/// A letter may be called "x ", but blanks stand between words, not in letters.
+std::u32string without_outer_blanks(const std::u32string& text) {
+  const auto is_letter = std::not_fn(text_edit::is_blank);
+  const auto first = std::ranges::find_if(text, is_letter);
+  if (first == text.end()) return text;
+  std::u32string letters(first, std::find_if(text.rbegin(), text.rend(), is_letter).base());
+  std::ranges::replace_if(letters, text_edit::is_blank, U' ');
+  return letters;
+}
+
 /// Some programs show the end of a line, too, or other signs that control something. Fonts of TeX
 /// have ligatures and large brackets at the same places, and their names inside.
 std::u32string text_of(const ShownFont& font, uint32_t code) {
   std::u32string text = font.text(code);
+  if (!text.empty()) return text.size() > 1 ? without_outer_blanks(text) : text;
   const bool is_control = code < ' ';
   const bool is_plain = font.kind() == ShownFont::Kind::TrueType ||
                         (font.kind() == ShownFont::Kind::Type1 && !font.is_embedded());
-  const bool is_readable = !font.text('a').empty();
-  if (text.empty() && is_control && is_plain && is_readable && font.glyph_name(code).empty())
-    text = U" ";
-  return text;
+  const bool is_blank = is_control && is_plain && font.glyph_name(code).empty() &&
+                        !font.text('a').empty();  // else nothing says what its letters mean
+  return is_blank ? U" " : U"";
 }
 
 /// Letters with several parts as these.

@@ -36,11 +36,11 @@ std::string page(std::string_view content, int rotate = 0) {
        "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 /BaseFont /STSong-Light "
        "/CIDSystemInfo << /Registry (Adobe) /Ordering (GB1) /Supplement 0 >> /DW 1000 >>] >>",
        "<< /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding /WinAnsiEncoding >>",
-       // Its capitals say that they are small letters, too.
+       // Its capitals say that they are small letters, too, and "#" that a blank belongs to it.
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding /ToUnicode "
        "10 0 R >>",
        stream("1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfrange <41> <5a> <0061> "
-              "<61> <7a> <0061> endbfrange"),
+              "<61> <7a> <0061> endbfrange 1 beginbfchar <23> <00780020> endbfchar"),
        // Nothing but a quotation mark.
        "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix [0.001 0 0 0.001 0 0] "
        "/FirstChar 39 /LastChar 39 /Widths [600] /Resources << >> /Encoding << /Differences [39 "
@@ -587,6 +587,11 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
 TEST_F(EditPage, EquationsStayBelowEachOther) {
   open("BT /F 10 Tf 50 300 Td (a + b = c) Tj 16.96 -14 Td (a = c + d) Tj ET");
   EXPECT_EQ(places("a = c + d", "a + b = c + d"), "50 a 58 + 67 b 75 = 84 c 92 + 100 d");
+}
+
+TEST_F(EditPage, ReadsLettersWithBlanks) {
+  open("BT /S 10 Tf 12 TL 20 300 Td (man#) Tj T* (man#) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).text, "manx\nmanx");
 }
 
 TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
