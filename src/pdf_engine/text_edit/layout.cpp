@@ -109,9 +109,13 @@ class Flow {
     if (lowest == rows_.rend()) return true;
     double last = lowest->base, old = old_bases_.back();
     if (last > old - 0.1 * setting_.size || setting_.may_overlap) return true;
+    // The second row of a line has all of its width, or is none.
+    const bool takes_full_width =
+        !setting_.wraps && !setting_.anew && setting_.alignment == Alignment::Center;
     double left = INFINITY, right = -INFINITY;
     for (const Row& row : rows_) {
-      if (row.base > old - 0.1 * setting_.size || row.words.empty()) continue;
+      const bool is_new = row.base <= old - 0.1 * setting_.size;
+      if (row.words.empty() || !(is_new || takes_full_width)) continue;
       left = std::min(left, row.words.front().left);
       right = std::max(right, row.words.back().left + row.words.back().width);
     }
@@ -630,7 +634,10 @@ class Flow {
     // A line that is half empty looks better ragged, and so does one with holes in it.
     constexpr double widest = 1.5;
     const double holes = widest * setting_.size * static_cast<double>(part.end - part.first - 1);
-    if (factor > 1 && (!fills || 2 * (words + gaps) < full || factor * gaps > holes)) factor = 1;
+    constexpr double little = 1.5;  // it had them before
+    if (factor > 1 &&
+        (!fills || 2 * (words + gaps) < full || (factor * gaps > holes && factor > little)))
+      factor = 1;
     size_t first = part.first;
     double x = left;
 

@@ -243,6 +243,7 @@ class Reader : public walk::Visitor {
       return;
     }
     remember_ground(path);
+    if (may_be_letter && is_watermark(path)) return;
     const pdf::Rect& clip = path.operation.state.clip;
     for (const walk::PathPart& part : path.parts) {
       Place to = part.points[part.operation == 'c' ? 2 : 0];
@@ -436,6 +437,17 @@ class Reader : public walk::Visitor {
              return box.left < edge.right + near && box.right > edge.left - near &&
                     box.bottom < edge.top + near && box.top > edge.bottom - near;
            });
+  }
+
+  /// Large letters in a faint grey, such as "DRAFT": all texts may lie over them.
+  static bool is_watermark(const walk::Path& path) {
+    constexpr double lowest = 20;
+    constexpr int darkest = 0x70, near = 0x10;
+    const std::string& fill = path.operation.state.fill;
+    if (path.is_stroked() || fill.empty() || path.box().height() < lowest) return false;
+    const content::marks::Colour colour = seen_colour(fill);
+    const auto [least, most] = std::minmax({colour.red, colour.green, colour.blue});
+    return least >= darkest && most - least < near;
   }
 
   static bool is_white(const std::string& fill) {

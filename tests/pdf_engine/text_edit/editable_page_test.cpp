@@ -307,6 +307,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /M 10 Tf 12 TL 2.8 Tw 20 300 Td (ab cde fg hij kl mno pq) Tj T* (cd efg hi jkl mn opq "
        "rs) Tj ET",
        "ab cde fg hij kl mno pq cd efg hi jkl mn opq rs"},
+      {"a sentence whose two lines are far apart",
+       "BT /F 10 Tf 20 300 Td (It was a bright cold day in April, and the clocks were there) Tj 0 "
+       "-21 Td (all of the time.) Tj ET",
+       "It was a bright cold day in April, and the clocks were there all of the time."},
       {"formulas in the rows of a table",
        "BT /F 10 Tf 20 300 Td (First) Tj 70 0 Td (z = a + b - c + d + e - f + g - h + i) Tj -70 "
        "-12 Td (And then) Tj 70 0 Td (the sum of z) Tj ET",
@@ -624,6 +628,8 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
       {"below an axis and its numbers", "1.1 340 m 61.1 340 l S", Alignment::Center},
       {"in front of the mark of an axis", "45 303.5 m 49 303.5 l S", Alignment::Right},
       {"in a box", "10 290 42.2 25 re S", Alignment::Center},
+      {"in a box with an arrow at it", "10 290 42.2 25 re S 4 300 m 4 306 l 9.5 303 l f",
+       Alignment::Center},
       {"in a circle", "10 303 m 10 331 52.2 331 52.2 303 c 52.2 275 10 275 10 303 c S",
        Alignment::Center},
   };
@@ -849,6 +855,16 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "Tj ET",
        "Some words that make the title", "Some words that make the title now",
        "39 Some 80 words 121 that 148 make 186 the 210 title 235 now"},
+      {"a watermark has nothing to say",
+       "0.75 g 60 280 m 60 320 l 65 320 l 70 300 l 75 320 l 80 320 l 80 280 l 75 280 l 75 310 l 70 "
+       "295 l 65 310 l 65 280 l f 0 g BT /F 10 Tf 20 300 Td (one) Tj ET",
+       "one", "one and more", "20 one 39 and 59 more"},
+      {"a sign below that begins its line is in no column",
+       "BT /M 8 Tf 20 300 Td (data = b) Tj 24 -20 Td (= cde) Tj ET", "data = b", "yellow = b",
+       "20 yellow 54 = 63 b"},
+      {"a word that touched the one before it leaves a blank",
+       "BT /M 10 Tf 20 300 Td [(a house) -160 (-garden all of it)] TJ ET",
+       "a house -garden all of it", "a house all of it", "20 a 32 house 68 all 92 of 110 it"},
       {"what stands behind an icon stays there",
        "BT /F 10 Tf 20 300 Td (a garden) Tj 55 0 Td (.) Tj ET 63 301 m 66 308 l 70 301 l f",
        "a garden .", "a .", "20 a 75 ."},
