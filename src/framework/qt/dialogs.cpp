@@ -2,15 +2,19 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QCursor>
 #include <QDir>
+#include <QElapsedTimer>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QLibraryInfo>
 #include <QMessageBox>
+#include <QMouseEvent>
 #include <QPushButton>
 #include <QStandardPaths>
+#include <QStyleHints>
 #include <QTimer>
 #include <QTranslator>
 #include <QTreeView>
@@ -107,7 +111,36 @@ void set_filters(QFileDialog& dialog, const std::vector<OpenDialogOptions::Filte
   if (!names.isEmpty()) dialog.setNameFilters(names);
 }
 
+QElapsedTimer since_change;
+QPoint changed_at;
+
+class LeftOverPress : public QObject {
+ public:
+  using QObject::QObject;
+  bool eventFilter(QObject*, QEvent* event) override {
+    return (event->type() == QEvent::MouseButtonPress ||
+            event->type() == QEvent::MouseButtonDblClick) &&
+           is_left_over(static_cast<QMouseEvent*>(event)->globalPosition());
+  }
+};
+
 }  // namespace
+
+void remember_change() {
+  since_change.start();
+  changed_at = QCursor::pos();
+}
+
+bool is_left_over(QPointF press) {
+  constexpr int slack = 5;
+  return since_change.isValid() &&
+         !since_change.hasExpired(QGuiApplication::styleHints()->mouseDoubleClickInterval()) &&
+         (press.toPoint() - changed_at).manhattanLength() <= slack;
+}
+
+void keep_left_over_press_from(QDialog* dialog) {
+  dialog->windowHandle()->installEventFilter(new LeftOverPress(dialog));
+}
 
 void dismiss(QDialog* dialog) {
   dialog->hide();

@@ -23,6 +23,12 @@ void dye_dialogs();
 /// its children and stand on the stack: it outlives them.
 void dismiss(QDialog* dialog);
 
+/// A double click on "Save" ends in the dialog that has come up, one on "Open" on what the dialog
+/// has covered. That press is for nobody.
+void remember_change();
+bool is_left_over(QPointF press);
+void keep_left_over_press_from(QDialog* dialog);
+
 /// The task's side of an open dialog.
 template <class T>
 struct OpenDialog {
@@ -51,7 +57,10 @@ Task<std::optional<T>> show(QWindow& owner, Create create) {
   open->dialog = dialog;
   open->answer = std::move(receiver);
 
-  QObject::connect(dialog, &QDialog::finished, dialog, [dialog] { dismiss(dialog); });
+  QObject::connect(dialog, &QDialog::finished, dialog, [dialog] {
+    remember_change();
+    dismiss(dialog);
+  });
   dialog->winId();  // makes its QWindow
   dialog->windowHandle()->setTransientParent(&owner);
   dialog->setWindowModality(Qt::WindowModal);
@@ -65,7 +74,9 @@ Task<std::optional<T>> show(QWindow& owner, Create create) {
   QObject::connect(dialog, &QDialog::finished, dialog, [owner = QPointer<QWindow>(&owner)] {
     if (owner) owner->requestActivate();
   });
+  keep_left_over_press_from(dialog);
   dialog->show();
+  remember_change();
   return answer_of(std::move(open));
 }
 
