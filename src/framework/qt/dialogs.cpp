@@ -111,35 +111,44 @@ void set_filters(QFileDialog& dialog, const std::vector<OpenDialogOptions::Filte
   if (!names.isEmpty()) dialog.setNameFilters(names);
 }
 
-QElapsedTimer since_change;
-QPoint changed_at;
+struct Click {
+  QPoint at;
+  QElapsedTimer since;
 
-class LeftOverPress : public QObject {
- public:
-  using QObject::QObject;
-  bool eventFilter(QObject*, QEvent* event) override {
-    return (event->type() == QEvent::MouseButtonPress ||
-            event->type() == QEvent::MouseButtonDblClick) &&
-           is_left_over(static_cast<QMouseEvent*>(event)->globalPosition());
+  void happens(QPoint where) { at = where, since.start(); }
+  bool is_doubled_by(QPointF press) const {
+    constexpr int slack = 5;
+    return since.isValid() &&
+           !since.hasExpired(QGuiApplication::styleHints()->mouseDoubleClickInterval()) &&
+           (press.toPoint() - at).manhattanLength() <= slack;
   }
+};
+Click last_in_dialog;
+
+class DialogClicks : public QObject {
+ public:
+  explicit DialogClicks(QDialog* dialog) : QObject(dialog) { opening_.happens(QCursor::pos()); }
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonDblClick)
+      return false;
+    const QPointF at = static_cast<QMouseEvent*>(event)->globalPosition();
+    if (opening_.is_doubled_by(at)) return true;
+    last_in_dialog.happens(at.toPoint());
+    return false;
+  }
+
+ private:
+  Click opening_;
 };
 
 }  // namespace
 
-void remember_change() {
-  since_change.start();
-  changed_at = QCursor::pos();
+void keep_double_click_out(QDialog* dialog) {
+  dialog->windowHandle()->installEventFilter(new DialogClicks(dialog));
 }
 
-bool is_left_over(QPointF press) {
-  constexpr int slack = 5;
-  return since_change.isValid() &&
-         !since_change.hasExpired(QGuiApplication::styleHints()->mouseDoubleClickInterval()) &&
-         (press.toPoint() - changed_at).manhattanLength() <= slack;
-}
-
-void keep_left_over_press_from(QDialog* dialog) {
-  dialog->windowHandle()->installEventFilter(new LeftOverPress(dialog));
+bool ends_double_click_in_dialog(QPointF press) {
+  return last_in_dialog.is_doubled_by(press);
 }
 
 void dismiss(QDialog* dialog) {

@@ -24,10 +24,9 @@ void dye_dialogs();
 void dismiss(QDialog* dialog);
 
 /// A double click on "Save" ends in the dialog that has come up, one on "Open" on what the dialog
-/// has covered. That press is for nobody.
-void remember_change();
-bool is_left_over(QPointF press);
-void keep_left_over_press_from(QDialog* dialog);
+/// has covered. Neither is meant.
+void keep_double_click_out(QDialog* dialog);
+bool ends_double_click_in_dialog(QPointF press);
 
 /// The task's side of an open dialog.
 template <class T>
@@ -57,10 +56,7 @@ Task<std::optional<T>> show(QWindow& owner, Create create) {
   open->dialog = dialog;
   open->answer = std::move(receiver);
 
-  QObject::connect(dialog, &QDialog::finished, dialog, [dialog] {
-    remember_change();
-    dismiss(dialog);
-  });
+  QObject::connect(dialog, &QDialog::finished, dialog, [dialog] { dismiss(dialog); });
   dialog->winId();  // makes its QWindow
   dialog->windowHandle()->setTransientParent(&owner);
   dialog->setWindowModality(Qt::WindowModal);
@@ -74,9 +70,8 @@ Task<std::optional<T>> show(QWindow& owner, Create create) {
   QObject::connect(dialog, &QDialog::finished, dialog, [owner = QPointer<QWindow>(&owner)] {
     if (owner) owner->requestActivate();
   });
-  keep_left_over_press_from(dialog);
   dialog->show();
-  remember_change();
+  keep_double_click_out(dialog);
   return answer_of(std::move(open));
 }
 

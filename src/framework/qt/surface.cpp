@@ -365,7 +365,8 @@ bool Surface::event(QEvent* event) {
       dragged_.reset();
       if (std::exchange(handed_over_, false)) activation_changed();
       if (event->type() == QEvent::MouseButtonPress) {
-        if (is_left_over(static_cast<QMouseEvent*>(event)->globalPosition())) return true;
+        if (ends_double_click_in_dialog(static_cast<QMouseEvent*>(event)->globalPosition()))
+          return true;
         input_method_.commit();
       }
       pointer_.mouse(*static_cast<QMouseEvent*>(event), logical_size());
