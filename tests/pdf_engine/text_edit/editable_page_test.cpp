@@ -1226,12 +1226,13 @@ TEST_F(EditPage, MovesPicturesOutOfTheirClip) {
 TEST_F(EditPage, MovedPicturesStayCropped) {
   const Rect old{30, 340, 20, 20}, wanted{100, 50, 40, 20};
   for (const char* frame : {"30 40 20 20 re W n", "40 40 m 50 50 l 40 60 l 30 50 l h W* n"}) {
-    open(std::string("q ") + frame + " q 40 0 0 40 20 20 cm /Im Do Q Q 0 g 0 0 1 1 re f");
+    open(std::string("q ") + frame + " q /Pale gs 40 0 0 40 20 20 cm /Im Do Q Q 0 g 0 0 1 1 re f");
     EXPECT_EQ(texts->pictures().at(0).box, old);
     EXPECT_EQ(apply(ChangePicture{.page = key(), .old_box = old, .new_box = wanted}), "");
     EXPECT_EQ(texts->pictures().at(0).box, wanted);
     const ShownPicture& picture = texts->model().page.pictures[0];
     EXPECT_EQ(picture.box().width(), 80);
+    EXPECT_LT(picture.setting, texts->model().page.settings.size()) << "as transparent as before";
     EXPECT_EQ(texts->model().page.clips[picture.inside].is_box, frame[0] == '3');
   }
 }
