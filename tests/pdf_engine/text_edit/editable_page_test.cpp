@@ -1223,6 +1223,18 @@ TEST_F(EditPage, MovesPicturesOutOfTheirClip) {
   EXPECT_EQ(texts->pictures().size(), 1u);
 }
 
+TEST_F(EditPage, WordsMoveFreelyUnderAWatermark) {
+  std::string shape = "0.8 G ";
+  for (int x = 20; x < 80; x += 4)
+    shape += fmt::format("{} 298 m {} 302 {} 306 {} 309 c S ", x, x + 3, x + 6, x + 9);
+  std::vector<float> ends;
+  for (const std::string& watermark : {std::string(), shape}) {
+    open(watermark + "BT /F 10 Tf 4 Tw 20 300 Td (one two three) Tj ET");
+    ends.push_back(need(texts->set({.new_text = "I two three"})).rows[0].letters.back().x);
+  }
+  EXPECT_EQ(ends[0], ends[1]);
+}
+
 TEST_F(EditPage, MovedPicturesStayCropped) {
   const Rect old{30, 340, 20, 20}, wanted{100, 50, 40, 20};
   for (const char* frame : {"30 40 20 20 re W n", "40 40 m 50 50 l 40 60 l 30 50 l h W* n"}) {
