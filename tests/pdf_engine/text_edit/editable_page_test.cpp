@@ -1223,6 +1223,14 @@ TEST_F(EditPage, MovesPicturesOutOfTheirClip) {
   EXPECT_EQ(texts->pictures().size(), 1u);
 }
 
+TEST_F(EditPage, ItemsInsideOfItemsAreTextsOfTheirOwn) {
+  open(
+      "BT /F 10 Tf 20 300 Td (\\225 Books that are open or lost:) Tj 6.3 -12 Td /C 10 Tf <25a1> Tj "
+      "/F 10 Tf 12 0 Td (the old ones and the new) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_EQ(texts->texts()[1].text, "□ the old ones and the new");
+}
+
 TEST_F(EditPage, WordsMoveFreelyUnderAWatermark) {
   std::string shape = "0.8 G ";
   for (int x = 20; x < 80; x += 4)
