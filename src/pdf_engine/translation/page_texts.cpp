@@ -345,7 +345,12 @@ std::optional<PageTexts::Fit> PageTexts::fit_whole(const Text& text,
     TextEdit edit = edit_for(text, translations);
     edit.style.scale = scale;
     stay_in_column(edit);
-    const auto extent = set(edit);
+    auto extent = set(edit);
+    if (!extent && !edit.width && model().paragraphs[text.number].alignment == Alignment::Left) {
+      // A word may need all of a narrow column, not only what the old lines took of it.
+      edit.width = free_column(text.number).right - old_extent(text.number).left;
+      extent = set(edit);
+    }
     if (!extent) continue;
     const bool is_table = tables_.contains(text.number);
     if (is_comfortable(edit, *extent)) return fit_of(edit, *extent);
