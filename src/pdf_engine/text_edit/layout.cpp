@@ -50,7 +50,12 @@ class Flow {
       if (row.index != nothing) old_bases_.resize(std::max(old_bases_.size(), row.index + 1));
     for (const Row& row : rows)
       if (row.index != nothing) old_bases_[row.index] = row.base;
-    if (!old_bases_.empty()) old_bases_[0] = setting.top;  // that line may have gone
+    // These lines may have gone.
+    if (!old_bases_.empty()) {
+      old_bases_.resize(std::max(old_bases_.size(), setting.lines));
+      old_bases_.back() = setting.bottom;
+      old_bases_[0] = setting.top;
+    }
     for (size_t i = 0; i + 1 < rows.size(); ++i)
       if (!rows[i].ends_early && rows[i].index != nothing)
         widest_hole_ = std::max(widest_hole_, setting.right - rows[i].right);

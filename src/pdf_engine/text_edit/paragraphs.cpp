@@ -1050,14 +1050,16 @@ class Finder {
            }) >= fewest;
   }
 
-  /// A list inside of an item: its bullet stands at a place of its own.
+  /// A list inside of an item: its bullet stands at a place of its own, or never in a sentence.
   bool begins_inner_item(const Line& above, const Line& line) const {
     constexpr double apart = 0.3;
     const size_t blank = above.text.find(U' ');
     const double text =
         blank == above.text.npos ? above.left : left_of(page_, above, above.sources[blank + 1]);
-    return is_bullet(line.text[0]) && std::abs(line.left - above.left) > apart * line.size &&
-           std::abs(line.left - text) > apart * line.size;
+    constexpr std::u32string_view inner = U"◦○▪▫■□";
+    return inner.contains(line.text[0]) ||
+           (is_bullet(line.text[0]) && std::abs(line.left - above.left) > apart * line.size &&
+            std::abs(line.left - text) > apart * line.size);
   }
 
   /// References hang out, each with the same indent below its first line. Where new paragraphs are

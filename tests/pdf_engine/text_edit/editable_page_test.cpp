@@ -1278,15 +1278,36 @@ TEST_F(EditPage, MovesPicturesOutOfTheirClip) {
   EXPECT_EQ(texts->pictures().size(), 1u);
 }
 
+TEST_F(EditPage, ItemsInsideOfItemsAreTextsOfTheirOwn) {
+  open(
+      "BT /F 10 Tf 20 300 Td (\\225 Books that are open or lost:) Tj 6.3 -12 Td /C 10 Tf <25a1> Tj "
+      "/F 10 Tf 12 0 Td (the old ones and the new) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_EQ(texts->texts()[1].text, "□ the old ones and the new");
+}
+
+TEST_F(EditPage, WordsMoveFreelyUnderAWatermark) {
+  std::string shape = "0.8 G ";
+  for (int x = 20; x < 80; x += 4)
+    shape += fmt::format("{} 298 m {} 302 {} 306 {} 309 c S ", x, x + 3, x + 6, x + 9);
+  std::vector<float> ends;
+  for (const std::string& watermark : {std::string(), shape}) {
+    open(watermark + "BT /F 10 Tf 4 Tw 20 300 Td (one two three) Tj ET");
+    ends.push_back(need(texts->set({.new_text = "I two three"})).rows[0].letters.back().x);
+  }
+  EXPECT_EQ(ends[0], ends[1]);
+}
+
 TEST_F(EditPage, MovedPicturesStayCropped) {
   const Rect old{30, 340, 20, 20}, wanted{100, 50, 40, 20};
   for (const char* frame : {"30 40 20 20 re W n", "40 40 m 50 50 l 40 60 l 30 50 l h W* n"}) {
-    open(std::string("q ") + frame + " q 40 0 0 40 20 20 cm /Im Do Q Q 0 g 0 0 1 1 re f");
+    open(std::string("q ") + frame + " q /Pale gs 40 0 0 40 20 20 cm /Im Do Q Q 0 g 0 0 1 1 re f");
     EXPECT_EQ(texts->pictures().at(0).box, old);
     EXPECT_EQ(apply(ChangePicture{.page = key(), .old_box = old, .new_box = wanted}), "");
     EXPECT_EQ(texts->pictures().at(0).box, wanted);
     const ShownPicture& picture = texts->model().page.pictures[0];
     EXPECT_EQ(picture.box().width(), 80);
+    EXPECT_LT(picture.setting, texts->model().page.settings.size()) << "as transparent as before";
     EXPECT_EQ(texts->model().page.clips[picture.inside].is_box, frame[0] == '3');
   }
 }
