@@ -275,6 +275,7 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
   std::map<uint32_t, Areas> areas;
   std::vector<std::string> removed;
   std::set<pdf::Reference> properties, fonts;
+  std::set<std::string> spoken;
   std::set<MarkedContent> marked_texts, marked_pictures;
   content::walk::Walk walk(objects.reader());
   Users users(objects, walk);
@@ -340,6 +341,7 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
     marked_texts.merge(cut.marked_content);
     marked_pictures.merge(cut.marked_pictures);
     properties.merge(cut.properties);
+    spoken.merge(cut.spoken);
     for (const PageCut::Pattern& pattern : cut.patterns)
       if (!users.has_others({engine_page}, pattern.id))
         cut_pattern(objects, walk, pattern, places, everywhere, pictures, cut);
@@ -379,6 +381,7 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
       form && form->get("XFA") && !is_drawn_from_form(objects.reader()))
     edits->form().remove("XFA");
   auto result = TRY(std::move(*edits).finish(state));
+  TRY(forget_properties(document, everywhere, spoken));
   TRY(drop_unused_letters(document, fonts));
   for (const uint32_t engine_page : redacted)
     if (const auto page = document.own_page(engine_page);
