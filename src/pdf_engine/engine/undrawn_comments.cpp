@@ -65,7 +65,8 @@ class LookWriter {
       return std::move(look_);
     }
     if (subtype.is_name("Text")) {
-      write_note(colour.value_or(Colour::rgb({1, 0.85f, 0.2f})));
+      if (!annotation_.find("IRT"))  // an answer shows no sheet over the note's own
+        write_note(colour.value_or(Colour::rgb({1, 0.85f, 0.2f})));
       return std::move(look_);
     }
     if (subtype.is_name("Stamp")) {

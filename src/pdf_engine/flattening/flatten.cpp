@@ -64,7 +64,8 @@ class FlatPage {
     const Reader& reader = update_.reader();
     if (!listed.annotation) return;
     const Dictionary& annotation = *listed.annotation;
-    if (reader.resolve(annotation, "Subtype").is_name("Link")) return keep(listed);
+    const Object subtype = reader.resolve(annotation, "Subtype");
+    if (subtype.is_name("Link") || subtype.is_name("FileAttachment")) return keep(listed);
     if (is_hidden(reader, annotation)) return;
     const auto look = look_of(reader, annotation);
     if (!look) return may_show_nothing(reader, annotation) ? void() : keep(listed);
