@@ -309,19 +309,26 @@ void give_look(FPDF_ANNOTATION annotation, const Look& look) {
 }  // namespace
 
 void draw_undrawn_comments(FPDF_PAGE page, const EngineDocument& document, uint32_t engine_page) {
-  std::optional<Reader> reader;
+  std::shared_ptr<const ReadFile> file;
+  const Reader* reader = nullptr;
   Object list;
   const int count = pdfium.FPDFPage_GetAnnotCount(page);
   for (int i = 0; i < count; ++i) {
     PdfiumAnnotation annotation(pdfium.FPDFPage_GetAnnot(page, i));
     if (!annotation || !is_left_out(annotation.get())) continue;
     if (!reader) {
-      auto opened = Reader::open(document.bytes, {.password = document.password.value_or("")});
-      const auto tree = opened ? pdf::read_page_tree(*opened)
-                               : Result<pdf::PageTree, pdf::ReadError>(pdf::PageTree());
-      if (!tree || engine_page >= tree->pages.size()) return;
-      reader = std::move(*opened);
-      const auto holder = reader->get_object(tree->pages[engine_page].page);
+      file = document.file;
+      if (!file || !file->reader.data().is_same(document.bytes)) {  // changed since
+        auto opened = Reader::open(document.bytes, {.password = document.password.value_or("")});
+        auto tree = opened ? pdf::read_page_tree(*opened)
+                           : Result<pdf::PageTree, pdf::ReadError>(pdf::PageTree());
+        if (!opened || !tree) return;
+        file = std::make_shared<ReadFile>(std::move(*opened), std::move(*tree));
+      }
+      reader = &file->reader;
+      const pdf::PageTree& tree = file->pages;
+      if (engine_page >= tree.pages.size()) return;
+      const auto holder = reader->get_object(tree.pages[engine_page].page);
       if (!holder || !holder->dictionary()) return;
       list = reader->resolve(*holder->dictionary(), "Annots");
     }
