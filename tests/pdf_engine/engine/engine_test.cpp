@@ -593,6 +593,31 @@ TEST(Engine, FollowsNamesInAnyOrderOfTheirLetters) {
   EXPECT_EQ(outline[0].page_id, there);
 }
 
+TEST(Engine, FollowsLinksThatTurnPages) {
+  auto engine = test_engine();
+  const auto document =
+      need(engine
+               .open_bytes(pdf::small_pdf({
+                   "<< /Type /Catalog /Pages 2 0 R /Outlines << /First 6 0 R >> >>",
+                   "<< /Type /Pages /Count 3 /Kids [3 0 R 4 0 R 5 0 R] /MediaBox [0 0 99 99] >>",
+                   "<< /Type /Page /Parent 2 0 R >>",
+                   "<< /Type /Page /Parent 2 0 R /Annots ["
+                   "<< /Subtype /Link /Rect [1 1 9 9] /A << /S /Named /N /NextPage >> >> "
+                   "<< /Subtype /Link /Rect [11 1 19 9] /A << /S /Named /N /PrevPage >> >> "
+                   "<< /Subtype /Link /Rect [21 1 29 9] /A << /S /Named /N /Find >> >>] >>",
+                   "<< /Type /Page /Parent 2 0 R >>",
+                   "<< /Title (End) /A << /S /Named /N /LastPage >> >>",
+               }))
+               .wait());
+  const auto links = need(engine.page_links(document.document, 1u).wait());
+  const auto outline = need(engine.outline(document.document).wait());
+  ASSERT_EQ(links.size() + outline.size(), 4u);
+  EXPECT_EQ(links[0].page_id, (*document.pages)[2].key.id);
+  EXPECT_EQ(links[1].page_id, (*document.pages)[0].key.id);
+  EXPECT_EQ(links[2].page_id, std::nullopt);
+  EXPECT_EQ(outline[0].page_id, (*document.pages)[2].key.id);
+}
+
 TEST(Engine, TellsWhatTextLooksLike) {
   auto text = [](std::string_view content) {
     return fmt::format("<< /Length {} >>\nstream\n{}\nendstream", content.size(), content);
