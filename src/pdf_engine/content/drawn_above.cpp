@@ -32,6 +32,14 @@ std::string repeated(std::string_view word, int times) {
   return text;
 }
 
+}  // namespace
+
+std::string end_of_open(bool text, int marks, int saves) {
+  return (text ? " ET" : "") + repeated(" EMC", marks) + repeated(" Q", saves);
+}
+
+namespace {
+
 /// What must stand in front of content and behind it, so that it leaves nothing open.
 struct Frame {
   std::string before, after;
@@ -59,8 +67,7 @@ std::optional<Frame> frame_of(std::string_view content) {
     if (name == "BT" || name == "ET") is_in_text = name == "BT";
   }
   if (first != tokens->end()) return std::nullopt;
-  return Frame{repeated("q ", missing + 1),
-               (is_in_text ? "ET " : "") + repeated("EMC ", marks) + repeated("Q ", saves + 1)};
+  return Frame{repeated("q ", missing + 1), end_of_open(is_in_text, marks, saves + 1)};
 }
 
 /// A form ends whatever its content leaves open.
@@ -88,13 +95,13 @@ std::string contents_with(pdf::update::IncrementalUpdate& update, Reference page
   if (!frame) {
     const std::string form = name(write_reference(as_form(update, page, present.bytes)));
     streams.clear();
-    frame = Frame{fmt::format("q /{} Do ", form), "Q "};
+    frame = Frame{fmt::format("q /{} Do ", form), " Q"};
   }
   auto add_content = [&](std::string text) {
     return update.add_stream("", SourceBytes::own(std::move(text)));
   };
   streams.insert(streams.begin(), add_content(frame->before));
-  streams.push_back(add_content(fmt::format("\n{}q {} Q\n", frame->after, operators)));
+  streams.push_back(add_content(fmt::format("\n{} q {} Q\n", frame->after, operators)));
   std::string list;
   for (Reference stream : streams) list += (list.empty() ? "" : " ") + write_reference(stream);
   return "[" + list + "]";

@@ -12,6 +12,9 @@ namespace pdf_editor::content {
 /// The streams of a page's /Contents.
 std::vector<pdf::Reference> content_streams(const pdf::Reader& reader, pdf::Reference page);
 
+/// The operators that end what content leaves open: a text, marked content, saved states.
+std::string end_of_open(bool text, int marks, int saves);
+
 /// Names of forms that hold what a whole page draws begin so.
 inline constexpr std::string_view whole_page = "Page";
 

@@ -145,6 +145,9 @@ bool is_mostly_leftwards(const std::vector<PlacedLetter>& letters) {
 }  // namespace
 
 std::vector<PlacedLetter> as_read(const std::vector<PlacedLetter>& line) {
+  constexpr size_t longest =
+      5000;  // nobody reads such a line, and each accent looks at all letters
+  if (line.size() > longest) return line;
   const bool leftwards = is_mostly_leftwards(line);
   std::vector<Cluster> clusters = clusters_of(line);
   float right = INFINITY;
@@ -250,8 +253,12 @@ class LineTurner {
     if (start > 0) turned.front().is_behind_other |= is_elsewhere(letters_[start - 1], turned[0]);
     if (end < letters_.size())
       letters_[end].is_behind_other |= is_elsewhere(turned.back(), letters_[end]);
-    letters_.erase(at(start), at(end));
-    letters_.insert(at(start), turned.begin(), turned.end());
+    // Most lines stay as long as they were.
+    const size_t same = std::min(turned.size(), end - start);
+    const auto rest = turned.begin() + static_cast<ptrdiff_t>(same);
+    std::copy(turned.begin(), rest, at(start));
+    letters_.erase(at(start + same), at(end));
+    letters_.insert(at(start + same), rest, turned.end());
     return start + turned.size();
   }
 

@@ -123,9 +123,10 @@ void take_out_placed(std::vector<Letter>& letters) {
 /// PDFium sees a blank where a sign of Hindi ends before its letter does.
 void take_out_blanks_behind_signs(std::vector<Letter>& letters) {
   for (size_t i = 1; i + 1 < letters.size(); ++i) {
+    if (!is_added_blank(letters[i])) continue;
     size_t letter = i;
     while (letter > 0 && is_sign(letters[letter - 1].code)) --letter;
-    if (is_added_blank(letters[i]) && letter < i && letter > 0 &&
+    if (letter < i && letter > 0 &&
         std::abs(letters[i + 1].x - letters[letter - 1].right()) < 0.1f * letters[i].size)
       letters.erase(letters.begin() + static_cast<ptrdiff_t>(i));
   }

@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "foundation/utf8.h"
+#include "pdf_engine/content/drawn_above.h"
 #include "pdf_engine/pdf/edit.h"
 #include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/pdf/write.h"
@@ -620,10 +621,8 @@ std::string write_boxes(const Areas& areas, const content::Matrix& to_page) {
 /// Boxes on top of everything, whatever state the content leaves behind.
 void add_boxes(const PageText& text, const Areas& areas, const content::Matrix& to_page,
                const Cutter& cutter, text_edit::PageChange& change) {
-  std::string after;
-  if (text.open_text) after += " ET";
-  for (int i = 0; i < text.open_marks; ++i) after += " EMC";
-  for (int i = 0; i <= text.open_saves; ++i) after += " Q";
+  const std::string after =
+      content::end_of_open(text.open_text, text.open_marks, text.open_saves + 1);
   const uint64_t size = text.streams.front().content.size(), end = cutter.end();
   const auto has_change = [&](auto&& where) {
     return std::ranges::any_of(change.content,

@@ -305,7 +305,7 @@ class Reader : public walk::Visitor {
           }))
         continue;
       std::u32string text = foundation::to_utf32(pdf::decode_text_string(*said.string()));
-      if (glyphs.size() == 1 && !text.empty()) glyphs[0].text = text;
+      if (glyphs.size() == 1 && !text.empty()) glyphs[0].text = without_outer_blanks(text);
       if (glyphs.size() < 2) continue;
       // A vowel of Thai may be two signs with an accent between them.
       text = parts_of(text);
