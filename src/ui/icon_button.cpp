@@ -34,7 +34,10 @@ Element IconButton::render(Window&) const {
       .pressed(style().background(theme.pressed()))
       // The command acts on what has the focus, so a press must leave it there.
       .on_press([](const PressEvent&, Window& window) { window.prevent_default(); })
-      .on_click([on_click = on_click, action = action](const ClickEvent& event, Window& window) {
+      .on_click([on_click = on_click, action = action, is_switch = selected || is_toggle](
+                    const ClickEvent& event, Window& window) {
+        // Who double-clicks everything means it once.
+        if (is_switch && event.click_count > 1) return;
         if (on_click)
           on_click(event, window);
         else if (action)

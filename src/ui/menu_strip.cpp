@@ -68,12 +68,20 @@ struct MenuKeys {
   bool is_alt_alone = false;  ///< nothing else was pressed since, nor held before
   Modifiers held;
   Subscription watching;
+  bool is_folded = false;             ///< all menus are submenus of one
+  std::optional<size_t> wanted = {};  ///< the one of them that opens at once
 
   void open(size_t index, Window& window) const {
     if (!shown || index >= shown->menus.size()) return;
     for (const auto& menu : shown->menus)
       if (menu.is_open) return shown->go_to(index, window);
     shown->menus[index].set_open(true, window);
+  }
+  void open_by_letter(size_t index, Window& window) {
+    if (!is_folded) return open(index, window);
+    if (!shown || shown->menus[0].is_open) return;
+    wanted = index;
+    open(0, window);
   }
   void set_alt(bool held, Window& window) {
     if (std::exchange(is_alt_held, held) != held) window.refresh();
@@ -141,6 +149,8 @@ Element all_menus(std::vector<Menu> menus, const std::shared_ptr<Turns>& turns) 
                     submenu.items(items, window);
                   },
                   window);
+            if (auto wanted = std::exchange(window.value<MenuKeys>().wanted, std::nullopt))
+              popup.start_in_submenu(*wanted, window);
           }};
 }
 
@@ -152,10 +162,11 @@ Element MenuStrip::render(Window& window) const {
   turns->menus.resize(compact ? 1 : menus.size());
   auto& keys = window.value<MenuKeys>();
   keys.shown = turns;
+  keys.is_folded = compact;
   keys.names.clear();
-  if (compact) return all_menus(menus, turns);
   for (const Menu& menu : menus) keys.names.push_back(menu.name);
   keys.letters = letters_of(keys.names);
+  if (compact) return all_menus(menus, turns);
   auto strip = row()
                    .gap(2)
                    .role(Role::MenuBar)
@@ -188,7 +199,7 @@ Container with_menu_keys(Container content) {
         for (size_t i = 0; i < keys.names.size(); ++i)
           if (std::tolower(static_cast<unsigned char>(keys.names[i].view()[keys.letters[i]])) ==
               key.view()[0]) {
-            keys.open(i, window);
+            keys.open_by_letter(i, window);
             return window.stop_propagation();
           }
       })

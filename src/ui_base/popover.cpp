@@ -71,11 +71,12 @@ Element Popover::render(Window& window) {
                  .refine(style)
                  .on_action<ui::Confirm>([toggle](const ui::Confirm&, Window& it) { toggle(it); })
                  .on_press(button,
-                           [toggle](const PressEvent&, Window& it) {
+                           [toggle](const PressEvent& event, Window& it) {
                              it.stop_propagation();
                              // The pointer may have opened it already: its content has the focus.
                              it.prevent_default();
-                             toggle(it);
+                             // Who double-clicks everything means it once.
+                             if (event.click_count == 1) toggle(it);
                            })
                  .child(trigger({.is_open = is_open, .on_click = by_click, .set_open = set}));
   if (!is_open) return box;
@@ -93,8 +94,10 @@ Element Popover::render(Window& window) {
                    .child(state.update([&](PopoverState& it) { return content(it, window); }));
   if (!content_tracks_focus) panel.track_focus(state->focus());
   if (close_on_outside_press)
-    panel.on_press_outside(
-        [state](const PressEvent&, Window& it) { PopoverState::close_from_outside(state, it); });
+    panel.on_press_outside([state](const PressEvent& event, Window& it) {
+      // The end of a double click is where its beginning has opened the panel.
+      if (event.click_count == 1) PopoverState::close_from_outside(state, it);
+    });
   return popup::Popup{
       .container = box, .content = panel, .placement = placement, .priority = priority};
 }

@@ -228,15 +228,17 @@ void WindowSelection::press(const PressEvent& event, Window& window) {
   if (!text && !hit.empty() && std::ranges::any_of(shown_.views, is_ground))
     text = nearest(event.position);
   if (!text || is_taken) return extends ? void() : clear(window);
+  // A text that the first click has brought up was not double-clicked.
+  const bool goes_on = event.click_count > 1 && anchor_ && origin_.text == text->id;
   pressed_at_ = pointer_ = event.position;
   is_dragging_ = true;
   if (extends)
     extend(event.position);
   else
     begin(*text, event.position,
-          event.click_count >= 3   ? Unit::Line
-          : event.click_count == 2 ? Unit::Word
-                                   : Unit::Character);
+          !goes_on                 ? Unit::Character
+          : event.click_count >= 3 ? Unit::Line
+                                   : Unit::Word);
   if (event.is_touch && event.click_count > 1 && !is_empty()) {
     end_drag();
     offer_handles(window);

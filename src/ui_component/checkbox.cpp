@@ -80,7 +80,9 @@ Element Checkbox::render(Window& window) const {
   if (disabled) return all;
   return all.cursor(Cursor::PointingHand)
       .on_click([change = on_change, next = state != CheckboxState::Checked](
-                    const ClickEvent&, Window& window) { change(next, window); });
+                    const ClickEvent& click, Window& window) {
+        if (click.click_count == 1) change(next, window);  // a double click means it once
+      });
 }
 
 }  // namespace ui_component::checkbox

@@ -66,8 +66,8 @@ Element Switch::render(Window& window) const {
   if (tooltip) box.tooltip(tooltip);
   if (disabled) return box;
   return box.cursor(Cursor::PointingHand)
-      .on_click([change = on_change, next = !checked](const ClickEvent&, Window& window) {
-        change(next, window);
+      .on_click([change = on_change, next = !checked](const ClickEvent& click, Window& window) {
+        if (click.click_count == 1) change(next, window);  // a double click means it once
       });
 }
 

@@ -15,10 +15,12 @@ namespace {
 
 struct Strip : View {
   Element render(Window&) override {
-    return ui::chrome::with_menu_keys(
-        row().child(ui::chrome::MenuStrip{}).child(div().id("page").size(100).track_focus(page)));
+    return ui::chrome::with_menu_keys(row()
+                                          .child(ui::chrome::MenuStrip{.compact = compact})
+                                          .child(div().id("page").size(100).track_focus(page)));
   }
   FocusHandle page = FocusHandle::create();
+  bool compact = false;
 };
 
 TEST(MenuStrip, MenusTakeTurns) {
@@ -72,6 +74,17 @@ TEST(MenuStrip, MenusTakeTurns) {
   EXPECT_EQ(open(), "") << "Alt was a part of something else";
   window.hold({.control = true}).hold({.control = true, .alt = true}).hold({.alt = true}).hold({});
   EXPECT_EQ(open(), "") << "Control was let go first";
+
+  strip.update([](Strip& it) { it.compact = true; });
+  strip.notify();
+  desktop.settle();
+  window.press("alt-e");
+  EXPECT_EQ(open(), "In Edit") << "folded into one menu";
+  EXPECT_TRUE(window.find(Role::MenuItem, "In Edit")->access.focused);
+  window.press("escape").press("alt-v").press("i");
+  EXPECT_TRUE(window.find(Role::MenuItem, "In View")->access.focused) << "entries by their letter";
+  window.press("escape").click("app-menu/button", 2);
+  EXPECT_TRUE(window.find(Role::MenuItem, "File")) << "a double click opens it, too";
 }
 
 }  // namespace

@@ -19,6 +19,9 @@ struct Page : View {
 
   Element render(Window&) override {
     auto page = column().padding(20).gap(10).align_items(Align::Start);
+    if (texts.empty())
+      page.child(div().id("more").size(100).on_click(
+          [this](const ClickEvent&, Window& window) { texts = {"Brought up"}, window.refresh(); }));
     for (size_t i = 0; i < texts.size(); ++i)
       page.child(SelectableText{
           .id = {"text", i},
@@ -116,6 +119,17 @@ TEST_F(TextSelectionTest, ANewTextStartsWithoutASelection) {
   window.update([](Window& it) { it.refresh(); });
   desktop.set_clipboard("before");
   EXPECT_EQ(copied(), "before");
+}
+
+TEST_F(TextSelectionTest, ADoubleClickThatBringsUpATextSelectsNothingInIt) {
+  page.update([](Page& it) { it.texts.clear(); });
+  window.update([](Window& it) { it.refresh(); });
+  desktop.set_clipboard("before");
+  window.click(Point{30, 28}, 2);
+  ASSERT_EQ(page->texts.size(), 1u);
+  EXPECT_EQ(copied(), "before");
+  window.click(Point{30, 28}, 2);
+  EXPECT_EQ(copied(), "Brought");
 }
 
 TEST_F(TextSelectionTest, AFingerThatRestsSelectsAWordBetweenHandles) {

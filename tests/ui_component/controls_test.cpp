@@ -45,7 +45,7 @@ TEST_F(Controls, WorkByKeysAloneAndTellTheirState) {
   EXPECT_THAT(told, testing::ElementsAre("save"));
   EXPECT_EQ(window.find(Role::Switch, "Menus")->access.toggled, Toggled::On);
   EXPECT_EQ(window.find(Role::CheckBox, "Cover")->access.toggled, Toggled::On);
-  window.click("cover").request(Role::Switch, "Menus");
+  window.click("cover", 2).request(Role::Switch, "Menus");  // a double click means it once
   EXPECT_EQ(window.find(Role::Switch, "Menus")->access.toggled, Toggled::Off);
   EXPECT_EQ(window.find(Role::CheckBox, "Cover")->access.toggled, Toggled::Off);
 }

@@ -81,8 +81,9 @@ Task<ToolReply> add_page_numbers(RunPtr run, PageNumberArgs args) {
   texts[static_cast<size_t>(args.position.value_or(Corner::BottomCenter))] =
       numbering(style, "{n}", "{N}");
   HeaderFooter numbers = CO_TRY(margin_texts(document, texts, args.size, first, args.skip_first));
+  const size_t last = document->page_count() + numbers.first_number;  // one more
   const std::string example = numbering(style, std::to_string(numbers.first_number),
-                                        std::to_string(document->page_count()));
+                                        std::to_string(last > 0 ? last - 1 : 0));
   co_return co_await change(
       run, document, {.summary = tr("ai.page_numbers", {{"example", example}})},
       content::AddStamps{all_pages(document).ids, std::move(numbers)},

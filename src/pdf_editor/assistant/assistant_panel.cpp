@@ -78,6 +78,11 @@ void AssistantPanel::set_document(DocumentPtr document) {
   notify();
 }
 
+void AssistantPanel::forget(EntityId document) {
+  if (running_ && running_->document == document) stop();
+  conversations_.erase(document);
+}
+
 void AssistantPanel::show(Window& window) {
   is_hidden_ = false;
   window.focus(question_->focus_handle());

@@ -31,6 +31,8 @@ class AssistantPanel : public framework::View {
   ~AssistantPanel() override;
 
   void set_document(DocumentPtr document);
+  /// A document that is closed takes its conversation along: nobody could stop its answer.
+  void forget(framework::EntityId document);
   void show(framework::Window& window);
   /// Stops the answer that is being written, and frees the model.
   void hide();

@@ -167,8 +167,8 @@ Element BatchWindow::row(size_t row) {
         .role(Role::Button)
         .label(tr("batch.remove", {{"name", name}}))
         .hover(style().background(ui_component::theme::Theme::global().hover()))
-        .on_click(listener([this, row](const ClickEvent&, Window& window) {
-          remove_file(row);
+        .on_click(listener([this, row](const ClickEvent& click, Window& window) {
+          if (click.click_count == 1) remove_file(row);  // the next one was not meant
           window.stop_propagation();
         }))
         .child(svg("icons/x.svg").size(14));

@@ -27,12 +27,13 @@ std::optional<uint64_t> size_on_disk(const document::Document& document) {
   return error ? std::nullopt : std::optional(size);
 }
 
-SharedString failure(const engine::EngineError& error) {
+SharedString failure(const document::Document& document, const fs::path& target,
+                     const engine::EngineError& error) {
   switch (error.kind) {
     case Kind::CannotShrink:
       return tr("compress.no_gain");
     case Kind::SameFile:
-      return tr("compress.same_file");
+      return document::taken_failure(document, target, "compress.same_file"_text);
     default:
       return document::with_reason(tr("compress.failed"), error);
   }
@@ -57,7 +58,7 @@ Task<void> save_smaller(DocumentPtr document, WindowHandle window) {
     }
     if (saved.error() == Kind::Cancelled) break;
     log_warn("pdf_editor::compress", "compressing failed: {}", saved.error().message());
-    sheet.refuse(failure(saved.error()));
+    sheet.refuse(failure(document.read(), *target, saved.error()));
   }
 }
 

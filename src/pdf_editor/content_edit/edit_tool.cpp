@@ -156,8 +156,12 @@ std::optional<EditTool::Target> EditTool::target_at(engine::PageKey page, Point 
 bool EditTool::is_on_corner(Point at) const {
   const engine::Rect& box = picture_->shown;
   const float reach = 11 / std::max(viewer_->zoom(), 0.05f);
-  return std::abs(at.x - box.x - box.width) <= reach &&
-         std::abs(at.y - box.y - box.height) <= reach;
+  // Half of a tiny picture is left to move it by.
+  const auto is_near = [&](float distance, float side) {
+    return distance <= reach && distance >= -std::min(reach, side / 2);
+  };
+  return is_near(at.x - box.x - box.width, box.width) &&
+         is_near(at.y - box.y - box.height, box.height);
 }
 
 std::optional<Cursor> EditTool::hover(std::optional<PagePoint> point, Window&) {
@@ -298,7 +302,7 @@ Task<void> EditTool::press_at(PagePoint at, May may) {
     case PageItem::Kind::Picture: {
       const engine::Rect& box = content->pictures()[target->item.index].box;
       picture_ = ChosenPicture{*page, target->item.index, box, box};
-      if (is_pressed_) drag_ = Drag{Drag::What::Picture, at.at, box};
+      if (is_pressed_) drag_ = Drag{Drag::What::Picture, at.at, box, 3};
     }
   }
 }
@@ -309,7 +313,7 @@ void EditTool::drag(PagePoint to, Window&) {
   const engine::Rect& start = drag_->start;
   if (drag_->what == Drag::What::Picture || drag_->what == Drag::What::PictureCorner) {
     if (!picture_) return;
-    drag_->moved |= std::abs(by.x) + std::abs(by.y) > 1;
+    drag_->moved |= std::abs(by.x) + std::abs(by.y) > drag_->slack;
     const auto position = document()->position_of(picture_->page.id);
     if (!drag_->moved || !position) return;
     const auto& page = (*document()->pages())[*position];

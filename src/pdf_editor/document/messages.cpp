@@ -1,6 +1,6 @@
 #include "pdf_editor/document/messages.h"
 
-#include "foundation/texts.h"
+#include "pdf_editor/document/document.h"
 
 namespace pdf_editor::document {
 
@@ -57,6 +57,15 @@ bool has_reason(const EngineError& error) {
 SharedString with_reason(SharedString failure, const EngineError& error) {
   if (!has_reason(error)) return failure;
   return SharedString(failure.str() + " " + (error.inner ? *error.inner : error).text);
+}
+
+SharedString taken_failure(const Document& copied, const std::filesystem::path& target,
+                           foundation::TextKey own) {
+  std::error_code error;
+  if (copied.path() &&
+      (*copied.path() == target || std::filesystem::equivalent(*copied.path(), target, error)))
+    return tr(own);
+  return tr("save.open_elsewhere", {{"name", target.filename().string()}});
 }
 
 namespace {

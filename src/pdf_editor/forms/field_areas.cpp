@@ -95,7 +95,9 @@ Element FormLayer::show_button(const Field& field, const PagePlace& place) {
       .cursor(Cursor::PointingHand)
       .role(is_round ? Role::RadioButton : Role::CheckBox)
       .toggled(field.checked ? Toggled::On : Toggled::Off)
-      .on_click(listener([this, field] { toggle(field); }))
+      .on_click(listener([this, field](const ClickEvent& click, Window&) {
+        if (click.click_count == 1) toggle(field);  // a double click means it once
+      }))
       .child(row().fill().center().child(sign));
 }
 

@@ -204,8 +204,8 @@ void FieldEditor::press_key(const KeyDownEvent& event, Window& window) {
 Element FieldEditor::suggestion_row(size_t index) {
   const auto& theme = ui_component::theme::Theme::global();
   auto on_press = [](auto f) {
-    return [f](const PressEvent&, Window& window) mutable {
-      f();
+    return [f](const PressEvent& press, Window& window) mutable {
+      if (press.click_count == 1) f();  // then another one stands here
       // The focus stays in the field.
       window.prevent_default();
       window.stop_propagation();
@@ -390,6 +390,7 @@ Element FieldEditor::render(Window&) {
   input_.update([&](InputBaseState& it) {
     it.set_options({.name = field_.tooltip.empty() ? field_.name : field_.tooltip,
                     .align = cells() > 0 ? TextAlign::Start : align_of(field_),
+                    .keeps_side = true,
                     .insets = {above, cells() > 0 ? 0 : beside, above, cells() > 0 ? 0 : beside}});
   });
   auto page = paper();

@@ -83,12 +83,8 @@ std::optional<Shape> new_shape(MarkTool tool, const ToolOption& option, const Ma
                    option.check};
     }
     case MarkTool::Picture:
-      if (!option.picture || !option.picture_shown) return std::nullopt;
-      return Picture{option.picture,
-                     picture_box(pull,
-                                 option.picture_shown->size().width /
-                                     std::max(option.picture_shown->size().height, 1.f),
-                                 220)};
+      if (!option.picture) return std::nullopt;
+      return Picture{option.picture, picture_box(pull, option.picture->ratio(), 220)};
     case MarkTool::Signature: {
       if (!option.signature) return std::nullopt;
       const float ratio = option.signature->width() / std::max(option.signature->height(), 0.001f);

@@ -379,7 +379,10 @@ Element MergeSheet::row(const Item& item, size_t place, Window& window) {
                                    .width = 24,
                                    .height = 24,
                                    .focus = std::move(focus),
-                                   .on_click = listener(press)};
+                                   // After the first click another file may stand here.
+                                   .on_click = listener([press](const ClickEvent& click, Window&) {
+                                     if (click.click_count == 1) press();
+                                   })};
   };
   SharedString icon = "icons/file-text.svg";
   if (item.facts && item.facts->is_picture()) icon = "icons/image.svg";

@@ -152,7 +152,8 @@ void StampTool::show_margins(Container& panel) {
                        .icon = "icons/plus.svg",
                        .size = ui_component::button::Size::Small,
                        .on_click = listener([this, text = std::string_view(chip.text)](
-                                                const ClickEvent&, Window& it) {
+                                                const ClickEvent& click, Window& it) {
+                         if (click.click_count > 1) return;  // nobody means "{n}{n}"
                          boxes_[target_].update([&](ui_base::input::InputBaseState& box) {
                            box.focus(it);
                            box.insert(text);

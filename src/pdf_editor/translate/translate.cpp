@@ -3,6 +3,7 @@
 #include "foundation/lanes.h"
 #include "foundation/log.h"
 #include "framework/app.h"
+#include "pdf_editor/document/messages.h"
 #include "pdf_editor/document/new_file.h"
 #include "pdf_editor/tool/tool_type.h"
 #include "pdf_editor/translate/translate_sheet.h"
@@ -121,7 +122,7 @@ Task<void> translate(DocumentPtr document, WeakEntity<tool::OpenDocuments> docum
         tr("translate.name", {{"name", name}, {"language", language}}).str() + ".pdf");
     if (!target) continue;
     if (!(co_await document->engine().check_targets({*target}, engine::ExistingFiles::Replace))) {
-      sheet.refuse(tr("translate.same_file"));
+      sheet.refuse(document::taken_failure(document.read(), *target, "translate.same_file"_text));
       continue;
     }
     if (!co_await get_models(sheet->models(), window, sheet.job())) continue;

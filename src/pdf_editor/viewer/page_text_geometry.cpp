@@ -165,6 +165,20 @@ static bool runs_backwards(Characters text, size_t index) {
          (*way ? next.left() > box.right() - reach : next.right() < box.left() + reach);
 }
 
+/// Whether a number or a word begins here that ends before `last`: lines of Hebrew have them.
+static bool leads_back(Characters text, size_t index, const Bounds& last) {
+  constexpr size_t longest = 80;
+  const size_t end = std::min(text.size(), index + longest);
+  for (; index < end && !is_line_break(text[index].codepoint); ++index) {
+    const Bounds box = box_of(text[index]);
+    if (box.is_empty()) continue;
+    if (box.left() > last.left() || box.bottom() < last.top() || box.top() > last.bottom())
+      return false;
+    if (box.right() > last.left() - last.size.height / 2) return true;
+  }
+  return false;
+}
+
 std::vector<TextArea> text_areas(Characters text, TextRange range) {
   // One box around a line that climbs, as a watermark does, would cover half the page.
   constexpr float most_letters_high = 1.75f;
@@ -179,7 +193,7 @@ std::vector<TextArea> text_areas(Characters text, TextRange range) {
       // Beside an upright line stands the next one.
       const bool is_beside =
           last.turns % 2 == 0 && overlap > std::min(box.size.height, last.size.height) / 2 &&
-          box.left() >= last.left() - last.size.height &&
+          (box.left() >= last.left() - last.size.height || leads_back(text, i, last)) &&
           last.unite(box).size.height <= most_letters_high * std::max(tallest, box.size.height);
       const bool goes_on = is_beside || goes_on_upright(text, i, last);
       if (goes_on && !is_beside) last.turns = box.top() > last.top() ? 1 : 3;

@@ -47,4 +47,8 @@ void Workspace::follow_document() {
     assistant_.update([&](AssistantPanel& it) { it.set_document(active_document()); });
 }
 
+void Workspace::forget_conversation(DocumentId document) {
+  if (assistant_) assistant_.update([&](AssistantPanel& it) { it.forget(document); });
+}
+
 }  // namespace pdf_editor::workspace

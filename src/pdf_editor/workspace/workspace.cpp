@@ -160,6 +160,7 @@ void Workspace::remove_tab(DocumentId document, Window& window) {
   if (!tab) return;
   auto index = static_cast<size_t>(tab - tabs_.data());
   tabs_.erase(tabs_.begin() + static_cast<ptrdiff_t>(index));
+  forget_conversation(document);
   if (active_ == document) {
     active_ = {};
     follow_document();

@@ -198,6 +198,7 @@ class Workspace : public tool::OpenDocuments {
   void toggle_assistant(framework::Window& window);
   void close_assistant();
   void follow_document();
+  void forget_conversation(DocumentId document);
 
   /// Shows a question and waits for the index of the answer.
   Task<std::optional<size_t>> ask(framework::PromptOptions question);

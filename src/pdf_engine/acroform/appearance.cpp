@@ -7,7 +7,7 @@
 #include "foundation/utf8.h"
 #include "pdf_engine/acroform/display_text.h"
 #include "pdf_engine/acroform/letter_size.h"
-#include "pdf_engine/fonts/visual_order.h"
+#include "pdf_engine/fonts/composed_text.h"
 #include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::pdf::acroform {
@@ -167,7 +167,7 @@ class TextContent {
     for (uint32_t i = 0; i < cells && !text.empty(); ++i) {
       std::string_view rest = text;
       float width = font_.char_width(take_character(rest)) * size / 1000;
-      show_at(text.substr(0, text.size() - rest.size()),
+      show_at(text.substr(0, text.size() - rest.size()), size,
               cell * static_cast<float>(i) + (cell - width) / 2, baseline(size));
       text = rest;
     }
@@ -215,17 +215,16 @@ class TextContent {
     content_ += fmt::format("/F1 {} Tf {}\n", fmt_number(size), look_.text.colour.fill());
   }
   void show(std::string_view line, float size, float y) {
-    const std::string text = pdf::fonts::visual_order(line).in(font_);
-    float left = room_.line_width() - font_.text_width(text, size);
-    show_at(text,
+    float left = room_.line_width() - font_.line_width(line, size);
+    show_at(line, size,
             room_.edge() + (look_.alignment == 1   ? left / 2
                             : look_.alignment == 2 ? left
                                                    : 0),
             y);
   }
-  void show_at(std::string_view text, float x, float y) {
+  void show_at(std::string_view text, float size, float x, float y) {
     if (!text.empty())
-      content_ += fmt::format("1 0 0 1 {}Tm {} Tj\n", numbers({x, y}), font_.encode(text));
+      content_ += fmt::format("1 0 0 1 {}Tm {}", numbers({x, y}), font_.show(text, size));
   }
 
   const WidgetLook& look_;
@@ -288,9 +287,11 @@ std::string cell_lines(const WidgetLook& look, uint32_t cells) {
 }  // namespace
 
 AppearanceFont WidgetAppearances::choose_font(const WidgetLook& look, std::string_view text) const {
-  auto font = AppearanceFont::choose_built_in(look.font, text);
-  if (font.can_show(text)) return font;
-  if (auto other = AppearanceFont::of_file(reader_, look.form_font, text)) return *other;
+  if (!fonts::needs_neighbours(text)) {
+    auto font = AppearanceFont::choose_built_in(look.font, text);
+    if (font.can_show(text)) return font;
+    if (auto other = AppearanceFont::of_file(reader_, look.form_font, text)) return *other;
+  }
   return AppearanceFont::choose(look.font, text);
 }
 

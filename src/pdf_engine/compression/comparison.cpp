@@ -67,9 +67,11 @@ Result<bool, EngineError> compare_pages(const std::vector<uint32_t>& pages, cons
     }
     const auto old = asked.front().first.wait(), now = asked.front().second.wait();
     asked.pop_front();
+    using Kind = EngineError::Kind;
+    if (!old && old.error() != Kind::EngineFailed && old.error() != Kind::TooComplex)
+      return Err(old.error());
     // What a damaged file has lost is in neither.
-    if (!old && !now) continue;
-    if (!old || !now || !same(*old, *now)) return false;
+    if (old.has_value() != now.has_value() || (old && !same(*old, *now))) return false;
     job.report(static_cast<float>(i + 1) / static_cast<float>(pages.size()));
   }
   return true;

@@ -28,6 +28,18 @@ std::vector<bool> marked(const PageTable& pages, const std::vector<uint32_t>& po
   return chosen;
 }
 
+/// The places of those that a damaged file has not lost: there is nothing to turn or to crop on the
+/// others.
+Result<std::vector<uint32_t>, EngineError> present_pages(const EngineDocument& document,
+                                                         const PageIds& pages) {
+  auto positions = TRY(page_positions(document.pages, pages));
+  std::erase_if(positions, [&](uint32_t position) {
+    return document.is_lost((*document.pages)[position].engine_page);
+  });
+  if (positions.empty()) return Err(EngineError(Kind::NotApplicable));
+  return positions;
+}
+
 /// Writes the changes of these places of the page table and gives the pages a new revision.
 EditResult changed_pages(EngineState& state, EngineDocument& document,
                          std::unique_ptr<ObjectEdits> objects,
@@ -71,7 +83,7 @@ EditResult with_right_numbers(EngineState& state, EngineDocument& document, Edit
 }
 
 EditResult RotatePages::apply(EngineState& state, EngineDocument& document) const {
-  const auto positions = TRY(page_positions(document.pages, pages));
+  const auto positions = TRY(present_pages(document, pages));
   std::vector<engine::PageEntry> entries = *document.pages;
   auto objects = TRY(ObjectEdits::begin(document));
   for (uint32_t position : positions) {
@@ -132,7 +144,7 @@ EditResult CropPages::apply(EngineState& state, EngineDocument& document) const 
   std::vector<uint32_t> cropped;
   std::vector<engine::PageEntry> entries = *document.pages;
   auto objects = TRY(ObjectEdits::begin(document));
-  for (uint32_t position : TRY(page_positions(document.pages, pages))) {
+  for (uint32_t position : TRY(present_pages(document, pages))) {
     engine::PageEntry& entry = entries[position];
     float left = std::max(area.x, 0.f), top = std::max(area.y, 0.f);
     Rect shown{left, top, std::min(area.x + area.width, entry.width) - left,
@@ -156,7 +168,7 @@ EditResult RemoveCrop::apply(EngineState& state, EngineDocument& document) const
   std::vector<uint32_t> changed;
   std::vector<engine::PageEntry> entries = *document.pages;
   auto objects = TRY(ObjectEdits::begin(document));
-  for (uint32_t position : TRY(page_positions(document.pages, pages))) {
+  for (uint32_t position : TRY(present_pages(document, pages))) {
     const pdf::PageEntry& page = objects->pages()[entries[position].engine_page];
     const auto whole = behind_crop(page);
     if (!whole) continue;

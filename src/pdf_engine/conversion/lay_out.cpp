@@ -271,8 +271,8 @@ class Flow {
     result_.images.push_back(*written);
     // How far the marks of cameras, 1 to 8, turn a picture.
     constexpr uint8_t quarters[] = {0, 0, 0, 2, 2, 1, 1, 3, 3};
-    sizes_.push_back({static_cast<float>(read->width), static_cast<float>(read->height),
-                      quarters[facts->orientation]});
+    sizes_.push_back(
+        {static_cast<float>(read->width), read->shown_height(), quarters[facts->orientation]});
     return sizes_.size() - 1;
   }
 

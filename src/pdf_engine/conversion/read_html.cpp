@@ -451,7 +451,8 @@ class Builder {
       auto h = number(height);
       if (!h)
         if (auto facts = picture::read_facts(*data); facts && facts->width > 0)
-          h = *w * static_cast<float>(facts->height) / static_cast<float>(facts->width);
+          h = *w * facts->dot_height * static_cast<float>(facts->height) /
+              static_cast<float>(facts->width);
       if (h) image.size = {*w * 0.75f, *h * 0.75f};
     }
     place(std::move(image));

@@ -17,8 +17,9 @@ PageEntry EngineState::new_page(const EngineDocument& document, uint32_t engine_
 }
 
 void EngineState::refresh(const EngineDocument& document, PageEntry& entry) {
-  auto size = page_size(document.pdf.document.get(), entry.engine_page);
   entry.key.revision = new_revision();
+  if (document.is_lost(entry.engine_page)) return;
+  auto size = page_size(document.pdf.document.get(), entry.engine_page);
   entry.width = size.width;
   entry.height = size.height;
 }

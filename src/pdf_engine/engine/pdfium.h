@@ -275,7 +275,10 @@ enum : int {
   F(FPDF_BOOL, FPDFAnnot_AppendObject, (FPDF_ANNOTATION annot, FPDF_PAGEOBJECT obj)) \
   F(FPDF_BOOL, FPDFAnnot_GetColor, (FPDF_ANNOTATION annot, FPDFANNOT_COLORTYPE type, unsigned \
     int* R, unsigned int* G, unsigned int* B, unsigned int* A)) \
+  F(unsigned long, FPDFAnnot_GetAP, (FPDF_ANNOTATION annot, int appearanceMode, FPDF_WCHAR* \
+    buffer, unsigned long buflen)) \
   F(int, FPDFAnnot_GetFlags, (FPDF_ANNOTATION annot)) \
+  F(int, FPDFAnnot_GetFormFieldType, (FPDF_FORMHANDLE hHandle, FPDF_ANNOTATION annot)) \
   F(FPDF_ANNOTATION, FPDFAnnot_GetLinkedAnnot, (FPDF_ANNOTATION annot, FPDF_BYTESTRING key)) \
   F(FPDF_BOOL, FPDFAnnot_GetRect, (FPDF_ANNOTATION annot, FS_RECTF* rect)) \
   F(unsigned long, FPDFAnnot_GetStringValue, (FPDF_ANNOTATION annot, FPDF_BYTESTRING key, \

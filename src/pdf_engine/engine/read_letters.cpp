@@ -8,6 +8,7 @@
 #include "foundation/utf8.h"
 #include "pdf_engine/engine/bent_text.h"
 #include "pdf_engine/engine/laid_over.h"
+#include "pdf_engine/engine/leftward_text.h"
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/engine/word_gaps.h"
 
@@ -209,7 +210,7 @@ std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& documen
   const int count = static_cast<int>(codes.size());
   std::vector<ReadLetter> letters;
   letters.reserve(codes.size());
-  bool has_accents = false, has_hyphens = false;
+  bool has_accents = false, has_hyphens = false, has_leftward = false;
   for (int i = 0; (i = add_plain(text, codes, i, letters)) < count; ++i) {
     const GlyphTexts::Glyph glyph = glyphs.at(i);
     if (glyph.is_said) {
@@ -227,6 +228,7 @@ std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& documen
       letters.push_back({letter, i, last, separates, is_own});
       has_accents |= accent_of(letter) != 0;
       has_hyphens |= letter == line_hyphen;
+      has_leftward |= letter >= 0x590 && is_read_leftwards(letter);
     }
     i = last;
   }
@@ -235,6 +237,7 @@ std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& documen
   if (has_hyphens) keep_own_hyphens(letters);
   if (take_out_laid_over(text, letters)) read_along_curves(text, letters);
   mend_blanks(text, letters);
+  if (has_leftward) read_leftwards(text, letters);
   return letters;
 }
 

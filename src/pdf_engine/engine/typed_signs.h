@@ -11,6 +11,7 @@ constexpr char32_t as_typed(char32_t sign) {
     case U'\u201a':
     case U'\u201b':
     case U'\u2032':
+    case U'\u02bc':
       return U'\'';
     case U'\u201c':
     case U'\u201d':
@@ -22,6 +23,8 @@ constexpr char32_t as_typed(char32_t sign) {
     case U'\u2011':
     case U'\u2012':
     case U'\u2013':
+    case U'\u2014':
+    case U'\u2015':
     case U'\u2212':
       return U'-';
     default:

@@ -21,20 +21,31 @@ using pdf::write::fmt_number;
 
 namespace {
 
+constexpr std::string_view left_out_names[] = {
+    "Text", "FreeText", "Line", "Polygon", "PolyLine", "Stamp", "Caret", "Ink", "FileAttachment"};
+
 bool is_left_out(FPDF_ANNOTATION annotation) {
   enum Subtype {
+    Text = 1,
     FreeText = 3,
     Line = 4,
     Polygon = 7,
     PolyLine = 8,
+    Stamp = 13,
     Caret = 14,
     Ink = 15,
     FileAttachment = 17
   };
-  constexpr int left_out[] = {FreeText, Line, Polygon, PolyLine, Caret, Ink, FileAttachment};
+  constexpr int left_out[] = {Text,  FreeText, Line, Polygon,       PolyLine,
+                              Stamp, Caret,    Ink,  FileAttachment};
   const int subtype = pdfium.FPDFAnnot_GetSubtype(annotation);
   return std::ranges::find(left_out, subtype) != std::end(left_out) &&
          !pdfium.FPDFAnnot_HasKey(annotation, "AP");
+}
+
+bool is_marked_text(const Object& subtype) {
+  return subtype.is_name("Highlight") || subtype.is_name("Underline") ||
+         subtype.is_name("StrikeOut") || subtype.is_name("Squiggly");
 }
 
 struct Look {
@@ -61,6 +72,19 @@ class LookWriter {
       write_paper_clip(colour.value_or(Colour()));
       return std::move(look_);
     }
+    if (subtype.is_name("Text")) {
+      if (!annotation_.find("IRT"))  // an answer shows no sheet over the note's own
+        write_note(colour.value_or(Colour::rgb({1, 0.85f, 0.2f})));
+      return std::move(look_);
+    }
+    if (subtype.is_name("Stamp")) {
+      write_stamp(colour.value_or(Colour::rgb({0.75f, 0.1f, 0.1f})));
+      return std::move(look_);
+    }
+    if (is_marked_text(subtype)) {
+      write_marked_text(subtype, colour.value_or(Colour()));
+      return std::move(look_);
+    }
     if (subtype.is_name("Caret")) {
       write_caret(colour.value_or(Colour()));
       return std::move(look_);
@@ -80,7 +104,7 @@ class LookWriter {
     } else {
       const auto points = numbers(subtype.is_name("Line") ? "L" : "Vertices");
       draw(points, "S");
-      draw_ends(points);
+      draw_ends(points, inside ? "b" : "s");
     }
     return std::move(look_);
   }
@@ -118,25 +142,113 @@ class LookWriter {
     look_.content += fmt::format("{} ", paint);
   }
 
-  void draw_ends(const Numbers& points) {
+  void draw_ends(const Numbers& points, std::string_view paint) {
     const Object ends = reader_.resolve(annotation_, "LE");
     const size_t last = points.size() / 2 * 2;
     if (!ends.array() || ends.array()->size() != 2 || last < 4) return;
-    const auto is_arrow = [&](size_t i) {
-      const std::string* name = (*ends.array())[i].value.name();
-      return name && name->ends_with("Arrow");
+    const auto draw_at = [&](size_t end, double x, double y, double from_x, double from_y) {
+      const Object style = reader_.resolve((*ends.array())[end].value);
+      if (style.name()) draw_end(*style.name(), {x, y, from_x, from_y}, paint);
     };
-    if (is_arrow(0)) draw_arrow(points[0], points[1], points[2], points[3]);
-    if (is_arrow(1))
-      draw_arrow(points[last - 2], points[last - 1], points[last - 4], points[last - 3]);
+    draw_at(0, points[0], points[1], points[2], points[3]);
+    draw_at(1, points[last - 2], points[last - 1], points[last - 4], points[last - 3]);
   }
-  void draw_arrow(double x, double y, double from_x, double from_y) {
-    const double length = std::max(std::hypot(x - from_x, y - from_y), 0.001);
+
+  /// `line` leads from the end to the point before it.
+  void draw_end(std::string_view style, const std::array<double, 4>& line, std::string_view paint) {
+    const auto& [x, y, from_x, from_y] = line;
+    const double length = std::max(std::hypot(from_x - x, from_y - y), 0.001);
     const double size = std::min(4 * width_ + 6, length), half = 0.4 * size;
-    const double dx = (x - from_x) / length, dy = (y - from_y) / length;
-    const double neck_x = x - size * dx, neck_y = y - size * dy;
-    draw({x, y, neck_x - half * dy, neck_y + half * dx, neck_x + half * dy, neck_y - half * dx},
-         "b");
+    const double turned = style.starts_with('R') ? -1 : 1;
+    const double dx = turned * (from_x - x) / length, dy = turned * (from_y - y) / length;
+    // Along the line, and to its side.
+    const auto draw_shape = [&](const Numbers& shape, std::string_view how) {
+      Numbers points;
+      for (size_t i = 0; i + 1 < shape.size(); i += 2)
+        points.insert(points.end(), {x + shape[i] * dx - shape[i + 1] * dy,
+                                     y + shape[i] * dy + shape[i + 1] * dx});
+      draw(points, how);
+    };
+    if (style.ends_with("OpenArrow")) draw_shape({size, half, 0, 0, size, -half}, "S");
+    if (style.ends_with("ClosedArrow")) draw_shape({0, 0, size, half, size, -half}, paint);
+    if (style == "Butt") draw_shape({0, half, 0, -half}, "S");
+    if (style == "Slash") draw_shape({-half / 2, half, half / 2, -half}, "S");
+    if (style == "Diamond") draw_shape({half, 0, 0, half, -half, 0, 0, -half}, paint);
+    const double near = 0.7 * half;
+    if (style == "Square") draw_shape({near, near, -near, near, -near, -near, near, -near}, paint);
+    if (style == "Circle") {
+      Numbers round;
+      for (int i = 0; i < 24; ++i)
+        round.insert(round.end(), {near * std::cos(i * M_PI / 12), near * std::sin(i * M_PI / 12)});
+      draw_shape(round, paint);
+    }
+  }
+
+  void write_marked_text(const Object& subtype, const Colour& colour) {
+    const Numbers corners = numbers("QuadPoints");
+    for (size_t i = 0; i + 7 < corners.size(); i += 8) {
+      // The upper two, then the lower two.
+      const double* at = &corners[i];
+      const double height = std::hypot(at[4] - at[0], at[5] - at[1]);
+      const auto along = [&](double from_top) {
+        const auto between = [&](size_t above) {
+          return at[above] + from_top * (at[above + 4] - at[above]);
+        };
+        return Numbers{between(0), between(1), between(2), between(3)};
+      };
+      look_.content += fmt::format("{} {} {} w 0 J ", colour.fill(), colour.stroke(),
+                                   fmt_number(std::max(height / 16, 0.5)));
+      if (subtype.is_name("Highlight"))
+        draw({at[0], at[1], at[2], at[3], at[6], at[7], at[4], at[5]}, "f");
+      else
+        draw(along(subtype.is_name("StrikeOut") ? 0.5 : 0.93), "S");
+    }
+  }
+
+  /// A small sheet with some lines, always as large: at the place's upper left corner.
+  void write_note(const Colour& colour) {
+    const auto rect = pdf::read_box(reader_, reader_.resolve(annotation_, "Rect"));
+    if (!rect) return;
+    const double left = std::min((*rect)[0], (*rect)[2]), top = std::max((*rect)[1], (*rect)[3]);
+    const auto at = [&](const Numbers& shape) {
+      Numbers points;
+      for (size_t i = 0; i + 1 < shape.size(); i += 2)
+        points.insert(points.end(), {left + shape[i], top - shape[i + 1]});
+      return points;
+    };
+    look_.content += colour.fill() + " 0.2 G 0.8 w 1 j ";
+    draw(at({1, 1, 19, 1, 19, 13, 13, 19, 1, 19}), "b");
+    draw(at({19, 13, 13, 13, 13, 19}), "S");
+    draw(at({4, 6, 16, 6}), "S");
+    draw(at({4, 10, 12, 10}), "S");
+  }
+
+  /// Its name in a frame: "NotApproved" says "NOT APPROVED".
+  void write_stamp(const Colour& colour) {
+    const auto rect = pdf::read_box(reader_, reader_.resolve(annotation_, "Rect"));
+    if (!rect) return;
+    const double left = std::min((*rect)[0], (*rect)[2]), right = std::max((*rect)[0], (*rect)[2]);
+    const double bottom = std::min((*rect)[1], (*rect)[3]), top = std::max((*rect)[1], (*rect)[3]);
+    const double width = right - left, height = top - bottom, edge = std::min(height / 15, 2.0);
+    const Object name = reader_.resolve(annotation_, "Name");
+    std::string words;
+    for (const char c : name.name() ? *name.name() : "Draft") {
+      const bool is_capital = c >= 'A' && c <= 'Z', is_small = c >= 'a' && c <= 'z';
+      if (is_capital && !words.empty()) words += ' ';
+      if (c != '#') words += is_small ? static_cast<char>(c - 'a' + 'A') : c;
+    }
+    look_.content +=
+        fmt::format("{} {} {} w {} {} {} {} re S ", colour.stroke(), colour.fill(),
+                    fmt_number(edge), fmt_number(left + edge), fmt_number(bottom + edge),
+                    fmt_number(width - 2 * edge), fmt_number(height - 2 * edge));
+    auto font = pdf::fonts::AppearanceFont::choose_built_in({}, words);
+    const double unit = font.text_width(words, 1);
+    if (font.is_embedded() || !(unit > 0)) return;
+    const double size = std::min(0.7 * height, 0.85 * width / unit);
+    look_.content +=
+        fmt::format("BT /CommentText {} Tf {} {} Td {} Tj ET ", fmt_number(size),
+                    fmt_number(left + (width - unit * size) / 2),
+                    fmt_number(bottom + (height - 0.72 * size) / 2), font.encode(words));
   }
 
   void write_paper_clip(const Colour& colour) {
@@ -194,12 +306,16 @@ class LookWriter {
     // A name that the page lacks is Helvetica for PDFium. There is no way to bring another font.
     if (font.is_embedded()) return;
     const double margin = 2 + width_;
+    const auto alignment = reader_.resolve(annotation_, "Q").integer().value_or(0);
     double y = top - margin - 0.95 * style.size;
     for (const std::string& line :
          font.wrap(text, style.size, static_cast<float>(right - left - 2 * margin))) {
-      look_.content += fmt::format("BT {} /CommentText {} Tf {} {} Td {} Tj ET ",
-                                   style.colour.fill(), fmt_number(style.size),
-                                   fmt_number(left + margin), fmt_number(y), font.encode(line));
+      const double free = right - left - 2 * margin - font.text_width(line, style.size);
+      const double indent = alignment == 1 ? free / 2 : alignment == 2 ? free : 0;
+      look_.content +=
+          fmt::format("BT {} /CommentText {} Tf {} {} Td {} Tj ET ", style.colour.fill(),
+                      fmt_number(style.size), fmt_number(left + margin + std::max(indent, 0.0)),
+                      fmt_number(y), font.encode(line));
       y -= 1.2 * style.size;
     }
   }
@@ -225,20 +341,62 @@ void give_look(FPDF_ANNOTATION annotation, const Look& look) {
 
 }  // namespace
 
+void write_undrawn_comments(pdf::update::IncrementalUpdate& update, pdf::Reference page) {
+  const Reader& reader = update.reader();
+  const auto holder = reader.get_object(page);
+  const Object list =
+      holder && holder->dictionary() ? reader.resolve(*holder->dictionary(), "Annots") : Object();
+  if (!list.array()) return;
+  for (const pdf::Spanned& element : *list.array()) {
+    const auto annotation = reader.resolve_dictionary(element.value);
+    if (!element.value.reference() || !annotation || annotation->find("AP")) continue;
+    const Object subtype = reader.resolve(*annotation, "Subtype");
+    const bool is_drawn_here =
+        is_marked_text(subtype) || std::ranges::any_of(left_out_names, [&](std::string_view name) {
+          return subtype.is_name(name);
+        });
+    const auto rect = pdf::read_box(reader, reader.resolve(*annotation, "Rect"));
+    if (!is_drawn_here || !rect) continue;
+    const Look look = LookWriter(reader, *annotation).write();
+    if (look.content.empty()) continue;
+    const pdf::Box& box = look.box[0] < look.box[2] ? look.box : *rect;
+    const std::string place = fmt::format("[{} {} {} {}]", fmt_number(box[0]), fmt_number(box[1]),
+                                          fmt_number(box[2]), fmt_number(box[3]));
+    const std::string opacity =
+        fmt_number(std::clamp(reader.resolve(*annotation, "CA").number().value_or(1), 0.0, 1.0));
+    const pdf::Reference form = update.add_stream(
+        fmt::format("/Type /XObject /Subtype /Form /BBox {} /Resources << /ExtGState << /GS << /ca "
+                    "{} /CA {} /BM /{} >> >> /Font << /CommentText << /Type /Font /Subtype /Type1 "
+                    "/BaseFont /Helvetica /Encoding /WinAnsiEncoding >> >> >>",
+                    place, opacity, opacity, subtype.is_name("Highlight") ? "Multiply" : "Normal"),
+        pdf::SourceBytes::own(look.content));
+    const pdf::Reference id = *element.value.reference();
+    update.set_value(id, {"AP"}, fmt::format("<< /N {} >>", pdf::write::write_reference(form)));
+    update.set_value(id, {"Rect"}, place);
+  }
+}
+
 void draw_undrawn_comments(FPDF_PAGE page, const EngineDocument& document, uint32_t engine_page) {
-  std::optional<Reader> reader;
+  std::shared_ptr<const ReadFile> file;
+  const Reader* reader = nullptr;
   Object list;
   const int count = pdfium.FPDFPage_GetAnnotCount(page);
   for (int i = 0; i < count; ++i) {
     PdfiumAnnotation annotation(pdfium.FPDFPage_GetAnnot(page, i));
     if (!annotation || !is_left_out(annotation.get())) continue;
     if (!reader) {
-      auto opened = Reader::open(document.bytes, {.password = document.password.value_or("")});
-      const auto tree = opened ? pdf::read_page_tree(*opened)
-                               : Result<pdf::PageTree, pdf::ReadError>(pdf::PageTree());
-      if (!tree || engine_page >= tree->pages.size()) return;
-      reader = std::move(*opened);
-      const auto holder = reader->get_object(tree->pages[engine_page].page);
+      file = document.file;
+      if (!file || !file->reader.data().is_same(document.bytes)) {  // changed since
+        auto opened = Reader::open(document.bytes, {.password = document.password.value_or("")});
+        auto tree = opened ? pdf::read_page_tree(*opened)
+                           : Result<pdf::PageTree, pdf::ReadError>(pdf::PageTree());
+        if (!opened || !tree) return;
+        file = std::make_shared<ReadFile>(std::move(*opened), std::move(*tree));
+      }
+      reader = &file->reader;
+      const pdf::PageTree& tree = file->pages;
+      if (engine_page >= tree.pages.size()) return;
+      const auto holder = reader->get_object(tree.pages[engine_page].page);
       if (!holder || !holder->dictionary()) return;
       list = reader->resolve(*holder->dictionary(), "Annots");
     }

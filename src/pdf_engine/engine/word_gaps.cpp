@@ -1,5 +1,7 @@
 #include "pdf_engine/engine/word_gaps.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -74,8 +76,9 @@ class BlankMender {
         for (const size_t place :
              missing_blanks(places(std::span(letters_).subspan(start, end - start))))
           missing_.push_back(start + place);
-      if (end < letters_.size() && !letters_[end].separates &&
-          is_squeezed_blank(text_, letters_[end].first))
+      if (end < letters_.size() &&
+          (letters_[end].separates ? is_behind_sign(end)
+                                   : is_squeezed_blank(text_, letters_[end].first)))
         needless_.push_back(end);
       start = end + 1;
     }
@@ -90,19 +93,23 @@ class BlankMender {
   }
 
   /// Only short pieces of text are moved like that. Answers where the first word begins that may
-  /// have some.
+  /// have some, or a blank before it.
   size_t behind_long_text(size_t start) const {
     constexpr size_t longest = 16;
-    while (start + longest < letters_.size() && !is_blank(start)) {
-      size_t last = start + longest;
-      while (letters_[last].separates) --last;
-      const FPDF_PAGEOBJECT object = pdfium.FPDFText_GetTextObject(text_, letters_[start].first);
-      if (!object || pdfium.FPDFText_GetTextObject(text_, letters_[last].first) != object) break;
-      while (last > start && !is_blank(last - 1)) --last;
-      if (last == start) break;
-      start = last;
+    if (start >= letters_.size() || is_blank(start)) return start;
+    const auto object = [&](size_t i) {
+      while (letters_[i].separates) --i;
+      return pdfium.FPDFText_GetTextObject(text_, letters_[i].first);
+    };
+    const FPDF_PAGEOBJECT piece = object(start);
+    if (!piece) return start;
+    size_t last = start;
+    for (size_t step = longest; step > 0; step /= 2) {
+      while (last + step < letters_.size() && object(last + step) == piece) last += step;
+      if (last == start) return start;
     }
-    return start;
+    while (last > start && !is_blank(last) && !is_blank(last - 1)) --last;
+    return last;
   }
 
   bool may_lack_blank(size_t start, size_t end) const {
@@ -153,6 +160,16 @@ class BlankMender {
     return places;
   }
 
+  /// PDFium sees a blank where a sign of Hindi ends before its letter does.
+  bool is_behind_sign(size_t blank) const {
+    size_t letter = blank;
+    while (letter > 0 && is_sign(letters_[letter - 1].code)) --letter;
+    if (letter == blank || letter == 0 || letters_[blank].code != ' ' ||
+        blank + 1 == letters_.size() || is_blank(letter - 1) || is_blank(blank + 1))
+      return false;
+    return !are_apart(letters_[letter - 1].first, letters_[blank + 1].first);
+  }
+
   void rewrite() {
     std::vector<ReadLetter> mended;
     mended.reserve(letters_.size() + missing_.size());
@@ -161,7 +178,7 @@ class BlankMender {
     for (size_t i = 0; i < letters_.size(); ++i) {
       if (needless != needless_.end() && *needless == i) {
         ++needless;
-        letters_[i + 1].is_behind_needless = true;
+        if (i + 1 < letters_.size()) letters_[i + 1].is_behind_needless = true;
         continue;
       }
       mended.push_back(letters_[i]);
@@ -186,12 +203,17 @@ bool touch(const GapLetter& letter, const GapLetter& next) {
 
 }  // namespace
 
+bool is_sign(char32_t code) {
+  return code >= 0x300 && (U_GET_GC_MASK(static_cast<UChar32>(code)) & U_GC_M_MASK) != 0;
+}
+
 bool is_squeezed_blank(FPDF_TEXTPAGE text, int index) {
   const auto is_written = [&](int i) { return pdfium.FPDFText_IsGenerated(text, i) == 0; };
   const Origin blank = origin(text, index);
   // One blank may be several characters.
+  constexpr int most = 8;
   int next = index + 1;
-  while (is_white_space(pdfium.FPDFText_GetUnicode(text, next))) ++next;
+  while (next < index + most && is_white_space(pdfium.FPDFText_GetUnicode(text, next))) ++next;
   const double room = blank.distance(origin(text, next));
   if (index == 0 || room > 1 || !is_written(index - 1) || !is_written(next)) return false;
   const float size = size_of(text, index);

@@ -24,7 +24,10 @@ std::vector<size_t> missing_blanks(std::span<const GapLetter> word);
 /// with one and take its room away again, "librar y".
 bool is_squeezed_blank(FPDF_TEXTPAGE text, int index);
 
-/// Puts in the missing blanks and takes out the squeezed ones.
+/// An accent or a vowel that is drawn on a letter.
+bool is_sign(char32_t code);
+
+/// Puts in the missing blanks and takes out those that nobody sees.
 void mend_blanks(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters);
 
 }  // namespace pdf_editor::engine

@@ -120,6 +120,18 @@ void take_out_placed(std::vector<Letter>& letters) {
   }
 }
 
+/// PDFium sees a blank where a sign of Hindi ends before its letter does.
+void take_out_blanks_behind_signs(std::vector<Letter>& letters) {
+  for (size_t i = 1; i + 1 < letters.size(); ++i) {
+    if (!is_added_blank(letters[i])) continue;
+    size_t letter = i;
+    while (letter > 0 && is_sign(letters[letter - 1].code)) --letter;
+    if (letter < i && letter > 0 &&
+        std::abs(letters[i + 1].x - letters[letter - 1].right()) < 0.1f * letters[i].size)
+      letters.erase(letters.begin() + static_cast<ptrdiff_t>(i));
+  }
+}
+
 void add_missing_blanks(std::vector<Letter>& letters) {
   const auto place = [](const Letter& it) {
     return GapLetter{it.code, it.x, it.right(), it.height, it.size};
@@ -207,6 +219,7 @@ std::vector<TextLine> LineReader::read(int from, int end) {
 void LineReader::end_line() {
   if (!line_.letters.empty()) {
     sort_neighbours(line_.letters);
+    take_out_blanks_behind_signs(line_.letters);
     add_missing_blanks(line_.letters);
     lines_.push_back(std::move(line_));
   }

@@ -1,95 +1,19 @@
 #include "pdf_engine/export/reading_direction.h"
 
-#include <unicode/ubidi.h>
 #include <unicode/uchar.h>
 
 #include <algorithm>
 #include <cmath>
-#include <memory>
 
+#include "pdf_engine/engine/leftward_text.h"
 #include "pdf_engine/export/reading_order.h"
 
 namespace pdf_editor::exports {
 namespace {
 
-bool is_mark(char32_t code) {
-  return code >= 0x300 && u_charType(static_cast<UChar32>(code)) == U_NON_SPACING_MARK;
-}
-
 bool has_leftward_letters(const TextLine& line) {
   return std::ranges::any_of(line.letters,
                              [](const Letter& it) { return runs_leftwards(it.code); });
-}
-
-/// Letters that change places together: with its accents, or what one glyph stands for.
-using Cluster = std::vector<Letter>;
-
-bool is_same_glyph(const Letter& a, const Letter& b) {
-  return a.width > 0 && std::abs(a.x - b.x) < 0.01f && std::abs(a.width - b.width) < 0.01f;
-}
-
-std::vector<Cluster> clusters_of(std::vector<Letter> letters) {
-  std::vector<Cluster> clusters;
-  std::vector<Letter> marks;
-  for (Letter& letter : letters) {
-    if (is_mark(letter.code)) {
-      marks.push_back(letter);
-    } else if (!clusters.empty() && (letter.code == 0x200c || letter.code == 0x200d)) {
-      clusters.back().push_back(letter);  // it says how that letter joins the next one
-    } else if (!clusters.empty() && runs_leftwards(letter.code) &&
-               is_same_glyph(clusters.back().front(), letter)) {
-      clusters.back().push_back(letter);
-    } else {
-      clusters.push_back({letter});
-    }
-  }
-  // Some programs tell the letters of this ligature in the order in which they stand.
-  for (Cluster& cluster : clusters) {
-    constexpr std::u32string_view alefs = U"\u0622\u0623\u0625\u0627";
-    constexpr char32_t lam = 0x644;
-    if (cluster.size() == 2 && alefs.contains(cluster[0].code) && cluster[1].code == lam)
-      std::swap(cluster[0], cluster[1]);
-  }
-  for (const Letter& mark : marks) {
-    Cluster* nearest = nullptr;
-    float distance = INFINITY;
-    const float at = mark.x + mark.width / 2;
-    for (Cluster& cluster : clusters) {
-      const Letter& base = cluster.front();
-      if (base.is_blank()) continue;
-      const float away = std::max({0.f, base.x - at, at - base.right()});
-      if (away < distance) nearest = &cluster, distance = away;
-    }
-    if (nearest) nearest->push_back(mark);
-  }
-  return clusters;
-}
-
-/// Brackets are mirrored in such text, and programs disagree on what to call them: ")a(" is "(a)".
-void mend_brackets(std::vector<Letter>& letters) {
-  const auto is_bracket = [](const Letter& it) {
-    return u_charMirror(static_cast<UChar32>(it.code)) != static_cast<UChar32>(it.code);
-  };
-  constexpr std::u32string_view opening = U"([{<\u00ab", closing = U")]}>\u00bb";
-  for (size_t i = 0; i < letters.size(); ++i) {
-    if (!is_bracket(letters[i])) continue;
-    const size_t kind = std::min(opening.find(letters[i].code), closing.find(letters[i].code));
-    if (kind == opening.npos) continue;
-    // The next one of its kind closes what this one opens.
-    for (size_t k = i + 1; k < letters.size(); ++k) {
-      if (letters[k].code != opening[kind] && letters[k].code != closing[kind]) continue;
-      const bool is_inside = std::any_of(letters.begin() + static_cast<ptrdiff_t>(i),
-                                         letters.begin() + static_cast<ptrdiff_t>(k),
-                                         [](const Letter& it) { return runs_leftwards(it.code); });
-      const bool is_beside = (i > 0 && runs_leftwards(letters[i - 1].code)) ||
-                             (i > 1 && runs_leftwards(letters[i - 2].code)) ||
-                             (k + 1 < letters.size() && runs_leftwards(letters[k + 1].code)) ||
-                             (k + 2 < letters.size() && runs_leftwards(letters[k + 2].code));
-      if (is_inside || is_beside) letters[i].code = opening[kind], letters[k].code = closing[kind];
-      i = k;
-      break;
-    }
-  }
 }
 
 /// Below 0: leftwards, above 0: the other way. 0: it only has numbers and signs.
@@ -121,36 +45,18 @@ bool runs_leftwards(const TextLine& line) {
 std::vector<Letter> as_read(std::vector<Letter> letters) {
   if (std::ranges::none_of(letters, [](const Letter& it) { return runs_leftwards(it.code); }))
     return letters;
-  const bool leftwards = runs_leftwards(TextLine{letters});
-  // Blanks that nobody drew stand where the line had been cut: the gaps tell better.
-  std::erase_if(letters, [](const Letter& it) { return it.is_blank(); });
-  std::vector<Cluster> clusters = clusters_of(std::move(letters));
-  std::ranges::stable_sort(clusters, {}, [](const Cluster& it) { return it.front().x; });
-  for (size_t i = 1; i < clusters.size(); ++i) {
-    const Letter &last = clusters[i - 1].front(), &next = clusters[i].front();
-    if (last.is_blank() || next.x - last.right() <= 0.12f * std::max(last.size, next.size))
-      continue;
-    Letter blank = last;
-    blank.code = ' ', blank.x = last.right(), blank.width = next.x - last.right();
-    clusters.insert(clusters.begin() + static_cast<ptrdiff_t>(i++), {blank});
-  }
-
-  std::u16string text;
-  for (const Cluster& cluster : clusters)
-    text += cluster.front().code < 0x10000 ? static_cast<char16_t>(cluster.front().code) : u'a';
-  const std::unique_ptr<UBiDi, decltype(&ubidi_close)> order(ubidi_open(), ubidi_close);
-  UErrorCode error = U_ZERO_ERROR;
-  ubidi_setReorderingMode(order.get(), UBIDI_REORDER_INVERSE_LIKE_DIRECT);
-  ubidi_setPara(order.get(), text.data(), static_cast<int32_t>(text.size()), leftwards ? 1 : 0,
-                nullptr, &error);
-  std::vector<int32_t> places(text.size());
-  ubidi_getVisualMap(order.get(), places.data(), &error);
+  std::vector<engine::PlacedLetter> line;
+  for (size_t i = 0; i < letters.size(); ++i)
+    // Blanks that nobody drew stand where the line had been cut: the gaps tell better.
+    if (const Letter& it = letters[i]; !it.is_blank())
+      line.push_back({it.code, it.x, it.width, it.size, i});
   std::vector<Letter> result;
-  for (size_t i = 0; i < clusters.size(); ++i) {
-    const size_t at = U_SUCCESS(error) ? static_cast<size_t>(places[i]) : i;
-    result.insert(result.end(), clusters[at].begin(), clusters[at].end());
+  for (const engine::PlacedLetter& read : engine::as_read(line)) {
+    const bool is_gap = read.place == engine::PlacedLetter::no_place;
+    Letter letter = !is_gap ? letters[read.place] : result.empty() ? letters[0] : result.back();
+    letter.code = read.code, letter.x = read.x, letter.width = read.width;
+    result.push_back(letter);
   }
-  mend_brackets(result);
   return result;
 }
 
@@ -195,6 +101,31 @@ void put_in_reading_direction(std::vector<TextLine>& lines) {
       std::swap(lines[k - 1], lines[k]);
 }
 
+/// Numbers and Latin words lie on their side among the letters of a column.
+static void join_turned_words(std::vector<TextLine>& lines, std::vector<TextLine>& columns) {
+  const auto is_turned = [](const TextLine& line) { return line.turn == 1; };
+  const auto words = std::ranges::stable_partition(lines, std::not_fn(is_turned));
+  std::ranges::move(words, std::back_inserter(columns));
+  lines.erase(words.begin(), words.end());
+  const auto goes_on = [](const TextLine& line, const TextLine& next) {
+    const Letter &last = line.letters.back(), &first = next.letters.front();
+    const float size = std::max(last.size, first.size), gap = first.x - last.right();
+    return std::abs(last.middle() - first.middle()) < 0.4f * size && gap > -0.5f * size &&
+           gap < 0.8f * size;
+  };
+  for (size_t i = 0; i < columns.size(); ++i)
+    for (size_t k = 0; k < columns.size() && !columns[i].letters.empty();) {
+      if (k == i || columns[k].letters.empty() || !goes_on(columns[i], columns[k])) {
+        ++k;
+        continue;
+      }
+      std::ranges::move(columns[k].letters, std::back_inserter(columns[i].letters));
+      columns[k].letters.clear();
+      k = 0;
+    }
+  std::erase_if(columns, [](const TextLine& line) { return line.letters.empty(); });
+}
+
 bool join_columns(std::vector<TextLine>& lines, float page_width) {
   // Large brackets are made of pieces above each other, too, with codes for private use.
   const auto is_single = [](const TextLine& line) {
@@ -230,6 +161,7 @@ bool join_columns(std::vector<TextLine>& lines, float page_width) {
   }
   lines = std::move(others);
   if (columns.empty()) return false;
+  join_turned_words(lines, columns);
   // One page may have several rows of columns.
   std::vector<std::pair<float, float>> rows;
   const auto start_of = [](const TextLine& it) { return it.letters.front().x; };

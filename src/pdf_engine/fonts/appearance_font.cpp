@@ -1,6 +1,7 @@
 #include "pdf_engine/fonts/appearance_font.h"
 
 #include <fmt/format.h>
+#include <unicode/ubrk.h>
 #include <unicode/uchar.h>
 #include <unicode/unorm2.h>
 
@@ -11,6 +12,7 @@
 #include "pdf_engine/fonts/composed_text.h"
 #include "pdf_engine/fonts/subset.h"
 #include "pdf_engine/fonts/true_type.h"
+#include "pdf_engine/fonts/visual_order.h"
 #include "pdf_engine/fonts/win_ansi.h"
 #include "pdf_engine/pdf/stream_filter.h"
 #include "pdf_engine/pdf/write.h"
@@ -173,7 +175,7 @@ AppearanceFont AppearanceFont::embedded(const FontLook& look) {
 AppearanceFont AppearanceFont::choose(const FontLook& look, std::string_view wanted) {
   const std::string text = drawn(wanted);
   AppearanceFont font = choose_built_in(look, text);
-  if (font.can_show(text)) return font;
+  if (font.can_show(text) && !needs_neighbours(text)) return font;
   if (auto installed = SystemFont::for_text(text, look)) {
     font = AppearanceFont();
     font.look_ = look;
@@ -181,7 +183,11 @@ AppearanceFont AppearanceFont::choose(const FontLook& look, std::string_view wan
     font.installed_ = std::move(installed);
     return font;
   }
-  if (auto drawn = DrawnFont::for_text(text, look)) {
+  // Arabic letters need the forms that they take in a word, too.
+  const std::string joined = visual_order(text).joined;
+  auto drawn = joined == text ? std::nullopt : DrawnFont::for_text(text + joined, look);
+  if (!drawn) drawn = DrawnFont::for_text(text, look);
+  if (drawn) {
     font = AppearanceFont();
     font.look_ = look;
     font.embedded_ = true;
@@ -303,7 +309,12 @@ bool AppearanceFont::can_show(std::string_view wanted) const {
 float AppearanceFont::char_width(char32_t written) const {
   const char32_t character = drawn(written);
   if (installed_) return installed_->char_width(character);
-  if (drawn_) return drawn_->char_width(character);
+  if (drawn_) {
+    std::string text;
+    add_character(text, character);
+    std::string_view rest = text;
+    return drawn_->take(rest).width;
+  }
   if (takes_utf16()) return character < 0x100 ? 500 : 1000;
   if (measures_) {
     const uint16_t glyph = measures_->glyph(character);
@@ -315,9 +326,70 @@ float AppearanceFont::char_width(char32_t written) const {
 float AppearanceFont::text_width(std::string_view text, float size) const {
   float width = 0;
   const std::string shown = drawn(text);
-  for (std::string_view rest = shown; !rest.empty();) width += char_width(take_character(rest));
+  if (shapes(shown)) return installed_->text_width(shown, size);
+  for (std::string_view rest = shown; !rest.empty();)
+    width += drawn_ ? drawn_->take(rest).width : char_width(take_character(rest));
   return width * size / 1000;
 }
+
+bool AppearanceFont::shapes(std::string_view text) const {
+  return installed_ && needs_neighbours(text);
+}
+
+std::string AppearanceFont::show(std::string_view line, float size) {
+  if (const std::string text = drawn(line); shapes(text))
+    return installed_->show(text, false, size);
+  return encode(visual_order(line).in(*this)) + " Tj\n";
+}
+
+float AppearanceFont::line_width(std::string_view line, float size) const {
+  return text_width(visual_order(line).in(*this), size);
+}
+
+namespace {
+
+/// Where a line may end in a word of a script that has no blanks between words.
+std::vector<std::string_view> parts_of_word(std::string_view word) {
+  bool has_blanks = true;
+  for (std::string_view rest = word; has_blanks && !rest.empty();) {
+    const char32_t character = take_character(rest);
+    has_blanks = character < 0xe00 || (character >= 0x1e00 && character < 0x2e80);
+  }
+  if (has_blanks) return {word};
+  UErrorCode error = U_ZERO_ERROR;
+  UText text = UTEXT_INITIALIZER;
+  utext_openUTF8(&text, word.data(), static_cast<int64_t>(word.size()), &error);
+  const std::unique_ptr<UBreakIterator, decltype(&ubrk_close)> breaks(
+      ubrk_open(UBRK_LINE, "en", nullptr, 0, &error), ubrk_close);
+  std::vector<std::string_view> parts;
+  if (breaks) ubrk_setUText(breaks.get(), &text, &error);
+  if (breaks && U_SUCCESS(error)) {
+    auto start = static_cast<size_t>(ubrk_first(breaks.get()));
+    for (int32_t at = ubrk_next(breaks.get()); at != UBRK_DONE; at = ubrk_next(breaks.get())) {
+      parts.push_back(word.substr(start, static_cast<size_t>(at) - start));
+      start = static_cast<size_t>(at);
+    }
+  }
+  utext_close(&text);
+  return parts.empty() ? std::vector{word} : parts;
+}
+
+/// A letter with its signs.
+std::string_view take_letter(std::string_view& text) {
+  const std::string_view before = text;
+  bool joins_next = false;
+  do {
+    const auto character = static_cast<UChar32>(take_character(text));
+    constexpr uint8_t virama = 9;
+    joins_next = u_getCombiningClass(character) == virama;
+    std::string_view next = text;
+    joins_next |= !text.empty() &&
+                  (U_GET_GC_MASK(static_cast<UChar32>(take_character(next))) & U_GC_M_MASK) != 0;
+  } while (joins_next && !text.empty());
+  return before.substr(0, before.size() - text.size());
+}
+
+}  // namespace
 
 std::vector<std::string> AppearanceFont::wrap(std::string_view text, float size,
                                               float width) const {
@@ -332,30 +404,34 @@ std::vector<std::string> AppearanceFont::wrap(std::string_view text, float size,
     };
     for (size_t start = 0; start <= paragraph.size();) {
       size_t end = std::min(paragraph.find(' ', start), paragraph.size());
-      std::string_view word = paragraph.substr(start, end - start);
-      std::string tried = (start == 0 || line.empty() ? "" : " ") + std::string(word);
+      std::string_view blank = start == 0 || line.empty() ? "" : " ";
+      for (std::string_view part : parts_of_word(paragraph.substr(start, end - start))) {
+        const std::string tried = std::string(std::exchange(blank, "")) + std::string(part);
+        if (float more = text_width(tried, size); used + more <= width) {
+          line += tried;
+          used += more;
+          continue;
+        }
+        if (!line.empty()) close();
+        while (!part.empty()) {
+          const std::string_view letter = take_letter(part);
+          const float more = text_width(letter, size);
+          if (used + more > width && !line.empty()) close();
+          line += letter;
+          used += more;
+        }
+      }
       start = end + 1;
-      if (float more = text_width(tried, size); used + more <= width) {
-        line += tried;
-        used += more;
-        continue;
-      }
-      if (!line.empty()) close();
-      while (!word.empty()) {
-        std::string_view rest = word;
-        float more = char_width(take_character(rest)) * size / 1000;
-        if (used + more > width && !line.empty()) close();
-        line += word.substr(0, word.size() - rest.size());
-        used += more;
-        word = rest;
-      }
     }
     close();
   };
   while (text.ends_with('\r')) text.remove_suffix(1);
   while (true) {
     size_t end = text.find_first_of("\r\n");
+    const size_t first = lines.size();
     wrap_paragraph(drawn(text.substr(0, end)));
+    for (size_t i = first; i < lines.size(); ++i)
+      lines[i] = as_part_of(text.substr(0, end), std::move(lines[i]));
     if (end == text.npos) return lines;
     text.remove_prefix(end + (text.substr(end).starts_with("\r\n") ? 2 : 1));
   }
@@ -367,14 +443,11 @@ std::string AppearanceFont::encode(std::string_view text) {
 
 std::string AppearanceFont::codes(std::string_view text) {
   std::string bytes;
+  while (drawn_ && !text.empty()) bytes += drawn_->take(text).bytes;
   while (!text.empty()) {
     const char32_t character = drawn(take_character(text));
     if (installed_) {
       bytes += installed_->code(character);
-      continue;
-    }
-    if (drawn_) {
-      bytes += drawn_->code(character);
       continue;
     }
     if (takes_utf16()) {

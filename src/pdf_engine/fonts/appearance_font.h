@@ -78,6 +78,11 @@ class AppearanceFont {
 
   bool has(char32_t character) const;
 
+  /// The operators that show a line, whatever direction it is read in.
+  std::string show(std::string_view line, float size);
+  /// How wide that is.
+  float line_width(std::string_view line, float size) const;
+
   /// A text to show: "<48656C6C6F>". The font keeps in mind what it was asked to show.
   std::string encode(std::string_view text);
   /// The same as the bytes themselves.
@@ -121,6 +126,8 @@ class AppearanceFont {
   const EastAsianFont* east_asian_ = nullptr;
   std::optional<SystemFont> installed_;
   std::optional<DrawnFont> drawn_;
+  /// Whether it joins the letters of this text and moves their signs.
+  bool shapes(std::string_view text) const;
   bool takes_utf16() const { return !utf16_font_.empty() || east_asian_; }
 };
 

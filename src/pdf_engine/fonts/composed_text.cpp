@@ -5,10 +5,31 @@
 
 #include <algorithm>
 
+#include "foundation/utf8.h"
+
 namespace pdf_editor::pdf::fonts {
 
 bool joins_letter(char32_t character) {
   return (character >= 0x300 && character < 0x370) || (character > 0x1160 && character < 0x11c3);
+}
+
+bool changes_in_word(char32_t character) {
+  constexpr std::pair<char32_t, char32_t> scripts[] = {
+      {0x0900, 0x0dff},  // of India and Sri Lanka
+      {0x0f00, 0x109f},  // Tibetan, Burmese
+      {0x1780, 0x18af},  // Khmer, Mongolian
+  };
+  return std::ranges::any_of(scripts, [&](const auto& script) {
+    return character >= script.first && character <= script.second;
+  });
+}
+
+bool needs_neighbours(std::string_view text) {
+  while (!text.empty())
+    if (const char32_t character = take_character(text);
+        changes_in_word(character) || (character >= 0xe00 && character < 0xf00))
+      return true;
+  return false;
 }
 
 ComposedText ComposedText::of(std::u32string_view text, std::u32string_view shown) {

@@ -19,4 +19,9 @@ struct ComposedText {
 /// The accents of the alphabets, and the parts of Korean letters.
 bool joins_letter(char32_t character);
 
+/// Letters of India, Tibet, Burma and Cambodia join and change places: one by one they are wrong.
+bool changes_in_word(char32_t character);
+/// These, and those of Thailand and Laos, whose signs make room for each other.
+bool needs_neighbours(std::string_view text);
+
 }  // namespace pdf_editor::pdf::fonts

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "foundation/utf8.h"
+#include "pdf_engine/fonts/composed_text.h"
 #include "pdf_engine/pdf/stream_filter.h"
 #include "pdf_engine/pdf/write.h"
 
@@ -47,51 +48,98 @@ std::string drawing_of(const LetterShape& shape, Box& around) {
                      path.empty() ? "" : "f");
 }
 
-std::string utf16_digits(char32_t c) {
-  if (c <= 0xffff) return fmt::format("{:04X}", uint32_t{c});
-  return fmt::format("{:04X}{:04X}", 0xd7c0 + (uint32_t{c} >> 10), 0xdc00 + (uint32_t{c} & 0x3ff));
+std::string utf16_digits(std::string_view text) {
+  std::string digits;
+  while (!text.empty()) {
+    const char32_t c = take_character(text);
+    if (c <= 0xffff)
+      digits += fmt::format("{:04X}", uint32_t{c});
+    else
+      digits +=
+          fmt::format("{:04X}{:04X}", 0xd7c0 + (uint32_t{c} >> 10), 0xdc00 + (uint32_t{c} & 0x3ff));
+  }
+  return digits;
 }
 
 }  // namespace
 
-std::optional<DrawnFont> DrawnFont::for_text(std::string_view text, const FontLook& look) {
+bool DrawnFont::add(SystemFont::Syllable letter) {
   constexpr size_t most = 256 - first_code;
+  if (std::ranges::find(letters_, letter.text, &SystemFont::Syllable::text) != letters_.end())
+    return true;
+  if (letters_.size() == most) return false;
+  letters_.push_back(std::move(letter));
+  return true;
+}
+
+std::optional<DrawnFont> DrawnFont::for_text(std::string_view text, const FontLook& look) {
+  auto font = make(text, look, true);
+  // A long text may have more syllables than there is room for, but not more letters.
+  return font || !needs_neighbours(text) ? std::move(font) : make(text, look, false);
+}
+
+std::optional<DrawnFont> DrawnFont::make(std::string_view text, const FontLook& look,
+                                         bool joins_letters) {
   DrawnFont result;
   std::vector<SystemFont> fonts;
+  const auto font_for = [&](std::string_view letters) -> const SystemFont* {
+    const auto known = std::ranges::find_if(fonts, [&](const SystemFont& font) {
+      for (std::string_view rest = letters; !rest.empty();)
+        if (!font.has(take_character(rest))) return false;
+      return true;
+    });
+    if (known != fonts.end()) return &*known;
+    auto found = SystemFont::for_text(letters, look);
+    return found ? &fonts.emplace_back(std::move(*found)) : nullptr;
+  };
   while (!text.empty()) {
-    const char32_t character = take_character(text);
-    if (character < 0x20 || result.has(character)) continue;
-    auto font = std::ranges::find_if(fonts, [&](auto& it) { return it.has(character); });
-    if (font == fonts.end()) {
-      auto found = SystemFont::find(character, look);
-      if (!found) return std::nullopt;
-      font = fonts.insert(fonts.end(), std::move(*found));
+    std::string_view rest = text;
+    const char32_t character = take_character(rest);
+    const bool is_word =
+        joins_letters && needs_neighbours(text.substr(0, text.size() - rest.size()));
+    for (std::string_view next = rest; is_word && !next.empty(); rest = next) {
+      take_character(next);
+      if (!needs_neighbours(rest.substr(0, rest.size() - next.size()))) break;
     }
-    if (result.letters_.size() == most) return std::nullopt;
-    result.letters_.emplace_back(character, font->letter_shape(character));
+    const std::string_view letters = text.substr(0, text.size() - rest.size());
+    text = rest;
+    if (character < 0x20) continue;
+    const SystemFont* font = font_for(letters);
+    if (!font) return std::nullopt;
+    if (!is_word && !result.add({std::string(letters), font->letter_shape(character)}))
+      return std::nullopt;
+    if (is_word)
+      for (SystemFont::Syllable& syllable : font->syllables(letters))
+        if (!result.add(std::move(syllable))) return std::nullopt;
   }
   return result;
 }
 
-size_t DrawnFont::find(char32_t character) const {
-  const auto found =
-      std::ranges::find(letters_, character, &std::pair<char32_t, LetterShape>::first);
-  return static_cast<size_t>(found - letters_.begin());
+bool DrawnFont::has(char32_t character) const {
+  std::string text;
+  add_character(text, character);
+  return std::ranges::any_of(letters_, [&](auto& it) { return it.text.contains(text); });
 }
 
-float DrawnFont::char_width(char32_t character) const {
-  const size_t letter = find(character);
-  return letter < letters_.size() ? 1000 * letters_[letter].second.advance : 0;
-}
-
-std::string DrawnFont::code(char32_t character) const {
-  const size_t letter = find(character);
-  return letter < letters_.size() ? std::string{static_cast<char>(first_code + letter)} : "";
+DrawnFont::Code DrawnFont::take(std::string_view& text) const {
+  size_t longest = 0;
+  Code code;
+  for (size_t i = 0; i < letters_.size(); ++i)
+    if (const auto& [shown, shape] = letters_[i];
+        shown.size() > longest && text.starts_with(shown)) {
+      longest = shown.size();
+      code = {{static_cast<char>(first_code + i)}, 1000 * shape.advance};
+    }
+  if (longest == 0)
+    take_character(text);
+  else
+    text.remove_prefix(longest);
+  return code;
 }
 
 std::string DrawnFont::key() const {
   std::string key = "drawn";
-  for (const auto& [character, shape] : letters_) key += fmt::format(" {}", uint32_t{character});
+  for (const auto& [text, shape] : letters_) key += " " + text;
   return key;
 }
 
@@ -99,13 +147,13 @@ Reference DrawnFont::write(update::IncrementalUpdate& update) const {
   Box box;
   std::string drawings, names, widths, texts;
   for (size_t i = 0; i < letters_.size(); ++i) {
-    const auto& [character, shape] = letters_[i];
+    const auto& [text, shape] = letters_[i];
     drawings += fmt::format("/g{} {} ", i,
                             write::write_reference(add_packed(update, drawing_of(shape, box))));
     names += fmt::format("/g{} ", i);
     widths += fmt::format("{:.0f} ", 1000 * shape.advance);
-    texts += fmt::format("1 beginbfchar <{:02X}> <{}> endbfchar\n", first_code + i,
-                         utf16_digits(character));
+    texts +=
+        fmt::format("1 beginbfchar <{:02X}> <{}> endbfchar\n", first_code + i, utf16_digits(text));
   }
   const Reference to_unicode = add_packed(
       update,

@@ -5,22 +5,29 @@
 namespace pdf_editor::pdf::fonts {
 
 /// Letters of several fonts of the computer as one font: for a name in two scripts that no single
-/// font has.
+/// font has. Syllables of scripts whose letters join are one letter of it.
 class DrawnFont {
  public:
   /// Nothing when a letter is in no font, or there are too many.
   static std::optional<DrawnFont> for_text(std::string_view text, const FontLook& look);
 
-  bool has(char32_t character) const { return find(character) != letters_.size(); }
-  float char_width(char32_t character) const;  ///< in thousandths of the size
-  std::string code(char32_t character) const;
+  bool has(char32_t character) const;
+  /// Takes what one of its letters shows off the start of a text; an unknown one shows nothing.
+  struct Code {
+    std::string bytes;
+    float width = 0;  ///< in thousandths of the size
+  };
+  Code take(std::string_view& text) const;
   std::string key() const;
   Reference write(update::IncrementalUpdate& update) const;
 
  private:
-  size_t find(char32_t character) const;
+  static std::optional<DrawnFont> make(std::string_view text, const FontLook& look,
+                                       bool joins_letters);
+  /// False when there is no room for it.
+  bool add(SystemFont::Syllable letter);
 
-  std::vector<std::pair<char32_t, LetterShape>> letters_;
+  std::vector<SystemFont::Syllable> letters_;
 };
 
 }  // namespace pdf_editor::pdf::fonts

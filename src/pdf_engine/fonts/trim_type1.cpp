@@ -158,6 +158,8 @@ class Trimmer {
       parse::skip_space(cursor);
       entries_.end = cursor.position;
       reader_ = text_.substr(program->length.end, program->bytes.start - program->length.end);
+      constexpr size_t longest = 32;  // they are written again for each part
+      if (ending_.size() > longest || reader_.size() > longest) return false;
       if (!parts_.emplace(static_cast<int>(*number), std::move(*program)).second) return false;
     }
     return !parts_.empty();
@@ -263,7 +265,7 @@ class Trimmer {
     }
   }
 
-  /// What fonts without flat curves give to printers, from the description of the format.
+  /// What fonts without flat curves give to printers: the shortest that all of them take.
   void shorten_printer_code() {
     constexpr std::string_view name = "/OtherSubrs",
                                short_code =

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/redaction/appearances.h"
 #include "pdf_engine/walk/lexer.h"
@@ -20,7 +21,7 @@ bool is_known(const pdf::Reader& reader, const pdf::Dictionary& entries) {
          std::ranges::any_of(signs, [&](const char* key) { return entries.get(key); });
 }
 
-/// Not the bytes of a certificate, or of a list of colours.
+/// Not the bytes of a list of colours.
 bool is_text(std::string_view data) {
   return std::ranges::none_of(
       data, [](char it) { return static_cast<uint8_t>(it) < ' ' && (it < '\t' || it > '\r'); });
@@ -59,6 +60,15 @@ bool draws(const Words& words, content::walk::Walk& walk, pdf::Reference stream)
 
 }  // namespace
 
+bool has_name(const Words& words, std::string_view certificate) {
+  // In UTF-8, or with one or two bytes a letter.
+  std::string bytes(certificate);
+  std::erase(bytes, '\0');
+  std::u32string letters;
+  for (const char it : bytes) letters += static_cast<uint8_t>(it);
+  return !words.find(foundation::to_utf32(bytes)).empty() || !words.find(letters).empty();
+}
+
 std::optional<std::string> data_without(const Words& words, content::walk::Walk& walk,
                                         const pdf::FetchedObject& stream) {
   constexpr size_t longest = 16 << 20;  // nobody writes more
@@ -75,6 +85,9 @@ std::optional<std::string> data_without(const Words& words, content::walk::Walk&
     std::string text = pdf::decode_text_string(std::string(mark).append(bytes));
     return words.take_out_of(text) ? std::optional(pdf::text_string(text)) : std::nullopt;
   }
+  // Of signatures that are no longer valid.
+  if (bytes.starts_with("\x30\x82"))
+    return has_name(words, bytes) ? std::optional("") : std::nullopt;
   if (!is_text(bytes)) return std::nullopt;
   if (bytes.find("begincmap") != bytes.npos) {
     std::string left = meanings_without(words, bytes);

@@ -11,4 +11,7 @@ namespace pdf_editor::redact {
 std::optional<std::string> data_without(const Words& words, content::walk::Walk& walk,
                                         const pdf::FetchedObject& stream);
 
+/// Whether a certificate, or a signature that holds one, has the words in a name.
+bool has_name(const Words& words, std::string_view certificate);
+
 }  // namespace pdf_editor::redact

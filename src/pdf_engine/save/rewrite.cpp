@@ -174,14 +174,18 @@ Result<FreeNumbers, RewriteError> visit_reachable_objects(
   for (size_t next = 0; next < queue.size(); ++next) {
     const auto object = reader.get_object(queue[next]);
     if (!object) {
-      if (object.error().kind == ReadError::Kind::Missing) continue;
+      // What is beyond repair is null to every reader; the rest of the document goes on. What has
+      // merely outgrown our limits must not get lost.
+      using enum ReadError::Kind;
+      const ReadError::Kind kind = object.error().kind;
+      if (kind == Missing || kind == Damaged) continue;
       return Err(unreadable_because(object.error()));
     }
+    // Parts of the old file's own structure. Only damage leads there.
     const Dictionary* dictionary = object->dictionary();
     if (object->is_stream &&
         (dictionary->has_name("Type", "ObjStm") || dictionary->has_name("Type", "XRef")))
-      return Err(unreadable_because({.problem = "the document contains a part of its own structure",
-                                     .object = object->id.number}));
+      continue;
     TRY(visit(*object));
     free_number = std::max(free_number, object->id.number + 1);
     if (object->is_stream) {

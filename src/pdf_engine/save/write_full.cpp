@@ -10,6 +10,7 @@
 #include "foundation/hash.h"
 #include "foundation/parallel.h"
 #include "pdf_engine/pdf/edit.h"
+#include "pdf_engine/pdf/page_tree.h"
 #include "pdf_engine/pdf/parse.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/save/short_text.h"
@@ -127,8 +128,9 @@ void redirect(std::vector<Kept>& objects, const NewNumbers& numbers, Unlisted un
 }
 
 /// Each unused number costs a line of the cross-reference table: in files that were changed often,
-/// or hold a few pages of a large one, more than the rest. Then the objects are counted anew.
-NewNumbers close_gaps(std::vector<Kept>& objects) {
+/// or hold a few pages of a large one, more than the rest. Then the objects are counted anew, with
+/// pages that are lost: those behind them keep their place.
+NewNumbers close_gaps(std::vector<Kept>& objects, const std::vector<PageEntry>& pages) {
   constexpr uint64_t line = 20;
   uint64_t size = 0, last = 0;
   for (const Kept& object : objects) {
@@ -140,6 +142,9 @@ NewNumbers close_gaps(std::vector<Kept>& objects) {
   std::ranges::sort(objects, {}, &Kept::id);
   for (const Kept& object : objects)
     numbers[object.id] = {static_cast<uint32_t>(numbers.size() + 1), 0};
+  for (const PageEntry& page : pages)
+    if (page.page.number != 0)
+      numbers.try_emplace(page.page, static_cast<uint32_t>(numbers.size() + 1), uint16_t{0});
   redirect(objects, numbers, Unlisted::BecomeNull);
   for (Kept& object : objects) object.id = numbers[object.id];
   return numbers;
@@ -200,7 +205,8 @@ Result<ByteChain, RewriteError> write_full(const Reader& reader, const PlanStrea
     if (duplicates.empty()) break;
     redirect(objects, duplicates, Unlisted::Stay);
   }
-  const NewNumbers numbers = close_gaps(objects);
+  const NewNumbers numbers =
+      close_gaps(objects, page_entries(reader).value_or(std::vector<PageEntry>()));
   if (!numbers.empty()) free = FreeNumbers(static_cast<uint32_t>(numbers.size() + 1), {});
 
   const bool packs = header_version(reader, "1.0") >= "1.5" || !follows_old_standard(reader);

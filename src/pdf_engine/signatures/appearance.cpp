@@ -17,7 +17,7 @@ using pdf::fonts::AppearanceFont;
 namespace {
 
 constexpr Colour ink{28, 31, 38};
-constexpr float kLineHeight = 1.25f;
+constexpr float line_height = 1.25f;
 
 /// The largest part of `box` with these proportions, in its middle.
 Rect fitted(const Rect& box, float width, float height) {
@@ -31,9 +31,8 @@ bool draw_hand(const SignatureLook::Hand& hand, const Rect& box, Drawing& drawin
                pdf::update::IncrementalUpdate& update) {
   if (const auto* picture = std::get_if<std::shared_ptr<const Image>>(&hand)) {
     const Image& image = **picture;
-    return drawing.image(
-        image, fitted(box, static_cast<float>(image.width), static_cast<float>(image.height)),
-        update);
+    return drawing.image(image, fitted(box, static_cast<float>(image.width), image.shown_height()),
+                         update);
   }
   const auto& drawn = std::get<DrawnSignature>(hand);
   const Rect place = fitted(box, drawn.width, drawn.height);
@@ -57,7 +56,7 @@ struct FittedLines {
 FittedLines fit_lines(const AppearanceFont& font, std::vector<std::string> lines, const Rect& box) {
   constexpr float readable = 5, largest = 11;
   auto room_for = [&](size_t count) {
-    return box.height / (kLineHeight * static_cast<float>(count));
+    return box.height / (line_height * static_cast<float>(count));
   };
   float widest = 0.01f;
   for (const std::string& line : lines) widest = std::max(widest, font.text_width(line, 1));
@@ -76,7 +75,7 @@ FittedLines fit_lines(const AppearanceFont& font, std::vector<std::string> lines
 }
 
 void draw_lines(const FittedLines& text, const Rect& box, Drawing& drawing, AppearanceFont& font) {
-  const float step = kLineHeight * text.size;
+  const float step = line_height * text.size;
   float baseline =
       box.y + (box.height - step * static_cast<float>(text.lines.size())) / 2 + text.size;
   for (const std::string& line : text.lines) {

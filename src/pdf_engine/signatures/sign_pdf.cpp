@@ -71,7 +71,10 @@ class Writer {
                                                                             : UnreadableStructure));
     const auto pages = page_entries(reader_);
     if (!pages) return Err(SignError(UnreadableStructure));
-    const uint32_t index = request_.place ? request_.place->page : 0;
+    size_t index = request_.place ? request_.place->page : 0;
+    // Nobody sees it; any page will do that the file has not lost.
+    if (!request_.place)
+      while (index + 1 < pages->size() && !reader_.get_object((*pages)[index].page)) ++index;
     if (index >= pages->size()) return Err(SignError(PageChanged));
     const PageEntry& page = (*pages)[index];
 
@@ -101,7 +104,8 @@ class Writer {
       rectangle = fmt::format("{} {} {} {}", write::fmt_number(corners[0], 3),
                               write::fmt_number(corners[1], 3), write::fmt_number(corners[2], 3),
                               write::fmt_number(corners[3], 3));
-      auto font = fonts::AppearanceFont::embedded({});
+      auto font = fonts::AppearanceFont::choose_embedded(
+          {}, fmt::format("{}", fmt::join(request_.look.lines, "\n")));
       Drawing drawing;
       if (!draw_signature(request_.look, box, drawing, font, update))
         return Err(SignError(SigningInternal));

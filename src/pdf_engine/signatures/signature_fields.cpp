@@ -62,6 +62,10 @@ class Collector {
     if (kids.array() && has_fields(*kids.array())) return visit_all(kids, type, name, depth + 1);
     const Object* value = field->get("V");
     if (type != "Sig" || !value || value->is_null()) return;
+    // Taken out; one that is lost or unreadable is a broken signature.
+    if (value->reference())
+      if (const auto held = reader_.get_object(*value->reference()); held && held->value.is_null())
+        return;
     fields_.push_back({name, *value, page_of(node, kids)});
   }
 

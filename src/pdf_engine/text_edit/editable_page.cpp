@@ -45,7 +45,7 @@ EditablePage::EditablePage(std::unique_ptr<ObjectEdits> file, size_t page)
       letters_(file_->reader(), model_.page) {
   for (size_t i = 0; i < model_.paragraphs.size(); ++i) add_text(i);
   for (const ShownPicture& picture : model_.page.pictures)
-    pictures_.push_back({to_shown(picture.box())});
+    pictures_.push_back({to_shown(picture.seen())});
   for (const NewFont& font : letters_.fonts())
     if (std::string name = display_name(*font.shown);
         !name.empty() && std::ranges::find(families_, name) == families_.end())

@@ -188,7 +188,7 @@ EditResult AddText::apply(EngineState& state, EngineDocument& document) const {
 
 Rect fitted(const Rect& frame, const content::marks::Image& image) {
   if (image.width == 0 || image.height == 0) return frame;
-  const auto width = static_cast<float>(image.width), height = static_cast<float>(image.height);
+  const float width = static_cast<float>(image.width), height = image.shown_height();
   const float scale = std::min(frame.width / width, frame.height / height);
   return {frame.x + (frame.width - width * scale) / 2,
           frame.y + (frame.height - height * scale) / 2, width * scale, height * scale};

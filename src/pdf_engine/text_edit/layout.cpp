@@ -50,7 +50,12 @@ class Flow {
       if (row.index != nothing) old_bases_.resize(std::max(old_bases_.size(), row.index + 1));
     for (const Row& row : rows)
       if (row.index != nothing) old_bases_[row.index] = row.base;
-    if (!old_bases_.empty()) old_bases_[0] = setting.top;  // that line may have gone
+    // These lines may have gone.
+    if (!old_bases_.empty()) {
+      old_bases_.resize(std::max(old_bases_.size(), setting.lines));
+      old_bases_.back() = setting.bottom;
+      old_bases_[0] = setting.top;
+    }
     for (size_t i = 0; i + 1 < rows.size(); ++i)
       if (!rows[i].ends_early && rows[i].index != nothing)
         widest_hole_ = std::max(widest_hole_, setting.right - rows[i].right);
@@ -923,7 +928,7 @@ bool is_behind_marker(const Row& row, size_t word) {
   constexpr size_t longest = 4;
   if (word != 1 || row.words[0].text.empty() || row.words[0].text.size() > longest) return false;
   std::u32string_view text = row.words[0].text;
-  if (text.size() == 1) return !u_isalnum(static_cast<UChar32>(text[0]));
+  if (text.size() == 1) return is_bullet(text[0]) || !u_isalnum(static_cast<UChar32>(text[0]));
   if (is_bracketed(text)) return true;
   if (text.back() != U'.' && text.back() != U')') return false;
   text.remove_suffix(1);

@@ -6,6 +6,7 @@
 
 #include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/fonts/composed_text.h"
 #include "pdf_engine/fonts/outlines.h"
 #include "pdf_engine/pdf/page_tree.h"
 #include "pdf_engine/text_edit/lines.h"
@@ -29,18 +30,11 @@ std::string_view without_tag(std::string_view name) {
   return name.substr(name.find('+') + 1);
 }
 
-/// Letters of such scripts run leftwards, join or change places: one by one they would be wrong.
-/// And nobody knows what an unreadable one was.
+/// Letters that run leftwards, join or change places would be wrong one by one. And nobody knows
+/// what an unreadable one was.
 bool cannot_be_written(char32_t character) {
-  if (engine::is_read_leftwards(character) || character == unreadable) return true;
-  constexpr std::pair<char32_t, char32_t> scripts[] = {
-      {0x0900, 0x0dff},  // of India and Sri Lanka
-      {0x0f00, 0x109f},  // Tibetan, Burmese
-      {0x1780, 0x18af},  // Khmer, Mongolian
-  };
-  return std::ranges::any_of(scripts, [&](const auto& script) {
-    return character >= script.first && character <= script.second;
-  });
+  return engine::is_read_leftwards(character) || character == unreadable ||
+         pdf::fonts::changes_in_word(character);
 }
 
 /// Only East Asian letters are really as wide as they are high.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pdf_engine/text_edit/lines.h"
+#include "pdf_engine/text_edit/line_texts.h"
 
 namespace pdf_editor::text_edit {
 
@@ -29,10 +29,5 @@ size_t find_aligned_sign(const PageText& page, const std::vector<Line>& lines, c
 
 /// A sign that stands in front of items.
 bool is_bullet(char32_t sign);
-/// Whether the hyphen at the end of a line only divides a word: "exam-" and "ple".
-bool is_joinable_hyphen(std::u32string_view line, std::u32string_view next);
-/// Whether a line ends in a name that goes on with `next`. Those of programs have capital letters
-/// inside, as "CrcOf-" and "Word".
-bool ends_name(std::u32string_view line, char32_t next);
 
 }  // namespace pdf_editor::text_edit

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "pdf_engine/content/drawn_above.h"
 #include "pdf_engine/content/marks/drawing.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/text_edit/hyphens.h"
@@ -539,23 +540,15 @@ void forget_stray_restores(const PageText& page, PageChange& change) {
 void draw_on_top(const PageText& page, PageChange& change, std::string content,
                  std::optional<std::string> font) {
   // The old content may leave its coordinates changed, and states open.
-  auto repeated = [](std::string_view word, int times) {
-    std::string all;
-    for (int i = 0; i < times; ++i) all += word;
-    return all;
-  };
-  uint64_t end = page.streams[0].content.size();
-  // A string without an end would take in what follows.
-  for (const auto& [stream, span] : page.unread)
-    if (stream == 0 && span.end == end) end = span.start;
   forget_stray_restores(page, change);
   change.content.push_back({0, {0, 0}, "q "});
-  change.content.push_back({0,
-                            {end, end},
-                            (page.open_text ? "\nET " : "\n") +
-                                repeated("Q ", page.open_saves + 1) + "q " + content + " Q\n",
-                            std::move(font),
-                            "Font"});
+  change.content.push_back(
+      {0,
+       {page.end, page.end},
+       "\n" + content::end_of_open(page.open_text, page.open_marks, page.open_saves + 1) + "q " +
+           content + " Q\n",
+       std::move(font),
+       "Font"});
 }
 
 PageModel PageModel::read(content::walk::Walk& walk, std::span<const pdf::PageEntry> pages,
@@ -592,6 +585,7 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   Setting setting{.alignment = edit.alignment.value_or(paragraph.alignment),
                   .right = paragraph.right,
                   .top = first.base,
+                  .bottom = model.lines()[paragraph.lines.back()].base,
                   .leading = paragraph.leading,
                   .size = first.size,
                   .blank = letters.blank(model.page.glyphs[first.glyphs[0]].shown, edit.style),

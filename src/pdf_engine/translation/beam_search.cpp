@@ -26,25 +26,24 @@ onnx::Tensor blocks_of(const onnx::Tensor& tensor, const std::vector<size_t>& bl
   return {std::move(shape), std::move(values)};
 }
 
-/// A model that has lost its thread says the same again and again.
-bool repeats_itself(const std::vector<uint32_t>& tokens) {
-  const auto ends_with = [&](size_t length, size_t times) {
-    if (tokens.size() < length * times) return false;
-    const auto end = tokens.end();
-    for (size_t i = 1; i < times; ++i)
-      if (!std::equal(end - static_cast<ptrdiff_t>(length), end,
-                      end - static_cast<ptrdiff_t>(length * (i + 1))))
-        return false;
-    return true;
-  };
-  return ends_with(1, 6) || ends_with(2, 3) || (tokens.size() > 8 && ends_with(3, 2)) ||
-         (tokens.size() > 11 && ends_with(4, 2));
+/// How often the last tokens, so many of them, stand there in a row.
+size_t times_at_end(std::span<const uint32_t> tokens, size_t length) {
+  size_t times = 1;
+  for (; tokens.size() >= length * (times + 1); ++times)
+    if (!std::ranges::equal(tokens.last(length),
+                            tokens.subspan(tokens.size() - length * (times + 1), length)))
+      break;
+  return times;
 }
 
 }  // namespace
 
-BeamSearch::BeamSearch(const MarianModel& model, Tensor encoded, int64_t length)
-    : model_(model), length_(length), encoded_(std::move(encoded)) {
+BeamSearch::BeamSearch(const MarianModel& model, Tensor encoded, std::span<const uint32_t> sentence)
+    : model_(model), length_(static_cast<int64_t>(sentence.size())), encoded_(std::move(encoded)) {
+  // What the sentence itself repeats is not lost: "1,000,000,000".
+  for (size_t end = 1; end <= sentence.size(); ++end)
+    for (size_t i = 0; i < most_times_.size(); ++i)
+      most_times_[i] = std::max(most_times_[i], times_at_end(sentence.first(end), i + 1));
   const int64_t heads = model.heads_, size = model.head_size_;
   const Tensor nothing({1, heads, 1, size}, std::vector<float>(static_cast<size_t>(heads * size)));
   growing_.assign(model.growing_.size(), nothing);
@@ -136,6 +135,14 @@ std::vector<BeamSearch::Candidate> BeamSearch::candidates(const Tensor& logits) 
   }
   std::ranges::stable_sort(all, std::greater(), &Candidate::score);
   return all;
+}
+
+/// A model that has lost its thread says the same again and again.
+bool BeamSearch::repeats_itself(const Tokens& tokens) const {
+  constexpr std::array<size_t, 4> shortest = {6, 6, 9, 12};
+  for (size_t i = 0; i < shortest.size(); ++i)
+    if (tokens.size() >= shortest[i] && times_at_end(tokens, i + 1) > most_times_[i]) return true;
+  return false;
 }
 
 void BeamSearch::finish(const Tokens& tokens, float score) {

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <array>
+#include <span>
+
 #include "pdf_engine/translation/marian_model.h"
 
 namespace pdf_editor::translation {
@@ -8,7 +11,7 @@ namespace pdf_editor::translation {
 /// beginnings in view.
 class BeamSearch {
  public:
-  BeamSearch(const MarianModel& model, onnx::Tensor encoded, int64_t length);
+  BeamSearch(const MarianModel& model, onnx::Tensor encoded, std::span<const uint32_t> sentence);
   Result<std::vector<uint32_t>, Failure> run(const JobControl& job);
 
  private:
@@ -29,6 +32,7 @@ class BeamSearch {
   Result<Tensor, Failure> run_decoder();
   std::vector<Candidate> candidates(const Tensor& logits) const;
   void grow(const std::vector<Candidate>& candidates);
+  bool repeats_itself(const Tokens& tokens) const;
   void finish(const Tokens& tokens, float score);
   bool is_settled() const;
 
@@ -37,6 +41,8 @@ class BeamSearch {
   const Tensor encoded_;                 ///< what the encoder made of it
   std::vector<Tensor> growing_, fixed_;  ///< what the layers keep, see MarianModel
   std::vector<Tensor> shared_;           ///< `encoded_` and `fixed_`, once for each hypothesis
+  /// How often a translation may say one, two, three or four tokens in a row.
+  std::array<size_t, 4> most_times_{5, 2, 1, 1};
   std::vector<Hypothesis> live_{{}};
   bool is_first_ = true;
   size_t finished_ = 0;

@@ -84,7 +84,7 @@ Result<std::string, Failure> MarianModel::translate(std::string_view sentence,
   if (!encoded) return Err(Failure::of_model(encoded.error()));
   if (encoded->front().floats().empty())
     return Err(Failure::of_model("the encoder gave no hidden state"));
-  return pieces_.decode(TRY(BeamSearch(*this, encoded->front(), length).run(job)));
+  return pieces_.decode(TRY(BeamSearch(*this, encoded->front(), tokens).run(job)));
 }
 
 }  // namespace pdf_editor::translation

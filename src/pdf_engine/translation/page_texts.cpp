@@ -23,14 +23,15 @@ std::string plain_name(const ShownFont& font) {
 /// What stands before an item of a list, or a heading: "•", "2.", "a)", "1.2". It stays there.
 size_t length_of_marker(std::u32string_view text) {
   const size_t end = text.find(U' ');
-  if (end == text.npos) return 0;
+  if (end == text.npos || end == 0) return 0;
   const std::u32string_view word = text.substr(0, end);
-  const bool is_bullet = word.size() == 1 &&
-                         !has_words(foundation::to_utf8(text.substr(0, 1)) + "a") &&
-                         (word[0] < U'0' || word[0] > U'9');
+  const bool is_sign =
+      word.size() == 1 &&
+      (is_bullet(word[0]) || !has_words(foundation::to_utf8(text.substr(0, 1)) + "a")) &&
+      (word[0] < U'0' || word[0] > U'9');
   const bool is_number = word.find_first_not_of(U"0123456789.()") == word.npos;
   const bool is_letter = word.size() == 2 && (word[1] == U'.' || word[1] == U')');
-  return is_bullet || is_number || is_letter ? end + 1 : 0;
+  return is_sign || is_number || is_letter ? end + 1 : 0;
 }
 
 /// An arrow, a box to tick, "®": models drop what they do not know.
@@ -98,7 +99,7 @@ void PageTexts::add_pieces(Text& text) {
   else
     cells = {{length_of_marker(characters), characters.size()}};
   const ParagraphText read = ParagraphText::read(model().lines(), model().paragraphs[text.number]);
-  for (const auto& [first, last] : cells) {
+  for (const auto& [first, last] : without_raised_figures(text.number, read, cells)) {
     const auto [start, end] = words_of(characters, first, last);
     std::string content =
         foundation::to_utf8(std::u32string_view(characters).substr(start, end - start));
@@ -107,6 +108,40 @@ void PageTexts::add_pieces(Text& text) {
     find_usual_letter(read, text.pieces.back());
     if (is_code(text.pieces.back())) text.pieces.pop_back();
   }
+}
+
+/// What "10⁹" and notes at the end of a sentence have stays as it is: in a translation, it would be
+/// part of the number or the word before it.
+std::vector<std::pair<size_t, size_t>> PageTexts::without_raised_figures(
+    size_t number, const ParagraphText& read,
+    const std::vector<std::pair<size_t, size_t>>& cells) const {
+  const auto is_figure = [](char32_t sign) { return sign >= U'0' && sign <= U'9'; };
+  const auto is_raised = [&](size_t i) {
+    const auto [glyph, index] = read.sources[i];
+    if (glyph == nothing || !is_figure(read.text[i])) return false;
+    const Line& in = line(number, index);
+    const Glyph& it = model().page.glyphs[glyph];
+    return model().page.shown[it.shown].size < 0.9 * in.size &&
+           in.y(it.origin) > in.base + 0.15 * in.size;
+  };
+  const auto ends_words = [&](size_t i) {
+    return std::u32string_view(U".,;:!?)]”»").contains(read.text[i]);
+  };
+  std::vector<std::pair<size_t, size_t>> parts;
+  for (auto [start, last] : cells) {
+    for (size_t i = start; i < last; ++i) {
+      if (!is_raised(i)) continue;
+      const size_t first = i;
+      while (i + 1 < last && is_raised(i + 1)) ++i;
+      const bool stands_apart = first == start || is_figure(read.text[first - 1]) ||
+                                ends_words(first - 1) || i + 1 == last || ends_words(i + 1);
+      if (!stands_apart) continue;
+      parts.emplace_back(start, first);
+      start = i + 1;
+    }
+    parts.emplace_back(start, last);
+  }
+  return parts;
 }
 
 // --- What a translation looks like ---------------------------------------------------------------
@@ -164,14 +199,14 @@ void PageTexts::note_poor_fonts(const Text& text, const std::vector<std::string>
 // --- Where it finds room -------------------------------------------------------------------------
 
 /// How far the text may reach to both sides without coming near anything.
-PageTexts::Column PageTexts::free_column(size_t number) const {
+PageTexts::Column PageTexts::free_column(size_t number, double beyond_margin) const {
   const Paragraph& paragraph = model().paragraphs[number];
   const Room room(model().page, model().lines(), paragraph);
   const Extent old = old_extent(number);
   Column column{-INFINITY, INFINITY};
   for (const size_t index : paragraph.lines) {
     const double base = model().lines()[index].base;
-    const double margin = std::max(old.right, room.usual_margin(old.left));
+    const double margin = std::max(old.right, room.usual_margin(old.left)) + beyond_margin;
     column.right = std::min(column.right, room.right_end(base, old.right, margin));
     column.left = std::max(column.left, room.left_end(base, old.left, -INFINITY));
   }
@@ -246,7 +281,8 @@ std::optional<PageTexts::Extent> PageTexts::set(const TextEdit& edit) {
   }
   // A word that is wider than its column would lie over what stands beside it.
   if (edit.sets_anew()) {
-    const double right = free_column(edit.paragraph).right;
+    // Ragged lines may end a little further on than the longest one did.
+    const double right = free_column(edit.paragraph, 0.5 * frame.size).right;
     if (now.right > std::max(right, old_extent(edit.paragraph).right) + 0.5) return std::nullopt;
   }
   return now;
@@ -288,7 +324,7 @@ std::optional<PageTexts::Fit> PageTexts::fit(const Text& text,
                                              const std::vector<std::string>& translations,
                                              double scale) {
   if (auto fit = fit_whole(text, translations, scale)) return fit;
-  if (text.pieces.size() < 2) return std::nullopt;
+  if (text.pieces.size() < 2 || !tables_.contains(text.number)) return std::nullopt;
   // One cell that is too narrow shall not keep the others from being translated.
   std::vector<std::string> original, fitting;
   for (const Text::Piece& piece : text.pieces) original.push_back(piece.content);
@@ -309,7 +345,12 @@ std::optional<PageTexts::Fit> PageTexts::fit_whole(const Text& text,
     TextEdit edit = edit_for(text, translations);
     edit.style.scale = scale;
     stay_in_column(edit);
-    const auto extent = set(edit);
+    auto extent = set(edit);
+    if (!extent && !edit.width && model().paragraphs[text.number].alignment == Alignment::Left) {
+      // A word may need all of a narrow column, not only what the old lines took of it.
+      edit.width = free_column(text.number).right - old_extent(text.number).left;
+      extent = set(edit);
+    }
     if (!extent) continue;
     const bool is_table = tables_.contains(text.number);
     if (is_comfortable(edit, *extent)) return fit_of(edit, *extent);

@@ -188,4 +188,21 @@ std::optional<std::vector<Token>> tokenize(std::string_view content) {
   return tokens;
 }
 
+bool stops_readers(std::string_view operation, std::span<const Token> operands) {
+  static constexpr std::pair<std::string_view, size_t> fewest[] = {
+      {"Tj", 1}, {"TJ", 1}, {"'", 1},  {"\"", 3}, {"Tf", 2}, {"Td", 2}, {"TD", 2}, {"Tm", 6},
+      {"Tc", 1}, {"Tw", 1}, {"Tz", 1}, {"TL", 1}, {"Ts", 1}, {"Tr", 1}, {"cm", 6}, {"re", 4},
+      {"m", 2},  {"l", 2},  {"c", 6},  {"v", 4},  {"y", 4},  {"w", 1},  {"d", 2},  {"gs", 1},
+      {"Do", 1}, {"g", 1},  {"G", 1},  {"rg", 3}, {"RG", 3}, {"k", 4},  {"K", 4},  {"cs", 1},
+      {"CS", 1}, {"J", 1},  {"j", 1},  {"M", 1},  {"i", 1},  {"ri", 1}, {"sh", 1}};
+  const auto count = [&](Token::Kind kind) {
+    return std::ranges::count(operands, kind, &Token::kind);
+  };
+  using enum Token::Kind;
+  if (count(DictStart) > count(DictEnd) || count(ArrayStart) > count(ArrayEnd)) return true;
+  const auto* found =
+      std::ranges::find(fewest, operation, &std::pair<std::string_view, size_t>::first);
+  return found != std::end(fewest) && operands.size() < found->second;
+}
+
 }  // namespace pdf_editor::content::lexer

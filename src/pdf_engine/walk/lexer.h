@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -44,5 +45,9 @@ bool next_broken_string(std::string_view content, size_t& position, Token& token
 
 /// All words; nothing when something cannot be understood.
 std::optional<std::vector<Token>> tokenize(std::string_view content);
+
+/// Some readers stop at an operator without its operands, or take all behind an array or a
+/// dictionary without an end for a part of it.
+bool stops_readers(std::string_view operation, std::span<const Token> operands);
 
 }  // namespace pdf_editor::content::lexer

@@ -75,6 +75,10 @@ struct Operation {
   std::span<const MarkedContent> marks;  ///< those open around it in this stream
 
   std::string_view text() const { return stream.content.substr(span.start, span.size()); }
+  /// The beginning of an inline picture without an end, which takes in all that follows.
+  bool is_endless_picture() const {
+    return name == "I" && stream.content.substr(0, span.end).ends_with("BI");
+  }
 };
 
 /// One letter of a text operator.

@@ -196,20 +196,21 @@ Element StartScreen::recent_tile(size_t index, const Path& file, float width, Wi
           .shadow(ring)
           .group_hover("recent", style().shadow({{.spread = 1, .color = colors.control_line}}))
           .child(preview_area(source_->preview(file), kind_of(file), area));
-  auto card = column()
-                  .id({"recent", index})
-                  .min_width(0)
-                  .focusable()
-                  .track_focus(focus)
-                  .role(Role::Button)
-                  .label(name)
-                  .description(about)
-                  .tooltip(ui::Tip{.title = name, .detail = SharedString(file.string())})
-                  .group("recent")
-                  .on_click(open)
-                  .child(picture)
-                  .child(div().truncate().margin_top(8).child(name))
-                  .child(div().truncate().text(12, 16).text_color(colors.text_muted).child(about));
+  auto card =
+      column()
+          .id({"recent", index})
+          .min_width(0)
+          .focusable()
+          .track_focus(focus)
+          .role(Role::Button)
+          .label(name)
+          .description(about)
+          .tooltip(ui::Tip{.title = name, .detail = SharedString(file.string())})
+          .group("recent")
+          .on_click(open)
+          .child(picture)
+          .child(div().truncate().margin_top(8).child(name))
+          .child(div().max_lines(2).text(12, 16).text_color(colors.text_muted).child(about));
   return ui_component::menu::with_context_menu(
       card, [source = source_, file, open](PopupMenu& menu, Window&) {
         menu.item({.label = tr("start.open"), .on_choose = [open](Window&) { open(); }})

@@ -1,7 +1,10 @@
 #include "ui_component/menu/popup_menu.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 
+#include "foundation/utf8.h"
 #include "ui_base/actions.h"
 #include "ui_base/init.h"
 #include "ui_component/theme/theme.h"
@@ -136,10 +139,18 @@ void PopupMenu::select_first() {
 }
 
 void PopupMenu::select_start() {
+  if (selected_) return;
   if (has_choices_ && present_ && entries_[*present_].can_be_chosen())
     select(present_);
   else
     select_first();
+}
+
+void PopupMenu::start_in_submenu(size_t index, Window& window) {
+  select(index);
+  window.defer([menu = weak(this)](Window& it) {
+    menu.update([&](PopupMenu& opened) { opened.open_submenu(it); });
+  });
 }
 
 void PopupMenu::step(int direction) {
@@ -156,6 +167,25 @@ void PopupMenu::move(int direction) {
     select(static_cast<size_t>(index));
     scroll_.show_child(static_cast<size_t>(index));
     return;
+  }
+}
+
+void PopupMenu::select_by_letter(const KeyDownEvent& event, Window& window) {
+  const auto first_letter = [](std::string_view text) {
+    return u_foldCase(static_cast<UChar32>(foundation::take_character(text)), U_FOLD_CASE_DEFAULT);
+  };
+  const auto& [held, key, typed] = event.stroke;
+  if (typed.empty() || typed == " " || held.control || held.alt) return;
+  for (size_t i = 1; i <= entries_.size(); ++i) {
+    // From the selected one on, so that the same letter goes on to the next.
+    const size_t index = (selected_ ? *selected_ + i : i - 1) % entries_.size();
+    const Entry& entry = entries_[index];
+    if (!entry.can_be_chosen() || entry.item.label.empty() ||
+        first_letter(entry.item.label) != first_letter(typed))
+      continue;
+    select(index);
+    scroll_.show_child(index);
+    return window.stop_propagation();
   }
 }
 

@@ -76,6 +76,8 @@ class PopupMenu : public framework::View {
   void select_first();
   /// What is selected in a menu that was opened by a key.
   void select_start();
+  /// While it is filled: it opens with this submenu, and keys begin there.
+  void start_in_submenu(size_t index, framework::Window& window);
   /// Closes it with all menus around it, and gives the focus back.
   void dismiss(framework::Window& window);
 
@@ -99,6 +101,8 @@ class PopupMenu : public framework::View {
   // Keys
   void step(int direction);
   void move(int direction);
+  /// The next entry that begins with what was typed.
+  void select_by_letter(const framework::KeyDownEvent& event, framework::Window& window);
   void go(ui_base::popup::OverlaySide side, framework::Window& window);
   bool open_submenu(framework::Window& window);
   void return_to_parent(framework::Window& window);

@@ -71,9 +71,14 @@ Element PopupMenu::render(Window& window) {
           listener([this](const ui::SelectRight&, Window& it) { go(Side::Right, it); }))
       .on_action<ui::Confirm>(listener([this](const ui::Confirm&, Window& it) { choose(it); }))
       .on_action<ui::Cancel>(listener([this](const ui::Cancel&, Window& it) { dismiss(it); }))
+      .on_key_down(
+          listener([this](const KeyDownEvent& event, Window& it) { select_by_letter(event, it); }))
       .capture_press(listener([this] { pressed_inside_ = true; }))
       .on_press_outside(listener(
-          [this](const PressEvent& event, Window& it) { press_outside(event.position, it); }))
+          // The end of a double click is where its beginning has opened the menu.
+          [this](const PressEvent& event, Window& it) {
+            if (event.click_count == 1) press_outside(event.position, it);
+          }))
       .on_layout([this](const Bounds& bounds, Window&) { bounds_ = bounds; })
       .relative()
       .child(list)

@@ -36,6 +36,12 @@ TEST(Compress, SavesASmallerCopyOrSaysWhyNot) {
   save_as(file);
   desktop.wait_until([&] { return window.has("error"); });
   EXPECT_EQ(window.text("error"), "Choose another name: the original stays as it is.");
+  const fs::path other = folder / "other.pdf";
+  engine::write_file(other, engine::sample_pdf());
+  const auto open = engine::need(engine.open_document(other).wait());
+  save_as(other);
+  desktop.wait_until([&] { return window.has("error"); });
+  EXPECT_TRUE(window.text("error").starts_with("“other.pdf” is open in another tab."));
   save_as(copy);
   desktop.wait_until([] { return ui::Notice::current() != nullptr; });
   EXPECT_TRUE(fs::exists(copy));

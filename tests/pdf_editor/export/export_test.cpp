@@ -45,4 +45,27 @@ TEST(Export, WritesTheChosenPagesInTheChosenFormat) {
   EXPECT_TRUE(fs::exists(folder / "Report-004.png"));
 }
 
+TEST(Export, TellsWhichPageIsDamaged) {
+  TestApp desktop;
+  TestWindow window = open_empty_window(desktop, {800, 900});
+  const engine::TestFolder folder;
+  const engine::Engine engine = engine::test_engine();
+  const std::string file = pdf_editor::pdf::small_pdf(
+      {"<< /Type /Catalog /Pages 2 0 R >>",
+       "<< /Type /Pages /Kids [3 0 R 9 0 R 3 0 R] /Count 3 /MediaBox [0 0 99 99] >>",
+       "<< /Type /Page /Parent 2 0 R >>"});
+  const auto document =
+      make_entity<Document>(engine, engine::need(engine.open_bytes(file).wait()), "Report.pdf");
+  window.update([&](Window& it) {
+    exporting::export_pages.run(tool::ToolContext{.document = document, .window = it});
+  });
+  desktop.settle();
+  desktop.answer_paths(std::vector{folder.path()});
+  window.click("apply");
+  desktop.wait_until([] { return ui::Notice::current() != nullptr; });
+  EXPECT_EQ(ui::Notice::current()->text,
+            "1 picture was saved. Page 2 is damaged and cannot be drawn: leave it out to export "
+            "the others.");
+}
+
 }  // namespace

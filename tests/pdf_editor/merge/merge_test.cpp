@@ -86,6 +86,9 @@ TEST_F(MergeTest, FilesAreOrderedUnlockedAndRemoved) {
   const auto merged = joining::merge_files(sheet->files());
   ASSERT_TRUE(merged);
   EXPECT_EQ(pdf::page_ids(pdf::open_pdf(*merged))->size(), 9u);
+
+  screen.click("merge-remove-0", 2);
+  EXPECT_THAT(names(*sheet.operator->()), ElementsAre("cover", "locked")) << "not the next file";
 }
 
 TEST_F(MergeTest, PasswordsAreTypedOneAfterAnother) {

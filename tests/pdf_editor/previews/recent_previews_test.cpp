@@ -29,10 +29,14 @@ struct RecentPreviewsTest : testing::Test {
   }
   ~RecentPreviewsTest() override { fs::remove_all(home); }
 
+  /// Pictures; the note of a file that is being drawn is much smaller.
   size_t stored() const {
+    constexpr size_t longest_note = 100;
     std::error_code error;
     auto files = fs::recursive_directory_iterator(home / "cache", error);
-    return std::ranges::count_if(files, [](auto& it) { return it.path().extension() == ".bgra"; });
+    return std::ranges::count_if(files, [&](auto& it) {
+      return it.path().extension() == ".bgra" && it.file_size(error) > longest_note && !error;
+    });
   }
   /// Shows the files in a program that has just started.
   std::vector<previews::Preview> look(const std::vector<fs::path>& files) {

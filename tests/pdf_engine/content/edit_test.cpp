@@ -39,6 +39,23 @@ TEST_F(PageEdits, OtherPagesOfADamagedFileStayAsTheyWereShown) {
   EXPECT_EQ(words(document), "one two three four");
 }
 
+TEST_F(PageEdits, PassOverPagesThatADamagedFileHasLost) {
+  document =
+      need(engine
+               .open_bytes(pdf::small_pdf(
+                   {"<< /Type /Catalog /Pages 2 0 R >>",
+                    "<< /Type /Pages /Kids [9 0 R 3 0 R] /Count 2 /MediaBox [0 0 200 100] >>",
+                    "<< /Type /Page /Parent 2 0 R >>"}))
+               .wait());
+  const PageIds all{(*document.pages)[0].key.id, (*document.pages)[1].key.id};
+  edit(RotatePages{all});
+  edit(CropPages{all, {0, 0, 50, 60}});
+  EXPECT_EQ((*document.pages)[1].width, 50);
+  edit(RemoveCrop{all});
+  EXPECT_EQ((*document.pages)[1].height, 200);
+  EXPECT_EQ(refused(RotatePages{{all[0]}}), "the change does not apply to these pages");
+}
+
 TEST_F(PageEdits, AreTakenBackAndDoneAgain) {
   struct State {
     std::string words;

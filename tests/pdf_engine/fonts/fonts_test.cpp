@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/fonts/appearance_font.h"
 #include "pdf_engine/fonts/likeness.h"
 #include "pdf_engine/fonts/outlines.h"
@@ -232,9 +233,25 @@ TEST(DrawnFont, HasLettersThatNoOtherFontHasTogether) {
   ASSERT_TRUE(font);
   EXPECT_TRUE(font->has(U'Ж'));
   EXPECT_FALSE(font->has(U'b'));
-  EXPECT_NE(font->code(U'a'), font->code(U'Ж'));
-  EXPECT_GT(font->char_width(U'Ж'), 300);
+  std::string_view text = "aЖ";
+  const DrawnFont::Code a = font->take(text), other = font->take(text);
+  EXPECT_TRUE(text.empty());
+  EXPECT_NE(a.bytes, other.bytes);
+  EXPECT_GT(other.width, 300);
   EXPECT_FALSE(DrawnFont::for_text("a\xf3\xb0\x80\x80", {}));
+}
+
+TEST(DrawnFont, JoinsSyllables) {
+  const auto font = DrawnFont::for_text("a हिन्दी", {});
+  if (!font) GTEST_SKIP() << "no font for Hindi here";
+  std::string_view text = "हिन्दी a";
+  EXPECT_EQ(font->take(text).bytes.size(), 1u);
+  EXPECT_EQ(text, "न्दी a") << "the sign that is drawn first belongs to its letter";
+
+  std::u32string many = U"a ";
+  for (char32_t letter = U'क'; letter <= U'ह'; ++letter)
+    for (char32_t sign = U'ा'; sign <= U'ौ'; ++sign) many += {letter, sign};
+  EXPECT_TRUE(DrawnFont::for_text(foundation::to_utf8(many), {})) << "one by one";
 }
 
 /// A Type 1 font with one letter, whose program may call the parts 0 to 7. Only the last one draws.

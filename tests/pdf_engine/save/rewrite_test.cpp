@@ -48,6 +48,13 @@ TEST(Rewrite, StreamsTellTheirLength) {
   }
 }
 
+TEST(Rewrite, AnUnreadableObjectDoesNotKeepTheOthersBack) {
+  const Reader result = open_pdf(
+      rewritten(small_pdf({"<< /Type /Catalog /A [2 0 R 3 0 R] >>", ")>>]} )", "(good)"})));
+  EXPECT_FALSE(result.get_object({2, 0}));
+  EXPECT_EQ(text_of(result, {3, 0}), "(good)");
+}
+
 TEST(Rewrite, PagesOfALostNodeGetANewOne) {
   const std::string file =
       small_pdf({"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids 50 /Count 2 >>",

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "pdf_engine/pdf/page_tree.h"
 #include "pdf_engine/pdf/parse.h"
 #include "pdf_engine/save/short_text.h"
 #include "pdf_engine/small_pdf.h"
@@ -107,6 +108,18 @@ TEST(WriteFull, UnusedNumbersCostNothing) {
   EXPECT_EQ(text_of(result, {1, 0}), "<</Type/Catalog/A 3 0 R/Gone 2 0 R/Missing null>>");
   EXPECT_EQ(text_of(result, {3, 0}), "(far)");
   EXPECT_FALSE(result.trailer().get("Info"));
+}
+
+TEST(WriteFull, PagesBehindALostOneKeepTheirPlace) {
+  std::vector<std::string> objects(500, "null");
+  objects[0] = "<< /Type /Catalog /Pages 2 0 R >>";
+  objects[1] = "<< /Type /Pages /Kids [600 0 R 499 0 R] /Count 2 >>";
+  objects[498] = "<< /Type /Page /Parent 2 0 R /Here true >>";
+  const Reader result = smaller(small_pdf(objects));
+  const auto pages = page_ids(result);
+  ASSERT_TRUE(pages && pages->size() == 2);
+  EXPECT_FALSE(result.get_object((*pages)[0]));
+  EXPECT_TRUE(result.get_object((*pages)[1])->dictionary()->get("Here"));
 }
 
 }  // namespace

@@ -145,6 +145,9 @@ TEST(Signatures, FitIntoEveryKindOfDocument) {
       {"<< /Type /Catalog /Pages 2 0 R /AcroForm 5 0 R >>", pages, page + "6 0 R >>", field,
        "<< /Fields 6 0 R >>", "[4 0 R]"},
       {"<< /Type /Catalog /Pages 2 0 R /AcroForm null >>", pages, page + "null >>"},
+      // Its first page is lost.
+      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [9 0 R 3 0 R] /Count 2 >>",
+       page + "[] >>"},
   };
   for (size_t i = 0; i < documents.size(); ++i) {
     for (const std::string& file : {small_pdf(documents[i]), small_compressed_pdf(documents[i])}) {
@@ -153,7 +156,7 @@ TEST(Signatures, FitIntoEveryKindOfDocument) {
       ASSERT_EQ(reports.size(), 1u) << i;
       EXPECT_EQ(reports[0].status, Valid) << i;
       EXPECT_EQ(reports[0].field_name, i < 2 ? "Signature2" : "Signature1") << i;
-      EXPECT_EQ(reports[0].page, 0u) << i;
+      EXPECT_EQ(reports[0].page, i < 3 ? 0u : 1u) << i;
     }
   }
 
@@ -176,6 +179,9 @@ TEST(Signatures, StandWhereTheyWereDrawn) {
   EXPECT_NE(sign(turned, request).find("/Rect [70 70 120 170]"), std::string::npos);
   request.place->box = {250, -5, 100, 50};  // over the edges
   EXPECT_NE(sign(turned, request).find("/Rect [50 260 100 360]"), std::string::npos);
+  request.look.lines = {"محمد"};
+  EXPECT_NE(sign(turned, request).find("+DejaVuSans"), std::string::npos)
+      << "the usual font has no such letters";
   request.place->page_height = 300;
   EXPECT_EQ(sign_pdf(request, open_pdf(turned)).error().kind, SignError::Kind::PageChanged);
 }

@@ -21,11 +21,12 @@ std::string stream(std::string_view content, std::string_view entries = "") {
 std::string page(std::string_view content, int rotate = 0) {
   return pdf::small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>",
-       fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
-                   "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R >> "
-                   "/XObject << /Im "
-                   "6 0 R >> >> >>",
-                   rotate),
+       fmt::format(
+           "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
+           "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R >> "
+           "/XObject << /Im "
+           "6 0 R >> >> >>",
+           rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
        stream("\xff",
@@ -35,16 +36,20 @@ std::string page(std::string_view content, int rotate = 0) {
        "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 /BaseFont /STSong-Light "
        "/CIDSystemInfo << /Registry (Adobe) /Ordering (GB1) /Supplement 0 >> /DW 1000 >>] >>",
        "<< /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding /WinAnsiEncoding >>",
-       // Its capitals say that they are small letters, too.
+       // Its capitals say that they are small letters, too, and "#" that a blank belongs to it.
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding /ToUnicode "
        "10 0 R >>",
        stream("1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfrange <41> <5a> <0061> "
-              "<61> <7a> <0061> endbfrange"),
+              "<61> <7a> <0061> endbfrange 1 beginbfchar <23> <00780020> endbfchar"),
        // Nothing but a quotation mark.
        "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix [0.001 0 0 0.001 0 0] "
        "/FirstChar 39 /LastChar 39 /Widths [600] /Resources << >> /Encoding << /Differences [39 "
        "/quotesingle] >> /CharProcs << /quotesingle 12 0 R >> >>",
-       stream("600 0 d0 250 400 100 300 re f")});
+       stream("600 0 d0 250 400 100 300 re f"),
+       // The names of its letters are in its file only.
+       "<< /Type /Font /Subtype /Type1 /BaseFont /CMR10 /FontDescriptor << /Type /FontDescriptor "
+       "/FontName /CMR10 /Flags 4 /FontFile 14 0 R >> >>",
+       stream("%!")});
 }
 
 class EditPage : public ::testing::Test {
@@ -316,6 +321,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"a quotation mark from a font of its own",
        "BT /M 10 Tf 20 300 Td (use ) Tj /Q 10 Tf (') Tj /M 10 Tf (all) Tj /Q 10 Tf (') Tj ET",
        "use 'all'"},
+      {"ligatures of an embedded font", "BT /T 10 Tf 20 300 Td (of\\016ce) Tj ET", "of\ufffdce"},
       {"references that hang out",
        "BT /F 10 Tf 20 300 Td (Able, A. It was a bright cold day in April, and) Tj 12 -12 Td (the "
        "clocks.) Tj -12 -12 Td (Baker, B. They were striking thirteen in April,) Tj 12 -12 Td (as "
@@ -585,6 +591,11 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
 TEST_F(EditPage, EquationsStayBelowEachOther) {
   open("BT /F 10 Tf 50 300 Td (a + b = c) Tj 16.96 -14 Td (a = c + d) Tj ET");
   EXPECT_EQ(places("a = c + d", "a + b = c + d"), "50 a 58 + 67 b 75 = 84 c 92 + 100 d");
+}
+
+TEST_F(EditPage, ReadsLettersWithBlanks) {
+  open("BT /S 10 Tf 12 TL 20 300 Td (man#) Tj T* (man#) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).text, "manx\nmanx");
 }
 
 TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
@@ -1139,6 +1150,13 @@ TEST_F(EditPage, TakesNewTexts) {
     EXPECT_NEAR(text.box.x, 50, 0.1);
     EXPECT_NEAR(text.box.y, 60, 1);
   }
+  for (const char* end : {"(never ends", "BT [(a (b) c", "[(a) Tj ET", "/P << /A (b)",
+                          "BI /W 90 /H 90 /BPC 8 /CS /G ID abc"}) {
+    open(std::string("BT /F 5 Tf 20 200 Td (old) Tj ET ") + end);
+    EXPECT_EQ(apply(AddText{key(), "new", {50, 60}}), "");
+    EXPECT_THAT(need(engine.plain_text(document.document, 0u).wait()), ::testing::HasSubstr("new"))
+        << end;
+  }
   open("BT ET");
   EXPECT_EQ(apply(AddText{key(), "cafe\u0301\u200b\u200e", {50, 60}}), "");
   EXPECT_EQ(texts->texts().at(0).text, "café");
@@ -1257,8 +1275,8 @@ TEST_F(EditPage, MovesPicturesOutOfTheirClip) {
   EXPECT_GT(texts->model().page.pictures[0].clip.width(), 100);
 
   auto image = std::make_shared<content::marks::Image>();
-  image->rgba = {1, 2, 3, 255};
-  image->width = image->height = 1;
+  image->rgba = {1, 2, 3, 255, 1, 2, 3, 255};
+  image->width = 2, image->height = 1, image->dot_height = 2;
   EXPECT_EQ(apply(ChangePicture{.page = key(), .old_box = moved, .image = image}), "");
   const Rect square{110, 50, 60, 60};
   EXPECT_EQ(texts->pictures().at(0).box, square) << "it keeps its proportions";
@@ -1267,6 +1285,40 @@ TEST_F(EditPage, MovesPicturesOutOfTheirClip) {
   document = need(engine.undo(document.document).wait());
   read();
   EXPECT_EQ(texts->pictures().size(), 1u);
+}
+
+TEST_F(EditPage, ItemsInsideOfItemsAreTextsOfTheirOwn) {
+  open(
+      "BT /F 10 Tf 20 300 Td (\\225 Books that are open or lost:) Tj 6.3 -12 Td /C 10 Tf <25a1> Tj "
+      "/F 10 Tf 12 0 Td (the old ones and the new) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_EQ(texts->texts()[1].text, "□ the old ones and the new");
+}
+
+TEST_F(EditPage, WordsMoveFreelyUnderAWatermark) {
+  std::string shape = "0.8 G ";
+  for (int x = 20; x < 80; x += 4)
+    shape += fmt::format("{} 298 m {} 302 {} 306 {} 309 c S ", x, x + 3, x + 6, x + 9);
+  std::vector<float> ends;
+  for (const std::string& watermark : {std::string(), shape}) {
+    open(watermark + "BT /F 10 Tf 4 Tw 20 300 Td (one two three) Tj ET");
+    ends.push_back(need(texts->set({.new_text = "I two three"})).rows[0].letters.back().x);
+  }
+  EXPECT_EQ(ends[0], ends[1]);
+}
+
+TEST_F(EditPage, MovedPicturesStayCropped) {
+  const Rect old{30, 340, 20, 20}, wanted{100, 50, 40, 20};
+  for (const char* frame : {"30 40 20 20 re W n", "40 40 m 50 50 l 40 60 l 30 50 l h W* n"}) {
+    open(std::string("q ") + frame + " q /Pale gs 40 0 0 40 20 20 cm /Im Do Q Q 0 g 0 0 1 1 re f");
+    EXPECT_EQ(texts->pictures().at(0).box, old);
+    EXPECT_EQ(apply(ChangePicture{.page = key(), .old_box = old, .new_box = wanted}), "");
+    EXPECT_EQ(texts->pictures().at(0).box, wanted);
+    const ShownPicture& picture = texts->model().page.pictures[0];
+    EXPECT_EQ(picture.box().width(), 80);
+    EXPECT_LT(picture.setting, texts->model().page.settings.size()) << "as transparent as before";
+    EXPECT_EQ(texts->model().page.clips[picture.inside].is_box, frame[0] == '3');
+  }
 }
 
 }  // namespace

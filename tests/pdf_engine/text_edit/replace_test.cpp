@@ -90,6 +90,13 @@ TEST_F(Replace, TakesMissingLettersFromAnotherFont) {
   EXPECT_EQ(replace(file, "four", "five"), "this text cannot be edited here");
 }
 
+TEST_F(Replace, KnowsLettersThatOnlyTheContentTells) {
+  const std::string file = page(
+      "BT /F 12 Tf 20 300 Td (one t) Tj /Span << /ActualText (h) >> BDC (\\022) Tj EMC "
+      "(ree five) Tj ET");
+  EXPECT_EQ(replace(file, "three", "four"), "one four five");
+}
+
 TEST_F(Replace, WritesAccentsWithTheirLetters) {
   const std::string file = page("BT /F 12 Tf 20 300 Td (one cafe three) Tj ET");
   EXPECT_EQ(replace(file, "cafe", "cafe\u0301s"), "one cafés three");

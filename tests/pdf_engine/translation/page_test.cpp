@@ -60,6 +60,19 @@ TEST_F(TranslatePage, ItemsOfSeveralLinesAreOneText) {
   translate(std::string(item));
   EXPECT_THAT(text, ::testing::StartsWith("•"));
   EXPECT_THAT(text, Not(HasSubstr("library")));
+  translate("BT /F 10 Tf 20 250 Td (\\210) Tj 9 0 Td (the house) Tj ET");
+  EXPECT_EQ(text, "ˆ der haus");
+}
+
+TEST_F(TranslatePage, RaisedFiguresStayRaised) {
+  translate(
+      "BT /F 10 Tf 20 250 Td (The income is 10) Tj /F 7 Tf 4 Ts (9) Tj /F 10 Tf 0 Ts (. The books "
+      "are in the house.) Tj /F 7 Tf 4 Ts (2) Tj ET");
+  EXPECT_THAT(text, ::testing::StartsWith("Die Einkommen ist 10"));
+  EXPECT_THAT(text, HasSubstr(". Die Bücher sind in der haus."));
+  const auto letters = need(engine.page_text(document, 0u).wait()).chars;
+  for (const char32_t figure : {U'9', U'2'})
+    EXPECT_LT(std::ranges::find(letters, figure, &CharBox::codepoint)->box.height, 10);
 }
 
 TEST_F(TranslatePage, WordsOfStretchedLinesStandBesideEachOther) {

@@ -99,6 +99,9 @@ TEST(Translation, LosesNothingOfLongSentences) {
   }
   EXPECT_EQ(translator->translate({text})->front(), expected);
 
+  EXPECT_EQ(translator->translate({"The income was 1,000,000,000."})->front(),
+            "Die Einkommen war 1,000,000,000.");
+
   // Nor of words that stand further apart.
   std::string wide;
   for (const char c : text) wide += c == ' ' ? "  " : std::string(1, c);

@@ -104,7 +104,7 @@ float SavedSignature::width() const {
 
 float SavedSignature::height() const {
   if (const auto* drawn = std::get_if<DrawnSignature>(&look)) return drawn->height;
-  return static_cast<float>(std::get<std::shared_ptr<const Image>>(look)->height);
+  return std::get<std::shared_ptr<const Image>>(look)->shown_height();
 }
 
 std::optional<SavedSignature> signature_from_strokes(const std::vector<Stroke>& strokes) {

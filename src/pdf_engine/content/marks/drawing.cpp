@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "pdf_engine/fonts/visual_order.h"
 #include "pdf_engine/pdf/stream_filter.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/picture/jpeg_header.h"
@@ -134,10 +133,9 @@ void Drawing::text(pdf::fonts::AppearanceFont& font, std::string_view text, Poin
                    float size, Colour colour) {
   if (text.empty()) return;
   font_ = &font;
-  const std::string shown = pdf::fonts::visual_order(text).in(font);
-  content_ += fmt::format("BT /F1 {} Tf {} rg 1 0 0 -1 {}Tm {} Tj ET\n", fmt_number(size),
-                          colour_numbers(colour), point(baseline), font.encode(shown));
-  include({baseline.x, baseline.y - size, font.text_width(shown, size), 1.25f * size});
+  content_ += fmt::format("BT /F1 {} Tf {} rg 1 0 0 -1 {}Tm {}ET\n", fmt_number(size),
+                          colour_numbers(colour), point(baseline), font.show(text, size));
+  include({baseline.x, baseline.y - size, font.line_width(text, size), 1.25f * size});
 }
 
 bool Drawing::image(const Image& image, const Rect& box, IncrementalUpdate& update) {

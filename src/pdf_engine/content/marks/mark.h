@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -92,6 +93,10 @@ struct Image {
   std::string jpeg = {};
   std::vector<uint8_t> rgba = {};
   uint32_t width = 0, height = 0;  ///< of the pixels
+  float dot_height = 1;            ///< of one pixel, in pixel widths: those of faxes are high
+
+  float shown_height() const { return static_cast<float>(height) * dot_height; }
+  float ratio() const { return static_cast<float>(width) / std::max(shown_height(), 0.001f); }
 };
 struct Picture {
   std::shared_ptr<const Image> image;

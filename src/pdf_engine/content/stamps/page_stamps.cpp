@@ -8,7 +8,6 @@
 
 #include "pdf_engine/content/drawn_above.h"
 #include "pdf_engine/content/marks/drawing.h"
-#include "pdf_engine/fonts/visual_order.h"
 #include "pdf_engine/pdf/edit.h"
 #include "pdf_engine/pdf/object_copy.h"
 #include "pdf_engine/pdf/stream_filter.h"
@@ -103,9 +102,11 @@ void PageStamps::read_resources() {
   auto objects = forms ? follow(*resources, *forms) : resources;
   if (!forms || !objects || !objects->dictionary()) return;
   forms_ = pdf::entry_texts(reader, *objects, objects->value, page_.page);
-  for (const pdf::DictEntry& entry : objects->dictionary()->entries)
+  for (const pdf::DictEntry& entry : objects->dictionary()->entries) {
+    if (entry.key.starts_with(whole_page)) continue;  // may have texts of stamps, and is none
     if (auto stamp = read_stamp(reader, entry.key, entry.value))
       stamps_.push_back(std::move(*stamp));
+  }
 }
 
 void PageStamps::write_resources() {
@@ -135,9 +136,9 @@ std::optional<std::string> PageStamps::write_form(StampGroup& group) {
     float c = std::cos(text.angle), s = std::sin(text.angle);
     content += tag(text.kind) + fmt::format("BT /F1 {} Tf", fmt_number(text.size));
     for (float part : {c, -s, -s, -c}) content += " " + fmt_number(part, 5);
-    content += fmt::format(" {} {} Tm {} Tj ET\nEMC\n", fmt_number(text.start.x),
-                           fmt_number(height - text.start.y),
-                           group.font.encode(pdf::fonts::visual_order(text.text).in(group.font)));
+    content +=
+        fmt::format(" {} {} Tm {}ET\nEMC\n", fmt_number(text.start.x),
+                    fmt_number(height - text.start.y), group.font.show(text.text, text.size));
   }
   if (group.texts.empty()) content += tag("Header") + "EMC\n";
   // Pages with other numbers use the same font.
@@ -172,14 +173,18 @@ void PageStamps::set_streams(const std::vector<Reference>& streams) {
 bool PageStamps::add(StampGroup& group) {
   auto form = write_form(group);
   if (!form) return false;
-  int number = 1;
-  auto name = [&] { return fmt::format("Stamp{}", number); };
-  while (std::ranges::find(forms_, name(), &Entry::key) != forms_.end()) ++number;
-  forms_.push_back({name(), *form});
-  write_resources();
-
+  auto add_form = [&](std::string_view prefix, const std::string& added) {
+    int number = 1;
+    auto name = [&] { return fmt::format("{}{}", prefix, number); };
+    while (std::ranges::find(forms_, name(), &Entry::key) != forms_.end()) ++number;
+    forms_.push_back({name(), added});
+    return name();
+  };
+  const std::string operators = fmt::format("/{} Do", add_form("Stamp", *form));
   objects_.set(page_.page, "Contents",
-               contents_with(objects_.update(), page_.page, fmt::format("/{} Do", name())));
+               contents_with(objects_.update(), page_.page, operators,
+                             [&](const std::string& it) { return add_form(whole_page, it); }));
+  write_resources();
   return true;
 }
 
@@ -203,7 +208,8 @@ void PageStamps::remove_all() {
   // A stamp that was added last goes with what was written around the page's content for it.
   while (present.size() >= 2) {
     const auto last = without_stamps(content_of(present.back()), stamps_);
-    if (!last || !has_only(*last, {"ET", "Q", "q"}) || !has_only(content_of(present[0]), {"q"}))
+    if (!last || !has_only(*last, {"ET", "EMC", "Q", "q"}) ||
+        !has_only(content_of(present[0]), {"q"}))
       break;
     present.erase(present.begin());
     present.pop_back();

@@ -1,0 +1,298 @@
+#include "pdf_engine/engine/leftward_text.h"
+
+#include <unicode/ubidi.h>
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "pdf_engine/engine/text_page.h"
+
+namespace pdf_editor::engine {
+namespace {
+
+bool is_mark(char32_t code) {
+  return code >= 0x300 && u_charType(static_cast<UChar32>(code)) == U_NON_SPACING_MARK;
+}
+
+/// Letters that change places together: with its accents, or what one glyph stands for.
+struct Cluster {
+  std::vector<PlacedLetter> letters;
+  float left, right;
+
+  explicit Cluster(const PlacedLetter& letter)
+      : letters{letter}, left(letter.x), right(letter.right()) {}
+
+  char32_t code() const { return letters.front().code; }
+  float shared_with(float from, float to) const {
+    return std::min(right, to) - std::max(left, from);
+  }
+  void take_in(const Cluster& other) {
+    letters.insert(letters.end(), other.letters.begin(), other.letters.end());
+    left = std::min(left, other.left), right = std::max(right, other.right);
+  }
+};
+
+bool is_same_glyph(const PlacedLetter& a, const PlacedLetter& b) {
+  return a.width > 0 && std::abs(a.x - b.x) < 0.01f && std::abs(a.width - b.width) < 0.01f;
+}
+
+/// PDFium turns all that runs leftwards round, also what a single glyph says: "lam alef" and the
+/// name of God are known to be the other way round.
+void mend_ligature(Cluster& cluster) {
+  constexpr std::u32string_view alefs = U"\u0622\u0623\u0625\u0627";
+  constexpr char32_t lam = 0x644, heh = 0x647;
+  const char32_t first = cluster.code(), last = cluster.letters.back().code;
+  if ((alefs.contains(first) && last == lam) ||
+      (first == heh && cluster.letters.size() > 2 && (last == lam || alefs.contains(last))))
+    std::ranges::reverse(cluster.letters);
+}
+
+void add_mark(std::vector<Cluster>& clusters, const PlacedLetter& mark) {
+  Cluster* nearest = nullptr;
+  float distance = INFINITY;
+  const float at = mark.x + mark.width / 2;
+  for (Cluster& cluster : clusters) {
+    if (!u_isalpha(static_cast<UChar32>(cluster.code()))) continue;
+    const float away = std::max({0.f, cluster.left - at, at - cluster.right});
+    if (away < distance) nearest = &cluster, distance = away;
+  }
+  // Some fonts call a letter with room of its own a mark.
+  if (nearest && (distance == 0 || mark.width < 0.1f * mark.size))
+    nearest->letters.push_back(mark);
+  else
+    clusters.emplace_back(mark);
+}
+
+/// Letters that stand above each other say nothing about their order: it stays.
+void join_stacked(std::vector<Cluster>& clusters) {
+  size_t kept = 0;
+  for (size_t i = 1; i < clusters.size(); ++i) {
+    Cluster &last = clusters[kept], &next = clusters[i];
+    const float least = std::min(last.right - last.left, next.right - next.left);
+    if (is_read_leftwards(last.code()) && is_read_leftwards(next.code()) &&
+        last.shared_with(next.left, next.right) > 0.5f * least)
+      last.take_in(next);
+    else if (++kept != i)
+      clusters[kept] = std::move(next);
+  }
+  if (!clusters.empty())
+    clusters.erase(clusters.begin() + static_cast<ptrdiff_t>(kept) + 1, clusters.end());
+}
+
+/// From left to right.
+std::vector<Cluster> clusters_of(const std::vector<PlacedLetter>& letters) {
+  std::vector<Cluster> clusters;
+  std::vector<PlacedLetter> marks;
+  for (const PlacedLetter& letter : letters) {
+    if (is_mark(letter.code)) {
+      marks.push_back(letter);
+    } else if (!clusters.empty() &&
+               (letter.code == 0x200c || letter.code == 0x200d ||  // how a letter joins the next
+                is_same_glyph(clusters.back().letters.front(), letter))) {
+      clusters.back().letters.push_back(letter);
+    } else {
+      clusters.emplace_back(letter);
+    }
+  }
+  // PDFium leaves some lines as they were drawn.
+  int steps = 0;
+  for (size_t i = 1; i < clusters.size(); ++i)
+    if (is_read_leftwards(clusters[i - 1].code()) && is_read_leftwards(clusters[i].code()))
+      steps += clusters[i].left < clusters[i - 1].left ? 1 : -1;
+  if (steps < 0) std::ranges::reverse(clusters);
+  std::ranges::for_each(clusters, mend_ligature);
+  for (const PlacedLetter& mark : marks) add_mark(clusters, mark);
+  join_stacked(clusters);
+  std::ranges::stable_sort(clusters, {}, [](const Cluster& it) { return it.left + it.right; });
+  return clusters;
+}
+
+/// Brackets are mirrored in such text, and programs disagree on what to call them: ")a(" is "(a)".
+void mend_brackets(std::vector<PlacedLetter>& letters) {
+  constexpr std::u32string_view opening = U"([{<\u00ab", closing = U")]}>\u00bb";
+  const auto runs_leftwards = [&](size_t i) {
+    return i < letters.size() && is_read_leftwards(letters[i].code);
+  };
+  for (size_t i = 0; i < letters.size(); ++i) {
+    const size_t kind = std::min(opening.find(letters[i].code), closing.find(letters[i].code));
+    if (kind == opening.npos) continue;
+    // The next one of its kind closes what this one opens.
+    for (size_t k = i + 1; k < letters.size(); ++k) {
+      if (letters[k].code != opening[kind] && letters[k].code != closing[kind]) continue;
+      bool is_among = runs_leftwards(i - 1) || runs_leftwards(i - 2) || runs_leftwards(k + 1) ||
+                      runs_leftwards(k + 2);
+      for (size_t inside = i; inside < k; ++inside) is_among |= runs_leftwards(inside);
+      if (is_among) letters[i].code = opening[kind], letters[k].code = closing[kind];
+      i = k;
+      break;
+    }
+  }
+}
+
+bool is_mostly_leftwards(const std::vector<PlacedLetter>& letters) {
+  int votes = 0;
+  for (const PlacedLetter& letter : letters) {
+    if (is_read_leftwards(letter.code))
+      ++votes;
+    else if (u_isalpha(static_cast<UChar32>(letter.code)))
+      --votes;
+  }
+  return votes > 0;
+}
+
+}  // namespace
+
+std::vector<PlacedLetter> as_read(const std::vector<PlacedLetter>& line) {
+  constexpr size_t longest =
+      5000;  // nobody reads such a line, and each accent looks at all letters
+  if (line.size() > longest) return line;
+  const bool leftwards = is_mostly_leftwards(line);
+  std::vector<Cluster> clusters = clusters_of(line);
+  float right = INFINITY;
+  for (size_t i = 0; i < clusters.size(); ++i) {
+    const float left = clusters[i].left, size = clusters[i].letters.front().size;
+    const float end = clusters[i].right;
+    if (left - right > 0.12f * size) {
+      const PlacedLetter blank{.code = ' ', .x = right, .width = left - right, .size = size};
+      clusters.insert(clusters.begin() + static_cast<ptrdiff_t>(i++), Cluster(blank));
+    }
+    right = std::isinf(right) ? end : std::max(right, end);
+  }
+
+  std::u16string text;
+  for (const Cluster& cluster : clusters)
+    text += cluster.code() < 0x10000 ? static_cast<char16_t>(cluster.code()) : u'a';
+  const std::unique_ptr<UBiDi, decltype(&ubidi_close)> order(ubidi_open(), ubidi_close);
+  UErrorCode error = U_ZERO_ERROR;
+  ubidi_setReorderingMode(order.get(), UBIDI_REORDER_INVERSE_LIKE_DIRECT);
+  ubidi_setPara(order.get(), text.data(), static_cast<int32_t>(text.size()), leftwards ? 1 : 0,
+                nullptr, &error);
+  std::vector<int32_t> places(text.size());
+  ubidi_getVisualMap(order.get(), places.data(), &error);
+  std::vector<PlacedLetter> result;
+  for (size_t i = 0; i < clusters.size(); ++i) {
+    const size_t at = U_SUCCESS(error) ? static_cast<size_t>(places[i]) : i;
+    result.insert(result.end(), clusters[at].letters.begin(), clusters[at].letters.end());
+  }
+  mend_brackets(result);
+  return result;
+}
+
+namespace {
+
+class LineTurner {
+ public:
+  LineTurner(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters)
+      : text_(text), letters_(letters) {}
+
+  void run() {
+    for (size_t start = 0, end; start < letters_.size(); start = end + 1) {
+      for (end = start; end < letters_.size() && !ends_line(letters_[end]);) ++end;
+      if (std::any_of(at(start), at(end), [](auto& it) { return is_read_leftwards(it.code); }))
+        end = turn(start, end);
+    }
+  }
+
+ private:
+  static bool ends_line(const ReadLetter& letter) {
+    return letter.separates && (letter.code == '\n' || letter.code == '\r');
+  }
+  std::vector<ReadLetter>::iterator at(size_t place) {
+    return letters_.begin() + static_cast<ptrdiff_t>(place);
+  }
+  bool is_blank(size_t place) const {
+    return letters_[place].separates || is_white_space(letters_[place].code);
+  }
+
+  /// Answers where the line ends now.
+  size_t turn(size_t start, size_t end) {
+    constexpr size_t longest = 5000;  // nobody reads such a line
+    if (end - start > longest) return end;
+    std::vector<PlacedLetter> line;
+    for (size_t i = start; i < end; ++i) {
+      if (is_blank(i)) continue;
+      FS_RECTF box{};
+      FS_MATRIX matrix{};
+      const int first = letters_[i].first;
+      if (!pdfium.FPDFText_GetLooseCharBox(text_, first, &box) ||
+          !pdfium.FPDFText_GetMatrix(text_, first, &matrix) ||
+          !(std::abs(matrix.b) < 0.01f * matrix.a) ||  // turned
+          !std::isfinite(box.left + box.right + matrix.d))
+        return end;
+      const auto size = static_cast<float>(pdfium.FPDFText_GetFontSize(text_, first));
+      line.push_back(
+          {letters_[i].code, box.left, box.right - box.left, std::abs(size * matrix.d), i});
+    }
+    const std::vector<PlacedLetter> read = as_read(line);
+    std::vector<ReadLetter> turned;
+    size_t last = PlacedLetter::no_place;
+    bool has_gap = false;
+    for (const PlacedLetter& letter : read) {
+      if (letter.place == PlacedLetter::no_place) {
+        has_gap = true;
+        continue;
+      }
+      if (last != PlacedLetter::no_place && !is_mark(letter.code))
+        add_blanks(last, letter.place, has_gap, turned);
+      turned.push_back(letters_[letter.place]);
+      turned.back().is_own |= turned.back().code != letter.code;
+      turned.back().code = letter.code;
+      if (!is_mark(letter.code)) last = letter.place;
+      has_gap = false;
+    }
+    for (size_t i = end; i-- > start && is_blank(i);) turned.push_back(letters_[i]);
+    for (size_t i = 1; i < turned.size(); ++i)
+      turned[i].is_behind_other |= is_elsewhere(turned[i - 1], turned[i]);
+    const bool is_turned =
+        turned.size() != end - start ||
+        !std::equal(turned.begin(), turned.end(), at(start),
+                    [](auto& a, auto& b) { return a.first == b.first && a.code == b.code; });
+    if (!is_turned) return end;
+    if (start > 0) turned.front().is_behind_other |= is_elsewhere(letters_[start - 1], turned[0]);
+    if (end < letters_.size())
+      letters_[end].is_behind_other |= is_elsewhere(turned.back(), letters_[end]);
+    // Most lines stay as long as they were.
+    const size_t same = std::min(turned.size(), end - start);
+    const auto rest = turned.begin() + static_cast<ptrdiff_t>(same);
+    std::copy(turned.begin(), rest, at(start));
+    letters_.erase(at(start + same), at(end));
+    letters_.insert(at(start + same), rest, turned.end());
+    return start + turned.size();
+  }
+
+  static bool is_elsewhere(const ReadLetter& last, const ReadLetter& next) {
+    return next.first != last.last + 1 && next.first != last.first;
+  }
+
+  /// Those that the page has between two letters. What stands beside each other only now may need
+  /// one that PDFium does not see.
+  void add_blanks(size_t last, size_t next, bool has_gap, std::vector<ReadLetter>& turned) const {
+    size_t i = last + 1;
+    bool has_mark = false;
+    for (; i < next && (is_blank(i) || is_mark(letters_[i].code)); ++i) has_mark |= !is_blank(i);
+    if (i == next) {
+      // PDFium also sees one where only the mark ends before the next letter.
+      for (i = last + 1; i < next; ++i)
+        if (is_blank(i) &&
+            !(letters_[i].separates && (turned.back().separates || (has_mark && !has_gap))))
+          turned.push_back(letters_[i]);
+    } else if (has_gap) {
+      const int place = letters_[last].last;
+      turned.push_back({.code = ' ', .first = place, .last = place, .separates = true});
+      turned.back().is_missing = true;
+    }
+  }
+
+  FPDF_TEXTPAGE text_;
+  std::vector<ReadLetter>& letters_;
+};
+
+}  // namespace
+
+void read_leftwards(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters) {
+  LineTurner(text, letters).run();
+}
+
+}  // namespace pdf_editor::engine

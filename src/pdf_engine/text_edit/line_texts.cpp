@@ -1,0 +1,153 @@
+#include "pdf_engine/text_edit/line_texts.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+
+#include "pdf_engine/fonts/line_breaks.h"
+#include "pdf_engine/text_edit/paragraphs.h"
+
+namespace pdf_editor::text_edit {
+
+bool is_letter(char32_t c) {
+  return u_isUAlphabetic(static_cast<UChar32>(c)) != 0;
+}
+
+size_t end_of_first_word(std::u32string_view text) {
+  size_t end = std::min<size_t>(text.size(), 1);
+  while (end < text.size() && text[end] != U' ' &&
+         !pdf::fonts::may_break_between(text[end - 1], text[end]))
+    ++end;
+  return end;
+}
+
+double length_in_words(std::u32string_view text) {
+  double count = 0, letters = 0;
+  while (!text.empty()) {
+    text.remove_prefix(end_of_first_word(text));
+    ++letters;
+    if (!text.empty() && text[0] != U' ') continue;
+    count += std::max(1., std::exchange(letters, 0) / 3);
+    if (!text.empty()) text.remove_prefix(1);
+  }
+  return count;
+}
+
+bool is_title(const Line& line) {
+  return u_isUUppercase(static_cast<UChar32>(line.text.front())) && is_letter(line.text.back());
+}
+
+bool is_figure(const Line& line) {
+  const auto letters = std::ranges::count_if(line.text, is_letter);
+  return letters * 2 <= static_cast<long>(line.text.size());
+}
+
+bool has_marker(const Line& line) {
+  const std::u32string& text = line.text;
+  constexpr std::u32string_view marks = U"*:-", bullets = U"•▪●■➢✓";
+  if (text.size() > 2 && bullets.find(text[0]) != bullets.npos && is_letter(text[1])) return true;
+  if (text.size() > 2 && text[1] == U' ')
+    return marks.find(text[0]) != marks.npos || is_bullet(text[0]);
+  size_t end = 0;
+  while (end < text.size() && text[end] >= U'0' && text[end] <= U'9') ++end;
+  if (end == 0) end = std::min(text.find_first_not_of(U"ivx"), text.size());
+  if (end == 0 && !text.empty() && is_letter(text[0])) end = 1;
+  // "2.1. Title"
+  const size_t number = text.find_first_not_of(U"0123456789.");
+  if (number != text.npos && number > end + 1 && end > 0 && end < 4 && text[number] == U' ')
+    return u_isUUppercase(static_cast<UChar32>(text[number + 1])) != 0;
+  return end > 0 && end < 4 && end + 1 < text.size() && (text[end] == U'.' || text[end] == U')') &&
+         (text[end + 1] == U' ' || is_letter(text[end + 1]));
+}
+
+bool begins_with_initial(const Line& line, const Line& above) {
+  const std::u32string& text = line.text;
+  return text.size() > 4 && u_isUUppercase(static_cast<UChar32>(text[0])) && text[1] == U'.' &&
+         (text[4] == U'.' || above.text.ends_with(U',') || above.text.ends_with(U" and"));
+}
+
+bool begins_with_label(std::u32string_view text) {
+  constexpr size_t longest = 20;
+  const size_t colon = text.find(U':');
+  return colon > 1 && colon < longest && colon + 1 < text.size() && text[colon + 1] == U' ' &&
+         u_isUUppercase(static_cast<UChar32>(text[0]));
+}
+
+bool has_postcode(const Line& line) {
+  constexpr size_t shortest = 4, longest = 6;
+  size_t digits = 0, start = 0;
+  bool found = false;
+  const std::u32string text = line.text + U' ';
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] >= U'0' && text[i] <= U'9') {
+      if (digits++ == 0) start = i;
+      continue;
+    }
+    found |= text[i] == U' ' && digits <= longest &&
+             (digits > shortest || (digits == shortest && start == 0));
+    digits = text[i] == U' ' || text[i] == U'-' ? 0 : longest + 1;
+  }
+  return found && std::ranges::any_of(line.text, is_letter);
+}
+
+bool has_signs_of_code(const Line& line) {
+  constexpr std::u32string_view signs = U"\\{}=<>_#$&|;@~^%[]";
+  constexpr long fewest = 2, most_letters = 25;
+  const auto count =
+      std::ranges::count_if(line.text, [&](char32_t c) { return signs.find(c) != signs.npos; });
+  return count >= fewest && count * most_letters >= static_cast<long>(line.text.size());
+}
+
+bool counts_on(std::u32string_view upper, std::u32string_view lower) {
+  constexpr size_t longest = 4;
+  const auto number_of = [](std::u32string_view text) {
+    int number = 0;
+    size_t length = 0;
+    for (; length < text.size() && text[length] >= U'0' && text[length] <= U'9'; ++length)
+      if (length < longest) number = 10 * number + static_cast<int>(text[length] - U'0');
+    return length > 0 && length <= longest && length < text.size() ? number : -1;
+  };
+  const int number = number_of(upper);
+  return number > 0 && number_of(lower) == number + 1;
+}
+
+bool begin_alike(std::u32string_view line, std::u32string_view next) {
+  constexpr size_t long_name = 8;
+  constexpr std::u32string_view joints = U"._:(";
+  // "File 1: a1.txt" and "File 2: a2.txt"
+  if (std::ranges::equal(line, next, [](char32_t a, char32_t b) {
+        return a == b || (u_isdigit(static_cast<UChar32>(a)) && u_isdigit(static_cast<UChar32>(b)));
+      }))
+    return true;
+  size_t words = 0, same = 0;
+  bool has_joint = false;
+  for (; same < std::min(line.size(), next.size()) && line[same] == next[same]; ++same) {
+    words += line[same] == U' ';
+    has_joint |= joints.find(line[same]) != joints.npos;
+  }
+  // Or with the name of one module: "os.path.join(a)" and "os.path.split(a)".
+  return words > 2 || (has_joint && words == 0 && same >= long_name);
+}
+
+bool ends_name(std::u32string_view line, char32_t next) {
+  const std::u32string_view word = line.substr(line.rfind(U' ') + 1);
+  if (!u_isUUppercase(static_cast<UChar32>(next))) return false;
+  for (size_t i = 1; i < word.size(); ++i)
+    if (u_isULowercase(static_cast<UChar32>(word[i - 1])) &&
+        u_isUUppercase(static_cast<UChar32>(word[i])))
+      return true;
+  return false;
+}
+
+bool is_joinable_hyphen(std::u32string_view line, std::u32string_view next) {
+  if (line.empty() || next.empty()) return false;
+  char32_t last = line.back(), first = next.front();
+  if (last == 0xad || last == 0x58a || last == 0x2010) return is_letter(first);
+  const bool is_in_address =
+      line.ends_with(U"/-") && line.substr(line.rfind(U' ') + 1).find(U"://") != line.npos;
+  if (last != '-' || line.size() < 2 || (!is_letter(line[line.size() - 2]) && !is_in_address))
+    return false;
+  return u_isULowercase(static_cast<UChar32>(first)) || ends_name(line, first);
+}
+
+}  // namespace pdf_editor::text_edit

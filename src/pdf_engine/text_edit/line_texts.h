@@ -1,0 +1,39 @@
+#pragma once
+
+#include "pdf_engine/text_edit/lines.h"
+
+// What the text of a line tells by itself, wherever it stands.
+
+namespace pdf_editor::text_edit {
+
+bool is_letter(char32_t c);
+/// Where a line may end first.
+size_t end_of_first_word(std::u32string_view text);
+/// Three East Asian letters are as good as one.
+double length_in_words(std::u32string_view text);
+/// It begins with a capital letter, and no sign ends it.
+bool is_title(const Line& line);
+/// Amounts, dates and codes: no more than half of them are letters.
+bool is_figure(const Line& line);
+/// It begins as an item does: "• ", "12.", "b)".
+bool has_marker(const Line& line);
+/// "and Miller," goes on with "E. L.", which is no item.
+bool begins_with_initial(const Line& line, const Line& above);
+/// "Result type: a number"
+bool begins_with_label(std::u32string_view text);
+/// "12345 Town" or "4321 Town". At the end, four digits are a year.
+bool has_postcode(const Line& line);
+/// More of them than prose has.
+bool has_signs_of_code(const Line& line);
+/// "10 ..." above "11 ...", as footnotes have them.
+bool counts_on(std::u32string_view upper, std::u32string_view lower);
+/// With the same three words: one item below the other.
+bool begin_alike(std::u32string_view line, std::u32string_view next);
+
+/// Whether the hyphen at the end of a line only divides a word: "exam-" and "ple".
+bool is_joinable_hyphen(std::u32string_view line, std::u32string_view next);
+/// Whether a line ends in a name that goes on with `next`. Those of programs have capital letters
+/// inside, as "CrcOf-" and "Word".
+bool ends_name(std::u32string_view line, char32_t next);
+
+}  // namespace pdf_editor::text_edit
