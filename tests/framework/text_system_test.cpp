@@ -103,6 +103,11 @@ TEST_F(TextTest, WrapsAtSpacesAndBreaksOnlyWordsThatAreTooLong) {
   float room = line("one two three").width() + 1;
   EXPECT_THAT(rows(*layout("one two three four", {.width = room})),
               ElementsAre("one two three ", "four"));
+  // A row goes on from the side from which its paragraph is read.
+  const TextLayoutPtr hebrew = layout("שלום שלום ab של", {.width = line("שלום שלום").width()});
+  ASSERT_EQ(hebrew->rows().size(), 2u);
+  const ShapedLine& second = hebrew->rows()[1].line;
+  EXPECT_GT(second.x_for_index(0), second.x_for_index(3)) << "the Latin word is the first one";
   EXPECT_THAT(rows(*layout("a\n\nb\n", {.width = room})), ElementsAre("a", "", "b", ""));
   EXPECT_THAT(rows(*layout("中文中文", {.width = line("中文中").width()})),
               ElementsAre("中文中", "文"));

@@ -2,15 +2,19 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QCursor>
 #include <QDir>
+#include <QElapsedTimer>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QLibraryInfo>
 #include <QMessageBox>
+#include <QMouseEvent>
 #include <QPushButton>
 #include <QStandardPaths>
+#include <QStyleHints>
 #include <QTimer>
 #include <QTranslator>
 #include <QTreeView>
@@ -107,7 +111,45 @@ void set_filters(QFileDialog& dialog, const std::vector<OpenDialogOptions::Filte
   if (!names.isEmpty()) dialog.setNameFilters(names);
 }
 
+struct Click {
+  QPoint at;
+  QElapsedTimer since;
+
+  void happens(QPoint where) { at = where, since.start(); }
+  bool is_doubled_by(QPointF press) const {
+    constexpr int slack = 5;
+    return since.isValid() &&
+           !since.hasExpired(QGuiApplication::styleHints()->mouseDoubleClickInterval()) &&
+           (press.toPoint() - at).manhattanLength() <= slack;
+  }
+};
+Click last_in_dialog;
+
+class DialogClicks : public QObject {
+ public:
+  explicit DialogClicks(QDialog* dialog) : QObject(dialog) { opening_.happens(QCursor::pos()); }
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonDblClick)
+      return false;
+    const QPointF at = static_cast<QMouseEvent*>(event)->globalPosition();
+    if (opening_.is_doubled_by(at)) return true;
+    last_in_dialog.happens(at.toPoint());
+    return false;
+  }
+
+ private:
+  Click opening_;
+};
+
 }  // namespace
+
+void keep_double_click_out(QDialog* dialog) {
+  dialog->windowHandle()->installEventFilter(new DialogClicks(dialog));
+}
+
+bool ends_double_click_in_dialog(QPointF press) {
+  return last_in_dialog.is_doubled_by(press);
+}
 
 void dismiss(QDialog* dialog) {
   dialog->hide();

@@ -23,6 +23,11 @@ void dye_dialogs();
 /// its children and stand on the stack: it outlives them.
 void dismiss(QDialog* dialog);
 
+/// A double click on "Save" ends in the dialog that has come up, one on "Open" on what the dialog
+/// has covered. Neither is meant.
+void keep_double_click_out(QDialog* dialog);
+bool ends_double_click_in_dialog(QPointF press);
+
 /// The task's side of an open dialog.
 template <class T>
 struct OpenDialog {
@@ -66,6 +71,7 @@ Task<std::optional<T>> show(QWindow& owner, Create create) {
     if (owner) owner->requestActivate();
   });
   dialog->show();
+  keep_double_click_out(dialog);
   return answer_of(std::move(open));
 }
 

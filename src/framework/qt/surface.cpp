@@ -12,6 +12,7 @@
 
 #include "framework/qt/keyboard.h"
 #include "framework/qt/no_client.h"
+#include "framework/qt/open_dialog.h"
 #include "framework/qt/placement.h"
 #include "framework/qt/x11.h"
 
@@ -363,7 +364,11 @@ bool Surface::event(QEvent* event) {
       }
       dragged_.reset();
       if (std::exchange(handed_over_, false)) activation_changed();
-      if (event->type() == QEvent::MouseButtonPress) input_method_.commit();
+      if (event->type() == QEvent::MouseButtonPress) {
+        if (ends_double_click_in_dialog(static_cast<QMouseEvent*>(event)->globalPosition()))
+          return true;
+        input_method_.commit();
+      }
       pointer_.mouse(*static_cast<QMouseEvent*>(event), logical_size());
       return true;
     }

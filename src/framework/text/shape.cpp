@@ -75,7 +75,7 @@ bool may_turn_right_to_left(char32_t c) {
 }
 
 // Embedding levels by byte; empty for text that only runs to the right.
-std::vector<uint8_t> bidi_levels(std::string_view text) {
+std::vector<uint8_t> bidi_levels(std::string_view text, std::optional<bool> leftwards) {
   std::u16string units;
   std::vector<size_t> offsets;
   auto bytes = reinterpret_cast<const uint8_t*>(text.data());
@@ -95,8 +95,8 @@ std::vector<uint8_t> bidi_levels(std::string_view text) {
   std::vector<uint8_t> levels(text.size(), 0);
   UErrorCode status = U_ZERO_ERROR;
   UBiDi* bidi = ubidi_open();
-  ubidi_setPara(bidi, units.data(), static_cast<int32_t>(units.size()), UBIDI_DEFAULT_LTR, nullptr,
-                &status);
+  const UBiDiLevel level = leftwards ? UBiDiLevel{*leftwards} : UBIDI_DEFAULT_LTR;
+  ubidi_setPara(bidi, units.data(), static_cast<int32_t>(units.size()), level, nullptr, &status);
   const UBiDiLevel* found = U_SUCCESS(status) ? ubidi_getLevels(bidi, &status) : nullptr;
   for (size_t i = 0; found && i < units.size(); ++i) {
     size_t end = i + 1 < units.size() ? offsets[i + 1] : text.size();
@@ -158,7 +158,8 @@ class FaceChooser {
 };
 
 std::vector<Item> itemise(std::string_view text, std::span<const FontSpan> fonts,
-                          const Graphemes& graphemes, FontCatalog& catalog) {
+                          const Graphemes& graphemes, FontCatalog& catalog,
+                          std::optional<bool> leftwards) {
   auto bytes = reinterpret_cast<const uint8_t*>(text.data());
   auto length = static_cast<int32_t>(text.size());
   bool turns = false;
@@ -171,7 +172,7 @@ std::vector<Item> itemise(std::string_view text, std::span<const FontSpan> fonts
       east = static_cast<char32_t>(c);
   }
   std::vector<uint8_t> levels;
-  if (turns) levels = bidi_levels(text);
+  if (turns || leftwards == true) levels = bidi_levels(text, leftwards);
 
   std::vector<Item> items;
   FaceChooser chooser(catalog, east);
@@ -377,7 +378,7 @@ double next_tab_stop(double x, double tab_width) {
 }
 
 Shape shape_text(std::string_view text, float size, std::span<const FontSpan> fonts,
-                 float tab_width, FontCatalog& catalog) {
+                 float tab_width, FontCatalog& catalog, std::optional<bool> leftwards) {
   Shape shape;
   for (const FontSpan& span : fonts) {
     if (!span.font->face) continue;
@@ -390,7 +391,8 @@ Shape shape_text(std::string_view text, float size, std::span<const FontSpan> fo
   }
   if (text.empty() || fonts.empty()) return shape;
 
-  bool is_plain = fonts.size() == 1 && fonts[0].font->face && fonts[0].font->face->has_ascii() &&
+  bool is_plain = leftwards != true && fonts.size() == 1 && fonts[0].font->face &&
+                  fonts[0].font->face->has_ascii() &&
                   std::all_of(text.begin(), text.end(), [](char c) { return c >= ' ' && c < 127; });
   std::vector<Item> items;
   std::optional<Graphemes> graphemes;
@@ -399,7 +401,7 @@ Shape shape_text(std::string_view text, float size, std::span<const FontSpan> fo
         {.font = fonts[0].font, .face = fonts[0].font->face, .start = 0, .end = text.size()});
   } else {
     graphemes.emplace(text);
-    items = itemise(text, fonts, *graphemes, catalog);
+    items = itemise(text, fonts, *graphemes, catalog, leftwards);
   }
 
   std::vector<RawGlyph> glyphs;

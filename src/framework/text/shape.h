@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -70,9 +71,10 @@ struct Shape {
   bool is_right_to_left(size_t index) const;
 };
 
-/// `fonts` cover the text. `tab_width` is positive.
+/// `fonts` cover the text. `tab_width` is positive. `leftwards`: how the paragraph runs that it is
+/// a row of; none: its own first letter tells.
 Shape shape_text(std::string_view text, float size, std::span<const FontSpan> fonts,
-                 float tab_width, FontCatalog& catalog);
+                 float tab_width, FontCatalog& catalog, std::optional<bool> leftwards = {});
 
 /// Where a tab that begins at `x` ends.
 double next_tab_stop(double x, double tab_width);

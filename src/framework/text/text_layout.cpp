@@ -1,4 +1,5 @@
 #include <unicode/ubrk.h>
+#include <unicode/uchar.h>
 #include <unicode/utext.h>
 
 #include <algorithm>
@@ -82,6 +83,24 @@ size_t without_spaces(std::string_view text, size_t start, size_t end) {
   return end;
 }
 
+/// Whether a paragraph with Hebrew or Arabic is read from the right; none: it has no such letters.
+std::optional<bool> way_of(std::string_view text) {
+  constexpr uint8_t first_byte = 0xd6;  // of Hebrew
+  if (std::ranges::all_of(text, [](char c) { return static_cast<uint8_t>(c) < first_byte; }))
+    return std::nullopt;
+  std::optional<bool> way;
+  bool has_leftward = false;
+  auto bytes = reinterpret_cast<const uint8_t*>(text.data());
+  for (int32_t i = 0, length = static_cast<int32_t>(text.size()); i < length && !has_leftward;) {
+    UChar32 c;
+    U8_NEXT_OR_FFFD(bytes, i, length, c);
+    const UCharDirection direction = u_charDirection(c);
+    has_leftward = direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
+    if (!way && (has_leftward || direction == U_LEFT_TO_RIGHT)) way = has_leftward;
+  }
+  return has_leftward ? way : std::nullopt;
+}
+
 }  // namespace
 
 std::vector<WrapBoundary> TextSystem::wrap_boundaries(const ShapedLine& line, float width) {
@@ -158,6 +177,7 @@ std::shared_ptr<const TextLayout> HarfBuzzTextSystem::make_layout(const SharedSt
     std::vector<WrapBoundary> boundaries;
     if (options.width && !options.truncate) boundaries = wrap_boundaries(line, *options.width);
     boundaries.push_back({end - start});
+    const auto leftwards = boundaries.size() > 1 ? way_of(line.text()) : std::nullopt;
     size_t row_start = 0;
     for (size_t i = 0; i < boundaries.size(); ++i) {
       size_t row_end = boundaries[i].index;
@@ -166,8 +186,9 @@ std::shared_ptr<const TextLayout> HarfBuzzTextSystem::make_layout(const SharedSt
       TextLayout::Row row{start + row_start, start + row_end, line};
       auto cut_out = [&](size_t to) {
         if (row_start == 0 && to == end - start) return line;
-        return shape_line(SharedString(view.substr(start + row_start, to - row_start)), size,
-                          cut_runs(runs, start + row_start, start + to), options.tab_width);
+        return shape_row(SharedString(view.substr(start + row_start, to - row_start)), size,
+                         cut_runs(runs, start + row_start, start + to), options.tab_width,
+                         leftwards);
       };
       if (is_last && (goes_on || (options.width && line.width() > *options.width + tolerance &&
                                   options.truncate))) {

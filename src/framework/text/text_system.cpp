@@ -69,8 +69,9 @@ bool HarfBuzzTextSystem::add_font(std::vector<uint8_t> file) {
   return true;
 }
 
-ShapedLine HarfBuzzTextSystem::shape_line(SharedString text, float size,
-                                          std::span<const TextRun> runs, float tab_width) {
+ShapedLine HarfBuzzTextSystem::shape_row(SharedString text, float size,
+                                         std::span<const TextRun> runs, float tab_width,
+                                         std::optional<bool> leftwards) {
   size = size > 0 ? std::min(size, 10'000.f) : 0;
   // Equal neighbours are shaped together; runs that do not cover the text are stretched.
   std::vector<std::pair<size_t, FontId>> fonts;
@@ -89,15 +90,17 @@ ShapedLine HarfBuzzTextSystem::shape_line(SharedString text, float size,
 
   uint64_t key = foundation::quick_hash(text, mix_hash(hash_of(size), hash_of(tab_width)));
   for (auto [length, id] : fonts) key = mix_hash(mix_hash(key, length), id);
+  if (leftwards) key = mix_hash(key, *leftwards);
   CachedLine* cached = lines_.find(key);
   if (!cached || cached->text != text || cached->size != size || cached->tab_width != tab_width ||
-      cached->fonts != fonts) {
+      cached->leftwards != leftwards || cached->fonts != fonts) {
     std::vector<FontSpan> spans;
     for (auto [length, id] : fonts) spans.push_back({length, &font(id)});
     float tab = tab_width > 0 ? tab_width : 8 * advance(fonts[0].second, size, ' ');
-    auto shape =
-        std::make_shared<const Shape>(shape_text(text, size, spans, tab > 0 ? tab : 1, catalog_));
-    cached = &lines_.put(key, {text, size, tab_width, std::move(fonts), std::move(shape), nullptr});
+    auto shape = std::make_shared<const Shape>(
+        shape_text(text, size, spans, tab > 0 ? tab : 1, catalog_, leftwards));
+    cached = &lines_.put(
+        key, {text, size, tab_width, leftwards, std::move(fonts), std::move(shape), nullptr});
   }
   if (!cached->last ||
       !std::equal(runs.begin(), runs.end(), cached->last->runs.begin(), cached->last->runs.end())) {

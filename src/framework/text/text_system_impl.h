@@ -40,7 +40,9 @@ class HarfBuzzTextSystem : public TextSystem {
   std::vector<SharedString> families() const override { return catalog_.families(); }
   bool add_font(std::vector<uint8_t> file) override;
   ShapedLine shape_line(SharedString text, float size, std::span<const TextRun> runs,
-                        float tab_width = 0) override;
+                        float tab_width = 0) override {
+    return shape_row(std::move(text), size, runs, tab_width, {});
+  }
   TextLayoutPtr layout(SharedString text, float size, std::span<const TextRun> runs,
                        const WrapOptions& options) override;
   float advance(FontId font, float size, char32_t character) override;
@@ -52,6 +54,7 @@ class HarfBuzzTextSystem : public TextSystem {
   struct CachedLine {
     SharedString text;
     float size, tab_width;
+    std::optional<bool> leftwards;
     std::vector<std::pair<size_t, FontId>> fonts;  ///< length and font
     std::shared_ptr<const Shape> shape;
     std::shared_ptr<const ShapedLine::Data> last;  ///< as it was coloured last
@@ -63,6 +66,9 @@ class HarfBuzzTextSystem : public TextSystem {
     TextLayoutPtr layout;
   };
   const ResolvedFont& font(FontId id) const { return *fonts_[id < fonts_.size() ? id : 0]; }
+  /// `leftwards`: see `shape_text`.
+  ShapedLine shape_row(SharedString text, float size, std::span<const TextRun> runs,
+                       float tab_width, std::optional<bool> leftwards);
   std::shared_ptr<const TextLayout> make_layout(const SharedString& text, float size,
                                                 std::span<const TextRun> runs,
                                                 const WrapOptions& options);

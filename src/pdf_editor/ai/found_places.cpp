@@ -6,6 +6,7 @@
 #include <set>
 
 #include "foundation/utf8.h"
+#include "pdf_editor/ai/checks.h"
 #include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/engine/boxes.h"
 
@@ -19,6 +20,22 @@ bool covers(const engine::Rect& area, const engine::Rect& box) {
   return holds(area, framework::Point{box.x + box.width / 2, box.y + box.height / 2});
 }
 }  // namespace
+
+Task<std::vector<uint32_t>> unsearched_pages(DocumentPtr document) {
+  std::vector<uint32_t> places;
+  if (const auto scans = co_await document->engine().scanned_pages(document->engine_id()))
+    for (const engine::PageKey& page : *scans)
+      if (const auto place = document->position_of(page.id))
+        places.push_back(static_cast<uint32_t>(*place));
+  co_return places;
+}
+
+std::string tell_unsearched(const std::vector<uint32_t>& pages) {
+  if (pages.empty()) return {};
+  return fmt::format(
+      " Not searched, as they are pictures without text: {}. recognise_text makes them searchable.",
+      list_pages(pages));
+}
 
 std::string context_of(const engine::SearchHit& hit, const engine::PageText& text,
                        const std::string& query, size_t width) {

@@ -28,6 +28,11 @@ struct WrittenPlace {
 Task<Result<std::vector<WrittenPlace>, ToolError>> find_written(DocumentPtr document,
                                                                 redact::Words words);
 
+/// Scans are not searched: where they stand.
+Task<std::vector<uint32_t>> unsearched_pages(DocumentPtr document);
+/// The same for an assistant, behind another sentence; empty without any.
+std::string tell_unsearched(const std::vector<uint32_t>& pages);
+
 /// The text around a hit, with so many characters on each side; `query` if the page's text does not
 /// tell.
 std::string context_of(const engine::SearchHit& hit, const engine::PageText& text,

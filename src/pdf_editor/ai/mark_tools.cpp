@@ -147,9 +147,10 @@ Task<ToolReply> redact_text(RunPtr run, SearchArgs args) {
       std::make_shared<const FoundPlaces>(CO_TRY(co_await find_places(document, query)));
   const auto written = CO_TRY(co_await find_written(document, words));
   const size_t count = found->hits.size() + written.size();
+  const std::vector<uint32_t> scans = co_await unsearched_pages(document);
   if (count == 0)
-    co_return ToolOutput{
-        .text = fmt::format("\"{}\" was not found; nothing was redacted.", query.text)};
+    co_return ToolOutput{.text = fmt::format("\"{}\" was not found; nothing was redacted.{}",
+                                             query.text, tell_unsearched(scans))};
 
   for (const engine::SearchHit& hit : found->hits)
     for (const engine::Rect& line : hit.rects)
@@ -166,6 +167,7 @@ Task<ToolReply> redact_text(RunPtr run, SearchArgs args) {
     request.items.push_back(
         it.is_field ? tr("ai.place_field", {{"page", it.position + 1}, {"context", it.text}})
                     : tr("ai.place_comment", {{"page", it.position + 1}, {"context", it.text}}));
+  if (!scans.empty()) request.notes.push_back(tr_count("redact.no_text_pages", scans.size()));
   std::string left;
   if (auto places = co_await redact::places_left(document->engine(), document->engine_id(), edit))
     left = redact::describe(*places);
@@ -176,8 +178,8 @@ Task<ToolReply> redact_text(RunPtr run, SearchArgs args) {
   co_return co_await change(
       run, document, std::move(request), std::move(edit),
       fmt::format("Blacked out \"{}\" in {} place(s) on {}. It is removed for good when the "
-                  "document is saved.{}",
-                  query.text, count, list_pages(pages), left),
+                  "document is saved.{}{}",
+                  query.text, count, list_pages(pages), left, tell_unsearched(scans)),
       [=] { return may_redact(run, document, query, words, found); });
 }
 

@@ -163,12 +163,13 @@ Task<ToolReply> search_text(RunPtr run, SearchArgs args) {
   const std::string query = CO_TRY(require_text(args.query, "search text"));
   const FoundPlaces found = CO_TRY(co_await find_places(
       document, {.text = query, .whole_word = args.whole_word, .match_case = args.match_case}));
+  const std::string unsearched = tell_unsearched(co_await unsearched_pages(document));
   Json data;
   data["hits"] = found.hits.size();
   if (found.hits.empty())
-    co_return ToolOutput{.text = fmt::format("\"{}\" was not found.", query),
+    co_return ToolOutput{.text = fmt::format("\"{}\" was not found.{}", query, unsearched),
                          .data = std::move(data)};
-  std::string text = fmt::format("Found {} time(s):", found.hits.size());
+  std::string text = fmt::format("Found {} time(s):{}", found.hits.size(), unsearched);
   Json results = Json::array();
   for (const FoundPlaces::Context& it : found.contexts) {
     text += fmt::format("\nPage {}: {}", it.position + 1, it.text);

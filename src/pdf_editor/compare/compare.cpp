@@ -24,6 +24,7 @@ namespace {
 struct Compared {
   std::vector<engine::PagePair> pages;
   bool leaves_out;  ///< form entries or comments
+  bool lacks_text;  ///< pages that are pictures
 };
 using Comparison = Result<Compared, engine::EngineError>;
 
@@ -51,7 +52,8 @@ Task<Comparison> compare_with(DocumentPtr document, Path file, std::string passw
   auto texts = CO_TRY(co_await document->engine().texts_to_compare(
       document->engine_id(), std::move(file), std::move(password)));
   co_return co_await foundation::lanes.run(foundation::Lane::Compute, [texts = std::move(texts)] {
-    return Compared{engine::compare_pages(texts.left, texts.right), texts.leaves_out};
+    return Compared{engine::compare_pages(texts.left, texts.right), texts.leaves_out,
+                    texts.lacks_text};
   });
 }
 
@@ -74,9 +76,12 @@ Task<void> compare_in(DocumentPtr document, Task<std::optional<std::vector<Path>
   const bool lacks_changes = files->front() != document->path() &&
                              !(co_await document::missing_changes({files->front()})).empty();
   std::string warning;
-  if (lacks_changes) warning = tr("compare.as_last_saved", {{"name", other}}).str();
-  if (compared->leaves_out)
-    warning += (warning.empty() ? "" : " ") + tr("compare.entries_left_out").str();
+  const auto warn = [&](const SharedString& text) {
+    warning += (warning.empty() ? "" : " ") + text.str();
+  };
+  if (compared->lacks_text) warn(tr("compare.no_text"));
+  if (lacks_changes) warn(tr("compare.as_last_saved", {{"name", other}}));
+  if (compared->leaves_out) warn(tr("compare.entries_left_out"));
   auto view = make_entity<CompareView>(std::move(compared->pages), document->name(), other,
                                        SharedString(std::move(warning)));
   window.update([&](Window& it) { show(view, other, it); });

@@ -390,6 +390,7 @@ Element FieldEditor::render(Window&) {
   input_.update([&](InputBaseState& it) {
     it.set_options({.name = field_.tooltip.empty() ? field_.name : field_.tooltip,
                     .align = cells() > 0 ? TextAlign::Start : align_of(field_),
+                    .keeps_side = true,
                     .insets = {above, cells() > 0 ? 0 : beside, above, cells() > 0 ? 0 : beside}});
   });
   auto page = paper();

@@ -228,8 +228,10 @@ Element MarkLayer::text_editor(const PagePlace& place) {
                      : look.alignment == content::marks::Alignment::Centre ? TextAlign::Center
                                                                            : TextAlign::End;
   it.input.update([&](ui_base::input::InputBaseState& field) {
-    field.set_options(
-        {.placeholder = tr("mark.type_text"), .name = tr("mark.text"), .align = align});
+    field.set_options({.placeholder = tr("mark.type_text"),
+                       .name = tr("mark.text"),
+                       .align = align,
+                       .keeps_side = true});
   });
   const Bounds at = place.pixels(it.box);
   auto area = div()

@@ -77,9 +77,8 @@ bool has_look(FPDF_ANNOTATION annotation) {
 
 /// PDFium draws no fields without a name, and no check boxes with one look for every state.
 bool is_drawn_as_comment(FPDF_FORMHANDLE form, FPDF_ANNOTATION annotation) {
-  if (!has_look(annotation)) return false;
-  if (pdfium.FPDFAnnot_GetFormFieldType(form, annotation) < 0) return true;
-  if (!is_check_box(form, annotation)) return false;
+  if (pdfium.FPDFAnnot_GetFormFieldType(form, annotation) < 0) return has_look(annotation);
+  if (!is_check_box(form, annotation) || !has_look(annotation)) return false;
   std::vector<FPDF_WCHAR> state(64), no_state{'-', '-', 0};
   constexpr auto size = [](const auto& text) { return text.size() * sizeof(FPDF_WCHAR); };
   const auto needed = pdfium.FPDFAnnot_GetStringValue(annotation, "AS", state.data(), size(state));
@@ -98,8 +97,8 @@ std::vector<size_t> unseen_check_boxes(FPDF_PAGE page, FPDF_FORMHANDLE form) {
   for (int i = 0; i < count; ++i) {
     PdfiumAnnotation annotation(pdfium.FPDFPage_GetAnnot(page, i));
     if (annotation && pdfium.FPDFAnnot_GetSubtype(annotation.get()) == FPDF_ANNOT_WIDGET &&
-        pdfium.FPDFAnnot_HasKey(annotation.get(), "AP") && !has_look(annotation.get()) &&
-        is_check_box(form, annotation.get()))
+        pdfium.FPDFAnnot_HasKey(annotation.get(), "AP") && is_check_box(form, annotation.get()) &&
+        !has_look(annotation.get()))
       found.push_back(static_cast<size_t>(i));
   }
   return found;

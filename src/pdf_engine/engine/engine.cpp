@@ -293,6 +293,10 @@ Ticket<std::vector<PageKey>> Engine::pages_without_text(DocumentId document) con
   return submit_steps(Priority::Later, jobs::pages_without_text(document));
 }
 
+Ticket<std::vector<PageKey>> Engine::scanned_pages(DocumentId document) const {
+  return submit_steps(Priority::Later, jobs::scanned_pages(document));
+}
+
 Ticket<BothTexts> Engine::texts_to_compare(DocumentId document, std::filesystem::path other,
                                            std::optional<std::string> password) const {
   return submit_steps_with_file<BothTexts>(

@@ -208,6 +208,8 @@ class LineTurner {
 
   /// Answers where the line ends now.
   size_t turn(size_t start, size_t end) {
+    constexpr size_t longest = 5000;  // nobody reads such a line
+    if (end - start > longest) return end;
     std::vector<PlacedLetter> line;
     for (size_t i = start; i < end; ++i) {
       if (is_blank(i)) continue;
@@ -216,7 +218,8 @@ class LineTurner {
       const int first = letters_[i].first;
       if (!pdfium.FPDFText_GetLooseCharBox(text_, first, &box) ||
           !pdfium.FPDFText_GetMatrix(text_, first, &matrix) ||
-          std::abs(matrix.b) > 0.01f * std::abs(matrix.a))
+          !(std::abs(matrix.b) < 0.01f * matrix.a) ||  // turned
+          !std::isfinite(box.left + box.right + matrix.d))
         return end;
       const auto size = static_cast<float>(pdfium.FPDFText_GetFontSize(text_, first));
       line.push_back(

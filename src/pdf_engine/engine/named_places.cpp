@@ -37,7 +37,7 @@ bool NamedPlaces::read(const EngineDocument& document) {
     }
     if (reader_) names_ = pdf::dests::NamedDests::build(*reader_);
   }
-  return !names_.by_name.empty() || !names_.by_string.empty();
+  return reader_;
 }
 
 std::optional<NamedPlaces::Place> NamedPlaces::target_of(const Dictionary& holder) const {
@@ -74,25 +74,55 @@ void NamedPlaces::read_links(uint32_t engine_page) {
       links_.push_back(std::move(*link));
 }
 
-std::optional<NamedPlaces::Place> NamedPlaces::of_link(const EngineDocument& document,
-                                                       uint32_t engine_page, size_t number,
-                                                       const FS_RECTF& box) {
-  if (!read(document) || engine_page >= tree_->pages.size()) return std::nullopt;
+const Dictionary* NamedPlaces::find_link(uint32_t engine_page, size_t number, const FS_RECTF& box) {
+  if (engine_page >= tree_->pages.size()) return nullptr;
   if (links_of_ != engine_page) read_links(engine_page);
   const Object* rect = number < links_.size() ? links_[number].get("Rect") : nullptr;
   const auto place = rect ? pdf::read_box(*reader_, *rect) : std::nullopt;
-  return place && is_at(*place, box) ? target_of(links_[number]) : std::nullopt;
+  return place && is_at(*place, box) ? &links_[number] : nullptr;
+}
+
+std::optional<Dictionary> NamedPlaces::find_bookmark(uint32_t serial, std::string_view title) {
+  if (!bookmarks_) bookmarks_ = pdf::outline::read_outline_items(*reader_);
+  if (serial >= bookmarks_->size() || foundation::trimmed((*bookmarks_)[serial].title) != title)
+    return std::nullopt;
+  return reader_->resolve_dictionary(Object((*bookmarks_)[serial].id));
+}
+
+std::string NamedPlaces::turn_of(const Dictionary& holder) const {
+  const Object action = reader_->resolve(holder, "A");
+  if (!action.dictionary() || !reader_->resolve(*action.dictionary(), "S").is_name("Named"))
+    return "";
+  const Object turn = reader_->resolve(*action.dictionary(), "N");
+  return turn.name() ? *turn.name() : "";
+}
+
+std::optional<NamedPlaces::Place> NamedPlaces::of_link(const EngineDocument& document,
+                                                       uint32_t engine_page, size_t number,
+                                                       const FS_RECTF& box) {
+  if (!read(document) || !has_names()) return std::nullopt;
+  const Dictionary* link = find_link(engine_page, number, box);
+  return link ? target_of(*link) : std::nullopt;
 }
 
 std::optional<NamedPlaces::Place> NamedPlaces::of_bookmark(const EngineDocument& document,
                                                            uint32_t serial,
                                                            std::string_view title) {
-  if (!read(document)) return std::nullopt;
-  if (!bookmarks_) bookmarks_ = pdf::outline::read_outline_items(*reader_);
-  if (serial >= bookmarks_->size() || foundation::trimmed((*bookmarks_)[serial].title) != title)
-    return std::nullopt;
-  const auto bookmark = reader_->resolve_dictionary(Object((*bookmarks_)[serial].id));
+  if (!read(document) || !has_names()) return std::nullopt;
+  const auto bookmark = find_bookmark(serial, title);
   return bookmark ? target_of(*bookmark) : std::nullopt;
+}
+
+std::string NamedPlaces::turn_of_link(const EngineDocument& document, uint32_t engine_page,
+                                      size_t number, const FS_RECTF& box) {
+  const Dictionary* link = read(document) ? find_link(engine_page, number, box) : nullptr;
+  return link ? turn_of(*link) : "";
+}
+
+std::string NamedPlaces::turn_of_bookmark(const EngineDocument& document, uint32_t serial,
+                                          std::string_view title) {
+  const auto bookmark = read(document) ? find_bookmark(serial, title) : std::nullopt;
+  return bookmark ? turn_of(*bookmark) : "";
 }
 
 }  // namespace pdf_editor::engine

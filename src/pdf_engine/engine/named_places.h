@@ -22,10 +22,19 @@ class NamedPlaces {
   /// `serial`: its place in the file's outline.
   std::optional<Place> of_bookmark(const EngineDocument& document, uint32_t serial,
                                    std::string_view title);
+  /// "NextPage" and the like, for those that lead there and to no certain page; else empty.
+  std::string turn_of_link(const EngineDocument& document, uint32_t engine_page, size_t number,
+                           const FS_RECTF& box);
+  std::string turn_of_bookmark(const EngineDocument& document, uint32_t serial,
+                               std::string_view title);
 
  private:
-  /// False when nothing has a name.
+  /// False when the file cannot be read.
   bool read(const EngineDocument& document);
+  bool has_names() const { return !names_.by_name.empty() || !names_.by_string.empty(); }
+  const pdf::Dictionary* find_link(uint32_t engine_page, size_t number, const FS_RECTF& box);
+  std::optional<pdf::Dictionary> find_bookmark(uint32_t serial, std::string_view title);
+  std::string turn_of(const pdf::Dictionary& holder) const;
   void read_links(uint32_t engine_page);
   std::optional<Place> target_of(const pdf::Dictionary& holder) const;
 

@@ -60,6 +60,22 @@ Target target_of(const std::optional<NamedPlaces::Place>& named, const PagesByNu
   return page == pages.end() ? Target() : Target{page->second, named->at};
 }
 
+/// Scripts, and turns such as "NextPage".
+bool is_other_action(FPDF_ACTION action) {
+  constexpr unsigned long unsupported = 0;
+  return action && pdfium.FPDFAction_GetType(action) == unsupported;
+}
+
+/// `position`: of the page that this is asked on, if any.
+Target turned(const PageTable& pages, std::string_view turn, std::optional<uint32_t> position) {
+  std::optional<size_t> to;
+  if (turn == "FirstPage") to = 0;
+  if (turn == "LastPage") to = pages->size() - 1;
+  if (turn == "NextPage" && position) to = *position + 1;
+  if (turn == "PrevPage" && position && *position > 0) to = *position - 1;
+  return to && *to < pages->size() ? Target{(*pages)[*to].key.id, {}} : Target();
+}
+
 /// Reads bookmarks of damaged and hostile files within firm bounds.
 class OutlineWalk {
  public:
@@ -83,6 +99,10 @@ class OutlineWalk {
       if (!target.page_id && stays_here(action))
         target = target_of(document_.named_places().of_bookmark(document_, item.serial, item.title),
                            pages_);
+      if (is_other_action(action))
+        target = turned(
+            document_.pages,
+            document_.named_places().turn_of_bookmark(document_, item.serial, item.title), {});
       item.page_id = item.page_as_read = target.page_id;
       item.place_as_read = target.place;
       item.children = level(pdfium.FPDFBookmark_GetFirstChild(pdf, bookmark), depth + 1);
@@ -168,6 +188,11 @@ Reply<std::vector<PageLink>> page_links(EngineState& state, DocumentId id,
     if (!target.page_id && stays_here(action))
       target = target_of(
           document->named_places().of_link(*document, found.entry.engine_page, number, box), pages);
+    if (is_other_action(action))
+      target = turned(
+          document->pages,
+          document->named_places().turn_of_link(*document, found.entry.engine_page, number, box),
+          found.position);
     result.page_id = target.page_id;
     result.place = target.place;
     if (action && pdfium.FPDFAction_GetType(action) == PDFACTION_URI) {

@@ -39,6 +39,7 @@ std::vector<std::string> text_lines(const std::string& page_text);
 struct BothTexts {
   std::vector<std::vector<std::string>> left, right;
   bool leaves_out = false;  ///< form entries or comments, which lie upon the pages
+  bool lacks_text = false;  ///< a page is a scan, or nearly
 };
 
 /// May take seconds for thousands of pages.

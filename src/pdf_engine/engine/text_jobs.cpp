@@ -303,6 +303,8 @@ Steps<uint32_t> read_for_search(DocumentId id) {
 
 namespace {
 
+constexpr int few_letters = 20;  // as a number on a scan
+
 int count_visible(FPDF_TEXTPAGE text, int most) {
   FPDF_PAGEOBJECT last = nullptr;
   bool is_own = true;
@@ -316,16 +318,44 @@ int count_visible(FPDF_TEXTPAGE text, int most) {
   return visible;
 }
 
+/// Whether people read what is no text: letters that are drawn, or a picture as large as half of
+/// the page.
+bool lacks_text(FPDF_PAGE page, FPDF_TEXTPAGE text) {
+  const int letters = count_visible(text, few_letters + 1);
+  const int count = pdfium.FPDFPage_CountObjects(page);
+  if (letters > few_letters) return false;
+  if (letters == 0 && count > few_letters) return true;
+  const float area = pdfium.FPDF_GetPageWidthF(page) * pdfium.FPDF_GetPageHeightF(page);
+  for (int i = 0; i < count; ++i) {
+    const FPDF_PAGEOBJECT object = pdfium.FPDFPage_GetObject(page, i);
+    const int type = pdfium.FPDFPageObj_GetType(object);
+    if (type != FPDF_PAGEOBJ_IMAGE && type != FPDF_PAGEOBJ_FORM) continue;
+    float left = 0, bottom = 0, right = 0, top = 0;
+    if (pdfium.FPDFPageObj_GetBounds(object, &left, &bottom, &right, &top) &&
+        (right - left) * (top - bottom) > area / 2)
+      return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 Steps<std::vector<PageKey>> pages_without_text(DocumentId id) {
   return page_by_page<std::vector<PageKey>>(id, [](EngineDocument& document, const PageEntry& entry,
                                                    uint32_t, std::vector<PageKey>& pages) {
-    constexpr int few = 20;
     auto page = document.passing_page(entry.engine_page);
     auto text = page ? load_text(*page) : Err(page.error());
     if (!text) return;
-    if (count_visible(text->get(), few + 1) <= few) pages.push_back(entry.key);
+    if (count_visible(text->get(), few_letters + 1) <= few_letters) pages.push_back(entry.key);
+  });
+}
+
+Steps<std::vector<PageKey>> scanned_pages(DocumentId id) {
+  return page_by_page<std::vector<PageKey>>(id, [](EngineDocument& document, const PageEntry& entry,
+                                                   uint32_t, std::vector<PageKey>& pages) {
+    const auto page = document.passing_page(entry.engine_page);
+    const auto text = page ? load_text(*page) : Err(page.error());
+    if (text && lacks_text(*page, text->get())) pages.push_back(entry.key);
   });
 }
 
@@ -344,10 +374,11 @@ bool has_entries(FPDF_PAGE page) {
 }
 
 Result<Lines, EngineError> lines_of(EngineDocument& document, uint32_t engine_page,
-                                    bool& leaves_out) {
+                                    BothTexts& both) {
   const PassingPage page = TRY(document.passing_page(engine_page));
-  leaves_out = leaves_out || has_entries(page);
+  both.leaves_out = both.leaves_out || has_entries(page);
   const PdfiumTextPage text = TRY(load_text(page));
+  both.lacks_text = both.lacks_text || lacks_text(page, text.get());
   return text_lines(text_of(read_letters(text.get(), document, engine_page)));
 }
 
@@ -368,11 +399,10 @@ Steps<BothTexts> texts_to_compare(DocumentId id, FileContents other,
     }
     EngineDocument* document = TRY(state.document(id));
     if (it.right.size() < it.other->pdf.page_count()) {
-      it.right.push_back(
-          TRY(lines_of(*it.other, static_cast<uint32_t>(it.right.size()), it.leaves_out)));
+      it.right.push_back(TRY(lines_of(*it.other, static_cast<uint32_t>(it.right.size()), it)));
     } else if (it.left.size() < document->pages->size()) {
       it.left.push_back(
-          TRY(lines_of(*document, (*document->pages)[it.left.size()].engine_page, it.leaves_out)));
+          TRY(lines_of(*document, (*document->pages)[it.left.size()].engine_page, it)));
     } else {
       return BothTexts(std::move(it));
     }

@@ -21,6 +21,9 @@ using pdf::write::fmt_number;
 
 namespace {
 
+constexpr std::string_view left_out_names[] = {
+    "Text", "FreeText", "Line", "Polygon", "PolyLine", "Stamp", "Caret", "Ink", "FileAttachment"};
+
 bool is_left_out(FPDF_ANNOTATION annotation) {
   enum Subtype {
     Text = 1,
@@ -38,6 +41,11 @@ bool is_left_out(FPDF_ANNOTATION annotation) {
   const int subtype = pdfium.FPDFAnnot_GetSubtype(annotation);
   return std::ranges::find(left_out, subtype) != std::end(left_out) &&
          !pdfium.FPDFAnnot_HasKey(annotation, "AP");
+}
+
+bool is_marked_text(const Object& subtype) {
+  return subtype.is_name("Highlight") || subtype.is_name("Underline") ||
+         subtype.is_name("StrikeOut") || subtype.is_name("Squiggly");
 }
 
 struct Look {
@@ -65,11 +73,16 @@ class LookWriter {
       return std::move(look_);
     }
     if (subtype.is_name("Text")) {
-      write_note(colour.value_or(Colour::rgb({1, 0.85f, 0.2f})));
+      if (!annotation_.find("IRT"))  // an answer shows no sheet over the note's own
+        write_note(colour.value_or(Colour::rgb({1, 0.85f, 0.2f})));
       return std::move(look_);
     }
     if (subtype.is_name("Stamp")) {
       write_stamp(colour.value_or(Colour::rgb({0.75f, 0.1f, 0.1f})));
+      return std::move(look_);
+    }
+    if (is_marked_text(subtype)) {
+      write_marked_text(subtype, colour.value_or(Colour()));
       return std::move(look_);
     }
     if (subtype.is_name("Caret")) {
@@ -168,6 +181,27 @@ class LookWriter {
       for (int i = 0; i < 24; ++i)
         round.insert(round.end(), {near * std::cos(i * M_PI / 12), near * std::sin(i * M_PI / 12)});
       draw_shape(round, paint);
+    }
+  }
+
+  void write_marked_text(const Object& subtype, const Colour& colour) {
+    const Numbers corners = numbers("QuadPoints");
+    for (size_t i = 0; i + 7 < corners.size(); i += 8) {
+      // The upper two, then the lower two.
+      const double* at = &corners[i];
+      const double height = std::hypot(at[4] - at[0], at[5] - at[1]);
+      const auto along = [&](double from_top) {
+        const auto between = [&](size_t above) {
+          return at[above] + from_top * (at[above + 4] - at[above]);
+        };
+        return Numbers{between(0), between(1), between(2), between(3)};
+      };
+      look_.content += fmt::format("{} {} {} w 0 J ", colour.fill(), colour.stroke(),
+                                   fmt_number(std::max(height / 16, 0.5)));
+      if (subtype.is_name("Highlight"))
+        draw({at[0], at[1], at[2], at[3], at[6], at[7], at[4], at[5]}, "f");
+      else
+        draw(along(subtype.is_name("StrikeOut") ? 0.5 : 0.93), "S");
     }
   }
 
@@ -307,20 +341,62 @@ void give_look(FPDF_ANNOTATION annotation, const Look& look) {
 
 }  // namespace
 
+void write_undrawn_comments(pdf::update::IncrementalUpdate& update, pdf::Reference page) {
+  const Reader& reader = update.reader();
+  const auto holder = reader.get_object(page);
+  const Object list =
+      holder && holder->dictionary() ? reader.resolve(*holder->dictionary(), "Annots") : Object();
+  if (!list.array()) return;
+  for (const pdf::Spanned& element : *list.array()) {
+    const auto annotation = reader.resolve_dictionary(element.value);
+    if (!element.value.reference() || !annotation || annotation->find("AP")) continue;
+    const Object subtype = reader.resolve(*annotation, "Subtype");
+    const bool is_drawn_here =
+        is_marked_text(subtype) || std::ranges::any_of(left_out_names, [&](std::string_view name) {
+          return subtype.is_name(name);
+        });
+    const auto rect = pdf::read_box(reader, reader.resolve(*annotation, "Rect"));
+    if (!is_drawn_here || !rect) continue;
+    const Look look = LookWriter(reader, *annotation).write();
+    if (look.content.empty()) continue;
+    const pdf::Box& box = look.box[0] < look.box[2] ? look.box : *rect;
+    const std::string place = fmt::format("[{} {} {} {}]", fmt_number(box[0]), fmt_number(box[1]),
+                                          fmt_number(box[2]), fmt_number(box[3]));
+    const std::string opacity =
+        fmt_number(std::clamp(reader.resolve(*annotation, "CA").number().value_or(1), 0.0, 1.0));
+    const pdf::Reference form = update.add_stream(
+        fmt::format("/Type /XObject /Subtype /Form /BBox {} /Resources << /ExtGState << /GS << /ca "
+                    "{} /CA {} /BM /{} >> >> /Font << /CommentText << /Type /Font /Subtype /Type1 "
+                    "/BaseFont /Helvetica /Encoding /WinAnsiEncoding >> >> >>",
+                    place, opacity, opacity, subtype.is_name("Highlight") ? "Multiply" : "Normal"),
+        pdf::SourceBytes::own(look.content));
+    const pdf::Reference id = *element.value.reference();
+    update.set_value(id, {"AP"}, fmt::format("<< /N {} >>", pdf::write::write_reference(form)));
+    update.set_value(id, {"Rect"}, place);
+  }
+}
+
 void draw_undrawn_comments(FPDF_PAGE page, const EngineDocument& document, uint32_t engine_page) {
-  std::optional<Reader> reader;
+  std::shared_ptr<const ReadFile> file;
+  const Reader* reader = nullptr;
   Object list;
   const int count = pdfium.FPDFPage_GetAnnotCount(page);
   for (int i = 0; i < count; ++i) {
     PdfiumAnnotation annotation(pdfium.FPDFPage_GetAnnot(page, i));
     if (!annotation || !is_left_out(annotation.get())) continue;
     if (!reader) {
-      auto opened = Reader::open(document.bytes, {.password = document.password.value_or("")});
-      const auto tree = opened ? pdf::read_page_tree(*opened)
-                               : Result<pdf::PageTree, pdf::ReadError>(pdf::PageTree());
-      if (!tree || engine_page >= tree->pages.size()) return;
-      reader = std::move(*opened);
-      const auto holder = reader->get_object(tree->pages[engine_page].page);
+      file = document.file;
+      if (!file || !file->reader.data().is_same(document.bytes)) {  // changed since
+        auto opened = Reader::open(document.bytes, {.password = document.password.value_or("")});
+        auto tree = opened ? pdf::read_page_tree(*opened)
+                           : Result<pdf::PageTree, pdf::ReadError>(pdf::PageTree());
+        if (!opened || !tree) return;
+        file = std::make_shared<ReadFile>(std::move(*opened), std::move(*tree));
+      }
+      reader = &file->reader;
+      const pdf::PageTree& tree = file->pages;
+      if (engine_page >= tree.pages.size()) return;
+      const auto holder = reader->get_object(tree.pages[engine_page].page);
       if (!holder || !holder->dictionary()) return;
       list = reader->resolve(*holder->dictionary(), "Annots");
     }

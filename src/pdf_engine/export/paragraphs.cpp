@@ -106,13 +106,21 @@ class Page {
  public:
   Page(const std::vector<PackedLine>& lines, std::vector<int> levels)
       : lines_(lines), levels_(std::move(levels)) {
-    // A summary in small letters is often set closer than the text after it.
-    std::map<int, std::vector<float>> gaps;
-    for (size_t i = 1; i < lines_.size(); ++i)
-      if (const float gap = gap_before(i);
-          gap > -0.5f && gap < 1.6f && size_class(i) == size_class(i - 1))
-        gaps[size_class(i)].push_back(gap);
-    for (auto& [size, values] : gaps) usual_gaps_[size] = share(std::move(values), 0.5f);
+    // A summary in small letters is often set closer than the text after it, and text closer than
+    // the rows of a table.
+    for (const bool with_tables : {true, false}) {
+      std::map<int, std::vector<float>> gaps;
+      for (size_t i = 1; i < lines_.size(); ++i)
+        if (const float gap = gap_before(i);
+            gap > -0.5f && gap < 1.6f && size_class(i) == size_class(i - 1) &&
+            (with_tables || !(lines_[i].has_cells || lines_[i - 1].has_cells)))
+          gaps[size_class(i)].push_back(gap);
+      for (auto& [size, values] : gaps) {
+        const float usual = share(std::move(values), 0.5f);
+        auto& known = usual_gaps_.try_emplace(size, usual).first->second;
+        known = std::min(known, usual);
+      }
+    }
     for (size_t i = 0; i < lines_.size(); ++i) ends_.push_back(column_end(i));
   }
 

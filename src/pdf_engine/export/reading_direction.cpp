@@ -101,6 +101,31 @@ void put_in_reading_direction(std::vector<TextLine>& lines) {
       std::swap(lines[k - 1], lines[k]);
 }
 
+/// Numbers and Latin words lie on their side among the letters of a column.
+static void join_turned_words(std::vector<TextLine>& lines, std::vector<TextLine>& columns) {
+  const auto is_turned = [](const TextLine& line) { return line.turn == 1; };
+  const auto words = std::ranges::stable_partition(lines, std::not_fn(is_turned));
+  std::ranges::move(words, std::back_inserter(columns));
+  lines.erase(words.begin(), words.end());
+  const auto goes_on = [](const TextLine& line, const TextLine& next) {
+    const Letter &last = line.letters.back(), &first = next.letters.front();
+    const float size = std::max(last.size, first.size), gap = first.x - last.right();
+    return std::abs(last.middle() - first.middle()) < 0.4f * size && gap > -0.5f * size &&
+           gap < 0.8f * size;
+  };
+  for (size_t i = 0; i < columns.size(); ++i)
+    for (size_t k = 0; k < columns.size() && !columns[i].letters.empty();) {
+      if (k == i || columns[k].letters.empty() || !goes_on(columns[i], columns[k])) {
+        ++k;
+        continue;
+      }
+      std::ranges::move(columns[k].letters, std::back_inserter(columns[i].letters));
+      columns[k].letters.clear();
+      k = 0;
+    }
+  std::erase_if(columns, [](const TextLine& line) { return line.letters.empty(); });
+}
+
 bool join_columns(std::vector<TextLine>& lines, float page_width) {
   // Large brackets are made of pieces above each other, too, with codes for private use.
   const auto is_single = [](const TextLine& line) {
@@ -136,6 +161,7 @@ bool join_columns(std::vector<TextLine>& lines, float page_width) {
   }
   lines = std::move(others);
   if (columns.empty()) return false;
+  join_turned_words(lines, columns);
   // One page may have several rows of columns.
   std::vector<std::pair<float, float>> rows;
   const auto start_of = [](const TextLine& it) { return it.letters.front().x; };

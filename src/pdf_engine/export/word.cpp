@@ -41,10 +41,12 @@ constexpr std::string_view namespace_w =
 
 constexpr std::string_view page_break = "<w:r><w:br w:type=\"page\"/></w:r>";
 
+// Word has sizes and weights of their own for Arabic, Hebrew, Hindi and Thai, named "Cs".
 std::string styles() {
   std::string xml = fmt::format(
       "<w:styles {}><w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:ascii=\"Arial\" "
-      "w:hAnsi=\"Arial\" w:cs=\"Arial\" w:eastAsia=\"Arial\"/><w:sz w:val=\"22\"/><w:lang "
+      "w:hAnsi=\"Arial\" w:cs=\"Arial\" w:eastAsia=\"Arial\"/><w:sz w:val=\"22\"/><w:szCs "
+      "w:val=\"22\"/><w:lang "
       "w:val=\"en-US\"/></w:rPr></w:rPrDefault><w:pPrDefault><w:pPr><w:spacing w:after=\"120\" "
       "w:line=\"276\" w:lineRule=\"auto\"/></w:pPr></w:pPrDefault></w:docDefaults><w:style "
       "w:type=\"paragraph\" w:default=\"1\" w:styleId=\"Normal\"><w:name w:val=\"Normal\"/>"
@@ -56,7 +58,7 @@ std::string styles() {
         "<w:style w:type=\"paragraph\" w:styleId=\"Heading{0}\"><w:name w:val=\"heading {0}\"/>"
         "<w:basedOn w:val=\"Normal\"/><w:next w:val=\"Normal\"/><w:qFormat/><w:pPr><w:keepNext/>"
         "<w:spacing w:before=\"240\" w:after=\"80\"/><w:outlineLvl w:val=\"{1}\"/></w:pPr><w:rPr>"
-        "<w:b/><w:sz w:val=\"{2}\"/></w:rPr></w:style>",
+        "<w:b/><w:bCs/><w:sz w:val=\"{2}\"/><w:szCs w:val=\"{2}\"/></w:rPr></w:style>",
         level, level - 1, half_points[level - 1]);
   return xml + "</w:styles>";
 }
@@ -115,8 +117,8 @@ void write(std::string& xml, const Paragraph& paragraph, bool on_new_page) {
     const bool leftwards = paragraph.leftwards && has_leftward_letters(run.text);
     if (run.bold || run.italic || leftwards) {
       xml += "<w:rPr>";
-      if (run.bold) xml += "<w:b/>";
-      if (run.italic) xml += "<w:i/>";
+      if (run.bold) xml += "<w:b/><w:bCs/>";
+      if (run.italic) xml += "<w:i/><w:iCs/>";
       if (leftwards) xml += "<w:rtl/>";
       xml += "</w:rPr>";
     }

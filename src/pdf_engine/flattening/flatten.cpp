@@ -6,6 +6,7 @@
 #include "pdf_engine/content/drawn_above.h"
 #include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/content/new_resources.h"
+#include "pdf_engine/engine/undrawn_comments.h"
 #include "pdf_engine/joining/draw_fields.h"
 #include "pdf_engine/joining/taken_document.h"
 #include "pdf_engine/pdf/object_copy.h"
@@ -64,7 +65,8 @@ class FlatPage {
     const Reader& reader = update_.reader();
     if (!listed.annotation) return;
     const Dictionary& annotation = *listed.annotation;
-    if (reader.resolve(annotation, "Subtype").is_name("Link")) return keep(listed);
+    const Object subtype = reader.resolve(annotation, "Subtype");
+    if (subtype.is_name("Link") || subtype.is_name("FileAttachment")) return keep(listed);
     if (is_hidden(reader, annotation)) return;
     const auto look = look_of(reader, annotation);
     if (!look) return may_show_nothing(reader, annotation) ? void() : keep(listed);
@@ -135,6 +137,20 @@ EngineError cannot_write(const pdf::ReadError& error) {
   return EngineError::write_failed(error.message());
 }
 
+/// The same with a look for each comment that leaves it to every program to draw it; nothing when
+/// all have one.
+std::optional<InputFile> with_drawn_comments(const InputFile& file) {
+  auto update = IncrementalUpdate::open(file.reader);
+  if (!update) return std::nullopt;
+  for (const pdf::PageEntry& entry : file.tree.pages)
+    engine::write_undrawn_comments(*update, entry.page);
+  if (update->empty()) return std::nullopt;
+  auto bytes = std::move(*update).append();
+  auto drawn = bytes ? InputFile::open(file.name, std::move(*bytes), file.password)
+                     : Result<InputFile, EngineError>(Err(EngineError::write_failed("")));
+  return drawn ? std::optional(std::move(*drawn)) : std::nullopt;
+}
+
 /// Nothing can be added to a file that had to be repaired.
 Result<InputFile, EngineError> written_anew(const InputFile& file) {
   const auto protection = security::existing_protection(file.reader);
@@ -151,8 +167,9 @@ Result<InputFile, EngineError> flattened(const InputFile& original) {
     const InputFile clean = TRY(written_anew(original));
     if (!clean.reader.was_repaired()) return flattened(clean);
   }
-  const auto drawn = joining::with_drawn_fields(original);
-  const InputFile& file = drawn ? *drawn : original;
+  const auto fields = joining::with_drawn_fields(original);
+  const auto comments = with_drawn_comments(fields ? *fields : original);
+  const InputFile& file = comments ? *comments : fields ? *fields : original;
   const Reader& reader = file.reader;
   auto update = IncrementalUpdate::open(reader);
   if (!update) return Err(cannot_write(update.error()));

@@ -73,32 +73,44 @@ bool DrawnFont::add(SystemFont::Syllable letter) {
 }
 
 std::optional<DrawnFont> DrawnFont::for_text(std::string_view text, const FontLook& look) {
+  auto font = make(text, look, true);
+  // A long text may have more syllables than there is room for, but not more letters.
+  return font || !needs_neighbours(text) ? std::move(font) : make(text, look, false);
+}
+
+std::optional<DrawnFont> DrawnFont::make(std::string_view text, const FontLook& look,
+                                         bool joins_letters) {
   DrawnFont result;
   std::vector<SystemFont> fonts;
+  const auto font_for = [&](std::string_view letters) -> const SystemFont* {
+    const auto known = std::ranges::find_if(fonts, [&](const SystemFont& font) {
+      for (std::string_view rest = letters; !rest.empty();)
+        if (!font.has(take_character(rest))) return false;
+      return true;
+    });
+    if (known != fonts.end()) return &*known;
+    auto found = SystemFont::for_text(letters, look);
+    return found ? &fonts.emplace_back(std::move(*found)) : nullptr;
+  };
   while (!text.empty()) {
     std::string_view rest = text;
     const char32_t character = take_character(rest);
-    std::string_view letter = text.substr(0, text.size() - rest.size());
-    if (needs_neighbours(letter)) {
-      for (std::string_view next = rest; !next.empty(); rest = next) {
-        take_character(next);
-        if (!needs_neighbours(rest.substr(0, rest.size() - next.size()))) break;
-      }
-      const std::string_view word = text.substr(0, text.size() - rest.size());
-      const auto font = SystemFont::for_text(word, look);
-      if (!font) return std::nullopt;
-      for (SystemFont::Syllable& syllable : font->syllables(word))
-        if (!result.add(std::move(syllable))) return std::nullopt;
-    } else if (character >= 0x20) {
-      auto font = std::ranges::find_if(fonts, [&](auto& it) { return it.has(character); });
-      if (font == fonts.end()) {
-        auto found = SystemFont::find(character, look);
-        if (!found) return std::nullopt;
-        font = fonts.insert(fonts.end(), std::move(*found));
-      }
-      if (!result.add({std::string(letter), font->letter_shape(character)})) return std::nullopt;
+    const bool is_word =
+        joins_letters && needs_neighbours(text.substr(0, text.size() - rest.size()));
+    for (std::string_view next = rest; is_word && !next.empty(); rest = next) {
+      take_character(next);
+      if (!needs_neighbours(rest.substr(0, rest.size() - next.size()))) break;
     }
+    const std::string_view letters = text.substr(0, text.size() - rest.size());
     text = rest;
+    if (character < 0x20) continue;
+    const SystemFont* font = font_for(letters);
+    if (!font) return std::nullopt;
+    if (!is_word && !result.add({std::string(letters), font->letter_shape(character)}))
+      return std::nullopt;
+    if (is_word)
+      for (SystemFont::Syllable& syllable : font->syllables(letters))
+        if (!result.add(std::move(syllable))) return std::nullopt;
   }
   return result;
 }

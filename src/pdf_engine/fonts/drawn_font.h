@@ -22,6 +22,8 @@ class DrawnFont {
   Reference write(update::IncrementalUpdate& update) const;
 
  private:
+  static std::optional<DrawnFont> make(std::string_view text, const FontLook& look,
+                                       bool joins_letters);
   /// False when there is no room for it.
   bool add(SystemFont::Syllable letter);
 

@@ -4,6 +4,7 @@
 #include <unicode/unistr.h>
 #include <unicode/ushape.h>
 
+#include <algorithm>
 #include <memory>
 
 namespace pdf_editor::pdf::fonts {
@@ -23,7 +24,21 @@ std::string reordered(const icu::UnicodeString& text) {
   return utf8;
 }
 
+UBiDiDirection direction_of(std::string_view text) {
+  const auto all = icu::UnicodeString::fromUTF8({text.data(), static_cast<int32_t>(text.size())});
+  return ubidi_getBaseDirection(all.getBuffer(), all.length());
+}
+
 }  // namespace
+
+std::string as_part_of(std::string_view paragraph, std::string line) {
+  if (std::ranges::all_of(paragraph, [](char c) { return static_cast<uint8_t>(c) < 0xd6; }))
+    return line;
+  constexpr std::string_view leftwards = "\u200f", rightwards = "\u200e";
+  const bool is_leftwards = direction_of(paragraph) == UBIDI_RTL;
+  if (is_leftwards == (direction_of(line) == UBIDI_RTL)) return line;
+  return std::string(is_leftwards ? leftwards : rightwards) + line;
+}
 
 VisualOrder visual_order(std::string_view line) {
   auto text = icu::UnicodeString::fromUTF8({line.data(), static_cast<int32_t>(line.size())});

@@ -16,4 +16,8 @@ struct VisualOrder {
 };
 VisualOrder visual_order(std::string_view line);
 
+/// A line of a paragraph whose order is that of the paragraph: it may begin with a word that is
+/// read the other way.
+std::string as_part_of(std::string_view paragraph, std::string line);
+
 }  // namespace pdf_editor::pdf::fonts

@@ -2,6 +2,7 @@
 #include <cctype>
 #include <charconv>
 #include <cmath>
+#include <utility>
 
 #include "foundation/trim.h"
 #include "pdf_engine/recognition/recognise.h"
@@ -56,6 +57,7 @@ struct Line {
   float slope = 0, offset = 0;  // of the base line, from the lower left corner
   float height = 0, below = 0;
   int turns = 0;  // quarters, clockwise
+  bool begins = true;
 
   float letters = 0, certainty = 0;  // the sum over its letters, in percent
   void add(std::string_view word, float percent) {
@@ -102,6 +104,8 @@ std::vector<RecognisedWord> read_report(std::string_view report) {
     if (word.text.empty() || box[2] <= box[0] || box[3] <= box[1]) continue;
     if (auto percent = numbers_of(tag, "x_wconf "); !percent.empty())
       line.add(word.text, percent[0]);
+    // The reading program knows no bullets.
+    if (std::exchange(line.begins, false) && word.text == "¢") word.text = "•";
     // The height of the whole line: that of a word depends on its letters.
     word.size = line.height / 0.93f;
     switch (line.turns) {

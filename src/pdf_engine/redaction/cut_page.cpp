@@ -8,6 +8,7 @@
 #include "foundation/utf8.h"
 #include "pdf_engine/content/drawn_above.h"
 #include "pdf_engine/pdf/edit.h"
+#include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/redaction/area_map.h"
 #include "pdf_engine/redaction/cut_outline.h"
@@ -354,7 +355,12 @@ class Cutter : public walk::Visitor {
     if (!is_changed && !is_gone) return;
     cut_.marked_content.merge(all_marks(text.operation));
     for (const walk::MarkedContent& mark : text.operation.marks)
-      if (mark.object) cut_.properties.insert(*mark.object);
+      if (mark.object)
+        cut_.properties.insert(*mark.object);
+      else
+        for (const char* key : {"ActualText", "Alt", "E"})
+          if (const pdf::Object* said = mark.properties.get(key); said && said->string())
+            cut_.spoken.insert(pdf::decode_text_string(*said->string()));
   }
 
   const content::Matrix& root_matrix() const { return root_matrix_; }

@@ -16,6 +16,7 @@ struct PageCut {
   /// Marked content that has lost letters or pictures, by the page or form that counts it.
   std::set<MarkedContent> marked_content, marked_pictures;
   std::set<pdf::Reference> properties;  ///< of marked content, where they are objects
+  std::set<std::string> spoken;         ///< what others of them say in place of lost letters
   std::vector<std::string> words;       ///< as they were read, one entry for each piece
   /// Pictures, forms, patterns and letters of Type 3 fonts that are drawn no more, or as a copy;
   /// and those that still are.

@@ -389,4 +389,77 @@ bool forget_texts(engine::ObjectEdits& objects, content::walk::Walk& walk, const
                             : std::ranges::all_of(reader.live_object_ids(), forget);
 }
 
+namespace {
+
+class PropertyLists {
+ public:
+  PropertyLists(const Reader& reader, const Words& everywhere, const std::set<std::string>& spoken)
+      : reader_(reader), everywhere_(everywhere), spoken_(spoken) {}
+
+  std::set<Reference> apart;  ///< those that are objects of their own
+
+  std::vector<pdf::edit::ByteEdit> edits_for(const pdf::FetchedObject& object) {
+    edits_.clear();
+    object_ = object.id;
+    visit(object.value, object.span, apart.contains(object.id), 0);
+    return std::move(edits_);
+  }
+
+ private:
+  void visit(const Object& value, pdf::Span span, bool is_inside, int depth) {
+    if (depth > 50) return;
+    if (const std::string* bytes = value.string(); bytes && is_inside) {
+      std::string text = pdf::decode_text_string(*bytes);
+      // Ligatures and hyphens are said everywhere, and tell nothing.
+      constexpr size_t telling = 3;
+      if (spoken_.contains(text) && foundation::count_characters(text) >= telling)
+        pdf::edit::push_edit(edits_, span, "null");
+      else if (everywhere_.take_out_of(text))
+        pdf::edit::push_edit(edits_, span,
+                             ObjectText().text(text).render(reader_.security(), object_));
+    } else if (const auto* elements = value.array()) {
+      for (const pdf::Spanned& element : *elements)
+        visit(element.value, element.span, is_inside, depth + 1);
+    } else if (const Dictionary* dictionary = value.dictionary()) {
+      for (const pdf::DictEntry& entry : dictionary->entries) {
+        const bool is_list = entry.key == "Properties";
+        if (is_list && entry.value.reference()) apart.insert(*entry.value.reference());
+        visit(entry.value, entry.value_span(), is_inside || is_list, depth + 1);
+      }
+    }
+  }
+
+  const Reader& reader_;
+  const Words& everywhere_;
+  const std::set<std::string>& spoken_;
+  Reference object_;
+  std::vector<pdf::edit::ByteEdit> edits_;
+};
+
+}  // namespace
+
+Result<void, engine::EngineError> forget_properties(engine::EngineDocument& document,
+                                                    const Words& everywhere,
+                                                    const std::set<std::string>& spoken) {
+  if (everywhere.empty() && spoken.empty()) return {};
+  const auto objects = TRY(engine::ObjectEdits::begin(document));
+  PropertyLists lists(objects->reader(), everywhere, spoken);
+  const auto visit = [&](Reference id) {
+    const auto object = objects->reader().get_object(id);
+    if (!object || !object->dictionary()) return true;
+    const auto mended = pdf::edit::mend(*object);
+    const pdf::FetchedObject& readable = mended ? *mended : *object;
+    auto edits = lists.edits_for(readable);
+    if (edits.empty()) return true;
+    return object->is_stream
+               ? write_stream(*objects, *object, readable, std::move(edits), std::nullopt)
+               : objects->update().write_edited(readable, std::move(edits));
+  };
+  const bool is_done = std::ranges::all_of(objects->reader().live_object_ids(), visit) &&
+                       std::ranges::all_of(std::set(lists.apart), visit);
+  if (!is_done) return Err(engine::EngineError(engine::EngineError::Kind::RedactionUnsure));
+  if (objects->update().empty()) return {};
+  return std::move(*objects).commit(document);
+}
+
 }  // namespace pdf_editor::redact

@@ -26,4 +26,10 @@ bool forget_texts(engine::ObjectEdits& objects, content::walk::Walk& walk, const
                   const Words& spoken, const Words& labels, const Elements& elements,
                   const Renamed& places, const Renamed& identifiers);
 
+/// The same for the property lists that stand in the resources of pages and forms, once these have
+/// been written: what they say in place of letters. `spoken` goes as a whole.
+Result<void, engine::EngineError> forget_properties(engine::EngineDocument& document,
+                                                    const Words& everywhere,
+                                                    const std::set<std::string>& spoken);
+
 }  // namespace pdf_editor::redact

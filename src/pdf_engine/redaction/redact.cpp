@@ -219,18 +219,35 @@ std::vector<PageBox> changed_places(const text_edit::PageText& text, const Areas
   return places;
 }
 
-/// Boxes of words end below what hangs down from the line above, such as an underscore: it would go
-/// along.
-void spare_signs_above(const text_edit::PageText& page, Areas& places) {
-  constexpr double most = 0.15;  // of a box
+/// Boxes of words end where other lines begin that reach into them: what hangs down from the line
+/// above, such as an underscore, and small letters right below a large word. They would go along.
+void spare_other_lines(const text_edit::PageText& page, Areas& places) {
+  constexpr double most_above = 0.15, most_below = 0.28;  // of a box
+  const auto overlap = [](const pdf::Rect& a, const pdf::Rect& b) {
+    return a.left < b.right && b.left < a.right && a.bottom < b.top && b.bottom < a.top;
+  };
   for (Area& place : places) {
-    if (!place.is_upright()) continue;
     pdf::Rect& box = place.box;
-    const double lowest = box.top - most * box.height();
+    const auto is_under = [&](const pdf::Rect& drawn) { return overlap(drawn, box); };
+    // The letters of scans and drawings are seen as far as they reach.
+    if (!place.is_upright() || std::ranges::any_of(page.shapes, is_under) ||
+        std::ranges::any_of(page.pictures, is_under, &text_edit::ShownPicture::box))
+      continue;
+    const double highest = box.bottom + most_below * box.height(),
+                 lowest = box.top - most_above * box.height();
     for (const auto& [glyph, ink] : page.hanging)
       if (page.glyphs[glyph].origin.y > box.top && ink.left < box.right && box.left < ink.right &&
           ink.bottom > lowest)
         box.top = std::min(box.top, ink.bottom);
+    for (const text_edit::ShownText& shown : page.shown)
+      if (shown.along.x > 0.99 && shown.size < box.height() / 2)
+        for (size_t i = shown.first; i < shown.end; ++i) {
+          const text_edit::Glyph& glyph = page.glyphs[i];
+          const double top = glyph.origin.y + 0.75 * shown.size;
+          if (top > box.bottom && top < highest && glyph.origin.x < box.right &&
+              glyph.origin.x + glyph.width > box.left)
+            box.bottom = top;
+        }
   }
 }
 
@@ -275,6 +292,7 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
   std::map<uint32_t, Areas> areas;
   std::vector<std::string> removed;
   std::set<pdf::Reference> properties, fonts;
+  std::set<std::string> spoken;
   std::set<MarkedContent> marked_texts, marked_pictures;
   content::walk::Walk walk(objects.reader());
   Users users(objects, walk);
@@ -311,9 +329,9 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
       if (const auto shown = document.own_page(engine_page)) {
         model.page.hanging = hanging_signs(shown->get(), model.page);
         if (!model.page.hanging.empty()) find_places();
-        if (std::ranges::none_of(page_marks, &std::string::empty, &PageMark::text))
-          spare_signs_above(model.page, places);
       }
+    if (std::ranges::none_of(page_marks, &std::string::empty, &PageMark::text))
+      spare_other_lines(model.page, places);
     for (const Area& place : divided[page.page]) places.push_back(place);
     cut_notes(*edits, walk, page, places, everywhere, pictures);
     edits->touch(engine_page);  // also where notes alone have lost words
@@ -340,6 +358,7 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
     marked_texts.merge(cut.marked_content);
     marked_pictures.merge(cut.marked_pictures);
     properties.merge(cut.properties);
+    spoken.merge(cut.spoken);
     for (const PageCut::Pattern& pattern : cut.patterns)
       if (!users.has_others({engine_page}, pattern.id))
         cut_pattern(objects, walk, pattern, places, everywhere, pictures, cut);
@@ -379,6 +398,7 @@ EditResult Redact::apply(EngineState& state, EngineDocument& document) const {
       form && form->get("XFA") && !is_drawn_from_form(objects.reader()))
     edits->form().remove("XFA");
   auto result = TRY(std::move(*edits).finish(state));
+  TRY(forget_properties(document, everywhere, spoken));
   TRY(drop_unused_letters(document, fonts));
   for (const uint32_t engine_page : redacted)
     if (const auto page = document.own_page(engine_page);

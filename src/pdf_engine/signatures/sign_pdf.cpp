@@ -104,7 +104,8 @@ class Writer {
       rectangle = fmt::format("{} {} {} {}", write::fmt_number(corners[0], 3),
                               write::fmt_number(corners[1], 3), write::fmt_number(corners[2], 3),
                               write::fmt_number(corners[3], 3));
-      auto font = fonts::AppearanceFont::embedded({});
+      auto font = fonts::AppearanceFont::choose_embedded(
+          {}, fmt::format("{}", fmt::join(request_.look.lines, "\n")));
       Drawing drawing;
       if (!draw_signature(request_.look, box, drawing, font, update))
         return Err(SignError(SigningInternal));

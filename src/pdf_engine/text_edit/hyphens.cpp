@@ -71,13 +71,19 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
   std::optional<Words> known, more;
   const auto belongs = [&](const Line& line, const Line& next, bool is_ragged) {
     if (!known) add_words(lines, known.emplace());
-    const std::u32string first = plain(last_word(line.text)), second = plain(first_word(next.text));
+    std::u32string first = plain(last_word(line.text));
+    const std::u32string second = plain(first_word(next.text));
     const auto told_by = [&](const Words& words) -> std::optional<bool> {
       if (words.contains(first + U'-' + second)) return true;
       if (words.contains(first + second)) return false;
       return std::nullopt;
     };
     if (const auto told = told_by(*known)) return *told;
+    // "d'an-" and "nees": the word begins behind the article.
+    if (const size_t article = first.find_last_of(U"'\u2019"); article != first.npos) {
+      first.erase(0, article + 1);
+      if (const auto told = told_by(*known)) return *told;
+    }
     // "y_req-" and "y_pic2h" is a difference.
     constexpr std::u32string_view signs = U"_+=*<>0123456789";
     if (last_word(line.text).find_first_of(signs) != line.text.npos ||

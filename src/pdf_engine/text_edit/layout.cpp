@@ -50,7 +50,12 @@ class Flow {
       if (row.index != nothing) old_bases_.resize(std::max(old_bases_.size(), row.index + 1));
     for (const Row& row : rows)
       if (row.index != nothing) old_bases_[row.index] = row.base;
-    if (!old_bases_.empty()) old_bases_[0] = setting.top;  // that line may have gone
+    // These lines may have gone.
+    if (!old_bases_.empty()) {
+      old_bases_.resize(std::max(old_bases_.size(), setting.lines));
+      old_bases_.back() = setting.bottom;
+      old_bases_[0] = setting.top;
+    }
     for (size_t i = 0; i + 1 < rows.size(); ++i)
       if (!rows[i].ends_early && rows[i].index != nothing)
         widest_hole_ = std::max(widest_hole_, setting.right - rows[i].right);
@@ -109,9 +114,13 @@ class Flow {
     if (lowest == rows_.rend()) return true;
     double last = lowest->base, old = old_bases_.back();
     if (last > old - 0.1 * setting_.size || setting_.may_overlap) return true;
+    // The second row of a line has all of its width, or is none.
+    const bool takes_full_width =
+        !setting_.wraps && !setting_.anew && setting_.alignment == Alignment::Center;
     double left = INFINITY, right = -INFINITY;
     for (const Row& row : rows_) {
-      if (row.base > old - 0.1 * setting_.size || row.words.empty()) continue;
+      const bool is_new = row.base <= old - 0.1 * setting_.size;
+      if (row.words.empty() || !(is_new || takes_full_width)) continue;
       left = std::min(left, row.words.front().left);
       right = std::max(right, row.words.back().left + row.words.back().width);
     }
@@ -630,7 +639,10 @@ class Flow {
     // A line that is half empty looks better ragged, and so does one with holes in it.
     constexpr double widest = 1.5;
     const double holes = widest * setting_.size * static_cast<double>(part.end - part.first - 1);
-    if (factor > 1 && (!fills || 2 * (words + gaps) < full || factor * gaps > holes)) factor = 1;
+    constexpr double little = 1.5;  // it had them before
+    if (factor > 1 &&
+        (!fills || 2 * (words + gaps) < full || (factor * gaps > holes && factor > little)))
+      factor = 1;
     size_t first = part.first;
     double x = left;
 

@@ -52,8 +52,9 @@ struct Row {
 /// How a paragraph is set.
 struct Setting {
   Alignment alignment = Alignment::Left;
-  double right = 0;  ///< of its column
-  double top = 0;    ///< the base of its first line
+  double right = 0;   ///< of its column
+  double top = 0;     ///< the base of its first line
+  double bottom = 0;  ///< and of its last
   double leading = 0;
   double size = 0;            ///< of its letters
   double blank = 0;           ///< between words that nothing stretched

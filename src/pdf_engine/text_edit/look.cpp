@@ -133,9 +133,12 @@ std::string tex_name_by_widths(const ShownFont& font, const std::set<uint32_t>& 
   if (font.name().empty() && has_one_width(font, shown_codes))
     return tex_name({.generic = GenericClass::Monospace});
   constexpr double exact = 0.02;
+  // The letters of titles are narrower, and not quite like the bold ones.
+  constexpr double clearly = 0.7;
   double least = exact;
   std::string best;
-  for (const GenericClass generic : {GenericClass::Serif, GenericClass::Sans})
+  for (const GenericClass generic : {GenericClass::Serif, GenericClass::Sans}) {
+    std::pair<double, std::string> plain;  // the last style that was not bold, with its error
     for (const int style : {0, 1, 2, 3}) {
       const FontLook look{(style & 1) != 0, (style & 2) != 0, generic};
       const std::string name = tex_name(look);
@@ -145,8 +148,12 @@ std::string tex_name_by_widths(const ShownFont& font, const std::set<uint32_t>& 
       for (const auto& [character, width] : widths) usual += installed->char_width(character);
       for (const auto& [character, width] : widths)
         error += std::abs(width / sum - installed->char_width(character) / usual);
-      if (error < least) least = error, best = name;
+      if (!look.bold) plain = {error, name};
+      const bool is_title =
+          look.bold && generic == GenericClass::Serif && error > clearly * plain.first;
+      if (error < least) least = error, best = is_title ? plain.second : name;
     }
+  }
   return best;
 }
 

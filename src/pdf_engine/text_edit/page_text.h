@@ -30,6 +30,16 @@ struct Clip {
   bool is_box = true;             ///< the path is nothing but `box`
 };
 
+/// Nothing worth mentioning is cut off from the box.
+bool is_inside(const pdf::Rect& box, const pdf::Rect& clip);
+
+/// "/Name gs": how transparent all that follows is, and the like.
+struct GraphicsSetting {
+  size_t before = SIZE_MAX;  ///< the one that it adds to, in PageText::settings
+  pdf::Span span;
+  Matrix matrix;  ///< of the stream there: masks stand in that space
+};
+
 /// One text operator.
 struct ShownText {
   size_t stream = 0;
@@ -66,10 +76,12 @@ struct Glyph {
 
 struct ShownPicture {
   size_t stream = 0;
-  pdf::Span span;            ///< of the operator with its operands
-  Matrix matrix;             ///< of the stream there: the picture fills its unit square
-  pdf::Rect clip;            ///< what can be seen of it, on the page
-  size_t inside = SIZE_MAX;  ///< of this one, in PageText::clips
+  pdf::Span span;             ///< of the operator with its operands
+  Matrix matrix;              ///< of the stream there: the picture fills its unit square
+  pdf::Rect clip;             ///< what can be seen of it, on the page
+  size_t inside = SIZE_MAX;   ///< of this one, in PageText::clips
+  size_t setting = SIZE_MAX;  ///< that it is drawn with, in PageText::settings
+  std::string fill = {};      ///< see walk::GraphicsState; stencils are drawn in it
   pdf::Rect box() const { return content::bounds(matrix, {0, 0, 1, 1}); }
   /// Without what was cropped.
   pdf::Rect seen() const;
@@ -131,6 +143,7 @@ struct PageText {
   std::vector<ShownText> shown;     ///< in the order of drawing
   std::vector<Glyph> glyphs;
   std::vector<Clip> clips;
+  std::vector<GraphicsSetting> settings;
   std::vector<ShownPicture> pictures;     ///< the lowest first
   std::vector<OpenPlace> places;          ///< behind each restored state, in order
   std::vector<pdf::Span> stray_restores;  ///< of the page's own content: none was saved

@@ -329,7 +329,15 @@ bool RowBuilder::holds_picture(const Line& line, double from, double to) const {
     return box.left > from - slack && box.right < to + slack && box.bottom < middle + slack &&
            box.top > middle - slack && box.height() < highest * line.size;
   };
-  return std::ranges::any_of(page_.drawings, stands_there) ||
+  // The letters of a watermark cross the words as well.
+  const auto crosses_words = [&](const pdf::Rect& on_page) {
+    const pdf::Rect box = content::bounds(turn, on_page);
+    return box.bottom < line.base + 0.6 * line.size && box.top > line.base &&
+           ((box.left < from - slack && box.right > from - line.size) ||
+            (box.right > to + slack && box.left < to + line.size));
+  };
+  return (std::ranges::any_of(page_.drawings, stands_there) &&
+          std::ranges::none_of(page_.drawings, crosses_words)) ||
          std::ranges::any_of(page_.pictures,
                              [&](const ShownPicture& it) { return stands_there(it.box()); });
 }

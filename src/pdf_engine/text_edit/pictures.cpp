@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <set>
 
 #include "pdf_engine/pdf/write.h"
 
@@ -10,16 +11,12 @@ namespace pdf_editor::text_edit {
 namespace {
 
 std::string operator_for(const Matrix& m) {
+  // What makes a space of thousands of points small is undone behind it.
+  constexpr int decimals = 10;
   std::string text;
   for (double value : {m.a, m.b, m.c, m.d, m.e, m.f})
-    text += pdf::write::fmt_number(value, 6) + " ";
+    text += pdf::write::fmt_number(value, decimals) + " ";
   return text + "cm";
-}
-
-bool holds(const pdf::Rect& clip, const pdf::Rect& box) {
-  constexpr double slack = 0.5;
-  return clip.left <= box.left + slack && clip.bottom <= box.bottom + slack &&
-         clip.right >= box.right - slack && clip.top >= box.top - slack;
 }
 
 /// The unit square on the box, with its upper edge where the page as shown has it.
@@ -41,9 +38,22 @@ Matrix upright(const pdf::Rect& box, int turns) {
 std::vector<size_t> frames_of(const PageText& page, const ShownPicture& picture) {
   std::vector<size_t> frames;
   for (size_t i = picture.inside; i != SIZE_MAX; i = page.clips[i].around)
-    if (!page.clips[i].is_box || !holds(page.clips[i].box, picture.box()))
+    if (!page.clips[i].is_box || !is_inside(picture.box(), page.clips[i].box))
       frames.insert(frames.begin(), i);
   return frames;
+}
+
+/// The first ones first. Those that come again are of interest only where they did last.
+std::vector<size_t> settings_of(const PageText& page, const ShownPicture& picture) {
+  const std::string& content = page.streams[picture.stream].content;
+  std::vector<size_t> settings;
+  std::set<std::string> names;
+  for (size_t i = picture.setting; i != SIZE_MAX; i = page.settings[i].before)
+    if (const pdf::Span& span = page.settings[i].span;
+        names.insert(content.substr(span.start, span.size())).second)
+      settings.push_back(i);
+  std::ranges::reverse(settings);
+  return settings;
 }
 
 bool stands_inside(const PageText& page, size_t place, const std::vector<size_t>& clips) {
@@ -69,8 +79,8 @@ PageChange change_picture(const PageText& page, const PictureChange& change) {
   Matrix to_box{x, 0, 0, y, box.left - x * old.left, box.bottom - y * old.bottom};
   Matrix wanted = change.object ? upright(box, change.turns) : picture.matrix.then(to_box);
   // What was cropped stays so, and round pictures stay round.
-  const std::vector<size_t> frames =
-      change.object ? std::vector<size_t>() : frames_of(page, picture);
+  std::vector<size_t> frames, settings;
+  if (!change.object) frames = frames_of(page, picture), settings = settings_of(page, picture);
 
   std::optional<std::string> object;
   if (change.object) object = pdf::write::write_reference(*change.object);
@@ -79,8 +89,10 @@ PageChange change_picture(const PageText& page, const PictureChange& change) {
       change.object ? "/% Do" : content.substr(picture.span.start, picture.span.size());
   auto drawn_at = [&](Matrix around) {
     std::string text = " q ";
+    if (!change.object && !picture.fill.empty()) text += picture.fill + " ";
     const auto go_to = [&](const Matrix& there) {
-      text += operator_for(there.then(around.inverse().value_or(Matrix()))) + " ";
+      if (there != around)
+        text += operator_for(there.then(around.inverse().value_or(Matrix()))) + " ";
       around = there;
     };
     for (const size_t frame : frames) {
@@ -94,21 +106,26 @@ PageChange change_picture(const PageText& page, const PictureChange& change) {
                                 pdf::write::fmt_number(clip.box.height()));
       text += " ";
     }
+    for (const size_t number : settings) {
+      const GraphicsSetting& setting = page.settings[number];
+      go_to(setting.matrix.then(to_box));
+      text += content.substr(setting.span.start, setting.span.size()) + " ";
+    }
     go_to(wanted);
     return text + draw + " Q ";
   };
-  if (frames.empty() && holds(picture.clip, box)) {
+  if (frames.empty() && is_inside(box, picture.clip)) {
     result.content.push_back({picture.stream, picture.span, drawn_at(picture.matrix), object});
     return result;
   }
   // Old clips may cut the new place off: then it is drawn as soon as they are over.
   auto place = std::ranges::find_if(page.places, [&](const OpenPlace& it) {
-    return it.stream == picture.stream && it.position >= picture.span.end && holds(it.clip, box) &&
-           !stands_inside(page, it.inside, frames);
+    return it.stream == picture.stream && it.position >= picture.span.end &&
+           is_inside(box, it.clip) && !stands_inside(page, it.inside, frames);
   });
   if (place == page.places.end()) {
     for (size_t i = picture.inside; i != SIZE_MAX; i = page.clips[i].around)
-      if (!page.clips[i].is_box || !holds(page.clips[i].box, box)) result.clips[i] = {box};
+      if (!page.clips[i].is_box || !is_inside(box, page.clips[i].box)) result.clips[i] = {box};
     result.content.push_back({picture.stream, picture.span, drawn_at(picture.matrix), object});
     return result;
   }

@@ -226,7 +226,10 @@ void Room::find_borders(const pdf::Rect& own) {
       (std::isfinite(shared_left) && std::abs(left - own.left) < slack))
     border_left_ = left;
   // Signs at the end of a line may hang out a little.
-  if (is_full || right > own.right - clearly * size_)
+  // The rest of a sentence has no second row.
+  constexpr std::u32string_view within_sentence = U",;.:)";
+  const bool goes_on = within_sentence.contains(first.text.front());
+  if (is_full || right > own.right - (goes_on ? 0 : clearly * size_))
     border_right_ = is_full ? own.right : std::max(right, own.right);
 }
 

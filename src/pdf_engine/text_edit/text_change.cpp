@@ -585,6 +585,7 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   Setting setting{.alignment = edit.alignment.value_or(paragraph.alignment),
                   .right = paragraph.right,
                   .top = first.base,
+                  .bottom = model.lines()[paragraph.lines.back()].base,
                   .leading = paragraph.leading,
                   .size = first.size,
                   .blank = letters.blank(model.page.glyphs[first.glyphs[0]].shown, edit.style),

@@ -199,14 +199,14 @@ void PageTexts::note_poor_fonts(const Text& text, const std::vector<std::string>
 // --- Where it finds room -------------------------------------------------------------------------
 
 /// How far the text may reach to both sides without coming near anything.
-PageTexts::Column PageTexts::free_column(size_t number) const {
+PageTexts::Column PageTexts::free_column(size_t number, double beyond_margin) const {
   const Paragraph& paragraph = model().paragraphs[number];
   const Room room(model().page, model().lines(), paragraph);
   const Extent old = old_extent(number);
   Column column{-INFINITY, INFINITY};
   for (const size_t index : paragraph.lines) {
     const double base = model().lines()[index].base;
-    const double margin = std::max(old.right, room.usual_margin(old.left));
+    const double margin = std::max(old.right, room.usual_margin(old.left)) + beyond_margin;
     column.right = std::min(column.right, room.right_end(base, old.right, margin));
     column.left = std::max(column.left, room.left_end(base, old.left, -INFINITY));
   }
@@ -281,7 +281,8 @@ std::optional<PageTexts::Extent> PageTexts::set(const TextEdit& edit) {
   }
   // A word that is wider than its column would lie over what stands beside it.
   if (edit.sets_anew()) {
-    const double right = free_column(edit.paragraph).right;
+    // Ragged lines may end a little further on than the longest one did.
+    const double right = free_column(edit.paragraph, 0.5 * frame.size).right;
     if (now.right > std::max(right, old_extent(edit.paragraph).right) + 0.5) return std::nullopt;
   }
   return now;
@@ -344,7 +345,12 @@ std::optional<PageTexts::Fit> PageTexts::fit_whole(const Text& text,
     TextEdit edit = edit_for(text, translations);
     edit.style.scale = scale;
     stay_in_column(edit);
-    const auto extent = set(edit);
+    auto extent = set(edit);
+    if (!extent && !edit.width && model().paragraphs[text.number].alignment == Alignment::Left) {
+      // A word may need all of a narrow column, not only what the old lines took of it.
+      edit.width = free_column(text.number).right - old_extent(text.number).left;
+      extent = set(edit);
+    }
     if (!extent) continue;
     const bool is_table = tables_.contains(text.number);
     if (is_comfortable(edit, *extent)) return fit_of(edit, *extent);

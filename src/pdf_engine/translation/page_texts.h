@@ -65,7 +65,7 @@ class PageTexts {
   void find_usual_letter(const text_edit::ParagraphText& text, Text::Piece& piece) const;
   TextEdit edit_for(const Text& text, const std::vector<std::string>& translations);
   void stay_in_column(TextEdit& edit) const;
-  Column free_column(size_t number) const;
+  Column free_column(size_t number, double beyond_margin = 0) const;
   std::optional<Extent> set(const TextEdit& edit);
   bool crosses_rule(const text_edit::Line& frame, const text_edit::Word& word, double base) const;
   Extent old_extent(size_t number) const;

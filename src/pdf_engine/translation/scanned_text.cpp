@@ -1,9 +1,11 @@
 #include "pdf_engine/translation/scanned_text.h"
 
 #include <fmt/format.h>
+#include <unicode/uchar.h>
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "foundation/log.h"
 #include "pdf_engine/content/marks/drawing.h"
@@ -132,25 +134,47 @@ class WordFinder {
     return words;
   }
 
-  /// Invisible words may be so narrow that their lines fell apart.
+  /// Invisible words may be so narrow that their lines fell apart, and those of scans that lean
+  /// stand like the steps of a stair.
   void join_lines() {
-    std::vector<ScannedLine> joined;
-    for (ScannedLine& line : lines_) {
-      const ScannedWord* last = joined.empty() ? nullptr : &joined.back().back();
+    std::vector<size_t> order(lines_.size());
+    std::iota(order.begin(), order.end(), size_t{0});
+    const auto left_of = [&](size_t line) { return lines_[line].front().hidden.x; };
+    std::ranges::stable_sort(order, {}, left_of);
+    for (size_t i = 0; i < order.size(); ++i) {
+      ScannedLine& line = lines_[order[i]];
       const ScannedWord& first = line.front();
-      const float gap = last ? first.hidden.x - last->hidden.x - last->hidden.width : 0;
-      if (last && gap > 0 && gap < 1.5f * last->size &&
-          std::abs(first.baseline - last->baseline) < 0.3f * last->size) {
-        for (ScannedWord& word : line) {
-          word.baseline = joined.back().front().baseline;
-          joined.back().push_back(std::move(word));
-        }
-      } else {
-        joined.push_back(std::move(line));
+      ScannedLine* nearest = nullptr;
+      float least = INFINITY;
+      for (size_t k = 0; k < i; ++k) {
+        ScannedLine& before = lines_[order[k]];
+        if (before.empty()) continue;
+        const ScannedWord& last = before.back();
+        const float gap = first.hidden.x - last.hidden.x - last.hidden.width;
+        const float step = std::abs(first.hidden.y - last.hidden.y);
+        if (gap > 0 && gap < 1.5f * last.size && step < 0.3f * last.size && step < least)
+          nearest = &before, least = step;
       }
+      if (!nearest) continue;
+      for (ScannedWord& word : line) {
+        word.baseline = nearest->front().baseline;
+        nearest->push_back(std::move(word));
+      }
+      line.clear();
     }
-    lines_ = std::move(joined);
+    for (ScannedLine& line : lines_)
+      if (begins_with_bullet(line)) line.erase(line.begin());
+    std::erase_if(lines_, [](const ScannedLine& line) { return line.empty(); });
     for (ScannedLine& line : lines_) measure(line);
+  }
+
+  /// It is read as "¢" or "*": the printed one is better.
+  static bool begins_with_bullet(const ScannedLine& line) {
+    if (line.empty() || line[0].text.size() != 1 ||
+        u_isalnum(static_cast<UChar32>(line[0].text[0])))
+      return false;
+    const Rect& sign = line[0].hidden;
+    return line.size() == 1 || line[1].hidden.x - sign.x - sign.width > 0.5f * line[1].size;
   }
 
   /// Ink, paper, and where the words really are.

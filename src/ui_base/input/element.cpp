@@ -122,6 +122,7 @@ void InputBaseState::lay_out_text(float width) {
                       .wraps = wraps(),
                       .width = std::max(width - kCaretWidth, 0.f),
                       .align = options_.align,
+                      .keeps_side = options_.keeps_side,
                       .tab_width = tab_width(),
                       .hangs = std::holds_alternative<EditorMode>(mode_)};
   rows_.update(shown_text(), {text_version_, style_version_}, look);

@@ -44,6 +44,7 @@ struct InputOptions {
   SharedString description = {};
   framework::InputPurpose purpose = framework::InputPurpose::Text;
   framework::TextAlign align = framework::TextAlign::Start;
+  bool keeps_side = false;  ///< the start is at the left in Hebrew, too, as on a page
   /// Around the text. A press there counts as one on the text.
   framework::Edges<float> insets = {};
   bool disabled = false;

@@ -110,7 +110,7 @@ void TextRows::break_rows(Line& line) const {
 TextRows::Line TextRows::make_line(const Text& text, TextRange range) const {
   Line line{SharedString(text.slice(range)), runs_of(range), elements_in(range)};
   float indent = look_.align == TextAlign::Center ? 0.5f : look_.align == TextAlign::End ? 1 : 0;
-  line.indent = is_right_to_left(line.text) ? 1 - indent : indent;
+  line.indent = !look_.keeps_side && is_right_to_left(line.text) ? 1 - indent : indent;
   bool hangs = look_.hangs && look_.wraps &&
                (line.text.view().starts_with(' ') || line.text.view().starts_with('\t'));
   if (!line.elements.empty() || hangs) {

@@ -29,6 +29,7 @@ class TextRows {
     bool wraps = false;
     float width = 0;  ///< to wrap and to align in
     framework::TextAlign align = framework::TextAlign::Start;
+    bool keeps_side = false;
     float tab_width = 0;  ///< 0: eight spaces
     bool hangs = false;   ///< what wraps stands below the line's first letter
     bool operator==(const Look&) const = default;

@@ -128,6 +128,26 @@ TEST_F(AssistantTest, MarksAndRedactsText) {
   EXPECT_EQ(asked.back().items.back(), "and 40 more") << "of 240";
 }
 
+TEST_F(AssistantTest, SaysWhichPagesItCannotSearch) {
+  const std::string page =
+      "<< /Type /Page /Parent 2 0 R /Contents {} 0 R /Resources << /Font << /F "
+      "<< /Type /Font /Subtype /Type1 /BaseFont /Times-Roman >> >> >> >>";
+  open({file("mixed.pdf",
+             pdf_editor::pdf::small_pdf(
+                 {"<< /Type /Catalog /Pages 2 0 R >>",
+                  "<< /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 300 200] >>",
+                  fmt::format(fmt::runtime(page), 5), fmt::format(fmt::runtime(page), 6),
+                  pdf_editor::pdf::stream_object("", "BT /F 9 Tf 9 9 Td (For Ann) Tj ET"),
+                  pdf_editor::pdf::stream_object(
+                      "", "300 0 0 200 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI")}))});
+  constexpr const char* pages = "as they are pictures without text: page 2.";
+  EXPECT_THAT(text("search_text", R"({"query":"Bob"})"), HasSubstr(pages));
+  EXPECT_THAT(text("redact_text", R"({"query":"Bob"})"), HasSubstr(pages));
+  EXPECT_THAT(text("redact_text", R"({"query":"Ann"})"),
+              AllOf(HasSubstr("in 1 place(s) on page 1."), HasSubstr(pages)));
+  EXPECT_THAT(asked.back().notes.at(2).str(), HasSubstr("1 page has no text"));
+}
+
 TEST_F(AssistantTest, RedactsWhatIsWrittenOverThePages) {
   open({file("form.pdf")});
   text("add_text_box", R"({"page":3,"x":10,"y":10,"text":"Ask Ann or Hanna"})");

@@ -264,7 +264,7 @@ std::string commented_pdf() {
       "<< /Type /Annot /Subtype /Text /Rect [10 150 30 170] /Contents (Why?\\rWhen?) /Popup 9 0 R "
       "/C [1 1 0] >>",
       "<< /Type /Annot /Subtype /Popup /Rect [50 150 90 190] /Parent 8 0 R >>",
-      "<< /Type /Annot /Subtype /Text /Rect [10 150 30 170] /Contents (Because) /IRT 8 0 R >>",
+      "<< /Type /Annot /Subtype /Text /Rect [10 170 10 170] /Contents (Because) /IRT 8 0 R >>",
       "<< /Type /Annot /Subtype /FreeText /Rect [100 10 190 40] /Contents (Fixed) /DA (/Helv 10 Tf "
       "1 0 0 rg) /F 132 >>",
   });
@@ -280,6 +280,7 @@ TEST_F(Marks, OfOtherProgramsCanBeChanged) {
   EXPECT_EQ(stamp.modified, 1704164645);
   EXPECT_EQ(note.text, "Why?\nWhen?");
   EXPECT_EQ(answer.reply_to, note.id.object);
+  EXPECT_EQ(answer.box, note.box) << "as large as it is drawn, though its place has no size";
   EXPECT_EQ(locked.colour, (Colour{255, 0, 0}));
   EXPECT_EQ(refused(MoveMark{locked.id, 1, 1}), "the change does not apply to these pages");
 

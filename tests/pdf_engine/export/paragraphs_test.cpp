@@ -59,6 +59,18 @@ TEST(Paragraphs, AreNarrowerThanTheContentsBelow) {
   EXPECT_EQ(paragraphs({lines})[0], "There is homework help on Tuesdays, and tea.");
 }
 
+TEST(Paragraphs, KeepTheirGapsAboveATableWithWideRows) {
+  std::vector<TextLine> lines{
+      line_at(50, 40, "Dear parents,"), line_at(50, 62, "on 14 May we are going to visit the"),
+      line_at(50, 74, "castle, which stands above the old"), line_at(50, 86, "town.")};
+  for (int i = 0; i < 5; ++i)
+    lines.push_back(line_at(50, 108.f + 22 * i, "Anna          5. A          12,50"));
+  const auto found = paragraphs({lines});
+  EXPECT_EQ(found[0], "Dear parents,");
+  EXPECT_EQ(found[1],
+            "on 14 May we are going to visit the castle, which stands above the old town.");
+}
+
 TEST(Paragraphs, HaveNoBlanksBetweenEastAsianLines) {
   EXPECT_THAT(
       paragraphs({{line_at(50, 40, "日本国民は、正当に選挙された国会における代表者を"),

@@ -39,9 +39,11 @@ TEST(ReadingDirection, ReadsColumnsFromTheRight) {
                          .height = 10,
                          .size = 10}}});
   lines.back().letters[0].code = U'\u3093';
+  // A number lies on its side.
+  lines.push_back({{{.code = '1', .x = 60, .top = 70, .width = 5, .height = 10, .size = 10}}, 1});
   ASSERT_TRUE(join_columns(lines, 200));
   ASSERT_EQ(lines.size(), 2u);
-  EXPECT_EQ(lines[0].text(), "\u3042\u3043\u3044\u3093");
+  EXPECT_EQ(lines[0].text(), "\u3042\u3043\u3044\u30931");
 }
 
 }  // namespace

@@ -60,5 +60,26 @@ TEST(Flatten, WorksWhereTheFileBeginsWithSomethingElse) {
   EXPECT_EQ(words(flat), "one two three four");
 }
 
+TEST(Flatten, DrawsCommentsWithoutALookButKeepsFiles) {
+  const Engine engine = test_engine();
+  const auto document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 99 99] >>",
+               "<< /Type /Page /Parent 2 0 R /Annots [<< /Type /Annot /Subtype /FileAttachment "
+               "/Rect [9 9 30 30] /AP << /N 5 0 R >> /FS << /F (a.txt) /EF << /F 4 0 R >> >> >> 6 "
+               "0 R] "
+               ">>",
+               pdf::stream_object("/Type /EmbeddedFile", "kept"),
+               pdf::stream_object("/Subtype /Form /BBox [0 0 9 9]", "0 0 9 9 re f"),
+               "<< /Type /Annot /Subtype /FreeText /Rect [9 40 90 60] /Contents (Seen) /DA (0 g) "
+               ">>"}))
+          .wait());
+  const std::string flat = need(flatten_document(engine, document.document));
+  EXPECT_THAT(flat, testing::HasSubstr("/EmbeddedFile"));
+  EXPECT_EQ(words(need(engine.open_bytes(flat).wait())), "Seen");
+}
+
 }  // namespace
 }  // namespace pdf_editor::flattening

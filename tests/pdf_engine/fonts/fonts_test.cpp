@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/fonts/appearance_font.h"
 #include "pdf_engine/fonts/likeness.h"
 #include "pdf_engine/fonts/outlines.h"
@@ -246,6 +247,11 @@ TEST(DrawnFont, JoinsSyllables) {
   std::string_view text = "हिन्दी a";
   EXPECT_EQ(font->take(text).bytes.size(), 1u);
   EXPECT_EQ(text, "न्दी a") << "the sign that is drawn first belongs to its letter";
+
+  std::u32string many = U"a ";
+  for (char32_t letter = U'क'; letter <= U'ह'; ++letter)
+    for (char32_t sign = U'ा'; sign <= U'ौ'; ++sign) many += {letter, sign};
+  EXPECT_TRUE(DrawnFont::for_text(foundation::to_utf8(many), {})) << "one by one";
 }
 
 /// A Type 1 font with one letter, whose program may call the parts 0 to 7. Only the last one draws.

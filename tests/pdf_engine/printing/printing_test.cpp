@@ -95,5 +95,31 @@ TEST(Printing, ACommentDoesNotHideInheritedFonts) {
   EXPECT_THAT(need(engine.plain_text(copy.document, 0u).wait()), HasSubstr("Better"));
 }
 
+TEST(Printing, PrintsCommentsThatBringNoLook) {
+  const Engine engine = test_engine();
+  const auto document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] >>",
+               "<< /Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R] >>",
+               "<< /Type /Annot /Subtype /FreeText /Rect [10 10 150 40] /F 4 /Contents (Approved) "
+               "/DA (/Helv 12 Tf 0 g) >>",
+               "<< /Type /Annot /Subtype /Highlight /Rect [0 100 200 200] /F 4 /C [1 1 0] "
+               "/QuadPoints [0 200 200 200 0 100 200 100] >>"}))
+          .wait());
+  const Paper same{200, 200, {0, 0, 200, 200}};
+  const auto printed = need(make_print_file(engine, document, {0}, same, Fit::Shrink));
+  const std::string bytes = printed.sheets.to_string();
+  EXPECT_THAT(bytes, HasSubstr("/CommentText")) << "other programs need the font";
+  const auto copy = need(engine.open_bytes(bytes).wait());
+  EXPECT_THAT(need(engine.plain_text(copy.document, 0u).wait()), HasSubstr("Approved"));
+  const auto picture =
+      need(engine.render_page(copy.document, {.page = 0u, .target_width = 20, .target_height = 20})
+               .wait());
+  const uint8_t* marked = &picture.pixels[4 * (20 * 5 + 10)];
+  EXPECT_EQ((std::vector<int>{marked[2], marked[1], marked[0]}), (std::vector{255, 255, 0}));
+}
+
 }  // namespace
 }  // namespace pdf_editor::printing

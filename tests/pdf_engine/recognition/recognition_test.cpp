@@ -43,6 +43,11 @@ TEST(Recognition, WordsStandOnTheBaseLineOfTheirLine) {
         << c.text;
   }
   EXPECT_TRUE(read_report(report("bbox 0 0 9 9", "0 0 9 9", " ")).empty());
+  EXPECT_EQ(read_report(report("bbox 0 0 99 9", "0 0 9 9", "¢") +
+                        "<span class='ocrx_word' title='bbox 12 0 50 9; x_wconf 96'>Harbour</span>")
+                .front()
+                .text,
+            "•");
 }
 
 TEST(Recognition, TheGrainOfEmptyPaperIsNoText) {

@@ -179,6 +179,9 @@ TEST(Signatures, StandWhereTheyWereDrawn) {
   EXPECT_NE(sign(turned, request).find("/Rect [70 70 120 170]"), std::string::npos);
   request.place->box = {250, -5, 100, 50};  // over the edges
   EXPECT_NE(sign(turned, request).find("/Rect [50 260 100 360]"), std::string::npos);
+  request.look.lines = {"محمد"};
+  EXPECT_NE(sign(turned, request).find("+DejaVuSans"), std::string::npos)
+      << "the usual font has no such letters";
   request.place->page_height = 300;
   EXPECT_EQ(sign_pdf(request, open_pdf(turned)).error().kind, SignError::Kind::PageChanged);
 }

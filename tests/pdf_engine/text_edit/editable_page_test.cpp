@@ -307,6 +307,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /M 10 Tf 12 TL 2.8 Tw 20 300 Td (ab cde fg hij kl mno pq) Tj T* (cd efg hi jkl mn opq "
        "rs) Tj ET",
        "ab cde fg hij kl mno pq cd efg hi jkl mn opq rs"},
+      {"a sentence whose two lines are far apart",
+       "BT /F 10 Tf 20 300 Td (It was a bright cold day in April, and the clocks were there) Tj 0 "
+       "-21 Td (all of the time.) Tj ET",
+       "It was a bright cold day in April, and the clocks were there all of the time."},
       {"formulas in the rows of a table",
        "BT /F 10 Tf 20 300 Td (First) Tj 70 0 Td (z = a + b - c + d + e - f + g - h + i) Tj -70 "
        "-12 Td (And then) Tj 70 0 Td (the sum of z) Tj ET",
@@ -624,6 +628,8 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
       {"below an axis and its numbers", "1.1 340 m 61.1 340 l S", Alignment::Center},
       {"in front of the mark of an axis", "45 303.5 m 49 303.5 l S", Alignment::Right},
       {"in a box", "10 290 42.2 25 re S", Alignment::Center},
+      {"in a box with an arrow at it", "10 290 42.2 25 re S 4 300 m 4 306 l 9.5 303 l f",
+       Alignment::Center},
       {"in a circle", "10 303 m 10 331 52.2 331 52.2 303 c 52.2 275 10 275 10 303 c S",
        Alignment::Center},
   };
@@ -849,6 +855,16 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "Tj ET",
        "Some words that make the title", "Some words that make the title now",
        "39 Some 80 words 121 that 148 make 186 the 210 title 235 now"},
+      {"a watermark has nothing to say",
+       "0.75 g 60 280 m 60 320 l 65 320 l 70 300 l 75 320 l 80 320 l 80 280 l 75 280 l 75 310 l 70 "
+       "295 l 65 310 l 65 280 l f 0 g BT /F 10 Tf 20 300 Td (one) Tj ET",
+       "one", "one and more", "20 one 39 and 59 more"},
+      {"a sign below that begins its line is in no column",
+       "BT /M 8 Tf 20 300 Td (data = b) Tj 24 -20 Td (= cde) Tj ET", "data = b", "yellow = b",
+       "20 yellow 54 = 63 b"},
+      {"a word that touched the one before it leaves a blank",
+       "BT /M 10 Tf 20 300 Td [(a house) -160 (-garden all of it)] TJ ET",
+       "a house -garden all of it", "a house all of it", "20 a 32 house 68 all 92 of 110 it"},
       {"what stands behind an icon stays there",
        "BT /F 10 Tf 20 300 Td (a garden) Tj 55 0 Td (.) Tj ET 63 301 m 66 308 l 70 301 l f",
        "a garden .", "a .", "20 a 75 ."},
@@ -1262,15 +1278,36 @@ TEST_F(EditPage, MovesPicturesOutOfTheirClip) {
   EXPECT_EQ(texts->pictures().size(), 1u);
 }
 
+TEST_F(EditPage, ItemsInsideOfItemsAreTextsOfTheirOwn) {
+  open(
+      "BT /F 10 Tf 20 300 Td (\\225 Books that are open or lost:) Tj 6.3 -12 Td /C 10 Tf <25a1> Tj "
+      "/F 10 Tf 12 0 Td (the old ones and the new) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_EQ(texts->texts()[1].text, "□ the old ones and the new");
+}
+
+TEST_F(EditPage, WordsMoveFreelyUnderAWatermark) {
+  std::string shape = "0.8 G ";
+  for (int x = 20; x < 80; x += 4)
+    shape += fmt::format("{} 298 m {} 302 {} 306 {} 309 c S ", x, x + 3, x + 6, x + 9);
+  std::vector<float> ends;
+  for (const std::string& watermark : {std::string(), shape}) {
+    open(watermark + "BT /F 10 Tf 4 Tw 20 300 Td (one two three) Tj ET");
+    ends.push_back(need(texts->set({.new_text = "I two three"})).rows[0].letters.back().x);
+  }
+  EXPECT_EQ(ends[0], ends[1]);
+}
+
 TEST_F(EditPage, MovedPicturesStayCropped) {
   const Rect old{30, 340, 20, 20}, wanted{100, 50, 40, 20};
   for (const char* frame : {"30 40 20 20 re W n", "40 40 m 50 50 l 40 60 l 30 50 l h W* n"}) {
-    open(std::string("q ") + frame + " q 40 0 0 40 20 20 cm /Im Do Q Q 0 g 0 0 1 1 re f");
+    open(std::string("q ") + frame + " q /Pale gs 40 0 0 40 20 20 cm /Im Do Q Q 0 g 0 0 1 1 re f");
     EXPECT_EQ(texts->pictures().at(0).box, old);
     EXPECT_EQ(apply(ChangePicture{.page = key(), .old_box = old, .new_box = wanted}), "");
     EXPECT_EQ(texts->pictures().at(0).box, wanted);
     const ShownPicture& picture = texts->model().page.pictures[0];
     EXPECT_EQ(picture.box().width(), 80);
+    EXPECT_LT(picture.setting, texts->model().page.settings.size()) << "as transparent as before";
     EXPECT_EQ(texts->model().page.clips[picture.inside].is_box, frame[0] == '3');
   }
 }

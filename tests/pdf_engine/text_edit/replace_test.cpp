@@ -251,6 +251,7 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
   EXPECT_THAT(divided("some", "thing", "Something is some new thing."),
               ::testing::HasSubstr("something\nand"));
   EXPECT_THAT(divided("some", "thing", "Nobody knows."), ::testing::HasSubstr("something\nand"));
+  EXPECT_THAT(divided("d'an", "nees", "Nobody knows."), ::testing::HasSubstr("d'annees"));
   EXPECT_THAT(divided("TUG", "boat", "Nobody knows."), ::testing::HasSubstr("TUG-boat"));
   EXPECT_THAT(divided("TUG", "boat", "The TUGboat is a journal."),
               ::testing::HasSubstr("TUGboat\nand"));

@@ -11,19 +11,23 @@ using namespace engine;
 using ::testing::HasSubstr;
 using ::testing::Not;
 
-/// A page of grey paper with a black bar for each printed word, and the same words invisibly.
-std::string scan(int width, int height) {
+/// A page of grey paper with a black bar for each printed word, and the same words invisibly. Each
+/// stands this much lower than the one before it.
+std::string scan(int width, int height, int step) {
   std::string pixels(static_cast<size_t>(width * height), '\xe6');
   const auto print = [&](int left, int right, int baseline) {
     for (int y = baseline - 7; y < baseline; ++y)
       std::fill_n(pixels.begin() + y * width + left, right - left, '\0');
   };
+  int baseline = 50;
   for (const auto& [left, right] : {std::pair(20, 37), {40, 67}, {70, 77}, {80, 105}})
-    print(left, right, 50);
+    print(left, right, baseline), baseline += step;
   print(20, 48, 100);
-  const std::string content =
-      "BT 3 Tr /F 10 Tf 20 250 Td (The library is open.) Tj 0 -50 Td (12345) Tj ET "
-      "q 400 0 0 300 0 0 cm /I Do Q";
+  const std::string content = fmt::format(
+      "BT 3 Tr /F 10 Tf 20 250 Td (The ) Tj 20 -{0} Td (library ) Tj 30 -{0} Td (is ) Tj 10 -{0} "
+      "Td "
+      "(open.) Tj 1 0 0 1 20 200 Tm (12345) Tj ET q 400 0 0 300 0 0 cm /I Do Q",
+      step);
   return pdf::small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
        "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 400 300] /Contents 4 0 R /Resources "
@@ -35,7 +39,11 @@ std::string scan(int width, int height) {
                    width, height, pixels.size(), pixels)});
 }
 
-TEST(TranslateScan, CoversOnlyWhatItTranslates) {
+class TranslateScan : public ::testing::TestWithParam<int> {};
+INSTANTIATE_TEST_SUITE_P(Straight, TranslateScan, ::testing::Values(0));
+INSTANTIATE_TEST_SUITE_P(Leaning, TranslateScan, ::testing::Values(2));
+
+TEST_P(TranslateScan, CoversOnlyWhatItTranslates) {
   const Engine engine = test_engine();
   const TestFolder folder;
   const auto models =
@@ -45,7 +53,7 @@ TEST(TranslateScan, CoversOnlyWhatItTranslates) {
       files.push_back(file.path());
     return std::vector<Translator::ModelFiles>{std::move(files)};
   };
-  const DocumentId original = need(engine.open_bytes(scan(400, 300)).wait()).document;
+  const DocumentId original = need(engine.open_bytes(scan(400, 300, GetParam())).wait()).document;
   const Options options{.pages = {0},
                         .to = Language::German,
                         .models = models,

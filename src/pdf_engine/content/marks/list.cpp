@@ -159,8 +159,18 @@ std::optional<MarkEntry> mark_entry(const Reader& reader, const Listed& listed,
   entry.subtype = *subtype.name();
   if (entry.kind == MarkKind::Stamp) entry.kind = kind_of_stamp(reader, annotation);
   if (entry.kind == MarkKind::Line && points(reader, annotation)) entry.kind = MarkKind::Arrow;
+  const bool is_plain_note = entry.kind == MarkKind::Note && !annotation.get("AP");
   if (const Object* box = annotation.get("Rect"))
-    if (auto edges = pdf::read_box(reader, *box)) entry.box = page.to_shown(*edges);
+    if (auto edges = pdf::read_box(reader, *box)) {
+      // Without a look it is drawn as a small sheet, however small or large its place.
+      constexpr double sheet = 20;
+      if (is_plain_note) {
+        const double left = std::min(edges->at(0), edges->at(2));
+        const double top = std::max(edges->at(1), edges->at(3));
+        edges = {left, top - sheet, left + sheet, top};
+      }
+      entry.box = page.to_shown(*edges);
+    }
   constexpr float no_size = 0.1f;
   if (std::max(entry.box.width, entry.box.height) < no_size)
     entry.box = box_of_points(reader, annotation, page, entry.box);
@@ -180,7 +190,7 @@ std::optional<MarkEntry> mark_entry(const Reader& reader, const Listed& listed,
   entry.hidden = flags & (Hidden | NoView);
   if (listed.id) {
     entry.id.object = listed.id->number;
-    entry.can = capabilities(entry.kind, entry.subtype, flags, entry.colour.has_value(),
+    entry.can = capabilities(entry.kind, entry.subtype, flags, entry.colour || is_plain_note,
                              !entry.text.empty());
   }
   if (entry.kind <= MarkKind::StrikeOut) entry.lines = marked_lines(reader, annotation, page);
