@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/pdf/edit.h"
 #include "pdf_engine/pdf/leaf_entries.h"
 #include "pdf_engine/pdf/text_string.h"
