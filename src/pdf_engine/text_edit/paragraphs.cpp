@@ -2026,13 +2026,4 @@ size_t find_aligned_sign(const PageText& page, const std::vector<Line>& lines, c
   return std::ranges::any_of(lines, is_aligned) ? *sign : nothing;
 }
 
-bool is_bullet(char32_t sign) {
-  // Fonts of TeX often say "ˆ" for their bullet.
-  constexpr std::u32string_view signs = U"•–—·∗∙⋄⋅⋆ˆ";
-  constexpr char32_t first_symbol = 0x2190;
-  const auto character = static_cast<UChar32>(sign);
-  return signs.find(sign) != signs.npos || u_charType(character) == U_PRIVATE_USE_CHAR ||
-         (sign >= first_symbol && u_charType(character) == U_OTHER_SYMBOL);
-}
-
 }  // namespace pdf_editor::text_edit

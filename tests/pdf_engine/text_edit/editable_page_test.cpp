@@ -1141,7 +1141,7 @@ TEST_F(EditPage, HighlightsGoWithTheirText) {
 
 TEST_F(EditPage, TakesNewTexts) {
   for (int rotate : {0, 90, 180, 270}) {
-    open("q 2 0 0 2 0 0 cm BT /F 5 Tf (old) Tj", rotate);
+    open("2 0 0 2 0 0 cm q BT /F 5 Tf (old) Tj", rotate);
     EXPECT_EQ(apply(AddText{key(), "A new to\u030bxt, wrapped", {50, 60, 60, 0}}), "");
     ASSERT_EQ(texts->texts().size(), 2u) << rotate;
     const auto& text = texts->texts()[texts->texts()[0].text == "old" ? 1 : 0];
