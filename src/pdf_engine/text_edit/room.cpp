@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "pdf_engine/fonts/font_names.h"
+#include "pdf_engine/text_edit/line_texts.h"
 
 namespace pdf_editor::text_edit {
 namespace {
@@ -639,7 +640,7 @@ bool Room::runs_into_next(double left, double last, double leading) const {
   return std::ranges::any_of(lines_, [&](const Line& line) {
     const double below = last - line.base;
     return dot(line.along, own.along) > 0.99 && below > 0 && below < close * leading &&
-           std::abs(line.left - left) < exact * size_ &&
+           !has_marker(line) && std::abs(line.left - left) < exact * size_ &&
            std::abs(line.size - size_) < exact * size_ && font_of(line) == font_of(own) &&
            !is_parted(line.base);
   });

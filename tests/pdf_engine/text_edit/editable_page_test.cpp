@@ -828,6 +828,12 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
       {"white on white has no edge",
        "1 1 1 rg 10 290 40 30 re f 0 g BT /F 10 Tf 20 300 Td (one) Tj ET", "one", "one and more",
        "20 one 39 and 59 more"},
+      {"numbers part paragraphs",
+       "BT /F 10 Tf 12 TL 20 300 Td (1. It was bright, and the clocks) Tj T* (were all striking "
+       "thirteen there) Tj 0 -24 Td (2. It was cold, and the clocks) Tj ET",
+       "1. It was bright, and the clocks were all striking thirteen there",
+       "1. It was bright, and all of the other clocks were all striking thirteen there at once",
+       "20 1. 31 It 39 was 60 bright, 91 and 110 all 123 of 134 the"},
       {"single letters stand closer than cells", "BT /F 10 Tf 3 Tc 20 300 Td (v12.0 x v12.0) Tj ET",
        "v 1 2 . 0 x v 1 2 . 0", "v 1 3 . 0 x v 1 2 . 0",
        "20 v 28 1 37 3 45 . 51 0 65 x 79 v 87 1 96 2 104 . 110 0"},
