@@ -143,9 +143,12 @@ class Flow {
       below = std::max(below, letters_below * setting_.size);
     // Lines that stand by themselves, as those of a program, go on beside no other.
     const double farthest = setting_.wraps || setting_.anew ? 2.5 : 12;
+    const double before = room_.gap_before(last, left, farthest);
+    // The rest of a remark would stand behind the next statement of a program.
+    if (setting_.is_program && !setting_.wraps && !setting_.anew && std::isfinite(before))
+      return false;
     return room_.is_free(left, right, last - below, old - 0.25 * setting_.size) &&
-           room_.gap_before(last, left, farthest) >=
-               room_.gap_before(old, left, farthest) - 0.2 * setting_.size;
+           before >= room_.gap_before(old, left, farthest) - 0.2 * setting_.size;
   }
 
   /// Whatever was thought of above: new letters must not lie over something else.

@@ -1019,6 +1019,10 @@ class Finder {
       left = column;
     }
     if (const auto entries = hanging_entries(lines, lefts); entries.size() > 1) return entries;
+    // What a function does, below its arguments, which have an indent of their own.
+    if (lines.size() > 3 && !is_column && lefts[2] > lefts[0] + 0.7 * size &&
+        lefts[1] > lefts[2] + 0.7 * size && std::abs(lefts[3] - lefts[0]) < 0.1 * size)
+      return {0, 2};
     if (lines.size() < 3 || !is_column) return starts;
     for (size_t i = 1; i < lines.size(); ++i)
       if (std::abs(lefts[i] - left) > 0.7 * size &&
@@ -1603,9 +1607,11 @@ class Finder {
     if (room > needed || (is_code_line(line, next, paragraph) && has_room_in_column(line, needed)))
       return true;
     constexpr double longest_equation = 15;
-    const bool are_equations = line.text.find(U'=') != line.text.npos &&
-                               next.text.find(U'=') != next.text.npos &&
-                               line.right - line.left < longest_equation * line.size;
+    const auto equations =
+        std::min(std::ranges::count(line.text, U'='), std::ranges::count(next.text, U'='));
+    const bool are_equations =
+        equations > 0 && (line.right - line.left < longest_equation * line.size ||
+                          (paragraph.lines.size() == 2 && equations > 1));
     const bool have_labels =
         !paragraph.has_edge && begins_with_label(next.text) &&
         // The first one may be the second line of its entry.
