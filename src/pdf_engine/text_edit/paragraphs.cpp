@@ -1846,7 +1846,8 @@ class Finder {
               : alignment_at_rule(line);
   }
 
-  /// Another one begins at the same place, or it has a sign that nothing else has.
+  /// Another one begins at the same place, or a line below where its words do. Or it has a sign
+  /// that nothing else has.
   bool is_item(const Line& line) const {
     constexpr double around = 5;
     constexpr std::u32string_view bullets = U"•◦▪●○■□➢✓";
@@ -1854,8 +1855,9 @@ class Finder {
            (bullets.find(line.text[0]) != bullets.npos ||
             std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
               const Line& other = lines_[i];
-              return &other != &line && same_frame(line, other) && has_marker(other) &&
-                     std::abs(other.left - line.left) < 0.05 * line.size;
+              return &other != &line && same_frame(line, other) &&
+                     ((has_marker(other) && std::abs(other.left - line.left) < 0.05 * line.size) ||
+                      (other.base < line.base && hangs_behind_marker(line, other)));
             }));
   }
 

@@ -1015,6 +1015,10 @@ TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
        "BT /F 10 Tf 20 300 Td (xxxThe wordsxxx) Tj 15 -12 Td (The words) Tj 0 -50 Td (Other words, "
        "which are longer) Tj 0 -50 Td (More of them) Tj ET",
        "The words"},
+      {"an item, above a line that begins where its words do",
+       "BT /F 10 Tf 119.88 300 Td (3.) Tj 18 0 Td (Copy of it) Tj 0 -20 Td (The words that are in "
+       "it) Tj ET",
+       "3. Copy of it"},
       {"at the margin, where the next line goes on",
        "BT /F 10 Tf 20 300 Td (A) Tj 251.66 0 Td (to) Tj -6.66 -12 Td (below) Tj ET", "to"},
   };
