@@ -225,7 +225,7 @@ void RowBuilder::for_each_cell_near(const Line& line, double gap, Use use) const
   }
 }
 
-/// "−2.5 0.0 2.5 5.0" below the marks of an axis.
+/// "−2.5 0.0 2.5 5.0" below the marks of an axis, or the names below a row of pictures.
 bool is_scale(const std::vector<Word>& words, double size) {
   constexpr size_t fewest = 4;
   constexpr std::u32string_view signs = U".-\u2212", letters = U"0123456789.-\u2212";
@@ -233,14 +233,16 @@ bool is_scale(const std::vector<Word>& words, double size) {
   const auto middle = [&](size_t i) { return words[i].left + words[i].width / 2; };
   const double step =
       (middle(words.size() - 1) - middle(0)) / static_cast<double>(words.size() - 1);
-  bool has_signs = false;
+  bool has_signs = false, are_figures = true, are_apart = true;
+  double farthest = 0;  // from where it would be if all were equally far apart
   for (size_t i = 0; i < words.size(); ++i) {
     has_signs |= words[i].text.find_first_of(signs) != words[i].text.npos;
-    if (words[i].text.find_first_not_of(letters) != words[i].text.npos ||
-        std::abs(middle(i) - middle(0) - static_cast<double>(i) * step) > 0.4 * size)
-      return false;
+    are_figures &= words[i].text.find_first_not_of(letters) == words[i].text.npos;
+    are_apart &= i == 0 || words[i].gap > 0.8 * size;
+    farthest = std::max(farthest, std::abs(middle(i) - middle(0) - static_cast<double>(i) * step));
   }
-  return has_signs;
+  return (are_figures && has_signs && farthest <= 0.4 * size) ||
+         (are_apart && farthest <= 0.1 * size);
 }
 
 /// Where the words behind a tab end.
@@ -482,10 +484,19 @@ size_t RowBuilder::body_letter(size_t character) const {
   return nearest == nothing ? character : nearest;
 }
 
-/// New letters behind a bracket, or behind the star of a footnote, look like the letter in front.
+/// The bracket behind a link, for example.
+bool RowBuilder::differ_in_colour(size_t sign, size_t letter) const {
+  const auto [font, size, colour] = look_of(sign);
+  const auto [other_font, other_size, other_colour] = look_of(letter);
+  return font == other_font && size == other_size && colour != other_colour;
+}
+
+/// New letters behind a bracket of another font, or behind the star of a footnote, look like the
+/// letter in front.
 size_t RowBuilder::letter_before(size_t character) const {
   for (size_t i = character + 1; i-- > 0 && text_.sources[i].glyph != nothing;)
-    if (u_isalnum(static_cast<UChar32>(text_.text[i]))) return i;
+    if (u_isalnum(static_cast<UChar32>(text_.text[i])))
+      return differ_in_colour(character, i) ? character : i;
   return character;
 }
 
@@ -563,7 +574,7 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
       const bool is_word = std::ranges::any_of(change.text, is_alphabetic);
       for (size_t k = i; is_word && k-- > 0 && sources[k].line == sources[i].line;)
         if (is_letter(k) && is_alphabetic(text_.text[k]) && is_link(k) == is_link(i))
-          return anchor(body_letter(k), true);
+          return differ_in_colour(i, k) ? anchor(i, false) : anchor(body_letter(k), true);
       return anchor(i, false);
     }
   const bool begins_word = !change.text.empty() && is_blank(change.text.front());

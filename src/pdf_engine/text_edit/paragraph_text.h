@@ -69,6 +69,7 @@ class RowBuilder {
   using Look = std::tuple<const ShownFont*, double, std::string_view>;
   Look look_of(size_t character) const;
   Look usual_look() const;
+  bool differ_in_colour(size_t sign, size_t letter) const;
   bool is_link(size_t character) const;
   std::optional<size_t> word_before(const Change& change) const;
   void take_place(const Change& change);

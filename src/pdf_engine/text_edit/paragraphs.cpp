@@ -1030,6 +1030,10 @@ class Finder {
       left = column;
     }
     if (const auto entries = hanging_entries(lines, lefts); entries.size() > 1) return entries;
+    // What a function does, below its arguments, which have an indent of their own.
+    if (lines.size() > 3 && !is_column && lefts[2] > lefts[0] + 0.7 * size &&
+        lefts[1] > lefts[2] + 0.7 * size && std::abs(lefts[3] - lefts[0]) < 0.1 * size)
+      return {0, 2};
     if (lines.size() < 3 || !is_column) return starts;
     for (size_t i = 1; i < lines.size(); ++i)
       if (std::abs(lefts[i] - left) > 0.7 * size &&
@@ -1614,9 +1618,11 @@ class Finder {
     if (room > needed || (is_code_line(line, next, paragraph) && has_room_in_column(line, needed)))
       return true;
     constexpr double longest_equation = 15;
-    const bool are_equations = line.text.find(U'=') != line.text.npos &&
-                               next.text.find(U'=') != next.text.npos &&
-                               line.right - line.left < longest_equation * line.size;
+    const auto equations =
+        std::min(std::ranges::count(line.text, U'='), std::ranges::count(next.text, U'='));
+    const bool are_equations =
+        equations > 0 && (line.right - line.left < longest_equation * line.size ||
+                          (paragraph.lines.size() == 2 && equations > 1));
     const bool have_labels =
         !paragraph.has_edge && begins_with_label(next.text) &&
         // The first one may be the second line of its entry.
@@ -1840,7 +1846,8 @@ class Finder {
               : alignment_at_rule(line);
   }
 
-  /// Another one begins at the same place, or it has a sign that nothing else has.
+  /// Another one begins at the same place, or a line below where its words do. Or it has a sign
+  /// that nothing else has.
   bool is_item(const Line& line) const {
     constexpr double around = 5;
     constexpr std::u32string_view bullets = U"•◦▪●○■□➢✓";
@@ -1848,8 +1855,9 @@ class Finder {
            (bullets.find(line.text[0]) != bullets.npos ||
             std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
               const Line& other = lines_[i];
-              return &other != &line && same_frame(line, other) && has_marker(other) &&
-                     std::abs(other.left - line.left) < 0.05 * line.size;
+              return &other != &line && same_frame(line, other) &&
+                     ((has_marker(other) && std::abs(other.left - line.left) < 0.05 * line.size) ||
+                      (other.base < line.base && hangs_behind_marker(line, other)));
             }));
   }
 

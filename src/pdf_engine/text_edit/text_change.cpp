@@ -582,18 +582,21 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   auto rows = builder.build(edit.changes);
   if (!rows) return Err(EngineError(Kind::NoFontForText));
 
+  const size_t shown = model.page.glyphs[first.glyphs[0]].shown;
+  const pdf::fonts::FontLook& look = letters.look_of(*model.page.shown[shown].state.font);
   Setting setting{.alignment = edit.alignment.value_or(paragraph.alignment),
                   .right = paragraph.right,
                   .top = first.base,
                   .bottom = model.lines()[paragraph.lines.back()].base,
                   .leading = paragraph.leading,
                   .size = first.size,
-                  .blank = letters.blank(model.page.glyphs[first.glyphs[0]].shown, edit.style),
+                  .blank = letters.blank(shown, edit.style),
                   .lines = paragraph.lines.size(),
                   .is_numbering = is_numbering(model, first),
                   .ends_header = ends_header(model, first),
                   .has_edge = paragraph.has_edge,
                   .wraps = edit.width || std::ranges::count(paragraph.ends_early, false) > 0,
+                  .is_program = look.generic == pdf::fonts::GenericClass::Monospace,
                   .may_overlap = edit.may_overlap,
                   .is_formula = paragraph.is_formula,
                   .moves = edit.move.length() > 0,

@@ -367,6 +367,16 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"lines that differ in their numbers",
        "BT /M 10 Tf 12 TL 20 300 Td (Part 1: garden/house1) Tj T* (Part 2: garden/house2) Tj ET",
        "Part 1: garden/house1\nPart 2: garden/house2"},
+      {"what a function does, below its arguments",
+       "BT /F 10 Tf 20 300 Td (int name_of_it \\( int first, int second,) Tj 35 -12 Td (int third, "
+       "int fourth, int fifth \\)) Tj -20 -12 Td (This function returns its name, and) Tj -15 -12 "
+       "Td (all of the others, too.) Tj ET",
+       "This function returns its name, and all of the others, too."},
+      {"two rows of equations",
+       "BT /F 10 Tf 20 300 Td (P1 : DistanceToIn \\(p1,v\\) = 0, \\(normal,v\\) = 0) Tj 19.45 -12 "
+       "Td "
+       "(DistanceToUs \\(p1,v\\) = 0, \\(normal,v\\) = 0) Tj ET",
+       "P1 : DistanceToIn (p1,v) = 0, (normal,v) = 0\nDistanceToUs (p1,v) = 0, (normal,v) = 0"},
       {"a sign that ends a line, and was written",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and\\n) Tj T* (the clocks) "
        "Tj ET",
@@ -400,6 +410,18 @@ TEST_F(EditPage, NewWordsBehindAFormulaLookLikeTheWordsBeforeIt) {
   open("BT /F 10 Tf 20 300 Td (Let) Tj 1 0 0 rg 17 0 Td (x) Tj 0 g 5 0 Td (,) Tj ET");
   ASSERT_EQ(texts->texts()[0].text, "Let x,");
   EXPECT_EQ(need(texts->set({.new_text = "Let x go,"})).rows[0].drawn[4].colour, Colour());
+}
+
+TEST_F(EditPage, NewLettersBehindTheBracketOfALinkHaveItsColour) {
+  open("BT /F 10 Tf 0 0 1 rg 20 300 Td (The home \\(link) Tj 0 g (\\) {) Tj ET");
+  for (const std::string after : {"The home (link)s {", "The home (link) so"}) {
+    const auto row = need(texts->set({.new_text = after})).rows[0];
+    const auto letter =
+        std::ranges::find(row.letters, after.find('s'), [](auto& it) { return it.start; });
+    ASSERT_NE(letter, row.letters.end());
+    EXPECT_EQ(row.drawn[static_cast<size_t>(letter - row.letters.begin())].colour, Colour())
+        << after;
+  }
 }
 
 TEST_F(EditPage, APassageWrittenAnewLooksLikeMostOfTheOldOne) {
@@ -794,6 +816,11 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "and) Tj 0 Tw /M 8 Tf 0 -20 Td (name = names[first] + rest[1];) Tj /F 10 Tf 200 -20 Td "
        "(another) Tj ET",
        "name = names[first] + rest[1];", "name = names[first] + rest[1] + rest[2];"},
+      {"the next statement of a program, behind a remark",
+       "BT /M 8 Tf 20 300 Td (name = the first;) Tj 130 0 Td (# the first one) Tj -130 -10 Td "
+       "(next = "
+       "second;) Tj ET",
+       "# the first one", "# the first one of all that there are"},
       {"the next paragraph, which would be taken for its end",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks "
        "were "
@@ -879,6 +906,13 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
       {"what stands behind an icon stays there",
        "BT /F 10 Tf 20 300 Td (a garden) Tj 55 0 Td (.) Tj ET 63 301 m 66 308 l 70 301 l f",
        "a garden .", "a .", "20 a 75 ."},
+      {"names below a row of pictures stay there",
+       "BT /F 10 Tf 20 300 Td (bane) Tj 31 0 Td (open) Tj 31 0 Td (nape) Tj 31 0 Td (bone) Tj ET",
+       "bane open nape bone", "open nape bone", "51 open 82 nape 113 bone"},
+      {"two short lines grow each by itself",
+       "BT /F 10 Tf 20 300 Td (i = i MOD 256) Tj 0 -12 Td (return i) Tj ET",
+       "i = i MOD 256 return i", "i = i + k MOD 256 return i",
+       "20 i 25 = 34 i 39 + 47 k 55 MOD 81 256"},
       {"a page number has room on the other side",
        "BT /F 10 Tf 20 30 Td (The text of the footer) Tj 250 0 Td (35) Tj ET", "35", "35 of 40",
        "245 35 259 of 270 40"},
@@ -987,6 +1021,10 @@ TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
        "BT /F 10 Tf 20 300 Td (xxxThe wordsxxx) Tj 15 -12 Td (The words) Tj 0 -50 Td (Other words, "
        "which are longer) Tj 0 -50 Td (More of them) Tj ET",
        "The words"},
+      {"an item, above a line that begins where its words do",
+       "BT /F 10 Tf 119.88 300 Td (3.) Tj 18 0 Td (Copy of it) Tj 0 -20 Td (The words that are in "
+       "it) Tj ET",
+       "3. Copy of it"},
       {"at the margin, where the next line goes on",
        "BT /F 10 Tf 20 300 Td (A) Tj 251.66 0 Td (to) Tj -6.66 -12 Td (below) Tj ET", "to"},
   };
