@@ -169,6 +169,7 @@ void forget_notes(FPDF_PAGE page) {
 void draw_fields(FPDF_BITMAP bitmap, FPDF_PAGE page, FPDF_FORMHANDLE form,
                  const DrawingFrame& frame) {
   const auto [x, y, width, height, flags] = frame;
+  pdfium.FORM_OnAfterLoadPage(page, form);  // some forms have their fields drawn only now
   const LeftOut left_out(page, unseen_check_boxes(page, form));
   pdfium.FPDF_FFLDraw(form, bitmap, page, x, y, width, height, 0, flags);
 }

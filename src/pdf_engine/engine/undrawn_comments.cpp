@@ -43,6 +43,10 @@ bool is_left_out(FPDF_ANNOTATION annotation) {
          !pdfium.FPDFAnnot_HasKey(annotation, "AP");
 }
 
+bool is_shape(const Object& subtype) {
+  return subtype.is_name("Square") || subtype.is_name("Circle");
+}
+
 bool is_marked_text(const Object& subtype) {
   return subtype.is_name("Highlight") || subtype.is_name("Underline") ||
          subtype.is_name("StrikeOut") || subtype.is_name("Squiggly");
@@ -99,6 +103,8 @@ class LookWriter {
       if (strokes.array())
         for (const pdf::Spanned& stroke : *strokes.array())
           draw(pdf::read_numbers(reader_, stroke.value).value_or(Numbers()), "S");
+    } else if (is_shape(subtype)) {
+      write_shape(subtype.is_name("Circle"), inside ? (colour ? "b" : "f") : "s");
     } else if (subtype.is_name("Polygon")) {
       draw(numbers("Vertices"), inside ? "b" : "s");
     } else {
@@ -184,9 +190,51 @@ class LookWriter {
     }
   }
 
+  void write_shape(bool is_round, std::string_view paint) {
+    const auto rect = pdf::read_box(reader_, reader_.resolve(annotation_, "Rect"));
+    if (!rect) return;
+    const Object style = reader_.resolve(annotation_, "BS");
+    const Object dashes =
+        style.dictionary() && reader_.resolve(*style.dictionary(), "S").is_name("D")
+            ? reader_.resolve(*style.dictionary(), "D")
+            : Object();
+    if (dashes.array()) {
+      look_.content += "0 J [";
+      for (const double dash : pdf::read_numbers(reader_, dashes).value_or(Numbers()))
+        look_.content += fmt_number(std::clamp(dash, 0.1, 1000.0)) + " ";
+      look_.content += "] 0 d ";
+    }
+    const double x = ((*rect)[0] + (*rect)[2]) / 2, y = ((*rect)[1] + (*rect)[3]) / 2;
+    const double half = std::max((std::abs((*rect)[2] - (*rect)[0]) - width_) / 2, 0.0);
+    const double high = std::max((std::abs((*rect)[3] - (*rect)[1]) - width_) / 2, 0.0);
+    look_.content += "0 j ";
+    Numbers points;
+    if (is_round)  // from the top, as PDFium does: dashes stay where they are
+      for (int i = 0; i < 72; ++i)
+        points.insert(points.end(),
+                      {x + half * std::sin(i * M_PI / 36), y + high * std::cos(i * M_PI / 36)});
+    else
+      points = {x - half, y - high, x + half, y - high, x + half, y + high, x - half, y + high};
+    draw(points, paint);
+  }
+
+  /// Between two lines, each given by its ends.
+  static Numbers zigzag(const Numbers& upper, const Numbers& lower, double step) {
+    const double length = std::hypot(upper[2] - upper[0], upper[3] - upper[1]);
+    const int steps = length < 1e5 ? static_cast<int>(std::clamp(length / step, 1.0, 2000.0)) : 1;
+    Numbers points;
+    for (int i = 0; i <= steps; ++i) {
+      const Numbers& on = i % 2 ? upper : lower;
+      const double part = static_cast<double>(i) / steps;
+      points.insert(points.end(), {on[0] + part * (on[2] - on[0]), on[1] + part * (on[3] - on[1])});
+    }
+    return points;
+  }
+
   void write_marked_text(const Object& subtype, const Colour& colour) {
     const Numbers corners = numbers("QuadPoints");
-    for (size_t i = 0; i + 7 < corners.size(); i += 8) {
+    constexpr size_t longest = 1'000'000;
+    for (size_t i = 0; i + 7 < corners.size() && look_.content.size() < longest; i += 8) {
       // The upper two, then the lower two.
       const double* at = &corners[i];
       const double height = std::hypot(at[4] - at[0], at[5] - at[1]);
@@ -200,6 +248,8 @@ class LookWriter {
                                    fmt_number(std::max(height / 16, 0.5)));
       if (subtype.is_name("Highlight"))
         draw({at[0], at[1], at[2], at[3], at[6], at[7], at[4], at[5]}, "f");
+      else if (subtype.is_name("Squiggly"))
+        draw(zigzag(along(0.88), along(0.98), std::max(height / 8, 0.5)), "S");
       else
         draw(along(subtype.is_name("StrikeOut") ? 0.5 : 0.93), "S");
     }
@@ -351,10 +401,10 @@ void write_undrawn_comments(pdf::update::IncrementalUpdate& update, pdf::Referen
     const auto annotation = reader.resolve_dictionary(element.value);
     if (!element.value.reference() || !annotation || annotation->find("AP")) continue;
     const Object subtype = reader.resolve(*annotation, "Subtype");
-    const bool is_drawn_here =
-        is_marked_text(subtype) || std::ranges::any_of(left_out_names, [&](std::string_view name) {
-          return subtype.is_name(name);
-        });
+    const bool is_drawn_here = is_marked_text(subtype) || is_shape(subtype) ||
+                               std::ranges::any_of(left_out_names, [&](std::string_view name) {
+                                 return subtype.is_name(name);
+                               });
     const auto rect = pdf::read_box(reader, reader.resolve(*annotation, "Rect"));
     if (!is_drawn_here || !rect) continue;
     const Look look = LookWriter(reader, *annotation).write();

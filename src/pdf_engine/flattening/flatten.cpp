@@ -167,7 +167,7 @@ Result<InputFile, EngineError> flattened(const InputFile& original) {
     const InputFile clean = TRY(written_anew(original));
     if (!clean.reader.was_repaired()) return flattened(clean);
   }
-  const auto fields = joining::with_drawn_fields(original);
+  const auto fields = joining::with_drawn_fields(original, joining::UndrawnFields::WithoutLook);
   const auto comments = with_drawn_comments(fields ? *fields : original);
   const InputFile& file = comments ? *comments : fields ? *fields : original;
   const Reader& reader = file.reader;

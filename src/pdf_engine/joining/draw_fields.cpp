@@ -38,7 +38,7 @@ bool has_widgets(const pdf::Reader& reader) {
 
 }  // namespace
 
-bool draw_fields(IncrementalUpdate& update) {
+bool draw_fields(IncrementalUpdate& update, UndrawnFields which) {
   const pdf::Reader& reader = update.reader();
   const auto pages = pdf::page_ids(reader);
   if (!pages) return false;
@@ -47,17 +47,22 @@ bool draw_fields(IncrementalUpdate& update) {
   for (const Reference page : *pages)
     for (const Reference id : pdf::acroform::widgets_on(reader, page)) {
       const auto record = FieldRecord::read(tree, id);
+      if (which == UndrawnFields::WithoutLook && record && record->has_look) continue;
       const auto look = record ? appearances.undrawn(tree, *record) : std::nullopt;
       if (look) update.set_value(id, {"AP"}, *look);
     }
-  CatalogValue(reader, {"AcroForm", "NeedAppearances"}).set(update, "false");
+  if (which == UndrawnFields::All)
+    CatalogValue(reader, {"AcroForm", "NeedAppearances"}).set(update, "false");
   return appearances.finish();
 }
 
-std::optional<InputFile> with_drawn_fields(const InputFile& file) {
-  if (form_of(file.reader) != Form::IsLeftToPrograms) return std::nullopt;
+std::optional<InputFile> with_drawn_fields(const InputFile& file, UndrawnFields which) {
+  if (form_of(file.reader) == Form::IsLeftToPrograms)
+    which = UndrawnFields::All;
+  else if (which == UndrawnFields::All)
+    return std::nullopt;
   auto update = IncrementalUpdate::open(file.reader);
-  if (!update || !draw_fields(*update)) return std::nullopt;
+  if (!update || !draw_fields(*update, which) || update->empty()) return std::nullopt;
   auto bytes = std::move(*update).append();
   if (!bytes) return std::nullopt;
   auto drawn = InputFile::open(file.name, std::move(*bytes), file.password);

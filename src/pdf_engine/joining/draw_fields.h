@@ -8,10 +8,15 @@
 
 namespace pdf_editor::joining {
 
-/// Draws all fields of a form that leaves that to every program. False when it cannot be done.
-[[nodiscard]] bool draw_fields(pdf::update::IncrementalUpdate& update);
-/// The same file with all fields drawn; nothing when they are.
-std::optional<InputFile> with_drawn_fields(const InputFile& file);
+/// Draws all fields of a form that leaves that to every program, or only those without any look.
+/// False when it cannot be done.
+enum class UndrawnFields : uint8_t { All, WithoutLook };
+[[nodiscard]] bool draw_fields(pdf::update::IncrementalUpdate& update,
+                               UndrawnFields which = UndrawnFields::All);
+/// The same file with all fields drawn; nothing when they are. Single fields without a look count
+/// only when asked for.
+std::optional<InputFile> with_drawn_fields(const InputFile& file,
+                                           UndrawnFields which = UndrawnFields::All);
 
 /// Files as they may stand beside each other, or in an existing document.
 ///

@@ -5,12 +5,20 @@
 #include <algorithm>
 
 #include "pdf_engine/fonts/line_breaks.h"
-#include "pdf_engine/text_edit/paragraphs.h"
 
 namespace pdf_editor::text_edit {
 
 bool is_letter(char32_t c) {
   return u_isUAlphabetic(static_cast<UChar32>(c)) != 0;
+}
+
+bool is_bullet(char32_t sign) {
+  // Fonts of TeX often say "ˆ" for their bullet.
+  constexpr std::u32string_view signs = U"•–—·∗∙⋄⋅⋆ˆ";
+  constexpr char32_t first_symbol = 0x2190;
+  const auto character = static_cast<UChar32>(sign);
+  return signs.find(sign) != signs.npos || u_charType(character) == U_PRIVATE_USE_CHAR ||
+         (sign >= first_symbol && u_charType(character) == U_OTHER_SYMBOL);
 }
 
 size_t end_of_first_word(std::u32string_view text) {

@@ -7,6 +7,8 @@
 namespace pdf_editor::text_edit {
 
 bool is_letter(char32_t c);
+/// A sign that stands in front of items.
+bool is_bullet(char32_t sign);
 /// Where a line may end first.
 size_t end_of_first_word(std::u32string_view text);
 /// Three East Asian letters are as good as one.

@@ -487,6 +487,17 @@ class Finder {
     return end - (upper.left - start);
   }
 
+  /// "2  Section"
+  bool stands_behind_number(const Line& line) const {
+    constexpr double widest = 2;
+    return !is_figure(line) &&
+           std::ranges::any_of(near(line.base, line.base, 0.1 * line.size), [&](size_t i) {
+             const Line& other = lines_[i];
+             return same_frame(line, other) && is_figure(other) && other.size == line.size &&
+                    other.right < line.left && other.right > line.left - widest * line.size;
+           });
+  }
+
   /// Where both of two lines have amounts beside them, each is a row.
   long figures_beside(const Line& line) const {
     return std::ranges::count_if(near(line.base, line.base, 0.1 * line.size), [&](size_t i) {
@@ -1814,7 +1825,7 @@ class Finder {
              (is_at_right_margin(line, area, exact) || ends_header(line)))
       paragraph.alignment = Alignment::Right;
     else if (is_weak && centres.sum() > rights.sum() &&
-             (is_typewriter || lefts.sum() >= several_begin))
+             (is_typewriter || lefts.sum() >= several_begin || stands_behind_number(line)))
       paragraph.alignment = Alignment::Left;
     else if (is_weak && is_indented_from_column(line))
       paragraph.alignment = Alignment::Left;
@@ -2013,15 +2024,6 @@ size_t find_aligned_sign(const PageText& page, const std::vector<Line>& lines, c
            std::abs(left_of(page, other, *first) - at) < exact * line.size;
   };
   return std::ranges::any_of(lines, is_aligned) ? *sign : nothing;
-}
-
-bool is_bullet(char32_t sign) {
-  // Fonts of TeX often say "ˆ" for their bullet.
-  constexpr std::u32string_view signs = U"•–—·∗∙⋄⋅⋆ˆ";
-  constexpr char32_t first_symbol = 0x2190;
-  const auto character = static_cast<UChar32>(sign);
-  return signs.find(sign) != signs.npos || u_charType(character) == U_PRIVATE_USE_CHAR ||
-         (sign >= first_symbol && u_charType(character) == U_OTHER_SYMBOL);
 }
 
 }  // namespace pdf_editor::text_edit

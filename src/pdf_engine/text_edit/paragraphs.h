@@ -27,7 +27,4 @@ std::vector<Paragraph> find_paragraphs(const PageText& page, const std::vector<L
 /// places; or `nothing`.
 size_t find_aligned_sign(const PageText& page, const std::vector<Line>& lines, const Line& line);
 
-/// A sign that stands in front of items.
-bool is_bullet(char32_t sign);
-
 }  // namespace pdf_editor::text_edit

@@ -545,7 +545,7 @@ void draw_on_top(const PageText& page, PageChange& change, std::string content,
   change.content.push_back(
       {0,
        {page.end, page.end},
-       "\n" + content::end_of_open(page.open_text, page.open_marks, page.open_saves + 1) + "q " +
+       "\n" + content::end_of_open(page.open_text, page.open_marks, page.open_saves + 1) + " q " +
            content + " Q\n",
        std::move(font),
        "Font"});

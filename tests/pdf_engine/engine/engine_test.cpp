@@ -593,6 +593,24 @@ TEST(Engine, FollowsNamesInAnyOrderOfTheirLetters) {
   EXPECT_EQ(outline[0].page_id, there);
 }
 
+TEST(Engine, DrawsCheckBoxesThatProgramsAreToDraw) {
+  Engine engine = test_engine();
+  const auto document =
+      need(engine
+               .open_bytes(pdf::small_pdf(
+                   {"<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [4 0 R] /NeedAppearances "
+                    "true >> >>",
+                    "<< /Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 100 100] >>",
+                    "<< /Type /Page /Parent 2 0 R /Annots [4 0 R] >>",
+                    "<< /Type /Annot /Subtype /Widget /FT /Btn /T (box) /Rect [0 0 100 100] /AS "
+                    "/Off /AP << /N << /Yes << >> >> >> /MK << /BC [0] >> /BS << /W 20 >> >>"}))
+               .wait());
+  const auto picture = need(
+      engine.render_page(document.document, {.page = 0u, .target_width = 100, .target_height = 100})
+          .wait());
+  EXPECT_EQ(picture.pixels[4 * (100 * 50 + 10)], 0) << "its frame";
+}
+
 TEST(Engine, FollowsLinksThatTurnPages) {
   auto engine = test_engine();
   const auto document =

@@ -68,17 +68,19 @@ TEST(Flatten, DrawsCommentsWithoutALookButKeepsFiles) {
               {"<< /Type /Catalog /Pages 2 0 R >>",
                "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 99 99] >>",
                "<< /Type /Page /Parent 2 0 R /Annots [<< /Type /Annot /Subtype /FileAttachment "
-               "/Rect [9 9 30 30] /AP << /N 5 0 R >> /FS << /F (a.txt) /EF << /F 4 0 R >> >> >> 6 "
-               "0 R] "
-               ">>",
+               "/Rect [9 9 30 30] /AP << /N 5 0 R >> /FS << /F (a.txt) /EF << /F 4 0 R >> >> >> "
+               "6 0 R 7 0 R] >>",
                pdf::stream_object("/Type /EmbeddedFile", "kept"),
                pdf::stream_object("/Subtype /Form /BBox [0 0 9 9]", "0 0 9 9 re f"),
                "<< /Type /Annot /Subtype /FreeText /Rect [9 40 90 60] /Contents (Seen) /DA (0 g) "
-               ">>"}))
+               ">>",
+               "<< /Type /Annot /Subtype /Widget /FT /Tx /T (a) /V (typed) /Rect [9 70 90 90] >>"}))
           .wait());
   const std::string flat = need(flatten_document(engine, document.document));
   EXPECT_THAT(flat, testing::HasSubstr("/EmbeddedFile"));
-  EXPECT_EQ(words(need(engine.open_bytes(flat).wait())), "Seen");
+  const auto copy = need(engine.open_bytes(flat).wait());
+  EXPECT_THAT(need(engine.plain_text(copy.document, 0u).wait()),
+              testing::AllOf(testing::HasSubstr("Seen"), testing::HasSubstr("typed")));
 }
 
 }  // namespace

@@ -861,6 +861,11 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "Tj ET",
        "Some words that make the title", "Some words that make the title now",
        "39 Some 80 words 121 that 148 make 186 the 210 title 235 now"},
+      {"the rest of a sentence behind a sign goes over the edge of the column",
+       "BT /F 10 Tf 40 TL 20 380 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 2.59 Tw "
+       "(the clocks were striking thirteen. He) Tj T* 1.62 Tw (was a bright cold It day in April, "
+       "and) Tj 0 Tw 137.3 -20 Td (, all of it) Tj ET",
+       ", all of it", ", all of them", "157 , 163 all 176 of 187 them"},
       {"a watermark has nothing to say",
        "0.75 g 60 280 m 60 320 l 65 320 l 70 300 l 75 320 l 80 320 l 80 280 l 75 280 l 75 310 l 70 "
        "295 l 65 310 l 65 280 l f 0 g BT /F 10 Tf 20 300 Td (one) Tj ET",
@@ -968,6 +973,10 @@ TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
        "BT /M 8 Tf 20 300 Td (double ab;) Tj 115.6 0 Td (// one) Tj -115.6 -40 Td (this is a "
        "longer line of the program) Tj ET",
        "// one"},
+      {"the words behind the number of a heading",
+       "BT /F 10 Tf 20 300 Td (2) Tj 24 0 Td (section) Tj -16.4 30 Td (A first footnote) Tj -7.6 "
+       "-90 Td (Here is a line that is longer than the others) Tj ET",
+       "section"},
       {"two lines below another, which goes further",
        "BT /F 10 Tf 20 340 Td (It was a bright cold day in April, and the clocks were there) Tj "
        "0 -30 Td (clocks were striking thirteen, or more) Tj 27.22 -12 Td (at least for Winston "
@@ -1138,7 +1147,7 @@ TEST_F(EditPage, HighlightsGoWithTheirText) {
 
 TEST_F(EditPage, TakesNewTexts) {
   for (int rotate : {0, 90, 180, 270}) {
-    open("q 2 0 0 2 0 0 cm BT /F 5 Tf (old) Tj", rotate);
+    open("2 0 0 2 0 0 cm q BT /F 5 Tf (old) Tj", rotate);
     EXPECT_EQ(apply(AddText{key(), "A new to\u030bxt, wrapped", {50, 60, 60, 0}}), "");
     ASSERT_EQ(texts->texts().size(), 2u) << rotate;
     const auto& text = texts->texts()[texts->texts()[0].text == "old" ? 1 : 0];
