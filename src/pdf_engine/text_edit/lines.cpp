@@ -201,7 +201,7 @@ class Finder {
   /// was written, a line only crosses the text.
   bool are_in_two_cells(const Direction& direction, const Piece& last, size_t next,
                         double size) const {
-    constexpr double narrowest = 0.35, row = 2, slack = 0.5;
+    constexpr double narrowest = 0.15, row = 2, slack = 0.5;
     const size_t before = last.glyphs.back();
     const double left = direction.x(page_.glyphs[next].origin);
     if (left - last.right < narrowest * size ||
