@@ -24,7 +24,8 @@ struct Direction {
   Place along, up;
   bool mirrored;
   std::vector<Piece> pieces;
-  std::vector<pdf::Rect> rules;  // in the frame
+  std::vector<pdf::Rect> rules;     // in the frame
+  std::vector<pdf::Rect> uprights;  // of the rules, from left to right
 
   double x(Place p) const { return dot(along, p); }
   double y(Place p) const { return dot(up, p); }
@@ -38,10 +39,7 @@ class Finder {
     find_copies();
     find_shadows();
     collect_pieces();
-    for (Direction& direction : directions_) {
-      add_rules(direction);
-      group(direction);
-    }
+    for (Direction& direction : directions_) group(direction);
     for (Line& line : result_.lines) read_text(line);
     return std::move(result_);
   }
@@ -148,7 +146,8 @@ class Finder {
     for (Direction& direction : directions_)
       if (direction.mirrored == mirrored && (direction.along - shown.along).length() < 0.01)
         return direction;
-    directions_.push_back({shown.along, normal, mirrored, {}, {}});
+    directions_.push_back({shown.along, normal, mirrored, {}, {}, {}});
+    add_rules(directions_.back());
     return directions_.back();
   }
 
@@ -166,7 +165,8 @@ class Finder {
         bool goes_on = last && std::abs(base - last->base) < 0.02 * shown.size &&
                        std::abs(last->size - shown.size) < 0.02 * shown.size &&
                        last->hidden == (shown.state.mode == 3) && gap > -0.3 * shown.size &&
-                       gap < (looks_like(last->glyphs.back(), i) ? 0.5 : 0.3) * shown.size;
+                       gap < (looks_like(last->glyphs.back(), i) ? 0.5 : 0.3) * shown.size &&
+                       !are_in_two_cells(direction, *last, i, shown.size);
         if (!goes_on) {
           direction.pieces.push_back(
               {{}, left, left, base, shown.size, shown.state.mode == 3, direction.pieces.size()});
@@ -192,6 +192,34 @@ class Finder {
     for (const Obstacle& obstacle : page_.obstacles)
       if (obstacle.kind == Obstacle::Kind::Rule)
         direction.rules.push_back(content::bounds(turn, obstacle.box));
+    for (const pdf::Rect& rule : direction.rules)
+      if (rule.height() > rule.width()) direction.uprights.push_back(rule);
+    std::ranges::sort(direction.uprights, {}, &pdf::Rect::left);
+  }
+
+  /// By a line of a table, which runs on above or below: frames around a word do not. Where a blank
+  /// was written, a line only crosses the text.
+  bool are_in_two_cells(const Direction& direction, const Piece& last, size_t next,
+                        double size) const {
+    constexpr double narrowest = 0.15, row = 2, slack = 0.5;
+    const size_t before = last.glyphs.back();
+    const double left = direction.x(page_.glyphs[next].origin);
+    if (left - last.right < narrowest * size ||
+        (next > before + 1 && page_.glyphs[next].shown == page_.glyphs[before].shown))
+      return false;
+    double bottom = INFINITY, top = -INFINITY;
+    bool is_between = false;
+    for (auto rule =
+             std::ranges::lower_bound(direction.uprights, last.right - slack, {}, &pdf::Rect::left);
+         rule != direction.uprights.end() && rule->left <= left + slack; ++rule) {
+      if (rule->right > left + slack || rule->bottom > last.base + row * size ||
+          rule->top < last.base - row * size)
+        continue;
+      is_between |= rule->top > last.base + 0.5 * size && rule->bottom < last.base;
+      bottom = std::min(bottom, rule->bottom);
+      top = std::max(top, rule->top);
+    }
+    return is_between && top - bottom > row * size;
   }
 
   void group(Direction& direction) {
@@ -335,6 +363,7 @@ class Finder {
     // Small capitals touch the large ones. Names in a typewriter font are small, too.
     const bool is_word_gap = gap < 0.35 * size && std::abs(last.base - piece.base) < 0.01 * size;
     if (ratio < (gap < 0.2 * size ? 0.6 : is_word_gap ? 0.65 : 0.75)) return false;
+    if (are_in_two_cells(direction, last, piece.glyphs.front(), size)) return false;
     // Frames around a word stand as close.
     if (gap < 0.45 * size || is_typewriter_blank(last, piece)) return true;
     for (const pdf::Rect& rule : direction.rules)

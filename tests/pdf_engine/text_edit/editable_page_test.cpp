@@ -254,6 +254,12 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "1 0 0 1 160 300 Tm (1) Tj 1 0 0 1 180 300 Tm (2) Tj 1 0 0 1 160 288 Tm (3) Tj "
        "1 0 0 1 180 288 Tm (4) Tj ET",
        "reduce to half of it"},
+      {"cells that stand closer than words, with a line of the table between them",
+       "45.5 280 m 45.5 300 l S 45.5 300 m 45.5 320 l S "
+       "BT /F 10 Tf 20 305 Td [(9999) -450 (a year)] TJ ET",
+       "a year"},
+      {"a word in a frame", "45 301 30 14 re S BT /F 10 Tf 20 305 Td [(9999) -450 (a year)] TJ ET",
+       "9999 a year"},
       {"numbers side by side", "BT /F 10 Tf 20 300 Td (0.710) Tj 36 0 Td (25.285) Tj ET", "0.710"},
       {"an entry of an index",
        "BT /F 10 Tf 12 TL 20 300 Td (Representatives of all classes of graphs, 44) Tj T* "
