@@ -184,6 +184,12 @@ class Reader : public walk::Visitor {
     for (const auto& operand : operation.operands)
       if (operation.name == "\"" && operand.kind == content::lexer::Token::Kind::Number)
         shown.spacing.push_back(operand.number);
+    Place along = text.matrix.turn(1, 0);
+    shown.unit = along.length();
+    if (!(shown.unit > 0) || !std::isfinite(shown.unit) || shown.state.size == 0) {
+      page_.unread.emplace_back(open_.back(), operation.span);  // nobody sees it
+      return;
+    }
     for (const walk::MarkedContent& mark : operation.marks) {
       if (const pdf::Object* said = mark.properties.get("ActualText")) {
         shown.mark = mark.span;
@@ -191,12 +197,6 @@ class Reader : public walk::Visitor {
             {page_.shown.size(), reader_.resolve(*said)});
       }
       if (mark.properties.get("MCID")) shown.tag = mark.span;
-    }
-    Place along = text.matrix.turn(1, 0);
-    shown.unit = along.length();
-    if (!(shown.unit > 0) || !std::isfinite(shown.unit) || shown.state.size == 0) {
-      page_.unread.emplace_back(open_.back(), operation.span);  // nobody sees it
-      return;
     }
     shown.along = along * (1 / shown.unit);
     // Negative widths write from right to left, with letters that are mirrored twice.
