@@ -306,7 +306,8 @@ class Reader : public walk::Visitor {
         continue;
       std::u32string text = foundation::to_utf32(pdf::decode_text_string(*said.string()));
       if (glyphs.size() == 1 && !text.empty()) glyphs[0].text = without_outer_blanks(text);
-      if (glyphs.size() < 2) continue;
+      constexpr size_t longest = 10'000;  // each letter is looked for in all of them
+      if (glyphs.size() < 2 || glyphs.size() > longest) continue;
       // A vowel of Thai may be two signs with an accent between them.
       text = parts_of(text);
       if (text.size() != glyphs.size()) continue;
