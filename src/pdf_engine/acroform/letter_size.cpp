@@ -24,7 +24,7 @@ float letter_size(const fonts::AppearanceFont& font, std::string_view text, cons
   constexpr float smallest = 4, largest = 12;
   const float size = std::clamp((room.height - 2 * room.margin) * 0.62f, smallest, largest);
   if (room.flow == TextFlow::Cells) return size;
-  const float width = font.text_width(text, size);
+  const float width = font.line_width(text, size);
   return width > room.line_width() ? std::max(size * room.line_width() / width, smallest) : size;
 }
 
@@ -32,7 +32,7 @@ bool has_room(const fonts::AppearanceFont& font, std::string_view text, float si
               const TextRoom& room) {
   if (room.flow == TextFlow::Cells) return true;
   if (room.flow == TextFlow::Line)
-    return font.text_width(text, size) <= room.width - room.edge() - room.margin;
+    return font.line_width(text, size) <= room.width - room.edge() - room.margin;
   // Without the room that its letters leave below the last line.
   constexpr float of_last_line = 0.86f;
   const auto lines = static_cast<float>(font.wrap(text, size, room.line_width()).size());

@@ -145,8 +145,8 @@ bool is_mostly_leftwards(const std::vector<PlacedLetter>& letters) {
 }  // namespace
 
 std::vector<PlacedLetter> as_read(const std::vector<PlacedLetter>& line) {
-  constexpr size_t longest =
-      5000;  // nobody reads such a line, and each accent looks at all letters
+  // Nobody reads such a line, and each accent looks at all letters.
+  constexpr size_t longest = 5000;
   if (line.size() > longest) return line;
   const bool leftwards = is_mostly_leftwards(line);
   std::vector<Cluster> clusters = clusters_of(line);
@@ -188,11 +188,15 @@ class LineTurner {
       : text_(text), letters_(letters) {}
 
   void run() {
+    read_.reserve(letters_.size());
     for (size_t start = 0, end; start < letters_.size(); start = end + 1) {
       for (end = start; end < letters_.size() && !ends_line(letters_[end]);) ++end;
-      if (std::any_of(at(start), at(end), [](auto& it) { return is_read_leftwards(it.code); }))
-        end = turn(start, end);
+      if (std::none_of(at(start), at(end), [](auto& it) { return is_read_leftwards(it.code); }) ||
+          !turn(start, end))
+        read_.insert(read_.end(), at(start), at(end));
+      if (end < letters_.size()) read_.push_back(letters_[end]);
     }
+    letters_ = std::move(read_);
   }
 
  private:
@@ -206,10 +210,10 @@ class LineTurner {
     return letters_[place].separates || is_white_space(letters_[place].code);
   }
 
-  /// Answers where the line ends now.
-  size_t turn(size_t start, size_t end) {
+  /// Adds the line in its new order; false when it stays as it is.
+  bool turn(size_t start, size_t end) {
     constexpr size_t longest = 5000;  // nobody reads such a line
-    if (end - start > longest) return end;
+    if (end - start > longest) return false;
     std::vector<PlacedLetter> line;
     for (size_t i = start; i < end; ++i) {
       if (is_blank(i)) continue;
@@ -220,7 +224,7 @@ class LineTurner {
           !pdfium.FPDFText_GetMatrix(text_, first, &matrix) ||
           !(std::abs(matrix.b) < 0.01f * matrix.a) ||  // turned
           !std::isfinite(box.left + box.right + matrix.d))
-        return end;
+        return false;
       const auto size = static_cast<float>(pdfium.FPDFText_GetFontSize(text_, first));
       line.push_back(
           {letters_[i].code, box.left, box.right - box.left, std::abs(size * matrix.d), i});
@@ -249,17 +253,12 @@ class LineTurner {
         turned.size() != end - start ||
         !std::equal(turned.begin(), turned.end(), at(start),
                     [](auto& a, auto& b) { return a.first == b.first && a.code == b.code; });
-    if (!is_turned) return end;
+    if (!is_turned) return false;
     if (start > 0) turned.front().is_behind_other |= is_elsewhere(letters_[start - 1], turned[0]);
     if (end < letters_.size())
       letters_[end].is_behind_other |= is_elsewhere(turned.back(), letters_[end]);
-    // Most lines stay as long as they were.
-    const size_t same = std::min(turned.size(), end - start);
-    const auto rest = turned.begin() + static_cast<ptrdiff_t>(same);
-    std::copy(turned.begin(), rest, at(start));
-    letters_.erase(at(start + same), at(end));
-    letters_.insert(at(start + same), rest, turned.end());
-    return start + turned.size();
+    read_.insert(read_.end(), turned.begin(), turned.end());
+    return true;
   }
 
   static bool is_elsewhere(const ReadLetter& last, const ReadLetter& next) {
@@ -287,6 +286,7 @@ class LineTurner {
 
   FPDF_TEXTPAGE text_;
   std::vector<ReadLetter>& letters_;
+  std::vector<ReadLetter> read_;
 };
 
 }  // namespace

@@ -93,9 +93,11 @@ class LookWriter {
       write_caret(colour.value_or(Colour()));
       return std::move(look_);
     }
-    if (!(width_ > 0)) return {};
     const Colour line = colour.value_or(Colour());
     const auto inside = this->colour("IC");
+    const bool is_area = is_shape(subtype) || subtype.is_name("Polygon");
+    if (!(width_ > 0) && !(is_area && inside)) return {};
+    const std::string_view paint = !inside ? "s" : width_ > 0 ? "b" : "f";
     look_.content += fmt::format("{} {} {} w 1 J 1 j ", line.stroke(), inside.value_or(line).fill(),
                                  fmt_number(width_));
     if (subtype.is_name("Ink")) {
@@ -104,13 +106,13 @@ class LookWriter {
         for (const pdf::Spanned& stroke : *strokes.array())
           draw(pdf::read_numbers(reader_, stroke.value).value_or(Numbers()), "S");
     } else if (is_shape(subtype)) {
-      write_shape(subtype.is_name("Circle"), inside ? (colour ? "b" : "f") : "s");
+      write_shape(subtype.is_name("Circle"), paint);
     } else if (subtype.is_name("Polygon")) {
-      draw(numbers("Vertices"), inside ? "b" : "s");
+      draw(numbers("Vertices"), paint);
     } else {
       const auto points = numbers(subtype.is_name("Line") ? "L" : "Vertices");
       draw(points, "S");
-      draw_ends(points, inside ? "b" : "s");
+      draw_ends(points, paint);
     }
     return std::move(look_);
   }

@@ -430,8 +430,7 @@ std::vector<std::string> AppearanceFont::wrap(std::string_view text, float size,
     size_t end = text.find_first_of("\r\n");
     const size_t first = lines.size();
     wrap_paragraph(drawn(text.substr(0, end)));
-    for (size_t i = first; i < lines.size(); ++i)
-      lines[i] = as_part_of(text.substr(0, end), std::move(lines[i]));
+    read_as_part_of(text.substr(0, end), std::span(lines).subspan(first));
     if (end == text.npos) return lines;
     text.remove_prefix(end + (text.substr(end).starts_with("\r\n") ? 2 : 1));
   }

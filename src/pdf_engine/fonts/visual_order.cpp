@@ -31,13 +31,13 @@ UBiDiDirection direction_of(std::string_view text) {
 
 }  // namespace
 
-std::string as_part_of(std::string_view paragraph, std::string line) {
-  if (std::ranges::all_of(paragraph, [](char c) { return static_cast<uint8_t>(c) < 0xd6; }))
-    return line;
+void read_as_part_of(std::string_view paragraph, std::span<std::string> lines) {
+  if (std::ranges::all_of(paragraph, [](char c) { return static_cast<uint8_t>(c) < 0xd6; })) return;
   constexpr std::string_view leftwards = "\u200f", rightwards = "\u200e";
   const bool is_leftwards = direction_of(paragraph) == UBIDI_RTL;
-  if (is_leftwards == (direction_of(line) == UBIDI_RTL)) return line;
-  return std::string(is_leftwards ? leftwards : rightwards) + line;
+  for (std::string& line : lines)
+    if (is_leftwards != (direction_of(line) == UBIDI_RTL))
+      line.insert(0, is_leftwards ? leftwards : rightwards);
 }
 
 VisualOrder visual_order(std::string_view line) {

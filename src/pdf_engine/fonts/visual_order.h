@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "pdf_engine/fonts/appearance_font.h"
 
 namespace pdf_editor::pdf::fonts {
@@ -16,8 +18,7 @@ struct VisualOrder {
 };
 VisualOrder visual_order(std::string_view line);
 
-/// A line of a paragraph whose order is that of the paragraph: it may begin with a word that is
-/// read the other way.
-std::string as_part_of(std::string_view paragraph, std::string line);
+/// Gives the lines of a paragraph its order: they may begin with a word that is read the other way.
+void read_as_part_of(std::string_view paragraph, std::span<std::string> lines);
 
 }  // namespace pdf_editor::pdf::fonts

@@ -8,9 +8,10 @@
 
 namespace pdf_editor::joining {
 
-/// Draws all fields of a form that leaves that to every program, or only those without any look.
-/// False when it cannot be done.
+/// All fields of a form that leaves it to every program to draw them, or only those without any
+/// look.
 enum class UndrawnFields : uint8_t { All, WithoutLook };
+/// Draws them. False when it cannot be done.
 [[nodiscard]] bool draw_fields(pdf::update::IncrementalUpdate& update,
                                UndrawnFields which = UndrawnFields::All);
 /// The same file with all fields drawn; nothing when they are. Single fields without a look count

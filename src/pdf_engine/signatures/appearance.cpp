@@ -59,7 +59,7 @@ FittedLines fit_lines(const AppearanceFont& font, std::vector<std::string> lines
     return box.height / (line_height * static_cast<float>(count));
   };
   float widest = 0.01f;
-  for (const std::string& line : lines) widest = std::max(widest, font.text_width(line, 1));
+  for (const std::string& line : lines) widest = std::max(widest, font.line_width(line, 1));
   const float size = std::min({box.width / widest, room_for(lines.size()), largest});
   for (float larger = largest; size < readable && larger > size; larger -= 0.25f) {
     std::vector<std::string> broken;

@@ -277,11 +277,19 @@ class Finder {
   void include_figures(const Direction& direction, Piece& piece) const {
     constexpr double small = 0.85, highest = 0.8, least = 0.15, close = 0.2;
     double end = piece.right;
-    for (const size_t i : near(direction, piece.base, highest * piece.size)) {
+    const auto left_of = [&](size_t i) { return direction.pieces[i].left; };
+    const double reach = close * piece.size;
+    const auto first = std::ranges::lower_bound(by_left_, piece.right - reach, {}, left_of);
+    const std::span<const size_t> behind(
+        first, std::ranges::upper_bound(first, by_left_.end(), piece.right + reach, {}, left_of));
+    // A page may be one endless row, or a single column.
+    const auto around = near(direction, piece.base, highest * piece.size);
+    for (const size_t i : behind.size() < around.size() ? behind : around) {
       const Piece& figure = direction.pieces[i];
+      const double raised = std::abs(figure.base - piece.base);
       if (figure.size < small * piece.size && figure.hidden == piece.hidden &&
-          std::abs(figure.base - piece.base) > least * piece.size &&
-          std::abs(figure.left - piece.right) < close * piece.size)
+          raised > least * piece.size && raised <= highest * piece.size &&
+          std::abs(figure.left - piece.right) < reach)
         end = std::max(end, figure.right);
     }
     piece.right = end;

@@ -184,6 +184,12 @@ class Reader : public walk::Visitor {
     for (const auto& operand : operation.operands)
       if (operation.name == "\"" && operand.kind == content::lexer::Token::Kind::Number)
         shown.spacing.push_back(operand.number);
+    Place along = text.matrix.turn(1, 0);
+    shown.unit = along.length();
+    if (!(shown.unit > 0) || !std::isfinite(shown.unit) || shown.state.size == 0) {
+      page_.unread.emplace_back(open_.back(), operation.span);  // nobody sees it
+      return;
+    }
     for (const walk::MarkedContent& mark : operation.marks) {
       if (const pdf::Object* said = mark.properties.get("ActualText")) {
         shown.mark = mark.span;
@@ -191,12 +197,6 @@ class Reader : public walk::Visitor {
             {page_.shown.size(), reader_.resolve(*said)});
       }
       if (mark.properties.get("MCID")) shown.tag = mark.span;
-    }
-    Place along = text.matrix.turn(1, 0);
-    shown.unit = along.length();
-    if (!(shown.unit > 0) || !std::isfinite(shown.unit) || shown.state.size == 0) {
-      page_.unread.emplace_back(open_.back(), operation.span);  // nobody sees it
-      return;
     }
     shown.along = along * (1 / shown.unit);
     // Negative widths write from right to left, with letters that are mirrored twice.
@@ -306,7 +306,8 @@ class Reader : public walk::Visitor {
         continue;
       std::u32string text = foundation::to_utf32(pdf::decode_text_string(*said.string()));
       if (glyphs.size() == 1 && !text.empty()) glyphs[0].text = without_outer_blanks(text);
-      if (glyphs.size() < 2) continue;
+      constexpr size_t longest = 10'000;  // each letter is looked for in all of them
+      if (glyphs.size() < 2 || glyphs.size() > longest) continue;
       // A vowel of Thai may be two signs with an accent between them.
       text = parts_of(text);
       if (text.size() != glyphs.size()) continue;

@@ -1,6 +1,7 @@
 #include "pdf_engine/flattening/flatten.h"
 
 #include "pdf_engine/content/marks/edits.h"
+#include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/content/pages.h"
 #include "pdf_engine/engine/sample.h"
 #include "pdf_engine/forms/fill.h"
@@ -69,18 +70,22 @@ TEST(Flatten, DrawsCommentsWithoutALookButKeepsFiles) {
                "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 99 99] >>",
                "<< /Type /Page /Parent 2 0 R /Annots [<< /Type /Annot /Subtype /FileAttachment "
                "/Rect [9 9 30 30] /AP << /N 5 0 R >> /FS << /F (a.txt) /EF << /F 4 0 R >> >> >> "
-               "6 0 R 7 0 R] >>",
+               "6 0 R 7 0 R 8 0 R] >>",
                pdf::stream_object("/Type /EmbeddedFile", "kept"),
                pdf::stream_object("/Subtype /Form /BBox [0 0 9 9]", "0 0 9 9 re f"),
                "<< /Type /Annot /Subtype /FreeText /Rect [9 40 90 60] /Contents (Seen) /DA (0 g) "
                ">>",
-               "<< /Type /Annot /Subtype /Widget /FT /Tx /T (a) /V (typed) /Rect [9 70 90 90] >>"}))
+               "<< /Type /Annot /Subtype /Widget /FT /Tx /T (a) /V (typed) /Rect [9 70 90 90] >>",
+               "<< /Type /Annot /Subtype /Square /Rect [50 9 60 19] /IC [1 0 0] /BS << /W 0 >> "
+               ">>"}))
           .wait());
   const std::string flat = need(flatten_document(engine, document.document));
   EXPECT_THAT(flat, testing::HasSubstr("/EmbeddedFile"));
   const auto copy = need(engine.open_bytes(flat).wait());
   EXPECT_THAT(need(engine.plain_text(copy.document, 0u).wait()),
               testing::AllOf(testing::HasSubstr("Seen"), testing::HasSubstr("typed")));
+  for (const auto& mark : need(content::marks::marks_of(engine, copy.document).wait()))
+    EXPECT_NE(mark.subtype, "Square") << "it needs no border to be drawn";
 }
 
 }  // namespace

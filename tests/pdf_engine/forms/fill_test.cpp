@@ -142,14 +142,16 @@ TEST(ListFields, HasEachFieldOnceWithTheHiddenOnes) {
 }
 
 TEST(VisualOrder, TurnsAndJoinsWhatIsReadFromTheRight) {
-  using pdf::fonts::as_part_of, pdf::fonts::visual_order;
+  using pdf::fonts::visual_order;
   EXPECT_EQ(visual_order("abc (1)").text, "abc (1)");
   EXPECT_EQ(visual_order("שלום (1)").text, "(1) םולש");
   EXPECT_EQ(visual_order("بب").joined, "\ufe90\ufe91");
   // A paragraph goes on from the right, whatever its next line begins with.
   EXPECT_EQ(visual_order("ab גד").text, "ab דג");
-  EXPECT_EQ(visual_order(as_part_of("אב ab גד", "ab גד")).text, "דג ab");
-  EXPECT_EQ(visual_order(as_part_of("ab גד ab", "גד ab")).text, "דג ab");
+  std::string lines[] = {"ab גד", "גד ab"};
+  pdf::fonts::read_as_part_of("אב ab גד", std::span(lines, 1));
+  pdf::fonts::read_as_part_of("ab גד ab", std::span(lines + 1, 1));
+  for (const std::string& line : lines) EXPECT_EQ(visual_order(line).text, "דג ab");
 }
 
 TEST(DisplayText, WritesAmountsAndDates) {

@@ -133,7 +133,7 @@ bool write(Writer& to, const TextBox& mark) {
   draw_callout(to, mark);
   float y = box.y + margin + first_baseline * style.size;
   for (const std::string& line : lines) {
-    float room = box.width - 2 * margin - font.text_width(line, style.size);
+    float room = box.width - 2 * margin - font.line_width(line, style.size);
     float shift = style.alignment == Alignment::Left     ? 0
                   : style.alignment == Alignment::Centre ? room / 2
                                                          : room;
@@ -244,8 +244,8 @@ bool write(Writer& to, const Stamp& mark) {
   to.drawing.stroke(Path::rounded(grown(box, -inset), 8), to.colour, 2);
   AppearanceFont& font = to.font.emplace(AppearanceFont::choose({.bold = true}, mark.text));
   float size = box.height / 2, room = std::max(box.width - 14, 1.f);
-  if (float width = font.text_width(mark.text, size); width > room) size *= room / width;
-  float width = font.text_width(mark.text, size);
+  if (float width = font.line_width(mark.text, size); width > room) size *= room / width;
+  float width = font.line_width(mark.text, size);
   to.drawing.text(font, mark.text,
                   {box.x + (box.width - width) / 2, box.y + box.height / 2 + 0.36f * size}, size,
                   to.colour);

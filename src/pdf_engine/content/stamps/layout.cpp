@@ -53,7 +53,7 @@ StampGroup watermark_group(const Watermark& settings, const PagePlace& page) {
   float length =
       settings.diagonal ? std::hypot(page.width, page.height) * 0.82f * span : page.width * span;
   float angle = settings.diagonal ? std::atan(page.height / page.width) : 0;
-  float width = std::max(group.font.text_width(text, 1), 0.01f);
+  float width = std::max(group.font.line_width(text, 1), 0.01f);
   float size = std::clamp(length / width, 6.f, 400.f);
   // The middle of the letters lies on the middle of the page.
   float back = -width * size / 2, down = -0.35f * size, c = std::cos(angle), s = std::sin(angle);
@@ -83,7 +83,7 @@ StampGroup header_footer_group(const HeaderFooter& settings, const PagePlace& pa
     bool header = i < 3;
     float x[] = {margin, page.width / 2, page.width - margin};
     // Left, middle and right: as much of the text lies left of its place.
-    float left_part = static_cast<float>(i % 3) / 2 * group.font.text_width(texts[i], size);
+    float left_part = static_cast<float>(i % 3) / 2 * group.font.line_width(texts[i], size);
     group.texts.push_back(
         {texts[i],
          header ? "Header" : "Footer",
