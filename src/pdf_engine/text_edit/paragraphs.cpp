@@ -1397,17 +1397,19 @@ class Finder {
   }
 
   /// Every blank is as wide as its font says: nothing has made the lines fill their column. A
-  /// single full line may do so by accident, but then others end where it does.
+  /// single full line may do so by accident, but then others end where it does. Lines with narrower
+  /// ones beside it got a word more when they were changed.
   bool has_usual_gaps(const Paragraph& paragraph, double edge) const {
     constexpr double exact = 0.004;
-    size_t full = 0;
+    size_t usual = 0, narrow = 0;
     for (const size_t i : std::span(paragraph.lines).first(paragraph.lines.size() - 1)) {
       const Line& line = lines_[i];
       const double gap = word_gap_of(line), blank = blank_in(line);
-      if (gap <= 0 || blank <= 0 || std::abs(gap - blank) > exact * line.size) return false;
-      ++full;
+      if (gap <= 0 || blank <= 0 || gap - blank > exact * line.size) return false;
+      ++(blank - gap > exact * line.size ? narrow : usual);
     }
-    return full > 1 || (full == 1 && !others_end_at(edge, paragraph, exact));
+    if (usual > 1 && narrow == 0) return true;
+    return usual > 0 && usual >= narrow && !others_end_at(edge, paragraph, exact);
   }
 
   /// How wide the first blank of a line is; 0 if it has none, but gaps.
