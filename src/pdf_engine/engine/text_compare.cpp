@@ -60,9 +60,13 @@ using Lines = std::vector<std::string>;
 /// Text that was recognised in a scan has other quotation marks and dashes than what was printed:
 /// in French they would mark half of the words.
 bool same_text(std::string_view left, std::string_view right) {
-  while (!left.empty() && !right.empty())
+  while (true) {
+    const auto same = std::ranges::mismatch(left, right).in1 - left.begin();
+    const size_t start = foundation::character_start(left, static_cast<size_t>(same));
+    left.remove_prefix(start), right.remove_prefix(start);
+    if (left.empty() || right.empty()) return left.empty() && right.empty();
     if (as_typed(take_character(left)) != as_typed(take_character(right))) return false;
-  return left.empty() && right.empty();
+  }
 }
 
 std::string typed_text(std::string_view text) {
