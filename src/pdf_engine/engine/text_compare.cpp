@@ -9,6 +9,7 @@
 #include "foundation/split.h"
 #include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/engine/typed_signs.h"
 
 namespace pdf_editor::engine {
 namespace {
@@ -56,6 +57,24 @@ std::vector<Pair> match(uint32_t left, uint32_t right, const Equal& equal) {
 
 using Lines = std::vector<std::string>;
 
+/// Text that was recognised in a scan has other quotation marks and dashes than what was printed:
+/// in French they would mark half of the words.
+bool same_text(std::string_view left, std::string_view right) {
+  while (true) {
+    const auto same = std::ranges::mismatch(left, right).in1 - left.begin();
+    const size_t start = foundation::character_start(left, static_cast<size_t>(same));
+    left.remove_prefix(start), right.remove_prefix(start);
+    if (left.empty() || right.empty()) return left.empty() && right.empty();
+    if (as_typed(take_character(left)) != as_typed(take_character(right))) return false;
+  }
+}
+
+std::string typed_text(std::string_view text) {
+  std::string typed;
+  while (!text.empty()) add_character(typed, as_typed(take_character(text)));
+  return typed;
+}
+
 ComparedLine change_of(Side side, const std::vector<std::string_view>& words,
                        const std::vector<bool>& kept) {
   ComparedLine change{side, {}};
@@ -73,8 +92,9 @@ void compare_line_pair(const std::string& left, const std::string& right,
                        std::vector<ComparedLine>& lines) {
   auto old_words = foundation::split(left, ' '), new_words = foundation::split(right, ' ');
   std::vector<bool> old_kept(old_words.size()), new_kept(new_words.size());
-  for (auto [i, j] : match(old_words.size(), new_words.size(),
-                           [&](uint32_t i, uint32_t j) { return old_words[i] == new_words[j]; }))
+  for (auto [i, j] : match(old_words.size(), new_words.size(), [&](uint32_t i, uint32_t j) {
+         return same_text(old_words[i], new_words[j]);
+       }))
     old_kept[i] = new_kept[j] = true;
   lines.push_back(change_of(Side::Left, old_words, old_kept));
   lines.push_back(change_of(Side::Right, new_words, new_kept));
@@ -103,7 +123,7 @@ void follow_slipped_words(std::span<ComparedLine> lines) {
   }
   const auto text = [&](const Word& it) { return words[it.line][it.place]; };
   const auto pairs = match(old_words.size(), new_words.size(), [&](uint32_t i, uint32_t j) {
-    return text(old_words[i]) == text(new_words[j]);
+    return same_text(text(old_words[i]), text(new_words[j]));
   });
   if (pairs.size() <= kept_so_far) return;
   for (auto [i, j] : pairs)
@@ -140,7 +160,7 @@ std::vector<uint32_t> rest_of(const PageLines& page) {
 std::vector<Pair> same_lines(const PageLines& left, const std::vector<uint32_t>& left_rest,
                              const PageLines& right, const std::vector<uint32_t>& right_rest) {
   return match(left_rest.size(), right_rest.size(), [&](uint32_t i, uint32_t j) {
-    return left.lines[left_rest[i]] == right.lines[right_rest[j]];
+    return same_text(left.lines[left_rest[i]], right.lines[right_rest[j]]);
   });
 }
 
@@ -226,12 +246,12 @@ std::vector<ComparedLine> compare_lines(const OppositePages& pages) {
 }
 
 /// A number for each different line: thousands of pages are compared each with each.
-using LineNumbers = std::unordered_map<std::string_view, uint32_t>;
+using LineNumbers = std::unordered_map<std::string, uint32_t>;
 
 std::vector<uint32_t> distinct(const Lines& lines, LineNumbers& numbers) {
   std::vector<uint32_t> sorted;
   for (const std::string& line : lines)
-    sorted.push_back(numbers.try_emplace(line, numbers.size()).first->second);
+    sorted.push_back(numbers.try_emplace(typed_text(line), numbers.size()).first->second);
   std::ranges::sort(sorted);
   sorted.erase(std::unique(sorted.begin(), sorted.end()), sorted.end());
   return sorted;

@@ -1401,17 +1401,21 @@ class Finder {
   }
 
   /// Every blank is as wide as its font says: nothing has made the lines fill their column. A
-  /// single full line may do so by accident, but then others end where it does.
+  /// single full line may do so by accident, but then others end where it does. Lines that have
+  /// narrower ones only from some word on were changed there.
   bool has_usual_gaps(const Paragraph& paragraph, double edge) const {
     constexpr double exact = 0.004;
-    size_t full = 0;
+    size_t usual = 0, narrow = 0;
     for (const size_t i : std::span(paragraph.lines).first(paragraph.lines.size() - 1)) {
       const Line& line = lines_[i];
       const double gap = word_gap_of(line), blank = blank_in(line);
-      if (gap <= 0 || blank <= 0 || std::abs(gap - blank) > exact * line.size) return false;
-      ++full;
+      if (gap <= 0 || blank <= 0 || gap - blank > exact * line.size) return false;
+      const bool is_narrow = blank - gap > exact * line.size;
+      if (is_narrow && std::abs(word_gaps(line).front() - blank) > exact * line.size) return false;
+      ++(is_narrow ? narrow : usual);
     }
-    return full > 1 || (full == 1 && !others_end_at(edge, paragraph, exact));
+    if (usual > 1 && narrow == 0) return true;
+    return usual > 0 && usual >= narrow && !others_end_at(edge, paragraph, exact);
   }
 
   /// How wide the first blank of a line is; 0 if it has none, but gaps.
@@ -1479,6 +1483,14 @@ class Finder {
 
   /// Between two letters; 0 if there are too few to tell.
   double word_gap_of(const Line& line, size_t fewest = 3, bool with_digits = false) const {
+    std::vector<double> gaps = word_gaps(line, with_digits);
+    if (gaps.size() < fewest) return 0;
+    const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
+    std::ranges::nth_element(gaps, middle);
+    return *middle;
+  }
+
+  std::vector<double> word_gaps(const Line& line, bool with_digits = false) const {
     const auto counts = [&](char32_t c) {
       return is_letter(c) || (with_digits && u_isdigit(static_cast<UChar32>(c)));
     };
@@ -1487,10 +1499,7 @@ class Finder {
       if (line.sources[i] == nothing && counts(line.text[i - 1]) && counts(line.text[i + 1]))
         gaps.push_back(left_of(page_, line, line.sources[i + 1]) -
                        right_of(page_, line, line.sources[i - 1]));
-    if (gaps.size() < fewest) return 0;
-    const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
-    std::ranges::nth_element(gaps, middle);
-    return *middle;
+    return gaps;
   }
 
   /// The texts above and below go further to both sides.

@@ -30,6 +30,19 @@ TEST(TextCompare, MarksTheWordsThatChanged) {
           ComparedLine{Side::Right, {{"PS: cake", true}}}));
 }
 
+TEST(TextCompare, TakesQuotationMarksOfAScanForThePrintedOnes) {
+  const Pages printed = {{"l’objet d’un avenant", "délai de 30 jours d’essai", "« 10–12 »"}};
+  EXPECT_FALSE(compare_pages({{"l'objet d'un avenant", "délai de 30 jours d'essai", "« 10-12 »"}},
+                             printed)[0]
+                   .differs());
+  EXPECT_THAT(compare_pages({{"l'objet d'un avenant", "délai de 45 jours d'essai", "« 10-12 »"}},
+                            printed)[0]
+                  .lines[1]
+                  .segments,
+              ElementsAre(LineSegment{"délai de", false}, LineSegment{"45", true},
+                          LineSegment{"jours d'essai", false}));
+}
+
 TEST(TextCompare, FollowsWordsThatSlipToTheNextLine) {
   const auto changed = [](const Pages& left, const Pages& right) {
     std::vector<std::string> words;

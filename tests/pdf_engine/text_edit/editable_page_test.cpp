@@ -182,6 +182,12 @@ TEST_F(EditPage, RaggedLinesThatEndAlikeStayRagged) {
       "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
       "(through victory glass though april thirteen all) Tj T* (clocks thirteen doors it) Tj ET");
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+  // An earlier change made room for a longer word in the second one.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
+      "(through victory ) Tj -0.5625 Tw (glass though april thirteen and) Tj T* "
+      "0 Tw (clocks thirteen doors it) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
 }
 
 TEST_F(EditPage, ANumberInASentenceBeginsNoItem) {
