@@ -146,7 +146,8 @@ std::optional<NewStream> shrink_picture(const Picture& picture, const StoredStre
   if (!was_jpeg) {
     // Drawings and pictures of the screen are small without loss, too, and look better.
     NewStream exact = pdf::save::pack(SourceBytes::own(std::move(pixels.samples.bytes)),
-                                      pdf::save::Rows{width, picture.colors, 8});
+                                      pdf::save::Rows{width, picture.colors, 8},
+                                      std::min(result.data.size() * 10 / 9, stream.data.size()));
     if (!saves_a_tenth(result.data.size(), exact.data.size())) result = std::move(exact);
   }
   if (!saves_a_tenth(result.data.size(), stream.data.size())) return std::nullopt;

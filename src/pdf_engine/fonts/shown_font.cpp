@@ -47,6 +47,12 @@ bool is_name_of_number(const Spanned& element) {
   return name && name->size() > 1 && foundation::read_number<uint32_t>(*name);
 }
 
+/// The pieces of a pattern, called "0" and "1", are no digits.
+bool counts_from_zero(const std::vector<Spanned>& differences) {
+  const std::string* name = differences.size() > 1 ? differences[1].value.name() : nullptr;
+  return name && *name == "0" && differences[0].value.integer() == 0;
+}
+
 /// Bitmap fonts call the letter of code 65 "a65" or "C41", which says nothing but the code. Then it
 /// is the letter's own, and that of a ligature where TeX has it: other programs read it the same
 /// way.
@@ -205,7 +211,8 @@ void ShownFont::read_simple(const Reader& reader) {
     Object differences = reader.resolve(*encoding.dictionary(), "Differences");
     size_t code = 0;
     const bool has_signs = kind_ == Kind::Type3 && differences.array() &&
-                           std::ranges::none_of(*differences.array(), is_name_of_number);
+                           std::ranges::none_of(*differences.array(), is_name_of_number) &&
+                           !counts_from_zero(*differences.array());
     if (differences.array())
       for (const Spanned& element : *differences.array()) {
         Object item = reader.resolve(element.value);

@@ -50,7 +50,7 @@ std::string apply_png_predictor(std::string_view data, size_t row_bytes, size_t 
 enum class DeflateEffort { Utmost, Most, Less };
 /// zlib data for streams that are written. `Less` costs a few per cent of the size and on pictures
 /// a third of the time. `Utmost` takes a second for two megabytes and saves a fifth of small
-/// drawings.
+/// drawings; what packs to a few hundred bytes may get larger.
 std::string deflate(std::string_view data, DeflateEffort effort = DeflateEffort::Most);
 
 }  // namespace pdf_editor::pdf

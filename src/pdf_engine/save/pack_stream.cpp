@@ -65,19 +65,25 @@ bool StoredStream::is_type(std::string_view key, std::string_view name) const {
   return dictionary.dictionary()->has_name(key, name);
 }
 
-NewStream pack(SourceBytes plain, std::optional<Rows> rows) {
-  constexpr size_t small_picture = 400'000;
-  const DeflateEffort effort = !rows                          ? DeflateEffort::Most
-                               : plain.size() < small_picture ? DeflateEffort::Utmost
-                                                              : DeflateEffort::Less;
-  NewStream best = flate(deflate(plain, effort));
+NewStream pack(SourceBytes plain, std::optional<Rows> rows, size_t to_beat) {
+  NewStream best = flate(deflate(plain, rows ? DeflateEffort::Less : DeflateEffort::Most));
   if (rows) {
     const std::string predicted = apply_png_predictor(
         plain, rows->bytes(), std::max<size_t>(rows->colors * rows->bits / 8, 1));
-    best = smaller(std::move(best), flate(deflate(predicted, effort),
-                                          parameters(15, static_cast<int64_t>(rows->columns),
-                                                     static_cast<int64_t>(rows->colors),
-                                                     static_cast<int64_t>(rows->bits))));
+    NewStream other =
+        flate(deflate(predicted, DeflateEffort::Less),
+              parameters(15, static_cast<int64_t>(rows->columns),
+                         static_cast<int64_t>(rows->colors), static_cast<int64_t>(rows->bits)));
+    const bool is_predicted = size_of(other) < size_of(best);
+    if (is_predicted) best = std::move(other);
+
+    // The utmost effort takes twenty times as long: only for the better form, and where it helps.
+    constexpr size_t small_picture = 400'000, hardly_anything = 1000;
+    const size_t size = best.data.size();
+    if (plain.size() < small_picture && size > hardly_anything && size / 3 * 2 < to_beat) {
+      std::string again = deflate(is_predicted ? predicted : plain.view(), DeflateEffort::Utmost);
+      if (again.size() < size) best.data = SourceBytes::own(std::move(again));
+    }
   }
   return smaller({{{"Filter", {}}, {"DecodeParms", {}}}, std::move(plain)}, std::move(best));
 }
@@ -97,8 +103,9 @@ std::optional<NewStream> pack_anew(const StoredStream& stream) {
   const bool is_picture = stream.is_type("Subtype", "Image");
   const bool has_predictor = !filters.empty() && filters.back().predictor > 1;
   const size_t size = plain->data.size();
-  NewStream best = pack(SourceBytes::own(std::move(plain->data)),
-                        is_picture && !has_predictor ? rows_of(stream, size) : std::nullopt);
+  NewStream best =
+      pack(SourceBytes::own(std::move(plain->data)),
+           is_picture && !has_predictor ? rows_of(stream, size) : std::nullopt, stream.data.size());
   if (has_predictor) {
     StreamFilter& last = filters.back();
     const std::string kept =

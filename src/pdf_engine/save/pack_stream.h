@@ -35,8 +35,8 @@ struct Rows {
   size_t bytes() const { return (columns * colors * bits + 7) / 8; }
 };
 /// The shortest form of plain data, with the entries that say how it is packed. Rows are also tried
-/// with what PNG files do.
-NewStream pack(SourceBytes plain, std::optional<Rows> rows = {});
+/// with what PNG files do. What would clearly stay larger than `to_beat` is not worth much time.
+NewStream pack(SourceBytes plain, std::optional<Rows> rows = {}, size_t to_beat = SIZE_MAX);
 
 /// The same stream in fewer bytes, its dictionary included; nothing when it stays as it is.
 std::optional<NewStream> pack_anew(const StoredStream& stream);

@@ -295,11 +295,14 @@ TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
        fmt::format("<< /Length {} >>\nstream\n{}\nendstream", table.size(), table),
        fmt::format("<< /Length {} >>\nstream\n{}\nendstream", program.size(), program),
        // Its letters are signs, whatever the encoding says.
-       "<< /Type /Font /Subtype /Type1 /BaseFont /ZapfDingbats /Encoding /WinAnsiEncoding >>"}));
+       "<< /Type /Font /Subtype /Type1 /BaseFont /ZapfDingbats /Encoding /WinAnsiEncoding >>",
+       "<< /Type /Font /Subtype /Type3 /Encoding << /Differences [0 /0 /1] >> >>"}));
   const auto signs = ShownFont::read(reader, Object(Reference{3, 0}));
   EXPECT_EQ(signs->text(102), U"{");
   EXPECT_EQ(signs->text(105), U"\u27e9");
   EXPECT_EQ(ShownFont::read(reader, Object(Reference{6, 0}))->text('l'), U"\u25cf");
+  EXPECT_NE(ShownFont::read(reader, Object(Reference{7, 0}))->text(1), U"1")
+      << "a piece of a pattern";
 }
 
 }  // namespace

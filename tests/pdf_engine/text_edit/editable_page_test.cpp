@@ -319,6 +319,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /M 10 Tf 12 TL 2.8 Tw 20 300 Td (ab cde fg hij kl mno pq) Tj T* (cd efg hi jkl mn opq "
        "rs) Tj ET",
        "ab cde fg hij kl mno pq cd efg hi jkl mn opq rs"},
+      {"cells of one width, with lines between them",
+       "37 290 m 37 315 l S 59 290 m 59 315 l S 81 290 m 81 315 l S 103 290 m 103 315 l S 125 290 "
+       "m 125 315 l S BT /M 10 Tf 20 300 Td (ab) Tj 22 0 Td (cd) Tj 22 0 Td (ef) Tj 22 0 Td "
+       "(gh) Tj 22 0 Td (ij) Tj 22 0 Td (kl) Tj ET",
+       "ef"},
       {"a sentence whose two lines are far apart",
        "BT /F 10 Tf 20 300 Td (It was a bright cold day in April, and the clocks were there) Tj 0 "
        "-21 Td (all of the time.) Tj ET",
