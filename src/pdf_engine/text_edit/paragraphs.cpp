@@ -1632,10 +1632,14 @@ class Finder {
     const bool are_equations =
         equations > 0 && (line.right - line.left < longest_equation * line.size ||
                           (paragraph.lines.size() == 2 && equations > 1));
+    const auto font_of = [&](size_t glyph) {
+      return page_.shown[page_.glyphs[glyph].shown].state.font;
+    };
     const bool have_labels =
         !paragraph.has_edge && begins_with_label(next.text) &&
         // The first one may be the second line of its entry.
-        (begins_with_label(line.text) || line.left > next.left + 0.7 * line.size);
+        (begins_with_label(line.text) || line.left > next.left + 0.7 * line.size ||
+         font_of(line.glyphs.back()) != font_of(next.glyphs.front()));
     const bool are_items = (has_marker(line) && has_marker(next) &&
                             std::abs(line.left - next.left) <= 0.5 * line.size) ||
                            has_picture_before(next) ||
