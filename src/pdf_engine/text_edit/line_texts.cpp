@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "pdf_engine/fonts/line_breaks.h"
 
@@ -108,11 +109,20 @@ bool has_signs_of_code(const Line& line) {
 
 bool counts_on(std::u32string_view upper, std::u32string_view lower) {
   constexpr size_t longest = 4;
-  const auto number_of = [](std::u32string_view text) {
+  // Those of notes may be raised signs: "\u2074".
+  const auto digit_of = [](char32_t sign) {
+    const auto character = static_cast<UChar32>(sign);
+    const int8_t type = u_charType(character);
+    const double value = u_getNumericValue(character);
+    const bool is_digit = (type == U_DECIMAL_DIGIT_NUMBER || type == U_OTHER_NUMBER) &&
+                          value >= 0 && value <= 9 && value == std::floor(value);
+    return is_digit ? static_cast<int>(value) : -1;
+  };
+  const auto number_of = [&](std::u32string_view text) {
     int number = 0;
     size_t length = 0;
-    for (; length < text.size() && text[length] >= U'0' && text[length] <= U'9'; ++length)
-      if (length < longest) number = 10 * number + static_cast<int>(text[length] - U'0');
+    for (; length < text.size() && digit_of(text[length]) >= 0; ++length)
+      if (length < longest) number = 10 * number + digit_of(text[length]);
     return length > 0 && length <= longest && length < text.size() ? number : -1;
   };
   const int number = number_of(upper);

@@ -306,6 +306,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 12 TL 20 300 Td (10The first page about all of it) Tj T* (11the second page "
        "about all of it) Tj ET",
        "10The first page about all of it"},
+      {"notes with raised numbers",
+       "BT /F 10 Tf 12 TL 20 300 Td (\\262The first page about all of it) Tj T* (\\263the second "
+       "page "
+       "about all of it) Tj ET",
+       "\u00b2The first page about all of it"},
       {"names in another font in front of what they are",
        "BT /M 10 Tf 20 300 Td (garden) Tj /F 10 Tf 40 0 Td (where all of the trees are) Tj /M 10 "
        "Tf -40 -12 Td (gardenhouse) Tj /F 10 Tf 40 -12 Td (where nobody is at all) Tj ET",
