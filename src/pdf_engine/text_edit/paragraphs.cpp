@@ -1632,9 +1632,6 @@ class Finder {
     const bool are_equations =
         equations > 0 && (line.right - line.left < longest_equation * line.size ||
                           (paragraph.lines.size() == 2 && equations > 1));
-    const auto font_of = [&](size_t glyph) {
-      return page_.shown[page_.glyphs[glyph].shown].state.font;
-    };
     const bool have_labels =
         !paragraph.has_edge && begins_with_label(next.text) &&
         // The first one may be the second line of its entry.
