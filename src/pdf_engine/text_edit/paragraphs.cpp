@@ -1747,7 +1747,7 @@ class Finder {
     if (is_indented_code(line) || is_indented(line) || is_item(line) || has_picture_before(line) ||
         find_aligned_sign(page_, lines_, line) != nothing)
       return;
-    if (is_figure(line) && is_at_mark(line)) {
+    if (is_at_mark(line) && (is_figure(line) || is_name_on_axis(line))) {
       paragraph.alignment = Alignment::Center;
       return;
     }
@@ -1883,6 +1883,15 @@ class Finder {
       return mark.height() > mark.width() && mark.height() < longest * line.size &&
              std::abs((mark.left + mark.right) / 2 - centre) < exact * line.size &&
              std::max(above, below) > 0 && std::max(above, below) < farthest * line.size;
+    });
+  }
+
+  /// Words have such a mark by accident, several beside each other don't.
+  bool is_name_on_axis(const Line& line) const {
+    return std::ranges::any_of(near(line.base, line.base, 0.1 * line.size), [&](size_t i) {
+      const Line& other = lines_[i];
+      return &other != &line && same_frame(line, other) && overlap(line, other) <= 0 &&
+             is_at_mark(other);
     });
   }
 
