@@ -483,9 +483,15 @@ void Room::find_neighbours(const pdf::Rect& own) {
       return &other != &line && runs_along(other) && std::abs(other.left - line.left) < 0.2 * size_;
     });
   };
+  // Beside a note at the foot of the page, in larger letters.
+  const auto is_page_number = [&](const Line& line) {
+    return line.size > 1.1 * first.size &&
+           line.text.find_first_not_of(U"0123456789") == line.text.npos;
+  };
   for (size_t i = 0; i < lines_.size(); ++i) {
     const Line& line = lines_[i];
-    if (!runs_along(line) || std::ranges::find(paragraph_.lines, i) != paragraph_.lines.end())
+    if (!runs_along(line) || is_page_number(line) ||
+        std::ranges::find(paragraph_.lines, i) != paragraph_.lines.end())
       continue;
     for (const size_t own_line : paragraph_.lines) {
       const Line& before = lines_[own_line];
