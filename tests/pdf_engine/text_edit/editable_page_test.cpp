@@ -404,6 +404,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Td "
        "(DistanceToUs \\(p1,v\\) = 0, \\(normal,v\\) = 0) Tj ET",
        "P1 : DistanceToIn (p1,v) = 0, (normal,v) = 0\nDistanceToUs (p1,v) = 0, (normal,v) = 0"},
+      {"a note in small letters, beside the number of the page",
+       "BT /F 8 Tf 20 300 Td (All of the names are those of) Tj /F 10 Tf 107.6 0 Td (4) Tj /F 8 Tf "
+       "-107.6 -10 Td (the people there.) Tj ET",
+       "All of the names are those of"},
       {"a sign that ends a line, and was written",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and\\n) Tj T* (the clocks) "
        "Tj ET",
@@ -431,6 +435,18 @@ TEST_F(EditPage, NewWordsLookLikeTheTextAndNotLikeTheNextWord) {
   for (size_t i = 0; i < row.letters.size(); ++i)
     EXPECT_EQ(row.drawn[i].look.generic == GenericClass::Monospace, row.letters[i].start >= 25)
         << row.letters[i].start;
+}
+
+TEST_F(EditPage, NewWordsLookLikeOthersOfTheirScriptAndNotLikeASign) {
+  for (const auto& [content, after] :
+       {std::pair("BT /M 10 Tf 20 300 Td (PDF) Tj /C 10 Tf 20 0 Td <4E004E01> Tj ET",
+                  "PDF 一丁 file"),
+        std::pair("BT /F 10 Tf 20 300 Td (\\225) Tj /M 10 Tf 10 0 Td (name) Tj ET", "to name")}) {
+    open(content);
+    const auto row = need(texts->set({.new_text = after})).rows.at(0);
+    EXPECT_EQ(row.drawn.front().look.generic, GenericClass::Monospace) << after;
+    EXPECT_EQ(row.drawn.back().look.generic, GenericClass::Monospace) << after;
+  }
 }
 
 TEST_F(EditPage, NewWordsBehindAFormulaLookLikeTheWordsBeforeIt) {
@@ -629,6 +645,13 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
   EXPECT_EQ(places(dots + "17", "Trees . and more . . . . . . . . . . 17"),
             "20 Trees 48 . 54 and 73 more 98 . 104 . 109 17");
   EXPECT_EQ(places("A name1", "A name1 here"), "20 A 29 name1 61 here");
+  // A sentence of a typewriter ends where the next line does.
+  open(
+      "BT /M 10 Tf 12 TL 20 300 Td (Look for all of it.  Usually) Tj T* "
+      "(it is to be found around) Tj ET");
+  EXPECT_THAT(places("Look for all of it. Usually it is to be found around",
+                     "Look for it. Usually it is to be found around"),
+              ::testing::HasSubstr("74 it. 104 Usually"));
   // The accent was drawn in front of its letter: this says nothing about other letters.
   open("BT /F 10 Tf 20 300 Td [(A \\250) 333 (o b)] TJ ET");
   EXPECT_NEAR(need(texts->set({.new_text = "A ¨o oo b"})).rows[0].letters.back().x, 51.7, 0.5);
