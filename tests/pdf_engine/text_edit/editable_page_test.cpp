@@ -131,6 +131,11 @@ TEST_F(EditPage, LettersWithALineAroundThemLookBold) {
   EXPECT_FLOAT_EQ(need(texts->set({.new_text = "Bolder"})).rows[0].drawn.back().outline, 0.5f);
 }
 
+TEST_F(EditPage, WhiteLettersOnAPaleGroundAreSeen) {
+  open("0.94 g 0 0 300 400 re f 1 g BT /F 10 Tf 20 300 Td (2/10) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "2/10", {.new_text = "3/10"}}), "");
+}
+
 TEST_F(EditPage, MostLettersTellHowATextLooks) {
   open("1 0 0 rg BT /M 10 Tf 20 300 Td (A) Tj 0 g /F 10 Tf 10 0 Td (word and more) Tj ET");
   EXPECT_EQ(texts->texts()[0].family, "Helvetica");
