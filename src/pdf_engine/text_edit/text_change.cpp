@@ -231,6 +231,33 @@ void heighten_for_signs(const PageModel& model, const Paragraph& paragraph,
     }
 }
 
+/// And for letters with swashes.
+void widen_for_swashes(const PageModel& model, LetterCase& letters, const Paragraph& paragraph,
+                       std::vector<pdf::Rect>& areas) {
+  std::set<size_t> operators;
+  for (const size_t line : paragraph.lines)
+    for (const size_t glyph : model.lines()[line].glyphs)
+      operators.insert(model.page.glyphs[glyph].shown);
+  const Line& frame = model.lines()[paragraph.lines[0]];
+  pdf::Rect most;
+  for (const size_t number : operators) {
+    const ShownText& shown = model.page.shown[number];
+    const pdf::Rect& reach = letters.reach(*shown.state.font);
+    most.left = std::min(most.left, reach.left * shown.size);
+    most.right = std::max(most.right, reach.right * shown.size);
+    // The boxes of lines are as high as most letters.
+    constexpr double usual_bottom = -0.25, usual_top = 0.9;
+    most.bottom = std::min(most.bottom, (reach.bottom - usual_bottom) * shown.size);
+    most.top = std::max(most.top, (reach.top - usual_top) * shown.size);
+  }
+  for (pdf::Rect& area : areas)
+    for (const Place by : {frame.along * most.left, frame.along * most.right,
+                           frame.up * most.bottom, frame.up * most.top}) {
+      area.left += std::min(by.x, 0.), area.right += std::max(by.x, 0.);
+      area.bottom += std::min(by.y, 0.), area.top += std::max(by.y, 0.);
+    }
+}
+
 /// Whoever shows a font that neither comes with the file nor says how wide its letters are takes
 /// another one, whose letters may reach further.
 void widen_for_other_fonts(const PageText& page, const Line& line, std::vector<pdf::Rect>& areas) {
@@ -715,6 +742,7 @@ Result<PageChange, EngineError> change_text(const PageModel& model, LetterCase& 
   widen_for_other_fonts(model.page, frame, change.areas);
   heighten_for_type3(model.page, frame, change.areas);
   heighten_for_signs(model, paragraph, change.areas);
+  widen_for_swashes(model, letters, paragraph, change.areas);
   for (const SetText::Moved& moved : set.attached) {
     Matrix place{frame.along.x, frame.along.y, frame.up.x, frame.up.y, edit.move.x, edit.move.y};
     std::vector<pdf::Rect> boxes;
