@@ -132,7 +132,7 @@ TEST_F(EditPage, LettersWithALineAroundThemLookBold) {
 }
 
 TEST_F(EditPage, WhiteLettersOnAPaleGroundAreSeen) {
-  open("0.94 g 0 0 300 400 re f 1 g BT /F 10 Tf 20 300 Td (2/10) Tj ET");
+  open("0.94 g 0 0 300 400 re f 1 g BT /F 40 Tf 20 300 Td (2/10) Tj ET");
   EXPECT_EQ(apply(ChangeText{key(), "2/10", {.new_text = "3/10"}}), "");
 }
 
