@@ -640,7 +640,7 @@ class Flow {
     };
     double factor = factor_for(words, gaps);
     // A line that is half empty looks better ragged, and so does one with holes in it.
-    constexpr double widest = 1.5;
+    constexpr double widest = 2.5;
     const double holes = widest * setting_.size * static_cast<double>(part.end - part.first - 1);
     constexpr double little = 1.5;  // it had them before
     if (factor > 1 &&
@@ -989,8 +989,16 @@ void mark_gaps(std::vector<Word>& words, double size, bool fills) {
     if (!words[i].leader && !words[i].joined) gaps.push_back(words[i].gap);
   // Justified lines have wide gaps, too; those between the cells of a table are wider still, as is
   // the one behind the number of a heading.
+  const double widest_gap = gaps.empty() ? 0 : std::ranges::max(gaps);
   if (gaps.size() > 1) gaps.erase(std::ranges::max_element(gaps));
-  const double usual = std::min(median(gaps, 0), 0.8 * size), widest = fills ? 1.8 * usual : 0;
+  // Where all are equal, they are gaps between words, however wide.
+  constexpr size_t a_few = 2;
+  constexpr double exact = 0.05;
+  const bool is_even = fills && gaps.size() >= a_few &&
+                       std::ranges::max(gaps) - std::ranges::min(gaps) < exact * size &&
+                       widest_gap - std::ranges::max(gaps) < exact * size;
+  const double usual = is_even ? median(gaps, 0) : std::min(median(gaps, 0), 0.8 * size),
+               widest = fills ? 1.8 * usual : 0;
   for (size_t i = 1; i < words.size(); ++i)
     words[i].tab = words[i].leader != words[i - 1].leader ||
                    (!words[i].leader && words[i].gap > std::max(tab_gap * size, widest));
