@@ -934,7 +934,13 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     return Err(LayoutError::NoRoom);
   }
   if (result || rows.size() != 1) return result;
-  if (join_loose(rows.front()) && stay_in_margin(growing)) return {};
+  if (join_loose(rows.front()) && stay_in_margin(growing)) {
+    if (rows.size() == before.size()) return {};
+    // Half of what stood behind a gap does not go on below.
+    rows = before;
+    dropped = dropped_before;
+    return Err(LayoutError::NoRoom);
+  }
   if (room.is_in_middle(rows.front().base, rows.front().left, rows.front().right)) {
     Setting centred = growing;
     centred.alignment = Alignment::Center;
